@@ -32,8 +32,7 @@ class PrintSettings {
     int number(const std::string& name, int smallest, int largest) const {
         int value = 0;
         if (!StringUtilities::toNumber(text(name), value) || value < smallest || value > largest)
-            throw zaq::invalid("PrintExecutor", "invoke",
-                               UserMsg("%1 must be a number from %2 to %3, not '%4'.")
+            throw zaq::invalid(UserMsg("%1 must be a number from %2 to %3, not '%4'.")
                                    .arg(name)
                                    .arg(smallest)
                                    .arg(largest)
@@ -62,10 +61,9 @@ void PrintExecutor::invoke(const Names& tokens) {
     const PrintSettings settings(tokens);
     const std::string file = settings.text("Filename");
     if (file.empty())
-        throw zaq::invalid("PrintExecutor", "invoke", UserMsg("Action Parameter is empty"));
+        throw zaq::invalid(UserMsg("Action Parameter is empty"));
     if (!YOLFile::isDirectory(YOLFile::getPath(file)))
         throw file::error(
-            "PrintExecutor", "invoke",
             UserMsg("The picture cannot be written: there is no folder '%1'.").arg(YOLFile::getPath(file)));
 
     const std::string ending = YOLFile::getExtension(file);

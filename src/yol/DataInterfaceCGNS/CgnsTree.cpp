@@ -260,9 +260,11 @@ class TreeReader {
     static bool findPlace(CgnsNode& node, hid_t data, hid_t type) {
         const Handle storedType(H5Dget_type(data));
         const haddr_t offset = H5Dget_offset(data);
-        node.offset = int64_t(offset);
-        return offset != HADDR_UNDEF && H5Tequal(storedType.id, type) > 0 &&
-               H5Dget_storage_size(data) == size_t(node.count()) * bytesOf(node.type);
+        const bool isOnePiece = offset != HADDR_UNDEF && H5Tequal(storedType.id, type) > 0 &&
+                                H5Dget_storage_size(data) == size_t(node.count()) * bytesOf(node.type);
+        if (isOnePiece)
+            node.offset = int64_t(offset);
+        return isOnePiece;
     }
 
     void readData(CgnsNode& node, double id, bool isPlain, const std::string& path, int file) const {
@@ -276,6 +278,7 @@ class TreeReader {
         }
         const int64_t count = node.count();
         const size_t bytes = bytesOf(node.type);
+        node.file = file;
         if (count <= 0 || bytes == 0)
             return;
         const hid_t type = node.type == "C1"                        ? H5T_NATIVE_CHAR
@@ -287,9 +290,7 @@ class TreeReader {
             node.values.resize(size_t(count) * bytes);
             if (!isOpen || H5Dread(data.id, type, H5S_ALL, H5S_ALL, H5P_DEFAULT, node.values.data()) < 0)
                 library_.read(id, node.type, node.values.data());
-        } else if (isOpen && isPlain_[size_t(file)] && findPlace(node, data.id, type))
-            node.file = file;
-        else
+        } else if (!isOpen || !isPlain_[size_t(file)] || !findPlace(node, data.id, type))
             node.path = path;
     }
 
@@ -355,8 +356,7 @@ void take(const std::string& path, CgnsNode& whole, CgnsNode& share) {
 }
 
 void renumberFiles(CgnsNode& node, const std::vector<int>& numbers) {
-    if (node.file >= 0)
-        node.file = numbers[size_t(node.file)];
+    node.file = numbers[size_t(node.file)];
     for (CgnsNode& child : node.children)
         renumberFiles(child, numbers);
 }
@@ -466,26 +466,29 @@ CgnsLibraryFile::~CgnsLibraryFile() {
     cgio_close_file(handle_);
 }
 
-void CgnsLibraryFile::check(int status) const {
+void CgnsLibraryFile::check(int status, const std::string& file) const {
     if (status == CGIO_ERR_NONE)
         return;
     char reason[4 * CGIO_MAX_ERROR_LENGTH] = {};
     cgio_error_message(reason);
     const std::string place = *currentNode ? std::string("at the node '") + currentNode + "': " : "";
-    throw trovdi::DIFailure(trovdi::errorCode::corrupt,
-                            path_ + " is damaged, incomplete or no CGNS file (" + place + reason + ").");
+    throw trovdi::DIFailure(trovdi::errorCode::corrupt, (file.empty() ? path_ : file) +
+                                                            " is damaged, incomplete or no CGNS file (" + place +
+                                                            reason + ").");
 }
 
-void CgnsLibraryFile::read(double node, const std::string& type, void* values) const {
+void CgnsLibraryFile::read(double node, const std::string& type, void* values, const std::string& file) const {
     check(isHdf5_ ? cgio_read_all_data_type(handle_, node, type.c_str(), values)
-                  : cgio_read_all_data(handle_, node, values));
+                  : cgio_read_all_data(handle_, node, values),
+          file);
 }
 
-void CgnsLibraryFile::read(const std::string& nodePath, const std::string& type, void* values) const {
+void CgnsLibraryFile::read(const std::string& nodePath, const std::string& type, void* values,
+                           const std::string& file) const {
     const std::lock_guard guard(libraryMutex());
     double node = 0;
-    check(cgio_get_node_id(handle_, root_, nodePath.c_str(), &node));
-    read(node, type, values);
+    check(cgio_get_node_id(handle_, root_, nodePath.c_str(), &node), file);
+    read(node, type, values, file);
     cgio_release_id(handle_, node);
 }
 

@@ -138,8 +138,7 @@ int TROVDIImp5::guard(const std::function<void()>& work) const {
 void TROVDIImp5::guardOptional(const std::function<void()>& work) const {
     if (guard(work) != 0 && warnings_.insert(lastFailure_.message).second)
         ErrorReporter::instance().reportError(
-            {"TROVDIImp5", "guardOptional",
-             UserMsg("Some of the results in '%1' can't be read and are left out:\n%2")
+            {UserMsg("Some of the results in '%1' can't be read and are left out:\n%2")
                  .arg(getFileName())
                  .arg(lastFailure_.message),
              errorType::warning});

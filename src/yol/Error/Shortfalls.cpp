@@ -79,9 +79,9 @@ void requireNone() {
     }
     tolerate();
     for (const ErrorMsg& first : open)
-        throw Error(first.getClassName(), first.getMethodName(), {first.getEnglishMessage(), first.getMessage()});
+        throw Error(first.getText(), first.getPlace());
     if (hasFailed)
-        throw Error("Shortfalls", "requireNone", UserMsg("This command has failed, so the batch run ends here."));
+        throw Error(UserMsg("This command has failed, so the batch run ends here."));
 }
 
 } // namespace yol::Shortfalls

@@ -41,13 +41,13 @@ void CSVParser::parse() {
     lineNumber_ = 0;
     std::ifstream file(fileName_);
     if (!file)
-        throw data::error("CSVParser", "parse", UserMsg("Cannot open the file '%1'.").arg(fileName_));
+        throw data::error(UserMsg("Cannot open the file '%1'.").arg(fileName_));
     for (std::string line; std::getline(file, line);) {
         ++lineNumber_;
         parseLine(StringUtilities::trimmed(line));
     }
     if (file.bad())
-        throw data::error("CSVParser", "parse", UserMsg("Cannot read the file '%1'.").arg(fileName_));
+        throw data::error(UserMsg("Cannot read the file '%1'.").arg(fileName_));
 }
 
 void CSVParser::parseLine(std::string_view line) {
@@ -168,12 +168,12 @@ std::vector<std::string_view> CSVParser::split(std::string_view line) const {
     return fields;
 }
 
-void CSVParser::refuse(std::string_view text) const {
-    throw data::error("CSVParser", "parse",
-                      UserMsg("'%1', line %2: '%3' doesn't fit there.")
+void CSVParser::refuse(std::string_view text, const CodePlace& place) const {
+    throw data::error(UserMsg("'%1', line %2: '%3' doesn't fit there.")
                           .arg(fileName_)
                           .arg(lineNumber_)
-                          .arg(std::string(text.substr(0, 80))));
+                          .arg(std::string(text.substr(0, 80))),
+                      place);
 }
 
 // --- By name

@@ -26,8 +26,7 @@ static void reportMissingDomains(const GeometricZAQObject& object) {
     const UserMsg text = UserMsg("%1: there is no domain '%2'.")
                              .arg(object.getName())
                              .arg(StringUtilities::vectorToString(missing, ", "));
-    ErrorReporter::instance().reportError(
-        {"DomainCutter", "buildForEachDomain", withNameHint(text, missing.front(), domains), errorType::warning});
+    ErrorReporter::instance().reportError({withNameHint(text, missing.front(), domains), errorType::warning});
 }
 
 void buildForEachDomain(GeometricZAQObject& object,

@@ -90,8 +90,8 @@ const std::map<std::string, UnitDimensions>& weightNames() {
 constexpr const char* fluidQuantities[] = {"Mass Flow",        "Force X",          "Force Y",         "Force Z",
                                            "Surface Stress X", "Surface Stress Y", "Surface Stress Z"};
 
-[[noreturn]] void fail(const UserMsg& message) {
-    throw expressions::error("FunctionCalculator", "evaluate", message);
+[[noreturn]] void fail(const UserMsg& message, const CodePlace& place = CodePlace::current()) {
+    throw expressions::error(message, place);
 }
 
 // A geometry's points with the components of the area vectors, of which the areas in `Area` are the lengths.
@@ -490,15 +490,13 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
         isAnywhere |= points.size() > 0;
     }
     if (!isAnywhere && !absent.empty())
-        ErrorReporter::instance().reportError(
-            {"FunctionCalculator", "evaluate", describeAbsent(absent, call), errorType::warning});
+        ErrorReporter::instance().reportError({describeAbsent(absent, call), errorType::warning});
     const auto rule =
         std::find_if(std::begin(rules), std::end(rules), [&](const auto& r) { return r.name == call.function; });
     const Result result = rule == std::end(rules) ? Result::weightSum : rule->result;
     if (!isAnywhere && absent.empty() && result != Result::count && result != Result::countTrue)
         ErrorReporter::instance().reportError(
-            {"FunctionCalculator", "evaluate",
-             UserMsg("'%1' has no result: '%2' is empty here.").arg(call.function).arg(call.location),
+            {UserMsg("'%1' has no result: '%2' is empty here.").arg(call.function).arg(call.location),
              errorType::warning});
     return Quantity(resultOf(result, totals), unitsOf(*function, valueDimensions));
 }

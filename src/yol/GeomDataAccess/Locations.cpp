@@ -65,15 +65,14 @@ std::vector<GeometricZAQObject*> getLocations(const GeometricZAQObject& object, 
     const UserMsg text = UserMsg("%1 cannot use the location '%2'.")
                              .arg(object.getName())
                              .arg(StringUtilities::vectorToString(unusable, ", "));
-    throw data::notFound("Locations", "getLocations", describeUnknownLocation(unusable.front(), text));
+    throw data::notFound(describeUnknownLocation(unusable.front(), text));
 }
 
 std::vector<GeometricZAQObject*> getGivenLocations(const GeometricZAQObject& plot, const std::string& category) {
     std::vector<GeometricZAQObject*> locations = getLocations(plot, "Location List", category);
     if (locations.empty())
-        Shortfalls::report({"Locations", "getGivenLocations",
-                            UserMsg("%1 shows nothing: no 'Location List' is given.").arg(plot.getName()),
-                            errorType::warning});
+        Shortfalls::report(
+            {UserMsg("%1 shows nothing: no 'Location List' is given.").arg(plot.getName()), errorType::warning});
     return locations;
 }
 
@@ -81,8 +80,7 @@ GeometricZAQObject& getLocation(const GeometricZAQObject& object, const std::str
                                 const std::string& category) {
     const std::vector<GeometricZAQObject*> locations = getLocations(object, parameter, category);
     if (locations.empty())
-        throw data::invalid("Locations", "getLocation",
-                            UserMsg("%1: no '%2' is given.").arg(object.getName()).arg(parameter));
+        throw data::invalid(UserMsg("%1: no '%2' is given.").arg(object.getName()).arg(parameter));
     return *locations.front();
 }
 
@@ -187,9 +185,8 @@ static std::optional<FloatYOLVectorConcrete> findVertexValues(Geometry& geometry
 
 [[noreturn]] static void failWithout(const std::string& variable) {
     if (DataStorageBase::instance()->hasVariableObject(variable))
-        throw data::notFound("Locations", "getVertexValues", UserMsg("'%1' has no values there.").arg(variable));
-    throw data::notFound("Locations", "getVertexValues",
-                         describeUnknownVariable(variable, UserMsg("Cannot find variable '%1'.").arg(variable)));
+        throw data::notFound(UserMsg("'%1' has no values there.").arg(variable));
+    throw data::notFound(describeUnknownVariable(variable, UserMsg("Cannot find variable '%1'.").arg(variable)));
 }
 
 FloatYOLVectorConcrete getVertexValues(Geometry& geometry, const std::string& name, VarType type) {
@@ -224,8 +221,7 @@ SidesOfSurface getSides(const GeometricZAQObject& surface, Geometry& geometry) {
         return added->second(surface, geometry);
     const bool isVortexCore = surface.hasParam("Actual Isosurface Value");
     if (!surface.isA("edge-based") || !(isVortexCore || surface.hasParam("Value")))
-        throw data::invalid("Locations", "getSides",
-                            UserMsg("'%1' doesn't divide its domains; choose a plane, an isosurface or a surface of a "
+        throw data::invalid(UserMsg("'%1' doesn't divide its domains; choose a plane, an isosurface or a surface of a "
                                     "machine.")
                                 .arg(surface.getName()));
     const float value = surface.getFloatValue(isVortexCore ? "Actual Isosurface Value" : "Value");
@@ -262,7 +258,6 @@ void explainIfEmpty(const GeometricZAQObject& object, const std::vector<Geometri
     const UserMsg outside =
         UserMsg("its domains hold nothing of '%1'.").arg(StringUtilities::vectorToString(filled, ", "));
     ErrorReporter::instance().reportError(ErrorMsg(
-        "Locations", "explainIfEmpty",
         UserMsg("%1 is empty: %2").arg(object.getName()).arg(isInDomains ? reason : outside), errorType::warning));
 }
 

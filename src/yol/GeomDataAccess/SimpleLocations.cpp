@@ -16,8 +16,8 @@ namespace yol {
 
 namespace {
 
-[[noreturn]] void refuse(const UserMsg& message) {
-    throw data::invalid("SimpleLocations", "build", message);
+[[noreturn]] void refuse(const UserMsg& message, const CodePlace& place = CodePlace::current()) {
+    throw data::invalid(message, place);
 }
 
 GeometryAutoPtr pickVertex(const Geometry& source, int vertex) {
@@ -138,8 +138,7 @@ void buildSurfaceGroup(GeometricZAQObject& group) {
     std::vector<std::string> unusable;
     const std::vector<GeometricZAQObject*> members = findLocations(group, "Location List", "surface", unusable);
     if (!unusable.empty()) // the others are worth showing
-        ErrorReporter::instance().reportError(ErrorMsg("SimpleLocations", "buildSurfaceGroup",
-                                                       UserMsg("%1 leaves out '%2', which is no surface.")
+        ErrorReporter::instance().reportError(ErrorMsg(UserMsg("%1 leaves out '%2', which is no surface.")
                                                            .arg(group.getName())
                                                            .arg(StringUtilities::vectorToString(unusable, ", ")),
                                                        errorType::warning));

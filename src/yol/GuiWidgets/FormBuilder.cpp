@@ -17,7 +17,6 @@ const yol::ParameterFacets& facetsOf(const QString& type, const QString& name) {
     if (const yol::ParameterFacets* facets = findParameterFacets(type, name))
         return *facets;
     throw yol::zaq::invalid(
-        "FormBuilder", "row",
         yol::UserMsg("Objects of type '%1' have no parameter '%2'.").arg(type.toStdString()).arg(name.toStdString()));
 }
 

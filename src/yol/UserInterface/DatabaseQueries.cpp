@@ -185,8 +185,7 @@ std::string answerDatabaseQuery(const std::string& request) {
     const Arguments arguments(request);
     const auto operation = operations().find(arguments[0]);
     if (operation == operations().end())
-        throw zaq::invalid("GUIInterface", "answerDatabaseQuery",
-                           UserMsg("There is no operation '%1'.").arg(arguments[0]));
+        throw zaq::invalid(UserMsg("There is no operation '%1'.").arg(arguments[0]));
     Records records;
     operation->second(arguments, records);
     return records.text();

@@ -73,10 +73,9 @@ void FileReplacement::commit() {
     beside_.reset();
 }
 
-void FileReplacement::fail(int reason) const {
+void FileReplacement::fail(int reason, const CodePlace& place) const {
     throw file::error(
-        "FileContents", "replaceFileContents",
-        UserMsg("Cannot write the file '%1': %2.").arg(path_).arg(std::generic_category().message(reason)));
+        UserMsg("Cannot write the file '%1': %2.").arg(path_).arg(std::generic_category().message(reason)), place);
 }
 
 void replaceFileContents(const std::string& path, std::string_view contents) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "yol/Exception/Exceptions.h"
+
 #include <memory>
 #include <string>
 #include <string_view>
@@ -25,7 +27,7 @@ class FileReplacement {
     void commit();
 
   private:
-    [[noreturn]] void fail(int reason) const; // as in errno
+    [[noreturn]] void fail(int reason, const CodePlace& place = CodePlace::current()) const; // as in errno
 
     std::string path_;
     std::string target_;                      // behind links

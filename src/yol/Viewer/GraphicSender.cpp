@@ -79,8 +79,8 @@ GraphicSender::GraphicSender(ViewerIF& link, const FrameConverterIF* converter, 
                              const ViewerObjectInfo& info)
     : link_(link), converter_(converter), object_(object), info_(info) {}
 
-void GraphicSender::refuse(const char* message) const {
-    throw data::error("GraphicSender", "sendData", UserMsg(message).arg(object_.path_));
+void GraphicSender::refuse(const char* message, const CodePlace& place) const {
+    throw data::error(UserMsg(message).arg(object_.path_), place);
 }
 
 bool GraphicSender::isByVariable() const {
@@ -398,7 +398,7 @@ bool GraphicSender::sendSymbols() {
         return true;
     const SymbolType* type = findSymbol(symbols.symbol_);
     if (!type)
-        throw data::notFound("GraphicSender", "sendData", UserMsg("Unknown symbol '%1'.").arg(symbols.symbol_));
+        throw data::notFound(UserMsg("Unknown symbol '%1'.").arg(symbols.symbol_));
 
     SymbolInstancesRecord record;
     record.symbol.type = type->type;
@@ -537,7 +537,7 @@ std::vector<uint8_t> GraphicSender::readPicture(const std::string& path) {
         file.read(reinterpret_cast<char*>(bytes.data()), size);
     }
     if (bytes.empty() || !file)
-        throw file::error("GraphicSender", "readPicture", UserMsg("Could not read picture file '%1'.").arg(path));
+        throw file::error(UserMsg("Could not read picture file '%1'.").arg(path));
     return bytes;
 }
 

@@ -46,7 +46,7 @@ constexpr std::pair<std::string_view, int> layouts[] = {
 int toLayoutNumber(const std::string& name) {
     const auto* found = std::ranges::find_if(layouts, [&](const auto& layout) { return layout.first == name; });
     if (found == std::end(layouts))
-        throw data::invalid("ViewerInterface", "applyLayout", UserMsg("There is no viewport layout '%1'.").arg(name));
+        throw data::invalid(UserMsg("There is no viewport layout '%1'.").arg(name));
     return found->second;
 }
 
@@ -64,7 +64,7 @@ const PictureFormat& findPictureFormat(const std::string& name) {
     const std::string upper = StringUtilities::toUpperCase(name);
     const auto* found = std::ranges::find_if(pictureFormats, [&](const PictureFormat& f) { return f.name == upper; });
     if (found == std::end(pictureFormats))
-        throw file::error("ViewerInterface", "print", UserMsg("Unknown picture format '%1'.").arg(name));
+        throw file::error(UserMsg("Unknown picture format '%1'.").arg(name));
     return *found;
 }
 
@@ -78,7 +78,7 @@ std::filesystem::path makePicturePath(const std::string& name, const PictureForm
     return path += format.extension;
 }
 
-[[noreturn]] void failToPrint(const std::filesystem::path& wanted) {
+[[noreturn]] void failToPrint(const std::filesystem::path& wanted, const CodePlace& place = CodePlace::current()) {
     std::error_code error;
     const uintmax_t kilobytes = std::filesystem::space(wanted.parent_path(), error).available / 1024;
     constexpr uintmax_t enough = 32 * 1024; // for any picture
@@ -87,7 +87,7 @@ std::filesystem::path makePicturePath(const std::string& name, const PictureForm
                              : UserMsg("Could not write picture file '%1': its disk has only %2 kB left.")
                                    .arg(wanted.string())
                                    .arg(std::to_string(kilobytes));
-    throw file::error("ViewerInterface", "print", text);
+    throw file::error(text, place);
 }
 
 // The viewer makes the picture in a folder beside its place: one that cannot be written leaves the old one alone.
@@ -202,8 +202,7 @@ struct ViewerInterface::Impl {
             connection.close();
             forgetViewer();
             if (!hasSuccessor)
-                ErrorReporter::instance().reportError(
-                    ErrorMsg("ViewerInterface", "send", UserMsg("The connection to the viewer was lost.")));
+                ErrorReporter::instance().reportError(ErrorMsg(UserMsg("The connection to the viewer was lost.")));
         }
         return sent;
     }
@@ -543,7 +542,7 @@ struct ViewerInterface::Impl {
     CameraState requestNamedCamera(const std::string& view) {
         CameraRecord record;
         if (!link().RequestCamera(view, record))
-            lost("getCamera");
+            lost();
         CameraState camera;
         camera.scale = record.scale;
         camera.defscale = record.defscale;
@@ -631,10 +630,10 @@ struct ViewerInterface::Impl {
         connection.startPrintServer(getPrintServer());
         greet();
     }
-    [[noreturn]] void lost(const char* method) {
+    [[noreturn]] void lost(const CodePlace& place = CodePlace::current()) {
         connection.close();
         forgetViewer();
-        throw comm::error("ViewerInterface", method, UserMsg("The connection to the viewer was lost."));
+        throw comm::error(UserMsg("The connection to the viewer was lost."), place);
     }
 };
 
@@ -904,7 +903,7 @@ void ViewerInterface::print(const std::string& name, const std::string& format, 
         link.SetParametersBracket(false);
     if (!sent || (wait && !impl_->connection.waitFor(ViewerCommand::UPDATE_DONE))) {
         if (!hasServed)
-            impl_->lost("print");
+            impl_->lost();
         impl_->connection.close();
         impl_->forgetViewer();
         unfinished.reset();

@@ -12,6 +12,7 @@
 #include "yol/ZAQCore/ParameterCheck.h"
 #include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/Scheduler.h"
+#include "yol/ZAQCore/StepRecord.h"
 #include "yol/ZAQParseUtilities/ZAQLineReader.h"
 
 namespace yol {
@@ -73,6 +74,7 @@ std::string GenericZAQObject::setValueInternal(ParamDefinition* parameter, const
     if (isInDatabase())
         DependencyLinks::instance().replace(*this, *facets, text);
     ChangeJournal::instance().valueChanged(*this, *facets, parameter->getText(), text);
+    StepRecord::valueChanged(*this, *facets, parameter->getText());
     parameter->setText(text);
     Reads::changed(fact);
     paramChanged(*parameter);

@@ -104,8 +104,7 @@ void warnOfSharedNames(const std::set<std::string>& newPaths) {
         names.push_back(name);
     const auto [meant, other] = shared.begin()->second;
     ErrorReporter::instance().reportError(
-        {"ObjectNames", "warnOfSharedNames",
-         UserMsg("Several objects are called '%1'. Where more than one would do, the name alone means '%2'; write '%3' "
+        {UserMsg("Several objects are called '%1'. Where more than one would do, the name alone means '%2'; write '%3' "
                  "for the other.")
              .arg(StringUtilities::vectorToString(names, "', '"))
              .arg(meant->getPath())

@@ -68,13 +68,11 @@ std::string ZAQCopyImpl::obtainCopyZAQ(const Names& tokens, TreeAndLeafReadModel
     const ActionOptions options(tokens, {"from", "to"});
     const ZAQPath from(options.get("from")), to(options.get("to"));
     if (from.empty() || to.empty())
-        throw zaq::invalid("ZAQCopyImpl", "obtainCopyZAQ", UserMsg("Action Parameter is empty"));
+        throw zaq::invalid(UserMsg("Action Parameter is empty"));
     if (!model.hasObject(from))
-        throw data::notFound("ZAQCopyImpl", "obtainCopyZAQ",
-                             UserMsg("'%1' cannot be copied: it does not exist.").arg(from.getFullPath()));
+        throw data::notFound(UserMsg("'%1' cannot be copied: it does not exist.").arg(from.getFullPath()));
     if (from == to || ZAQPath::isParent(to, from))
-        throw zaq::invalid("ZAQCopyImpl", "obtainCopyZAQ",
-                           UserMsg("'%1' cannot be copied into itself.").arg(from.getFullPath()));
+        throw zaq::invalid(UserMsg("'%1' cannot be copied into itself.").arg(from.getFullPath()));
     ZAQBuilder text(to.getFullPath());
     writeContents(model, from, text);
     return text.getZAQ();

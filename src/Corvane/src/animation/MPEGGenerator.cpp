@@ -27,8 +27,8 @@ const std::string framePrefix = "AnimationFrame";
 const std::string parameterFile = "mpeg.param", statisticsFile = "mpeg_statistics";
 constexpr size_t counterDigits = 6;
 
-[[noreturn]] void fail(const UserMsg& text) {
-    throw data::invalid("MPEGGenerator", "createMovie", text);
+[[noreturn]] void fail(const UserMsg& text, const CodePlace& place = CodePlace::current()) {
+    throw data::invalid(text, place);
 }
 
 std::string setting(const char* name) {

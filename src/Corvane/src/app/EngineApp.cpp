@@ -179,9 +179,7 @@ void EngineApp::endBySignal(int signal) {
 }
 
 int EngineApp::saveAfterSignal() {
-    const auto report = [](const UserMsg& text, int type) {
-        ErrorReporter::instance().reportError({"EngineApp", "saveAfterSignal", text, type});
-    };
+    const auto report = [](const UserMsg& text, int type) { ErrorReporter::instance().reportError({text, type}); };
     const int signal = signal_;
     report(UserMsg("Engine - signal %1 was caught: %2").arg(signal).arg(SignalHandler::g_signalName.at(signal)),
            errorType::error);
@@ -247,7 +245,7 @@ void EngineApp::runUserFiles() {
                 continue;
             if (!YOLFile::isRegularFile(file)) {
                 const UserMsg text = UserMsg("'%1', named by %2, does not exist.").arg(file).arg(variable);
-                ErrorReporter::instance().reportError({"EngineApp", "runUserFiles", text, errorType::warning});
+                ErrorReporter::instance().reportError({text, errorType::warning});
                 continue;
             }
             ErrorLogFile::logEntry("Runs '" + file + "', named by " + variable + ".");

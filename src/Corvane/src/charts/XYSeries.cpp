@@ -23,7 +23,6 @@ std::vector<LocationPart> getPartsForLine(const ChartSeriesZAQObject& series, co
     for (const std::string& name : StringUtilities::stringToVector(series.getSource(), ',')) {
         if (!existsAsLocation(name))
             reportChartWarning(
-                "getLocationGeometries",
                 UserMsg("The location '%1' of the series '%2' does not exist.").arg(name).arg(series.getName()));
     }
     return getLocationParts(series.getSource(), line.getCase());
@@ -38,8 +37,7 @@ std::string getVariableForLine(const std::string& variable, const ChartLineZAQOb
 
 void reportMissingVariable(const std::string& variable, const ChartSeriesZAQObject& series,
                            const ChartLineZAQObject& line) {
-    reportChartWarning("calcXYChart",
-                       SystemMsg("No data exists for variable '%1' specified in the series '%2', line '%3'.")
+    reportChartWarning(SystemMsg("No data exists for variable '%1' specified in the series '%2', line '%3'.")
                            .arg(variable)
                            .arg(series.getName())
                            .arg(line.getName()));
@@ -47,7 +45,7 @@ void reportMissingVariable(const std::string& variable, const ChartSeriesZAQObje
 
 void throwWhenChartIsStopped() {
     if (RunningEngine::interruptReceived("ChartOperationStop"))
-        throw Interrupt("ChartUpdater", "updateChart");
+        throw Interrupt();
 }
 
 namespace {
@@ -90,9 +88,9 @@ std::vector<XYData> getValuesOfParts(const ChartSeriesZAQObject& series, const C
     if (lacksY)
         reportMissingVariable(yName, series, line);
     if (lacksX)
-        reportChartWarning("calcXYChart", SystemMsg("No data exists for variable '%1' specified in object '%2'.")
-                                              .arg(series.getSetting("Chart X Variable"))
-                                              .arg(line.getName()));
+        reportChartWarning(SystemMsg("No data exists for variable '%1' specified in object '%2'.")
+                               .arg(series.getSetting("Chart X Variable"))
+                               .arg(line.getName()));
     return values;
 }
 

@@ -52,16 +52,16 @@ bool hasPhases(const GeometricZAQObject& location, PhaseKind kind) {
     });
 }
 
-void refuseExport(const UserMsg& reason) {
-    throw data::invalid("ExportExecutor", "invoke", reason);
+void refuseExport(const UserMsg& reason, const CodePlace& place) {
+    throw data::invalid(reason, place);
 }
 
 void refuseValue(const std::string& parameter, const std::string& value) {
     refuseExport(UserMsg("Parameter \"%1\" has invalid value: '%2'.").arg(parameter).arg(value));
 }
 
-void warnOfExport(const UserMsg& message, int type) {
-    ErrorReporter::instance().reportError({"ExportExecutor", "invoke", message, type});
+void warnOfExport(const UserMsg& message, int type, const CodePlace& place) {
+    ErrorReporter::instance().reportError({message, type, place});
 }
 
 } // namespace yol

@@ -153,7 +153,6 @@ void ContourCalcFunc::build(GeometricZAQObject& base) {
     variable.requireSome();
     if (showsFaces && !hasFaceValues)
         throw data::notFound(
-            "ContourCalcFunc", "build",
             UserMsg("%1: the solver wrote no values of '%2' on these faces.").arg(object.getName()).arg(name));
     explainIfEmpty(object, locations,
                    UserMsg("'%1' has no values on its locations, or none within its range.").arg(name));

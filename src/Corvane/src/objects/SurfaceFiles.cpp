@@ -15,8 +15,9 @@ namespace yol {
 
 namespace {
 
-[[noreturn]] void refuse(const std::string& fileName, const UserMsg& reason) {
-    throw data::error("SurfaceFiles", "read", UserMsg("'%1': %2").arg(fileName).arg(reason));
+[[noreturn]] void refuse(const std::string& fileName, const UserMsg& reason,
+                         const CodePlace& place = CodePlace::current()) {
+    throw data::error(UserMsg("'%1': %2").arg(fileName).arg(reason), place);
 }
 
 // --- Exported text

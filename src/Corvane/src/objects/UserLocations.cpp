@@ -15,8 +15,9 @@ namespace yol {
 
 namespace {
 
-[[noreturn]] void refuse(const GeometricZAQObject& object, const std::string& reason) {
-    throw data::invalid("UserLocations", "build", UserMsg("%1: %2").arg(object.getName()).arg(reason));
+[[noreturn]] void refuse(const GeometricZAQObject& object, const std::string& reason,
+                         const CodePlace& place = CodePlace::current()) {
+    throw data::invalid(UserMsg("%1: %2").arg(object.getName()).arg(reason), place);
 }
 
 using Parts = std::map<std::string, GeometryAutoPtr>; // by domain

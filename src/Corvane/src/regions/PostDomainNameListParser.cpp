@@ -30,11 +30,10 @@ std::string getGroupName(const std::string& entry) {
     return path.getLastType() == "DOMAIN GROUP" || path.getLastType() == "GROUP" ? path.getLastName() : "";
 }
 
-void reportMissingGroup(const std::string& group) {
+void reportMissingGroup(const std::string& group, const CodePlace& place = CodePlace::current()) {
     ErrorReporter::instance().reportError(
-        {"PostDomainNameListParser", "expandDomainNameList",
-         UserMsg("Domain List references non-existent domain group '%1'.\nReplacing with 'All Domains'.").arg(group),
-         errorType::warning});
+        {UserMsg("Domain List references non-existent domain group '%1'.\nReplacing with 'All Domains'.").arg(group),
+         errorType::warning, place});
 }
 
 std::set<std::string> toPaths(const std::set<std::string>& names) {

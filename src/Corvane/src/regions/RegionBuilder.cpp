@@ -115,10 +115,10 @@ class RegionMesh {
         return nodes_.number(node);
     }
     void insertElements(std::unique_ptr<ShapeSet> set);
-    [[noreturn]] void failCorrupt() const {
+    [[noreturn]] void failCorrupt(const CodePlace& place = CodePlace::current()) const {
         throw data::error(
-            "RegionBuilder", "makeRegion",
-            SystemMsg("Corrupt region face list for region '%1' in domain '%2'").arg(region_).arg(mesh_.getName()));
+            SystemMsg("Corrupt region face list for region '%1' in domain '%2'").arg(region_).arg(mesh_.getName()),
+            place);
     }
 
     DomainGeometry& mesh_;
@@ -194,7 +194,6 @@ void RegionMesh::addElements(const std::map<int, std::set<int>>& elements) {
     for (const auto& [number, chosen] : elements)
         if (!mesh_.getElementSet(number - 1))
             throw data::error(
-                "RegionBuilder", "makeRegion",
                 SystemMsg("Could not find element set %1 for domain %2.").arg(number).arg(mesh_.getName()));
     const GeometryAutoPtr part = SurfaceOps::selectElements(mesh_, [&](int set, int element) {
         const auto chosen = elements.find(set + 1);

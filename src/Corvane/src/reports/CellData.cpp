@@ -78,8 +78,8 @@ bool isNumberFormat(std::string_view item) {
            consistsOf(item.substr(1, item.size() - 2), "0123456789.");
 }
 
-[[noreturn]] void refuse(const UserMsg& message) {
-    throw data::error("TableZAQObject", "validateTableCellValue", message);
+[[noreturn]] void refuse(const UserMsg& message, const CodePlace& place = CodePlace::current()) {
+    throw data::error(message, place);
 }
 
 // ---- What a cell shows

@@ -61,8 +61,7 @@ class Grid {
             return text;
         const auto number = static_cast<size_t>(std::ranges::find(cells_, &cell, [](const CellData& c) { return &c; }) -
                                                 cells_.begin());
-        const ErrorMsg message("TableConverter", "convert",
-                               UserMsg("%1: the cell %2 can't be computed. %3")
+        const ErrorMsg message(UserMsg("%1: the cell %2 can't be computed. %3")
                                    .arg(table_)
                                    .arg(cellAddress(addresses_[number].row, addresses_[number].column))
                                    .arg(problem),
@@ -327,7 +326,7 @@ std::string importCSV(const DataConversionInfo& info) {
                                     .arg(CellAddress::mostColumns)
                                     .arg(leftOut)
                                     .arg(info.objectName());
-        ErrorReporter::instance().reportError({"TableConverter", "importCSV", message, errorType::warning});
+        ErrorReporter::instance().reportError({message, errorType::warning});
     }
     return text.getZAQ();
 }

@@ -42,8 +42,8 @@ const std::vector<Statistic> meshQuality{
     {"Show Element Volume Ratio", "Maximum Element Volume Ratio", {"elementvolumeratio_max"}},
     {"Show Connectivity Number", "Connectivity Range", {"connectivitynumber_min", "connectivitynumber_max"}}};
 
-void warn(const UserMsg& message) {
-    ErrorReporter::instance().reportError({"TableGenerator", "generate", message, errorType::warning});
+void warn(const UserMsg& message, const CodePlace& place = CodePlace::current()) {
+    ErrorReporter::instance().reportError({message, errorType::warning, place});
 }
 
 } // namespace

@@ -60,8 +60,7 @@ bool StateObjectFilter::keep(ObjectBlock& block, const ZAQPath& parent) {
             legendPlots[block.name] = parameter.value;
         if (parameter.name == "Recipe" && parameter.value == "Frozen Copy")
             ErrorReporter::instance().reportError(
-                {"PostReadStateExecutor", "loadStateData",
-                 UserMsg("State contains user variables created with Frozen Copy option. "
+                {UserMsg("State contains user variables created with Frozen Copy option. "
                          "Please note that such variables are not supported in state files."),
                  errorType::warning});
     }

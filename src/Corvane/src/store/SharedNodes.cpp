@@ -55,12 +55,14 @@ void addListed(const trovdi::DIJoints& joints, const std::map<std::string, uint3
             continue;
         const TripletYOLVector &own = meshes[a->second]->getVertices(), &other = meshes[b->second]->getVertices();
         // Some writers don't say that a connection is periodic.
-        const auto [first, otherFirst] = joint.vertices.front();
-        const auto [last, otherLast] = joint.vertices.back();
-        const float side = (own[size_t(last)] - own[size_t(first)]).length();
-        constexpr float tolerance = 1e-3f;
-        if ((own[size_t(first)] - other[size_t(otherFirst)]).length() > tolerance * side ||
-            (own[size_t(last)] - other[size_t(otherLast)]).length() > tolerance * side)
+        constexpr float tolerance = 1e-3f; // of the joint's size
+        const Triplet first = own[size_t(joint.vertices[0].first)];
+        float size = 0, apart = 0;
+        for (const auto& [node, otherNode] : joint.vertices) {
+            size = std::max(size, (own[size_t(node)] - first).length());
+            apart = std::max(apart, (own[size_t(node)] - other[size_t(otherNode)]).length());
+        }
+        if (apart > tolerance * size)
             continue;
         for (const auto& [node, otherNode] : joint.vertices)
             pairs.push_back({{a->second, uint32_t(node)}, {b->second, uint32_t(otherNode)}});
@@ -220,6 +222,31 @@ std::shared_ptr<const SharedNodes> SharedNodes::find(const std::vector<const Dom
     }
     last = {std::move(revisions), shared};
     return shared;
+}
+
+void SharedNodes::unite(const std::vector<Values>& ofMeshes) const {
+    parallelFor(size(), 1 << 12, [&](size_t begin, size_t end) {
+        for (size_t group = begin; group < end; ++group) {
+            TripletD sum;
+            int count = 0;
+            const auto add = [&](const Triplet& value) {
+                if (value.isUndefined())
+                    return;
+                sum += TripletD(value);
+                ++count;
+            };
+            for (const auto& [mesh, node] : (*this)[group])
+                if (ofMeshes[mesh].given)
+                    add((*ofMeshes[mesh].given)[node]);
+            if (count == 0)
+                for (const auto& [mesh, node] : (*this)[group])
+                    if (ofMeshes[mesh].made)
+                        add((*ofMeshes[mesh].made)[node]);
+            for (const auto& [mesh, node] : (*this)[group])
+                if (ofMeshes[mesh].made && count > 0)
+                    (*ofMeshes[mesh].made)[node] = Triplet(sum * (1.0 / count));
+        }
+    });
 }
 
 } // namespace yol

@@ -13,8 +13,6 @@ namespace yol {
 
 namespace {
 
-constexpr const char* className = "StreamlineCalcFunc";
-
 class SeedList {
   public:
     explicit SeedList(const std::string& direction)
@@ -65,7 +63,7 @@ std::string getSamplingMethod(const std::string& seedType) {
                                                                {"Vertices", "Vertex"}};
     const auto found = methods.find(seedType);
     if (found == methods.end())
-        throw data::invalid(className, "initialiseFrictionlines", UserMsg("Invalid Seed Point Type."));
+        throw data::invalid(UserMsg("Invalid Seed Point Type."));
     return found->second;
 }
 
@@ -110,16 +108,13 @@ std::vector<GeometricZAQObject*> getLocatorObjects(const GeometricZAQObject& obj
         std::ranges::partition(unusable, [](const std::string& entry) { return !findNamedObject(entry); });
     const Names unknown(unusable.begin(), others.begin());
     if (locators.empty() && others.empty())
-        throw data::invalid(className, "getLocatorObjects",
-                            UserMsg("No locators provided in location parameter '%1'.").arg(parameter));
+        throw data::invalid(UserMsg("No locators provided in location parameter '%1'.").arg(parameter));
     if (!unknown.empty())
-        ErrorReporter::instance().reportError({className, "getLocatorObjects",
-                                               UserMsg("Unable to resolve some entries in locator parameter '%1'.")
+        ErrorReporter::instance().reportError({UserMsg("Unable to resolve some entries in locator parameter '%1'.")
                                                    .arg(StringUtilities::vectorToString(unknown, ',')),
                                                errorType::warning});
     for (const std::string& entry : others)
         ErrorReporter::instance().reportError(data::notFound(
-            className, "getLocatorObjects",
             UserMsg("Object '%1' cannot be used as a locator.").arg(StringUtilities::pathBaseName(entry))));
     return locators;
 }

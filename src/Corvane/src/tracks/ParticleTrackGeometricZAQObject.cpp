@@ -153,7 +153,7 @@ void ParticleTrackGeometricZAQObject::calcParticleTracks() {
 }
 
 std::string ParticleTrackGeometricZAQObject::findInputFile() {
-    const auto failure = [](const UserMsg& text) { return data::error(className, "validateFilename", text); };
+    const auto failure = [](const UserMsg& text) { return data::error(text); };
     if (const std::string type = getValue("Track File Type"); type != "TROV4" && type != "DRELIN")
         throw failure(UserMsg("Parameter '%1' cannot have value '%2'.").arg("Track File Type").arg(type));
     std::string file = getValue("Input File");
@@ -175,8 +175,7 @@ std::string ParticleTrackGeometricZAQObject::findInputFile() {
                           .arg(file)
                           .arg(StringUtilities::setToString(candidates, ',')));
     ErrorReporter::instance().reportError(
-        {className, "calcParticleTracks",
-         UserMsg("Particle Track file supplied was not found:\n\n  %1\n\nLocal Particle Track file with the same name "
+        {UserMsg("Particle Track file supplied was not found:\n\n  %1\n\nLocal Particle Track file with the same name "
                  "was loaded instead:\n\n  %2\n")
              .arg(file)
              .arg(*candidates.begin()),

@@ -70,8 +70,8 @@ class TextTrackFile {
     void readRows(const std::vector<Row>& rows);
     void check(const Row& row) const;
     size_t getWidth() const { return timeColumn + quantities.size(); }
-    [[noreturn]] void refuse(const UserMsg& message) const {
-        throw data::invalid("ParticleTrackTROV4", "readPTFile", message);
+    [[noreturn]] void refuse(const UserMsg& message, const CodePlace& place = CodePlace::current()) const {
+        throw data::invalid(message, place);
     }
 
     std::string file_;

@@ -70,8 +70,7 @@ void checkCaseOfLocation(const ZAQObject& calculator) {
         return isDifferenceCaseName(name) || OpenCases::getCasePath(resolveComparisonCaseName(name, false)) == casePath;
     };
     if (!casePath.empty() && !names.empty() && std::ranges::none_of(names, isMeant))
-        throw data::invalid("CalculateExecutor", "invoke",
-                            UserMsg("'%1' belongs to '%2', and has no value in '%3'.")
+        throw data::invalid(UserMsg("'%1' belongs to '%2', and has no value in '%3'.")
                                 .arg(StringUtilities::pathBaseName(location))
                                 .arg(StringUtilities::pathBaseName(casePath))
                                 .arg(calculator.getValue("Case Name")));
@@ -95,7 +94,7 @@ void CalculateExecutor::invoke(const Names& tokens) {
     ZAQCoreAPI::instance()->updateNow(); // the location may have changed in the same text
     for (const std::string& name : StringUtilities::stringToVector(calculator.getValue("Case Name"), ','))
         if (!CaseObjects::findCase(StringUtilities::pathBaseName(resolveComparisonCaseName(name, false))))
-            throw data::notFound("CalculateExecutor", "invoke", UserMsg("Case '%1' is not loaded.").arg(name));
+            throw data::notFound(UserMsg("Case '%1' is not loaded.").arg(name));
     checkCaseOfLocation(calculator);
     const ExpressionCases ofCalculator(calculator.getValue("Case Name"));
     // "Global_X" is the axis X, "Global" alone none.
@@ -165,7 +164,7 @@ void findRange(ZAQObject& calculator, const std::string& measure, const std::vec
             max = std::max(max, values->getMax());
         }
     if (min > max)
-        throw data::notFound("MeshExecutor", "invoke", UserMsg("'%1' has no values on this mesh.").arg(measure));
+        throw data::notFound(UserMsg("'%1' has no values on this mesh.").arg(measure));
     const std::string units = store.getVariableObject(measure)->getValue("Base Units");
     const auto [least, shownUnits] = toTexts(Quantity(min, units));
     calculator.setValue("Min Result", least);
@@ -185,7 +184,7 @@ void MeshExecutor::invoke(const Names& tokens) {
     const std::string caseName = options.get("case", reader ? reader->getValue("Active Case Name") : "");
     const std::vector<ZAQObject*> domains = findDomains(resolveComparisonCaseName(caseName, false));
     if (domains.empty())
-        throw data::notFound("MeshExecutor", "invoke", UserMsg("Case '%1' is not loaded.").arg(caseName));
+        throw data::notFound(UserMsg("Case '%1' is not loaded.").arg(caseName));
     if (const std::string function = calculator.getValue("Mesh Function"); function == "Mesh Statistics")
         addUpCounts(calculator, domains);
     else
@@ -198,11 +197,10 @@ void WriteVariableExecutor::invoke(const Names& tokens) {
     const ActionOptions options(tokens, {"variable", "action"});
     const std::string name = options.get("variable"), action = options.get("action", "write");
     if (action != "write" && action != "restore")
-        throw zaq::invalid("WriteVariableExecutor", "invoke",
-                           UserMsg("A variable can be written or restored, not '%1'.").arg(action));
+        throw zaq::invalid(UserMsg("A variable can be written or restored, not '%1'.").arg(action));
     VariableZAQObject* variable = VariableUtilities::findVariableObject(name);
     if (!variable)
-        throw data::notFound("WriteVariableExecutor", "invoke", UserMsg("Cannot find variable '%1'.").arg(name));
+        throw data::notFound(UserMsg("Cannot find variable '%1'.").arg(name));
     if (action == "restore")
         variable->restoreFromResults();
     else

@@ -71,8 +71,7 @@ std::shared_ptr<const ExpressionDef> PostExpressionServer::getExpression(const s
             return std::make_shared<ExpressionDef>(ExpressionDef{name, definition, ""});
     if (ExpressionScope::getDomain().empty()) // else what uses it is undefined in that domain
         ErrorReporter::instance().reportError(
-            {"PostExpressionServer", "getExpression",
-             SystemMsg("Expression '%1' is not defined for case '%2'.").arg(name).arg(caseName), errorType::warning});
+            {SystemMsg("Expression '%1' is not defined for case '%2'.").arg(name).arg(caseName), errorType::warning});
     return nullptr;
 }
 

@@ -54,8 +54,7 @@ std::string readMirror(const ZAQObject& settings) {
     const auto* mirror = dynamic_cast<const PlaneZAQObject*>(plane);
     if (!mirror) {
         ErrorReporter::instance().reportError(
-            ErrorMsg("PostGraphicTransformer", "readMirror",
-                     UserMsg("Parameter '%1' must refer to a '%2' object.").arg("Reflection Plane").arg("Plane"),
+            ErrorMsg(UserMsg("Parameter '%1' must refer to a '%2' object.").arg("Reflection Plane").arg("Plane"),
                      errorType::warning));
         return "OFF";
     }

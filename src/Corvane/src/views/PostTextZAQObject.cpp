@@ -95,9 +95,7 @@ std::string PostTextZAQObject::determineOverlayString(const OverlayZAQObject& ov
                     continue;
             } catch (const Error& error) { // the rest of the text is worth showing
                 ErrorReporter::instance().reportError(
-                    {"PostTextZAQObject", "determineOverlayString",
-                     UserMsg("%1: %2").arg(getPath()).arg(MessageText(error.getEnglishMessage(), error.getMessage())),
-                     errorType::warning});
+                    {UserMsg("%1: %2").arg(getPath()).arg(error.getText()), errorType::warning});
             }
             // Numbers come right-aligned for tables; in a sentence that is a gap.
             text = StringUtilities::replaceSubstring(text, "<aa>", StringUtilities::removeWhitespace(value));
