@@ -140,13 +140,23 @@ std::vector<std::string> ExpressionEvaluator::getExpressionsUsed(const std::stri
 ExpressionEvaluator::References ExpressionEvaluator::getReferences(const std::string& text) {
     using namespace expressions;
     References found;
+    std::vector<std::string_view> open; // what stands before each bracket
+    std::string_view closed, before;
     const std::vector<Token> tokens = scan(text);
     for (size_t i = 0; i < tokens.size(); ++i) {
         const bool isFunction = i + 1 < tokens.size() && tokens[i + 1].is(Symbol::open);
-        if (tokens[i].kind == Token::locator)
-            found.locators.emplace_back(tokens[i].text);
-        else if (tokens[i].kind == Token::name && !isFunction)
+        if (tokens[i].is(Symbol::open)) {
+            open.push_back(before);
+        } else if (tokens[i].is(Symbol::close) && !open.empty()) {
+            closed = open.back();
+            open.pop_back();
+        } else if (tokens[i].kind == Token::locator) {
+            LocatorCall call;
+            found.locators.push_back({std::string(tokens[i].text), getKindOfPlace(parseLocatorFunction(closed, call))});
+        } else if (tokens[i].kind == Token::name && !isFunction) {
             found.names.emplace_back(tokens[i].text);
+        }
+        before = isFunction ? tokens[i].text : std::string_view();
     }
     return found;
 }

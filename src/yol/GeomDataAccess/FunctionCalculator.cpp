@@ -325,31 +325,6 @@ std::string unitsOf(const LocatorFunction& function, const UnitDimensions& value
     return converter.getBaseUnitName(dimensions);
 }
 
-std::vector<GeometricZAQObject*> findObjects(const std::string& location) {
-    ZAQCoreAPI& core = *ZAQCoreAPI::instance();
-    std::vector<ZAQObject*> objects;
-    const auto [caseName, inCase] = splitCaseLocator(location);
-    if (inCase == entireCase || (inCase.empty() && !caseName.empty())) {
-        objects = core.getAllObjectsByType("DOMAIN");
-    } else {
-        std::vector<std::string> names = {location};
-        if (ExpressionLocatorsInterface* locators = ExpressionEvaluator::getExpressionLocators())
-            names = locators->fixDependantLocators(names);
-        for (const std::string& name : names) {
-            ZAQObject* object = findNamedObject(name, {"geometry"});
-            if (object && object->isA("geometry"))
-                objects.push_back(object);
-            else
-                std::ranges::copy(findDomainsOfGroup(name), std::back_inserter(objects));
-        }
-    }
-    std::vector<GeometricZAQObject*> found;
-    for (ZAQObject* object : objects)
-        if (auto* geometric = dynamic_cast<GeometricZAQObject*>(object))
-            found.push_back(geometric);
-    return found;
-}
-
 std::unique_ptr<FunctionCalculator> calculator;
 
 } // namespace
@@ -394,13 +369,13 @@ Quantity FunctionCalculator::evaluate(const LocatorCall& call) {
         if (const std::string own = caseExpressions_->getCaseExpression(call.variable, caseName); !own.empty())
             inCase.variable = own;
     const StandIns differences = isDifference ? findDifferences(inCase) : StandIns();
-    return evaluateOn(findGeometries(call.location), inCase, differences);
+    return evaluateOn(findGeometries(call), inCase, differences);
 }
 
 Quantity FunctionCalculator::subtractCases(LocatorCall call) {
     const auto evaluateAt = [&](const std::string& location) {
         call.location = location;
-        return evaluateOn(findGeometries(location), call);
+        return evaluateOn(findGeometries(call), call);
     };
     const auto [inFirst, inSecond] = domainLimiter_->getInComparedCases(call.location);
     const Quantity first = evaluateAt(inFirst), second = evaluateAt(inSecond);
@@ -426,33 +401,45 @@ FunctionCalculator::StandIns FunctionCalculator::findDifferences(const LocatorCa
     return differences;
 }
 
-std::vector<Geometry*> FunctionCalculator::findGeometries(const std::string& location) const {
-    const std::vector<GeometricZAQObject*> objects = findObjects(location);
+std::vector<GeometricZAQObject*> FunctionCalculator::findObjects(const LocatorCall& call) const {
+    const auto [caseName, inCase] = splitCaseLocator(call.location);
+    const std::string kind = getKindOfPlace(findLocatorFunction(call.function));
+    std::vector<ZAQObject*> objects;
+    if (inCase == entireCase || (inCase.empty() && !caseName.empty()))
+        objects = ZAQCoreAPI::instance()->getAllObjectsByType("DOMAIN");
+    else if (domainLimiter_)
+        objects = domainLimiter_->findLocations(call.location, kind);
+    else
+        objects = {findNamedObject(call.location, {kind})};
+    std::vector<GeometricZAQObject*> found;
+    for (ZAQObject* object : objects)
+        if (auto* geometric = dynamic_cast<GeometricZAQObject*>(object); geometric && geometric->isA("geometry"))
+            found.push_back(geometric);
+        else if (object)
+            std::ranges::copy(findDomainsOfGroup(object->getPath()), std::back_inserter(found));
+    return found;
+}
+
+std::vector<Geometry*> FunctionCalculator::findGeometries(const LocatorCall& call) const {
+    const std::vector<GeometricZAQObject*> objects = findObjects(call);
     std::optional<std::vector<std::string>> domains;
     if (domainLimiter_)
-        domains = domainLimiter_->getValidDomains(location);
-    if (const std::string caseName = splitCaseLocator(location).first; domains && domains->empty() && !caseName.empty())
+        domains = domainLimiter_->getValidDomains(call.location);
+    if (const std::string caseName = splitCaseLocator(call.location).first;
+        domains && domains->empty() && !caseName.empty())
         fail(UserMsg("Case '%1' does not exist.").arg(caseName));
     if (objects.empty())
-        fail(describeUnknownLocation(location));
-    const auto collect = [&](const std::vector<GeometricZAQObject*>& sources) {
-        std::vector<Geometry*> geometries;
-        for (GeometricZAQObject* object : sources)
-            for (Geometry* geometry : object->getGeometry()) {
-                std::string domain = geometry->getDomain();
-                if (domain.empty() && !geometry->getParentDomains().empty()) // it lies across those of one case
-                    domain = geometry->getParentDomains().front();
-                domain = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain);
-                if (domain.empty() || !domains || std::find(domains->begin(), domains->end(), domain) != domains->end())
-                    geometries.push_back(geometry);
-            }
-        return geometries;
-    };
-    std::vector<Geometry*> geometries = collect(objects);
-    if (geometries.empty()) // another case may have a region of that name
-        for (ZAQObject* namesake : findNamedInEachCase(location, "geometry"))
-            if (auto* object = dynamic_cast<GeometricZAQObject*>(namesake); object && geometries.empty())
-                geometries = collect({object});
+        fail(describeUnknownLocation(call.location));
+    std::vector<Geometry*> geometries;
+    for (GeometricZAQObject* object : objects)
+        for (Geometry* geometry : object->getGeometry()) {
+            std::string domain = geometry->getDomain();
+            if (domain.empty() && !geometry->getParentDomains().empty()) // it lies across those of one case
+                domain = geometry->getParentDomains().front();
+            domain = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain);
+            if (domain.empty() || !domains || std::find(domains->begin(), domains->end(), domain) != domains->end())
+                geometries.push_back(geometry);
+        }
     return geometries;
 }
 

@@ -34,11 +34,12 @@ std::vector<GeometricZAQObject*> findDomainsOfGroup(const std::string& nameOrPat
 }
 
 std::vector<GeometricZAQObject*> findLocations(const GeometricZAQObject& object, const std::string& parameter,
-                                               const std::string& category, std::vector<std::string>& unusable) {
+                                               std::vector<std::string>& unusable) {
+    const std::string kind = getKindOf(object, parameter);
     std::vector<GeometricZAQObject*> locations;
     const auto add = [&](ZAQObject& named) {
         auto* location = dynamic_cast<GeometricZAQObject*>(&named);
-        if (!location || location == &object || !location->isA(category.empty() ? "geometry" : category))
+        if (!location || location == &object || !isOfKind(*location, kind.empty() ? "geometry" : kind))
             unusable.push_back(named.getPath());
         else
             locations.push_back(location);
@@ -56,10 +57,9 @@ std::vector<GeometricZAQObject*> findLocations(const GeometricZAQObject& object,
     return locations;
 }
 
-std::vector<GeometricZAQObject*> getLocations(const GeometricZAQObject& object, const std::string& parameter,
-                                              const std::string& category) {
+std::vector<GeometricZAQObject*> getLocations(const GeometricZAQObject& object, const std::string& parameter) {
     std::vector<std::string> unusable;
-    const std::vector<GeometricZAQObject*> locations = findLocations(object, parameter, category, unusable);
+    const std::vector<GeometricZAQObject*> locations = findLocations(object, parameter, unusable);
     if (unusable.empty())
         return locations;
     const UserMsg text = UserMsg("%1 cannot use the location '%2'.")
@@ -68,17 +68,16 @@ std::vector<GeometricZAQObject*> getLocations(const GeometricZAQObject& object, 
     throw data::notFound(describeUnknownLocation(unusable.front(), text));
 }
 
-std::vector<GeometricZAQObject*> getGivenLocations(const GeometricZAQObject& plot, const std::string& category) {
-    std::vector<GeometricZAQObject*> locations = getLocations(plot, "Location List", category);
+std::vector<GeometricZAQObject*> getGivenLocations(const GeometricZAQObject& plot) {
+    std::vector<GeometricZAQObject*> locations = getLocations(plot, "Location List");
     if (locations.empty())
         Shortfalls::report(
             {UserMsg("%1 shows nothing: no 'Location List' is given.").arg(plot.getName()), errorType::warning});
     return locations;
 }
 
-GeometricZAQObject& getLocation(const GeometricZAQObject& object, const std::string& parameter,
-                                const std::string& category) {
-    const std::vector<GeometricZAQObject*> locations = getLocations(object, parameter, category);
+GeometricZAQObject& getLocation(const GeometricZAQObject& object, const std::string& parameter) {
+    const std::vector<GeometricZAQObject*> locations = getLocations(object, parameter);
     if (locations.empty())
         throw data::invalid(UserMsg("%1: no '%2' is given.").arg(object.getName()).arg(parameter));
     return *locations.front();

@@ -20,16 +20,14 @@ std::vector<GeometricZAQObject*> findDomainsOfGroup(const std::string& nameOrPat
 
 // The objects that a parameter names; `unusable` gets what getLocations refuses.
 std::vector<GeometricZAQObject*> findLocations(const GeometricZAQObject& object, const std::string& parameter,
-                                               const std::string& category, std::vector<std::string>& unusable);
-// The same. Throws yol::data::notFound for names without an object, for the object itself and
-// for objects outside of the category, if one is given.
-std::vector<GeometricZAQObject*> getLocations(const GeometricZAQObject& object, const std::string& parameter,
-                                              const std::string& category = "");
+                                               std::vector<std::string>& unusable);
+// The same. Throws yol::data::notFound for names without an object, for the object itself and for objects that are not
+// of the kind that the parameter asks for.
+std::vector<GeometricZAQObject*> getLocations(const GeometricZAQObject& object, const std::string& parameter);
 // Those in "Location List" of a plot. None is a shortfall that the user is told of.
-std::vector<GeometricZAQObject*> getGivenLocations(const GeometricZAQObject& plot, const std::string& category = "");
+std::vector<GeometricZAQObject*> getGivenLocations(const GeometricZAQObject& plot);
 // The only one of a parameter; throws when it names none.
-GeometricZAQObject& getLocation(const GeometricZAQObject& object, const std::string& parameter,
-                                const std::string& category = "");
+GeometricZAQObject& getLocation(const GeometricZAQObject& object, const std::string& parameter);
 
 // What others stand on in one domain of a location: a part of the mesh or a cut through it. A whole domain counts as
 // the region of all its elements, so that points, lines and clips on either are the same.

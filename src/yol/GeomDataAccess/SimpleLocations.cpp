@@ -136,7 +136,7 @@ void buildLine(GeometricZAQObject& line) {
 
 void buildSurfaceGroup(GeometricZAQObject& group) {
     std::vector<std::string> unusable;
-    const std::vector<GeometricZAQObject*> members = findLocations(group, "Location List", "surface", unusable);
+    const std::vector<GeometricZAQObject*> members = findLocations(group, "Location List", unusable);
     if (!unusable.empty()) // the others are worth showing
         ErrorReporter::instance().reportError(ErrorMsg(UserMsg("%1 leaves out '%2', which is no surface.")
                                                            .arg(group.getName())

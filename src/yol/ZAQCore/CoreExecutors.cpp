@@ -4,7 +4,6 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
-#include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ActionOptions.h"
 #include "yol/ZAQCore/ActionRegistry.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
@@ -42,17 +41,6 @@ void requireArguments(const Names& tokens) {
         throw zaq::invalid(UserMsg("Action Parameter is empty"));
 }
 
-// What users make, and its parts: not what results bring, and not what the program itself needs.
-bool isUsersOwn(const ZAQObject& object) {
-    static const std::set<std::string> lastingViews{"View 1", "View 2", "View 3", "View 4"};
-    const ZAQPath path(object.getPath());
-    if (path.size() > 1)
-        return path.getType(0) != path.getName(0); // singletons hold what belongs to the program or the results
-    const std::string& type = object.getType();    // the window makes and deletes its own "INTERNAL" ones
-    return object.isA("deletable") || type == "COLOUR MAP" || type.starts_with("INTERNAL ") ||
-           (type == "VIEW" && !lastingViews.contains(object.getName()));
-}
-
 } // namespace
 
 void DeleteExecutor::invoke(const Names& tokens) {
@@ -63,7 +51,7 @@ void DeleteExecutor::invoke(const Names& tokens) {
         if (!object)
             unknown.push_back(name);
         else // undoing takes back whatever a text has made
-            (isUsersOwn(*object) || ZAQInterface::instance()->isTakingStep() ? paths : kept)
+            (isUsersOwn(object->getPath()) || ZAQInterface::instance()->isTakingStep() ? paths : kept)
                 .push_back(object->getPath());
     }
     for (const std::string& path : paths)

@@ -164,10 +164,10 @@ void GenericZAQObject::setUpdateMode(int mode) {
 // ---- Objects that a parameter names
 
 std::vector<ZAQObject*> GenericZAQObject::getValueAsObjects(const std::string& parameter, Names& notFound) const {
-    const ParameterFacets* facets = findFacets(parameter);
+    const std::string kind = getKindOf(*this, parameter);
     std::vector<ZAQObject*> objects;
     for (const std::string& name : ParamDefinition::splitValue(getValue(parameter))) {
-        const std::vector<ZAQObject*> named = findNamedInEachCase(name, facets ? facets->refersTo : "");
+        const std::vector<ZAQObject*> named = findNamedInEachCase(name, kind);
         objects.insert(objects.end(), named.begin(), named.end());
         if (named.empty())
             notFound.push_back(name);
@@ -191,10 +191,10 @@ class DependencyFinder {
                      std::set<std::string>& mentioned)
         : dependent_(dependent), found_(found), mentioned_(mentioned) {}
 
-    // False when no object of the category has the name.
-    bool addObjects(const std::string& nameOrPath, const std::string& category, const std::string& event) {
+    // False when no object of the kind has the name.
+    bool addObjects(const std::string& nameOrPath, const std::string& kind, const std::string& event) {
         mentioned_.insert(ZAQPath(nameOrPath).getLastName());
-        const std::vector<ZAQObject*> named = findNamedInEachCase(nameOrPath, category);
+        const std::vector<ZAQObject*> named = findNamedInEachCase(nameOrPath, kind);
         for (ZAQObject* object : named)
             addEvent(*object, event);
         return !named.empty();
@@ -209,8 +209,8 @@ class DependencyFinder {
     // What an expression is computed from: variables, locations, other expressions. Unknown names may come later.
     void addExpression(const std::string& text) {
         const ExpressionEvaluator::References references = ExpressionEvaluator::getReferences(text);
-        for (const std::string& locator : references.locators)
-            addLocation(locator);
+        for (const auto& [locator, kind] : references.locators)
+            addLocation(locator, kind);
         const auto* library =
             dynamic_cast<GenericZAQObject*>(ObjectDB::instance()->getObjectByPath("/LIBRARY/WYL/EXPRESSIONS"));
         for (const std::string& name : references.names)
@@ -221,9 +221,9 @@ class DependencyFinder {
 
   private:
     // Of every case: the active one may become another.
-    void addLocation(const std::string& locator) {
+    void addLocation(const std::string& locator, const std::string& kind) {
         ExpressionLocatorsInterface* const locators = ExpressionEvaluator::getExpressionLocators();
-        if (!addObjects(splitCaseLocator(locator).second, "geometry", "geometry") && locators)
+        if (!addObjects(splitCaseLocator(locator).second, kind, "geometry") && locators)
             for (const std::string& path : locators->fixDependantLocators({locator})) // by the name in the results file
                 addObjects(path, "geometry", "geometry");
     }

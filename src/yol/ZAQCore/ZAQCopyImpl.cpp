@@ -88,6 +88,12 @@ void CopyExecutor::invoke(const Names& tokens) {
             to = original->getParentPath() + "/" + original->getType() + ":" + to;
     }
     ZAQCoreAPI& core = *ZAQCoreAPI::instance();
+    if (core.getObjectByPath(to))
+        throw zaq::invalid("CopyExecutor", "invoke",
+                           UserMsg("'%1' cannot be copied to '%2': that exists already.").arg(from).arg(to));
+    if (core.getObjectByPath(from) && !isUsersOwn(to)) // nobody could delete it
+        throw zaq::invalid("CopyExecutor", "invoke",
+                           UserMsg("Parts of the results and of the program cannot be copied: '%1'.").arg(from));
     core.processZAQ(ZAQCopyImpl::obtainCopyZAQ({tokens.front(), "from=" + from, "to=" + to},
                                                *ZAQCoreTreeAndLeafModel::create(&core)),
                     zaqUpdateNormal);

@@ -67,9 +67,9 @@ std::optional<ChartValues> LocationPart::getValues(const std::string& name, cons
 
 namespace {
 
-std::vector<GeometricZAQObject*> findObjects(const std::string& nameOrPath) {
+std::vector<GeometricZAQObject*> findObjects(const std::string& nameOrPath, const std::string& kind) {
     std::vector<GeometricZAQObject*> objects;
-    for (ZAQObject* object : findNamedInEachCase(nameOrPath, "geometry"))
+    for (ZAQObject* object : findNamedInEachCase(nameOrPath, kind))
         if (auto* location = dynamic_cast<GeometricZAQObject*>(object))
             objects.push_back(location);
     return objects.empty() ? findDomainsOfGroup(nameOrPath) : objects;
@@ -87,10 +87,11 @@ bool isInCase(const GeometricZAQObject& object, const std::string& domain, const
 
 } // namespace
 
-std::vector<LocationPart> getLocationParts(const std::string& locations, const std::string& caseName) {
+std::vector<LocationPart> getLocationParts(const std::string& locations, const std::string& caseName,
+                                           const std::string& kind) {
     std::vector<LocationPart> parts;
     for (const std::string& name : StringUtilities::stringToVector(locations, ',')) {
-        for (GeometricZAQObject* object : findObjects(name)) {
+        for (GeometricZAQObject* object : findObjects(name, kind)) {
             object->getGeometry(); // builds what is hidden
             for (const std::string& domain : object->getDomainList()) {
                 Geometry* geometry = isInCase(*object, domain, caseName) ? object->getGeometry(domain) : nullptr;
@@ -103,7 +104,7 @@ std::vector<LocationPart> getLocationParts(const std::string& locations, const s
 }
 
 bool existsAsLocation(const std::string& nameOrPath) {
-    return !findObjects(nameOrPath).empty();
+    return !findObjects(nameOrPath, "geometry").empty();
 }
 
 // --- Pieces

@@ -133,6 +133,13 @@ std::string ChartSeriesZAQObject::getSource() const {
     return getValue(getChart().isTimeChart() ? "Time Chart Location" : "Location");
 }
 
+// A chart along locations asks for lines, but shows the points of others too.
+std::string ChartSeriesZAQObject::getKindOfLocation() const {
+    return getChart().isTimeChart()        ? "point-only, geometry"
+           : getChart().isHistogramChart() ? "geometry"
+                                           : "line, geometry";
+}
+
 // --- Charts
 
 ChartZAQObject::ChartZAQObject() {

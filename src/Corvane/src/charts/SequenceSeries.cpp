@@ -135,7 +135,8 @@ class History {
     }
 
     float getValueAtPoint(const std::string& caseName) const {
-        const std::vector<LocationPart> parts = getLocationParts(series_.getSource(), caseName);
+        const std::vector<LocationPart> parts =
+            getLocationParts(series_.getSource(), caseName, series_.getKindOfLocation());
         if (parts.empty())
             return UNDEFINED;
         const auto values = parts.front().getValues(data_.y.name, series_.getSetting("Time Variable Boundary Values"),

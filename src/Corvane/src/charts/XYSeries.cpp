@@ -25,7 +25,7 @@ std::vector<LocationPart> getPartsForLine(const ChartSeriesZAQObject& series, co
             reportChartWarning(
                 UserMsg("The location '%1' of the series '%2' does not exist.").arg(name).arg(series.getName()));
     }
-    return getLocationParts(series.getSource(), line.getCase());
+    return getLocationParts(series.getSource(), line.getCase(), series.getKindOfLocation());
 }
 
 std::string getVariableForLine(const std::string& variable, const ChartLineZAQObject& line) {

@@ -110,7 +110,7 @@ void ContourCalcFunc::build(GeometricZAQObject& base) {
     const VarType type = object.getColourVariableType();
 
     // The surfaces come first: a local range is that of their values.
-    const std::vector<GeometricZAQObject*> locations = getGivenLocations(object, "surface");
+    const std::vector<GeometricZAQObject*> locations = getGivenLocations(object);
     if (PostExpressionServer::makeNamedVariable(name)) // such as an average, which its location makes only when asked
         for (GeometricZAQObject* location : locations)
             for (Geometry* part : location->getGeometry())

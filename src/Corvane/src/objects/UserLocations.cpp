@@ -91,10 +91,10 @@ void readTriangles(GeometricZAQObject& surface) {
 
 // Where boundaries meet a plane, an isosurface or another surface.
 void intersectBoundaries(GeometricZAQObject& line) {
-    GeometricZAQObject& cut = getLocation(line, "Location", "surface");
+    GeometricZAQObject& cut = getLocation(line, "Location");
     if (waitsForVariable(cut))
         return line.deleteAllGeometry();
-    const std::vector<GeometricZAQObject*> boundaries = getLocations(line, "Boundary List", "region2d");
+    const std::vector<GeometricZAQObject*> boundaries = getLocations(line, "Boundary List");
     Parts parts = mergeLocations(line, boundaries);
     const bool divides = cut.isA("edge-based"); // its parameters tell more than its faces, which end on the boundary
     const std::vector<Place> surfaces = divides ? std::vector<Place>() : getPlaces(cut);
@@ -112,7 +112,7 @@ void intersectBoundaries(GeometricZAQObject& line) {
 // The part of boundaries in front of a cut.
 void clipBoundaries(GeometricZAQObject& surface) {
     const GeometricZAQObject& cut = getLocation(surface, "Location");
-    const std::vector<GeometricZAQObject*> boundaries = getLocations(surface, "Boundary List", "region2d");
+    const std::vector<GeometricZAQObject*> boundaries = getLocations(surface, "Boundary List");
     Parts parts = mergeLocations(surface, boundaries);
     for (auto& [domain, part] : parts)
         part = SurfaceOps::clip(*part, getSides(cut, *part).inFront, 0, SurfaceOps::Side::AtLeast);
@@ -155,7 +155,7 @@ void takeContourBand(GeometricZAQObject& surface) {
 
 // Copies a surface with all its vertices moved. Values come from where it stands then.
 void moveSurface(GeometricZAQObject& surface, const std::function<void(Geometry&, TripletYOLVector& moved)>& move) {
-    GeometricZAQObject& source = getLocation(surface, "Surface Name", "surface");
+    GeometricZAQObject& source = getLocation(surface, "Surface Name");
     auto whole = std::make_unique<SurfaceGroupGeometry>();
     for (Geometry* part : source.getGeometry()) {
         const auto first = static_cast<long>(whole->getVertices().size());

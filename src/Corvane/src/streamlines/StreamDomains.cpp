@@ -131,7 +131,7 @@ void reportBrokenPeriodics(const std::vector<StreamDomainInfo>& domains) {
 }
 
 StreamSurfaces setUpSurfaces(const GeometricZAQObject& object) {
-    const std::vector<GeometricZAQObject*> locators = getLocatorObjects(object, "Location List");
+    const std::vector<GeometricZAQObject*> locators = getLocatorObjects(object, "Location List", "surface, geometry");
     std::map<std::string, std::vector<std::pair<Geometry*, TripletYOLVector>>> partsInDomains;
     std::optional<std::string> lacking;
     bool hasGeometry = false;

@@ -8,6 +8,7 @@
 #include "yol/Utilities/ReductionUtility.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectNames.h"
+#include "yol/ZAQCore/ParamDefinition.h"
 
 namespace yol {
 
@@ -101,21 +102,32 @@ TripletYOLVector getPointsOfLocations(const GeometricZAQObject& object,
 
 } // namespace
 
-std::vector<GeometricZAQObject*> getLocatorObjects(const GeometricZAQObject& object, const std::string& parameter) {
-    Names unusable;
-    std::vector<GeometricZAQObject*> locators = findLocations(object, parameter, "", unusable);
-    const auto others =
-        std::ranges::partition(unusable, [](const std::string& entry) { return !findNamedObject(entry); });
-    const Names unknown(unusable.begin(), others.begin());
-    if (locators.empty() && others.empty())
+std::vector<GeometricZAQObject*> getLocatorObjects(const GeometricZAQObject& object, const std::string& parameter,
+                                                   const std::string& kind) {
+    Names unknown;
+    std::vector<ZAQObject*> named;
+    for (const std::string& name : ParamDefinition::splitValue(object.getValue(parameter))) {
+        std::vector<ZAQObject*> found = findNamedInEachCase(name, kind);
+        if (found.empty())
+            std::ranges::copy(findDomainsOfGroup(name), std::back_inserter(found));
+        named.insert(named.end(), found.begin(), found.end());
+        if (found.empty())
+            unknown.push_back(name);
+    }
+    if (named.empty())
         throw data::invalid(UserMsg("No locators provided in location parameter '%1'.").arg(parameter));
     if (!unknown.empty())
         ErrorReporter::instance().reportError({UserMsg("Unable to resolve some entries in locator parameter '%1'.")
                                                    .arg(StringUtilities::vectorToString(unknown, ',')),
                                                errorType::warning});
-    for (const std::string& entry : others)
-        ErrorReporter::instance().reportError(data::notFound(
-            UserMsg("Object '%1' cannot be used as a locator.").arg(StringUtilities::pathBaseName(entry))));
+    std::vector<GeometricZAQObject*> locators;
+    for (ZAQObject* entry : named)
+        if (auto* locator = dynamic_cast<GeometricZAQObject*>(entry);
+            locator && locator != &object && locator->isA("geometry"))
+            locators.push_back(locator);
+        else
+            ErrorReporter::instance().reportError(
+                data::notFound(UserMsg("Object '%1' cannot be used as a locator.").arg(entry->getName())));
     return locators;
 }
 
