@@ -70,8 +70,7 @@ void warnOfActiveCase(const std::string& location, const std::string& path) {
         std::exchange(told, active->getSerial()) == active->getSerial())
         return;
     ErrorReporter::instance().reportError(
-        {"PostCalcDomainLimiter", "findLocations",
-         UserMsg("Several cases are loaded. An expression that names none, as for '%1', means the active one, '%2'. "
+        {UserMsg("Several cases are loaded. An expression that names none, as for '%1', means the active one, '%2'. "
                  "'CASE:NAME.%1' means another.")
              .arg(location)
              .arg(active->getName()),

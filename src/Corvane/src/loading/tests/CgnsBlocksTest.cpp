@@ -135,3 +135,36 @@ TEST_F(CgnsBlocks, HaveOneGradientAtAJoint) {
         }
     }
 }
+
+// Not even the time of the file that holds the values tells that they are others.
+TEST_F(CgnsBlocks, ShowTheNewValuesOfALinkedFile) {
+    const auto writeValues = [&](int container, double pressure) {
+        const std::string path = folder + "values.cgns";
+        BlockGrid grid{.blocks = {1, 1, 1}, .cells = {9, 9, 9}};
+        grid.pressure = [=](double, double, double) { return pressure; };
+        std::error_code isNew;
+        const auto before = std::filesystem::last_write_time(path, isNew);
+        writeFile(path, {base("Base", 3, grid.makeZones())}, container);
+        if (!isNew)
+            std::filesystem::last_write_time(path, before);
+    };
+    for (const int container : {CGIO_FILE_HDF5, CGIO_FILE_ADF}) {
+        std::filesystem::remove(folder + "values.cgns");
+        writeValues(container, 1);
+        Nodes zones = BlockGrid{.blocks = {1, 1, 1}, .cells = {9, 9, 9}}.makeZones();
+        for (Node& part : zones[0].children)
+            if (part.label == "FlowSolution_t")
+                part = {part.name, "", "/Base/Block 1/" + part.name, {}, "values.cgns"};
+        const std::string path = folder + "links.cgns";
+        writeFile(path, {base("Base", 3, zones)}, container);
+        for (const double pressure : {1, 2, 3}) {
+            writeValues(container, pressure);
+            run("> load filename=" + path + "\n");
+            forNodes("Pressure", [&](const Triplet&, float value) { ASSERT_EQ(value, float(pressure)); });
+            EXPECT_TRUE(errors.empty()) << errors.front();
+        }
+        writeValues(container, 4);
+        run("> load timestep=-1\n");
+        forNodes("Pressure", [&](const Triplet&, float value) { ASSERT_EQ(value, 4.f); });
+    }
+}
