@@ -135,11 +135,11 @@ TEST_F(Places, AreUndefinedWhereACaseLacksTheVariable) {
           "POINT:Highest;Option = Variable Maximum;Location = Cut;Variable = Speed",
           "VECTOR:Arrows;Location List = Cut;Variable = Water.Velocity", "VOLUME RENDERING:Cloud;Variable = Speed"})
         EXPECT_EQ(tell(object), "") << object;
-    EXPECT_NEAR(evaluate("areaAve(Speed)@Cut"), 1, 1e-5);
-    EXPECT_NEAR(evaluate("areaAve(Water Speed)@Cut"), 2, 1e-5);
-    EXPECT_NEAR(evaluate("area()@Clip"), 2, 1e-5);
-    EXPECT_NEAR(evaluate("volume()@Fast"), 2, 1e-5);
-    EXPECT_EQ(evaluate("count()@Highest"), 1);
+    EXPECT_NEAR(evaluate("areaAve(Speed)@CASE:duct.Cut"), 1, 1e-5);
+    EXPECT_NEAR(evaluate("areaAve(Water Speed)@CASE:exchanger.Cut"), 2, 1e-5);
+    EXPECT_NEAR(evaluate("area()@CASE:duct.Clip"), 2, 1e-5);
+    EXPECT_NEAR(evaluate("volume()@CASE:duct.Fast"), 2, 1e-5);
+    EXPECT_EQ(evaluate("count()@CASE:duct.Highest"), 1);
     EXPECT_EQ(takeMessages(), "");
     EXPECT_NE(tell("ISO CLIP:Clip;ISO CLIP LIMITER:A;Variable = Steel.Velocity;END"), "");
 }
@@ -164,7 +164,7 @@ TEST_F(Places, OfAMachineCutItsBoundaries) {
                        ";Location = " + cutter),
                   "");
         EXPECT_NEAR(evaluate("length()@Line"), length, 0.01 * length) << surface << " on " << onto;
-        run("> delete Cut\n");
+        run("> delete Line\n> delete Cut\n");
     }
     tell("TURBO SURFACE:Cut;Option = Constant Streamwise Location;Streamwise Location = 1.5");
     tell("VOLUME:Behind;Option = From Surface;Location List = Cut;Volume Intersection Mode = Below Intersection");
