@@ -183,7 +183,7 @@ static std::optional<FloatYOLVectorConcrete> findVertexValues(Geometry& geometry
 }
 
 [[noreturn]] static void failWithout(const std::string& variable) {
-    if (DataStorageBase::instance()->hasVariableObject(variable))
+    if (DataStorageBase* store = DataStorageBase::instance(); store && store->hasVariableObject(variable))
         throw data::notFound(UserMsg("'%1' has no values there.").arg(variable));
     throw data::notFound(describeUnknownVariable(variable, UserMsg("Cannot find variable '%1'.").arg(variable)));
 }

@@ -147,7 +147,6 @@ SidesOfSurface SurfaceDefinition::getSides(Geometry& geometry) {
 
 // --- Parameters
 
-// A sampled surface needs no mesh, so it may also lie half a turn before or behind the origin.
 bool SurfaceDefinition::read() {
     const std::string option = object_.getValue("Option");
     if (!options.contains(option))
@@ -174,6 +173,7 @@ void SurfaceDefinition::readCone(const std::string& domain) {
         scope_.refuse(UserMsg("%1: both points of the cone lie on one circle about the axis.").arg(object_.getName()));
 }
 
+// A sampled surface needs no mesh, so it may also lie half a turn before or behind the origin.
 Interval SurfaceDefinition::getThetaLimits() const {
     constexpr auto halfTurn = static_cast<float>(fullTurn / 2 + 1e-4); // with room for rounding
     return isSample_ ? Interval{-halfTurn, std::max(halfTurn, scope_.theta.max)} : scope_.theta;
