@@ -424,9 +424,9 @@ void GeometricZAQObject::applyColours(GraphicObject& graphic, const std::string&
         return;
     Variable* variable = getVariable(name, domain);
     if (!variable) {
-        // The other domains may have it: this one is drawn in the colour of undefined values.
-        ErrorReporter::instance().reportError(ErrorMsg(
-            describeUnknownVariable(name, UserMsg("Couldn't find variable %1.").arg(name)), errorType::warning));
+        if (getVariable(name).empty()) // else this domain is drawn in the colour of undefined values
+            ErrorReporter::instance().reportError(ErrorMsg(
+                describeUnknownVariable(name, UserMsg("Couldn't find variable %1.").arg(name)), errorType::warning));
         graphic.setColourMode("Constant");
         return;
     }

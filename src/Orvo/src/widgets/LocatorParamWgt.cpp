@@ -276,11 +276,11 @@ Row addLocations(const Rows& rows, const QString& name, const QString& label, co
 // The newest of the user's own surfaces that isn't empty, else where the flow comes in.
 static QString findPlaceForPlot(const QStringList& offered) {
     QStringList own, inlets;
-    const QStringMap boundaryTypes = engine().getParamForAllObjects("Boundary Type");
+    QStringMap boundaryTypes = engine().getParamForAllObjects("Boundary Type");
     for (const QString& path : engine().getObjectPathsByCategory("surface")) // the oldest first
         if (offered.contains(path) && getCaseNameFromPath(path).isEmpty())
             own << path;
-        else if (offered.contains(path) && boundaryTypes.value(path) == "INLET")
+        else if (offered.contains(path) && boundaryTypes[path] == "INLET")
             inlets << path;
     const QString filled = own.isEmpty() ? QString() : engine().sendQuery("locations with geometry, " + own.join(", "));
     return !filled.isEmpty() ? filled.section(',', -1) : inlets.value(0);
