@@ -9,7 +9,6 @@
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
-#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Units/UnitsConverter.h"
@@ -19,7 +18,6 @@
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
-#include <optional>
 #include <set>
 
 namespace yol {
@@ -422,11 +420,10 @@ std::vector<GeometricZAQObject*> FunctionCalculator::findObjects(const LocatorCa
 
 std::vector<Geometry*> FunctionCalculator::findGeometries(const LocatorCall& call) const {
     const std::vector<GeometricZAQObject*> objects = findObjects(call);
-    std::optional<std::vector<std::string>> domains;
-    if (domainLimiter_)
-        domains = domainLimiter_->getValidDomains(call.location);
+    const std::vector<std::string> cases = domainLimiter_ ? domainLimiter_->getCases(call.location) : Names();
     if (const std::string caseName = splitCaseLocator(call.location).first;
-        domains && domains->empty() && !caseName.empty())
+        domainLimiter_ && !caseName.empty() &&
+        std::ranges::none_of(cases, [](const std::string& path) { return ObjectDB::instance()->hasObject(path); }))
         fail(UserMsg("Case '%1' does not exist.").arg(caseName));
     if (objects.empty())
         fail(describeUnknownLocation(call.location));
@@ -436,8 +433,7 @@ std::vector<Geometry*> FunctionCalculator::findGeometries(const LocatorCall& cal
             std::string domain = geometry->getDomain();
             if (domain.empty() && !geometry->getParentDomains().empty()) // it lies across those of one case
                 domain = geometry->getParentDomains().front();
-            domain = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain);
-            if (domain.empty() || !domains || std::find(domains->begin(), domains->end(), domain) != domains->end())
+            if (domain.empty() || !domainLimiter_ || std::ranges::count(cases, getPathOfCase(domain)) > 0)
                 geometries.push_back(geometry);
         }
     return geometries;
