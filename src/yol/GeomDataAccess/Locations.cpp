@@ -238,7 +238,7 @@ GeometryAutoPtr cutFaces(const GeometricZAQObject& surface, Geometry& faces) {
     if (lines->getNumVertices() > 0)
         if (const FloatYOLVectorConcrete beyond = getSides(surface, *lines).beyond; beyond.size() > 0)
             lines = SurfaceOps::clip(*lines, beyond, 0, SurfaceOps::Side::AtMost);
-    return lines;
+    return lines->getLines().empty() ? nullptr : std::move(lines); // where it only touches them
 }
 
 void explainIfEmpty(const GeometricZAQObject& object, const std::vector<GeometricZAQObject*>& locations,

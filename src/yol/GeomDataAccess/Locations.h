@@ -75,7 +75,7 @@ struct SidesOfSurface {
 SidesOfSurface getSides(const GeometricZAQObject& surface, Geometry& geometry);
 void addDividingSurface(const std::string& type,
                         SidesOfSurface (*getSides)(const GeometricZAQObject& surface, Geometry& geometry));
-// The lines in which faces meet it; they end where it ends.
+// The lines in which faces meet it; they end where it ends. Null when there are none.
 GeometryAutoPtr cutFaces(const GeometricZAQObject& surface, Geometry& faces);
 
 // Tells the user why an object is empty though one of its locations isn't: "X is empty: REASON", unless they lie

@@ -153,7 +153,7 @@ TEST_F(Places, OfAMachineCutItsBoundaries) {
         {"Option = Constant Streamwise Location;Streamwise Location = 1.5", "Stator Hub, Rotor Hub", "Cut", arc},
         {"Option = Constant Theta;Theta = 10 [degree]", "Stator Hub, Rotor Hub", "Cut", 2},
         {"Option = Constant Theta;Theta = 10 [degree];Surface Bound = Rectangular;Streamwise Min = 0.5",
-         "Stator Hub, Rotor Hub", "Cut", 1.5},
+         "Stator Hub, Rotor Hub", "Cut", 0.5},
         {"Option = Cone;Point Coord System = Cylindrical;Point 1 = 0.5 [m], 1 [m];Point 2 = 0.5 [m], 2 [m]",
          "Rotor Shroud", "Cut", 2 * arc},
         {"Span = 0.5", "Stator Hub", "Stator Inlet", arc}, // two boundaries that meet in an edge
