@@ -2,8 +2,8 @@
 
 #include "ogl/core/ColorMap.h"
 #include "ogl/core/Graphics.h"
+#include "yol/Utilities/FileContents.h"
 
-#include <cstdio>
 #include <memory>
 #include <set>
 #include <string>
@@ -38,6 +38,7 @@ class GraphicsVRML : public Graphics {
     struct Look;
 
     void write(const std::string& text);
+    void guard(const std::function<void()>& write);
     void writeHeader();
     void writeBackground();
     void beginFollowingTheEye(const std::string& name);
@@ -59,8 +60,9 @@ class GraphicsVRML : public Graphics {
     void writeImage(const ImageRecord&, const QImage&);
 
     std::string path_;
-    std::vector<std::string> files_; // the last one is being written
-    std::FILE* file_ = nullptr;
+    std::vector<std::string> files_;                   // the last one is being written
+    std::unique_ptr<yol::FileReplacement> file_;       // a full disk leaves the picture from before
+    std::string text_;                                 // that waits to be written
     std::set<uint64_t> defined_;                       // meshes that this file holds
     std::array<std::unique_ptr<StrokeFont>, 2> fonts_; // by family
     bool complete_ = true;

@@ -5,6 +5,7 @@
 #include "yol/DataInterfaceCGNS/CgnsJoints.h"
 #include "yol/DataInterfaceCGNS/CgnsModule.h"
 #include "yol/DataInterfaceCGNS/CgnsRind.h"
+#include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
@@ -674,7 +675,7 @@ std::vector<std::string> TROVDIImpCgns::getPhases(int kind, const std::string&) 
 // Without the library, which loses track of a file that is open while it is asked about it.
 std::string CgnsModule::recognise(const std::string& file) const {
     std::string start(1 << 16, '\0');
-    std::ifstream stream(file, std::ios::binary);
+    std::ifstream stream = openInput(file);
     stream.read(start.data(), std::streamsize(start.size()));
     start.resize(size_t(stream.gcount()));
     const bool isDatabase =

@@ -1,6 +1,6 @@
 #include "yol/GeomDataAccess/SimpleLocations.h"
 
-#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
@@ -138,10 +138,10 @@ void buildSurfaceGroup(GeometricZAQObject& group) {
     std::vector<std::string> unusable;
     const std::vector<GeometricZAQObject*> members = findLocations(group, "Location List", unusable);
     if (!unusable.empty()) // the others are worth showing
-        ErrorReporter::instance().reportError(ErrorMsg(UserMsg("%1 leaves out '%2', which is no surface.")
-                                                           .arg(group.getName())
-                                                           .arg(StringUtilities::vectorToString(unusable, ", ")),
-                                                       errorType::warning));
+        Shortfalls::report(ErrorMsg(UserMsg("%1 leaves out '%2', which is no surface.")
+                                        .arg(group.getName())
+                                        .arg(StringUtilities::vectorToString(unusable, ", ")),
+                                    errorType::warning));
     std::map<std::string, GeometryAutoPtr> surfaces = mergeLocations(group, members, true);
     group.deleteAllGeometry();
     for (auto& [domain, surface] : surfaces)

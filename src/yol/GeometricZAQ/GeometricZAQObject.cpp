@@ -2,10 +2,12 @@
 
 #include "yol/DataHandling/Triplet.h"
 #include "yol/Error/ErrorReporter.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
+#include "yol/GeometricZAQ/ExpectedVariable.h"
 #include "yol/GeometricZAQ/GeometricInterfaces.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
@@ -373,6 +375,8 @@ void GeometricZAQObject::geometrySchedulerFired() {
 }
 
 void GeometricZAQObject::colourSchedulerFired() {
+    if (getColourMode() == "Variable")
+        expectVariable(*this, "Colour Variable");
     localRanges_.clear();
     renderNeed_ = std::max<int>(renderNeed_, attributes);
 }
@@ -425,8 +429,8 @@ void GeometricZAQObject::applyColours(GraphicObject& graphic, const std::string&
     Variable* variable = getVariable(name, domain);
     if (!variable) {
         if (getVariable(name).empty()) // else this domain is drawn in the colour of undefined values
-            ErrorReporter::instance().reportError(ErrorMsg(
-                describeUnknownVariable(name, UserMsg("Couldn't find variable %1.").arg(name)), errorType::warning));
+            Shortfalls::report(
+                {describeUnknownVariable(name, UserMsg("Couldn't find variable %1.").arg(name)), errorType::warning});
         graphic.setColourMode("Constant");
         return;
     }

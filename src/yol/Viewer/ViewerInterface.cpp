@@ -93,7 +93,7 @@ std::filesystem::path makePicturePath(const std::string& name, const PictureForm
 // The viewer makes the picture in a folder beside its place: one that cannot be written leaves the old one alone.
 class UnfinishedPicture {
   public:
-    explicit UnfinishedPicture(const fs::path& wanted) : wanted_(wanted), picture_(wanted) {
+    explicit UnfinishedPicture(const fs::path& wanted) : picture_(wanted) {
         if (fs::is_regular_file(getPath()))
             fs::remove(getPath()); // else a viewer with a window would ask the user
     }
@@ -101,23 +101,13 @@ class UnfinishedPicture {
     fs::path getPath() const { return picture_.getUnfinishedPath(); }
     // False when there is no picture or it can't take its place.
     bool finish() {
-        std::error_code error;
-        if (getPath() == wanted_) // a device
-            return true;
-        if (fs::file_size(getPath(), error) == 0 || error)
+        if (std::error_code error; !picture_.isDevice() && (fs::file_size(getPath(), error) == 0 || error))
             return false;
-        // VRML makes a file of each viewport.
-        const std::vector<fs::path> files{fs::directory_iterator(getPath().parent_path(), error), {}};
-        for (const fs::path& file : files)
-            if (!error && file != getPath())
-                fs::rename(file, wanted_.parent_path() / file.filename(), error);
-        if (!error)
-            picture_.commit();
-        return !error;
+        picture_.commitAll(); // VRML makes a file of each viewport
+        return true;
     }
 
   private:
-    fs::path wanted_;
     FileReplacement picture_;
 };
 

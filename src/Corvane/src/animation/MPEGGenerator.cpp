@@ -10,6 +10,7 @@
 #include "yol/System/ExternalProcess.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Utilities/FileContents.h"
+#include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/ZAQObject.h"
@@ -112,7 +113,7 @@ bool isComplete(const std::string& movie, const std::string& movieType) {
         return YOLFile::getSize(movie) > 0;
     constexpr std::string_view end("\0\0\1\xb7", 4);
     std::string last(end.size(), ' ');
-    std::ifstream file(movie, std::ios::binary);
+    std::ifstream file = openInput(movie);
     file.seekg(-std::ssize(end), std::ios::end).read(last.data(), std::ssize(last));
     return last == end;
 }

@@ -6,6 +6,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
+#include "yol/GeometricZAQ/ExpectedVariable.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/VariableData/VariableNameUtils.h"
 #include "yol/Viewer/GraphicObject.h"
@@ -65,6 +66,7 @@ float getLargestValue(const std::string& variable, VarType type) {
 } // namespace
 
 void VectorPlotCalcFunc::build(GeometricZAQObject& object) {
+    expectVariable(object, "Variable");
     dynamic_cast<PointCloudGeometricZAQObject&>(object).sampleLocations();
 }
 

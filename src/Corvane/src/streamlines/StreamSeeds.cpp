@@ -2,6 +2,7 @@
 
 #include "Corvane/src/objects/PointCloudGeometricZAQObject.h"
 #include "yol/Error/ErrorReporter.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/Geometry/Geometry.h"
@@ -117,9 +118,9 @@ std::vector<GeometricZAQObject*> getLocatorObjects(const GeometricZAQObject& obj
     if (named.empty())
         throw data::invalid(UserMsg("No locators provided in location parameter '%1'.").arg(parameter));
     if (!unknown.empty())
-        ErrorReporter::instance().reportError({UserMsg("Unable to resolve some entries in locator parameter '%1'.")
-                                                   .arg(StringUtilities::vectorToString(unknown, ',')),
-                                               errorType::warning});
+        Shortfalls::report({UserMsg("Unable to resolve some entries in locator parameter '%1'.")
+                                .arg(StringUtilities::vectorToString(unknown, ',')),
+                            errorType::warning});
     std::vector<GeometricZAQObject*> locators;
     for (ZAQObject* entry : named)
         if (auto* locator = dynamic_cast<GeometricZAQObject*>(entry);
