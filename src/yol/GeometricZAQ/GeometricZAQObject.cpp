@@ -1,7 +1,6 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 
 #include "yol/DataHandling/Triplet.h"
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
