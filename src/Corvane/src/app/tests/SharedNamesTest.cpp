@@ -194,6 +194,9 @@ TEST_F(SharedNames, APlotMayBeCalledLikeItsVariableOrPlace) {
     EXPECT_TRUE(has(read("a.cst"), "CONTOUR:Pressure"));
     EXPECT_FALSE(has(read("a.cst"), "VARIABLE:Pressure"));
     EXPECT_NEAR(pressureAt("Inlet"), 100, 1e-3);
+    for (const char* parameter : {"Base Units", "Recipe"}) // the window's lists of variables
+        EXPECT_EQ(answerDatabaseQuery(std::string("valuename\tPressure\t") + parameter),
+                  answerDatabaseQuery(std::string("value\t/SCALAR VARIABLE:Pressure\t") + parameter));
     run("USER SCALAR VARIABLE:Twice\n  Expression = 2 * X\nEND\nCONTOUR:Twice\n  Location List = Outlet\n"
         "  Colour Variable = Twice\nEND\n> delete Pressure, Twice\n");
     EXPECT_TRUE(exists("/USER SCALAR VARIABLE:Twice"));
