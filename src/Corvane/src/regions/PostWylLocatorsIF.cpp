@@ -78,7 +78,8 @@ bool PostWylLocatorsIF::isLocator(const std::string& text) {
     std::string locator = text, caseName;
     if (parseLocatorForCase(locator, caseName) && !isCase(caseName))
         return false;
-    return locator == entireCase || findLocation(locator, caseName) != nullptr;
+    const ZAQObject* object = findLocation(locator, caseName);
+    return locator == entireCase || (object && object->isA("geometry")); // a group serves the calculator only
 }
 
 std::vector<std::string> PostWylLocatorsIF::listLocators() {

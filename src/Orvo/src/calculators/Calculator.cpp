@@ -198,6 +198,8 @@ QString Calculator::equivalentExpression(const QString& caseName) const {
         text += "_" + direction.right(1).toLower() + (frame == "Global" ? "" : "_" + frame);
     const bool isDifference = caseName == differenceCaseLabel();
     text += "(" + argument(variable_) + (isDifference ? ".Difference" : "") + ")@";
+    if (engine().doesObjectExist("/DOMAIN GROUP:" + getNameFromPath(location_->getValue()))) // "All Domains"
+        return text + "CASE:" + caseName + "._Entire_Case_";
     if (case_->hasSeveralCases() && !isDifference)
         text += "CASE:" + (caseName.startsWith("Case") ? caseName.mid(5) : caseName) + ".";
     const QString location = location_->getValue();

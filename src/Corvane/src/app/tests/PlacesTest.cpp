@@ -188,7 +188,6 @@ TEST_F(Places, OfOneCaseHaveNoValueInOthers) {
         EXPECT_EQ(value("/CALCULATOR", "Result"), result) << function << " on " << location << ", " << caseName;
         EXPECT_EQ(said.empty(), !result.empty()) << said;
     }
-    EXPECT_NEAR(evaluate("maxVal(X)@CASE:exchanger.All Domains"), 0.15, 1e-6);
 }
 
 } // namespace yol
