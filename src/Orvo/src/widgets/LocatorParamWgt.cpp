@@ -301,7 +301,7 @@ Row startWithFirstLocation(const Row& row) {
             takeFirst();
     });
     return row.whileInSight([takeFirst](const Values& values) {
-        if (!engine().doesObjectExist(values.objectPath()))
+        if (values.freshStart())
             takeFirst();
     });
 }
