@@ -6,6 +6,7 @@
 #include "yol/Error/ProgressReporting.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/GeomDataAccess/FunctionCalculator.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/GeometryIntersector.h"
 #include "yol/Units/Quantity.h"
 #include "yol/Utilities/StringUtilities.h"
