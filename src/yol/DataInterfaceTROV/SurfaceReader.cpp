@@ -70,7 +70,7 @@ trovdi::DISurfaceGeometry SurfaceReader::geometry(const std::string& surface, in
     const auto get = [&](const char* what) {
         const OpenCase::Field field = open_.latest(what, where, timestep);
         if (!field.set)
-            throw trovdi::DIFailure(trovdi::errorCode::notFound, "The surface " + surface + " has no faces.");
+            throw trovdi::DIFailure(trovdi::errorCode::notFound, "There are no faces in the file.");
         return field;
     };
     const OpenCase::Field vertices = get("R/SURF/CRD"), nodes = get("R/SURF/KVXFC"), size = get("R/SURF/SIZE");

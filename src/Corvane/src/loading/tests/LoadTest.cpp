@@ -170,20 +170,22 @@ TEST_F(Load, TellsWhatIsDamaged) {
          "Pressure", "V/PRESSURE at ZN1/VX has a wrong length"},
         {resultswriter::writeTurningAnnulus,
          [&](File& file) {
-             file.write({"R/TRANSFORM", "ZN2"}, 1);
+             file.write({"R/TRANSFORM", "ZN2"}, std::vector<double>(2));
          },
          "", "The transformation of ZN2 is damaged"},
         {resultswriter::writePump,
          [&](File& file) {
-             file.erase({"R/SURF/SIZE", "SF1", 0});
+             for (const int step : {0, 5})
+                 file.erase({"R/SURF/SIZE", "SF1", step});
          },
-         "/RES SURFACE:Valve", "The surface"},
+         "/RES SURFACE:Valve", "There are no faces in the file"},
     };
     for (const Fault& fault : faults) {
         SCOPED_TRACE(fault.reason);
         errors.clear();
         warnings.clear();
         run("> close\n");
+        std::filesystem::remove(folder + "damaged.res"); // a writer adds to what is there
         fault.write(folder + "damaged.res", 60);
         {
             File file(folder + "damaged.res");
