@@ -1,5 +1,6 @@
 #include "Corvane/src/session/StateResults.h"
 
+#include "Corvane/src/loading/CaseUpdates.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/loading/ForeignFiles.h"
 #include "Corvane/src/session/StateText.h"
@@ -20,6 +21,7 @@ constexpr const char* fileParameter = "Current Results File";
 constexpr const char* platformParameter = "Tovalin ID";
 constexpr const char* masterParameter = "Master Results File";
 constexpr const char* newViewParameter = "Open in New View"; // wanted by the user, but not while a state is read
+constexpr const char* appendParameter = "Append Results";
 
 // Puts the file that was found into the object. False when there is none.
 bool takeFile(ObjectBlock& object, const std::string& stateFile, Names& missing) {
@@ -122,7 +124,9 @@ StateResults StateResults::find(const StateText& state, const std::string& state
         return results;
     if (!hasMaster && hasCases) // the active case is gone
         takeMasterFile(reader, reader.children.front());
+    results.activeCase_ = active;
     const std::string inNewView = StateText::getParameter(reader, newViewParameter);
+    const std::string appends = StateText::getParameter(reader, appendParameter);
     StateText::setParameter(reader, "Active Case Name", "");
     StateText::setParameter(reader, "Current Case List", StringUtilities::vectorToString(names, ','));
     ActionBuilder load("load");
@@ -130,8 +134,9 @@ StateResults StateResults::find(const StateText& state, const std::string& state
         load.addParam("filename", StateText::getParameter(reader, fileParameter));
     results.loadText_ = StateText::write({reader}) +
                         "DATA READER:\n  Open in New View = false\n  Append Results = true\nEND\n" + load.getZAQ();
-    if (!inNewView.empty())
-        results.loadText_ += "DATA READER:\n  " + (newViewParameter + (" = " + inNewView)) + "\nEND\n";
+    for (const auto& [parameter, value] : {std::pair(newViewParameter, inNewView), {appendParameter, appends}})
+        if (!value.empty())
+            results.loadText_ += "DATA READER:\n  " + (parameter + (" = " + value)) + "\nEND\n";
     return results;
 }
 
@@ -141,6 +146,8 @@ void StateResults::load() const {
         ZAQCoreAPI::instance()->processZAQ(loadText_, zaqUpdateNormal);
         if (!DataReader::getDI())
             throw data::error(UserMsg("The state was not read: its results could not be loaded."));
+        if (CaseObjects::findCase(activeCase_)) // several may show the same file
+            CaseUpdates::activateCase(activeCase_);
     }
     for (const ZAQObject* loaded : CaseObjects::getCases()) {
         const auto timestep = platformTimesteps_.find(loaded->getValue(platformParameter));
