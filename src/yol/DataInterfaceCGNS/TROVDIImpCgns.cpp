@@ -5,6 +5,7 @@
 #include "yol/DataInterfaceCGNS/CgnsJoints.h"
 #include "yol/DataInterfaceCGNS/CgnsModule.h"
 #include "yol/DataInterfaceCGNS/CgnsRind.h"
+#include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
@@ -608,7 +609,8 @@ trovdi::DIJoints TROVDIImpCgns::getJoints() const {
                                       vertices[i].second + int(zones[*donor].vertices()));
             if (!vertices.empty())
                 ofZones[z].pairs.push_back({domainPaths_[z], domainPaths_[*donor], std::move(vertices)});
-            else if (!patch.donorZone.empty() || patch.source == CgnsZone::Patch::Source::remainingFaces)
+            else if (!patch.donorZone.empty() ||
+                     (zones.size() > 1 && patch.source == CgnsZone::Patch::Source::remainingFaces))
                 ofZones[z].faceSets.emplace_back(domainPaths_[z], int(p + 1));
         }
     });
@@ -674,7 +676,7 @@ std::vector<std::string> TROVDIImpCgns::getPhases(int kind, const std::string&) 
 // Without the library, which loses track of a file that is open while it is asked about it.
 std::string CgnsModule::recognise(const std::string& file) const {
     std::string start(1 << 16, '\0');
-    std::ifstream stream(file, std::ios::binary);
+    std::ifstream stream = openInput(file);
     stream.read(start.data(), std::streamsize(start.size()));
     start.resize(size_t(stream.gcount()));
     const bool isDatabase =

@@ -17,6 +17,7 @@
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
+#include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/StringUtilities.h"
 
 #include <algorithm>
@@ -826,7 +827,7 @@ bool TROVDIImp5::updateFromResultsFile(const std::string& path) {
 
 std::string TROV5Module::recognise(const std::string& file) const {
     char start[5] = {};
-    std::ifstream(file, std::ios::binary).read(start, sizeof start);
+    openInput(file).read(start, sizeof start);
     if (std::string_view(start, sizeof start) != "*INFO")
         return "";
     try {

@@ -3,6 +3,7 @@
 #include "yol/DataHandling/Triplet.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
+#include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/StringUtilities.h"
 
 #include <fstream>
@@ -39,7 +40,7 @@ void CSVParser::parse() {
     nextName_.clear();
     part_ = Part::none;
     lineNumber_ = 0;
-    std::ifstream file(fileName_);
+    std::ifstream file = openInput(fileName_);
     if (!file)
         throw data::error(UserMsg("Cannot open the file '%1'.").arg(fileName_));
     for (std::string line; std::getline(file, line);) {

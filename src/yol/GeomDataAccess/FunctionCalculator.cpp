@@ -6,9 +6,9 @@
 #include "yol/Expressions/LocatorFunctions.h"
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
+#include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
-#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Units/UnitsConverter.h"
@@ -18,7 +18,6 @@
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
-#include <optional>
 #include <set>
 
 namespace yol {
@@ -128,13 +127,20 @@ LocatorFunction::Location kindOf(const Geometry& geometry) {
                                           : Location::point;
 }
 
+// Of surfaces and volumes: it has an area too, which for other volumes is that of their hull.
+bool isAssembly(const Geometry& geometry) {
+    const ZAQObject* region = ObjectDB::instance()->getObjectByPath(geometry.getName());
+    return geometry.getNumFaces() > 0 && region && StringUtilities::isInList(region->getValue("Dimensions"), "2");
+}
+
 void checkLocation(const std::vector<Geometry*>& geometries, const LocatorFunction& function,
                    const std::string& location) {
     using Location = LocatorFunction::Location;
     size_t points = 0;
     for (const Geometry* geometry : geometries) {
         points += geometry->getVertices().size();
-        const bool fits = function.location == Location::any || kindOf(*geometry) == function.location;
+        const bool fits = function.location == Location::any || kindOf(*geometry) == function.location ||
+                          (function.location == Location::surface && isAssembly(*geometry));
         if (!fits && !geometry->getVertices().empty())
             fail(UserMsg("Function '%1' cannot be used on location '%2'.").arg(function.name).arg(location));
     }
@@ -407,16 +413,17 @@ std::vector<GeometricZAQObject*> FunctionCalculator::findObjects(const LocatorCa
     for (ZAQObject* object : objects)
         if (auto* geometric = dynamic_cast<GeometricZAQObject*>(object); geometric && geometric->isA("geometry"))
             found.push_back(geometric);
+        else if (object)
+            std::ranges::copy(findDomainsOfGroup(object->getPath()), std::back_inserter(found));
     return found;
 }
 
 std::vector<Geometry*> FunctionCalculator::findGeometries(const LocatorCall& call) const {
     const std::vector<GeometricZAQObject*> objects = findObjects(call);
-    std::optional<std::vector<std::string>> domains;
-    if (domainLimiter_)
-        domains = domainLimiter_->getValidDomains(call.location);
+    const std::vector<std::string> cases = domainLimiter_ ? domainLimiter_->getCases(call.location) : Names();
     if (const std::string caseName = splitCaseLocator(call.location).first;
-        domains && domains->empty() && !caseName.empty())
+        domainLimiter_ && !caseName.empty() &&
+        std::ranges::none_of(cases, [](const std::string& path) { return ObjectDB::instance()->hasObject(path); }))
         fail(UserMsg("Case '%1' does not exist.").arg(caseName));
     if (objects.empty())
         fail(describeUnknownLocation(call.location));
@@ -426,8 +433,7 @@ std::vector<Geometry*> FunctionCalculator::findGeometries(const LocatorCall& cal
             std::string domain = geometry->getDomain();
             if (domain.empty() && !geometry->getParentDomains().empty()) // it lies across those of one case
                 domain = geometry->getParentDomains().front();
-            domain = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain);
-            if (domain.empty() || !domains || std::find(domains->begin(), domains->end(), domain) != domains->end())
+            if (domain.empty() || !domainLimiter_ || std::ranges::count(cases, getPathOfCase(domain)) > 0)
                 geometries.push_back(geometry);
         }
     return geometries;
@@ -458,8 +464,7 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
             standIns.empty() ? chooseLocation(*geometry, value, variables) : VarLocation::Vertex; // as differences lie
         WeightedPoints points(*geometry, location, standIns);
         // A solid has no velocity: such a domain has no part in the result.
-        const auto missing = std::find_if(variables.begin(), variables.end(),
-                                          [&](const std::string& name) { return !points.fetch(name); });
+        const auto missing = std::ranges::find_if_not(variables, [&](const auto& name) { return points.fetch(name); });
         if (missing != variables.end()) {
             absent = *missing;
             continue;

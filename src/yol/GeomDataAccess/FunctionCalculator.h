@@ -18,7 +18,8 @@ struct CalcDomainLimiterIF {
     virtual ~CalcDomainLimiterIF() = default;
     // The objects that a location means where one of the kind is asked for (ObjectNames.h).
     virtual std::vector<ZAQObject*> findLocations(const std::string& locator, const std::string& kind) = 0;
-    virtual std::vector<std::string> getValidDomains(const std::string& locator) = 0; // paths
+    virtual std::vector<std::string>
+    getCases(const std::string& locator) = 0; // their paths; an empty one without results
     // That case may be the difference of two others. Then differences stand in for the variables of the argument.
     virtual bool isDifference(const std::string& locator) = 0;
     virtual std::string getDifferenceOf(const std::string& variable) = 0; // "" when it has none

@@ -1,11 +1,12 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 
 #include "yol/DataHandling/Triplet.h"
-#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
+#include "yol/GeometricZAQ/ExpectedVariable.h"
 #include "yol/GeometricZAQ/GeometricInterfaces.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
@@ -112,6 +113,9 @@ std::vector<std::string> GeometricZAQObject::getDomainList() const {
     std::vector<std::string> domains;
     for (const auto& [domain, stored] : geometries_)
         domains.push_back(domain);
+    if (domains.empty()) // a domain's mesh lies in the data store
+        for (const Geometry* mesh : getGeometryInStorage())
+            domains.push_back(mesh->getDomain());
     return domains;
 }
 
@@ -370,6 +374,8 @@ void GeometricZAQObject::geometrySchedulerFired() {
 }
 
 void GeometricZAQObject::colourSchedulerFired() {
+    if (getColourMode() == "Variable")
+        expectVariable(*this, "Colour Variable");
     localRanges_.clear();
     renderNeed_ = std::max<int>(renderNeed_, attributes);
 }
@@ -421,9 +427,9 @@ void GeometricZAQObject::applyColours(GraphicObject& graphic, const std::string&
         return;
     Variable* variable = getVariable(name, domain);
     if (!variable) {
-        // The other domains may have it: this one is drawn in the colour of undefined values.
-        ErrorReporter::instance().reportError(ErrorMsg(
-            describeUnknownVariable(name, UserMsg("Couldn't find variable %1.").arg(name)), errorType::warning));
+        if (getVariable(name).empty()) // else this domain is drawn in the colour of undefined values
+            Shortfalls::report(
+                {describeUnknownVariable(name, UserMsg("Couldn't find variable %1.").arg(name)), errorType::warning});
         graphic.setColourMode("Constant");
         return;
     }

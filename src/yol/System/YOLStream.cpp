@@ -2,6 +2,7 @@
 
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
+#include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/Utf8.h"
 
 #include <fcntl.h>
@@ -20,7 +21,7 @@ YOLStream::YOLStream(const std::string& path, int mode, bool) : YOLStream() {
 }
 
 void YOLStream::fail(const std::string& text, int error, const CodePlace& place) const {
-    throw file::error(UserMsg(text).arg(path_).arg(std::generic_category().message(error)), place);
+    throw file::error(UserMsg(text).arg(path_).arg(describeFileError(error)), place);
 }
 
 void YOLStream::openWith(const std::string& path, int flags) {

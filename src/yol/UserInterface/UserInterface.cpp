@@ -122,6 +122,7 @@ UserInterface::Result UserInterface::guard(const std::function<void()>& work) {
 UserInterface::Result UserInterface::execute(const std::string& zaq, std::optional<ZAQInterface::Step> step) {
     if (isBrokenOff_)
         return Result::interrupted;
+    const WarningsOnce warningsOnce;
     Shortfalls::tolerate();
     const unsigned errorsBefore = ErrorReporter::instance().getErrorCount();
     const std::shared_ptr<void> scope = scopeHook_ ? scopeHook_(zaq) : nullptr;
@@ -141,6 +142,7 @@ UserInterface::Result UserInterface::execute(const std::string& zaq, std::option
         result = Result::failed;
     else if (result == Result::ok)
         result = guard([] { Shortfalls::requireNone(); });
+    guard([] { Shortfalls::settleDoubts(""); });
     if (ChangeJournal::instance().size() > 0)
         objectsChanged();
     commandEnded();

@@ -1,6 +1,7 @@
 #include "yol/Utilities/XMLSAXDocument.h"
 
 #include "yol/Error/UserMsg.h"
+#include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/StringUtilities.h"
 
 #include <expat.h>
@@ -24,7 +25,7 @@ class Reader {
     Reader& operator=(const Reader&) = delete;
 
     void read(const std::string& path) {
-        const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(std::fopen(path.c_str(), "rbe"), std::fclose);
+        const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(openStream(path, O_RDONLY), std::fclose);
         if (!file)
             throw file::error(fileMessage(path, errno));
         const std::unique_ptr<XML_ParserStruct, void (*)(XML_Parser)> parser(XML_ParserCreate(nullptr), XML_ParserFree);
@@ -67,7 +68,7 @@ class Reader {
 
   private:
     static UserMsg fileMessage(const std::string& path, int error) {
-        return UserMsg("Cannot read the file '%1': %2.").arg(path).arg(std::generic_category().message(error));
+        return UserMsg("Cannot read the file '%1': %2.").arg(path).arg(describeFileError(error));
     }
 
     template <class Action>

@@ -3,6 +3,7 @@
 #include "ogl/proto/ViewerIF.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/GraphicObject.h"
@@ -528,8 +529,8 @@ bool GraphicSender::sendOverlay() {
 }
 
 std::vector<uint8_t> GraphicSender::readPicture(const std::string& path) {
-    std::ifstream file(path, std::ios::binary | std::ios::ate);
-    const std::streamoff size = file ? static_cast<std::streamoff>(file.tellg()) : -1;
+    std::ifstream file = openInput(path);
+    const std::streamoff size = file.seekg(0, std::ios::end).tellg(); // -1 on failure
     std::vector<uint8_t> bytes;
     if (size > 0 && static_cast<size_t>(size) <= largestTexture) {
         bytes.resize(static_cast<size_t>(size));

@@ -5,6 +5,7 @@
 #include "yol/Exception/Exceptions.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Utilities/HtmlFilter.h"
+#include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ConvertibleObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -21,7 +22,7 @@ namespace {
 // By its first bytes, whatever its name says.
 bool isPicture(const std::string& path) {
     std::string start(8, ' ');
-    if (!YOLFile::isRegularFile(path) || !std::ifstream(path, std::ios::binary).read(start.data(), std::ssize(start)))
+    if (!openInput(path).read(start.data(), std::ssize(start)))
         return false;
     const bool isBitmap = start.starts_with("BM") && start[6] == 0 && start[7] == 0;
     return isBitmap || start.starts_with("\x89PNG") || start.starts_with("\xff\xd8\xff") || start.starts_with("GIF8");

@@ -27,8 +27,8 @@ struct NamePlace {
 //
 // Null for what doesn't exist. A path or type may lead to an object of another kind: the caller tells the user.
 //
-// What a parameter asks for stands in its type's rules ("Refers To"), what a function on
-// a location asks for in its table (LocatorFunctions.h).
+// What a parameter asks for stands in its type's rules ("Refers To"), what a function on a location asks for in the
+// table of LocatorFunctions.cpp.
 ZAQObject* findNamedObject(const std::string& text, const NamePlace& place = {});
 
 // The same where several cases stand side by side: a name that means a part of the results means that of each case.

@@ -48,6 +48,7 @@ void ReadSessionExecutor::runLines(const Names& lines, const std::string& file, 
             core.processZAQ(updated, zaqUpdateNormal);
             isDone = true;
             Shortfalls::requireNone();
+            Shortfalls::settleDoubts(UserMsg("%1, line %2: ").arg(file).arg(line));
             linesBefore += countLines(statement);
             begin = reader.position();
         }

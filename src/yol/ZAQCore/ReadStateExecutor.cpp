@@ -74,6 +74,7 @@ void ReadStateExecutor::processContents(Names& lines, const std::string& file) {
     }
     finishStateLoad();
     Shortfalls::tolerate(); // what could not be made is left out, and the rest is shown
+    Shortfalls::forgetDoubts();
     ZAQInterface::instance()->clearUndoStacks();
 }
 

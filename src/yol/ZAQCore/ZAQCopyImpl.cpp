@@ -86,14 +86,12 @@ void CopyExecutor::invoke(const Names& tokens) {
         from = original->getPath();
         if (!to.empty() && to.find_first_of("/:") == std::string::npos)
             to = original->getParentPath() + "/" + original->getType() + ":" + to;
+        if (findNamedObject(to))
+            throw zaq::invalid(UserMsg("'%1' cannot be copied to '%2': that exists already.").arg(from).arg(to));
+        if (!to.empty() && !isUsersOwn(to)) // nobody could delete it
+            throw zaq::invalid(UserMsg("Parts of the results and of the program cannot be copied: '%1'.").arg(from));
     }
     ZAQCoreAPI& core = *ZAQCoreAPI::instance();
-    if (core.getObjectByPath(to))
-        throw zaq::invalid("CopyExecutor", "invoke",
-                           UserMsg("'%1' cannot be copied to '%2': that exists already.").arg(from).arg(to));
-    if (core.getObjectByPath(from) && !isUsersOwn(to)) // nobody could delete it
-        throw zaq::invalid("CopyExecutor", "invoke",
-                           UserMsg("Parts of the results and of the program cannot be copied: '%1'.").arg(from));
     core.processZAQ(ZAQCopyImpl::obtainCopyZAQ({tokens.front(), "from=" + from, "to=" + to},
                                                *ZAQCoreTreeAndLeafModel::create(&core)),
                     zaqUpdateNormal);

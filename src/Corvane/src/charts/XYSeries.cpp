@@ -9,11 +9,14 @@
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "yol/ApplicationSupport/Preferences.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Expressions/UnknownNames.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Utilities/FloatUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectDB.h"
 
 namespace yol {
 
@@ -22,8 +25,9 @@ std::vector<LocationPart> getPartsForLine(const ChartSeriesZAQObject& series, co
         return {};
     for (const std::string& name : StringUtilities::stringToVector(series.getSource(), ',')) {
         if (!existsAsLocation(name))
-            reportChartWarning(
-                UserMsg("The location '%1' of the series '%2' does not exist.").arg(name).arg(series.getName()));
+            Shortfalls::report(
+                {UserMsg("The location '%1' of the series '%2' does not exist.").arg(name).arg(series.getName()),
+                 errorType::warning});
     }
     return getLocationParts(series.getSource(), line.getCase(), series.getKindOfLocation());
 }
@@ -37,10 +41,19 @@ std::string getVariableForLine(const std::string& variable, const ChartLineZAQOb
 
 void reportMissingVariable(const std::string& variable, const ChartSeriesZAQObject& series,
                            const ChartLineZAQObject& line) {
-    reportChartWarning(SystemMsg("No data exists for variable '%1' specified in the series '%2', line '%3'.")
-                           .arg(variable)
-                           .arg(series.getName())
-                           .arg(line.getName()));
+    const SystemMsg text = SystemMsg("No data exists for variable '%1' specified in the series '%2', line '%3'.")
+                               .arg(variable)
+                               .arg(series.getName())
+                               .arg(line.getName());
+    reportChartWarning(text);
+    // A chart that is written says so by itself.
+    Shortfalls::doubt(series.getPath(), [path = series.getPath(), variable, text]() -> std::optional<ErrorMsg> {
+        const auto* now = dynamic_cast<const ChartSeriesZAQObject*>(ObjectDB::instance()->getObjectByPath(path));
+        const auto names = [&](const char* parameter) { return now->getSetting(parameter) == variable; };
+        if (!now || !isUnknownVariable(variable) || !(names("Chart X Variable") || names("Chart Y Variable")))
+            return std::nullopt;
+        return ErrorMsg(text, errorType::warning);
+    });
 }
 
 void throwWhenChartIsStopped() {

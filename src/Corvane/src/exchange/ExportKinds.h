@@ -33,5 +33,6 @@ bool hasPhases(const GeometricZAQObject& location, PhaseKind kind);
 [[noreturn]] void refuseExport(const UserMsg& reason, const CodePlace& place = CodePlace::current()); // data::invalid
 [[noreturn]] void refuseValue(const std::string& parameter, const std::string& value);
 void warnOfExport(const UserMsg& message, int type = errorType::warning, const CodePlace& place = CodePlace::current());
+void reportMissingInExport(const UserMsg& message); // what was asked for; ends a batch run
 
 } // namespace yol

@@ -1,6 +1,6 @@
 #include "Corvane/src/regions/PostDomainNameListParser.h"
 
-#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
@@ -31,7 +31,7 @@ std::string getGroupName(const std::string& entry) {
 }
 
 void reportMissingGroup(const std::string& group, const CodePlace& place = CodePlace::current()) {
-    ErrorReporter::instance().reportError(
+    Shortfalls::report(
         {UserMsg("Domain List references non-existent domain group '%1'.\nReplacing with 'All Domains'.").arg(group),
          errorType::warning, place});
 }

@@ -6,6 +6,7 @@
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/System/YOLFile.h"
+#include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/StringUtilities.h"
 
 #include <fstream>
@@ -57,7 +58,7 @@ bool waitForSolver(const std::string& runDirectory) {
 
 // Empty when the solver has named none yet.
 std::string getLatestResultsFile(const std::string& runDirectory) {
-    std::ifstream file(runDirectory + monitorFile);
+    std::ifstream file = openInput(runDirectory + monitorFile);
     std::string latest;
     for (std::string line; std::getline(file, line);)
         if (const std::string_view name = StringUtilities::trimmed(line); !name.empty())

@@ -40,8 +40,13 @@ void ScatterToNode::scatter() {
         addElements(domain);
         turnIntoSymmetryPlanes(domain);
     });
+    std::set<std::string> all;
+    for (const auto& [path, domain] : domains_)
+        all.insert(path);
+    for (const FinishedDomain& domain : finished_)
+        all.insert(domain.mesh->getName());
     for (auto& [path, domain] : domains_) {
-        addRind(domain);
+        addRind(domain, all);
         if (!ignoresFaceValues)
             addBoundaries(domain);
     }
@@ -83,15 +88,10 @@ void ScatterToNode::addElements(Domain& domain) {
     domain.levels.assign(domain.sums.size(), -1);
 }
 
-void ScatterToNode::addRind(Domain& domain) const {
+void ScatterToNode::addRind(Domain& domain, const std::set<std::string>& neighbours) const {
     const auto* source = dynamic_cast<const trovdi::DIRindSource*>(&results_);
     if (!source)
         return;
-    std::set<std::string> neighbours;
-    for (const auto& [path, other] : domains_)
-        neighbours.insert(path);
-    for (const FinishedDomain& other : finished_)
-        neighbours.insert(other.mesh->getName());
     trovdi::DIRindValues rind;
     const std::string &name = domain.variable->getName(), &path = domain.mesh->getName();
     if (const int code = source->readRind(name, path, neighbours, rind); code != 0)

@@ -33,7 +33,7 @@ class ScatterToNode {
     template <class F>
     void forDomains(F work);
     static void addElements(Domain& domain);
-    void addRind(Domain& domain) const;
+    void addRind(Domain& domain, const std::set<std::string>& neighbours) const;
     static void turnIntoSymmetryPlanes(Domain& domain);
     void addBoundaries(Domain& domain) const;
     void combineSharedNodes();

@@ -12,6 +12,7 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Units/UnitsConverter.h"
+#include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
@@ -34,7 +35,7 @@ void warn(const UserMsg& message, const CodePlace& place = CodePlace::current())
 // --- The file
 
 void appendRecord(const std::string& file, const std::string& record) {
-    std::ifstream old(file);
+    std::ifstream old = openInput(file);
     if (!old && YOLFile::exists(file))
         throw file::error(UserMsg("Cannot read the file '%1'.").arg(file));
     std::string text;

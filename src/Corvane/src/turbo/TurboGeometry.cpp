@@ -34,7 +34,7 @@ Variable* TurboGeometry::getVariable(const std::string& name, bool isExpression,
         if (exactSpan)
             places.span = FloatYOLVectorConcrete(places.span.size(), *exactSpan);
     }
-    return keep(name, TurboVariables::makeValues(*entry, getDomain(), getVertices(), places.streamwise, places.span));
+    return keep(name, TurboVariables::makeValues(*entry, getDomain(), *this, places.streamwise, places.span));
 }
 
 Variable* TurboGeometry::keep(const std::string& name, std::unique_ptr<Variable> values) {

@@ -38,30 +38,6 @@ std::string getCaseNameOf(std::string locator) {
     return PostWylLocatorsIF::parseLocatorForCase(locator, caseName) ? caseName : getScopeCaseName();
 }
 
-// The paths of the cases that count for a function on a location; an empty one where there are no results.
-Names getCasesMeant(const std::string& locator) {
-    if (const std::string own = getPathOfCase(locator); !own.empty()) // a path means itself
-        return {own};
-    Names paths;
-    for (const std::string& name : StringUtilities::stringToVector(getCaseNameOf(locator), ','))
-        paths.push_back(resolveComparisonCaseName(name, true));
-    if (!paths.empty())
-        return paths;
-    const std::string active = getActiveCasePath();
-    if (CaseObjects::getCases().size() < 2)
-        return {active};
-    // Perhaps only another case has it.
-    auto* object = dynamic_cast<GeometricZAQObject*>(PostWylLocatorsIF::findLocation(locator, ""));
-    std::string own = object ? getPathOfCase(object->getPath()) : active;
-    if (object && own.empty()) {
-        object->getGeometry(); // builds what is hidden
-        for (const std::string& domain : object->getDomainList())
-            if (const std::string path = getPathOfCase(domain); own.empty() || path == active)
-                own = path;
-    }
-    return {own.empty() ? active : own};
-}
-
 // Once for each active case: what is made of such numbers changes with it.
 void warnOfActiveCase(const std::string& location, const std::string& path) {
     static std::uint64_t told = 0;
@@ -70,8 +46,7 @@ void warnOfActiveCase(const std::string& location, const std::string& path) {
         std::exchange(told, active->getSerial()) == active->getSerial())
         return;
     ErrorReporter::instance().reportError(
-        {"PostCalcDomainLimiter", "findLocations",
-         UserMsg("Several cases are loaded. An expression that names none, as for '%1', means the active one, '%2'. "
+        {UserMsg("Several cases are loaded. An expression that names none, as for '%1', means the active one, '%2'. "
                  "'CASE:NAME.%1' means another.")
              .arg(location)
              .arg(active->getName()),
@@ -112,8 +87,9 @@ std::shared_ptr<const ExpressionDef> PostExpressionServer::getExpression(const s
     for (const std::string& candidate : candidates)
         if (const std::string definition = getCaseExpression(name, candidate); !definition.empty())
             return std::make_shared<ExpressionDef>(ExpressionDef{name, definition, ""});
-    ErrorReporter::instance().reportError(
-        {SystemMsg("Expression '%1' is not defined for case '%2'.").arg(name).arg(caseName), errorType::warning});
+    if (ExpressionScope::getDomain().empty()) // else what uses it is undefined in that domain
+        ErrorReporter::instance().reportError(
+            {SystemMsg("Expression '%1' is not defined for case '%2'.").arg(name).arg(caseName), errorType::warning});
     return nullptr;
 }
 
@@ -123,10 +99,33 @@ std::string PostExpressionServer::getCaseExpression(const std::string& expressio
     return results ? results->getExpressionDefinition(expression) : "";
 }
 
+std::vector<std::string> PostCalcDomainLimiter::getCases(const std::string& locator) {
+    if (const std::string own = getPathOfCase(locator); !own.empty()) // a path means itself
+        return {own};
+    Names paths;
+    for (const std::string& name : StringUtilities::stringToVector(getCaseNameOf(locator), ','))
+        paths.push_back(resolveComparisonCaseName(name, true));
+    if (!paths.empty())
+        return paths;
+    const std::string active = getActiveCasePath();
+    if (CaseObjects::getCases().size() < 2)
+        return {active};
+    // Perhaps only another case has it.
+    auto* object = dynamic_cast<GeometricZAQObject*>(PostWylLocatorsIF::findLocation(locator, ""));
+    std::string own = object ? getPathOfCase(object->getPath()) : active;
+    if (object && own.empty()) {
+        object->getGeometry(); // builds what is hidden
+        for (const std::string& domain : object->getDomainList())
+            if (const std::string path = getPathOfCase(domain); own.empty() || path == active)
+                own = path;
+    }
+    return {own.empty() ? active : own};
+}
+
 std::vector<ZAQObject*> PostCalcDomainLimiter::findLocations(const std::string& locator, const std::string& kind) {
     std::string location = locator, caseName;
     PostWylLocatorsIF::parseLocatorForCase(location, caseName);
-    const Names cases = getCasesMeant(locator);
+    const Names cases = getCases(locator);
     if (getPathOfCase(locator).empty() && getCaseNameOf(locator).empty())
         warnOfActiveCase(locator, cases.front());
     std::vector<ZAQObject*> found;
@@ -135,17 +134,6 @@ std::vector<ZAQObject*> PostCalcDomainLimiter::findLocations(const std::string& 
             object && std::ranges::count(found, object) == 0)
             found.push_back(object);
     return found;
-}
-
-std::vector<std::string> PostCalcDomainLimiter::getValidDomains(const std::string& locator) {
-    const Names cases = getCasesMeant(locator);
-    std::vector<std::string> domains;
-    for (const ZAQObject* domain : ObjectDB::instance()->getAllObjectsByType("DOMAIN"))
-        if (std::ranges::any_of(cases, [&](const std::string& path) {
-                return !path.empty() && domain->getPath().starts_with(path) && domain->getPath()[path.size()] == '/';
-            }))
-            domains.push_back(domain->getPath());
-    return domains;
 }
 
 bool PostCalcDomainLimiter::isDifference(const std::string& locator) {

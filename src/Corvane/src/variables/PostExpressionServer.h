@@ -25,7 +25,7 @@ class PostExpressionServer : public ExpressionServer, public FunctionCalculator:
 class PostCalcDomainLimiter : public CalcDomainLimiterIF {
   public:
     std::vector<ZAQObject*> findLocations(const std::string& locator, const std::string& kind) override;
-    std::vector<std::string> getValidDomains(const std::string& locator) override;
+    std::vector<std::string> getCases(const std::string& locator) override;
     bool isDifference(const std::string& locator) override;
     std::string getDifferenceOf(const std::string& variable) override;
     std::pair<std::string, std::string> getInComparedCases(const std::string& locator) override;

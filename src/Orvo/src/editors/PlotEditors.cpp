@@ -22,7 +22,8 @@ Rows addSampledLocations(const FormBuilder& form, const QStringList& categories)
     const Rows geometry = form.tab("Geometry");
     addDomains(geometry);
     const Rows definition = geometry.group("Definition");
-    addLocations(definition, "Location List", "Locations", {.categories = categories, .multiple = true});
+    addLocations(definition, "Location List", "Locations",
+                 {.categories = categories, .multiple = true, .forPlot = true});
     addSamplingMethod(definition, "Locator Sampling Method", "Sampling", samplingMethods);
     addSamplingNumbers(definition, valueOf("Locator Sampling Method"), true);
     return definition;
@@ -51,7 +52,7 @@ Row addSamplingMethod(const Rows& rows, const QString& name, const QString& labe
     return row.rule([=, &combo = row.as<ComboParamWgt>()](const Values& values) {
         const bool isRestricted = hasPointsWithoutFaces(values);
         combo.setChoices(isRestricted ? forPoints : methods);
-        if (!values.isEdit() && engine().doesObjectExist(values.objectPath()))
+        if (!values.isEdit() && !values.freshStart())
             return;
         if (isRestricted && std::ranges::count(forPoints, values[name], &Choice::value) == 0) {
             *displaced = {values[name], values.objectPath()};
@@ -94,7 +95,8 @@ void contourForm(const FormBuilder& form) {
     const Condition hasValueList = is("Contour Range", "Value List");
     const Rows geometry = form.tab("Geometry");
     addDomains(geometry);
-    addLocations(geometry, "Location List", "Locations", {.categories = {"surface"}, .multiple = true});
+    addLocations(geometry, "Location List", "Locations",
+                 {.categories = {"surface"}, .multiple = true, .forPlot = true});
     addVariable(geometry, "Colour Variable");
     addVariableRange(geometry, {.variable = variable, .type = "Contour Range"});
     const Row levels = geometry.add<ValueListParamWgt>("Value List").shownIf(hasValueList);

@@ -22,8 +22,11 @@ struct Place {
     double (*readPressure)(const std::string& name); // where the name leads
 };
 
+double read(const std::string& expression) {
+    return ExpressionEvaluator::evalSingleValue(expression, "").getVal();
+}
 double pressureAt(const std::string& location) {
-    return ExpressionEvaluator::evalSingleValue("areaAve(Pressure)@" + location, "").getVal();
+    return read("areaAve(Pressure)@" + location);
 }
 void run(const std::string& text) {
     ZAQCoreAPI::instance()->processZAQ(text, zaqUpdateNormal);
@@ -45,6 +48,32 @@ const Place places[] = {
      [](const std::string& name) {
          run("SURFACE GROUP:Group\n  Location List = " + name + "\nEND\n");
          return pressureAt("Group");
+     }},
+    {"contours",
+     [](const std::string& name) {
+         run("CONTOUR:Bands\n  Location List = " + name + "\nEND\n");
+         return pressureAt("Bands");
+     }},
+    {"point clouds",
+     [](const std::string& name) {
+         run("POINT CLOUD:Dots\n  Location List = " + name + "\nEND\n");
+         return read("ave(Pressure)@Dots");
+     }},
+    {"extremes",
+     [](const std::string& name) {
+         run("POINT:Top\n  Option = Variable Maximum\n  Variable = Pressure\n  Location = " + name + "\nEND\n");
+         return read("probe(Pressure)@Top");
+     }},
+    {"moved surfaces",
+     [](const std::string& name) {
+         run("USER SURFACE:Copy\n  Option = Offset From Surface\n  Surface Name = " + name +
+             "\n  Offset Distance = 0 [m]\nEND\n");
+         return pressureAt("Copy");
+     }},
+    {"the user's variables",
+     [](const std::string& name) {
+         run("USER SCALAR VARIABLE:There\n  Expression = 0 * Pressure + areaAve(Pressure)@" + name + "\nEND\n");
+         return read("maxVal(There)@Inlet");
      }},
     {"charts", [](const std::string& name) { return pressureAt(getLocationParts(name, "").at(0).object->getPath()); }},
     {"exports", [](const std::string& name) { return pressureAt(extractLocationList(name).at(0)->getPath()); }},
@@ -165,6 +194,9 @@ TEST_F(SharedNames, APlotMayBeCalledLikeItsVariableOrPlace) {
     EXPECT_TRUE(has(read("a.cst"), "CONTOUR:Pressure"));
     EXPECT_FALSE(has(read("a.cst"), "VARIABLE:Pressure"));
     EXPECT_NEAR(pressureAt("Inlet"), 100, 1e-3);
+    for (const char* parameter : {"Base Units", "Recipe"}) // the window's lists of variables
+        EXPECT_EQ(answerDatabaseQuery(std::string("valuename\tPressure\t") + parameter),
+                  answerDatabaseQuery(std::string("value\t/SCALAR VARIABLE:Pressure\t") + parameter));
     run("USER SCALAR VARIABLE:Twice\n  Expression = 2 * X\nEND\nCONTOUR:Twice\n  Location List = Outlet\n"
         "  Colour Variable = Twice\nEND\n> delete Pressure, Twice\n");
     EXPECT_TRUE(exists("/USER SCALAR VARIABLE:Twice"));

@@ -6,6 +6,8 @@
 #include "yol/DataInterfaceCGNS/tests/CgnsBlockGrid.h"
 #include "yol/GeomDataAccess/FunctionCalculator.h"
 
+#include <numbers>
+
 using namespace yol;
 using namespace yol::cgnsNodes;
 
@@ -102,6 +104,46 @@ TEST_F(CgnsBlocks, HaveTheSameValuesAtTheirJointsAsAWholeMesh) {
     }
 }
 
+// As around a wing: the first cells of the block lie beside its last.
+TEST_F(CgnsBlocks, CloseToARing) {
+    Reals xyz[3], pressure;
+    for (int v = 0; v < 9 * 2 * 2; ++v) {
+        const double angle = v % 9 % 8 * std::numbers::pi / 4, radius = 1 + v / 9 % 2;
+        xyz[0].push_back(radius * std::cos(angle));
+        xyz[1].push_back(radius * std::sin(angle));
+        xyz[2].push_back(v / 18);
+    }
+    for (int cell = 0; cell < 8; ++cell)
+        pressure.push_back(10 * cell);
+    const Node first{"PointRange", "IndexRange_t", Ints{1, 1, 1, 1, 2, 2}},
+        last{"PointRange", "IndexRange_t", Ints{9, 1, 1, 9, 2, 2}};
+    const auto asDonor = [](Node range) {
+        range.name = "PointRangeDonor";
+        return range;
+    };
+    for (const bool hasPairs : {true, false}) {
+        Nodes joints = {{"Begin", "GridConnectivity1to1_t", "Ring", {first}},
+                        {"End", "GridConnectivity1to1_t", "Ring", {last}}};
+        if (hasPairs) {
+            joints[0].children.push_back(asDonor(last));
+            joints[1].children.push_back(asDonor(first));
+        }
+        const std::string path = folder + (hasPairs ? "pairs.cgns" : "sides.cgns");
+        writeFile(path, {base("Base", 3,
+                              {with(zone("Ring", {9, 2, 2, 8, 1, 1, 0, 0, 0},
+                                         {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]),
+                                          array("CoordinateZ", xyz[2])}),
+                                    {solution("Values", {location("CellCenter"), array("Pressure", pressure)}),
+                                     {"Joints", "ZoneGridConnectivity_t", {}, joints}})})});
+        run("> load filename=" + path + "\n");
+        forNodes("Pressure", [&](const Triplet& at, float value) {
+            if (at[0] > 0 && at[1] == 0) {
+                EXPECT_NEAR(value, 35, 1e-3) << hasPairs;
+            }
+        });
+    }
+}
+
 TEST_F(CgnsBlocks, TakeOverValuesThatStandAtTheVerticesOfTheirNeighbours) {
     open({.blocks = {2, 1, 1}, .finished = {2}});
     for (const char* first : {"Block 1", "Block 2"}) {
@@ -133,5 +175,38 @@ TEST_F(CgnsBlocks, HaveOneGradientAtAJoint) {
             for (const auto& [at, values] : gradients)
                 EXPECT_EQ(values.size(), 1u) << component << " at " << at[0] << " " << at[1] << " " << at[2];
         }
+    }
+}
+
+// Not even the time of the file that holds the values tells that they are others.
+TEST_F(CgnsBlocks, ShowTheNewValuesOfALinkedFile) {
+    const auto writeValues = [&](int container, double pressure) {
+        const std::string path = folder + "values.cgns";
+        BlockGrid grid{.blocks = {1, 1, 1}, .cells = {9, 9, 9}};
+        grid.pressure = [=](double, double, double) { return pressure; };
+        std::error_code isNew;
+        const auto before = std::filesystem::last_write_time(path, isNew);
+        writeFile(path, {base("Base", 3, grid.makeZones())}, container);
+        if (!isNew)
+            std::filesystem::last_write_time(path, before);
+    };
+    for (const int container : {CGIO_FILE_HDF5, CGIO_FILE_ADF}) {
+        std::filesystem::remove(folder + "values.cgns");
+        writeValues(container, 1);
+        Nodes zones = BlockGrid{.blocks = {1, 1, 1}, .cells = {9, 9, 9}}.makeZones();
+        for (Node& part : zones[0].children)
+            if (part.label == "FlowSolution_t")
+                part = {part.name, "", "/Base/Block 1/" + part.name, {}, "values.cgns"};
+        const std::string path = folder + "links.cgns";
+        writeFile(path, {base("Base", 3, zones)}, container);
+        for (const double pressure : {1, 2, 3}) {
+            writeValues(container, pressure);
+            run("> load filename=" + path + "\n");
+            forNodes("Pressure", [&](const Triplet&, float value) { ASSERT_EQ(value, float(pressure)); });
+            EXPECT_TRUE(errors.empty()) << errors.front();
+        }
+        writeValues(container, 4);
+        run("> load timestep=-1\n");
+        forNodes("Pressure", [&](const Triplet&, float value) { ASSERT_EQ(value, 4.f); });
     }
 }

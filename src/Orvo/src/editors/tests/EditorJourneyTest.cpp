@@ -86,6 +86,19 @@ TEST(Editors, MakeEveryOtherKindOfObjectWithItsFirstSettings) {
     }
 }
 
+TEST(Editors, StartPlotsWhereThereIsSomethingToSee) {
+    User user("duct");
+    user.menu("Insert", "Vector").name("Arrows");
+    EXPECT_EQ(user.read("Locations"), "Inlet");
+    user.press("Apply").send("PLANE:Cut\nX = 1 [m]\nEND\nPLANE:Beside\nX = 9 [m]\nEND\n");
+    for (const auto& [plot, label] :
+         {std::pair("Vector", "Locations"), {"Contour", "Locations"}, {"Streamline", "Start From"}}) {
+        user.menu("Insert", plot).name(QString("My ") + plot);
+        EXPECT_EQ(user.read(label), "Cut") << plot;
+        user.press("Apply");
+    }
+}
+
 TEST(Editors, KeepWhatWasTypedWhenItIsRefused) {
     User user("duct");
     user.menu("Insert", "Location", "Plane").name("Cut").type("X", "abc").press("Apply");
@@ -151,9 +164,18 @@ TEST(Editors, TellWhatNumbersAreAllowedAndStartWithinTheRange) {
     EXPECT_EQ(user.read("Min") + "," + user.read("Max"), "100,120");
     user.type("Min", "130").press("Apply");
     expectOneMessage(user, "'Min' must not be larger than 'Max'");
+    user.type("Min", "105").press("Apply").type("Min", "130").press("Apply"); // alone
+    expectOneMessage(user, "'Min' must not be larger than 'Max'");
     user.type("Min", "105").press("Apply").choose("Range", "Global").choose("Range", "User Specified");
     EXPECT_EQ(user.read("Min"), "105");
     user.press("Reset");
+
+    user.tab("Geometry").type("Value", "115").press("Apply").press("Default");
+    EXPECT_EQ(user.read("Value"), "110");
+    user.send("USER SCALAR VARIABLE:Flat\nExpression = 0*Pressure + 7.25 [Pa]\nEND\n").press("Reset");
+    user.menu("Insert", "Location", "Isosurface").name("Even").choose("Variable", "Flat");
+    EXPECT_EQ(user.read("Value"), "7.25");
+    edit(user, "/ISOSURFACE:Level").press("Discard");
 
     user.perform([] {
         engine().sendZAQ(

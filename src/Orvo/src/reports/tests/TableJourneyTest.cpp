@@ -20,7 +20,7 @@ TEST(TableCell, KeepsAnyInputAndMendsDamagedFields) {
     EXPECT_EQ(TableCellData::fromStateText(cell.stateText()).input, cell.input);
     cell = TableCellData::fromStateText("\"2\", True, False, False, Up, False, 9, Font Name, 0|x, %s%n, False, red");
     EXPECT_EQ(cell.stateText().toStdString(),
-              "\"2\", True, False, False, Left, False, 3, Font Name, 1|1, %10.3e, False, ffffff, 000000, True");
+              "\"2\", True, False, False, Left, False, 0, Font Name, 1|1, %10.3e, False, ffffff, 000000, true");
 }
 
 TEST(Tables, ShowLiveValuesAndTellOfWrongOnesOnce) {
@@ -71,6 +71,11 @@ TEST(Tables, WhatIsTypedIntoAMergedBlockBelongsToIt) {
     user.type("A2", "in the line\n").press("Save Table").chooseFile("t.csv");
     EXPECT_EQ(user.contents("t.csv").count("the line"), 1);
     EXPECT_EQ(engine().getObjectParamsByPath(cells).size(), 2u);
+
+    user.enter("F1", "Heading").selectCells("E1", "G1").press("Merge Cells"); // begun at an empty cell
+    EXPECT_EQ(user.shown("E1"), "Heading");
+    user.selectCells("E3", "F4").press("Merge Cells");
+    EXPECT_EQ(user.grid().rowSpan(2, 4), 2);
 }
 
 TEST(Tables, KeepTheirFormatsInFilesAndShareTheClipboard) {
@@ -85,7 +90,7 @@ TEST(Tables, KeepTheirFormatsInFilesAndShareTheClipboard) {
     pickColour(user, "Set Text Color", Qt::blue);
     const QString title =
         "\"Title &zhash;1\", True, True, True, Center, True, 1, Font Name, 1|2, %10.3e, True, ffff00, "
-        "0000ff, True";
+        "0000ff, true";
     EXPECT_EQ(user.value(cells, "A1").toStdString(), title.toStdString());
 
     user.selectCells("A1", "B2").press("Cut");
