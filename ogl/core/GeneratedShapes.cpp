@@ -1,6 +1,7 @@
 #include "ogl/core/GeneratedShapes.h"
 
 #include "ogl/core/FaceList.h"
+#include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <fstream>
@@ -115,7 +116,7 @@ Shapes pointerShape() {
 // Each list follows its length, an item a line: vertices, segments, faces. The number of all corners stands before the
 // faces. Vertices count from 0; "#" begins a line of comment.
 Shapes ReadObjFile(const std::string& path) {
-    std::ifstream file(path);
+    std::ifstream file = yol::openInput(path);
     const auto nextLine = [&] {
         std::string line;
         while (std::getline(file, line) && (line.starts_with('#') || line.find_first_not_of(" \t\r") == line.npos))

@@ -7,6 +7,7 @@
 #include "ogl/core/MeshCut.h"
 #include "ogl/core/Overlays.h"
 #include "ogl/core/TextPainter.h"
+#include "yol/Exception/Exceptions.h"
 
 #include <bit>
 #include <charconv>
@@ -16,8 +17,6 @@
 #include <QPainter>
 
 namespace {
-
-const std::string unfinished = ".tmp"; // a full disk leaves the picture from before
 
 // Sizes in pixels are those of a square window of this side, which shows from -1 to 1.
 constexpr float windowSide = 700;
@@ -145,12 +144,7 @@ struct GraphicsVRML::Look {
 GraphicsVRML::GraphicsVRML(const GraphicsSettings& settings, std::string path)
     : Graphics(settings), path_(std::move(path)) {}
 
-GraphicsVRML::~GraphicsVRML() {
-    if (!file_)
-        return;
-    std::fclose(file_);
-    std::remove((files_.back() + unfinished).c_str());
-}
+GraphicsVRML::~GraphicsVRML() = default;
 
 // --- Files
 
@@ -160,27 +154,40 @@ bool GraphicsVRML::BeginPass(bool) {
         path.replace_filename(path.stem().string() + std::to_string(files_.size()) + path.extension().string());
     files_.push_back(path);
     defined_.clear();
-    file_ = std::fopen((files_.back() + unfinished).c_str(), "w");
-    complete_ = complete_ && file_;
-    if (file_)
+    guard([&] {
+        file_ = std::make_unique<yol::FileReplacement>(files_.back());
         writeHeader();
+    });
     return file_ != nullptr;
 }
 
 void GraphicsVRML::EndPass() {
-    if (!file_)
-        return;
-    const std::string beside = files_.back() + unfinished;
-    bool written = std::ferror(file_) == 0;
-    written = std::fclose(std::exchange(file_, nullptr)) == 0 && written;
-    written = written && std::rename(beside.c_str(), files_.back().c_str()) == 0;
-    if (!written)
-        std::remove(beside.c_str());
-    complete_ = complete_ && written;
+    guard([&] {
+        if (!file_)
+            return;
+        file_->write(text_);
+        file_->commit();
+    });
+    file_.reset();
+    text_.clear();
 }
 
 void GraphicsVRML::write(const std::string& text) {
-    std::fwrite(text.data(), 1, text.size(), file_);
+    constexpr size_t enough = 1 << 20;
+    text_ += text;
+    if (text_.size() < enough)
+        return;
+    guard([&] {
+        if (file_)
+            file_->write(text_);
+    });
+    text_.clear();
+}
+
+// After a failure the rest is left out.
+void GraphicsVRML::guard(const std::function<void()>& write) try { write(); } catch (const yol::file::error&) {
+    file_.reset();
+    complete_ = false;
 }
 
 void GraphicsVRML::writeHeader() {
@@ -193,8 +200,12 @@ void GraphicsVRML::writeHeader() {
     writeBackground();
     write("DEF myProximitySensor ProximitySensor {\nsize 6000 6000 6000\n}\n");
     beginFollowingTheEye("myNoTransform");
-    // As near to the light of Graphics.h as lights come without ambient light, in which readers lose colours of faces.
-    for (const auto& [direction, intensity] : {std::pair(LightDirection(), 0.45), {Vec3f{0, 0, 1}, 0.75}})
+    // The light of Graphics.h. In ambient light readers lose the colours of faces: four lights around the view take its
+    // place, which together shine on whatever faces the eye with 0.45, give or take some hundredths.
+    std::vector<std::pair<Vec3f, double>> lights{{LightDirection(), 0.45}, {{0, 0, 1}, 0.33}};
+    for (const auto& [x, y] : {std::pair(1, 1), {1, -1}, {-1, 1}, {-1, -1}})
+        lights.emplace_back(Vec3f{0.6645f * x, 0.6645f * y, 0.342f}, 0.318);
+    for (const auto& [direction, intensity] : lights)
         write("PointLight {\nambientIntensity 0\nintensity " + numbers({intensity}) + "\nlocation " +
               numbers(100000 * direction) + "\nradius 200000\n}\n");
     write("]\n}\n");
@@ -242,14 +253,19 @@ void GraphicsVRML::writeAppearance(const Look& look) {
 void GraphicsVRML::writeTexture(const QImage& picture, bool repeats) {
     const QImage pixels = picture.convertToFormat(QImage::Format_RGBA8888);
     const bool hasAlpha = picture.hasAlphaChannel();
-    std::fprintf(file_, "texture PixelTexture {\nimage %d %d %d", pixels.width(), pixels.height(), hasAlpha ? 4 : 3);
-    for (int y = pixels.height() - 1; y >= 0; --y)
+    write("texture PixelTexture {\nimage " + std::to_string(pixels.width()) + ' ' + std::to_string(pixels.height()) +
+          (hasAlpha ? " 4" : " 3"));
+    for (int y = pixels.height() - 1; y >= 0; --y) {
+        std::string row;
         for (int x = 0; x < pixels.width(); ++x) {
             const Rgba c = reinterpret_cast<const Rgba*>(pixels.constScanLine(y))[x];
-            std::fprintf(file_, "%c0x%02x%02x%02x", x % 8 == 0 ? '\n' : ' ', c.r, c.g, c.b);
-            if (hasAlpha)
-                std::fprintf(file_, "%02x", c.a);
+            row += x % 8 == 0 ? "\n0x" : " 0x";
+            char digits[9];
+            std::snprintf(digits, sizeof digits, hasAlpha ? "%02x%02x%02x%02x" : "%02x%02x%02x", c.r, c.g, c.b, c.a);
+            row += digits;
         }
+        write(row);
+    }
     write(repeats ? "\nrepeatS TRUE\nrepeatT TRUE\n}\n" : "\nrepeatS FALSE\nrepeatT FALSE\n}\n");
 }
 
@@ -427,13 +443,8 @@ void GraphicsVRML::writeText(const std::string& text, Vec3f place, const TextSty
 }
 
 void GraphicsVRML::writeLetterShapes(const std::string& text, const TextStyle& style, float height) {
-    std::unique_ptr<StrokeFont>& font = fonts_[style.family == 0 ? 0 : 1];
-    if (!font) {
-        font = std::make_unique<StrokeFont>();
-        font->loadStrokeFont(style.family == 0 ? "serif" : "sanserif");
-    }
     std::vector<Lettering> letterings;
-    writeLetters(text, style.justification, 0, *font, 2 * height, {}, letterings);
+    writeLetters(text, style.justification, 0, fonts_[style.family], 2 * height, {}, letterings);
     for (const Lettering& letters : letterings) {
         const Rgba c = letters.colour.value_or(style.colour);
         const ColourSource colour{nullptr, nullptr, {c.r / 255.f, c.g / 255.f, c.b / 255.f}};
@@ -445,7 +456,7 @@ void GraphicsVRML::writeLetterShapes(const std::string& text, const TextStyle& s
 }
 
 // Before a surface at which it stands, by as much as makes it readable there unless that is very steep.
-bool GraphicsVRML::DrawText3D(const std::string& text, Vec3f anchor, const TextStyle& style) {
+bool GraphicsVRML::DrawText3D(const std::string& text, Vec3f anchor, const TextStyle& style, const SurfaceStyle&) {
     if (!file_)
         return true;
     write("Transform {\ntranslation " + numbers(matrices.GetMatrix(MatrixStack::modelView).transformPoint(anchor)) +

@@ -2,14 +2,14 @@
 
 #include "ogl/core/ColorMap.h"
 #include "ogl/core/Graphics.h"
+#include "ogl/core/StrokeFont.h"
+#include "yol/Utilities/FileContents.h"
 
-#include <cstdio>
 #include <memory>
 #include <set>
 #include <string>
 #include <vector>
 
-class StrokeFont;
 struct ImageRecord;
 struct LabelRecord;
 struct TextsRecord;
@@ -31,13 +31,14 @@ class GraphicsVRML : public Graphics {
     void DrawFaces(const FaceMesh&, const SurfaceStyle&) override;
     void DrawLines(const LineMesh&, const SurfaceStyle&) override;
     void DrawPoints(const PointMesh&, const SurfaceStyle&) override;
-    bool DrawText3D(const std::string& text, Vec3f anchor, const TextStyle&) override;
+    bool DrawText3D(const std::string& text, Vec3f anchor, const TextStyle&, const SurfaceStyle&) override;
     void DescribeOverlays(std::span<jeqGraphicObj* const>) override;
 
   private:
     struct Look;
 
     void write(const std::string& text);
+    void guard(const std::function<void()>& write);
     void writeHeader();
     void writeBackground();
     void beginFollowingTheEye(const std::string& name);
@@ -59,9 +60,10 @@ class GraphicsVRML : public Graphics {
     void writeImage(const ImageRecord&, const QImage&);
 
     std::string path_;
-    std::vector<std::string> files_; // the last one is being written
-    std::FILE* file_ = nullptr;
-    std::set<uint64_t> defined_;                       // meshes that this file holds
-    std::array<std::unique_ptr<StrokeFont>, 2> fonts_; // by family
+    std::vector<std::string> files_;             // the last one is being written
+    std::unique_ptr<yol::FileReplacement> file_; // a full disk leaves the picture from before
+    std::string text_;                           // that waits to be written
+    std::set<uint64_t> defined_;                 // meshes that this file holds
+    StrokeFonts fonts_;
     bool complete_ = true;
 };

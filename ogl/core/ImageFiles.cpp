@@ -217,11 +217,14 @@ bool WriteImage(const QImage& image, const std::string& path, ImageFileType type
         format = "ppm";
         break;
     }
-    return format && !image.isNull() && ReplaceFile(path, [&](QIODevice& file) {
-               QImageWriter writer(&file, format);
+    return format && !image.isNull() && ReplaceFile(path, [&](yol::FileReplacement& file) {
+               QBuffer bytes;
+               QImageWriter writer(&bytes, format);
                if (type == ImageFileType::jpg)
                    writer.setQuality(std::clamp(jpegQuality, 0, 100));
-               return writer.write(image.convertToFormat(QImage::Format_RGB888));
+               const bool isWritten = writer.write(image.convertToFormat(QImage::Format_RGB888));
+               file.write({bytes.data().data(), size_t(bytes.size())});
+               return isWritten;
            });
 }
 

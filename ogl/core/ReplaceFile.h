@@ -1,19 +1,26 @@
 #pragma once
 
-#include <QSaveFile>
-#include <string>
-#include <string_view>
+#include "yol/Exception/Exceptions.h"
+#include "yol/Utilities/FileContents.h"
 
-// Writes a file that takes the place of another one when it is complete: write(QFileDevice&) says whether it is. False,
-// and the old file stays, when not all could be written.
+// Writes a file that takes the place of another one when it is complete: write(yol::FileReplacement&) says whether it
+// is. False, and the old file stays, when not all could be written.
 template <class Write>
 bool ReplaceFile(const std::string& path, const Write& write) {
-    QSaveFile file(QString::fromStdString(path));
-    return file.open(QIODevice::WriteOnly) && write(file) && file.flush() && // commit() overlooks a failure there
-           file.commit();
+    try {
+        yol::FileReplacement file(path);
+        if (!write(file))
+            return false;
+        file.commit();
+        return true;
+    } catch (const yol::file::error&) {
+        return false;
+    }
 }
 
 inline bool ReplaceFileContents(const std::string& path, std::string_view bytes) {
-    return ReplaceFile(
-        path, [&](QIODevice& file) { return file.write(bytes.data(), std::ssize(bytes)) == std::ssize(bytes); });
+    return ReplaceFile(path, [&](yol::FileReplacement& file) {
+        file.write(bytes);
+        return true;
+    });
 }

@@ -4,6 +4,7 @@
 #include "ogl/core/KeyLines.h"
 #include "ogl/core/ReplaceFile.h"
 #include "ogl/proto/ViewerIFSocket.h"
+#include "yol/Utilities/InputFile.h"
 
 #include <fcntl.h>
 #include <unistd.h>
@@ -22,7 +23,7 @@ constexpr int largestCompressBuffer = 1 << 28; // that a file may ask for
 // For those who write to a file by its handle, and throw when that fails.
 bool replaceByHandle(const std::string& path, const std::function<bool(int file)>& write) {
     try {
-        return ReplaceFile(path, [&](QFileDevice& file) { return write(file.handle()); });
+        return ReplaceFile(path, [&](yol::FileReplacement& file) { return write(file.getDescriptor()); });
     } catch (const std::system_error&) {
         return false;
     }
@@ -183,9 +184,10 @@ bool jeqViewer::DumpViewer(const std::string& path) const {
 // --- Loading
 
 bool jeqViewer::LoadStateFile(const std::string& path) {
-    const int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    const int file = yol::openWithoutWaiting(path, O_RDONLY);
     if (file < 0) {
-        Report(ViewerHost::Message::error, "Could not open file '" + path + "': " + std::strerror(errno) + ".");
+        Report(ViewerHost::Message::error,
+               "Could not open file '" + path + "': " + yol::describeFileError(errno) + ".");
         return false;
     }
     if (options_.socketDriven) // pictures of the scene go beside its file
@@ -338,9 +340,7 @@ bool jeqViewer::RestoreViewerSection(int file) {
 
 // Views are blocks of key lines from "NEW_VIEW {" to "}".
 bool jeqViewer::ReadViewsFile(const std::string& path) {
-    if (std::error_code unknown; !std::filesystem::is_regular_file(path, unknown)) // a device might never end
-        return false;
-    const int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    const int file = yol::openWithoutWaiting(path, O_RDONLY);
     std::string line;
     bool understood = file >= 0 && ReadTextLine(file, line) && line.starts_with(viewsFileMark);
     std::optional<Transform> view;

@@ -2,6 +2,7 @@
 
 #include "ogl/core/jeqViewer.h"
 #include "ogl/proto/ViewerIFSocket.h"
+#include "yol/Utilities/InputFile.h"
 
 #include <fcntl.h>
 #include <unistd.h>
@@ -18,7 +19,7 @@ namespace {
 int openStream(const std::string& path) {
     constexpr std::string_view mark = "jeqCommandKey";
     char begin[mark.size()] = {};
-    const int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    const int file = yol::openWithoutWaiting(path, O_RDONLY);
     if (file >= 0 && ::pread(file, begin, sizeof begin, 0) == sizeof begin &&
         std::string_view(begin, sizeof begin) == mark)
         return file;

@@ -1,6 +1,7 @@
 #include "ogl/window/VWindow.h"
 
 #include "ogl/core/Graphics.h"
+#include "yol/Utilities/InputFile.h"
 
 #include <chrono>
 #include <cmath>
@@ -818,7 +819,7 @@ void VWindow::record(int type, int argument) {
 }
 
 void VWindow::ReplayEvents(const std::string& path) {
-    std::ifstream file(path);
+    std::ifstream file = yol::openInput(path);
     for (std::string line; std::getline(file, line);) {
         int type, argument;
         unsigned modifiers, key;

@@ -19,9 +19,9 @@ int pixelsOf(const ChartMessage& message, const std::string& name) {
     return int(std::clamp(message.getNumber(name), 0., 1e9));
 }
 
-[[noreturn]] void refuse(const std::string& file, const UserMsg& reason) {
-    throw yol::file::error("Graphel", "printToFile",
-                           UserMsg("The chart cannot be saved as '%1': %2").arg(file).arg(reason));
+[[noreturn]] void refuse(const std::string& file, const UserMsg& reason,
+                         const yol::CodePlace& place = yol::CodePlace::current()) {
+    throw yol::file::error(UserMsg("The chart cannot be saved as '%1': %2").arg(file).arg(reason), place);
 }
 
 } // namespace

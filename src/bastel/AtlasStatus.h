@@ -41,7 +41,8 @@ enum class AtlasCode : int {
 // Thrown by every operation of the region atlas that fails; what it was to change is then as before.
 class AtlasStatus : public yol::Error {
   public:
-    AtlasStatus(AtlasCode code, const std::string& message) : Error("RegionAtlas", "", message), code_(code) {}
+    AtlasStatus(AtlasCode code, const std::string& message, const yol::CodePlace& place = yol::CodePlace::current())
+        : Error(message, place), code_(code) {}
 
     AtlasCode code() const { return code_; }
 

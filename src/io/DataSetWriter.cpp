@@ -57,8 +57,7 @@ void DataSetWriter::writeSlots(const DataSetName& name, const std::vector<std::s
     std::vector<std::array<char, slotLength>> slots(texts.size());
     for (size_t i = 0; i < texts.size(); ++i) {
         if (texts[i].size() >= slotLength)
-            throw yol::file::error("DataSetWriter", "writeSlots",
-                                   "\"" + texts[i] + "\" is too long: names may have 79 characters.");
+            throw yol::file::error("\"" + texts[i] + "\" is too long: names may have 79 characters.");
         copyText(texts[i], slots[i].data(), slotLength);
     }
     writeArray(name, ElementType::STRI, slots.data(), slots.size(), 0);
@@ -118,9 +117,8 @@ void DataSetWriter::close() {
         fail("closed");
 }
 
-void DataSetWriter::fail(const std::string& action) {
-    throw yol::file::error("DataSetWriter", "write",
-                           "The file " + fileName_ + " could not be " + action + ".\n" + messages_);
+void DataSetWriter::fail(const std::string& action, const yol::CodePlace& place) {
+    throw yol::file::error("The file " + fileName_ + " could not be " + action + ".\n" + messages_, place);
 }
 
 } // namespace solverfile

@@ -2,6 +2,7 @@
 
 #include "io/IifHandle.h"
 #include "io/IoData.h"
+#include "yol/Exception/Exceptions.h"
 
 #include <memory>
 #include <span>
@@ -61,7 +62,7 @@ class DataSetWriter {
     enum class Encoding { asChosen, binary };
     void writeArray(const DataSetName& name, ElementType type, const void* values, size_t count, int recordLength,
                     Encoding encoding = Encoding::asChosen);
-    [[noreturn]] void fail(const std::string& action);
+    [[noreturn]] void fail(const std::string& action, const yol::CodePlace& place = yol::CodePlace::current());
 
     std::string fileName_;
     std::string messages_;

@@ -2,6 +2,7 @@
 
 #include "io/FileIndex.h"
 #include "io/LockFile.h"
+#include "yol/Utilities/InputFile.h"
 
 #include <unistd.h>
 
@@ -30,7 +31,7 @@ using FilePointer = std::unique_ptr<std::FILE, FileCloser>;
 // The number in the lock file; none when there is no such file.
 int readLockLevel(const IifHandle& file, std::optional<int32_t>& level) {
     level.reset();
-    const FilePointer lockFile(std::fopen(lockFileOf(file).c_str(), "rbe"));
+    const FilePointer lockFile(yol::openStream(lockFileOf(file), O_RDONLY));
     if (!lockFile)
         return IO_OK;
     if (const int c = std::getc(lockFile.get()); c == EOF) // a program died while it made the file
@@ -45,7 +46,7 @@ int readLockLevel(const IifHandle& file, std::optional<int32_t>& level) {
 }
 
 int writeLockLevel(IifHandle& file, int32_t level) {
-    FilePointer lockFile(std::fopen(lockFileOf(file).c_str(), "r+be")); // in place, so that it is never empty
+    FilePointer lockFile(yol::openStream(lockFileOf(file), O_RDWR)); // in place, so that it is never empty
     if (!lockFile)
         lockFile.reset(std::fopen(lockFileOf(file).c_str(), "wbe"));
     if (!lockFile)
@@ -135,7 +136,7 @@ void release(IifHandle& file) {
 
 // Opens an existing file, or makes one when there is none; never empties one that only can't be opened just now.
 std::FILE* openForWriting(const std::string& fileName) {
-    std::FILE* const stream = std::fopen(fileName.c_str(), "r+be");
+    std::FILE* const stream = yol::openStream(fileName, O_RDWR);
     if (stream || errno != ENOENT)
         return stream;
     return std::fopen(fileName.c_str(), "w+bxe");
@@ -251,7 +252,7 @@ int iif_open(IifHandle& file, const std::string& fileName, std::string_view acce
             trace("Failed to get read/write permission%s", writes ? "" : ", trying read-only");
     }
     if (!file.stream && !writes) {
-        file.stream = std::fopen(fileName.c_str(), "rbe");
+        file.stream = yol::openStream(fileName, O_RDONLY);
         state = 'r';
     }
     if (!file.stream) {

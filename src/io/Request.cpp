@@ -4,6 +4,7 @@
 #include "io/DataSet.h"
 #include "io/DataSetHeader.h"
 #include "io/FileIndex.h"
+#include "yol/Utilities/InputFile.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -52,13 +53,7 @@ class Request {
         return IO_OK;
     }
 
-    int fileExists() {
-        std::FILE* const stream = std::fopen(fileName().c_str(), "rbe");
-        if (!stream)
-            return IO_NO_FILE;
-        std::fclose(stream);
-        return IO_OK;
-    }
+    int fileExists() { return yol::openInput(fileName()) ? IO_OK : IO_NO_FILE; }
 
     // ---- formats
 

@@ -1,5 +1,7 @@
 #include "solverfiletools/DefinitionFileText.h"
 
+#include "yol/Utilities/InputFile.h"
+
 #include <unistd.h>
 
 #include <algorithm>
@@ -34,8 +36,7 @@ void reportError(std::string_view message) {
 bool isSolverFile(const std::string& fileName) {
     constexpr std::string_view start = "*INFO";
     std::array<char, start.size()> found{};
-    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(std::fopen(fileName.c_str(), "rb"), std::fclose);
-    return file && std::fread(found.data(), 1, found.size(), file.get()) == found.size() &&
+    return yol::openInput(fileName).read(found.data(), found.size()) &&
            std::string_view(found.data(), found.size()) == start;
 }
 
@@ -126,6 +127,11 @@ std::vector<std::string> readLines(std::FILE* file) {
     if (!line.empty())
         lines.push_back(line);
     return lines;
+}
+
+bool areBlank(const std::vector<std::string>& lines) {
+    return std::ranges::all_of(
+        lines, [](const std::string& line) { return line.find_first_not_of(" \t\r") == std::string::npos; });
 }
 
 int run(int (*work)(int argc, char** argv), int argc, char** argv) {

@@ -47,6 +47,7 @@ Failure failedToOpen(const char* message, const std::string& fileName, int code)
 
 // The lines of a text file, the last one also without its line end. Lines of more than 78 characters are refused.
 std::vector<std::string> readLines(std::FILE* file);
+bool areBlank(const std::vector<std::string>& lines); // also when there are none
 
 // Runs a program's work; a Failure is printed on standard output and becomes the exit status.
 int run(int (*work)(int argc, char** argv), int argc, char** argv);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "solverfiletools/DefinitionFileText.h"
+#include "yol/Utilities/InputFile.h"
 
 #include <cstdio>
 #include <string>
@@ -13,7 +14,7 @@ class TextFile {
     TextFile(const char* name, const char* failure) {
         if (isSolverFile(name))
             throw Failure{std::string(failure) + name + " is a solver file, not a text.\n"};
-        file_ = std::fopen(name, "r");
+        file_ = yol::openStream(name, O_RDONLY);
         if (!file_)
             throw Failure{failure};
     }

@@ -1,5 +1,6 @@
 #include "zaqparser/ZaqParser.h"
 
+#include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/StringUtilities.h"
 
 #include <cstdlib>
@@ -140,7 +141,7 @@ Error parseZAQData(zaqHandle& handle, const Texts& lines, unsigned flags) {
 }
 
 static Error loadFileData(zaqHandle& handle, const std::string& path, Texts& lines) {
-    std::ifstream file(path);
+    std::ifstream file = yol::openInput(path);
     if (!file)
         return zaqSetError(handle, "loadFileData: " + path + ": open failed");
     for (std::string line; std::getline(file, line);)

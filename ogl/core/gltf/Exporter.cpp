@@ -3,25 +3,20 @@
 #include "ogl/core/gltf/exportGLTF.h"
 #include "ogl/core/jeqViewer.h"
 #include "ogl/core/KeyLines.h"
-#include "yol/Archive/TemporaryFolder.h"
 #include "yol/Archive/ZIPFile.h"
+#include "yol/Exception/Exceptions.h"
+#include "yol/Utilities/FileContents.h"
 
 #include <filesystem>
+#include <fstream>
 
 namespace GraphicsGLTF {
 
 namespace {
 
 void writeBytes(const std::string& path, std::string_view bytes) {
-    std::FILE* file = std::fopen(path.c_str(), "wbe");
-    if (!file)
-        throw std::runtime_error("Can't open " + path);
-    const bool written = std::fwrite(bytes.data(), 1, bytes.size(), file) == bytes.size();
-    if (std::fclose(file) == 0 && written)
-        return;
-    const std::string reason = std::generic_category().message(errno);
-    std::remove(path.c_str());
-    throw std::runtime_error("Can't write " + path + " (" + reason + ")");
+    if (std::ofstream file(path, std::ios::binary); !(file << bytes).flush())
+        throw std::runtime_error("Can't write " + path + " (" + std::generic_category().message(errno) + ")");
 }
 
 } // namespace
@@ -41,7 +36,7 @@ Exporter::Exporter(jeqViewer& viewer, const std::string& path)
 }
 
 void Exporter::write() {
-    std::vector<std::string> files{outputDirectory() + baseName_ + ".gltf"};
+    std::vector<std::string> files{tempDirectory_ ? outputDirectory() + baseName_ + ".gltf" : outputPath_};
     writeBytes(files.front(), writeDocument(store));
     if (!tempDirectory_)
         return;
@@ -117,17 +112,10 @@ const Index* Exporter::makeIndex(std::span<const uint16_t> data) {
 } // namespace GraphicsGLTF
 
 // A scene is several files: old ones go when all new ones are there.
-static void replaceScene(jeqViewer& viewer, const std::filesystem::path& path) {
-    if (std::filesystem::exists(path) && !std::filesystem::is_regular_file(path)) // a device
-        return GraphicsGLTF::Exporter(viewer, path).write();
-    const yol::TemporaryFolder beside(path.parent_path());
-    const std::filesystem::path made = beside.path() + path.filename().string();
-    GraphicsGLTF::Exporter(viewer, made).write();
-    const std::vector<std::filesystem::path> files{std::filesystem::directory_iterator(beside.path()), {}};
-    for (const std::filesystem::path& file : files)
-        if (file != made)
-            std::filesystem::rename(file, path.parent_path() / file.filename());
-    std::filesystem::rename(made, path);
+static void replaceScene(jeqViewer& viewer, const std::string& path) {
+    yol::FileReplacement scene(path);
+    GraphicsGLTF::Exporter(viewer, scene.isDevice() ? path : scene.getUnfinishedPath()).write();
+    scene.commitAll();
 }
 
 bool exportGLTF(jeqViewer& viewer, const std::string& path) {
@@ -139,6 +127,8 @@ bool exportGLTF(jeqViewer& viewer, const std::string& path) {
         reason = "Not enough memory to export the scene";
     } catch (const std::exception& error) {
         reason = error.what();
+    } catch (const yol::file::error& error) {
+        reason = error.getMessage();
     }
     viewer.Report(ViewerHost::Message::error, "ERROR: " + reason + "\n");
     return false;

@@ -165,6 +165,8 @@ User& User::perform(std::function<void()> action) {
     QMetaObject::invokeMethod(
         qApp,
         [this, action = std::move(action)] {
+            if (EngineInterface::instance())
+                engine().beginStep(); // not all that a test does comes from mouse or keyboard
             action();
             --runningActions_;
         },

@@ -22,8 +22,8 @@ std::string zoneTag(std::size_t zone) {
     return "ZN" + std::to_string(zone);
 }
 
-[[noreturn]] void fail(const std::string& message) {
-    throw yol::file::error("DefinitionFile", "DefinitionFile", message);
+[[noreturn]] void fail(const std::string& message, const yol::CodePlace& place = yol::CodePlace::current()) {
+    throw yol::file::error(message, place);
 }
 
 // The file's data sets as ordinary arrays. Reading what isn't there fails.

@@ -66,7 +66,7 @@ solverfile::IifHandle& fileOfRequests(solverfile::IoRequest selection, solverfil
     if (before && before != file)
         request(otherSelection);
     if (!file || !file->stream)
-        throw yol::file::error("QueryContext", "fileOfRequests", "No solver file is open.");
+        throw yol::file::error("No solver file is open.");
     return *file;
 }
 
@@ -84,8 +84,7 @@ QueryContext::QueryContext(const std::string& fileName) {
     std::string messages;
     const auto collect = [&](std::string_view message) { messages += message; };
     if (const int code = solverfile::ii_open_file(file_, fileName, "r", collect))
-        throw yol::file::error("QueryContext", "QueryContext",
-                               messages.empty() ? fileName + ": " + solverfile::ioCodeText(code) : messages);
+        throw yol::file::error(messages.empty() ? fileName + ": " + solverfile::ioCodeText(code) : messages);
     file_->callback = solverfile::defaultErrorCallback;
     contents_ = std::make_unique<DefinitionFile>(*file_);
     indexRegions();

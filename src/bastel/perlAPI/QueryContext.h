@@ -14,8 +14,9 @@ class QueryError : public yol::Error {
         unknownRegion = 4, // the item at the position isn't a region
         noLocations = 5,   // the file has no assemblies, and so no atlas for locations
     };
-    QueryError(Code code, const std::string& message, int position = 0)
-        : Error("QueryContext", "", message), code_(code), position_(position) {}
+    QueryError(Code code, const std::string& message, int position = 0,
+               const yol::CodePlace& place = yol::CodePlace::current())
+        : Error(message, place), code_(code), position_(position) {}
 
     Code code() const { return code_; }
     int position() const { return position_; } // in the list of a location, from 0

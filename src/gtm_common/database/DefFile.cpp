@@ -31,13 +31,6 @@ std::string describe(const std::string& problem, const DataSetName& name, const 
                   problem, name.what, name.where, name.when, path);
 }
 
-// A link keeps pointing to its file.
-std::string behindLinks(const std::string& path) {
-    std::error_code error;
-    const fs::path real = fs::canonical(path, error);
-    return error ? path : real.string();
-}
-
 } // namespace
 
 DefFile::DefFile(const std::string& path) : file_(openFile(path)) {}
@@ -164,13 +157,17 @@ void DefFile::refuse(const DataSetName& name, const std::string& problem) const 
     fail(GTM_U_INVALID_INPUT, "DefFile_createError", "%s", describe(problem, name, path()));
 }
 
-NewDefFile::NewDefFile(const std::string& path)
-    : path_(behindLinks(path)), temporary_(fs::path(path_).replace_filename(temporaryFileName())),
-      temporaryLock_(temporary_.path() + ".lck") {
+NewDefFile::NewDefFile(const std::string& path) : path_(path) {
     if (std::error_code error; fileExists(path_) && !fs::is_regular_file(path_, error))
         failToOpen(path, false, "It is not a regular file.");
     try {
-        writer_.emplace(temporary_.path(), largeArrays);
+        replacement_.emplace(path);
+        unfinished_ = replacement_->getUnfinishedPath();
+        removers_[0].emplace(unfinished_);
+        removers_[1].emplace(unfinished_ + ".lck");
+        removers_[2].emplace(fs::path(unfinished_).parent_path());
+        fs::remove(unfinished_); // the writer makes it
+        writer_.emplace(unfinished_, largeArrays);
     } catch (const yol::Error& error) {
         failToOpen(path, false, error.getMessage());
     }
@@ -220,19 +217,17 @@ void NewDefFile::copyDatasets(const std::string& source, const std::function<boo
 
 void NewDefFile::readBack(const std::function<void(const DefFile&)>& read) {
     guarded({"*", "*"}, "", [&] { writer_->close(); });
-    read(DefFile(temporary_.path()));
-    guarded({"*", "*"}, "", [&] { writer_.emplace(temporary_.path(), largeArrays); });
+    read(DefFile(unfinished_));
+    guarded({"*", "*"}, "", [&] { writer_.emplace(unfinished_, largeArrays); });
 }
 
 void NewDefFile::commit() {
     guarded({"*", "*"}, "", [&] { writer_->close(); });
-    std::error_code error;
-    if (const fs::file_status old = fs::status(path_, error); !error)
-        fs::permissions(temporary_.path(), old.permissions(), error);
-    fs::rename(temporary_.path(), path_, error);
-    if (error)
-        fail(GTM_U_INVALID_INPUT, "DefFile_close", "Unable to overwrite the existing file %s.\n%s\n", path_,
-             error.message());
+    try {
+        replacement_->commit();
+    } catch (const yol::Error& error) {
+        fail(GTM_U_INVALID_INPUT, "DefFile_close", "%s\n", error.getMessage());
+    }
 }
 
 } // namespace gtm

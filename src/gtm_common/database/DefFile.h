@@ -4,6 +4,7 @@
 #include "gtm_common/support/Errors.h"
 #include "io/DataSetWriter.h"
 #include "io/reader/File.h"
+#include "yol/Utilities/FileContents.h"
 
 #include <set>
 
@@ -84,8 +85,9 @@ class NewDefFile {
     void guarded(const DataSetName& name, const char* kind, const std::function<void()>& write);
 
     const std::string path_;
-    const FileRemover temporary_;
-    const FileRemover temporaryLock_;
+    std::optional<yol::FileReplacement> replacement_;
+    std::string unfinished_;
+    std::optional<FileRemover> removers_[3]; // of the unfinished file, its lock file and their folder
     std::optional<solverfile::DataSetWriter> writer_;
     std::set<std::tuple<std::string, std::string, int>> written_;
 };

@@ -122,22 +122,23 @@ void FileRemover::stopsFirst(int process, bool isStopped) {
     exchangeEntry<int>(stoppedOnSignal, isStopped ? 0 : process, isStopped ? process : 0);
 }
 
-PrivateFolder::PrivateFolder(const std::string& parent) : paths_{parent + "/gtm-XXXXXX"} {
-    if (!mkdtemp(paths_.front().data()))
+PrivateFolder::PrivateFolder(const std::string& parent) {
+    try {
+        folder_.emplace(parent);
+    } catch (const std::system_error& error) {
         fail(GTM_U_INVALID_INPUT, "gtmGetTemporaryDirectory",
-             "Unable to make a folder for intermediate files in\n\n%s\n\n%s.\n", parent, std::strerror(errno));
-    exchangeEntry(nullptr, paths_.front().c_str());
+             "Unable to make a folder for intermediate files in\n\n%s\n\n%s.\n", parent, error.code().message());
+    }
+    exchangeEntry(nullptr, paths_.emplace_back(folder_->path()).c_str());
 }
 
 PrivateFolder::~PrivateFolder() {
-    if (std::error_code ignored; !isKept_)
-        std::filesystem::remove_all(paths_.front(), ignored);
     for (const std::string& path : paths_)
         exchangeEntry(path.c_str(), nullptr);
 }
 
 const std::string& PrivateFolder::file(const std::string& name) {
-    const std::string& path = paths_.emplace_back(paths_.front() + "/" + name);
+    const std::string& path = paths_.emplace_back(folder_->path() + name);
     exchangeEntry(nullptr, path.c_str());
     return path;
 }

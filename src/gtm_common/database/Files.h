@@ -1,6 +1,9 @@
 #pragma once
 
+#include "yol/Archive/TemporaryFolder.h"
+
 #include <list>
+#include <optional>
 #include <string>
 
 namespace gtm {
@@ -45,11 +48,12 @@ class PrivateFolder {
 
     // The path of a file in it. When a signal ends the program, only files that have been named here can go.
     const std::string& file(const std::string& name);
-    void keep() { isKept_ = true; }
+    void keep() { folder_->keep(); }
+    const std::string& path() const { return folder_->path(); }
 
   private:
+    std::optional<yol::TemporaryFolder> folder_;
     std::list<std::string> paths_; // the folder's own first
-    bool isKept_ = false;
 };
 
 // Keeps other programs from opening a data file while it lives. Fails when one has it open.

@@ -152,6 +152,9 @@ Periodicity readPeriodicity(const ZaqObject& interface, const CoordFrames& frame
                 "The interface \"%s\" has a \"Rotational Periodicity\" without an axis.\nIts \"AXIS DEFINITION\" needs "
                 "a \"Rotation Axis\", or \"Rotation Axis From\" and\n\"Rotation Axis To\".",
                 interface.name());
+        if (!std::isnormal(length((*axis)[1] - (*axis)[0])))
+            refuse("The rotation axis of the interface \"%s\" has no length: both its points are the same.",
+                   interface.name());
         return {Periodicity::rotation, *axis};
     }
     if (!isGeneral(option))

@@ -112,10 +112,10 @@ class IntermediateFile {
     ~IntermediateFile() {
         const Routine routine("ImportedMesh_removeIntermediateFile",
                               "Remove the intermediate file used to communicate results from Pandrel.exe.");
-        routine.trace("Left for inspection: %s\n", path_);
         unlink(lock_.c_str());
         if (routine.isTracing())
             folder_.keep();
+        routine.trace("Left for inspection: %s\n", folder_.path());
     }
 
     const std::string& path() const { return path_; }

@@ -4,6 +4,7 @@
 #include "gtm_common/process/Process.h"
 #include "gtm_common/support/Debug.h"
 #include "gtm_common/support/Errors.h"
+#include "yol/Utilities/InputFile.h"
 
 #include <charconv>
 #include <fstream>
@@ -71,7 +72,7 @@ class LevelWalker {
 };
 
 std::optional<Array<int>> readPermutation(const std::string& path, int size) {
-    std::ifstream file(path);
+    std::ifstream file = yol::openInput(path);
     Array<int> permutation(size);
     std::vector<bool> isTaken(size, false);
     for (int& place : permutation) {

@@ -1,5 +1,6 @@
 #include "gtm_common/support/Text.h"
 
+#include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/StringUtilities.h"
 
 #include <cstdarg>
@@ -42,16 +43,11 @@ std::string joinLines(const Names& lines) {
 }
 
 std::optional<std::string> readTextFile(const std::string& path) {
-    std::FILE* const file = std::fopen(path.c_str(), "rbe");
+    std::ifstream file = yol::openInput(path);
     if (!file)
         return {};
-    std::string text;
-    char block[8192];
-    while (const size_t count = std::fread(block, 1, sizeof block, file))
-        text.append(block, count);
-    const bool hasFailed = std::ferror(file);
-    std::fclose(file);
-    return hasFailed ? std::nullopt : std::optional(text);
+    std::string text(std::istreambuf_iterator<char>(file), {});
+    return file.bad() ? std::nullopt : std::optional(std::move(text));
 }
 
 Names parseLocation(std::string_view location) {

@@ -89,7 +89,7 @@ class Converter : public testing::Test {
                 .c_str());
         output = read("output");
         for (const fs::directory_entry& entry : fs::directory_iterator(path("")))
-            EXPECT_TRUE(entry.path().extension() != ".tmp" && !entry.path().stem().string().starts_with("gtm-") &&
+            EXPECT_TRUE(entry.path().extension() != ".tmp" && !entry.path().stem().string().starts_with(".lumora-") &&
                         (entry.path().extension() != ".lck" || hasLock))
                 << entry.path();
         return WEXITSTATUS(status);

@@ -254,6 +254,10 @@ TEST_F(Converter, FaultsOfThePhysicsAreNamed) {
         {physicsOf("body", {{"Low", allSides}}, interfaceOf("General")), "Boundary High for interface Sides could not"},
         {physicsOf("body", {{"Wall", allSides}}, "DOMAIN: Twin\nLocation = body\nEND\n"), "and in domain \"Twin\""},
         {physicsOf("body", sides, interfaceOf("Rotational Periodicity")), "\"Rotational Periodicity\" without an axis"},
+        {physicsOf("body", sides,
+                   interfaceOf("Rotational Periodicity", "Rotation Axis From = 1 [m], 0 [m], 2 [mm]\n"
+                                                         "Rotation Axis To = 1000 [mm], 0 [m], 0.002 [m]")),
+         "interface \"Sides\" has no length"},
         {physicsOf("body", sides, interfaceOf("Rotationl Periodicity")),
          "\"Rotationl Periodicity\", was not recognised"},
         {"FLOW:\n", "error from ZAQ API"},

@@ -110,7 +110,7 @@ TEST_F(Converter, PandrelGetsEachArgumentAsItIsAndAFileOfItsOwn) {
     fs::create_directory(path("tools"));
     fs::rename(path("pandrel"), path("tools/Pandrel.exe"));
     convert("-user gtm.gmo", "-wd tools", "TROV5EXECDIR=nowhere TROV5BINDIR=tools");
-    expectIn(read("arguments"), "-I|tools/gtm-");
+    expectIn(read("arguments"), "-I|tools/.lumora-");
     expectIn(read("arguments"), "/gtm2.gmo|-B|Assembly|gtm.gmo|");
 }
 

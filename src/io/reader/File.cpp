@@ -4,6 +4,7 @@
 #include "io/reader/HeaderReader.h"
 #include "io/reader/Index.h"
 #include "io/reader/Stream.h"
+#include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
@@ -22,7 +23,7 @@ void waitForWriter(const std::string& path) {
     const std::string lockFile = path + ".lck";
     for (int attempt = 0; attempt < 5; ++attempt) {
         int holders = 0;
-        std::ifstream lock(lockFile);
+        std::ifstream lock = yol::openInput(lockFile);
         if (!(lock >> holders) || holders >= 0)
             return;
         std::this_thread::sleep_for(std::chrono::milliseconds(100));

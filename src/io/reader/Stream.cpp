@@ -14,10 +14,6 @@ namespace trovfile {
 
 namespace {
 
-int64_t modificationTime(const struct stat& state) {
-    return int64_t(state.st_mtim.tv_sec) * 1'000'000'000 + state.st_mtim.tv_nsec;
-}
-
 std::string systemText() {
     return std::generic_category().message(errno);
 }
@@ -32,7 +28,7 @@ Stream::Stream(const std::string& path) : path_(path) {
         throw Error(Error::couldNotOpen, path + " is not a file.");
     }
     size_ = state.st_size;
-    modifiedNanoseconds_ = modificationTime(state);
+    stamp_ = yol::FileStamp(state);
 }
 
 Stream::~Stream() {
@@ -55,9 +51,7 @@ void Stream::closeWhileIdle() {
 }
 
 bool Stream::hasChanged() const {
-    struct stat state = {};
-    return stat(path_.c_str(), &state) != 0 || state.st_size != size_ ||
-           modificationTime(state) != modifiedNanoseconds_;
+    return yol::FileStamp(path_) != stamp_;
 }
 
 void Stream::read(void* to, int64_t position, int64_t count) const {

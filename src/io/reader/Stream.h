@@ -1,5 +1,7 @@
 #pragma once
 
+#include "yol/Utilities/FileStamp.h"
+
 #include <cstdint>
 #include <string>
 
@@ -29,7 +31,7 @@ class Stream {
     std::string path_;
     int handle_ = -1;
     int64_t size_ = 0;
-    int64_t modifiedNanoseconds_ = 0;
+    yol::FileStamp stamp_;
 };
 
 } // namespace trovfile

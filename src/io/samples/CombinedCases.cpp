@@ -30,15 +30,14 @@ void writeContents(const fs::path& path, std::string_view contents) {
     std::ofstream file(path, std::ios::binary);
     file.write(contents.data(), static_cast<std::streamsize>(contents.size()));
     if (!file.flush())
-        throw yol::file::error("CombinedCases", "writeContents", path.string() + " could not be written.");
+        throw yol::file::error(path.string() + " could not be written.");
 }
 
 // The byte behind the first occurrence of a text after the header of a data set.
 size_t positionBehind(const std::string& contents, const std::string& header, const std::string& text) {
     const size_t found = contents.find(text, contents.find(header));
     if (found == std::string::npos)
-        throw yol::internal::error("CombinedCases", "positionBehind",
-                                   "There is no " + text + " behind " + header + ".");
+        throw yol::internal::error("There is no " + text + " behind " + header + ".");
     return found + text.size();
 }
 
@@ -47,7 +46,7 @@ std::vector<int32_t> readIntegers(const std::string& fileName, const solverfile:
     solverfile::IO_data data;
     if (ii_open_file(file, fileName, "r") ||
         ii_read_single_dataset(*file, name.what, name.where, name.when, nullptr, data))
-        throw yol::file::error("CombinedCases", "readIntegers", name.what + " in " + fileName + " could not be read.");
+        throw yol::file::error(name.what + " in " + fileName + " could not be read.");
     std::vector<int32_t> values(data.intrarray, data.intrarray + *data.numintr);
     iodata_free_arrays(data);
     return values;

@@ -114,8 +114,7 @@ void writeMonitorData(ResultsWriter& results, const std::string& fileName) {
     for (size_t i = 0; i < records.size(); ++i)
         text << yol::StringUtilities::toString(records[i]) << ((i + 1) % names.size() ? '\t' : '\n');
     if (!text.flush())
-        throw yol::file::error("DuctCase", "writeMonitorData",
-                               "The monitor data beside " + fileName + " could not be written.");
+        throw yol::file::error("The monitor data beside " + fileName + " could not be written.");
 }
 
 // The average position of some vertices.

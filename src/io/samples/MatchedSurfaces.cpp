@@ -68,8 +68,7 @@ MatchedSurfaces matchSurfaces(const Model& model, const Topology& topology, cons
         std::sort(sorted.begin(), sorted.end());
         const auto face = facesOfB.find(sorted);
         if (face == facesOfB.end())
-            throw yol::data::invalid("MatchedSurfaces", "matchSurfaces",
-                                     "The meshes of " + interface.side1 + " and " + interface.side2 + " differ.");
+            throw yol::data::invalid("The meshes of " + interface.side1 + " and " + interface.side2 + " differ.");
         vertices.resize(4);
         partners.resize(4);
         match.faces.insert(match.faces.end(),

@@ -122,7 +122,7 @@ void SolverRun::end(End end) {
 
 void SolverRun::append(const char* file, const std::string& text) const {
     if (!(std::ofstream(directory_ / file, std::ios::app) << text).flush())
-        throw yol::file::error("SolverRun", "append", (directory_ / file).string() + " could not be written.");
+        throw yol::file::error((directory_ / file).string() + " could not be written.");
 }
 
 std::string SolverRun::describe() {

@@ -215,7 +215,7 @@ void writeBeside(const std::string& resultsFile, const char* extension, const st
     out.precision(9);
     write(out, tracks);
     if (!out.flush())
-        throw yol::file::error("makeresults", "writeSwirl", name + " could not be written.");
+        throw yol::file::error(name + " could not be written.");
 }
 
 } // namespace

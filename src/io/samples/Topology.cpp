@@ -19,7 +19,7 @@ template <class Items>
 int32_t numberOf(const Items& items, const std::string& name, const char* kind) {
     const auto found = std::find_if(items.begin(), items.end(), [&](const auto& item) { return item.name == name; });
     if (found == items.end())
-        throw yol::data::notFound("Topology", "numberOf", std::string("There is no ") + kind + " \"" + name + "\".");
+        throw yol::data::notFound(std::string("There is no ") + kind + " \"" + name + "\".");
     return static_cast<int32_t>(found - items.begin()) + 1;
 }
 

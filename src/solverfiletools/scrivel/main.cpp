@@ -19,8 +19,8 @@ int work(int argc, char** argv) {
 
     TextDataSet text;
     text.lines = readLines(commands.get());
-    if (text.lines.empty())
-        text.lines.emplace_back(); // a text data set has at least one line
+    if (areBlank(text.lines))
+        throw Failure{formatMessage("The text file %s is empty. The definition file stays as it is.\n", {argv[2]})};
     std::string what = argc > 3 ? argv[3] : "G/COMMANDS";
     std::replace(what.begin(), what.end(), '\\', '/');
     text.header.setName(what, argc > 4 ? argv[4] : "EVERY", 0);

@@ -14,6 +14,9 @@ int work(int argc, char** argv) {
     if (const int code = definition.open(argv[1]))
         throw failedToOpen("Failed to open flow solver input file", argv[1], code);
     TextFile parameters(argv[2], "Failed to open parameters file\n");
+    const std::vector<std::string> lines = readLines(parameters.get());
+    if (areBlank(lines))
+        throw Failure{formatMessage("The parameters file %s is empty. The parameters stay as they are.\n", {argv[2]})};
 
     TextDataSet old;
     const int oldCode = definition.read("G/CNPRM_OLD", "EVERY", old);
@@ -28,9 +31,7 @@ int work(int argc, char** argv) {
             throw Failure{formatMessage("Could not write to G/CNPRM_OLD dataset: Return code: %d\n", {code}), code};
     }
 
-    current.lines = readLines(parameters.get());
-    if (current.lines.empty())
-        throw Failure{formatMessage("The parameters file %s is empty. The parameters stay as they are.\n", {argv[2]})};
+    current.lines = lines;
     current.header.setName("G/CNPRM", "EVERY", 0);
     if (const int code = definition.write(current))
         throw Failure{formatMessage("Could not write to G/CNPRM dataset: Return code: %d\n", {code}), code};

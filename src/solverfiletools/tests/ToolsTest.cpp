@@ -76,9 +76,11 @@ TEST_F(ToolsTest, failuresHaveAStatus) {
 
 // Arguments exchanged or mistyped: a failure, and all files are as they were.
 TEST_F(ToolsTest, noSlipOfTheHandCostsAFile) {
-    const std::string text = textFile("parameters\n"), missing = folder_.file("mistyped.def");
+    const std::string blank = folder_.file("blank"), text = textFile("parameters\n"),
+                      missing = folder_.file("mistyped.def");
     const std::string empty = folder_.file("empty.def"), bare = folder_.file("bare.def");
     std::ofstream{empty};
+    std::ofstream(blank) << " \n\r\n";
     solverfile::DataSetWriter(bare).writeSlots({"G/OTHER"}, {"no parameters"});
     const std::string definition = contentsOf(definition_), other = contentsOf(bare);
 
@@ -95,6 +97,9 @@ TEST_F(ToolsTest, noSlipOfTheHandCostsAFile) {
         {"Scrivel", text, definition_, solverfile::IO_BAD_FILE},
         {"Scrivel", missing, text, solverfile::IO_NO_FILE},
         {"Scrivel", empty, text, solverfile::IO_BAD_FILE},
+        {"Scrivel", definition_, empty, 1},
+        {"Scrivel", definition_, blank, 1},
+        {"Skelvor", definition_, blank, 1},
         {"Scrivel", definition_, definition_, 1},
     };
     for (const auto& [tool, first, second, status] : slips) {

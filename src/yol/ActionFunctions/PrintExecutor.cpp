@@ -32,8 +32,7 @@ class PrintSettings {
     int number(const std::string& name, int smallest, int largest) const {
         int value = 0;
         if (!StringUtilities::toNumber(text(name), value) || value < smallest || value > largest)
-            throw zaq::invalid("PrintExecutor", "invoke",
-                               UserMsg("%1 must be a number from %2 to %3, not '%4'.")
+            throw zaq::invalid(UserMsg("%1 must be a number from %2 to %3, not '%4'.")
                                    .arg(name)
                                    .arg(smallest)
                                    .arg(largest)
@@ -62,22 +61,24 @@ void PrintExecutor::invoke(const Names& tokens) {
     const PrintSettings settings(tokens);
     const std::string file = settings.text("Filename");
     if (file.empty())
-        throw zaq::invalid("PrintExecutor", "invoke", UserMsg("Action Parameter is empty"));
+        throw zaq::invalid(UserMsg("Action Parameter is empty"));
     if (!YOLFile::isDirectory(YOLFile::getPath(file)))
         throw file::error(
-            "PrintExecutor", "invoke",
             UserMsg("The picture cannot be written: there is no folder '%1'.").arg(YOLFile::getPath(file)));
 
     const std::string ending = YOLFile::getExtension(file);
     const std::string format = settings.isGiven("Format") || ending.empty() ? settings.text("Format") : ending;
 
     static constexpr int largestSide = 32768;
-    static constexpr int quality = 100;
-    ViewerInterface::instance()->print(file, StringUtilities::toUpperCase(format), settings.text("Hardcopy Tolerance"),
-                                       settings.number("Scale", 1, 10000), settings.number("Width", 0, largestSide),
-                                       settings.number("Height", 0, largestSide), quality,
-                                       settings.truth("White Background"), settings.truth("Antialiasing"),
-                                       settings.truth("Screen Capture"), true);
+    ViewerInterface::instance()->print({.name = file,
+                                        .format = StringUtilities::toUpperCase(format),
+                                        .width = settings.number("Width", 0, largestSide),
+                                        .height = settings.number("Height", 0, largestSide),
+                                        .scale = settings.number("Scale", 1, 10000),
+                                        .tolerance = settings.text("Hardcopy Tolerance"),
+                                        .whiteBackground = settings.truth("White Background"),
+                                        .antialias = settings.truth("Antialiasing"),
+                                        .screenCapture = settings.truth("Screen Capture")});
 }
 
 } // namespace yol

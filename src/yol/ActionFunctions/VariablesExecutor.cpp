@@ -12,8 +12,7 @@ namespace yol {
 void VariablesExecutor::invoke(const Names& tokens) {
     const std::string kind = ActionOptions(tokens, {"boundary values"}).get("boundary values");
     if (kind != "Hybrid" && kind != "Conservative")
-        throw zaq::invalid("VariablesExecutor", "invoke",
-                           UserMsg("Boundary values can be Hybrid or Conservative, not '%1'.").arg(kind));
+        throw zaq::invalid(UserMsg("Boundary values can be Hybrid or Conservative, not '%1'.").arg(kind));
     ZAQCoreAPI& core = *ZAQCoreAPI::instance();
     ZAQBuilder text;
     for (const ZAQObject* variable : core.getObjectsByCategory("variable"))

@@ -70,7 +70,7 @@ std::string ownTemporaryDirectory() try {
     static const TemporaryFolder folder;
     return folder.path();
 } catch (const std::runtime_error& error) {
-    throw file::error("Preferences", "getPrefValue", UserMsg("%1.").arg(error.what()));
+    throw file::error(UserMsg("%1.").arg(error.what()));
 }
 
 } // namespace
@@ -132,8 +132,7 @@ void Preferences::reload() {
         values_ = readValues();
     } catch (const file::error& error) {
         ErrorReporter::instance().reportError(
-            ErrorMsg("Preferences", "reload",
-                     UserMsg("Your preferences could not be read, the defaults hold. %1").arg(error.getMessage()),
+            ErrorMsg(UserMsg("Your preferences could not be read, the defaults hold. %1").arg(error.getMessage()),
                      errorType::warning));
     }
 }

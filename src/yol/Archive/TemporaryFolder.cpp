@@ -87,8 +87,16 @@ TemporaryFolder::~TemporaryFolder() {
         close(lock_);
 }
 
+void TemporaryFolder::keep() {
+    const std::string unsealed = path_.substr(0, path_.rfind('-'));
+    if (std::rename(path_.c_str(), unsealed.c_str()) == 0)
+        path_ = unsealed + '/';
+    owner_ = 0;
+}
+
 void TemporaryFolder::removeAbandoned() {
     removeAbandonedIn(getSystemFolder(), openPrefix);
+    removeAbandonedIn(".", hiddenPrefix);
 }
 
 } // namespace yol

@@ -15,8 +15,9 @@ class TemporaryFolder {
     TemporaryFolder& operator=(const TemporaryFolder&) = delete;
 
     const std::string& path() const { return path_; } // ends with a slash
+    void keep();                                      // it stays for the user, under another path
 
-    // Those that killed processes of this user have left among the system's temporary files.
+    // Those that killed processes of this user have left among the system's temporary files and in the working folder.
     static void removeAbandoned();
 
   private:

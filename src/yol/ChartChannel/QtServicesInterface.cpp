@@ -13,8 +13,6 @@ namespace yol {
 
 namespace {
 
-constexpr const char* className = "QtServicesInterface";
-
 std::string makeToken() {
     std::random_device random;
     std::string token;
@@ -80,7 +78,7 @@ std::string QtServicesInterface::exchange(const std::string& command, bool hasAn
     if (peer_ && !peer_->process.isRunning()) {
         const UserMsg text =
             UserMsg("The chart viewer has ended with %1. It is started again.").arg(peer_->process.waitForEnd());
-        ErrorReporter::instance().reportError({className, "sendMessage", text, errorType::warning});
+        ErrorReporter::instance().reportError({text, errorType::warning});
         peer_.reset();
     }
     try {
@@ -91,14 +89,13 @@ std::string QtServicesInterface::exchange(const std::string& command, bool hasAn
         const std::string answer = hasAnswer ? connection.receive(ChartConnection::longestAnswer) : "";
         const std::string outcome = connection.receive(ChartConnection::longestAnswer);
         if (outcome.starts_with(ChartConnection::failure))
-            throw data::error(className, "sendMessage", outcome.substr(ChartConnection::failure.size()));
+            throw data::error(outcome.substr(ChartConnection::failure.size()));
         if (outcome != ChartConnection::success)
             throw socketError("What arrived is no answer");
         return answer;
     } catch (const socketError& error) {
         peer_.reset();
-        throw comm::error(className, "sendMessage",
-                          UserMsg("The chart viewer '%1' failed: %2.").arg(program_).arg(error.what()));
+        throw comm::error(UserMsg("The chart viewer '%1' failed: %2.").arg(program_).arg(error.what()));
     }
 }
 

@@ -78,7 +78,7 @@ int TurboTransform::createBackgroundMesh(BMmethod method, int density) {
 
 const MeridionalMesh& TurboTransform::mesh() const {
     if (!mesh_)
-        throw internal::error("TurboTransform", "mesh", "The background mesh was not created.");
+        throw internal::error("The background mesh was not created.");
     return *mesh_;
 }
 

@@ -8,22 +8,22 @@
 namespace yol {
 namespace {
 
-[[noreturn]] void refuse(const char* method) {
-    throw internal::error("FloatYOLVector", method, "A view onto other values cannot change its size.");
+[[noreturn]] void refuse(const CodePlace& place = CodePlace::current()) {
+    throw internal::error("A view onto other values cannot change its size.", place);
 }
 
 } // namespace
 
 void FloatYOLVector::resize(size_t) {
-    refuse("resize");
+    refuse();
 }
 
 void FloatYOLVector::push_back(float) {
-    refuse("push_back");
+    refuse();
 }
 
 void FloatYOLVector::clear() {
-    refuse("clear");
+    refuse();
 }
 
 float FloatYOLVector::getMin() const {

@@ -8,9 +8,9 @@
 namespace yol {
 namespace {
 
-void requireThree(size_t count, const char* method) {
+void requireThree(size_t count, const CodePlace& place = CodePlace::current()) {
     if (count != 3)
-        throw data::invalid("TripletBase", method, "Triplet must have exactly three values.");
+        throw data::invalid("Triplet must have exactly three values.", place);
 }
 
 template <class T>
@@ -30,14 +30,14 @@ std::ostream& write(std::ostream& out, const TripletBase<T>& t) {
 
 template <class T>
 TripletBase<T>::TripletBase(const std::vector<std::string>& values) : TripletBase() {
-    requireThree(values.size(), "StringVector constructor");
+    requireThree(values.size());
     for (size_t i = 0; i < 3; ++i)
         c_[i] = static_cast<T>(std::atof(values[i].c_str()));
 }
 
 template <class T>
 TripletBase<T>::TripletBase(const std::vector<float>& values) : TripletBase() {
-    requireThree(values.size(), "FloatVector constructor");
+    requireThree(values.size());
     for (size_t i = 0; i < 3; ++i)
         c_[i] = values[i];
 }
@@ -51,8 +51,8 @@ std::string TripletBase<T>::toString() const {
 }
 
 template <class T>
-void TripletBase<T>::throwDivisionByZero(const char* method) {
-    throw data::invalid("Triplet", method, "Attempt to divide by zero.");
+void TripletBase<T>::throwDivisionByZero() {
+    throw data::invalid("Attempt to divide by zero.");
 }
 
 template class TripletBase<float>;

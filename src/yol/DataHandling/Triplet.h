@@ -62,12 +62,12 @@ class TripletBase {
     // Division by exactly 0 throws data::invalid; safeDivide doesn't.
     TripletBase operator/(T s) const {
         if (s == 0)
-            throwDivisionByZero("operator/");
+            throwDivisionByZero();
         return {c_[0] / s, c_[1] / s, c_[2] / s};
     }
     TripletBase& operator/=(T s) {
         if (s == 0)
-            throwDivisionByZero("operator/=");
+            throwDivisionByZero();
         for (T& c : c_)
             c /= s;
         return *this;
@@ -101,7 +101,7 @@ class TripletBase {
     std::string toString() const; // "1, 2.5, 3"
 
   private:
-    [[noreturn]] static void throwDivisionByZero(const char* method);
+    [[noreturn]] static void throwDivisionByZero();
 
     T c_[3];
 };

@@ -11,8 +11,7 @@ constexpr size_t grain = 1 << 16;
 
 void requireWholeTriplets(size_t count) {
     if (count % 3 != 0)
-        throw data::invalid("TripletYOLVector", "redefine",
-                            "A list of " + std::to_string(count) + " coordinates does not consist of points.");
+        throw data::invalid("A list of " + std::to_string(count) + " coordinates does not consist of points.");
 }
 
 } // namespace
@@ -76,8 +75,7 @@ Extents getExtents(const TripletYOLVector& points) {
 
 FloatYOLVectorComponent::FloatYOLVectorComponent(const TripletYOLVector& list, int component) : memory_(list.memory()) {
     if (component < 0 || component > 2)
-        throw internal::badParam("FloatYOLVectorComponent", "constructor",
-                                 "A vector has no component " + std::to_string(component) + ".");
+        throw internal::badParam("A vector has no component " + std::to_string(component) + ".");
     data_ = reinterpret_cast<float*>(memory_.get()) + component;
     size_ = list.size();
     stride_ = 3;

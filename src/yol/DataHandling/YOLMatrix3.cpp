@@ -17,7 +17,7 @@ void YOLMatrix3base<T>::setRotation(const TripletBase<T>& axis, double angle) {
 
 template <class T>
 void YOLMatrix3base<T>::throwRange(int row) {
-    throw data::invalid("YOLMatrix3", "operator[]", "Index (" + std::to_string(row) + ") out of range 0..2");
+    throw data::invalid("Index (" + std::to_string(row) + ") out of range 0..2");
 }
 
 template class YOLMatrix3base<float>;

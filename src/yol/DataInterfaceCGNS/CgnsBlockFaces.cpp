@@ -63,16 +63,11 @@ class BlockFaces {
         }
     }
 
-    bool isNamed(const Index& cell, size_t side) const { return isNamed_[6 * elementOf(cell) + side]; }
+    bool isNamed(const Index& cell, size_t side) const { return isNamed_[6 * size_t(zone_.cellAt(cell)) + side]; }
 
   private:
-    size_t elementOf(const Index& cell) const {
-        return size_t(cell[0] - 1) +
-               (size_t(cell[1] - 1) + size_t(cell[2] - 1) * size_t(zone_.cellSize[1])) * size_t(zone_.cellSize[0]);
-    }
-
     void add(const Index& cell, size_t side, trovdi::DIFaceSet& faces) {
-        const size_t element = elementOf(cell);
+        const auto element = size_t(zone_.cellAt(cell));
         isNamed_[6 * element + side] = true;
         faces.data.insert(faces.data.end(), {1, int(element + 1), numbers_[side]});
         ++faces.count;
@@ -100,9 +95,7 @@ class BlockFaces {
 std::vector<bool> markVertices(const CgnsZone& zone, const Patch& patch) {
     std::vector<bool> isInPatch(size_t(zone.vertices()), false);
     for (const CgnsBox& box : boxesOf(zone, patch))
-        box.forAll([&](const Index& v) {
-            isInPatch[size_t(v[0] - 1 + (v[1] - 1 + (v[2] - 1) * zone.vertexSize[1]) * zone.vertexSize[0])] = true;
-        });
+        box.forAll([&](const Index& vertex) { isInPatch[size_t(zone.vertexAt(vertex))] = true; });
     return isInPatch;
 }
 
@@ -179,10 +172,7 @@ std::vector<trovdi::DIFaceSet> findBlockFaces(const CgnsZone& zone, const trovdi
                 CgnsBox corners{cell, {cell[0] + 1, cell[1] + 1, cell[2] + 1}};
                 (side % 2 ? corners.from : corners.to)[side / 2] = cell[side / 2] + int(side % 2);
                 bool isInside = true;
-                corners.forAll([&](const Index& v) {
-                    isInside &=
-                        isInPatch[size_t(v[0] - 1 + (v[1] - 1 + (v[2] - 1) * zone.vertexSize[1]) * zone.vertexSize[0])];
-                });
+                corners.forAll([&](const Index& vertex) { isInside &= isInPatch[size_t(zone.vertexAt(vertex))]; });
                 return isInside;
             });
         }

@@ -5,11 +5,12 @@
 
 #include <cgns_io.h>
 #include <fcntl.h>
-#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <cstring>
+#include <system_error>
 
 namespace yol {
 
@@ -57,35 +58,57 @@ std::vector<const CgnsNode*> CgnsNode::all(std::string_view wanted) const {
     return found;
 }
 
-CgnsFile::CgnsFile(const std::string& path) : stamps_{getStamp(path)}, tree_(readCgnsTree(path)) {
-    for (size_t i = 1; i < tree_.files.size(); ++i)
-        stamps_.push_back(getStamp(tree_.files[i]));
-    requireUnchanged();
+CgnsFile::CgnsFile(const std::string& path) {
+    const FileStamp before(path);
+    tree_ = readCgnsTree(path);
+    for (const std::string& file : tree_.files)
+        stamps_.emplace_back(file);
+    stamps_[0] = before;
+    requireUnchanged(0);
     if (const CgnsNode* version = root().labelled("CGNSLibraryVersion_t"); version && version->count() == 1)
         readInto(*version, &version_);
-    for (const std::string& file : tree_.files)
-        descriptors_.push_back(::open(file.c_str(), O_RDONLY | O_CLOEXEC));
 }
 
-CgnsFile::~CgnsFile() {
-    for (const int descriptor : descriptors_)
-        if (descriptor >= 0)
-            close(descriptor);
+bool CgnsFile::hasChanged() const {
+    return !std::ranges::equal(tree_.files, stamps_, {}, [](const std::string& file) { return FileStamp(file); });
 }
 
-CgnsFile::Stamp CgnsFile::getStamp(const std::string& path) {
-    struct stat status {};
-    if (stat(path.c_str(), &status) != 0)
-        return {};
-    return {int64_t(status.st_ino), status.st_size, status.st_mtim.tv_sec, status.st_mtim.tv_nsec};
+// A solver that writes a file anew would give new velocities over old pressures.
+void CgnsFile::requireUnchanged(int file) const {
+    const std::string& name = tree_.files[size_t(file)];
+    if (FileStamp(name) != stamps_[size_t(file)])
+        throw trovdi::DIFailure(trovdi::errorCode::fileChanged, name + " has changed since it was opened.");
 }
 
-void CgnsFile::requireUnchanged() const {
-    for (size_t i = 0; i < stamps_.size(); ++i)
-        if (getStamp(tree_.files[i]) != stamps_[i])
-            throw trovdi::DIFailure(trovdi::errorCode::fileChanged,
-                                    tree_.files[i] + " has changed since it was opened.");
-}
+class CgnsFile::Open {
+  public:
+    Open(const CgnsFile& whole, int file)
+        : whole_(whole), file_(file), name_(whole.tree_.files[size_t(file)]),
+          descriptor_(::open(name_.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK)) {
+        const int reason = errno;
+        if (descriptor_ >= 0)
+            return;
+        whole.requireUnchanged(file);
+        throw trovdi::DIFailure(trovdi::errorCode::couldNotOpen,
+                                "Can't open " + name_ + ": " + std::generic_category().message(reason) + ".");
+    }
+    ~Open() { close(descriptor_); }
+    Open(const Open&) = delete;
+    Open& operator=(const Open&) = delete;
+
+    void read(const CgnsNode& node, size_t firstByte, size_t bytes, void* values) const {
+        if (pread(descriptor_, values, bytes, node.offset + int64_t(firstByte)) == ssize_t(bytes))
+            return;
+        whole_.requireUnchanged(file_);
+        throw trovdi::DIFailure(trovdi::errorCode::corrupt, name_ + " is damaged: it ends within " + node.name + ".");
+    }
+
+  private:
+    const CgnsFile& whole_;
+    const int file_;
+    const std::string& name_;
+    const int descriptor_;
+};
 
 const char* CgnsFile::nodeAtWork() {
     return AtCgnsNode::name();
@@ -106,13 +129,6 @@ size_t CgnsFile::checkedCount(const CgnsNode& node) const {
     return size_t(node.count());
 }
 
-void CgnsFile::readPlace(const CgnsNode& node, size_t firstByte, size_t bytes, void* values) const {
-    if (pread(descriptors_[size_t(node.file)], values, bytes, node.offset + int64_t(firstByte)) == ssize_t(bytes))
-        return;
-    requireUnchanged();
-    failDamaged("it ends within " + node.name);
-}
-
 void CgnsFile::readAs(const CgnsNode& node, const char* type, void* values) const {
     const AtCgnsNode atNode(node);
     if (!node.values.empty()) {
@@ -120,8 +136,10 @@ void CgnsFile::readAs(const CgnsNode& node, const char* type, void* values) cons
         return;
     }
     std::call_once(isLibraryOpen_, [this] { library_ = std::make_unique<CgnsLibraryFile>(path()); });
-    library_->read(node.path, type, values);
-    requireUnchanged();
+    library_->read(node.path, type, values, tree_.files[size_t(node.file)]);
+    requireUnchanged(0);
+    if (node.file > 0)
+        requireUnchanged(node.file);
 }
 
 template <class T>
@@ -130,14 +148,17 @@ void CgnsFile::readInto(const CgnsNode& node, T* values, size_t stride) const {
     const size_t count = size_t(node.count());
     const auto readStored = [&]<class Stored>(Stored, const char* type) {
         const bool isAsWanted = std::is_same_v<T, Stored> && stride == 1;
-        if (node.file >= 0)
-            return parallelFor(count, isAsWanted ? 4 * piece : piece, [&](size_t begin, size_t end) {
+        if (node.offset >= 0) {
+            const Open file(*this, node.file);
+            parallelFor(count, isAsWanted ? 4 * piece : piece, [&](size_t begin, size_t end) {
                 Stored stored[piece];
                 void* const to = isAsWanted ? static_cast<void*>(values + begin) : stored;
-                readPlace(node, begin * sizeof(Stored), (end - begin) * sizeof(Stored), to);
+                file.read(node, begin * sizeof(Stored), (end - begin) * sizeof(Stored), to);
                 if (!isAsWanted)
                     convert(stored, end - begin, values + begin * stride, stride);
             });
+            return requireUnchanged(node.file);
+        }
         if (isAsWanted)
             return readAs(node, type, values);
         std::vector<Stored, UnfilledAllocator<Stored>> stored(count);
@@ -156,8 +177,6 @@ void CgnsFile::readInto(const CgnsNode& node, T* values, size_t stride) const {
         readStored(double(), "R8");
     else
         failDamaged(node.name + " holds no numbers");
-    if (node.file >= 0)
-        requireUnchanged();
 }
 template void CgnsFile::readInto(const CgnsNode&, int*, size_t) const;
 template void CgnsFile::readInto(const CgnsNode&, float*, size_t) const;
@@ -165,9 +184,9 @@ template void CgnsFile::readInto(const CgnsNode&, double*, size_t) const;
 
 std::string CgnsFile::characters(const CgnsNode* node) const {
     std::string all(node && node->type == "C1" ? checkedCount(*node) : 0, ' ');
-    if (!all.empty() && node->file >= 0) {
-        readPlace(*node, 0, all.size(), all.data());
-        requireUnchanged();
+    if (!all.empty() && node->offset >= 0) {
+        Open(*this, node->file).read(*node, 0, all.size(), all.data());
+        requireUnchanged(node->file);
     } else if (!all.empty())
         readAs(*node, "C1", all.data());
     return all;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "yol/DataInterfaceCGNS/CgnsTree.h"
+#include "yol/Utilities/FileStamp.h"
 #include "yol/Utilities/largeList.h"
 
 #include <memory>
@@ -13,7 +14,6 @@ namespace yol {
 class CgnsFile {
   public:
     explicit CgnsFile(const std::string& path);
-    ~CgnsFile();
     CgnsFile(const CgnsFile&) = delete;
     CgnsFile& operator=(const CgnsFile&) = delete;
 
@@ -21,6 +21,7 @@ class CgnsFile {
     const CgnsNode& root() const { return tree_.root; }
     double version() const { return version_; } // of the library that wrote it; 0 when it doesn't tell
     const std::vector<std::string>& brokenLinks() const { return tree_.brokenLinks; } // "name (file)"
+    bool hasChanged() const; // or one that it links to, since it was opened: then its arrays can't be read any more
 
     // All values of a node as int, float or double, whichever way they are stored. No node has no values.
     template <class T, class Vector = std::vector<T>>
@@ -52,20 +53,14 @@ class CgnsFile {
     size_t checkedCount(const CgnsNode&) const;
     std::string characters(const CgnsNode*) const;
     void readAs(const CgnsNode&, const char* type, void* values) const;
-    void readPlace(const CgnsNode&, size_t firstByte, size_t bytes, void* values) const;
-    // A solver that writes the file anew would give new velocities over old pressures.
-    void requireUnchanged() const;
+    void requireUnchanged(int file) const;
 
-    struct Stamp {
-        int64_t file = 0, size = 0, seconds = 0, nanoseconds = 0;
-        bool operator==(const Stamp&) const = default;
-    };
-    static Stamp getStamp(const std::string& path);
+    // One of the tree's files, open for its arrays. There may be more of them than a process can have open.
+    class Open;
 
-    std::vector<Stamp> stamps_; // of the tree's files, as they were when it was read
     CgnsTree tree_;
+    std::vector<FileStamp> stamps_; // of the tree's files, as they were when it was read
     double version_ = 0;
-    std::vector<int> descriptors_; // of the tree's files; -1 for one that can't be opened
     mutable std::once_flag isLibraryOpen_;
     mutable std::unique_ptr<CgnsLibraryFile> library_; // once a node needs it
 };

@@ -22,8 +22,8 @@ struct CgnsNode {
     // Where its values are, for CgnsFile: here, when they are few; or in one piece from this byte of a file on, as this
     // machine keeps numbers; or else only the library can read them, by the node's path.
     std::string values;
-    int file = -1; // position in CgnsTree::files
-    int64_t offset = 0;
+    int file = 0; // position in CgnsTree::files
+    int64_t offset = -1;
     std::string path;
 };
 

@@ -15,9 +15,7 @@ using Patch = CgnsZone::Patch;
 
 template <class F>
 void forEachVertex(const CgnsZone& zone, const CgnsBox& box, F visit) {
-    box.forAll([&](const CgnsZone::Size& v) {
-        visit(v[0] + (v[1] - 1 + (v[2] - 1) * zone.vertexSize[1]) * zone.vertexSize[0]);
-    });
+    box.forAll([&](const CgnsZone::Size& vertex) { visit(zone.vertexAt(vertex) + 1); });
 }
 
 // The box has the first corner of each face.

@@ -1,6 +1,7 @@
 #include "yol/DataInterfaceCGNS/CgnsTree.h"
 
 #include "yol/DataInterfaceBase/DIFailure.h"
+#include "yol/DataInterfaceCGNS/Hdf5Headers.h"
 #include "yol/DataInterfaceCGNS/workInCopies.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -13,6 +14,7 @@
 #include <filesystem>
 #include <map>
 #include <mutex>
+#include <optional>
 #include <set>
 #include <thread>
 
@@ -160,6 +162,8 @@ class TreeReader {
         tree.files = {path};
         if (library_.isHdf5())
             isPlain_ = {isOrdinaryFile(library_.root())};
+        if (library_.isHdf5() && isPlain_[0])
+            headers_.emplace(path);
         std::vector<std::string> labels;
         readChildren(tree.root, library_.root(), "", 0, labels, true);
     }
@@ -230,13 +234,7 @@ class TreeReader {
 
     int addFile(const std::string& name, double node) {
         const std::string beside = std::filesystem::path(tree.files[0]).parent_path() / name;
-        std::string path = sizeOfFile(beside) > 0 ? beside : name;
-        if (library_.isHdf5()) {
-            char known[4096] = {};
-            if (const ssize_t length = H5Fget_name(std::bit_cast<hid_t>(node), known, sizeof known);
-                length > 0 && size_t(length) < sizeof known)
-                path = known;
-        }
+        const std::string path = sizeOfFile(beside) > 0 ? beside : name;
         const auto found = std::ranges::find(tree.files, path);
         if (found == tree.files.end()) {
             size_ += sizeOfFile(path);
@@ -245,6 +243,12 @@ class TreeReader {
             return int(tree.files.size()) - 1;
         }
         return int(found - tree.files.begin());
+    }
+
+    // The library has rules of its own for where linked files are.
+    bool isIn(int file, hid_t data) const {
+        char name[4096] = {};
+        return file == 0 || (H5Fget_name(data, name, sizeof name) > 0 && tree.files[size_t(file)] == name);
     }
 
     // The library opens the data once for each of these questions. False: only it can tell.
@@ -260,9 +264,11 @@ class TreeReader {
     static bool findPlace(CgnsNode& node, hid_t data, hid_t type) {
         const Handle storedType(H5Dget_type(data));
         const haddr_t offset = H5Dget_offset(data);
-        node.offset = int64_t(offset);
-        return offset != HADDR_UNDEF && H5Tequal(storedType.id, type) > 0 &&
-               H5Dget_storage_size(data) == size_t(node.count()) * bytesOf(node.type);
+        const bool isOnePiece = offset != HADDR_UNDEF && H5Tequal(storedType.id, type) > 0 &&
+                                H5Dget_storage_size(data) == size_t(node.count()) * bytesOf(node.type);
+        if (isOnePiece)
+            node.offset = int64_t(offset);
+        return isOnePiece;
     }
 
     void readData(CgnsNode& node, double id, bool isPlain, const std::string& path, int file) const {
@@ -276,6 +282,7 @@ class TreeReader {
         }
         const int64_t count = node.count();
         const size_t bytes = bytesOf(node.type);
+        node.file = file;
         if (count <= 0 || bytes == 0)
             return;
         const hid_t type = node.type == "C1"                        ? H5T_NATIVE_CHAR
@@ -287,11 +294,67 @@ class TreeReader {
             node.values.resize(size_t(count) * bytes);
             if (!isOpen || H5Dread(data.id, type, H5S_ALL, H5S_ALL, H5P_DEFAULT, node.values.data()) < 0)
                 library_.read(id, node.type, node.values.data());
-        } else if (isOpen && isPlain_[size_t(file)] && findPlace(node, data.id, type))
-            node.file = file;
-        else
+        } else if (!isOpen || !isPlain_[size_t(file)] || !isIn(file, data.id) || !findPlace(node, data.id, type))
             node.path = path;
     }
+
+    // --- The same without the library. False for a part that holds something only it can read.
+
+    bool readHeaders(CgnsNode& node, uint64_t address, const std::string& pathAbove,
+                     std::vector<std::string>& labelsAbove) const {
+        Hdf5Headers::Object object;
+        if (!headers_->read(address, object) || object.name.empty() || object.label.empty() || object.type.empty() ||
+            object.type == brokenLink)
+            return false;
+        node.name = object.name;
+        node.label = object.label;
+        node.type = object.type;
+        const std::string path = pathAbove + "/" + node.name;
+        const bool isEntered = isWorthEntering(node.label) && std::ranges::count(labelsAbove, node.label) == 0;
+        labelsAbove.push_back(node.label);
+        const bool isRead = std::ranges::all_of(object.links, [&](const Hdf5Headers::Link& link) {
+            if (link.name == " data")
+                return node.type == "MT" || readHeadersOfData(node, link.address, path);
+            return !isEntered || link.name.starts_with(' ') ||
+                   readHeaders(node.children.emplace_back(), link.address, path, labelsAbove);
+        });
+        labelsAbove.pop_back();
+        return isRead;
+    }
+
+    bool readHeadersOfData(CgnsNode& node, uint64_t address, const std::string& path) const {
+        Hdf5Headers::Object data;
+        if (!headers_->read(address, data) || !data.isData || data.sizes.empty())
+            return false;
+        node.sizes.assign(data.sizes.rbegin(), data.sizes.rend());
+        const size_t bytes = bytesOf(node.type), count = size_t(std::max<int64_t>(node.count(), 0));
+        const bool isAsNeeded =
+            Hdf5Headers::isNative(data.storedType, node.type) && data.values.size() == count * bytes;
+        if (count * bytes <= fewBytes) {
+            node.values.assign(data.values.begin(), data.values.end());
+            return isAsNeeded || count * bytes == 0;
+        }
+        if (isAsNeeded)
+            node.offset = data.offset;
+        else
+            node.path = path;
+        return true;
+    }
+
+    bool readByHeaders(CgnsNode& node, double id, const std::string& path,
+                       std::vector<std::string>& labelsAbove) const {
+        H5O_info_t info = {}, root = {};
+        if (!headers_ || H5Oget_info2(std::bit_cast<hid_t>(id), &info, H5O_INFO_BASIC) < 0 ||
+            H5Oget_info2(std::bit_cast<hid_t>(library_.root()), &root, H5O_INFO_BASIC) < 0 ||
+            info.fileno != root.fileno)
+            return false;
+        const bool isRead = readHeaders(node, info.addr, path, labelsAbove);
+        if (!isRead)
+            node = {};
+        return isRead;
+    }
+
+    // ---
 
     void readChildren(CgnsNode& parent, double parentId, const std::string& path, int file,
                       std::vector<std::string>& labelsAbove, bool isShared) {
@@ -313,6 +376,8 @@ class TreeReader {
             CgnsNode& node = parent.children[i];
             const double id = ids[i];
             int fileOfNode = file;
+            if (file == 0 && readByHeaders(node, id, path, labelsAbove))
+                continue;
             const bool isPlain = readHead(node, id);
             const AtCgnsNode atChild(node);
             if (!isPlain && !askForHead(node, id, fileOfNode)) {
@@ -332,6 +397,7 @@ class TreeReader {
     }
 
     const CgnsLibraryFile library_;
+    std::optional<Hdf5Headers> headers_; // of the file itself
     const size_t share_, shares_;
     int64_t size_;              // of all files
     std::vector<char> isPlain_; // of each file: its arrays may be read without the library
@@ -355,8 +421,7 @@ void take(const std::string& path, CgnsNode& whole, CgnsNode& share) {
 }
 
 void renumberFiles(CgnsNode& node, const std::vector<int>& numbers) {
-    if (node.file >= 0)
-        node.file = numbers[size_t(node.file)];
+    node.file = numbers[size_t(node.file)];
     for (CgnsNode& child : node.children)
         renumberFiles(child, numbers);
 }
@@ -466,26 +531,29 @@ CgnsLibraryFile::~CgnsLibraryFile() {
     cgio_close_file(handle_);
 }
 
-void CgnsLibraryFile::check(int status) const {
+void CgnsLibraryFile::check(int status, const std::string& file) const {
     if (status == CGIO_ERR_NONE)
         return;
     char reason[4 * CGIO_MAX_ERROR_LENGTH] = {};
     cgio_error_message(reason);
     const std::string place = *currentNode ? std::string("at the node '") + currentNode + "': " : "";
-    throw trovdi::DIFailure(trovdi::errorCode::corrupt,
-                            path_ + " is damaged, incomplete or no CGNS file (" + place + reason + ").");
+    throw trovdi::DIFailure(trovdi::errorCode::corrupt, (file.empty() ? path_ : file) +
+                                                            " is damaged, incomplete or no CGNS file (" + place +
+                                                            reason + ").");
 }
 
-void CgnsLibraryFile::read(double node, const std::string& type, void* values) const {
+void CgnsLibraryFile::read(double node, const std::string& type, void* values, const std::string& file) const {
     check(isHdf5_ ? cgio_read_all_data_type(handle_, node, type.c_str(), values)
-                  : cgio_read_all_data(handle_, node, values));
+                  : cgio_read_all_data(handle_, node, values),
+          file);
 }
 
-void CgnsLibraryFile::read(const std::string& nodePath, const std::string& type, void* values) const {
+void CgnsLibraryFile::read(const std::string& nodePath, const std::string& type, void* values,
+                           const std::string& file) const {
     const std::lock_guard guard(libraryMutex());
     double node = 0;
-    check(cgio_get_node_id(handle_, root_, nodePath.c_str(), &node));
-    read(node, type, values);
+    check(cgio_get_node_id(handle_, root_, nodePath.c_str(), &node), file);
+    read(node, type, values, file);
     cgio_release_id(handle_, node);
 }
 

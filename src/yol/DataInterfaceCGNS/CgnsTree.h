@@ -27,10 +27,11 @@ class CgnsLibraryFile {
     int handle() const { return handle_; }
     double root() const { return root_; }
     bool isHdf5() const { return isHdf5_; }
-    void check(int status) const; // of a call of the library
+    void check(int status, const std::string& file = "") const; // of a call of the library; for the file itself, or one
+                                                                // that it links to
     // All values of a node, as the type says ("R8").
-    void read(double node, const std::string& type, void* values) const;
-    void read(const std::string& nodePath, const std::string& type, void* values) const;
+    void read(double node, const std::string& type, void* values, const std::string& file = "") const;
+    void read(const std::string& nodePath, const std::string& type, void* values, const std::string& file) const;
 
   private:
     std::string path_;

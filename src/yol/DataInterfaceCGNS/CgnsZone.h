@@ -67,6 +67,12 @@ struct CgnsZone {
     int64_t vertices() const { return int64_t(vertexSize[0]) * vertexSize[1] * vertexSize[2]; } // in the file
     int64_t cells() const { return int64_t(cellSize[0]) * cellSize[1] * cellSize[2]; }
     int64_t meshVertices() const { return vertices() * (isLayer() ? 2 : 1); }
+    // The number, from 0, of what stands at an index, from 1, in a structured zone.
+    int vertexAt(const Size& index) const { return numberAt(index, vertexSize); }
+    int cellAt(const Size& index) const { return numberAt(index, cellSize); }
+    static int numberAt(const Size& index, const Size& size) {
+        return index[0] - 1 + (index[1] - 1 + (index[2] - 1) * size[1]) * size[0];
+    }
 
     // x y z of each vertex of the mesh, as float or double, in the file's units.
     template <class T>

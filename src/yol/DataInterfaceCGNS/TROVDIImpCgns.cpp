@@ -4,6 +4,8 @@
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceCGNS/CgnsJoints.h"
 #include "yol/DataInterfaceCGNS/CgnsModule.h"
+#include "yol/DataInterfaceCGNS/CgnsRind.h"
+#include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
@@ -141,6 +143,7 @@ void TROVDIImpCgns::describeDomains() {
     for (const CgnsZone& zone : contents_.zones) {
         const std::string path = add(zone.name);
         zones_[path] = &zone;
+        zoneNumbers_[{zone.base, zone.node->name}] = domainPaths_.size() - 1;
         domains_[path].timesteps = timestepsOf(zone);
     }
     if (contents_.zones.empty())
@@ -583,11 +586,13 @@ bool TROVDIImpCgns::variableScatteringNeeded(const std::string& domain) const {
     return zone && std::ranges::any_of(zone->solutions, &CgnsZone::Solution::isAtCells);
 }
 
+std::optional<size_t> TROVDIImpCgns::donorOf(const CgnsZone& zone, const CgnsZone::Patch& joint) const {
+    const auto donor = zoneNumbers_.find({zone.base, joint.donorZone});
+    return donor == zoneNumbers_.end() ? std::optional<size_t>() : donor->second;
+}
+
 trovdi::DIJoints TROVDIImpCgns::getJoints() const {
     const std::vector<CgnsZone>& zones = contents_.zones;
-    std::map<std::pair<const CgnsNode*, std::string>, size_t> byName; // with their bases
-    for (size_t z = 0; z < zones.size(); ++z)
-        byName[{zones[z].base, zones[z].node->name}] = z;
     std::vector<trovdi::DIJoints> ofZones(zones.size());
     parallelFor(zones.size(), 1, [&](size_t z, size_t) {
         const CgnsZone& zone = zones[z];
@@ -595,16 +600,17 @@ trovdi::DIJoints TROVDIImpCgns::getJoints() const {
             const CgnsZone::Patch& patch = zone.patches[p];
             if (patch.periodicKind != 0)
                 continue;
-            const auto donor = byName.find({zone.base, patch.donorZone});
+            const std::optional<size_t> donor = donorOf(zone, patch);
             std::vector<std::pair<int, int>> vertices;
-            if (donor != byName.end())
-                vertices = findSharedVertices(file_, zone, patch, zones[donor->second]);
+            if (donor)
+                vertices = findSharedVertices(file_, zone, patch, zones[*donor]);
             for (size_t i = 0, own = vertices.size(); i < own && zone.isLayer(); ++i)
                 vertices.emplace_back(vertices[i].first + int(zone.vertices()),
-                                      vertices[i].second + int(zones[donor->second].vertices()));
+                                      vertices[i].second + int(zones[*donor].vertices()));
             if (!vertices.empty())
-                ofZones[z].pairs.push_back({domainPaths_[z], domainPaths_[donor->second], std::move(vertices)});
-            else if (!patch.donorZone.empty() || patch.source == CgnsZone::Patch::Source::remainingFaces)
+                ofZones[z].pairs.push_back({domainPaths_[z], domainPaths_[*donor], std::move(vertices)});
+            else if (!patch.donorZone.empty() ||
+                     (zones.size() > 1 && patch.source == CgnsZone::Patch::Source::remainingFaces))
                 ofZones[z].faceSets.emplace_back(domainPaths_[z], int(p + 1));
         }
     });
@@ -614,6 +620,47 @@ trovdi::DIJoints TROVDIImpCgns::getJoints() const {
         std::ranges::move(own.faceSets, std::back_inserter(joints.faceSets));
     }
     return joints;
+}
+
+// Across a periodic joint the rind holds the neighbour's values turned as they belong here.
+int TROVDIImpCgns::readRind(const std::string& variable, const std::string& domain,
+                            const std::set<std::string>& neighbours, trovdi::DIRindValues& rind) const {
+    return guard([&] {
+        const CgnsVariables::Entry* entry = variables_.find(variable);
+        const CgnsZone* zone = zoneOf(domain);
+        std::vector<const CgnsZone::Patch*> open;
+        for (size_t p = 0; zone && p < zone->patches.size(); ++p) {
+            const CgnsZone::Patch& patch = zone->patches[p];
+            const std::optional<size_t> donor = donorOf(*zone, patch);
+            if (!patch.donorZone.empty() &&
+                (patch.periodicKind != 0 || !donor || !neighbours.contains(domainPaths_[*donor])))
+                open.push_back(&patch);
+        }
+        if (!entry || open.empty())
+            return;
+        const CgnsRind cells(*zone, open);
+        trovdi::DIRindValues read;
+        read.components = int(entry->fields.size());
+        read.values.resize(cells.places.size() * entry->fields.size());
+        for (size_t c = 0; c < entry->fields.size(); ++c) {
+            if (entry->fields[c].empty()) // the third in two dimensions
+                continue;
+            const CgnsZone::Solution* solution = zone->findSolution(entry->fields[c], true, stepIndex(-1));
+            const std::vector<float> component =
+                solution ? cells.read(file_, *zone, *solution, *solution->field(entry->fields[c]))
+                         : std::vector<float>();
+            if (component.empty())
+                return;
+            for (size_t i = 0; i < component.size(); ++i)
+                read.values[i * entry->fields.size() + c] = component[i];
+        }
+        units_.toBase(entry->dimensions).apply(read.values);
+        for (const CgnsRind::Place& place : cells.places) {
+            read.vertices.push_back(place.vertex);
+            read.elements.push_back(zone->cellAt(place.cell));
+        }
+        rind = std::move(read);
+    });
 }
 
 std::vector<std::string> TROVDIImpCgns::getConfigurationNames() const {
@@ -629,7 +676,7 @@ std::vector<std::string> TROVDIImpCgns::getPhases(int kind, const std::string&) 
 // Without the library, which loses track of a file that is open while it is asked about it.
 std::string CgnsModule::recognise(const std::string& file) const {
     std::string start(1 << 16, '\0');
-    std::ifstream stream(file, std::ios::binary);
+    std::ifstream stream = openInput(file);
     stream.read(start.data(), std::streamsize(start.size()));
     start.resize(size_t(stream.gcount()));
     const bool isDatabase =

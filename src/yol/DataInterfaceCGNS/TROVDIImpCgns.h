@@ -1,6 +1,7 @@
 #pragma once
 
 #include "yol/DataInterfaceBase/DIModule.h"
+#include "yol/DataInterfaceBase/DIRind.h"
 #include "yol/DataInterfaceBase/NameMap.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/DataInterfaceCGNS/CgnsMesh.h"
@@ -9,18 +10,20 @@
 
 #include <functional>
 #include <mutex>
+#include <optional>
 
 namespace yol {
 
 // A CGNS file as a case: its zones are domains; boundary conditions, connectivities or surface elements are boundaries,
 // or else all outer faces of a zone together; sections of volume elements and families are regions; zones of faces are
 // surfaces. A file of surfaces alone gets one domain without elements, which holds their vertices.
-class TROVDIImpCgns : public TROVDIImp {
+class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource {
   public:
     explicit TROVDIImpCgns(DIOpenOptions); // throws trovdi::DIFailure
 
     std::string getCaseName() const override { return caseName_; }
     std::string getFileName() const override { return file_.path(); }
+    bool hasFileChanged() const override { return file_.hasChanged(); }
     trovdi::DIInterfaceType getInterfaceType() const override { return trovdi::DIInterfaceType::cgns; }
     const std::map<int, trovdi::DITransientInfo>& getTransientInfoMap() const override { return timesteps_; }
     bool setCurrentTimestep(int timestep) override;
@@ -65,6 +68,8 @@ class TROVDIImpCgns : public TROVDIImp {
                             std::map<std::string, FieldValues>& values, int& components, int timestep) override;
     bool variableScatteringNeeded(const std::string& domain) const override;
     trovdi::DIJoints getJoints() const override;
+    int readRind(const std::string& variable, const std::string& domain, const std::set<std::string>& neighbours,
+                 trovdi::DIRindValues&) const override;
     std::vector<std::string> getPhases(int kind, const std::string& domain) const override;
 
     void setBaseUnitNames(const std::vector<std::string>& tenNames) override;
@@ -84,7 +89,9 @@ class TROVDIImpCgns : public TROVDIImp {
     std::string addPrimitive(size_t zone, const std::string& name);
     void calculateRanges();
     const CgnsZone* zoneOf(const std::string& path) const; // of a domain; null for an unknown one
-    std::set<int> timestepsOf(const CgnsZone&) const;      // empty: all
+    // The domain on the other side of a joint, by its number; none when it isn't in the case.
+    std::optional<size_t> donorOf(const CgnsZone&, const CgnsZone::Patch&) const;
+    std::set<int> timestepsOf(const CgnsZone&) const; // empty: all
     const std::vector<CgnsElementSet>& elementSetsOf(const CgnsZone&) const;
     bool isDomainOfSurfaces(const std::string& domain) const;
     size_t stepIndex(int timestep) const; // position among the file's steps
@@ -115,8 +122,9 @@ class TROVDIImpCgns : public TROVDIImp {
     std::map<std::string, trovdi::DIPrimitiveInfo> primitives_;
     std::map<std::string, trovdi::DICompositeInfo> composites_;
     std::map<std::string, trovdi::DIResultsSurfaceInfo> surfaces_;
-    std::map<std::string, const CgnsZone*> zones_; // by the paths of domains
-    std::map<std::string, Zones> zonesOfSurfaces_; // several make up a family
+    std::map<std::string, const CgnsZone*> zones_;                          // by the paths of domains
+    std::map<std::pair<const CgnsNode*, std::string>, size_t> zoneNumbers_; // by base and name in the file
+    std::map<std::string, Zones> zonesOfSurfaces_;                          // several make up a family
     std::vector<trovdi::DIDomainInterfaceInfo> interfaces_;
     std::vector<std::vector<std::string>> patchPaths_; // by zone and patch
     mutable std::mutex failureMutex_;

@@ -17,6 +17,7 @@
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
+#include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/StringUtilities.h"
 
 #include <algorithm>
@@ -138,8 +139,7 @@ int TROVDIImp5::guard(const std::function<void()>& work) const {
 void TROVDIImp5::guardOptional(const std::function<void()>& work) const {
     if (guard(work) != 0 && warnings_.insert(lastFailure_.message).second)
         ErrorReporter::instance().reportError(
-            {"TROVDIImp5", "guardOptional",
-             UserMsg("Some of the results in '%1' can't be read and are left out:\n%2")
+            {UserMsg("Some of the results in '%1' can't be read and are left out:\n%2")
                  .arg(getFileName())
                  .arg(lastFailure_.message),
              errorType::warning});
@@ -827,7 +827,7 @@ bool TROVDIImp5::updateFromResultsFile(const std::string& path) {
 
 std::string TROV5Module::recognise(const std::string& file) const {
     char start[5] = {};
-    std::ifstream(file, std::ios::binary).read(start, sizeof start);
+    openInput(file).read(start, sizeof start);
     if (std::string_view(start, sizeof start) != "*INFO")
         return "";
     try {

@@ -2,21 +2,15 @@
 
 namespace yol {
 
-ErrorMsg::ErrorMsg(std::string className, std::string methodName, MessageText message, int errorType)
-    : className_(std::move(className)), methodName_(std::move(methodName)), message_(std::move(message)),
-      errorType_(errorType) {}
+ErrorMsg::ErrorMsg(MessageText message, int errorType, const CodePlace& place)
+    : Incident(std::move(message), errorType, place) {}
 
-ErrorMsg::ErrorMsg(const Error& error, int errorType)
-    : ErrorMsg(error.getClassName(), error.getMethodName(), {error.getEnglishMessage(), error.getMessage()},
-               errorType == errorType::asReported ? error.getErrorType() : errorType) {}
-
-ErrorMsg::ErrorMsg(const Interrupt& interrupt, int errorType)
-    : ErrorMsg(interrupt.getClassName(), interrupt.getMethodName(),
-               {interrupt.getEnglishMessage(), interrupt.getMessage()},
-               errorType == errorType::asReported ? interrupt.getErrorType() : errorType) {}
+ErrorMsg::ErrorMsg(const Incident& thrown, int errorType)
+    : ErrorMsg(thrown.getText(), errorType == errorType::asReported ? thrown.getErrorType() : errorType,
+               thrown.getPlace()) {}
 
 std::string ErrorMsg::getKeyword() const {
-    switch (errorType_) {
+    switch (getErrorType()) {
     case errorType::severe:
         return "SEVERE";
     case errorType::warning:

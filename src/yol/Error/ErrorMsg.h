@@ -7,27 +7,17 @@
 namespace yol {
 
 // One failure as it is reported to the user.
-class ErrorMsg {
+class ErrorMsg : public Incident {
   public:
-    ErrorMsg(std::string className, std::string methodName, MessageText message, int errorType = errorType::error);
-    // Type errorType::asReported keeps the type of the error.
-    ErrorMsg(const Error& error, int errorType = errorType::asReported);
-    ErrorMsg(const Interrupt& interrupt, int errorType = errorType::asReported);
-
-    const std::string& getMessage() const { return message_.shown; }
-    const std::string& getEnglishMessage() const { return message_.english; }
-    const std::string& getClassName() const { return className_; }
-    const std::string& getMethodName() const { return methodName_; }
-    int getErrorType() const { return errorType_; }
+    ErrorMsg(MessageText message, int errorType = errorType::error, const CodePlace& place = CodePlace::current());
+    ErrorMsg(const char*, const char*, MessageText message, int errorType = errorType::error,
+             const CodePlace& place = CodePlace::current()) // as Error has it
+        : ErrorMsg(std::move(message), errorType, place) {}
+    // What was thrown, with its place. Type errorType::asReported keeps its type.
+    ErrorMsg(const Incident& thrown, int errorType = errorType::asReported);
 
     // "SEVERE", "ERROR", "WARNING", "INFORMATION" or "INTERNAL".
     std::string getKeyword() const;
-
-  private:
-    std::string className_;
-    std::string methodName_;
-    MessageText message_;
-    int errorType_;
 };
 
 } // namespace yol

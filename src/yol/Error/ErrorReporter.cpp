@@ -25,8 +25,7 @@ bool isRepeatedWarning(const ErrorMsg& message) {
 }
 
 void log(const ErrorMsg& message) {
-    ErrorLogFile::logEntry(message.getKeyword() + " " + message.getClassName() + "::" + message.getMethodName() + ": " +
-                           message.getEnglishMessage());
+    ErrorLogFile::logEntry(message.getKeyword() + " " + message.getPlaceName() + ": " + message.getEnglishMessage());
 }
 
 void show(const ErrorMsg& message) {

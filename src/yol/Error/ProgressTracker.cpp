@@ -110,7 +110,7 @@ void ProgressTracker::throwWhenAborted() {
         abortMode = display.abortMode;
     }
     if (abortMode && abortMode->isAbortRequested())
-        throw Interrupt("ProgressTracker", "increment");
+        throw Interrupt();
 }
 
 // Where the operation is after so many increments of the running step.

@@ -4,6 +4,7 @@
 #include "yol/Error/UserMsg.h"
 
 #include <algorithm>
+#include <map>
 #include <mutex>
 #include <utility>
 #include <vector>
@@ -18,6 +19,11 @@ struct State {
     bool hasWindow = false;
     std::vector<ErrorMsg> open;
     unsigned toleratedErrors = 0;
+    struct Doubt {
+        std::function<std::optional<ErrorMsg>()> check;
+        std::string place;
+    };
+    std::map<std::string, Doubt> doubts; // of the command thread
 };
 
 State& state() {
@@ -43,6 +49,30 @@ void report(const ErrorMsg& warning) noexcept {
 void reportUnlessShown(const ErrorMsg& warning, bool isReason) noexcept {
     if (!state().hasWindow)
         isReason ? report(warning) : ErrorReporter::instance().reportError(warning);
+}
+
+void doubt(const std::string& subject, std::function<std::optional<ErrorMsg>()> check) {
+    if (!state().hasWindow)
+        state().doubts[subject] = {std::move(check), ""};
+}
+
+void settleDoubts(const std::string& place) {
+    for (auto& [subject, doubt] : std::exchange(state().doubts, {}))
+        if (const std::optional<ErrorMsg> message = doubt.check(); message && state().isBatchRun)
+            state().doubts[subject] = {std::move(doubt.check), doubt.place.empty() ? place : doubt.place};
+        else if (message)
+            ErrorReporter::instance().reportError(*message);
+}
+
+void requireNoDoubts() {
+    for (const auto& [subject, doubt] : std::exchange(state().doubts, {}))
+        if (const std::optional<ErrorMsg> message = doubt.check())
+            throw Error({doubt.place + message->getEnglishMessage(), doubt.place + message->getMessage()},
+                        message->getPlace());
+}
+
+void forgetDoubts() {
+    state().doubts.clear();
 }
 
 void setWindow(bool isThere) {
@@ -79,9 +109,9 @@ void requireNone() {
     }
     tolerate();
     for (const ErrorMsg& first : open)
-        throw Error(first.getClassName(), first.getMethodName(), {first.getEnglishMessage(), first.getMessage()});
+        throw Error(first.getText(), first.getPlace());
     if (hasFailed)
-        throw Error("Shortfalls", "requireNone", UserMsg("This command has failed, so the batch run ends here."));
+        throw Error(UserMsg("This command has failed, so the batch run ends here."));
 }
 
 } // namespace yol::Shortfalls

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <source_location>
 #include <string>
 
 namespace yol {
@@ -28,27 +29,45 @@ enum Value : int {
 };
 }
 
-// What every failure carries: where it happened, what to tell the user, and how bad it is.
-// Not a std::exception: callers tell the two apart. The classes below each derive directly from it, none from
-// another, so that a handler for one kind never swallows another kind.
-class Error {
-  public:
-    Error(std::string className, std::string methodName, MessageText message, int errorType = errorType::error)
-        : className_(std::move(className)), methodName_(std::move(methodName)), message_(std::move(message)),
-          errorType_(errorType) {}
-    virtual ~Error() = default;
+// Where in the source something was called: CodePlace::current() as the default of a last argument.
+using CodePlace = std::source_location;
 
+// What errors, reports and interruptions share: what to tell the user, how bad it is, and where it arose.
+class Incident {
+  public:
+    const MessageText& getText() const { return message_; }
     const std::string& getMessage() const { return message_.shown; }
     const std::string& getEnglishMessage() const { return message_.english; }
-    const std::string& getClassName() const { return className_; }
-    const std::string& getMethodName() const { return methodName_; }
     int getErrorType() const { return errorType_; }
 
+    // What made the object. A function that only throws or reports for others hands on the place of its caller.
+    const CodePlace& getPlace() const { return place_; }
+    // For logs: "DataReader::load", or "Isosurfaces::cutByValue" for a function of Isosurfaces.cpp.
+    std::string getPlaceName() const;
+
+  protected:
+    Incident(MessageText message, int errorType, const CodePlace& place)
+        : message_(std::move(message)), errorType_(errorType), place_(place) {}
+    ~Incident() = default;
+
   private:
-    std::string className_;
-    std::string methodName_;
     MessageText message_;
     int errorType_;
+    CodePlace place_;
+};
+
+// What every failure derives from. Not a std::exception: callers tell the two apart. The classes below each derive
+// directly from it, none from another, so that a handler for one kind never swallows another kind.
+class Error : public Incident {
+  public:
+    explicit Error(MessageText message, int errorType = errorType::error, const CodePlace& place = CodePlace::current())
+        : Incident(std::move(message), errorType, place) {}
+    Error(MessageText message, const CodePlace& place) : Error(std::move(message), errorType::error, place) {}
+    // For code that still names its place by hand, which counts for nothing.
+    Error(const char*, const char*, MessageText message, int errorType = errorType::error,
+          const CodePlace& place = CodePlace::current())
+        : Error(std::move(message), errorType, place) {}
+    virtual ~Error() = default;
 };
 
 namespace internal {
@@ -120,24 +139,13 @@ struct outOfMemory : Error {
 
 // Thrown when the user stops an operation. It is neither an Error nor a std::exception: loops that report a failure
 // and go on with the next item must not swallow it. Whoever runs an action catches it.
-class Interrupt {
+class Interrupt : public Incident {
   public:
-    Interrupt(std::string className, std::string methodName, MessageText message = "Operation interrupted.",
-              int errorType = errorType::information)
-        : className_(std::move(className)), methodName_(std::move(methodName)), message_(std::move(message)),
-          errorType_(errorType) {}
-
-    const std::string& getMessage() const { return message_.shown; }
-    const std::string& getEnglishMessage() const { return message_.english; }
-    const std::string& getClassName() const { return className_; }
-    const std::string& getMethodName() const { return methodName_; }
-    int getErrorType() const { return errorType_; }
-
-  private:
-    std::string className_;
-    std::string methodName_;
-    MessageText message_;
-    int errorType_;
+    explicit Interrupt(MessageText message = "Operation interrupted.", int errorType = errorType::information,
+                       const CodePlace& place = CodePlace::current())
+        : Incident(std::move(message), errorType, place) {}
+    Interrupt(const char*, const char*, const CodePlace& place = CodePlace::current())
+        : Interrupt("Operation interrupted.", errorType::information, place) {} // as Error has it
 };
 
 } // namespace yol

@@ -259,8 +259,7 @@ class Compiler {
             converter.getConversionFactors(units, converter.getBaseUnitName(dimensions), scale, offset);
             return {addConstant(value * scale + offset), dimensions};
         } catch (const data::invalid& problem) {
-            throw error("ExpressionEvaluator", "compile",
-                        MessageText(problem.getEnglishMessage(), problem.getMessage()));
+            throw error("ExpressionEvaluator", "compile", problem.getText());
         }
     }
 

@@ -19,8 +19,8 @@ using expressions::environment;
 
 namespace {
 
-[[noreturn]] void fail(const char* method, const UserMsg& message) {
-    throw yol::expressions::error("ExpressionEvaluator", method, message);
+[[noreturn]] void fail(const UserMsg& message, const CodePlace& place = CodePlace::current()) {
+    throw yol::expressions::error(message, place);
 }
 
 // Fetching a variable may evaluate the expression that defines it. Definitions that lead back to themselves this way
@@ -29,8 +29,7 @@ class NestingGuard {
   public:
     explicit NestingGuard(const std::string& name) {
         if (depth_ == maximumDepth)
-            fail("evaluate",
-                 UserMsg("Expression '%1' depends on itself, or on too many others.").arg(expressions::excerpt(name)));
+            fail(UserMsg("Expression '%1' depends on itself, or on too many others.").arg(expressions::excerpt(name)));
         ++depth_;
     }
     ~NestingGuard() { --depth_; }
@@ -47,7 +46,7 @@ std::vector<Quantity> evaluateCalls(const ExpressionProgram::Code& code) {
     std::vector<Quantity> results;
     for (const LocatorCall& call : code.calls) {
         if (!environment().locatorFunctions)
-            fail("evaluate", UserMsg("Function '%1' cannot be evaluated here.").arg(call.function));
+            fail(UserMsg("Function '%1' cannot be evaluated here.").arg(call.function));
         results.push_back(environment().locatorFunctions->evaluate(call));
     }
     return results;
@@ -69,12 +68,12 @@ expressions::Inputs bind(const ExpressionProgram& program, ExpressionDataIF& dat
         if (environment().variables)
             environment().variables->updateVariable(variable);
         if (!data.fetch(variable))
-            fail("evaluate", UserMsg("Variable '%1' has no values here.").arg(variable));
+            fail(UserMsg("Variable '%1' has no values here.").arg(variable));
     }
     for (const ExpressionProgram::Code::Column& column : code.columns) {
         ExpressionColumn values;
         if (!data.column(column.variable, column.component, values) || values.count < data.size())
-            fail("evaluate", UserMsg("Variable '%1' has no values here.").arg(column.variable));
+            fail(UserMsg("Variable '%1' has no values here.").arg(column.variable));
         inputs.columns.push_back(values);
     }
     return inputs;
@@ -89,8 +88,7 @@ Quantity ExpressionEvaluator::evalSingleValue(const std::string& text, const std
         try {
             UnitsConverter::instance().dimsFromUnits(units);
         } catch (const data::invalid& problem) {
-            throw expressions::error("ExpressionEvaluator", "evalSingleValue",
-                                     MessageText(problem.getEnglishMessage(), problem.getMessage()));
+            throw expressions::error(problem.getText());
         }
         return Quantity(number, units);
     }
@@ -98,7 +96,7 @@ Quantity ExpressionEvaluator::evalSingleValue(const std::string& text, const std
     const NestingGuard guard(name.empty() ? text : name);
     const ExpressionProgram program = compile({text}, name);
     if (!program.isUniform())
-        fail("evalSingleValue", UserMsg("Expression '%1' has no single value.").arg(expressions::excerpt(text)));
+        fail(UserMsg("Expression '%1' has no single value.").arg(expressions::excerpt(text)));
     const ExpressionProgram::Code& code = program.code();
     const std::vector<Quantity> callResults = evaluateCalls(code);
     const int result = -code.results.front().operand - 1;
@@ -142,13 +140,23 @@ std::vector<std::string> ExpressionEvaluator::getExpressionsUsed(const std::stri
 ExpressionEvaluator::References ExpressionEvaluator::getReferences(const std::string& text) {
     using namespace expressions;
     References found;
+    std::vector<std::string_view> open; // what stands before each bracket
+    std::string_view closed, before;
     const std::vector<Token> tokens = scan(text);
     for (size_t i = 0; i < tokens.size(); ++i) {
         const bool isFunction = i + 1 < tokens.size() && tokens[i + 1].is(Symbol::open);
-        if (tokens[i].kind == Token::locator)
-            found.locators.emplace_back(tokens[i].text);
-        else if (tokens[i].kind == Token::name && !isFunction)
+        if (tokens[i].is(Symbol::open)) {
+            open.push_back(before);
+        } else if (tokens[i].is(Symbol::close) && !open.empty()) {
+            closed = open.back();
+            open.pop_back();
+        } else if (tokens[i].kind == Token::locator) {
+            LocatorCall call;
+            found.locators.push_back({std::string(tokens[i].text), getKindOfPlace(parseLocatorFunction(closed, call))});
+        } else if (tokens[i].kind == Token::name && !isFunction) {
             found.names.emplace_back(tokens[i].text);
+        }
+        before = isFunction ? tokens[i].text : std::string_view();
     }
     return found;
 }

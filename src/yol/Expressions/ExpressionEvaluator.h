@@ -53,7 +53,11 @@ class ExpressionEvaluator {
     // The names and locations that stand in the text itself, whatever they mean or will mean. Never throws.
     struct References {
         std::vector<std::string> names;
-        std::vector<std::string> locators;
+        struct Locator {
+            std::string text;
+            std::string kind; // of place that the function in front of it asks for (LocatorFunctions.h)
+        };
+        std::vector<Locator> locators;
     };
     static References getReferences(const std::string& text);
     // Throws when the text is not in the language; its names may be unknown.

@@ -61,6 +61,21 @@ const LocatorFunction* parseWithoutFluid(std::string_view text, LocatorCall& cal
 
 } // namespace
 
+const char* getKindOfPlace(const LocatorFunction* function) {
+    switch (function ? function->location : Location::any) {
+    case Location::point:
+        return "point-only, geometry";
+    case Location::line:
+        return "line, geometry";
+    case Location::surface:
+        return "surface, geometry";
+    case Location::volume:
+        return "volume, geometry";
+    default:
+        return "geometry";
+    }
+}
+
 std::span<const LocatorFunction> locatorFunctions() {
     return table;
 }

@@ -23,6 +23,9 @@ struct LocatorFunction {
     const char* units;
 };
 
+// The kind of object that has such a place, as names are looked up: "surface, geometry" (ObjectNames.h).
+const char* getKindOfPlace(const LocatorFunction* function); // null: any place
+
 // In the order of menus.
 std::span<const LocatorFunction> locatorFunctions();
 const LocatorFunction* findLocatorFunction(std::string_view name);

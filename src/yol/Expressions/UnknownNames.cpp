@@ -8,6 +8,10 @@
 
 namespace yol {
 
+bool isUnknownVariable(const std::string& name) {
+    return expressions::findMeaning(name).kind == expressions::Meaning::unknown;
+}
+
 UserMsg describeUnknownVariable(const std::string& name, const UserMsg& text) {
     const expressions::Environment& engine = expressions::environment();
     std::vector<std::string> known, plain;

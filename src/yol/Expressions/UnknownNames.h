@@ -5,6 +5,7 @@
 // Messages about a name that means nothing: the text, and the names that may have been meant.
 namespace yol {
 
+bool isUnknownVariable(const std::string& name); // nor is it an expression
 UserMsg describeUnknownVariable(const std::string& name, const UserMsg& text);
 UserMsg describeUnknownLocation(const std::string& location, const UserMsg& text); // also with "CASE:" before it
 UserMsg describeUnknownLocation(const std::string& location);

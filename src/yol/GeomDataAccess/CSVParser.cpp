@@ -3,6 +3,7 @@
 #include "yol/DataHandling/Triplet.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
+#include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/StringUtilities.h"
 
 #include <fstream>
@@ -39,15 +40,15 @@ void CSVParser::parse() {
     nextName_.clear();
     part_ = Part::none;
     lineNumber_ = 0;
-    std::ifstream file(fileName_);
+    std::ifstream file = openInput(fileName_);
     if (!file)
-        throw data::error("CSVParser", "parse", UserMsg("Cannot open the file '%1'.").arg(fileName_));
+        throw data::error(UserMsg("Cannot open the file '%1'.").arg(fileName_));
     for (std::string line; std::getline(file, line);) {
         ++lineNumber_;
         parseLine(StringUtilities::trimmed(line));
     }
     if (file.bad())
-        throw data::error("CSVParser", "parse", UserMsg("Cannot read the file '%1'.").arg(fileName_));
+        throw data::error(UserMsg("Cannot read the file '%1'.").arg(fileName_));
 }
 
 void CSVParser::parseLine(std::string_view line) {
@@ -168,12 +169,12 @@ std::vector<std::string_view> CSVParser::split(std::string_view line) const {
     return fields;
 }
 
-void CSVParser::refuse(std::string_view text) const {
-    throw data::error("CSVParser", "parse",
-                      UserMsg("'%1', line %2: '%3' doesn't fit there.")
+void CSVParser::refuse(std::string_view text, const CodePlace& place) const {
+    throw data::error(UserMsg("'%1', line %2: '%3' doesn't fit there.")
                           .arg(fileName_)
                           .arg(lineNumber_)
-                          .arg(std::string(text.substr(0, 80))));
+                          .arg(std::string(text.substr(0, 80))),
+                      place);
 }
 
 // --- By name

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "yol/Exception/Exceptions.h"
+
 #include <string>
 #include <string_view>
 #include <vector>
@@ -54,7 +56,7 @@ class CSVParser {
     void readRow(const std::vector<std::string_view>& fields, std::string_view line);
     void readNodes(const std::vector<std::string_view>& fields, std::string_view line);
     std::vector<std::string_view> split(std::string_view line) const;
-    [[noreturn]] void refuse(std::string_view text) const;
+    [[noreturn]] void refuse(std::string_view text, const CodePlace& place = CodePlace::current()) const;
     const Section* find(const std::string& section) const;
 
     std::string fileName_;

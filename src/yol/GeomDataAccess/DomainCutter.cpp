@@ -1,7 +1,7 @@
 #include "yol/GeomDataAccess/DomainCutter.h"
 
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/ProgressTracker.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
@@ -26,8 +26,7 @@ static void reportMissingDomains(const GeometricZAQObject& object) {
     const UserMsg text = UserMsg("%1: there is no domain '%2'.")
                              .arg(object.getName())
                              .arg(StringUtilities::vectorToString(missing, ", "));
-    ErrorReporter::instance().reportError(
-        {"DomainCutter", "buildForEachDomain", withNameHint(text, missing.front(), domains), errorType::warning});
+    Shortfalls::report({withNameHint(text, missing.front(), domains), errorType::warning});
 }
 
 void buildForEachDomain(GeometricZAQObject& object,

@@ -8,7 +8,6 @@
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
-#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Units/UnitsConverter.h"
@@ -18,7 +17,6 @@
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
-#include <optional>
 #include <set>
 
 namespace yol {
@@ -89,8 +87,8 @@ const std::map<std::string, UnitDimensions>& weightNames() {
 constexpr const char* fluidQuantities[] = {"Mass Flow",        "Force X",          "Force Y",         "Force Z",
                                            "Surface Stress X", "Surface Stress Y", "Surface Stress Z"};
 
-[[noreturn]] void fail(const UserMsg& message) {
-    throw expressions::error("FunctionCalculator", "evaluate", message);
+[[noreturn]] void fail(const UserMsg& message, const CodePlace& place = CodePlace::current()) {
+    throw expressions::error(message, place);
 }
 
 // A geometry's points with the components of the area vectors, of which the areas in `Area` are the lengths.
@@ -317,29 +315,6 @@ std::string unitsOf(const LocatorFunction& function, const UnitDimensions& value
     return converter.getBaseUnitName(dimensions);
 }
 
-std::vector<GeometricZAQObject*> findObjects(const std::string& location) {
-    ZAQCoreAPI& core = *ZAQCoreAPI::instance();
-    std::vector<ZAQObject*> objects;
-    const auto [caseName, inCase] = splitCaseLocator(location);
-    if (inCase == entireCase || (inCase.empty() && !caseName.empty())) {
-        objects = core.getAllObjectsByType("DOMAIN");
-    } else {
-        std::vector<std::string> names = {location};
-        if (ExpressionLocatorsInterface* locators = ExpressionEvaluator::getExpressionLocators())
-            names = locators->fixDependantLocators(names);
-        for (const std::string& name : names) {
-            ZAQObject* object = findNamedObject(name, {"geometry"});
-            if (object && object->isA("geometry"))
-                objects.push_back(object);
-        }
-    }
-    std::vector<GeometricZAQObject*> found;
-    for (ZAQObject* object : objects)
-        if (auto* geometric = dynamic_cast<GeometricZAQObject*>(object))
-            found.push_back(geometric);
-    return found;
-}
-
 std::unique_ptr<FunctionCalculator> calculator;
 
 } // namespace
@@ -384,13 +359,13 @@ Quantity FunctionCalculator::evaluate(const LocatorCall& call) {
         if (const std::string own = caseExpressions_->getCaseExpression(call.variable, caseName); !own.empty())
             inCase.variable = own;
     const StandIns differences = isDifference ? findDifferences(inCase) : StandIns();
-    return evaluateOn(findGeometries(call.location), inCase, differences);
+    return evaluateOn(findGeometries(call), inCase, differences);
 }
 
 Quantity FunctionCalculator::subtractCases(LocatorCall call) {
     const auto evaluateAt = [&](const std::string& location) {
         call.location = location;
-        return evaluateOn(findGeometries(location), call);
+        return evaluateOn(findGeometries(call), call);
     };
     const auto [inFirst, inSecond] = domainLimiter_->getInComparedCases(call.location);
     const Quantity first = evaluateAt(inFirst), second = evaluateAt(inSecond);
@@ -416,33 +391,41 @@ FunctionCalculator::StandIns FunctionCalculator::findDifferences(const LocatorCa
     return differences;
 }
 
-std::vector<Geometry*> FunctionCalculator::findGeometries(const std::string& location) const {
-    const std::vector<GeometricZAQObject*> objects = findObjects(location);
-    std::optional<std::vector<std::string>> domains;
-    if (domainLimiter_)
-        domains = domainLimiter_->getValidDomains(location);
-    if (const std::string caseName = splitCaseLocator(location).first; domains && domains->empty() && !caseName.empty())
+std::vector<GeometricZAQObject*> FunctionCalculator::findObjects(const LocatorCall& call) const {
+    const auto [caseName, inCase] = splitCaseLocator(call.location);
+    const std::string kind = getKindOfPlace(findLocatorFunction(call.function));
+    std::vector<ZAQObject*> objects;
+    if (inCase == entireCase || (inCase.empty() && !caseName.empty()))
+        objects = ZAQCoreAPI::instance()->getAllObjectsByType("DOMAIN");
+    else if (domainLimiter_)
+        objects = domainLimiter_->findLocations(call.location, kind);
+    else
+        objects = {findNamedObject(call.location, {kind})};
+    std::vector<GeometricZAQObject*> found;
+    for (ZAQObject* object : objects)
+        if (auto* geometric = dynamic_cast<GeometricZAQObject*>(object); geometric && geometric->isA("geometry"))
+            found.push_back(geometric);
+    return found;
+}
+
+std::vector<Geometry*> FunctionCalculator::findGeometries(const LocatorCall& call) const {
+    const std::vector<GeometricZAQObject*> objects = findObjects(call);
+    const std::vector<std::string> cases = domainLimiter_ ? domainLimiter_->getCases(call.location) : Names();
+    if (const std::string caseName = splitCaseLocator(call.location).first;
+        domainLimiter_ && !caseName.empty() &&
+        std::ranges::none_of(cases, [](const std::string& path) { return ObjectDB::instance()->hasObject(path); }))
         fail(UserMsg("Case '%1' does not exist.").arg(caseName));
     if (objects.empty())
-        fail(describeUnknownLocation(location));
-    const auto collect = [&](const std::vector<GeometricZAQObject*>& sources) {
-        std::vector<Geometry*> geometries;
-        for (GeometricZAQObject* object : sources)
-            for (Geometry* geometry : object->getGeometry()) {
-                std::string domain = geometry->getDomain();
-                if (domain.empty() && !geometry->getParentDomains().empty()) // it lies across those of one case
-                    domain = geometry->getParentDomains().front();
-                domain = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain);
-                if (domain.empty() || !domains || std::find(domains->begin(), domains->end(), domain) != domains->end())
-                    geometries.push_back(geometry);
-            }
-        return geometries;
-    };
-    std::vector<Geometry*> geometries = collect(objects);
-    if (geometries.empty()) // another case may have a region of that name
-        for (ZAQObject* namesake : findNamedInEachCase(location, "geometry"))
-            if (auto* object = dynamic_cast<GeometricZAQObject*>(namesake); object && geometries.empty())
-                geometries = collect({object});
+        fail(describeUnknownLocation(call.location));
+    std::vector<Geometry*> geometries;
+    for (GeometricZAQObject* object : objects)
+        for (Geometry* geometry : object->getGeometry()) {
+            std::string domain = geometry->getDomain();
+            if (domain.empty() && !geometry->getParentDomains().empty()) // it lies across those of one case
+                domain = geometry->getParentDomains().front();
+            if (domain.empty() || !domainLimiter_ || std::ranges::count(cases, getPathOfCase(domain)) > 0)
+                geometries.push_back(geometry);
+        }
     return geometries;
 }
 
@@ -481,15 +464,13 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
         isAnywhere |= points.size() > 0;
     }
     if (!isAnywhere && !absent.empty())
-        ErrorReporter::instance().reportError(
-            {"FunctionCalculator", "evaluate", describeAbsent(absent, call), errorType::warning});
+        ErrorReporter::instance().reportError({describeAbsent(absent, call), errorType::warning});
     const auto rule =
         std::find_if(std::begin(rules), std::end(rules), [&](const auto& r) { return r.name == call.function; });
     const Result result = rule == std::end(rules) ? Result::weightSum : rule->result;
     if (!isAnywhere && absent.empty() && result != Result::count && result != Result::countTrue)
         ErrorReporter::instance().reportError(
-            {"FunctionCalculator", "evaluate",
-             UserMsg("'%1' has no result: '%2' is empty here.").arg(call.function).arg(call.location),
+            {UserMsg("'%1' has no result: '%2' is empty here.").arg(call.function).arg(call.location),
              errorType::warning});
     return Quantity(resultOf(result, totals), unitsOf(*function, valueDimensions));
 }

@@ -8,13 +8,18 @@
 
 namespace yol {
 
+class GeometricZAQObject;
 class Geometry;
+class ZAQObject;
 
-// The domains that count for a function on a location: those of the case that the location names, else of the case that
-// the calculator works on.
+// What counts for a function on a location: the case that the location names, else the one that the calculator works
+// on.
 struct CalcDomainLimiterIF {
     virtual ~CalcDomainLimiterIF() = default;
-    virtual std::vector<std::string> getValidDomains(const std::string& locator) = 0; // paths
+    // The objects that a location means where one of the kind is asked for (ObjectNames.h).
+    virtual std::vector<ZAQObject*> findLocations(const std::string& locator, const std::string& kind) = 0;
+    virtual std::vector<std::string>
+    getCases(const std::string& locator) = 0; // their paths; an empty one without results
     // That case may be the difference of two others. Then differences stand in for the variables of the argument.
     virtual bool isDifference(const std::string& locator) = 0;
     virtual std::string getDifferenceOf(const std::string& variable) = 0; // "" when it has none
@@ -55,7 +60,8 @@ class FunctionCalculator : public LocatorFunctionsIF {
 
   private:
     FunctionCalculator();
-    std::vector<Geometry*> findGeometries(const std::string& location) const;
+    std::vector<GeometricZAQObject*> findObjects(const LocatorCall& call) const;
+    std::vector<Geometry*> findGeometries(const LocatorCall& call) const;
     Quantity subtractCases(LocatorCall call);
     StandIns findDifferences(const LocatorCall& call) const;
 

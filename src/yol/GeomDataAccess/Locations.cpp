@@ -12,15 +12,17 @@
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
+#include "yol/ZAQCore/ObjectNames.h"
 
 namespace yol {
 
 std::vector<GeometricZAQObject*> findLocations(const GeometricZAQObject& object, const std::string& parameter,
-                                               const std::string& category, std::vector<std::string>& unusable) {
+                                               std::vector<std::string>& unusable) {
+    const std::string kind = getKindOf(object, parameter);
     std::vector<GeometricZAQObject*> locations;
     for (ZAQObject* named : object.getValueAsObjects(parameter, unusable)) {
         auto* location = dynamic_cast<GeometricZAQObject*>(named);
-        if (!location || location == &object || (!category.empty() && !location->isA(category)))
+        if (!location || location == &object || !isOfKind(*location, kind))
             unusable.push_back(named->getPath());
         else
             locations.push_back(location);
@@ -28,24 +30,21 @@ std::vector<GeometricZAQObject*> findLocations(const GeometricZAQObject& object,
     return locations;
 }
 
-std::vector<GeometricZAQObject*> getLocations(const GeometricZAQObject& object, const std::string& parameter,
-                                              const std::string& category) {
+std::vector<GeometricZAQObject*> getLocations(const GeometricZAQObject& object, const std::string& parameter) {
     std::vector<std::string> unusable;
-    const std::vector<GeometricZAQObject*> locations = findLocations(object, parameter, category, unusable);
+    const std::vector<GeometricZAQObject*> locations = findLocations(object, parameter, unusable);
     if (unusable.empty())
         return locations;
     const UserMsg text = UserMsg("%1 cannot use the location '%2'.")
                              .arg(object.getName())
                              .arg(StringUtilities::vectorToString(unusable, ", "));
-    throw data::notFound("Locations", "getLocations", describeUnknownLocation(unusable.front(), text));
+    throw data::notFound(describeUnknownLocation(unusable.front(), text));
 }
 
-GeometricZAQObject& getLocation(const GeometricZAQObject& object, const std::string& parameter,
-                                const std::string& category) {
-    const std::vector<GeometricZAQObject*> locations = getLocations(object, parameter, category);
+GeometricZAQObject& getLocation(const GeometricZAQObject& object, const std::string& parameter) {
+    const std::vector<GeometricZAQObject*> locations = getLocations(object, parameter);
     if (locations.empty())
-        throw data::invalid("Locations", "getLocation",
-                            UserMsg("%1: no '%2' is given.").arg(object.getName()).arg(parameter));
+        throw data::invalid(UserMsg("%1: no '%2' is given.").arg(object.getName()).arg(parameter));
     return *locations.front();
 }
 
@@ -106,8 +105,7 @@ mergeLocations(const GeometricZAQObject& object, const std::vector<GeometricZAQO
 FloatYOLVectorConcrete getVertexValues(Geometry& geometry, const std::string& name, VarType type) {
     const Variable* variable = geometry.getVariable(name);
     if (!variable)
-        throw data::notFound("Locations", "getVertexValues",
-                             describeUnknownVariable(name, UserMsg("Cannot find variable '%1'.").arg(name)));
+        throw data::notFound(describeUnknownVariable(name, UserMsg("Cannot find variable '%1'.").arg(name)));
     if (const auto* scalar = dynamic_cast<const ScalarVariable*>(variable))
         return FloatYOLVectorConcrete(scalar->getFloatValues({type}));
     return getLengths(dynamic_cast<const VectorVariable&>(*variable).getTripletValues({type}));
@@ -126,7 +124,6 @@ FloatYOLVectorConcrete getDistancesFromCut(const GeometricZAQObject& cut, Geomet
     const bool isVortexCore = cut.hasParam("Actual Isosurface Value");
     if (!cut.isA("edge-based") || !(isVortexCore || cut.hasParam("Value")))
         throw data::invalid(
-            "Locations", "getDistancesFromCut",
             UserMsg("'%1' doesn't divide its domains; choose a plane or an isosurface.").arg(cut.getName()));
     const float value = cut.getFloatValue(isVortexCore ? "Actual Isosurface Value" : "Value");
     FloatYOLVectorConcrete distances = getVertexValues(geometry, cut.getValue("Variable"),

@@ -16,14 +16,12 @@ class GeometricZAQObject;
 
 // The objects that a parameter names; `unusable` gets what getLocations refuses.
 std::vector<GeometricZAQObject*> findLocations(const GeometricZAQObject& object, const std::string& parameter,
-                                               const std::string& category, std::vector<std::string>& unusable);
-// The same. Throws yol::data::notFound for names without an object, for the object itself and
-// for objects outside of the category, if one is given.
-std::vector<GeometricZAQObject*> getLocations(const GeometricZAQObject& object, const std::string& parameter,
-                                              const std::string& category = "");
+                                               std::vector<std::string>& unusable);
+// The same. Throws yol::data::notFound for names without an object, for the object itself and for objects that are not
+// of the kind that the parameter asks for.
+std::vector<GeometricZAQObject*> getLocations(const GeometricZAQObject& object, const std::string& parameter);
 // The only one of a parameter; throws when it names none.
-GeometricZAQObject& getLocation(const GeometricZAQObject& object, const std::string& parameter,
-                                const std::string& category = "");
+GeometricZAQObject& getLocation(const GeometricZAQObject& object, const std::string& parameter);
 
 // The faces and lines of all locations: one geometry for each domain in the object's list. Hidden locations are built.
 // eachFaceOnce: what several locations share, or one that is named twice, is there once.

@@ -75,8 +75,7 @@ void coverDomains(BoundedPlane& plane, const std::vector<Triplet>& corners) {
 float getLength(const GeometricZAQObject& object, const char* parameter) {
     const float length = object.getFloatValue(parameter);
     if (!(length > 0))
-        throw data::invalid("PlaneCalcFunc", "getLength",
-                            UserMsg("%1: '%2' must be greater than 0.").arg(object.getName()).arg(parameter));
+        throw data::invalid(UserMsg("%1: '%2' must be greater than 0.").arg(object.getName()).arg(parameter));
     return length;
 }
 
@@ -125,8 +124,7 @@ void buildSample(GeometricZAQObject& object, BoundedPlane plane) {
     const int count1 = object.getIntValue("Direction 1 Points");
     const int count2 = object.getIntValue("Direction 2 Points");
     if (isCircular && count2 < 3)
-        throw data::invalid("PlaneCalcFunc", "buildSample",
-                            UserMsg("%1: a circle needs at least three 'Direction 2 Points'.").arg(object.getName()));
+        throw data::invalid(UserMsg("%1: a circle needs at least three 'Direction 2 Points'.").arg(object.getName()));
     if (!plane.bound)
         coverDomains(plane, getDomainCorners(object));
     // Faces of a grid look against the product of its directions. They must look where those of a slice do.

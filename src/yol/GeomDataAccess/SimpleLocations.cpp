@@ -1,6 +1,6 @@
 #include "yol/GeomDataAccess/SimpleLocations.h"
 
-#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
@@ -16,8 +16,8 @@ namespace yol {
 
 namespace {
 
-[[noreturn]] void refuse(const UserMsg& message) {
-    throw data::invalid("SimpleLocations", "build", message);
+[[noreturn]] void refuse(const UserMsg& message, const CodePlace& place = CodePlace::current()) {
+    throw data::invalid(message, place);
 }
 
 GeometryAutoPtr pickVertex(const Geometry& source, int vertex) {
@@ -136,13 +136,12 @@ void buildLine(GeometricZAQObject& line) {
 
 void buildSurfaceGroup(GeometricZAQObject& group) {
     std::vector<std::string> unusable;
-    const std::vector<GeometricZAQObject*> members = findLocations(group, "Location List", "surface", unusable);
+    const std::vector<GeometricZAQObject*> members = findLocations(group, "Location List", unusable);
     if (!unusable.empty()) // the others are worth showing
-        ErrorReporter::instance().reportError(ErrorMsg("SimpleLocations", "buildSurfaceGroup",
-                                                       UserMsg("%1 leaves out '%2', which is no surface.")
-                                                           .arg(group.getName())
-                                                           .arg(StringUtilities::vectorToString(unusable, ", ")),
-                                                       errorType::warning));
+        Shortfalls::report(ErrorMsg(UserMsg("%1 leaves out '%2', which is no surface.")
+                                        .arg(group.getName())
+                                        .arg(StringUtilities::vectorToString(unusable, ", ")),
+                                    errorType::warning));
     std::map<std::string, GeometryAutoPtr> surfaces = mergeLocations(group, members, true);
     group.deleteAllGeometry();
     for (auto& [domain, surface] : surfaces)

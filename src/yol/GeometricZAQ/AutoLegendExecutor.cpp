@@ -32,7 +32,7 @@ std::string findLastColouredPlot(const ZAQObject& view) {
 void updateLegend(const std::string& viewName, const std::string& wantedPlot) {
     const ZAQObject* view = ZAQCoreAPI::instance()->getObjectByPath("/VIEW:" + viewName);
     if (!view)
-        throw zaq::invalid("AutoLegendExecutor", "invoke", UserMsg("There is no view '%1'.").arg(viewName));
+        throw zaq::invalid(UserMsg("There is no view '%1'.").arg(viewName));
     const std::string legend = "/DEFAULT LEGEND:Default Legend " + view->getName();
     const GeometricZAQObject* named = GeometricZAQObject::find(wantedPlot, "has-variable-colour");
     const std::string plot = named ? named->getPath() : findLastColouredPlot(*view);
@@ -55,8 +55,7 @@ void updateLegend(const std::string& viewName, const std::string& wantedPlot) {
 void AutoLegendExecutor::invoke(const Names& tokens) {
     const ActionOptions options(tokens, {"plot", "view"});
     if (options.has("plot") && !GeometricZAQObject::find(options.get("plot"), "has-variable-colour"))
-        throw zaq::invalid("AutoLegendExecutor", "invoke",
-                           UserMsg("There is no object '%1' to make a legend for.").arg(options.get("plot")));
+        throw zaq::invalid(UserMsg("There is no object '%1' to make a legend for.").arg(options.get("plot")));
     const std::string view = options.get("view", getShownView()); // "View 1", "VIEW:View 1" or "/VIEW:View 1"
     if (!view.empty())
         updateLegend(StringUtilities::removeWhitespace(view.substr(view.find(':') + 1)), options.get("plot"));

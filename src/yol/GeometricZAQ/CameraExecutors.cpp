@@ -15,8 +15,7 @@ namespace {
 int readViewport(const std::string& text) {
     int viewport = 0;
     if (!StringUtilities::toNumber(text, viewport) || viewport < 1 || viewport > 4)
-        throw zaq::invalid("CameraExecutors", "readViewport",
-                           UserMsg("'%1' is not a viewport: there are 1 to 4.").arg(text));
+        throw zaq::invalid(UserMsg("'%1' is not a viewport: there are 1 to 4.").arg(text));
     return viewport;
 }
 
@@ -24,8 +23,7 @@ int readSide(const ActionOptions& options, const std::string& name) {
     constexpr int largest = 32768;
     int pixels = 0;
     if (!StringUtilities::toNumber(options.get(name), pixels) || pixels < 1 || pixels > largest)
-        throw zaq::invalid("CameraExecutors", "readSide",
-                           UserMsg("%1 must be a number from %2 to %3, not '%4'.")
+        throw zaq::invalid(UserMsg("%1 must be a number from %2 to %3, not '%4'.")
                                .arg(name)
                                .arg(1)
                                .arg(largest)
@@ -49,7 +47,7 @@ void SetCameraExecutor::invoke(const Names& tokens) {
     const ViewportManagerZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject();
     const ViewZAQObject* view = manager ? manager->getViewObjectInViewport(viewport) : nullptr;
     if (!view)
-        throw zaq::invalid("SetCameraExecutor", "invoke", UserMsg("Viewport %1 shows no view.").arg(viewport));
+        throw zaq::invalid(UserMsg("Viewport %1 shows no view.").arg(viewport));
 
     ViewerInterface* viewer = ViewerInterface::instance();
     CameraState camera = viewer->getCamera(view->getName(), viewport);

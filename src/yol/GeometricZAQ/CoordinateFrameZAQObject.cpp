@@ -39,8 +39,7 @@ CoordinateFrameZAQObject::Frame CoordinateFrameZAQObject::getFrame() const {
     const Triplet inPlane = getTriplet("Plane 13 Point") - frame.origin;
     const Triplet second = third.cross(inPlane);
     if (!(second.length() > 1e-6f * third.length() * inPlane.length()))
-        throw data::invalid("CoordinateFrameZAQObject", "getFrame",
-                            UserMsg("%1: the three points lie on one line.").arg(getName()));
+        throw data::invalid(UserMsg("%1: the three points lie on one line.").arg(getName()));
     frame.axes[2] = third * (1 / third.length());
     frame.axes[1] = second * (1 / second.length());
     frame.axes[0] = frame.axes[1].cross(frame.axes[2]);

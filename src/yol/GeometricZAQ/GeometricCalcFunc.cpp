@@ -9,8 +9,7 @@ namespace yol {
 void GeometricCalcFunc::operator()(ZAQObject* zaqObject, const std::string& event) {
     auto* object = dynamic_cast<GeometricZAQObject*>(zaqObject);
     if (!object)
-        throw internal::bad_cast("GeometricCalcFunc", "operator()",
-                                 "'" + zaqObject->getPath() + "' is not a graphic object.");
+        throw internal::bad_cast("'" + zaqObject->getPath() + "' is not a graphic object.");
     if (event == "top") {
         object->topSchedulerFired();
         object->deleteAllGeometry();

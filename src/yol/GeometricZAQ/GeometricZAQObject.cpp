@@ -2,10 +2,12 @@
 
 #include "yol/DataHandling/Triplet.h"
 #include "yol/Error/ErrorReporter.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
+#include "yol/GeometricZAQ/ExpectedVariable.h"
 #include "yol/GeometricZAQ/GeometricInterfaces.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
@@ -298,15 +300,13 @@ std::pair<float, float> GeometricZAQObject::getVariableRangeForType(const std::s
     if (rangeKind == "Local")
         return getLocalRange(variable, type, location);
     if (rangeKind != "Global")
-        throw data::invalid("GeometricZAQObject", "getVariableRangeForType",
-                            UserMsg("Unrecognized colour variable range mode '%1'").arg(rangeKind));
+        throw data::invalid(UserMsg("Unrecognized colour variable range mode '%1'").arg(rangeKind));
 
     std::string path = variable;
     const ZAQObject* object =
         ZAQCoreAPI::instance()->toValidatedPath(path) ? ObjectDB::instance()->getObjectByPath(path) : nullptr;
     if (!object)
-        throw data::notFound("GeometricZAQObject", "getVariableRangeForType",
-                             describeUnknownVariable(variable, UserMsg("Cannot find variable '%1'.").arg(variable)));
+        throw data::notFound(describeUnknownVariable(variable, UserMsg("Cannot find variable '%1'.").arg(variable)));
     const GeometryInfoInterface* info = Geometry::getGeometryInfo();
     const auto range = info ? info->getGlobalRange(object->getName(), type == VarType::Hybrid) : std::nullopt;
     return range ? *range : getLocalRange(variable, type, location);
@@ -324,8 +324,7 @@ float GeometricZAQObject::getFloatValueOf(const std::string& variable, const ZAQ
         object && !object->isA("user-variable") ? object->getValue("Variable Dimensions") : "";
     if (!units.empty() && !dimensions.empty() &&
         UnitsConverter::instance().dimsFromUnits(units).commaString() != dimensions)
-        throw data::invalid("GeometricZAQObject", "getFloatValueOf",
-                            UserMsg("'%1 = %2' doesn't have the units of '%3'.")
+        throw data::invalid(UserMsg("'%1 = %2' doesn't have the units of '%3'.")
                                 .arg(parameter)
                                 .arg(holder.getValue(parameter))
                                 .arg(variable));
@@ -357,8 +356,7 @@ Colour GeometricZAQObject::getColour(const std::string& parameter) const {
 Triplet GeometricZAQObject::getTriplet(const std::string& parameter) const {
     const std::vector<float> values = getFloatArray(parameter);
     if (values.size() != 3)
-        throw data::invalid("GeometricZAQObject", "getTriplet",
-                            UserMsg("'%1' of %2 must hold three numbers.").arg(parameter).arg(getName()));
+        throw data::invalid(UserMsg("'%1' of %2 must hold three numbers.").arg(parameter).arg(getName()));
     return Triplet(values);
 }
 
@@ -374,6 +372,8 @@ void GeometricZAQObject::geometrySchedulerFired() {
 }
 
 void GeometricZAQObject::colourSchedulerFired() {
+    if (getColourMode() == "Variable")
+        expectVariable(*this, "Colour Variable");
     localRanges_.clear();
     renderNeed_ = std::max<int>(renderNeed_, attributes);
 }
@@ -425,10 +425,10 @@ void GeometricZAQObject::applyColours(GraphicObject& graphic, const std::string&
         return;
     Variable* variable = getVariable(name, domain);
     if (!variable) {
-        // The other domains may have it: this one is drawn in the colour of undefined values.
-        ErrorReporter::instance().reportError(ErrorMsg(
-            "GeometricZAQObject", "render",
-            describeUnknownVariable(name, UserMsg("Couldn't find variable %1.").arg(name)), errorType::warning));
+        const ErrorMsg warning(describeUnknownVariable(name, UserMsg("Couldn't find variable %1.").arg(name)),
+                               errorType::warning);
+        // Where other domains have it, this one is drawn in its own colour.
+        getVariable(name).empty() ? Shortfalls::report(warning) : ErrorReporter::instance().reportError(warning);
         graphic.setColourMode("Constant");
         return;
     }

@@ -39,8 +39,7 @@ void PlaneZAQObject::resolveOption(Triplet& a, Triplet& b, Triplet& c) const {
     if (option == "From Slice Plane") {
         const auto* slice = dynamic_cast<const PlaneZAQObject*>(getValueAsObject("Slice Plane"));
         if (!slice || slice == this)
-            throw data::invalid("PlaneZAQObject", "processParameters",
-                                UserMsg("%1: there is no plane '%2'.").arg(getName()).arg(getValue("Slice Plane")));
+            throw data::invalid(UserMsg("%1: there is no plane '%2'.").arg(getName()).arg(getValue("Slice Plane")));
         return slice->processParameters(a, b, c);
     }
     for (const AxisPlane& plane : axisPlanes)
@@ -59,13 +58,11 @@ void PlaneZAQObject::resolveOption(Triplet& a, Triplet& b, Triplet& c) const {
         a = getTriplet("Point 1");
         normal = (getTriplet("Point 2") - a).cross(getTriplet("Point 3") - a);
     } else
-        throw data::invalid("PlaneZAQObject", "processParameters",
-                            UserMsg("%1: a plane cannot be defined by '%2'.").arg(getName()).arg(option));
+        throw data::invalid(UserMsg("%1: a plane cannot be defined by '%2'.").arg(getName()).arg(option));
 
     const float size = normal.length();
     if (!(size > 0))
-        throw data::invalid("PlaneZAQObject", "processParameters",
-                            UserMsg(option == "Three Points" ? "%1: the three points lie on one line."
+        throw data::invalid(UserMsg(option == "Three Points" ? "%1: the three points lie on one line."
                                                              : "%1: the normal has no direction.")
                                 .arg(getName()));
     normal = normal * (1 / size);

@@ -48,7 +48,6 @@ void TextZAQObject::drawText() {
     const std::vector<float> position = getFloatArray("Text Position");
     if (position.size() < (isInScene ? 3u : 2u))
         throw data::invalid(
-            "TextZAQObject", "drawText",
             UserMsg("'%1' of %2 must hold %3 numbers.").arg("Text Position").arg(getName()).arg(isInScene ? 3 : 2));
 
     auto overlay = std::make_unique<Overlay>(ColourMap());

@@ -18,7 +18,7 @@ namespace {
 ViewZAQObject& findView(const std::string& pathOrName) {
     if (auto* view = dynamic_cast<ViewZAQObject*>(findNamedObject(pathOrName, {"VIEW"})))
         return *view;
-    throw zaq::invalid("VisibilityExecutor", "findView", UserMsg("There is no view '%1'.").arg(pathOrName));
+    throw zaq::invalid(UserMsg("There is no view '%1'.").arg(pathOrName));
 }
 
 Names findPaths(const Names& objects, bool mustExist) {
@@ -32,8 +32,7 @@ Names findPaths(const Names& objects, bool mustExist) {
     if (!unknown.empty()) {
         const UserMsg text = UserMsg("Objects that don't exist are not shown or hidden: %1.")
                                  .arg(StringUtilities::vectorToString(unknown, ", "));
-        const ErrorMsg warning("VisibilityExecutor", "findPaths", describeUnknownLocation(unknown.front(), text),
-                               errorType::warning);
+        const ErrorMsg warning(describeUnknownLocation(unknown.front(), text), errorType::warning);
         mustExist ? Shortfalls::report(warning) : ErrorReporter::instance().reportError(warning);
     }
     return paths;

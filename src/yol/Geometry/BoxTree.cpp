@@ -55,7 +55,7 @@ BoxTree::BoxTree(const std::vector<const ShapeSet*>& sets, const TripletYOLVecto
         count += set->size();
     }
     if (count > std::numeric_limits<uint32_t>::max())
-        throw data::error("BoxTree", "constructor", UserMsg("The mesh has more elements than can be searched."));
+        throw data::error(UserMsg("The mesh has more elements than can be searched."));
     if (count == 0)
         return;
     order_.resize(count);

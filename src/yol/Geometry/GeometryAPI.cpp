@@ -22,7 +22,7 @@ GeometryAPI* GeometryAPI::instance() {
 GeometryAutoPtr GeometryAPI::newGeometry(const std::string& type) const {
     const auto prototype = prototypes_.find(type);
     if (prototype == prototypes_.end())
-        throw data::notFound("GeometryAPI", "newGeometry", UserMsg("Geometry type '%1' is not registered.").arg(type));
+        throw data::notFound(UserMsg("Geometry type '%1' is not registered.").arg(type));
     return prototype->second->newGeometry();
 }
 

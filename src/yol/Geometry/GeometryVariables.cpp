@@ -311,8 +311,7 @@ Variable* Geometry::evaluateExpression(const std::string& name, VarLocation loca
     const size_t size = points.size();
     if (texts.size() == 3) {
         if (!(program->dimensions(0) == program->dimensions(1) && program->dimensions(0) == program->dimensions(2)))
-            throw expressions::error("Geometry", "evaluateExpression",
-                                     UserMsg("The components of vector variable '%1' have different units.").arg(name));
+            throw expressions::error(UserMsg("The components of vector variable '%1' have different units.").arg(name));
         TripletYOLVector values(size);
         ExpressionEvaluator::evaluate(*program, points, reinterpret_cast<float*>(values.data()));
         return makeSystemVariable(name, std::move(values), location, VarType::Expression);

@@ -10,11 +10,11 @@ namespace {
 
 constexpr size_t grain = 1 << 16;
 
-[[noreturn]] void refuse(int setNumber, const std::string& owner) {
-    throw data::error("ShapeSet", "check",
-                      UserMsg("Connectivity of element set %1 in '%2' refers to a node that does not exist.")
+[[noreturn]] void refuse(int setNumber, const std::string& owner, const CodePlace& place = CodePlace::current()) {
+    throw data::error(UserMsg("Connectivity of element set %1 in '%2' refers to a node that does not exist.")
                           .arg(setNumber + 1)
-                          .arg(owner));
+                          .arg(owner),
+                      place);
 }
 
 } // namespace
@@ -26,7 +26,7 @@ int ShapeSet::getNumVertices(ShapeType type) {
 
 ShapeSet::ShapeSet(ShapeType type, size_t count) : type_(type), stride_(getNumVertices(type)) {
     if (type == ShapeType::None)
-        throw internal::badParam("ShapeSet", "constructor", "A set needs a type of shape.");
+        throw internal::badParam("A set needs a type of shape.");
     resize(count);
 }
 
@@ -55,10 +55,9 @@ void ShapeSet::resize(size_t count) {
 void ShapeSet::adopt(std::vector<int>&& connectivity, int stride, int base, size_t vertexCount,
                      const std::string& owner) {
     if (stride_ <= 0)
-        throw internal::error("ShapeSet", "adopt", "Shapes with a varying number of nodes can't be taken over.");
+        throw internal::error("Shapes with a varying number of nodes can't be taken over.");
     if (stride < stride_ || connectivity.size() % static_cast<size_t>(stride) != 0)
         throw data::error(
-            "ShapeSet", "adopt",
             UserMsg("Connectivity of element set %1 in '%2' has the wrong length.").arg(setNumber_ + 1).arg(owner));
     const size_t count = connectivity.size() / static_cast<size_t>(stride);
     if (stride > stride_) {
@@ -104,7 +103,7 @@ void WritableShape::setNumVertices(int count) {
     if (writable_->stride_ < 0)
         writable_->lists_.setLength(getIndex(), static_cast<size_t>(count), -1);
     else if (count != writable_->stride_)
-        throw internal::error("Shape", "setNumVertices", "The number of nodes of this shape is fixed.");
+        throw internal::error("The number of nodes of this shape is fixed.");
 }
 
 void WritableShape::setNumFaces(int count) {
@@ -120,7 +119,7 @@ void WritableShape::setFace(int face, std::span<const int> localNodes) {
     auto& faces = writable_->faces_;
     std::span<LocalNode> list = faces[getIndex()];
     if (face < 0 || list.empty() || face >= list[0])
-        throw internal::error("Shape", "setFace", "The polyhedron has no such face.");
+        throw internal::error("The polyhedron has no such face.");
     const size_t count = list[0];
     if (const size_t used = list[static_cast<size_t>(face) + 1]; // by the faces before, when they come in order
         list.size() == 1 + count + used && (face == 0 ? used == 0 : used == list[static_cast<size_t>(face)]) &&
@@ -139,7 +138,7 @@ void WritableShape::setFace(int face, std::span<const int> localNodes) {
     changed.erase(nodes + static_cast<long>(begin), nodes + static_cast<long>(end));
     changed.insert(changed.begin() + static_cast<long>(1 + count + begin), localNodes.begin(), localNodes.end());
     if (changed.size() - 1 - count > std::numeric_limits<LocalNode>::max())
-        throw data::error("Shape", "setFace", UserMsg("A polyhedron has more nodes than can be handled."));
+        throw data::error(UserMsg("A polyhedron has more nodes than can be handled."));
     for (size_t f = static_cast<size_t>(face); f < count; ++f)
         changed[f + 1] = static_cast<LocalNode>(changed[f + 1] + localNodes.size() - (end - begin));
     faces.setLength(getIndex(), changed.size(), 0);

@@ -66,8 +66,7 @@ VarType Variable::resolve(VarType type) const {
 VarType Variable::typeToRead(VarType type) const {
     const VarType found = resolve(type);
     if (found == VarType::Current)
-        throw data::notFound("Variable", "getValues",
-                             UserMsg("Variable '%1' has no '%2' values.").arg(name_).arg(getVarTypeName(type)));
+        throw data::notFound(UserMsg("Variable '%1' has no '%2' values.").arg(name_).arg(getVarTypeName(type)));
     return found;
 }
 
@@ -225,7 +224,6 @@ ScalarVariable::ScalarVariable(const VectorVariable& vector, int component)
       vectorName_(vector.getName()) {
     if (component < 0 || component > 2) // it would pass for a scalar with values of its own
         throw data::invalid(
-            "ScalarVariable", "ScalarVariable",
             UserMsg("The Component Index of a part of '%1' is 1, 2 or 3, not %2.").arg(vectorName_).arg(component + 1));
     setDomain(vector.getDomain());
     setTimestep(vector.getTimestep());
@@ -319,7 +317,7 @@ FloatYOLVector& ScalarVariable::editFaceValues(const std::string& set, VarType t
 
 void ScalarVariable::setFloatValues(FloatYOLVectorConcrete newValues, const Description& which) {
     if (isComponent())
-        throw internal::error("ScalarVariable", "setFloatValues", "The values of a component belong to its vector.");
+        throw internal::error("The values of a component belong to its vector.");
     values().list(typeToWrite(which.type), which.location, which.set) = std::move(newValues);
 }
 

@@ -7,8 +7,8 @@ namespace {
 
 const QRegularExpression gap(R"(\$\{([^}]*)\})");
 
-[[noreturn]] void refuse(int line, const QString& reason) {
-    throw yol::data::invalid("Macro", "parse", QUserMsg("Line %1: %2").arg(line).arg(reason).userMsg());
+[[noreturn]] void refuse(int line, const QString& reason, const yol::CodePlace& place = yol::CodePlace::current()) {
+    throw yol::data::invalid(QUserMsg("Line %1: %2").arg(line).arg(reason).userMsg(), place);
 }
 
 Macro::Input readInput(const QString& text, int line) {

@@ -107,33 +107,53 @@ QColor faint(QColor colour, float opacity) {
     return colour;
 }
 
-// Hints would make texts wider or narrower than they were measured when the painter scales.
-QFont scalable(QFont font) {
-    font.setHintingPreference(QFont::PreferVerticalHinting);
-    return font;
-}
-
 } // namespace
 
 ChartPainter::ChartPainter(const Chart& chart, QSizeF size, const QPaintDevice* device)
-    : chart_(chart), device_(device), gap_(std::ceil(metrics(chart.axesFont).height() / 3)) {
+    : chart_(chart), device_(device) {
+    const auto [x, y] = extentsOf(chart);
+    xData_ = x.range;
+    yData_ = y.range;
+    constexpr double step = 0.9, smallest = 0.5;
+    for (layOut(size); !haveAxesTwoLabels() && fontScale_ > smallest; layOut(size))
+        fontScale_ *= step;
+}
+
+void ChartPainter::layOut(QSizeF size) {
+    gap_ = std::ceil(metrics(chart_.axesFont).height() / 3);
+    legendEntries_.clear();
     bounds_ = QRectF(QPointF(), size).adjusted(2 * gap_, 2 * gap_, -2 * gap_, -2 * gap_);
     QRectF free = bounds_;
-    title_ = takeText(free, Qt::TopEdge, chart.title, chart.titleFont);
-    const bool hasLegend = chart.legend.isShown && !chart.lines.empty();
-    if (hasLegend && !chart.legend.isInside)
+    title_ = takeText(free, Qt::TopEdge, chart_.title, chart_.titleFont);
+    const bool hasLegend = chart_.legend.isShown && !chart_.lines.empty();
+    if (hasLegend && !chart_.legend.isInside)
         takeLegendOutside(free);
-    xLabel_ = takeText(free, Qt::BottomEdge, chart.x.label, chart.axesTitlesFont);
-    yLabel_ = takeText(free, Qt::LeftEdge, chart.y.label, chart.axesTitlesFont);
+    xLabel_ = takeText(free, Qt::BottomEdge, chart_.x.label, chart_.axesTitlesFont);
+    yLabel_ = takeText(free, Qt::LeftEdge, chart_.y.label, chart_.axesTitlesFont);
     layOutAxes(free);
-    if (hasLegend && chart.legend.isInside)
+    if (hasLegend && chart_.legend.isInside)
         placeLegendInside();
     else if (hasLegend)
         alignLegendOutside();
 }
 
+bool ChartPainter::haveAxesTwoLabels() const {
+    const auto hasText = [](const AxisScale::Tick& tick) { return !tick.label.isEmpty(); };
+    return std::ranges::count_if(x_->majorTicks(), hasText) > 1 && std::ranges::count_if(y_->majorTicks(), hasText) > 1;
+}
+
+QFont ChartPainter::sized(QFont font) const {
+    // Hints would make texts wider or narrower than they were measured when the painter scales.
+    font.setHintingPreference(QFont::PreferVerticalHinting);
+    if (fontScale_ < 1 && font.pixelSize() > 0)
+        font.setPixelSize(std::max(qRound(font.pixelSize() * fontScale_), 1));
+    else if (fontScale_ < 1)
+        font.setPointSizeF(font.pointSizeF() * fontScale_);
+    return font;
+}
+
 QFontMetricsF ChartPainter::metrics(const QFont& font) const {
-    return QFontMetricsF(scalable(font), device_);
+    return QFontMetricsF(sized(font), device_);
 }
 
 double ChartPainter::heightOf(const QString& text, const QFont& font, double width) const {
@@ -155,17 +175,16 @@ double ChartPainter::widestLabel(const AxisScale& scale) const {
 }
 
 void ChartPainter::layOutAxes(const QRectF& free) {
-    const auto [xData, yData] = extentsOf(chart_);
     const double line = metrics(chart_.axesFont).height();
     area_ = free.adjusted(0, line / 2, 0, -line - 1.5 * gap_);
-    y_.emplace(chart_.y, yData.range, std::min(int(area_.height() / (2.5 * line)), 10));
+    y_.emplace(chart_.y, yData_, std::min(int(area_.height() / (2.5 * line)), 10));
     constexpr int manyTicks = 10; // of which the outer ones are far apart
     if (const double part = line / std::max(area_.height(), 1.); !y_->haveLabelsRoom(part))
-        y_.emplace(chart_.y, yData.range, manyTicks).thinLabels(part);
+        y_.emplace(chart_.y, yData_, manyTicks).thinLabels(part);
 
     const double left = free.left() + widestLabel(*y_) + 2 * gap_;
     for (int intervals = std::clamp(int(free.width() / (4 * line)), 1, 10); intervals > 0; --intervals) {
-        x_.emplace(chart_.x, xData.range, intervals);
+        x_.emplace(chart_.x, xData_, intervals);
         const double label = widestLabel(*x_);
         area_.setLeft(std::max(left, bounds_.left() + label / 2));
         area_.setRight(free.right() - label / 2);
@@ -173,7 +192,7 @@ void ChartPainter::layOutAxes(const QRectF& free) {
         if (x_->haveLabelsRoom((label + 2 * gap_) / width))
             break;
         if (intervals == 1)
-            x_.emplace(chart_.x, xData.range, manyTicks).thinLabels((label + gap_) / width);
+            x_.emplace(chart_.x, xData_, manyTicks).thinLabels((label + gap_) / width);
     }
     area_ = QRectF(area_.topLeft().toPoint(), area_.size().expandedTo({1, 1}).toSize());
 }
@@ -277,7 +296,7 @@ void ChartPainter::paintGrid(QPainter& painter, const PlotArea& area, const QCol
 void ChartPainter::paintAxes(QPainter& painter, const PlotArea& area, const QColor& text) const {
     painter.setPen(QPen(text, 1));
     painter.setBrush(Qt::NoBrush);
-    painter.setFont(scalable(chart_.axesFont));
+    painter.setFont(sized(chart_.axesFont));
     painter.drawRect(area_);
     const auto xTick = [&](double x, double length) {
         const QPointF start(area.xOf(x), area_.bottom());
@@ -311,7 +330,7 @@ void ChartPainter::paintTitles(QPainter& painter) const {
             strip.moveLeft(startAlong(centre, centre, 0.5, width, strip.left(), strip.right()));
             strip.setWidth(width);
         }
-        painter.setFont(scalable(font));
+        painter.setFont(sized(font));
         painter.drawText(strip, wrapped | Qt::TextDontClip, text);
     };
     paintText(title_, area_.center().x(), chart_.title, chart_.titleFont);
@@ -329,7 +348,7 @@ void ChartPainter::paintLegend(QPainter& painter, const QColor& text, const QCol
         painter.drawRoundedRect(legend_, 3, 3);
     }
     const QFontMetricsF font = metrics(chart_.legendFont);
-    painter.setFont(scalable(chart_.legendFont));
+    painter.setFont(sized(chart_.legendFont));
     for (size_t line = 0; line < legendEntries_.size(); ++line) {
         QRectF entry = legendEntries_[line].translated(legend_.topLeft() + QPointF(gap_ / 2, 0));
         LinePainter(painter, chart_, line).paintSample(take(entry, Qt::LeftEdge, sampleLength * font.height(), gap_));

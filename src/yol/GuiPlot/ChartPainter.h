@@ -11,7 +11,8 @@ class QPaintDevice;
 struct PlotArea;
 
 // Lays a chart out for a size and draws it, on the screen and in pictures alike. Texts get the room that they need:
-// titles wrap, ticks thin out, and the plot area takes the rest.
+// titles wrap, ticks thin out, and the plot area takes the rest. In a small chart they shrink until both axes have two
+// labels, without which they tell nothing.
 class ChartPainter {
   public:
     ChartPainter(const Chart&, QSizeF size, const QPaintDevice*); // the chart must outlive it
@@ -23,6 +24,9 @@ class ChartPainter {
     QRectF plotArea() const { return area_; }
 
   private:
+    void layOut(QSizeF size);
+    bool haveAxesTwoLabels() const;
+    QFont sized(QFont) const;
     QFontMetricsF metrics(const QFont&) const;
     double heightOf(const QString& text, const QFont&, double width) const;
     QRectF takeText(QRectF& free, Qt::Edge, const QString& text, const QFont&) const;
@@ -40,8 +44,10 @@ class ChartPainter {
 
     const Chart& chart_;
     const QPaintDevice* device_;
+    std::optional<Chart::Range> xData_, yData_;
+    double fontScale_ = 1;
     QRectF bounds_;
-    double gap_; // between things
+    double gap_ = 0; // between things
     std::optional<AxisScale> x_, y_;
     QRectF area_, title_, xLabel_, yLabel_, legend_;
     std::vector<QRectF> legendEntries_; // within the legend, one for each line

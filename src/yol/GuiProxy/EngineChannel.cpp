@@ -4,6 +4,7 @@
 
 #include <QCoreApplication>
 #include <QElapsedTimer>
+#include <QInputEvent>
 
 namespace {
 
@@ -28,6 +29,7 @@ void EngineChannel::initialize(std::unique_ptr<EngineProtocolInterface> connecti
     isConnected_ = true;
     connect(connection_.get(), &EngineProtocolInterface::received, this, &EngineChannel::take);
     connect(connection_.get(), &EngineProtocolInterface::closed, this, &EngineChannel::connectionClosed);
+    QCoreApplication::instance()->installEventFilter(this);
 }
 
 void EngineChannel::close() {
@@ -49,13 +51,26 @@ void EngineChannel::sendZAQWithoutUpdate(const QString& text, bool marksState) {
     send(text, false, marksState);
 }
 
+// One press comes several times, to the window and to each widget around the one that takes it.
+bool EngineChannel::eventFilter(QObject*, QEvent* event) {
+    static const std::set<QEvent::Type> actions{QEvent::MouseButtonPress, QEvent::KeyPress,
+                                                QEvent::ShortcutOverride, QEvent::Wheel,
+                                                QEvent::TouchBegin,       QEvent::TabletPress};
+    if (event->isInputEvent() && actions.contains(event->type()))
+        if (const std::uint64_t time = static_cast<QInputEvent*>(event)->timestamp();
+            time == 0 || std::exchange(lastInput_, time) != time)
+            isNewStep_ = true;
+    return false;
+}
+
 std::uint64_t EngineChannel::send(const QString& text, bool wantsUpdate, bool marksState) {
     if (text.isEmpty() || !isConnected_)
         return 0;
     QString all;
     for (const auto& [path, before] : std::exchange(prepended_, {}))
         all += before + (before.endsWith('\n') ? "" : "\n");
-    isSent_ = isSent_ || marksState || !all.isEmpty();
+    const bool isOfUser = marksState || !all.isEmpty();
+    isSent_ = isSent_ || isOfUser;
     lastCommand_ = ++lastId_;
     outstanding_[lastCommand_] = wantsUpdate;
     answers_.clear();
@@ -63,7 +78,8 @@ std::uint64_t EngineChannel::send(const QString& text, bool wantsUpdate, bool ma
     const int patience = wantsUpdate || marksState ? momentMilliseconds : 10 * momentMilliseconds;
     if (!lockTimer_.isActive() || lockTimer_.remainingTime() > patience)
         lockTimer_.start(patience);
-    connection_->send({"ZAQ", lastCommand_, (all + text).toStdString()});
+    const char* const kind = !isOfUser ? "OWN" : std::exchange(isNewStep_, false) ? "ZAQ" : "MORE";
+    connection_->send({kind, lastCommand_, (all + text).toStdString()});
     return lastCommand_;
 }
 

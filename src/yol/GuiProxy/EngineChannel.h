@@ -34,6 +34,8 @@ class EngineChannel : public QObject {
     bool isConnected() const { return isConnected_; }
 
     // Returns at once; the state counts as unsaved, and a panel update follows the work. An empty text is not sent.
+    // All that is sent between two clicks or keys of the user is one step to undo. Texts that don't mark the state are
+    // the window's own affair, and none.
     void sendZAQ(const QString& text, bool marksState = true);
     void sendZAQWithoutUpdate(const QString& text, bool marksState = true);
     // sendZAQ that waits. False when the engine reported a failure, was stopped or is gone, and for an empty text.
@@ -45,6 +47,7 @@ class EngineChannel : public QObject {
     std::string sendLongQuery(const QString& query);       // for megabytes: the answer stays in UTF-8
     std::optional<QString> tryQuery(const QString& query); // for answers that one can do without: fails silently
     void sendInterrupt(int code);
+    void beginStep() { isNewStep_ = true; } // for what comes neither from mouse nor keyboard
 
     bool waitUntilNotBusy(float seconds = -1); // false: the time is over or the engine gone
     bool isIdle() const { return outstanding_.empty() && !hasOwnWork_; }
@@ -71,6 +74,7 @@ class EngineChannel : public QObject {
     std::optional<std::string> ask(const char* kind, const std::string& request, bool isKept, bool isSilent = false);
 
   private:
+    bool eventFilter(QObject*, QEvent*) override;
     std::uint64_t send(const QString& text, bool wantsUpdate, bool marksState);
     bool waitFor(const std::function<bool()>& isOver, int quietMilliseconds, float seconds = -1);
     void take(const yol::ChannelFrame&);
@@ -82,6 +86,8 @@ class EngineChannel : public QObject {
 
     yol::ProcessingModeObserver* observer_;
     std::unique_ptr<EngineProtocolInterface> connection_;
+    bool isNewStep_ = true;
+    std::uint64_t lastInput_ = 0;
     bool isConnected_ = false, isSent_ = false, hasOwnWork_ = false, wantsUpdate_ = false;
     std::uint64_t lastId_ = 0, lastCommand_ = 0;
     int waits_ = 0;

@@ -19,8 +19,8 @@ namespace yol {
 
 namespace {
 
-[[noreturn]] void fail(const UserMsg& message) {
-    throw comm::error("EngineStarter", "makeConnection", message);
+[[noreturn]] void fail(const UserMsg& message, const CodePlace& place = CodePlace::current()) {
+    throw comm::error(message, place);
 }
 
 int secondsToWait() {

@@ -11,8 +11,7 @@ namespace {
 // The language reduces runs of blanks and trims values: such a name would arrive as that of another file.
 void refuseLostBlanks(const QString& value) {
     if (value.startsWith('/') && (value.contains("  ") || value.endsWith(' ')))
-        throw zaq::invalid("QStringActionBuilder", "getZAQ",
-                           QUserMsg("The name '%1' cannot be used: it has two blanks in a row or one at its end.")
+        throw zaq::invalid(QUserMsg("The name '%1' cannot be used: it has two blanks in a row or one at its end.")
                                .arg(value)
                                .userMsg());
 }

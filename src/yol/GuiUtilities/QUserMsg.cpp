@@ -2,6 +2,6 @@
 
 #include "yol/Error/ErrorReporter.h"
 
-void yol::reportToUser(const QString& text, int type) {
-    ErrorReporter::instance().reportError({"GUI", "reportToUser", text.toStdString(), type});
+void yol::reportToUser(const QString& text, int type, const CodePlace& place) {
+    ErrorReporter::instance().reportError({text.toStdString(), type, place});
 }

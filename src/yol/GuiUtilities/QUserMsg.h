@@ -32,7 +32,7 @@ class QUserMsg {
 };
 
 // Tells the user of a failure and goes on; a box comes up when the event loop runs next.
-void reportToUser(const QString& text, int type = errorType::error);
+void reportToUser(const QString& text, int type = errorType::error, const CodePlace& place = CodePlace::current());
 
 } // namespace yol
 

@@ -1,6 +1,7 @@
 #include "yol/MonitorData/MonDatabase.h"
 
 #include "io/reader/File.h"
+#include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/StringUtilities.h"
 
 #include <algorithm>
@@ -43,7 +44,7 @@ MonDatabase::~MonDatabase() = default;
 bool MonDatabase::updateFrom(int sourceType, const std::string& fileName, bool) {
     fileName_ = fileName;
     sourceType_ = sourceType;
-    return std::ifstream(fileName).good();
+    return openInput(fileName).good();
 }
 
 bool MonDatabase::updateData() {
@@ -124,7 +125,7 @@ bool MonDatabase::isOfSameRun(std::istream& file) const {
 }
 
 void MonDatabase::readText() {
-    std::ifstream file(fileName_, std::ios::binary);
+    std::ifstream file = openInput(fileName_);
     if (!file)
         return;
     if (!isOfSameRun(file))

@@ -1,22 +1,12 @@
 #include "yol/MonitorData/MonitorUtils.h"
 
 #include "yol/MonitorData/MonDatabase.h"
+#include "yol/Utilities/FileStamp.h"
 #include "yol/Utilities/StringUtilities.h"
-
-#include <sys/stat.h>
 
 namespace yol {
 
 namespace {
-
-using Version = std::array<int64_t, 4>; // of a file
-
-Version versionOf(const std::string& file) {
-    struct stat status {};
-    if (stat(file.c_str(), &status) != 0)
-        return {};
-    return {int64_t(status.st_ino), status.st_size, status.st_ctim.tv_sec, status.st_ctim.tv_nsec};
-}
 
 float valueOf(const MonDatabase& run, const MonVariable& variable, int timestep) {
     const TimestepData& data = *run.getVariable(variable.getName());
@@ -47,7 +37,7 @@ std::string knownName(const MonDatabase& run, const std::string& name) {
 } // namespace
 
 struct MonitorUtils::Entry {
-    Version version;
+    FileStamp stamp;
     MonDatabase run;
 };
 
@@ -60,10 +50,10 @@ MonitorUtils::MonitorUtils() = default;
 MonitorUtils::~MonitorUtils() = default;
 
 const MonDatabase& MonitorUtils::getDatabase(const std::string& file) {
-    const Version version = versionOf(file);
+    const FileStamp stamp(file);
     std::unique_ptr<Entry>& entry = files_[file];
-    if (!entry || entry->version != version) {
-        entry.reset(new Entry{version, MonDatabase(file, false)});
+    if (!entry || entry->stamp != stamp) {
+        entry.reset(new Entry{stamp, MonDatabase(file, false)});
         entry->run.updateFrom(file.ends_with(".mon") ? MonDatabase::monitorFile : MonDatabase::resultsFile, file, true);
         entry->run.updateData();
     }

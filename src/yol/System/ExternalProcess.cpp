@@ -99,8 +99,7 @@ class SpawnPlan {
 
 void ExternalProcess::start(const std::vector<std::string>& command, const Options& options) {
     if (const int error = tryStart(command, options))
-        throw file::error("ExternalProcess", "start",
-                          UserMsg("Cannot start the program '%1': %2.")
+        throw file::error(UserMsg("Cannot start the program '%1': %2.")
                               .arg(command.empty() ? "" : command[0])
                               .arg(std::generic_category().message(error)));
 }

@@ -1,5 +1,7 @@
 #include "yol/System/FileBuffer.h"
 
+#include "yol/Utilities/InputFile.h"
+
 #include <fcntl.h>
 #include <unistd.h>
 
@@ -10,7 +12,7 @@ namespace yol {
 int FileBuffer::open(const std::string& path, int flags) {
     close();
     error_ = 0;
-    descriptor_ = ::open(path.c_str(), flags | O_CLOEXEC, 0666);
+    descriptor_ = openWithoutWaiting(path, flags);
     if (descriptor_ < 0)
         return error_ = errno;
     writing_ = (flags & O_ACCMODE) != O_RDONLY;

@@ -2,6 +2,7 @@
 
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
+#include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/Utf8.h"
 
 #include <fcntl.h>
@@ -19,14 +20,14 @@ YOLStream::YOLStream(const std::string& path, int mode, bool) : YOLStream() {
     YOLStream::open(path, mode, false);
 }
 
-void YOLStream::fail(const char* method, const std::string& text, int error) const {
-    throw file::error("YOLStream", method, UserMsg(text).arg(path_).arg(std::generic_category().message(error)));
+void YOLStream::fail(const std::string& text, int error, const CodePlace& place) const {
+    throw file::error(UserMsg(text).arg(path_).arg(describeFileError(error)), place);
 }
 
 void YOLStream::openWith(const std::string& path, int flags) {
     path_ = path;
     if (const int error = buffer_.open(path, flags))
-        fail("open", "Cannot open the file '%1': %2.", error);
+        fail("Cannot open the file '%1': %2.", error);
     input_.clear();
     output_.clear();
 }
@@ -45,12 +46,12 @@ void YOLStream::close() {
     if (!buffer_.isOpen())
         return;
     if (const int error = buffer_.close())
-        fail("close", "The file '%1' is incomplete: %2.", error);
+        fail("The file '%1' is incomplete: %2.", error);
 }
 
 void YOLStream::checkReading() const {
     if (buffer_.error())
-        fail("read", "Cannot read the file '%1': %2.", buffer_.error());
+        fail("Cannot read the file '%1': %2.", buffer_.error());
 }
 
 bool YOLStream::hasInput() {

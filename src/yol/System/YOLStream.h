@@ -1,5 +1,6 @@
 #pragma once
 
+#include "yol/Exception/Exceptions.h"
 #include "yol/System/FileBuffer.h"
 #include "yol/Utilities/NonCopyable.h"
 
@@ -48,7 +49,7 @@ class YOLStream : public NonCopyable {
   private:
     void openWith(const std::string& path, int flags);
     void checkReading() const;
-    [[noreturn]] void fail(const char* method, const std::string& text, int error) const;
+    [[noreturn]] void fail(const std::string& text, int error, const CodePlace& place = CodePlace::current()) const;
 
     std::string path_;
     FileBuffer buffer_;

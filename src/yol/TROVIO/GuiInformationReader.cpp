@@ -1,6 +1,7 @@
 #include "yol/TROVIO/GuiInformationReader.h"
 
 #include "yol/TROVIO/GuiInformationObserver.h"
+#include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/StringUtilities.h"
 
 #include <algorithm>
@@ -33,7 +34,7 @@ GuiInformationReader::GuiInformationReader(bool fromStart, const std::string& ru
       position_(fromStart ? 0 : sizeOf(path_)) {}
 
 bool GuiInformationReader::isActive() const {
-    return std::ifstream(path_).good();
+    return openInput(path_).good();
 }
 
 bool GuiInformationReader::processNewLines() {
@@ -42,7 +43,7 @@ bool GuiInformationReader::processNewLines() {
         position_ = 0; // another run has begun in this folder
     if (size == position_)
         return hasEnded_;
-    std::ifstream file(path_, std::ios::binary);
+    std::ifstream file = openInput(path_);
     file.seekg(std::streamoff(position_));
     int count = 0;
     for (std::string line; std::getline(file, line) && !file.eof(); ++count) { // at the end: still being written

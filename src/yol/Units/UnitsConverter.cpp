@@ -35,8 +35,8 @@ std::string_view strip(std::string_view text) {
     return text;
 }
 
-[[noreturn]] void refuse(const char* method, const UserMsg& message) {
-    throw data::invalid("UnitsConverter", method, message);
+[[noreturn]] void refuse(const UserMsg& message, const CodePlace& place = CodePlace::current()) {
+    throw data::invalid(message, place);
 }
 
 // The first word of a text that is no unit.
@@ -65,10 +65,10 @@ UserMsg withUnitHint(const UserMsg& text, const std::string& word) {
     return withNameHint(text, word, known, symbols);
 }
 
-[[noreturn]] void refuseUnits(const char* method, std::string_view units) {
+[[noreturn]] void refuseUnits(std::string_view units, const CodePlace& place = CodePlace::current()) {
     const UserMsg text = UserMsg("'%1' is not a unit.").arg(units);
     const std::string word = findUnknownWord(units);
-    refuse(method, word.empty() ? text : withUnitHint(text, word));
+    refuse(word.empty() ? text : withUnitHint(text, word), place);
 }
 
 // The texts come stripped.
@@ -85,14 +85,13 @@ Factors findFactors(std::string_view from, std::string_view to) {
     case unitcore::status::converted:
         return {conversion.factor, conversion.offset};
     case unitcore::status::dimensionsDiffer:
-        refuse("getConversionFactors", UserMsg("Units [%1] cannot be converted to [%2].").arg(from).arg(to));
+        refuse(UserMsg("Units [%1] cannot be converted to [%2].").arg(from).arg(to));
     case unitcore::status::ambiguous:
-        refuse("getConversionFactors",
-               UserMsg("Units [%1] can be converted to [%2] in more than one way.").arg(from).arg(to));
+        refuse(UserMsg("Units [%1] can be converted to [%2] in more than one way.").arg(from).arg(to));
     default:
         const bool isDestination = conversion.status == unitcore::status::unknownDestinationUnit ||
                                    conversion.status < unitcore::status::badDestinationCharacter;
-        refuseUnits("getConversionFactors", isDestination ? to : from);
+        refuseUnits(isDestination ? to : from);
     }
 }
 
@@ -134,7 +133,7 @@ UnitDimensions UnitsConverter::dimsFromUnits(const std::string& units) const {
     const std::string_view text = strip(units);
     std::array<float, unitcore::dimensionCount> exponents{};
     if (text != decibel && unitcore::dimensions(unitcore::UnitTable::exact(), text, exponents) != 0)
-        refuseUnits("dimsFromUnits", text);
+        refuseUnits(text);
     return state_->dimensions[units] = UnitDimensions(exponents.data());
 }
 
@@ -155,8 +154,7 @@ void UnitsConverter::getConversionFactors(const std::string& from, const std::st
     auto known = state_->factors.find(key);
     if (known == state_->factors.end()) {
         if (source == decibel || destination == decibel)
-            refuse("getConversionFactors",
-                   UserMsg("Units [%1] cannot be converted to [%2].").arg(source).arg(destination));
+            refuse(UserMsg("Units [%1] cannot be converted to [%2].").arg(source).arg(destination));
         known = state_->factors.emplace(std::move(key), findFactors(source, destination)).first;
     }
     scale = known->second.scale;
@@ -224,15 +222,14 @@ std::string UnitsConverter::getBaseUnitsFromQuant(const std::string& quantityTyp
 
 void UnitsConverter::setBaseUnitFor(int quantity, const std::string& unit) {
     if (quantity < 0 || quantity >= UnitDimensions::count)
-        throw internal::badParam("UnitsConverter", "setBaseUnitFor",
-                                 SystemMsg("There is no base quantity %1.").arg(quantity));
+        throw internal::badParam(SystemMsg("There is no base quantity %1.").arg(quantity));
     if (quantity == UnitDimensions::ANGLE)
         return;
     const std::string name(strip(unit));
     double scale = 1, offset = 0;
     getConversionFactors(name, siBaseUnits[quantity], scale, offset);
     if (offset != 0)
-        refuse("setBaseUnitFor", UserMsg("Values cannot be held in units with an offset [%1].").arg(name));
+        refuse(UserMsg("Values cannot be held in units with an offset [%1].").arg(name));
     if (name == state_->baseUnits[quantity])
         return;
     state_->baseUnits[quantity] = scale == 1 ? siBaseUnits[quantity] : name;

@@ -106,6 +106,12 @@ const ZAQObject* findByName(const std::string& name, const std::string& scope, c
     return nullptr;
 }
 
+// By their names the window knows variables and colour maps; a plot may be called like its variable.
+const ZAQObject* findListed(const std::string& name) {
+    const ZAQObject* object = findNamedObject(name, {"variable, colourmap"});
+    return object ? object : findNamedObject(name);
+}
+
 using Operation = void (*)(const Arguments&, Records&);
 
 const std::map<std::string, Operation>& operations() {
@@ -117,15 +123,15 @@ const std::map<std::string, Operation>& operations() {
         {"known", [](const Arguments& a, Records& r) { r.addTruth(core().isParameterKnown(a[1], a[2])); }},
         // Values
         {"value", [](const Arguments& a, Records& r) { r.add({valueOf(core().getObjectByPath(a[1]), a[2])}); }},
-        {"valuename", [](const Arguments& a, Records& r) { r.add({valueOf(findNamedObject(a[1]), a[2])}); }},
+        {"valuename", [](const Arguments& a, Records& r) { r.add({valueOf(findListed(a[1]), a[2])}); }},
         {"params", [](const Arguments& a,
                       Records& r) { r.addAll(parametersOf(core().getObjectByPath(a[1]), a.units(2), false)); }},
         {"paramsname",
-         [](const Arguments& a, Records& r) { r.addAll(parametersOf(findNamedObject(a[1]), a.units(2), false)); }},
+         [](const Arguments& a, Records& r) { r.addAll(parametersOf(findListed(a[1]), a.units(2), false)); }},
         {"internal", [](const Arguments& a,
                         Records& r) { r.addAll(parametersOf(core().getObjectByPath(a[1]), a.units(2), true)); }},
         {"internalname",
-         [](const Arguments& a, Records& r) { r.addAll(parametersOf(findNamedObject(a[1]), a.units(2), true)); }},
+         [](const Arguments& a, Records& r) { r.addAll(parametersOf(findListed(a[1]), a.units(2), true)); }},
         {"tree",
          [](const Arguments& a, Records& r) { addTree(core().getObjectByPath(a[1]), a.units(2), a[3] == "1", r); }},
         {"defaults", [](const Arguments& a, Records& r) { r.addAll(core().getParamsForObjectType(a[1], PREFERRED)); }},
@@ -185,8 +191,7 @@ std::string answerDatabaseQuery(const std::string& request) {
     const Arguments arguments(request);
     const auto operation = operations().find(arguments[0]);
     if (operation == operations().end())
-        throw zaq::invalid("GUIInterface", "answerDatabaseQuery",
-                           UserMsg("There is no operation '%1'.").arg(arguments[0]));
+        throw zaq::invalid(UserMsg("There is no operation '%1'.").arg(arguments[0]));
     Records records;
     operation->second(arguments, records);
     return records.text();

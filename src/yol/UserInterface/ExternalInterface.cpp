@@ -1,12 +1,10 @@
 #include "yol/UserInterface/ExternalInterface.h"
 
-#include "yol/ZAQCore/ZAQInterface.h"
-
 namespace yol {
 
-UserInterface::Result ExternalInterface::runText(const std::string& zaq) {
+UserInterface::Result ExternalInterface::runText(const std::string& zaq, ZAQInterface::Step step) {
     ZAQInterface::instance()->setBWCForNextProcessZAQ(true);
-    return GUIInterface::runText(zaq);
+    return GUIInterface::runText(zaq, step);
 }
 
 } // namespace yol

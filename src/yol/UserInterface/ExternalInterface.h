@@ -11,7 +11,7 @@ class ExternalInterface : public GUIInterface {
     using GUIInterface::GUIInterface;
 
   protected:
-    Result runText(const std::string& zaq) override;
+    Result runText(const std::string& zaq, ZAQInterface::Step step) override;
 };
 
 } // namespace yol

@@ -53,10 +53,9 @@ GUIInterface::Options GUIInterface::optionsFromEnvironment(unsigned short port) 
 
 GUIInterface::GUIInterface(Options options) : options_(std::move(options)), port_(options_.port) {
     if (!options_.bindAddress.empty() && options_.token.empty())
-        throw comm::error("GUIInterface", "GUIInterface",
-                          UserMsg("The engine only listens to other machines when YOL_ENGINE_TOKEN is set."));
+        throw comm::error(UserMsg("The engine only listens to other machines when YOL_ENGINE_TOKEN is set."));
     if (!listen())
-        throw comm::error("GUIInterface", "GUIInterface", UserMsg("The engine cannot listen on port %1.").arg(port_));
+        throw comm::error(UserMsg("The engine cannot listen on port %1.").arg(port_));
     std::cout << "YOL-ENGINE-PORT " << port_ << std::endl;
 }
 
@@ -235,10 +234,13 @@ void GUIInterface::serve() {
 }
 
 void GUIInterface::answer(const ChannelFrame& frame) {
-    if (frame.kind == "ZAQ") {
+    using Step = ZAQInterface::Step;
+    static const std::map<std::string, Step> texts = {
+        {"ZAQ", Step::begins}, {"MORE", Step::goesOn}, {"OWN", Step::none}};
+    if (const auto text = texts.find(frame.kind); text != texts.end()) {
         static const std::map<Result, std::string> words = {
             {Result::ok, "ok"}, {Result::failed, "failed"}, {Result::interrupted, "interrupted"}};
-        const Result result = runText(frame.payload);
+        const Result result = runText(frame.payload, text->second);
         lastFinished_ = frame.id;
         hasChanged_ = false; // the GUI knows: it asked for it
         send("DONE", words.at(result), frame.id);

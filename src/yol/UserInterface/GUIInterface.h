@@ -13,7 +13,8 @@ class InfoQueryHandler;
 class Socket;
 
 // The engine's end of the command channel: a GUI sends texts, questions and interruptions, and hears of results, errors
-// and progress (frames: ChannelCodec.h).
+// and progress (frames: ChannelCodec.h). A text comes as "ZAQ"; as "MORE" when it belongs to the action of the user
+// that has brought the one before, and as "OWN" when the GUI does something for itself that no undo should take back.
 //
 // A thread reads the connection and does nothing but fill the queue and raise the flags of interruptions. The command
 // thread takes texts, queries and reads out of the queue in their order.
@@ -43,7 +44,7 @@ class GUIInterface : public UserInterface {
     void reportAnimation(const std::string& statusAndFrame) override;
 
   protected:
-    virtual Result runText(const std::string& zaq) { return execute(zaq, true); }
+    virtual Result runText(const std::string& zaq, ZAQInterface::Step step) { return execute(zaq, step); }
     void objectsChanged() override { hasChanged_ = true; }
     void commandEnded() override;
     void ownWork(bool begins) override;

@@ -35,12 +35,11 @@ void LineInterface::runStatements() {
     while (!isQuitRequested() && readLine(line))
         if (addLine(line)) {
             begin_ = std::chrono::steady_clock::now();
-            execute(std::exchange(statement_, {}), true);
+            execute(std::exchange(statement_, {}), ZAQInterface::Step::begins);
             firstLine_ = linesRead_ + 1;
         }
     if (openObjects_ > 0 && !isQuitRequested())
         reportError(ErrorMsg(
-            "LineInterface", "run",
             UserMsg("The input ends inside an object that begins in line %1. It was not applied.").arg(firstLine_)));
 }
 
@@ -77,8 +76,7 @@ bool LineInterface::addLine(const std::string& line) {
         statement_.clear();
         logicalLine_.clear();
         openObjects_ = 0;
-        reportError(
-            ErrorMsg("LineInterface", "run", UserMsg("An object without end was not applied: it is too long.")));
+        reportError(ErrorMsg(UserMsg("An object without end was not applied: it is too long.")));
         return false;
     }
     const std::size_t lastCharacter = line.find_last_not_of(" \t\r");

@@ -6,7 +6,6 @@
 #include "yol/ZAQCore/ChangeJournal.h"
 #include "yol/ZAQCore/SessionRecorder.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
-#include "yol/ZAQCore/ZAQInterface.h"
 
 #include <poll.h>
 #include <sys/eventfd.h>
@@ -18,7 +17,7 @@ namespace yol {
 
 UserInterface::UserInterface() : wakeDescriptor_(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)) {
     if (wakeDescriptor_ < 0)
-        throw resources::outOfMemory("UserInterface", "UserInterface", UserMsg("No descriptor is free."));
+        throw resources::outOfMemory(UserMsg("No descriptor is free."));
 }
 
 UserInterface::~UserInterface() {
@@ -91,7 +90,7 @@ void UserInterface::sleep(int milliseconds) {
     const auto end = Clock::now() + std::chrono::milliseconds(milliseconds);
     for (auto now = Clock::now(); now < end; now = Clock::now()) {
         if (isAbortRequested())
-            throw Interrupt("UserInterface", "sleep");
+            throw Interrupt();
         const auto left = std::chrono::duration_cast<std::chrono::milliseconds>(end - now);
         const bool wasSleeping = std::exchange(isSleeping_, true);
         waitFor(-1, static_cast<int>(left.count()) + 1);
@@ -112,36 +111,38 @@ UserInterface::Result UserInterface::guard(const std::function<void()>& work) {
     } catch (const Error& error) {
         ErrorReporter::instance().reportError(error);
     } catch (const std::exception& error) {
-        ErrorReporter::instance().reportError(ErrorMsg("UserInterface", "execute", error.what(), errorType::severe));
+        ErrorReporter::instance().reportError(ErrorMsg(error.what(), errorType::severe));
     } catch (...) {
-        ErrorReporter::instance().reportError(ErrorMsg(
-            "UserInterface", "execute", UserMsg("The command failed for an unknown reason."), errorType::severe));
+        ErrorReporter::instance().reportError(
+            ErrorMsg(UserMsg("The command failed for an unknown reason."), errorType::severe));
     }
     return Result::failed;
 }
 
-UserInterface::Result UserInterface::execute(const std::string& zaq, bool fromUser) {
+UserInterface::Result UserInterface::execute(const std::string& zaq, std::optional<ZAQInterface::Step> step) {
     if (isBrokenOff_)
         return Result::interrupted;
+    const WarningsOnce warningsOnce;
     Shortfalls::tolerate();
     const unsigned errorsBefore = ErrorReporter::instance().getErrorCount();
     const std::shared_ptr<void> scope = scopeHook_ ? scopeHook_(zaq) : nullptr;
     ZAQCoreAPI& core = *ZAQCoreAPI::instance();
     Result result = guard([&] {
-        if (fromUser)
+        if (step)
             SessionRecorder::instance()->record(zaq);
         try {
-            fromUser ? ZAQInterface::instance()->runUserText(zaq) : core.processZAQ(zaq, zaqUpdateNormal);
+            step ? ZAQInterface::instance()->runUserText(zaq, *step) : core.processZAQ(zaq, zaqUpdateNormal);
         } catch (const Error& error) {
             const std::string place = placeOfError(core.getErrorLine()) + core.getErrorPrefix(error.getMessage());
             const MessageText text(place + error.getEnglishMessage(), place + error.getMessage());
-            throw Error(error.getClassName(), error.getMethodName(), text, error.getErrorType());
+            throw Error(text, error.getErrorType(), error.getPlace());
         }
     });
     if (result == Result::ok && ErrorReporter::instance().getErrorCount() > errorsBefore)
         result = Result::failed;
     else if (result == Result::ok)
         result = guard([] { Shortfalls::requireNone(); });
+    guard([] { Shortfalls::settleDoubts(""); });
     if (ChangeJournal::instance().size() > 0)
         objectsChanged();
     commandEnded();

@@ -2,6 +2,7 @@
 
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/ProgressReporting.h"
+#include "yol/ZAQCore/ZAQInterface.h"
 
 #include <atomic>
 #include <functional>
@@ -33,7 +34,7 @@ class UserInterface : public ErrorSinkIF, public ProgressReporting, public Progr
     // --- Command thread
     enum class Result { ok, failed, interrupted };
     // Runs a text of the engine's own: it enters neither the history nor a recorded session. Reports what goes wrong.
-    Result runEngineText(const std::string& zaq) { return execute(zaq, false); }
+    Result runEngineText(const std::string& zaq) { return execute(zaq, std::nullopt); }
     // Waits and runs posted jobs meanwhile. yol::Interrupt when the user asks to stop.
     void sleep(int milliseconds);
     bool isSleeping() const { return isSleeping_; }
@@ -52,8 +53,9 @@ class UserInterface : public ErrorSinkIF, public ProgressReporting, public Progr
     void setScopeHook(ScopeHook hook) { scopeHook_ = std::move(hook); }
 
   protected:
-    // The one place that runs commands. Whatever they throw is reported here and never leaves.
-    Result execute(const std::string& zaq, bool fromUser);
+    // The one place that runs commands. Whatever they throw is reported here and never leaves. Without a step, the text
+    // is none of the user's.
+    Result execute(const std::string& zaq, std::optional<ZAQInterface::Step> step);
     virtual std::string
     placeOfError(int line) const;    // put before the message; line of the text, 0 when none is to blame
     virtual void objectsChanged() {} // after a text that changed something, and after jobs

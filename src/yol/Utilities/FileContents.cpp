@@ -3,6 +3,7 @@
 #include "yol/Archive/TemporaryFolder.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
+#include "yol/Utilities/InputFile.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -10,10 +11,13 @@
 
 #include <cerrno>
 #include <cstdlib>
+#include <filesystem>
 #include <system_error>
 #include <utility>
 
 namespace yol {
+
+namespace fs = std::filesystem;
 
 FileReplacement::FileReplacement(std::string path) : path_(std::move(path)), target_(path_) {
     if (char* resolved = realpath(path_.c_str(), nullptr)) {
@@ -25,7 +29,7 @@ FileReplacement::FileReplacement(std::string path) : path_(std::move(path)), tar
     if (exists && (S_ISDIR(before.st_mode) || access(target_.c_str(), W_OK) != 0))
         fail(S_ISDIR(before.st_mode) ? EISDIR : errno);
     if (exists && !S_ISREG(before.st_mode)) {
-        file_ = open(target_.c_str(), O_WRONLY | O_CLOEXEC);
+        file_ = openWithoutWaiting(target_, O_WRONLY);
     } else {
         try {
             beside_ = std::make_unique<TemporaryFolder>(target_.substr(0, target_.rfind('/') + 1));
@@ -73,10 +77,27 @@ void FileReplacement::commit() {
     beside_.reset();
 }
 
-void FileReplacement::fail(int reason) const {
+void FileReplacement::commitAll() {
+    std::error_code error;
+    std::vector<fs::path> companions;
+    if (beside_)
+        companions.assign(fs::directory_iterator(beside_->path(), error), {});
+    for (const fs::path& file : companions) {
+        if (error || file == getUnfinishedPath())
+            continue;
+        const fs::path place = fs::path(path_).replace_filename(file.filename()); // where readers look for them
+        fs::rename(file, place, error);
+        if (error == std::errc::cross_device_link) // behind a link
+            fs::copy_file(file, place, fs::copy_options::overwrite_existing, error);
+    }
+    if (error)
+        fail(error.value());
+    commit();
+}
+
+void FileReplacement::fail(int reason, const CodePlace& place) const {
     throw file::error(
-        "FileContents", "replaceFileContents",
-        UserMsg("Cannot write the file '%1': %2.").arg(path_).arg(std::generic_category().message(reason)));
+        UserMsg("Cannot write the file '%1': %2.").arg(path_).arg(std::generic_category().message(reason)), place);
 }
 
 void replaceFileContents(const std::string& path, std::string_view contents) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "yol/Exception/Exceptions.h"
+
 #include <memory>
 #include <string>
 #include <string_view>
@@ -20,12 +22,16 @@ class FileReplacement {
     FileReplacement& operator=(const FileReplacement&) = delete;
 
     void write(std::string_view contents); // not buffered
+    int getDescriptor() const { return file_; }
     std::string getUnfinishedPath() const; // for a program that writes the new file in our place; ends like the old one
-    void flush();                          // to the disk, so that commit() takes no time
+    bool isDevice() const { return !beside_; }
+    void flush(); // to the disk, so that commit() takes no time
     void commit();
+    // The same for what a program has put beside the unfinished file, such as the pictures of a scene.
+    void commitAll();
 
   private:
-    [[noreturn]] void fail(int reason) const; // as in errno
+    [[noreturn]] void fail(int reason, const CodePlace& place = CodePlace::current()) const; // as in errno
 
     std::string path_;
     std::string target_;                      // behind links

@@ -1,6 +1,7 @@
 #include "yol/Utilities/XMLSAXDocument.h"
 
 #include "yol/Error/UserMsg.h"
+#include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/StringUtilities.h"
 
 #include <expat.h>
@@ -24,9 +25,9 @@ class Reader {
     Reader& operator=(const Reader&) = delete;
 
     void read(const std::string& path) {
-        const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(std::fopen(path.c_str(), "rbe"), std::fclose);
+        const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(openStream(path, O_RDONLY), std::fclose);
         if (!file)
-            throw file::error("XMLSAXDocument", "read", fileMessage(path, errno));
+            throw file::error(fileMessage(path, errno));
         const std::unique_ptr<XML_ParserStruct, void (*)(XML_Parser)> parser(XML_ParserCreate(nullptr), XML_ParserFree);
         parser_ = parser.get();
         XML_SetUserData(parser_, this);
@@ -38,14 +39,13 @@ class Reader {
                 throw std::bad_alloc();
             const size_t got = std::fread(part, 1, partSize, file.get());
             if (std::ferror(file.get()))
-                throw file::error("XMLSAXDocument", "read", fileMessage(path, errno));
+                throw file::error(fileMessage(path, errno));
             last = got == 0;
             const XML_Status status = XML_ParseBuffer(parser_, int(got), last);
             if (failure_)
                 std::rethrow_exception(failure_);
             if (status != XML_STATUS_OK)
-                throw data::error("XMLSAXDocument", "read",
-                                  UserMsg("The file '%1' is no valid XML: %2 in line %3.")
+                throw data::error(UserMsg("The file '%1' is no valid XML: %2 in line %3.")
                                       .arg(path)
                                       .arg(XML_ErrorString(XML_GetErrorCode(parser_)))
                                       .arg(XML_GetCurrentLineNumber(parser_)));
@@ -68,7 +68,7 @@ class Reader {
 
   private:
     static UserMsg fileMessage(const std::string& path, int error) {
-        return UserMsg("Cannot read the file '%1': %2.").arg(path).arg(std::generic_category().message(error));
+        return UserMsg("Cannot read the file '%1': %2.").arg(path).arg(describeFileError(error));
     }
 
     template <class Action>
@@ -87,8 +87,7 @@ class Reader {
         auto& self = *static_cast<Reader*>(data);
         self.guard([&] {
             if (self.open_.size() >= deepestNesting)
-                throw data::error("XMLSAXDocument", "read",
-                                  UserMsg("The elements of the XML file are nested too deeply."));
+                throw data::error(UserMsg("The elements of the XML file are nested too deeply."));
             XMLElement& element = self.begin(tag, attributes);
             self.open_.push_back({&element, self.wantsText(element), 0, {}});
         });
@@ -160,9 +159,8 @@ class TextRetriever : public Reader {
     }
     bool wantsText(const XMLElement& element) const override { return element.isFlagged() && !element.hasData(); }
 
-    [[noreturn]] static void throwChanged() {
-        throw data::error("XMLSAXDocument", "retrieveData",
-                          UserMsg("The XML file has changed since it was loaded. Load it again."));
+    [[noreturn]] static void throwChanged(const CodePlace& place = CodePlace::current()) {
+        throw data::error(UserMsg("The XML file has changed since it was loaded. Load it again."), place);
     }
 
     XMLElement& root_;

@@ -76,7 +76,7 @@ class YOLCallbackTimer::State : public std::enable_shared_from_this<State> {
         } catch (const Interrupt& interrupt) {
             reporter.reportError(interrupt);
         } catch (const std::exception& error) {
-            reporter.reportError(ErrorMsg("YOLCallbackTimer", "onTimer", error.what(), errorType::severe));
+            reporter.reportError(ErrorMsg(error.what(), errorType::severe));
         }
         return false;
     }

@@ -3,6 +3,7 @@
 #include "ogl/proto/ViewerIF.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/GraphicObject.h"
@@ -79,8 +80,8 @@ GraphicSender::GraphicSender(ViewerIF& link, const FrameConverterIF* converter, 
                              const ViewerObjectInfo& info)
     : link_(link), converter_(converter), object_(object), info_(info) {}
 
-void GraphicSender::refuse(const char* message) const {
-    throw data::error("GraphicSender", "sendData", UserMsg(message).arg(object_.path_));
+void GraphicSender::refuse(const char* message, const CodePlace& place) const {
+    throw data::error(UserMsg(message).arg(object_.path_), place);
 }
 
 bool GraphicSender::isByVariable() const {
@@ -398,7 +399,7 @@ bool GraphicSender::sendSymbols() {
         return true;
     const SymbolType* type = findSymbol(symbols.symbol_);
     if (!type)
-        throw data::notFound("GraphicSender", "sendData", UserMsg("Unknown symbol '%1'.").arg(symbols.symbol_));
+        throw data::notFound(UserMsg("Unknown symbol '%1'.").arg(symbols.symbol_));
 
     SymbolInstancesRecord record;
     record.symbol.type = type->type;
@@ -528,8 +529,8 @@ bool GraphicSender::sendOverlay() {
 }
 
 std::vector<uint8_t> GraphicSender::readPicture(const std::string& path) {
-    std::ifstream file(path, std::ios::binary | std::ios::ate);
-    const std::streamoff size = file ? static_cast<std::streamoff>(file.tellg()) : -1;
+    std::ifstream file = openInput(path);
+    const std::streamoff size = file.seekg(0, std::ios::end).tellg(); // -1 on failure
     std::vector<uint8_t> bytes;
     if (size > 0 && static_cast<size_t>(size) <= largestTexture) {
         bytes.resize(static_cast<size_t>(size));
@@ -537,7 +538,7 @@ std::vector<uint8_t> GraphicSender::readPicture(const std::string& path) {
         file.read(reinterpret_cast<char*>(bytes.data()), size);
     }
     if (bytes.empty() || !file)
-        throw file::error("GraphicSender", "readPicture", UserMsg("Could not read picture file '%1'.").arg(path));
+        throw file::error(UserMsg("Could not read picture file '%1'.").arg(path));
     return bytes;
 }
 

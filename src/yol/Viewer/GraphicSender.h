@@ -1,6 +1,7 @@
 #pragma once
 
 #include "yol/DataHandling/TripletYOLVector.h"
+#include "yol/Exception/Exceptions.h"
 #include "yol/Utilities/ColourMap.h"
 #include "yol/Viewer/SurfaceMesh.h"
 
@@ -59,7 +60,7 @@ class GraphicSender {
     void dropUnplaced(TripletYOLVector& vertices, FaceList& faces, std::vector<int32_t>& lines) const;
     Values makeColourValues(const FloatYOLVector& values) const;
     Values makeColourValues(const Variable& variable, size_t expected) const;
-    [[noreturn]] void refuse(const char* message) const;
+    [[noreturn]] void refuse(const char* message, const CodePlace& place = CodePlace::current()) const;
 
     ViewerIF& link_;
     const FrameConverterIF* converter_;

@@ -25,8 +25,8 @@ struct ChildWatch : Socket_WaitTicker {
     ExternalProcess& child;
 };
 
-[[noreturn]] void fail(const char* method, const UserMsg& message) {
-    throw comm::error("ViewerConnection", method, message);
+[[noreturn]] void fail(const UserMsg& message, const CodePlace& place = CodePlace::current()) {
+    throw comm::error(message, place);
 }
 
 // Processor time that a process has used so far, in ticks; "" when it has ended.
@@ -87,7 +87,7 @@ void ViewerConnection::connectToGui(const std::string& host, uint16_t port) {
         replies->waitForConnection(secondsToWait());
         join(std::move(commands), std::move(replies));
     } catch (const socketError& error) {
-        fail("connectToGui", UserMsg("Could not connect to the viewer: %1.").arg(error.what()));
+        fail(UserMsg("Could not connect to the viewer: %1.").arg(error.what()));
     }
 }
 
@@ -97,7 +97,7 @@ void ViewerConnection::listen(uint16_t port) {
         unsigned short asked = port;
         acceptViewer(std::make_unique<Socket>(asked));
     } catch (const socketError& error) {
-        fail("listen", UserMsg("Could not connect to the viewer: %1.").arg(error.what()));
+        fail(UserMsg("Could not connect to the viewer: %1.").arg(error.what()));
     }
 }
 
@@ -130,11 +130,9 @@ void ViewerConnection::startPrintServer(const std::string& program) {
         leaveWhenItHangs();
     } catch (const socketError& error) {
         printServer_.terminate();
-        fail("startPrintServer",
-             UserMsg("Could not start the picture viewer '%1': %2.").arg(program).arg(error.what()));
+        fail(UserMsg("Could not start the picture viewer '%1': %2.").arg(program).arg(error.what()));
     } catch (const file::error& error) {
-        fail("startPrintServer",
-             UserMsg("Could not start the picture viewer '%1': %2").arg(program).arg(error.getMessage()));
+        fail(UserMsg("Could not start the picture viewer '%1': %2").arg(program).arg(error.getMessage()));
     }
 }
 

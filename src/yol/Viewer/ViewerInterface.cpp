@@ -46,7 +46,7 @@ constexpr std::pair<std::string_view, int> layouts[] = {
 int toLayoutNumber(const std::string& name) {
     const auto* found = std::ranges::find_if(layouts, [&](const auto& layout) { return layout.first == name; });
     if (found == std::end(layouts))
-        throw data::invalid("ViewerInterface", "applyLayout", UserMsg("There is no viewport layout '%1'.").arg(name));
+        throw data::invalid(UserMsg("There is no viewport layout '%1'.").arg(name));
     return found->second;
 }
 
@@ -64,7 +64,7 @@ const PictureFormat& findPictureFormat(const std::string& name) {
     const std::string upper = StringUtilities::toUpperCase(name);
     const auto* found = std::ranges::find_if(pictureFormats, [&](const PictureFormat& f) { return f.name == upper; });
     if (found == std::end(pictureFormats))
-        throw file::error("ViewerInterface", "print", UserMsg("Unknown picture format '%1'.").arg(name));
+        throw file::error(UserMsg("Unknown picture format '%1'.").arg(name));
     return *found;
 }
 
@@ -78,7 +78,7 @@ std::filesystem::path makePicturePath(const std::string& name, const PictureForm
     return path += format.extension;
 }
 
-[[noreturn]] void failToPrint(const std::filesystem::path& wanted) {
+[[noreturn]] void failToPrint(const std::filesystem::path& wanted, const CodePlace& place = CodePlace::current()) {
     std::error_code error;
     const uintmax_t kilobytes = std::filesystem::space(wanted.parent_path(), error).available / 1024;
     constexpr uintmax_t enough = 32 * 1024; // for any picture
@@ -87,13 +87,13 @@ std::filesystem::path makePicturePath(const std::string& name, const PictureForm
                              : UserMsg("Could not write picture file '%1': its disk has only %2 kB left.")
                                    .arg(wanted.string())
                                    .arg(std::to_string(kilobytes));
-    throw file::error("ViewerInterface", "print", text);
+    throw file::error(text, place);
 }
 
 // The viewer makes the picture in a folder beside its place: one that cannot be written leaves the old one alone.
 class UnfinishedPicture {
   public:
-    explicit UnfinishedPicture(const fs::path& wanted) : wanted_(wanted), picture_(wanted) {
+    explicit UnfinishedPicture(const fs::path& wanted) : picture_(wanted) {
         if (fs::is_regular_file(getPath()))
             fs::remove(getPath()); // else a viewer with a window would ask the user
     }
@@ -101,23 +101,13 @@ class UnfinishedPicture {
     fs::path getPath() const { return picture_.getUnfinishedPath(); }
     // False when there is no picture or it can't take its place.
     bool finish() {
-        std::error_code error;
-        if (getPath() == wanted_) // a device
-            return true;
-        if (fs::file_size(getPath(), error) == 0 || error)
+        if (std::error_code error; !picture_.isDevice() && (fs::file_size(getPath(), error) == 0 || error))
             return false;
-        // VRML makes a file of each viewport.
-        const std::vector<fs::path> files{fs::directory_iterator(getPath().parent_path(), error), {}};
-        for (const fs::path& file : files)
-            if (!error && file != getPath())
-                fs::rename(file, wanted_.parent_path() / file.filename(), error);
-        if (!error)
-            picture_.commit();
-        return !error;
+        picture_.commitAll(); // VRML makes a file of each viewport
+        return true;
     }
 
   private:
-    fs::path wanted_;
     FileReplacement picture_;
 };
 
@@ -202,8 +192,7 @@ struct ViewerInterface::Impl {
             connection.close();
             forgetViewer();
             if (!hasSuccessor)
-                ErrorReporter::instance().reportError(
-                    ErrorMsg("ViewerInterface", "send", UserMsg("The connection to the viewer was lost.")));
+                ErrorReporter::instance().reportError(ErrorMsg(UserMsg("The connection to the viewer was lost.")));
         }
         return sent;
     }
@@ -543,7 +532,7 @@ struct ViewerInterface::Impl {
     CameraState requestNamedCamera(const std::string& view) {
         CameraRecord record;
         if (!link().RequestCamera(view, record))
-            lost("getCamera");
+            lost();
         CameraState camera;
         camera.scale = record.scale;
         camera.defscale = record.defscale;
@@ -631,10 +620,10 @@ struct ViewerInterface::Impl {
         connection.startPrintServer(getPrintServer());
         greet();
     }
-    [[noreturn]] void lost(const char* method) {
+    [[noreturn]] void lost(const CodePlace& place = CodePlace::current()) {
         connection.close();
         forgetViewer();
-        throw comm::error("ViewerInterface", method, UserMsg("The connection to the viewer was lost."));
+        throw comm::error(UserMsg("The connection to the viewer was lost."), place);
     }
 };
 
@@ -861,18 +850,10 @@ void ViewerInterface::setOutlineColour(const Colour& colour) {
     impl_->outline = colour;
 }
 
-void ViewerInterface::print(const std::string& name, const std::string& format, const std::string& tolerance, int scale,
-                            int width, int height, int quality, bool whiteBackground, bool antialias,
-                            bool screenCapture, bool wait) {
-    const PictureFormat& type = findPictureFormat(format);
-    const std::filesystem::path wanted = makePicturePath(name, type);
-    std::error_code ignored;
-    std::optional<UnfinishedPicture> unfinished;
-    if (wait)
-        unfinished.emplace(wanted);
-    else
-        std::filesystem::remove(wanted, ignored); // else a viewer with a window would ask the user
-    const std::filesystem::path path = unfinished ? unfinished->getPath() : wanted;
+void ViewerInterface::print(const PictureOrder& order) {
+    const PictureFormat& type = findPictureFormat(order.format);
+    const std::filesystem::path wanted = makePicturePath(order.name, type);
+    std::optional<UnfinishedPicture> unfinished(wanted);
     const bool hasServed = impl_->connection.isPrintServer();
     impl_->needViewer();
     if (impl_->redraw)
@@ -887,31 +868,34 @@ void ViewerInterface::print(const std::string& name, const std::string& format, 
     // The picture answers only while drawing is held; else the drawing before it would.
     ViewerUpdateSentry hold;
     impl_->begin();
+    constexpr int bestQuality = 100;
     std::string size = "-1 -1";
-    int percent = scale;
-    if (width > 0 && height > 0) {
-        size = std::to_string(int64_t{width} * scale / 100) + ' ' + std::to_string(int64_t{height} * scale / 100);
+    int percent = order.scale;
+    if (order.width > 0 && order.height > 0) {
+        size = std::to_string(int64_t{order.width} * order.scale / 100) + ' ' +
+               std::to_string(int64_t{order.height} * order.scale / 100);
         percent = 100;
     }
-    const bool sent =
-        link.SendCommand(ViewerCommand::RESPOND_AFTER_UPDATE) && link.SetParametersBracket(true) &&
-        link.WriteTextParameter(PRINT_TYPE, std::string(type.word)) &&
-        link.WriteTextParameter(PRINT_FILE, path.string()) && link.WriteTextParameter(PRINT_RASTER_SIZE, size) &&
-        link.WriteIntParameter(PRINT_SCALE_FACTOR, percent) && link.WriteIntParameter(PRINT_QUALITY_FACTOR, quality) &&
-        link.WriteTextParameter(PRINT_TOLERANCE, tolerance) && link.WriteIntParameter(PRINT_ANTIALIAS, antialias) &&
-        link.WriteIntParameter(PRINT_REVERSEVIDEO, whiteBackground) &&
-        link.WriteIntParameter(PRINT_SCREEN, screenCapture) && link.WriteIntParameter(VIEWER_PRINT, 1) &&
-        link.SetParametersBracket(false);
-    if (!sent || (wait && !impl_->connection.waitFor(ViewerCommand::UPDATE_DONE))) {
+    const bool sent = link.SendCommand(ViewerCommand::RESPOND_AFTER_UPDATE) && link.SetParametersBracket(true) &&
+                      link.WriteTextParameter(PRINT_TYPE, std::string(type.word)) &&
+                      link.WriteTextParameter(PRINT_FILE, unfinished->getPath().string()) &&
+                      link.WriteTextParameter(PRINT_RASTER_SIZE, size) &&
+                      link.WriteIntParameter(PRINT_SCALE_FACTOR, percent) &&
+                      link.WriteIntParameter(PRINT_QUALITY_FACTOR, bestQuality) &&
+                      link.WriteTextParameter(PRINT_TOLERANCE, order.tolerance) &&
+                      link.WriteIntParameter(PRINT_ANTIALIAS, order.antialias) &&
+                      link.WriteIntParameter(PRINT_REVERSEVIDEO, order.whiteBackground) &&
+                      link.WriteIntParameter(PRINT_SCREEN, order.screenCapture) &&
+                      link.WriteIntParameter(VIEWER_PRINT, 1) && link.SetParametersBracket(false);
+    if (!sent || !impl_->connection.waitFor(ViewerCommand::UPDATE_DONE)) {
         if (!hasServed)
-            impl_->lost("print");
+            impl_->lost();
         impl_->connection.close();
         impl_->forgetViewer();
         unfinished.reset();
-        return print(name, format, tolerance, scale, width, height, quality, whiteBackground, antialias, screenCapture,
-                     wait); // by its successor
+        return print(order); // by its successor
     }
-    if (unfinished && !unfinished->finish())
+    if (!unfinished->finish())
         failToPrint(wanted);
 }
 

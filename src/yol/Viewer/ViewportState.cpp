@@ -31,7 +31,7 @@ constexpr StandardCamera standardCameras[] = {
 std::array<float, 4> getStandardCamera(const std::string& name) {
     const auto* found = std::ranges::find_if(standardCameras, [&](const StandardCamera& c) { return c.name == name; });
     if (found == std::end(standardCameras))
-        throw data::notFound("ViewportState", "getStandardCamera", UserMsg("There is no camera '%1'.").arg(name));
+        throw data::notFound(UserMsg("There is no camera '%1'.").arg(name));
     return found->quaternion;
 }
 

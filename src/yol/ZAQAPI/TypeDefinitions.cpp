@@ -57,9 +57,9 @@ class TypeDefinitionReader {
     }
 
   private:
-    [[noreturn]] static void fail(const Block& where, const UserMsg& what) {
-        throw zaq::invalid("TypeDefinitions", "load",
-                           UserMsg("%1, line %2: %3").arg(where.source).arg(where.line).arg(what));
+    [[noreturn]] static void fail(const Block& where, const UserMsg& what,
+                                  const CodePlace& place = CodePlace::current()) {
+        throw zaq::invalid(UserMsg("%1, line %2: %3").arg(where.source).arg(where.line).arg(what), place);
     }
 
     Block* openBlock(const std::vector<Block*>& open, const std::string& type, const std::string& name,

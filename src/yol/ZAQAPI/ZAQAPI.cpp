@@ -18,7 +18,7 @@ TypeDefinitions::Source readSource(const std::filesystem::path& file) {
     std::ostringstream text;
     text << stream.rdbuf();
     if (!stream)
-        throw file::error("ZAQAPI", "loadExtensionData", UserMsg("Cannot read '%1'.").arg(file.string()));
+        throw file::error(UserMsg("Cannot read '%1'.").arg(file.string()));
     return {file.string(), text.str()};
 }
 
@@ -37,8 +37,7 @@ void ZAQAPI::loadExtensionData(const std::string& file) {
         files.push_back(path);
     }
     if (files.empty())
-        throw file::notFound("ZAQAPI", "loadExtensionData",
-                             UserMsg("The definitions of the object types are missing: '%1'.").arg(path.string()));
+        throw file::notFound(UserMsg("The definitions of the object types are missing: '%1'.").arg(path.string()));
     std::vector<TypeDefinitions::Source> sources;
     for (const auto& each : files)
         sources.push_back(readSource(each));

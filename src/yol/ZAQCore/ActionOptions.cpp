@@ -33,7 +33,7 @@ ActionOptions::ActionOptions(const Names& tokens, const std::set<std::string>& k
         const auto [name, value] = StringUtilities::splitNameValue(tokens[i]);
         last = StringUtilities::toLowerCase(name);
         if (!isOption || !knownNames.contains(last))
-            throw zaq::invalid("ActionOptions", "ActionOptions", describeInvalid(tokens[0], tokens[i], knownNames));
+            throw zaq::invalid(describeInvalid(tokens[0], tokens[i], knownNames));
         values_[last].push_back(value);
     }
 }

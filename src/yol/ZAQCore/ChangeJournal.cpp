@@ -1,9 +1,6 @@
 #include "yol/ZAQCore/ChangeJournal.h"
 
-#include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ObjectDB.h"
-#include "yol/ZAQParseUtilities/ActionBuilder.h"
-#include "yol/ZAQParseUtilities/ZAQLineReader.h"
 
 namespace yol {
 
@@ -39,8 +36,7 @@ void ChangeJournal::objectCreated(const ZAQObject& object) {
 
 void ChangeJournal::objectDeleted(const ZAQObject& object) {
     if (isRecording_)
-        entries_.push_back({Kind::deleted, true, false, object.getPath(), "",
-                            keepsDeleted_ ? object.getState(ZAQObject::allParameters) : "", ""});
+        entries_.push_back({Kind::deleted, true, false, object.getPath(), "", "", ""});
 }
 
 void ChangeJournal::valueChanged(const ZAQObject& object, const ParameterFacets& facets, const std::string& before,
@@ -107,30 +103,6 @@ void ChangeJournal::takeBack(std::size_t from) {
     }
     isRecording_ = wasRecording;
     forget(from);
-}
-
-std::string ChangeJournal::makeUndoText() const {
-    std::string text, back; // `back`: objects that were deleted after each other come back in their order
-    for (auto entry = entries_.rbegin(); entry != entries_.rend(); ++entry) {
-        if (!entry->isText || entry->isInternal)
-            continue;
-        if (entry->kind == Kind::deleted) {
-            back.insert(0, entry->before);
-            continue;
-        }
-        text += std::exchange(back, {});
-        if (entry->kind == Kind::created) {
-            ActionBuilder action("delete");
-            action.addParam(entry->path);
-            text += action.getZAQ();
-        } else if (entry->kind == Kind::changed) {
-            std::string open, close;
-            ZAQPath(entry->path).makeZAQPathAndEnd(open, close, 0);
-            text.append(open).append(makeZAQValue(entry->parameter + " = " + entry->before));
-            text.append("\n").append(close);
-        }
-    }
-    return text + back;
 }
 
 } // namespace yol

@@ -7,8 +7,7 @@
 
 namespace yol {
 
-// Everything that changed while a text runs, in order: for taking back a block that failed, for undo, and for
-// observers.
+// Everything that changed while a text runs, in order: for taking back a block that failed, and for observers.
 class ChangeJournal {
   public:
     static ChangeJournal& instance();
@@ -22,9 +21,7 @@ class ChangeJournal {
     // --- Who does it. Nothing is recorded while no text runs
     void start(); // forgets the last text
     void stop() { isRecording_ = false; }
-    // Keep the state of deleted objects, which undo needs? Returns the previous setting.
-    bool setKeepsDeleted(bool on) { return std::exchange(keepsDeleted_, on); }
-    class TextScope { // while blocks of command text are applied, which undo takes back
+    class TextScope { // while blocks of command text are applied
       public:
         explicit TextScope(bool isOfUser) : before_(std::exchange(instance().isText_, isOfUser)) {}
         ~TextScope() { instance().isText_ = before_; }
@@ -42,7 +39,6 @@ class ChangeJournal {
     std::set<std::string> getNewPaths(std::size_t from) const; // of created objects that did not only come back
     void takeBack(std::size_t from);                           // undoes everything since then, newest first
     void forget(std::size_t from) { entries_.resize(std::min(from, entries_.size()), {}); } // and leaves it done
-    std::string makeUndoText() const; // command text that does the same later
     void fill(ZAQUpdateInfo& info, std::size_t from) const;
 
   private:
@@ -53,7 +49,7 @@ class ChangeJournal {
         bool isInternal;
         std::string path;
         std::string parameter;
-        std::string before; // of a deleted object: its state
+        std::string before;
         std::string after;
     };
     bool contains(Kind kind, std::size_t from) const;
@@ -62,7 +58,6 @@ class ChangeJournal {
     std::uint64_t lastOldSerial_ = 0; // objects with a higher one are new in this text
     bool isRecording_ = false;
     bool isText_ = false;
-    bool keepsDeleted_ = false;
 };
 
 } // namespace yol

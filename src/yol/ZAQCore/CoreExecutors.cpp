@@ -4,7 +4,6 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
-#include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ActionOptions.h"
 #include "yol/ZAQCore/ActionRegistry.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
@@ -30,8 +29,7 @@ void warnOfUnknownObjects(const std::string& action, const Names& unknown) {
     Names known;
     for (const ZAQObject* object : ObjectDB::instance()->getAllObjects())
         known.push_back(unknown.front().starts_with('/') ? object->getPath() : object->getName());
-    ErrorReporter::instance().reportError(
-        {"CoreExecutors", "invoke", withNameHint(text, unknown.front(), known, {}), errorType::warning});
+    ErrorReporter::instance().reportError({withNameHint(text, unknown.front(), known, {}), errorType::warning});
 }
 
 Names arguments(const Names& tokens) {
@@ -40,18 +38,7 @@ Names arguments(const Names& tokens) {
 
 void requireArguments(const Names& tokens) {
     if (tokens.size() < 2 || tokens[1].empty())
-        throw zaq::invalid("CoreExecutors", "invoke", UserMsg("Action Parameter is empty"));
-}
-
-// What users make, and its parts: not what results bring, and not what the program itself needs.
-bool isUsersOwn(const ZAQObject& object) {
-    static const std::set<std::string> lastingViews{"View 1", "View 2", "View 3", "View 4"};
-    const ZAQPath path(object.getPath());
-    if (path.size() > 1)
-        return path.getType(0) != path.getName(0); // singletons hold what belongs to the program or the results
-    const std::string& type = object.getType();    // the window makes and deletes its own "INTERNAL" ones
-    return object.isA("deletable") || type == "COLOUR MAP" || type.starts_with("INTERNAL ") ||
-           (type == "VIEW" && !lastingViews.contains(object.getName()));
+        throw zaq::invalid(UserMsg("Action Parameter is empty"));
 }
 
 } // namespace
@@ -64,15 +51,14 @@ void DeleteExecutor::invoke(const Names& tokens) {
         if (!object)
             unknown.push_back(name);
         else // undoing takes back whatever a text has made
-            (isUsersOwn(*object) || ZAQInterface::instance()->isTakingStep() ? paths : kept)
+            (isUsersOwn(object->getPath()) || ZAQInterface::instance()->isTakingStep() ? paths : kept)
                 .push_back(object->getPath());
     }
     for (const std::string& path : paths)
         ObjectDB::instance()->deleteObject(path);
     if (!kept.empty())
         ErrorReporter::instance().reportError(
-            {"DeleteExecutor", "invoke",
-             UserMsg("Parts of the results and of the program cannot be deleted: '%1'.")
+            {UserMsg("Parts of the results and of the program cannot be deleted: '%1'.")
                  .arg(StringUtilities::vectorToString(kept, "', '")),
              errorType::warning});
     warnOfUnknownObjects(tokens[0], unknown);
@@ -108,7 +94,6 @@ void UpdateModeExecutor::invoke(const Names& tokens) {
     const auto mode = modes.find(options.get("mode"));
     if (mode == modes.end())
         throw zaq::invalid(
-            "UpdateModeExecutor", "invoke",
             UserMsg("Invalid parameter in %1 action: '%2'.").arg(tokens[0]).arg("mode=" + options.get("mode")));
     Names unknown;
     for (const std::string& name : options.getAll("object"))
@@ -121,11 +106,41 @@ void UpdateModeExecutor::invoke(const Names& tokens) {
     warnOfUnknownObjects(tokens[0], unknown);
 }
 
+// What comes back from a deletion stands at the end until then.
+void OrderExecutor::invoke(const Names& tokens) {
+    requireArguments(tokens);
+    Names paths, unknown;
+    for (const std::string& name : arguments(tokens))
+        if (const ZAQObject* object = findNamedObject(name))
+            paths.push_back(object->getPath());
+        else
+            unknown.push_back(name);
+    warnOfUnknownObjects(tokens[0], unknown);
+    if (paths.size() < 2)
+        return;
+    const std::string next = paths.back();
+    paths.pop_back();
+    ObjectDB& objects = *ObjectDB::instance();
+    const Names before = objects.getAllObjectPaths();
+    const std::set<std::string> moved(paths.begin(), paths.end());
+    Names after = before;
+    std::erase_if(after, [&](const std::string& path) { return moved.contains(path); });
+    after.insert(std::find(after.begin(), after.end(), next), paths.begin(), paths.end());
+    for (const std::string& path : paths)
+        StepRecord::objectMoved(*objects.getObjectByPath(path));
+    const auto [first, firstBefore] = std::mismatch(after.begin(), after.end(), before.begin());
+    const auto last = std::mismatch(after.rbegin(), after.rend(), before.rbegin()).first.base();
+    if (first < last)
+        objects.putInOrder(Names(first, last));
+}
+
 void UndoExecutor::invoke(const Names&) {
     ZAQInterface::instance()->undo();
+    SessionRecorder::instance()->recordRest();
 }
 void RedoExecutor::invoke(const Names&) {
     ZAQInterface::instance()->redo();
+    SessionRecorder::instance()->recordRest();
 }
 void ClearUndoStacksExecutor::invoke(const Names&) {
     ZAQInterface::instance()->clearUndoStacks();
@@ -139,6 +154,7 @@ void registerCoreExecutors() {
     registry.registerExecutor("um", new UpdateModeExecutor);
     registry.registerExecutor("copy", new CopyExecutor);
     registry.registerExecutor("session", new RecordSessionExecutor);
+    registry.registerExecutor("order", new OrderExecutor);
     registry.registerExecutor("undo", new UndoExecutor);
     registry.registerExecutor("redo", new RedoExecutor);
     registry.registerExecutor("clearundo", new ClearUndoStacksExecutor);

@@ -31,7 +31,15 @@ class UpdateModeExecutor : public ActionExecutor {
     bool onlyEdits() const override { return true; }
 };
 
-// > undo, > redo
+// > order /PLANE:Plane 1, /PLANE:Plane 2, /CONTOUR:Contour 1: in lists of objects these stand directly before the last.
+// Undo brings deleted objects back to their places with it.
+class OrderExecutor : public ActionExecutor {
+  public:
+    void invoke(const Names& tokens) override;
+    bool onlyEdits() const override { return true; }
+};
+
+// > undo, > redo: the step before; within a text the command before.
 class UndoExecutor : public ActionExecutor {
   public:
     void invoke(const Names& tokens) override;

@@ -5,6 +5,7 @@
 #include "yol/Exception/Exceptions.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Utilities/HtmlFilter.h"
+#include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ConvertibleObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -21,7 +22,7 @@ namespace {
 // By its first bytes, whatever its name says.
 bool isPicture(const std::string& path) {
     std::string start(8, ' ');
-    if (!YOLFile::isRegularFile(path) || !std::ifstream(path, std::ios::binary).read(start.data(), std::ssize(start)))
+    if (!openInput(path).read(start.data(), std::ssize(start)))
         return false;
     const bool isBitmap = start.starts_with("BM") && start[6] == 0 && start[7] == 0;
     return isBitmap || start.starts_with("\x89PNG") || start.starts_with("\xff\xd8\xff") || start.starts_with("GIF8");
@@ -127,15 +128,14 @@ std::string DataConversionInfo::fullResourcePath() const {
     std::error_code error;
     std::filesystem::create_directory(folder, error);
     if (error)
-        throw file::error("DataConversionInfo", "fullResourcePath",
-                          UserMsg("The folder '%1' cannot be made: %2").arg(folder).arg(error.message()));
+        throw file::error(UserMsg("The folder '%1' cannot be made: %2").arg(folder).arg(error.message()));
     return folder;
 }
 
 std::string DataConversionInfo::copyToResources(const std::string& path) {
     if (!isPicture(path)) {
         const UserMsg message = UserMsg("'%1' is left out of the report: it is missing, or no picture.").arg(path);
-        ErrorReporter::instance().reportError({"DataConversionInfo", "copyToResources", message, errorType::warning});
+        ErrorReporter::instance().reportError({message, errorType::warning});
         return "";
     }
     const std::string base = YOLFile::getBasename(path), extension = YOLFile::getExtension(path);
@@ -150,8 +150,7 @@ std::string DataConversionInfo::copyToResources(const std::string& path) {
     if (!std::filesystem::equivalent(path, copy, error))
         std::filesystem::copy_file(path, copy, std::filesystem::copy_options::overwrite_existing, error);
     if (error)
-        throw file::error("DataConversionInfo", "copyToResources",
-                          UserMsg("'%1' cannot be copied to '%2': %3").arg(path).arg(copy).arg(error.message()));
+        throw file::error(UserMsg("'%1' cannot be copied to '%2': %3").arg(path).arg(copy).arg(error.message()));
     // The copy of a file that nobody may write must give way to the next report's.
     std::filesystem::permissions(copy, std::filesystem::perms::owner_write, std::filesystem::perm_options::add, error);
     return name;

@@ -111,7 +111,7 @@ static UserMsg describeCircle(const SchedulerObject& user, const SchedulerObject
 void DependencyLinks::refuseCircles(const Links& links) {
     for (const Dependency& link : links.dependencies)
         if (Scheduler::instance().dependsOn(*link.parent, *link.dependent))
-            throw zaq::invalid("DependencyLinks", "refuseCircle", describeCircle(*link.dependent, *link.parent));
+            throw zaq::invalid(describeCircle(*link.dependent, *link.parent));
 }
 
 void DependencyLinks::findAgain(GenericZAQObject& object, const ParameterFacets& facets) {
@@ -125,7 +125,7 @@ void DependencyLinks::findAgain(GenericZAQObject& object, const ParameterFacets&
                                  .arg(getLabel(*link.dependent))
                                  .arg(getLabel(*link.parent))
                                  .arg(getLabel(*link.dependent));
-        ErrorReporter::instance().reportError(ErrorMsg("DependencyLinks", "findAgain", text, errorType::warning));
+        ErrorReporter::instance().reportError(ErrorMsg(text, errorType::warning));
         return true;
     });
     install(object, facets.name, std::move(links));

@@ -1,6 +1,6 @@
 #include "yol/ZAQCore/GenericZAQObject.h"
 
-#include "yol/DynamicLoader/SharedLibrary.h"
+#include "yol/DynamicLoader/Calculations.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
@@ -13,6 +13,7 @@
 #include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/ResultParameters.h"
 #include "yol/ZAQCore/Scheduler.h"
+#include "yol/ZAQCore/StepRecord.h"
 #include "yol/ZAQParseUtilities/ZAQLineReader.h"
 
 namespace yol {
@@ -42,7 +43,7 @@ void GenericZAQObject::copyInternals(GenericZAQObject& target) const {
 void GenericZAQObject::calculate(const std::string& event) {
     if (!getDefinition() || getDefinition()->calcFunction.empty())
         return;
-    if (!SharedLibrary::run(getDefinition()->calcFunction, this, event))
+    if (!Calculations::run(getDefinition()->calcFunction, this, event))
         warnOfMissingCalculation(getDefinition()->calcFunction, getType());
 }
 
@@ -76,6 +77,7 @@ std::string GenericZAQObject::setValueInternal(ParamDefinition* parameter, const
     if (isInDatabase())
         DependencyLinks::instance().replace(*this, *facets, text);
     ChangeJournal::instance().valueChanged(*this, *facets, parameter->getText(), text);
+    StepRecord::valueChanged(*this, *facets, parameter->getText());
     parameter->setText(text);
     Reads::changed(fact);
     paramChanged(*parameter);
@@ -165,10 +167,10 @@ void GenericZAQObject::setUpdateMode(int mode) {
 // ---- Objects that a parameter names
 
 std::vector<ZAQObject*> GenericZAQObject::getValueAsObjects(const std::string& parameter, Names& notFound) const {
-    const ParameterFacets* facets = findFacets(parameter);
+    const std::string kind = getKindOf(*this, parameter);
     std::vector<ZAQObject*> objects;
     for (const std::string& name : ParamDefinition::splitValue(getValue(parameter))) {
-        const std::vector<ZAQObject*> named = findNamedInEachCase(name, facets ? facets->refersTo : "");
+        const std::vector<ZAQObject*> named = findNamedInEachCase(name, kind);
         objects.insert(objects.end(), named.begin(), named.end());
         if (named.empty())
             notFound.push_back(name);
@@ -192,10 +194,10 @@ class DependencyFinder {
                      std::set<std::string>& mentioned)
         : dependent_(dependent), found_(found), mentioned_(mentioned) {}
 
-    // False when no object of the category has the name.
-    bool addObjects(const std::string& nameOrPath, const std::string& category, const std::string& event) {
+    // False when no object of the kind has the name.
+    bool addObjects(const std::string& nameOrPath, const std::string& kind, const std::string& event) {
         mentioned_.insert(ZAQPath(nameOrPath).getLastName());
-        const std::vector<ZAQObject*> named = findNamedInEachCase(nameOrPath, category);
+        const std::vector<ZAQObject*> named = findNamedInEachCase(nameOrPath, kind);
         for (ZAQObject* object : named)
             addEvent(*object, event);
         return !named.empty();
@@ -210,8 +212,8 @@ class DependencyFinder {
     // What an expression is computed from: variables, locations, other expressions. Unknown names may come later.
     void addExpression(const std::string& text) {
         const ExpressionEvaluator::References references = ExpressionEvaluator::getReferences(text);
-        for (const std::string& locator : references.locators)
-            addLocation(locator);
+        for (const auto& [locator, kind] : references.locators)
+            addLocation(locator, kind);
         const auto* library =
             dynamic_cast<GenericZAQObject*>(ObjectDB::instance()->getObjectByPath("/LIBRARY/WYL/EXPRESSIONS"));
         for (const std::string& name : references.names)
@@ -222,9 +224,9 @@ class DependencyFinder {
 
   private:
     // Of every case: the active one may become another.
-    void addLocation(const std::string& locator) {
+    void addLocation(const std::string& locator, const std::string& kind) {
         ExpressionLocatorsInterface* const locators = ExpressionEvaluator::getExpressionLocators();
-        if (!addObjects(splitCaseLocator(locator).second, "geometry", "geometry") && locators)
+        if (!addObjects(splitCaseLocator(locator).second, kind, "geometry") && locators)
             for (const std::string& path : locators->fixDependantLocators({locator})) // by the name in the results file
                 addObjects(path, "geometry", "geometry");
     }

@@ -2,30 +2,35 @@
 
 namespace yol {
 
-static std::size_t sizeOf(const HistoryStack::Entry& entry) {
-    return entry.text.size() + entry.undoText.size();
-}
-
-void HistoryStack::push(Entry entry) {
-    bytes_ += sizeOf(entry);
-    entries_.push_back(std::move(entry));
+void HistoryStack::push(std::string step) {
+    step += std::exchange(first_, {});
+    bytes_ += step.size();
+    steps_.push_back(std::move(step));
     while (bytes_ > maximumBytes) {
-        bytes_ -= sizeOf(entries_.front());
-        entries_.pop_front();
+        bytes_ -= steps_.front().size();
+        steps_.pop_front();
     }
 }
 
-std::optional<HistoryStack::Entry> HistoryStack::pop() {
-    if (entries_.empty())
-        return std::nullopt;
-    Entry newest = std::move(entries_.back());
-    entries_.pop_back();
-    bytes_ -= sizeOf(newest);
+void HistoryStack::extend(const std::string& step) {
+    if (steps_.empty())
+        first_.insert(0, step);
+    else
+        push(step + *pop());
+}
+
+std::optional<std::string> HistoryStack::pop() {
+    if (steps_.empty())
+        return first_.empty() ? std::nullopt : std::optional(std::exchange(first_, {}));
+    std::string newest = std::move(steps_.back());
+    steps_.pop_back();
+    bytes_ -= newest.size();
     return newest;
 }
 
 void HistoryStack::clear() {
-    entries_.clear();
+    steps_.clear();
+    first_.clear();
     bytes_ = 0;
 }
 

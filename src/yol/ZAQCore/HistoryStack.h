@@ -6,23 +6,21 @@
 
 namespace yol {
 
-// Texts that can be taken back, the newest last. The oldest go when they fill too much memory.
+// Steps that can be taken, the newest last: each is the text that takes it. The oldest go when they fill too much
+// memory.
 class HistoryStack {
   public:
-    struct Entry {
-        std::string text;     // what the user did
-        std::string undoText; // what takes it back
-    };
-
-    void push(Entry entry);
-    std::optional<Entry> pop(); // the newest; nothing when empty
+    void push(std::string step);
+    void extend(const std::string& step); // taken with the newest, before it; or with the next, when there is none
+    std::optional<std::string> pop();     // the newest; nothing when empty
     void clear();
-    bool empty() const { return entries_.empty(); }
+    bool empty() const { return steps_.empty(); }
 
   private:
     static constexpr std::size_t maximumBytes = 64 << 20;
 
-    std::deque<Entry> entries_;
+    std::deque<std::string> steps_;
+    std::string first_; // what extends no step yet
     std::size_t bytes_ = 0;
 };
 

@@ -11,12 +11,10 @@ void throwSyntaxError(const ZAQLineReader& reader) {
     const std::string text(reader.text.substr(0, shown));
     if (reader.text.starts_with('&') || reader.text.starts_with('!'))
         throw zaq::invalid(
-            "ZAQCoreAPI", "processZAQ",
             UserMsg("Lines that begin with '%1' are not supported: '%2'.").arg(text.substr(0, 1)).arg(text));
     if (ActionRegistry::instance()->find(text.substr(0, text.find_first_of(" \t"))))
-        throw zaq::invalid("ZAQCoreAPI", "processZAQ",
-                           UserMsg("Syntax error near '%1'. Actions begin with '>': '> %2'.").arg(text).arg(text));
-    throw zaq::invalid("ZAQCoreAPI", "processZAQ", UserMsg("Syntax error near '%1'.").arg(text));
+        throw zaq::invalid(UserMsg("Syntax error near '%1'. Actions begin with '>': '> %2'.").arg(text).arg(text));
+    throw zaq::invalid(UserMsg("Syntax error near '%1'.").arg(text));
 }
 
 ObjectBlock ObjectBlock::read(ZAQLineReader& reader, std::vector<Action>& actions, int depth) {
@@ -44,8 +42,7 @@ ObjectBlock ObjectBlock::read(ZAQLineReader& reader, std::vector<Action>& action
             throwSyntaxError(reader);
         }
     }
-    throw zaq::invalid("ZAQCoreAPI", "processZAQ",
-                       UserMsg("END is missing for '%1'.").arg(block.type + ":" + block.name));
+    throw zaq::invalid(UserMsg("END is missing for '%1'.").arg(block.type + ":" + block.name));
 }
 
 } // namespace yol

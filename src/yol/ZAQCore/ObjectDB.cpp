@@ -6,6 +6,7 @@
 #include "yol/ZAQCore/DependencyLinks.h"
 #include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/Scheduler.h"
+#include "yol/ZAQCore/StepRecord.h"
 
 namespace yol {
 
@@ -145,7 +146,7 @@ void ObjectDB::file(ZAQObject* object, bool add) {
 void ObjectDB::addObject(ZAQObject* object) {
     const auto [place, isFree] = byPath_.try_emplace(object->getPath());
     if (!isFree)
-        throw data::invalid("ObjectDB", "addObject", UserMsg("'%1' exists already.").arg(object->getPath()));
+        throw data::invalid(UserMsg("'%1' exists already.").arg(object->getPath()));
     place->second.reset(object);
     object->serial_ = ++lastSerial_;
     file(object, true);
@@ -167,6 +168,7 @@ void ObjectDB::addObject(ZAQObject* object) {
     }
     Reads::changed(nameFact(object->getPath()));
     ChangeJournal::instance().objectCreated(*object);
+    StepRecord::objectCreated(*object);
 }
 
 void ObjectDB::deleteObject(const std::string& path) {
@@ -176,10 +178,9 @@ void ObjectDB::deleteObject(const std::string& path) {
     if (!object)
         return;
     ChangeJournal::instance().objectDeleted(*object);
-    const bool keptDeleted = ChangeJournal::instance().setKeepsDeleted(false); // the state above holds the children
+    StepRecord::objectDeleted(*object);
     for (const std::string& child : pathsOf(getChildren(wanted)))
         deleteObject(child);
-    ChangeJournal::instance().setKeepsDeleted(keptDeleted);
 
     const auto found = byPath_.find(wanted);
     if (found == byPath_.end()) // went with a child
@@ -219,7 +220,7 @@ void ObjectDB::putInOrder(const Names& paths) {
     std::sort(places.begin(), places.end());
     places.erase(std::unique(places.begin(), places.end()), places.end());
     if (places.size() != objects.size())
-        throw internal::error("ObjectDB", "putInOrder", "An object is named twice.");
+        throw internal::error("An object is named twice.");
     for (ZAQObject* object : objects)
         file(object, false);
     for (std::size_t i = 0; i < objects.size(); ++i) {

@@ -32,12 +32,10 @@ ZAQObject* ObjectFactory::createObject(const std::string& parentPath, const std:
     if (!definition)
         return nullptr;
     if (!name.empty() && !NameParseUtilities::isLegalName(name))
-        throw zaq::invalid("ObjectFactory", "createObject",
-                           UserMsg("'%1' cannot be a name: it must not hold / : , = or control characters.").arg(name));
+        throw zaq::invalid(UserMsg("'%1' cannot be a name: it must not hold / : , = or control characters.").arg(name));
     const auto prototype = prototypes_.find(definition->className);
     if (prototype == prototypes_.end())
         throw internal::error(
-            "ObjectFactory", "createObject",
             UserMsg("%1 objects cannot be made: this program has no class '%2'.").arg(type).arg(definition->className));
     std::unique_ptr<ZAQObject> object(prototype->second->clone());
     object->setType(type, true);

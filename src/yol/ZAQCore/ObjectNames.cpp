@@ -11,23 +11,21 @@ namespace yol {
 
 namespace {
 
-bool isOfKind(const ZAQObject& object, const std::string& categoryOrType) {
-    return categoryOrType.empty() || object.isA(categoryOrType) || object.getType() == categoryOrType;
+// The best of the kinds that an object is of.
+std::optional<std::string_view> findKind(const ZAQObject& object, std::string_view kinds) {
+    for (std::size_t begin = 0; begin <= kinds.size();) {
+        const std::size_t end = std::min(kinds.find(',', begin), kinds.size());
+        const std::string_view kind = StringUtilities::trimmed(kinds.substr(begin, end - begin));
+        if (kind.empty() || object.getType() == kind || object.isA(std::string(kind)))
+            return kind;
+        begin = end + 1;
+    }
+    return {};
 }
 
 // Plots have geometry, but the name of a place doesn't mean what is drawn on it.
 bool isPlace(const ZAQObject& object) {
     return object.isA("point") || object.isA("volume");
-}
-
-std::string getActiveCasePath() {
-    const ObjectDB& objects = *ObjectDB::instance();
-    if (const ZAQObject* reader = objects.getObjectByPath("/DATA READER"))
-        for (const char* parameter : {"Active Case Name", "Current Case Name"})
-            if (const ZAQObject* active =
-                    objects.getObjectByPath(reader->getPath() + "/CASE:" + reader->getValue(parameter)))
-                return active->getPath();
-    return "";
 }
 
 // Parts of several cases share their names as a matter of course, and plots have those of their variables.
@@ -46,6 +44,34 @@ std::string getPathOfCase(const std::string& path) {
     return path.starts_with(cases) ? path.substr(0, path.find('/', cases.size())) : "";
 }
 
+std::string getActiveCasePath() {
+    const ObjectDB& objects = *ObjectDB::instance();
+    if (const ZAQObject* reader = objects.getObjectByPath("/DATA READER"))
+        for (const char* parameter : {"Active Case Name", "Current Case Name"})
+            if (const ZAQObject* active =
+                    objects.getObjectByPath(reader->getPath() + "/CASE:" + reader->getValue(parameter)))
+                return active->getPath();
+    return "";
+}
+
+std::string getKindOf(const ZAQObject& object, const std::string& parameter) {
+    const TypeDefinition* definition = object.getDefinition();
+    const int index = definition ? definition->indexOf(parameter) : -1;
+    return index < 0 ? "" : definition->parameters[static_cast<std::size_t>(index)]->refersTo;
+}
+
+bool isUsersOwn(const std::string& path) {
+    static const std::set<std::string> lastingViews{"View 1", "View 2", "View 3", "View 4"};
+    const ZAQPath parts(path);
+    const std::string type = parts.getType(0), name = parts.getName(0);
+    if (parts.size() > 1)
+        return type != name; // singletons hold what belongs to the program or the results
+    const auto definition = TypeDefinitions::instance().find(type);
+    return (definition && definition->isA("deletable")) || type == "COLOUR MAP" ||
+           type.starts_with("INTERNAL ") || // the window makes and deletes them
+           (type == "VIEW" && !lastingViews.contains(name));
+}
+
 ZAQObject* findNamedObject(const std::string& text, const NamePlace& place) {
     const ObjectDB& objects = *ObjectDB::instance();
     if (text.find('/') != std::string::npos) {
@@ -55,23 +81,26 @@ ZAQObject* findNamedObject(const std::string& text, const NamePlace& place) {
 
     const std::size_t colon = text.find(':');
     const bool isTyped = colon != std::string::npos;
-    const std::string kind = isTyped ? text.substr(0, colon) : place.kind;
-    ObjectDB::ZAQObjects named = objects.getAllObjectsByName(isTyped ? text.substr(colon + 1) : text);
-    std::erase_if(named, [&](const ZAQObject* object) {
+    const std::string type = isTyped ? text.substr(0, colon) : "";
+    std::vector<std::pair<ZAQObject*, std::string_view>> named; // with the kinds that they are of
+    for (ZAQObject* object : objects.getAllObjectsByName(isTyped ? text.substr(colon + 1) : text)) {
         const std::string ownCase = place.casePath.empty() ? "" : getPathOfCase(object->getPath());
-        return (isTyped ? object->getType() != kind : !isOfKind(*object, kind)) ||
-               (!ownCase.empty() && ownCase != place.casePath);
-    });
+        const std::optional<std::string_view> kind = findKind(*object, isTyped ? type : place.kind);
+        if (kind && (!isTyped || object->getType() == type) && (ownCase.empty() || ownCase == place.casePath))
+            named.emplace_back(object, *kind);
+    }
     if (named.size() < 2)
-        return named.empty() ? nullptr : named.front();
+        return named.empty() ? nullptr : named.front().first;
 
     const std::string activeCase = getActiveCasePath();
-    const auto rank = [&](const ZAQObject* object) {
+    const auto rank = [&](const auto& candidate) {
+        const auto& [object, kind] = candidate;
         const std::string ownCase = getPathOfCase(object->getPath());
-        return std::tuple(kind == "geometry" && !isPlace(*object), object->isA("variable"), !object->isA("deletable"),
+        return std::tuple(kind.data(), // where it stands in the list
+                          kind == "geometry" && !isPlace(*object), object->isA("variable"), !object->isA("deletable"),
                           !ownCase.empty(), ownCase != activeCase);
     };
-    return *std::ranges::min_element(named, {}, rank);
+    return std::ranges::min_element(named, {}, rank)->first;
 }
 
 std::vector<ZAQObject*> findNamedInEachCase(const std::string& text, const std::string& kind) {
@@ -80,19 +109,29 @@ std::vector<ZAQObject*> findNamedInEachCase(const std::string& text, const std::
         return {};
     if (text.starts_with('/') || getPathOfCase(object->getPath()).empty())
         return {object};
-    std::vector<ZAQObject*> found;
+    const std::string found(findKind(*object, kind).value_or(""));
+    std::vector<ZAQObject*> parts;
     for (const ZAQObject* each : ObjectDB::instance()->getAllObjectsByType("CASE"))
-        if (ZAQObject* part = findNamedObject(text, {kind, each->getPath()}))
-            found.push_back(part);
-    return found;
+        if (ZAQObject* part = findNamedObject(text, {found, each->getPath()}))
+            parts.push_back(part);
+    return parts;
+}
+
+bool isOfKind(const ZAQObject& object, const std::string& kind) {
+    return findKind(object, kind).has_value();
 }
 
 void warnOfSharedNames(const std::set<std::string>& newPaths) {
+    const auto isTold = [&](const ZAQObject& one, const ZAQObject& other) { // such as a further case with the names
+        return std::ranges::any_of(ObjectDB::instance()->getAllObjectsByName(one.getName()), [&](const auto* known) {
+            return known->getType() == one.getType() && !newPaths.contains(known->getPath()) && known != &other;
+        });
+    };
     std::map<std::string, std::pair<const ZAQObject*, const ZAQObject*>> shared; // what the name means, and another
     for (const std::string& path : newPaths)
         if (const ZAQObject* object = ObjectDB::instance()->getObjectByPath(path))
             for (const ZAQObject* other : ObjectDB::instance()->getAllObjectsByName(object->getName()))
-                if (areMixedUp(*object, *other)) {
+                if (areMixedUp(*object, *other) && !isTold(*object, *other)) {
                     const bool arePlaces = object->isA("geometry") && other->isA("geometry");
                     const ZAQObject* meant = findNamedObject(object->getName(), {arePlaces ? "geometry" : ""});
                     shared[object->getName()] = {meant, meant == object ? other : object};
@@ -104,8 +143,7 @@ void warnOfSharedNames(const std::set<std::string>& newPaths) {
         names.push_back(name);
     const auto [meant, other] = shared.begin()->second;
     ErrorReporter::instance().reportError(
-        {"ObjectNames", "warnOfSharedNames",
-         UserMsg("Several objects are called '%1'. Where more than one would do, the name alone means '%2'; write '%3' "
+        {UserMsg("Several objects are called '%1'. Where more than one would do, the name alone means '%2'; write '%3' "
                  "for the other.")
              .arg(StringUtilities::vectorToString(names, "', '"))
              .arg(meant->getPath())

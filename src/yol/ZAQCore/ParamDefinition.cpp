@@ -21,8 +21,7 @@ std::string unitsOfPlainNumber(const ParameterFacets& facets) {
 void checkRange(const ParameterFacets& facets, double value, const std::string& text) {
     const double whole = std::round(value);
     if (facets.range && !(whole >= facets.range->min && whole <= facets.range->max))
-        throw data::invalid("ParamDefinition", "evaluate",
-                            UserMsg("'%1' must be from %2 to %3, not %4.")
+        throw data::invalid(UserMsg("'%1' must be from %2 to %3, not %4.")
                                 .arg(facets.name)
                                 .arg(facets.range->min)
                                 .arg(facets.range->max)
@@ -37,19 +36,17 @@ Quantity evaluate(const ParameterFacets& facets, const std::string& text, const 
     if (Quantity::parse(text, value, writtenUnits)) {
         quantity = Quantity(value, writtenUnits.empty() ? unitsOfPlainNumber(facets) : writtenUnits);
     } else if (text.empty()) {
-        throw data::invalid("ParamDefinition", "evaluate", UserMsg("Parameter '%1' has no value.").arg(facets.name));
+        throw data::invalid(UserMsg("Parameter '%1' has no value.").arg(facets.name));
     } else {
         quantity = ExpressionEvaluator::evalSingleValue(text, facets.name);
     }
     if (!quantity.isValid())
-        throw data::invalid("ParamDefinition", "evaluate",
-                            UserMsg("Parameter '%1': '%2' has no value.").arg(facets.name).arg(text));
+        throw data::invalid(UserMsg("Parameter '%1': '%2' has no value.").arg(facets.name).arg(text));
     const std::string expected = unitsOfPlainNumber(facets);
     const UnitsConverter& converter = UnitsConverter::instance();
     if (!quantity.getUnits().empty() && !expected.empty() &&
         converter.dimsStringFromUnits(quantity.getUnits()) != converter.dimsStringFromUnits(expected))
         throw data::invalid(
-            "ParamDefinition", "evaluate",
             UserMsg("Parameter '%1': '%2' should be in units like [%3].").arg(facets.name).arg(text).arg(expected));
     if (!quantity.getUnits().empty())
         quantity.convertToBase();
@@ -93,8 +90,7 @@ bool ParamDefinition::getBoolValue() const {
 int ParamDefinition::getIntValue() const {
     const double value = evaluate(*facets_, value_, "").getVal();
     if (std::abs(value) > std::numeric_limits<int>::max())
-        throw data::invalid("ParamDefinition", "getIntValue",
-                            UserMsg("Parameter '%1': '%2' is too large.").arg(facets_->name).arg(value_));
+        throw data::invalid(UserMsg("Parameter '%1': '%2' is too large.").arg(facets_->name).arg(value_));
     return static_cast<int>(std::lround(value));
 }
 

@@ -17,8 +17,8 @@ static bool isFirstTime(const std::string& subject) {
     return told.size() < enough && told.insert(subject).second;
 }
 
-static void warn(const UserMsg& text) {
-    ErrorReporter::instance().reportError(ErrorMsg("ZAQCore", "setValue", text, errorType::warning));
+static void warn(const UserMsg& text, const CodePlace& place = CodePlace::current()) {
+    ErrorReporter::instance().reportError(ErrorMsg(text, errorType::warning, place));
 }
 
 static UserMsg describeUnknownParameter(const ZAQObject& object, const std::string& parameter) {

@@ -8,6 +8,7 @@
 #include "yol/ZAQCore/ObjectBlock.h"
 #include "yol/ZAQCore/SessionUpdateStrategy.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
+#include "yol/ZAQCore/ZAQInterface.h"
 
 namespace yol {
 
@@ -42,10 +43,12 @@ void ReadSessionExecutor::runLines(const Names& lines, const std::string& file, 
             firstLine = line;
             keepsLines = countLines(updated) == countLines(statement);
             Shortfalls::tolerate();
+            ZAQInterface::instance()->beginCommand();
             isDone = false;
             core.processZAQ(updated, zaqUpdateNormal);
             isDone = true;
             Shortfalls::requireNone();
+            Shortfalls::settleDoubts(UserMsg("%1, line %2: ").arg(file).arg(line));
             linesBefore += countLines(statement);
             begin = reader.position();
         }
@@ -57,13 +60,12 @@ void ReadSessionExecutor::runLines(const Names& lines, const std::string& file, 
             line = keepsLines ? linesBefore + core.getErrorLine() : firstLine;
         if (line > 0 && std::cmp_less_equal(line, sourceLines.size()))
             line = sourceLines[static_cast<std::size_t>(line - 1)];
-        throw zaq::error("ReadSessionExecutor", "processContents",
-                         UserMsg("%1, line %2: %3%4")
+        throw zaq::error(UserMsg("%1, line %2: %3%4")
                              .arg(file)
                              .arg(line)
                              .arg(isDone ? "" : core.getErrorPrefix(error.getMessage()))
                              .arg(error.getMessage()),
-                         error.getErrorType());
+                         error.getErrorType(), error.getPlace());
     }
 }
 

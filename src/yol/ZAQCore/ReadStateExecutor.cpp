@@ -23,8 +23,7 @@ std::string ReadStateExecutor::processParams(const Names& tokens) {
     const ActionOptions options(tokens, getValidParams());
     const std::string mode = StringUtilities::toLowerCase(options.get("mode", "append"));
     if (mode != "overwrite" && mode != "append")
-        throw zaq::invalid("ReadStateExecutor", "processParams",
-                           UserMsg("Invalid parameter in %1 action: '%2'.").arg(tokens[0]).arg("mode=" + mode));
+        throw zaq::invalid(UserMsg("Invalid parameter in %1 action: '%2'.").arg(tokens[0]).arg("mode=" + mode));
     mode_ = mode == "overwrite" ? "Overwrite" : "Append";
     load_ = options.getBool("load");
     file_ = options.get("filename");
@@ -47,12 +46,10 @@ static void checkContents(const Names& lines, const std::string& file) {
                 throwSyntaxError(reader);
         }
     } catch (const zaq::invalid& error) {
-        throw zaq::invalid("ReadStateExecutor", "processContents",
-                           UserMsg("%1, line %2: %3").arg(file).arg(reader.line).arg(error.getMessage()));
+        throw zaq::invalid(UserMsg("%1, line %2: %3").arg(file).arg(reader.line).arg(error.getMessage()));
     }
     if (isEmpty)
-        throw zaq::invalid("ReadStateExecutor", "processContents",
-                           UserMsg("'%1' holds no state: there are no objects in it.").arg(file));
+        throw zaq::invalid(UserMsg("'%1' holds no state: there are no objects in it.").arg(file));
 }
 
 static void deleteUserObjects() {
@@ -77,6 +74,7 @@ void ReadStateExecutor::processContents(Names& lines, const std::string& file) {
     }
     finishStateLoad();
     Shortfalls::tolerate(); // what could not be made is left out, and the rest is shown
+    Shortfalls::forgetDoubts();
     ZAQInterface::instance()->clearUndoStacks();
 }
 

@@ -107,8 +107,8 @@ void Scheduler::takeUp(GenericZAQObject& object) {
 static void report(const std::string& object, const Error& error) {
     const std::string prefix = Scheduler::getErrorPrefix(object, error.getMessage());
     ErrorReporter::instance().reportError(
-        ErrorMsg(error.getClassName(), error.getMethodName(),
-                 MessageText(prefix + error.getEnglishMessage(), prefix + error.getMessage())));
+        ErrorMsg(MessageText(prefix + error.getEnglishMessage(), prefix + error.getMessage()), errorType::error,
+                 error.getPlace()));
 }
 
 std::string Scheduler::getErrorPrefix(const std::string& object, const std::string& message) {
@@ -302,8 +302,7 @@ bool Scheduler::runsForEver(SchedulerObject& event) {
     if (++event.runs_ != enough)
         return event.runs_ > enough;
     ErrorReporter::instance().reportError(
-        {"Scheduler", "run",
-         UserMsg("'%1' depends on something that changes with it. It may be out of date.").arg(event.getPath()),
+        {UserMsg("'%1' depends on something that changes with it. It may be out of date.").arg(event.getPath()),
          errorType::warning});
     return true;
 }
@@ -345,8 +344,8 @@ void Scheduler::run(SchedulerObject& event) {
         skipLaterEvents(event);
         const UserMsg message = UserMsg("%1: %2").arg(owner.getPath()).arg(error.what());
         if (!catchExceptions_)
-            throw internal::error("Scheduler", "run", message, errorType::severe);
-        ErrorReporter::instance().reportError(ErrorMsg("Scheduler", "run", message, errorType::severe));
+            throw internal::error(message, errorType::severe);
+        ErrorReporter::instance().reportError(ErrorMsg(message, errorType::severe));
     } catch (...) {                                // an interruption
         event.pending_ = event.isOutdated_ = true; // half of what it makes may be there
         throw;

@@ -8,7 +8,8 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ActionOptions.h"
 #include "yol/ZAQCore/CommandFile.h"
-#include "yol/ZAQParseUtilities/MiniZAQParser.h"
+#include "yol/ZAQCore/FileProcessing.h"
+#include "yol/ZAQParseUtilities/ZAQLineReader.h"
 
 #include <filesystem>
 
@@ -38,31 +39,41 @@ void SessionRecorder::stop() {
         stream->close();
 }
 
-// What starts or ends a recording is no part of it: replayed, it would end one that the user has begun since, or
-// overwrite a file. A session has no history of its steps either: undo and redo record the texts that they run.
-static std::string_view withoutRecording(std::string_view text) {
-    for (size_t begin = 0, end = 0; begin < text.size(); begin = end + 1) {
-        end = std::min(text.find('\n', begin), text.size());
-        std::string word, options;
-        if (MiniZAQParser::determineLineType(std::string(text.substr(begin, end - begin)), word, options) !=
-            MiniZAQParser::ACTION)
-            continue;
-        word = StringUtilities::toLowerCase(word);
-        const bool isAlone = begin == 0 && end + 1 >= text.size();
-        if (word == "session" || (isAlone && (word == "undo" || word == "redo")))
-            return text.substr(0, begin);
+void SessionRecorder::record(const std::string& text) {
+    rest_ = text;
+    if (stream_) {
+        const Surroundings before = std::exchange(recorded_, source_ ? source_() : Surroundings());
+        for (const std::string& change : recorded_)
+            if (!before.contains(change))
+                write(change);
     }
-    return text;
+    recordRest();
 }
 
-void SessionRecorder::record(const std::string& text) {
-    if (!stream_)
+// Up to the next command that is not recorded as it stands. What starts or ends a recording is no part of it: replayed,
+// it would end one that the user has begun since, or overwrite a file.
+void SessionRecorder::recordRest() {
+    static const std::set<std::string> others{"session", "undo", "redo"};
+    if (isReadingFile())
+        return; // the session reads it again
+    const std::string text = std::exchange(rest_, {});
+    ZAQLineReader reader(text);
+    int depth = 0;
+    for (std::size_t begin = 0; reader.next(); begin = reader.position()) {
+        depth += reader.type == MiniZAQParser::OBJECT ? 1 : reader.type == MiniZAQParser::END ? -1 : 0;
+        if (depth > 0 || reader.type != MiniZAQParser::ACTION ||
+            !others.contains(StringUtilities::toLowerCase(std::string(reader.name))))
+            continue;
+        write(std::string_view(text).substr(0, begin));
+        rest_ = text.substr(reader.position());
         return;
-    const Surroundings before = std::exchange(recorded_, source_ ? source_() : Surroundings());
-    for (const std::string& change : recorded_)
-        if (!before.contains(change))
-            write(change);
-    write(withoutRecording(text));
+    }
+    write(text);
+}
+
+void SessionRecorder::recordStep(const std::string& text) {
+    if (!isReadingFile())
+        write(text);
 }
 
 void SessionRecorder::write(std::string_view text) {
@@ -77,32 +88,31 @@ void SessionRecorder::write(std::string_view text) {
     std::error_code ignored;
     std::filesystem::resize_file(file_, before, ignored); // half a command would be an error when it is played
     ErrorReporter::instance().reportError(
-        {"SessionRecorder", "record",
-         UserMsg("The recording ends here: '%1' can take no more. What you do goes on unrecorded.").arg(file_)});
+        {UserMsg("The recording ends here: '%1' can take no more. What you do goes on unrecorded.").arg(file_)});
 }
 
 void RecordSessionExecutor::invoke(const Names& tokens) {
     const std::string command = tokens.size() > 1 ? StringUtilities::toLowerCase(tokens[1]) : "";
     if (command == "stop" && tokens.size() == 2) {
         SessionRecorder::instance()->stop();
+        SessionRecorder::instance()->recordRest();
         return;
     }
     if (command != "start")
-        throw zaq::invalid("RecordSessionExecutor", "invoke",
-                           UserMsg("Invalid parameter in %1 action: '%2'.").arg(tokens[0]).arg(command));
+        throw zaq::invalid(UserMsg("Invalid parameter in %1 action: '%2'.").arg(tokens[0]).arg(command));
     Names rest = tokens;
     rest.erase(rest.begin() + 1);
     const ActionOptions options(rest, {"filename", "mode"});
     std::string file = options.get("filename");
     if (file.empty())
-        throw zaq::invalid("RecordSessionExecutor", "invoke", UserMsg("Action Parameter is empty"));
+        throw zaq::invalid(UserMsg("Action Parameter is empty"));
     if (YOLFile::getExtension(file).empty())
         file += ".cse";
     const std::string mode = StringUtilities::toLowerCase(options.get("mode"));
     if (mode != "overwrite" && mode != "append" && YOLFile::exists(file))
-        throw file::error("RecordSessionExecutor", "invoke",
-                          UserMsg("'%1' exists already. Use mode=overwrite or mode=append.").arg(file));
+        throw file::error(UserMsg("'%1' exists already. Use mode=overwrite or mode=append.").arg(file));
     SessionRecorder::instance()->start(file, mode == "append");
+    SessionRecorder::instance()->recordRest();
 }
 
 } // namespace yol

@@ -14,6 +14,7 @@
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/Scheduler.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
+#include "yol/ZAQCore/ZAQInterface.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 namespace yol {
@@ -22,6 +23,8 @@ void TextRun::run(const std::string& text) {
     ZAQLineReader reader(text);
     while (!ZAQCoreAPI::instance()->isTextStopped() && reader.next()) {
         line_ = reader.line;
+        if (isOutermost_)
+            ZAQInterface::instance()->beginCommand();
         if (reader.type == MiniZAQParser::ACTION) {
             runAction({std::string(reader.text), reader.line});
         } else if (reader.type == MiniZAQParser::OBJECT) {
@@ -67,8 +70,7 @@ static std::string findParentOfTopLevel(const ObjectBlock& block) {
         return "";
     if (const ZAQObject* object = findNamedObject(block.name, {block.type}))
         return object->getParentPath();
-    throw zaq::invalid("ZAQCoreAPI", "processZAQ",
-                       UserMsg("The loaded results have no %1 '%2'.").arg(block.type).arg(block.name));
+    throw zaq::invalid(UserMsg("The loaded results have no %1 '%2'.").arg(block.type).arg(block.name));
 }
 
 // All of the block or nothing of it. In a whole state, one object that is refused must not cost the others.
@@ -82,9 +84,9 @@ void TextRun::runBlock(const ObjectBlock& block) {
         journal.takeBack(before);
         if (updateMode_ != zaqUpdateWholeState)
             throw;
-        const MessageText reason(error.getEnglishMessage(), error.getMessage());
-        ErrorReporter::instance().reportError(ErrorMsg(
-            "ZAQCoreAPI", "processZAQ", UserMsg("%1 was left out. %2").arg(block.type + ":" + block.name).arg(reason)));
+        const MessageText& reason = error.getText();
+        ErrorReporter::instance().reportError(
+            ErrorMsg(UserMsg("%1 was left out. %2").arg(block.type + ":" + block.name).arg(reason)));
     } catch (...) {
         journal.takeBack(before);
         throw;
@@ -103,8 +105,7 @@ void TextRun::apply(const ObjectBlock& block, const std::string& parentPath) {
     } else {
         std::unique_ptr<ZAQObject> made(ObjectFactory::instance()->createObject(parentPath, block.type, block.name));
         if (!made)
-            throw zaq::invalid("ZAQCoreAPI", "processZAQ",
-                               withNameHint(UserMsg("There is no object type '%1'.").arg(block.type), block.type,
+            throw zaq::invalid(withNameHint(UserMsg("There is no object type '%1'.").arg(block.type), block.type,
                                             TypeDefinitions::instance().getTypes(),
                                             TypeDefinitions::instance().getTypesByCategory("geometry")));
         setParameters(*made, block);
@@ -130,7 +131,6 @@ void TextRun::runAction(const ObjectBlock::Action& action) {
     IActionExecutor* executor = ActionRegistry::instance()->find(word);
     if (!executor)
         throw zaq::invalid(
-            "ZAQCoreAPI", "processZAQ",
             withNameHint(UserMsg("Action '%1' is not known.").arg(word), word, ActionRegistry::instance()->getWords()));
     if (!executor->onlyEdits())
         update();

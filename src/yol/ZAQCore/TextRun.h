@@ -9,8 +9,10 @@ class ZAQObject;
 // One text on its way through the core.
 class TextRun {
   public:
-    // Events from this place in the queue on are the text's to update.
-    TextRun(int updateMode, std::size_t firstPending) : updateMode_(updateMode), firstPending_(firstPending) {}
+    // Events from this place in the queue on are the text's to update. The commands of an outermost text are those of
+    // whoever gave it, one by one.
+    TextRun(int updateMode, std::size_t firstPending, bool isOutermost)
+        : updateMode_(updateMode), firstPending_(firstPending), isOutermost_(isOutermost) {}
 
     void run(const std::string& text);
     void update();                        // what became pending since the run began
@@ -24,6 +26,7 @@ class TextRun {
 
     int updateMode_;
     std::size_t firstPending_;
+    bool isOutermost_;
     int line_ = 0;
 };
 

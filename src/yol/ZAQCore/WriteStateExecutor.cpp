@@ -55,13 +55,12 @@ std::string WriteStateExecutor::initializeAction(const Names& tokens, std::strin
     };
     std::string file = option("filename", "State Filename");
     if (file.empty())
-        throw zaq::invalid("WriteStateExecutor", "initializeAction", UserMsg("Action Parameter is empty"));
+        throw zaq::invalid(UserMsg("Action Parameter is empty"));
     if (YOLFile::getExtension(file).empty())
         file += "." + extension_;
     const std::string mode = StringUtilities::toLowerCase(option("mode", "Save State Mode"));
     if (mode != "overwrite" && YOLFile::exists(file))
-        throw file::error("WriteStateExecutor", "initializeAction",
-                          UserMsg("'%1' exists already. Use mode=overwrite to replace it.").arg(file));
+        throw file::error(UserMsg("'%1' exists already. Use mode=overwrite to replace it.").arg(file));
     objectList = options.has("object") ? StringUtilities::vectorToString(options.getAll("object"), ',')
                                        : option("object", "Save State Objects");
     if (cameras_)
@@ -80,8 +79,7 @@ std::vector<ZAQObject*> findObjects(const Names& names) {
         if (ZAQObject* object = findNamedObject(name))
             objects.push_back(object);
         else if (!name.empty())
-            throw data::notFound("WriteStateExecutor", "writeStateData",
-                                 UserMsg("The state cannot be saved: there is no object '%1'.").arg(name));
+            throw data::notFound(UserMsg("The state cannot be saved: there is no object '%1'.").arg(name));
     const std::vector<ZAQObject*> all = objects;
     std::erase_if(objects, [&](const ZAQObject* object) {
         return std::any_of(all.begin(), all.end(), [&](const ZAQObject* other) {

@@ -68,13 +68,11 @@ std::string ZAQCopyImpl::obtainCopyZAQ(const Names& tokens, TreeAndLeafReadModel
     const ActionOptions options(tokens, {"from", "to"});
     const ZAQPath from(options.get("from")), to(options.get("to"));
     if (from.empty() || to.empty())
-        throw zaq::invalid("ZAQCopyImpl", "obtainCopyZAQ", UserMsg("Action Parameter is empty"));
+        throw zaq::invalid(UserMsg("Action Parameter is empty"));
     if (!model.hasObject(from))
-        throw data::notFound("ZAQCopyImpl", "obtainCopyZAQ",
-                             UserMsg("'%1' cannot be copied: it does not exist.").arg(from.getFullPath()));
+        throw data::notFound(UserMsg("'%1' cannot be copied: it does not exist.").arg(from.getFullPath()));
     if (from == to || ZAQPath::isParent(to, from))
-        throw zaq::invalid("ZAQCopyImpl", "obtainCopyZAQ",
-                           UserMsg("'%1' cannot be copied into itself.").arg(from.getFullPath()));
+        throw zaq::invalid(UserMsg("'%1' cannot be copied into itself.").arg(from.getFullPath()));
     ZAQBuilder text(to.getFullPath());
     writeContents(model, from, text);
     return text.getZAQ();
@@ -88,6 +86,10 @@ void CopyExecutor::invoke(const Names& tokens) {
         from = original->getPath();
         if (!to.empty() && to.find_first_of("/:") == std::string::npos)
             to = original->getParentPath() + "/" + original->getType() + ":" + to;
+        if (findNamedObject(to))
+            throw zaq::invalid(UserMsg("'%1' cannot be copied to '%2': that exists already.").arg(from).arg(to));
+        if (!to.empty() && !isUsersOwn(to)) // nobody could delete it
+            throw zaq::invalid(UserMsg("Parts of the results and of the program cannot be copied: '%1'.").arg(from));
     }
     ZAQCoreAPI& core = *ZAQCoreAPI::instance();
     core.processZAQ(ZAQCopyImpl::obtainCopyZAQ({tokens.front(), "from=" + from, "to=" + to},

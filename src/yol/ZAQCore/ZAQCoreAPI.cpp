@@ -23,7 +23,7 @@ void ZAQCoreAPI::processZAQ(const std::string& text, int updateMode) {
     if (isOutermost)
         startJournal();
     // A text within another one updates only what it made pending itself.
-    TextRun run(updateMode, run_ ? Scheduler::instance().queueLength() : 0);
+    TextRun run(updateMode, run_ ? Scheduler::instance().queueLength() : 0, isOutermost && !notification_);
     TextRun* const outer = std::exchange(run_, &run);
     const auto finish = [&] {
         run_ = outer;
@@ -49,7 +49,7 @@ void ZAQCoreAPI::updateNow() {
     if (run_)
         run_->update();
     else
-        TextRun(zaqUpdateNormal, 0).update();
+        TextRun(zaqUpdateNormal, 0, false).update();
 }
 
 void ZAQCoreAPI::forceUpdate(const Names& paths) {

@@ -23,11 +23,10 @@ void ZAQFileReadExecutor::invoke(const Names& tokens) {
     validateAction(tokens);
     const std::string file = processParams(tokens);
     if (file.empty())
-        throw zaq::invalid("ZAQFileReadExecutor", "invoke", UserMsg("Action Parameter is empty"));
+        throw zaq::invalid(UserMsg("Action Parameter is empty"));
     static constexpr std::uint64_t largest = 1ull << 30;
     if (YOLFile::getSize(file) > largest)
-        throw file::error("ZAQFileReadExecutor", "invoke",
-                          UserMsg("'%1' is too large for a text of commands.").arg(file));
+        throw file::error(UserMsg("'%1' is too large for a text of commands.").arg(file));
     Names lines = YOLStream(file).getFileAsVector();
     const PathStackEntry searchedFolder(YOLFile::getPath(YOLFile::getFilePath(file)));
     processContents(lines, file);

@@ -2,7 +2,6 @@
 
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/BackCompatibilityFunctor.h"
-#include "yol/ZAQCore/ChangeJournal.h"
 #include "yol/ZAQCore/SessionRecorder.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
@@ -13,64 +12,119 @@ ZAQInterface* ZAQInterface::instance() {
     return interface;
 }
 
-void ZAQInterface::runUserText(const std::string& text) {
-    ChangeJournal& journal = ChangeJournal::instance();
-    isRemembered_ = false;
-    struct KeepDeleted {
-        bool before = ChangeJournal::instance().setKeepsDeleted(true);
-        ~KeepDeleted() { ChangeJournal::instance().setKeepsDeleted(before); }
-    } keepDeleted;
-    // What a failed text did change can be taken back too.
-    const auto remember = [&] {
-        if (isRemembered_)
-            return;
-        if (std::string undoText = journal.makeUndoText(); !undoText.empty()) {
-            undoStack_.push({text, std::move(undoText)});
-            redoStack_.clear();
+// ---- What the user does
+
+void ZAQInterface::runUserText(const std::string& text, Step step) {
+    struct Running { // what a failed text did change can be taken back too
+        ZAQInterface& user;
+        StepRecord::Scope counts{&user.running_};
+        explicit Running(ZAQInterface& interface) : user(interface) { user.isRunning_ = true; }
+        ~Running() {
+            user.endCommand();
+            user.pushStep();
+            user.isRunning_ = false;
         }
+        Running(const Running&) = delete;
+        Running& operator=(const Running&) = delete;
     };
-    try {
-        ZAQCoreAPI::instance()->processZAQ(text, zaqUpdateNormal);
-    } catch (...) {
-        remember();
-        throw;
-    }
-    remember();
+    step_ = step;
+    if (step == Step::begins)
+        lastKind_.reset();
+    const Running running(*this);
+    ZAQCoreAPI::instance()->processZAQ(text, zaqUpdateNormal);
 }
 
-// A step is done even when an object cannot be worked out after it: it can be taken the other way again.
-void ZAQInterface::takeStep(const std::string& text, HistoryStack::Entry& entry, HistoryStack& onto) {
-    SessionRecorder::instance()->record(text);
-    isTakingStep_ = true;
-    const auto finish = [&] {
-        isTakingStep_ = false;
-        onto.push(std::move(entry));
-    };
-    try {
-        ZAQCoreAPI::instance()->processZAQ(text, zaqUpdateNormal);
-    } catch (...) {
-        finish();
-        throw;
+void ZAQInterface::beginCommand() {
+    if (isRunning_ && !isTakingStep_)
+        endCommand();
+}
+
+void ZAQInterface::endCommand() {
+    const StepRecord record = std::exchange(running_, {});
+    const Kind kind = std::exchange(kind_, Kind::newStep);
+    if (kind == Kind::newStep) {
+        if (!record.empty()) {
+            done_.push_back(record);
+            endsRedo_ = true;
+        }
+        return;
     }
-    finish();
+    if (kind == Kind::redone)
+        pushStep();
+    lastKind_ = kind;
+    if (std::string text = record.makeUndoText(); kind != Kind::lasting && !text.empty())
+        (kind == Kind::undone ? redoStack_ : undoStack_).push(std::move(text));
+}
+
+void ZAQInterface::pushStep() {
+    StepRecord step;
+    for (const StepRecord& command : std::exchange(done_, {}))
+        step.add(command);
+    const bool endsRedo = std::exchange(endsRedo_, false);
+    std::string text = step.makeUndoText();
+    if (text.empty() || step_ == Step::none)
+        return;
+    if (step_ == Step::goesOn && lastKind_) { // it belongs to what the user has done before
+        if (*lastKind_ != Kind::lasting)
+            (*lastKind_ == Kind::undone ? redoStack_ : undoStack_).extend(text);
+        return;
+    }
+    if (step.isQuiet())
+        return undoStack_.extend(text);
+    if (endsRedo)
+        redoStack_.clear();
+    undoStack_.push(std::move(text));
+    lastKind_ = Kind::newStep;
+}
+
+// ---- Taking steps
+
+// Goes on to the next when a step finds nothing left to do.
+template <class Next>
+void ZAQInterface::takeStep(Kind kind, const Next& next) {
+    kind_ = kind;
+    struct Taking {
+        bool& isOn;
+        explicit Taking(bool& flag) : isOn(flag) { isOn = true; }
+        ~Taking() { isOn = false; }
+    } taking(isTakingStep_);
+    while (const std::optional<std::string> step = next()) {
+        SessionRecorder::instance()->recordStep(*step);
+        ZAQCoreAPI::instance()->processZAQ(*step, zaqUpdateNormal);
+        if (!running_.makeUndoText().empty())
+            return;
+    }
 }
 
 void ZAQInterface::undo() {
-    isRemembered_ = true;
-    if (auto entry = undoStack_.pop())
-        takeStep(std::string(entry->undoText), *entry, redoStack_);
+    if (!isRunning_)
+        return runUserText("> undo");
+    endsRedo_ = false;
+    takeStep(Kind::undone, [this]() -> std::optional<std::string> {
+        while (!done_.empty()) {
+            const std::string text = done_.back().makeUndoText();
+            done_.pop_back();
+            if (!text.empty())
+                return text;
+        }
+        return undoStack_.pop();
+    });
 }
 
 void ZAQInterface::redo() {
-    isRemembered_ = true;
-    if (auto entry = redoStack_.pop())
-        takeStep(std::string(entry->text), *entry, undoStack_);
+    if (!isRunning_)
+        return runUserText("> redo");
+    if (endsRedo_)
+        pushStep();
+    takeStep(Kind::redone, [this] { return redoStack_.pop(); });
 }
 
 void ZAQInterface::clearUndoStacks() {
     undoStack_.clear();
     redoStack_.clear();
-    isRemembered_ = true;
+    done_.clear();
+    running_.stop();
+    kind_ = Kind::lasting;
 }
 
 std::string ZAQInterface::convertWhenAsked(const std::string& text) {

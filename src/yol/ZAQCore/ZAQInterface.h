@@ -2,25 +2,36 @@
 
 #include "yol/ZAQAPI/ZAQAPI.h"
 #include "yol/ZAQCore/HistoryStack.h"
+#include "yol/ZAQCore/StepRecord.h"
 
 namespace yol {
 
 class BackCompatibilityFunctor;
 
 // The user's side of the command language: his texts, their history, and the conversion of old ones.
+//
+// A step is what one action of the user has changed, however many commands that took. What changes nothing is no step.
 class ZAQInterface {
   public:
     static ZAQInterface* instance();
     ZAQAPI& getZAQAPI() { return api_; }
 
+    enum class Step {
+        begins, // with this text
+        goesOn, // the text belongs to the same action of the user as the one before it
+        none    // the window does this for itself, such as a preview
+    };
     // Runs a text of the user's and remembers how to take it back. Failures leave as exceptions, as from processZAQ.
-    void runUserText(const std::string& text);
+    void runUserText(const std::string& text, Step step = Step::begins);
+    // The next block or action of the text, or of a session that it reads, begins: "undo" among them takes back the one
+    // before it.
+    void beginCommand();
 
-    void undo(); // the newest text; nothing when there is none
+    void undo(); // the newest step; nothing when there is none
     void redo();
     bool isTakingStep() const { return isTakingStep_; } // an undo or redo is under way
-    HistoryStack& undoStack() { return undoStack_; }
-    HistoryStack& redoStack() { return redoStack_; }
+    const HistoryStack& undoStack() const { return undoStack_; }
+    const HistoryStack& redoStack() const { return redoStack_; }
     // For actions with effects outside the object model, which no text can take back.
     void clearUndoStacks();
 
@@ -30,14 +41,27 @@ class ZAQInterface {
     std::string convertWhenAsked(const std::string& text);
 
   private:
-    void takeStep(const std::string& text, HistoryStack::Entry& entry, HistoryStack& onto);
+    // What the history does with the changes of a command.
+    enum class Kind { newStep, undone, redone, lasting };
+
+    void endCommand();
+    void pushStep();
+    template <class Next>
+    void takeStep(Kind kind, const Next& next);
 
     ZAQAPI api_;
     HistoryStack undoStack_, redoStack_;
     BackCompatibilityFunctor* conversion_ = nullptr;
     bool convertsNext_ = false;
     bool isTakingStep_ = false;
-    bool isRemembered_ = false; // the running text has seen to its history itself
+
+    bool isRunning_ = false; // a text of the user's
+    StepRecord running_;     // its command that runs
+    Kind kind_ = Kind::newStep;
+    std::vector<StepRecord> done_; // the commands before it, without those that were taken back
+    bool endsRedo_ = false;        // they came after the last undo
+    Step step_ = Step::begins;
+    std::optional<Kind> lastKind_; // what the user's action has been so far
 };
 
 } // namespace yol

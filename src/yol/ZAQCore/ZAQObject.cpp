@@ -59,8 +59,7 @@ auto readNumber(const ZAQObject& object, const std::string& name, Read read) {
     if (Reads::areNoted())
         Reads::noteParameter(object, name);
     if (!parameter)
-        throw data::invalid("ZAQObject", "getValue",
-                            UserMsg("'%1' has no parameter '%2'.").arg(object.getPath()).arg(name));
+        throw data::invalid(UserMsg("'%1' has no parameter '%2'.").arg(object.getPath()).arg(name));
     try {
         if (ResultParameters::get(parameter->getFacets())) {
             ParamDefinition result(parameter->shareFacets());
@@ -69,9 +68,7 @@ auto readNumber(const ZAQObject& object, const std::string& name, Read read) {
         }
         return read(*parameter);
     } catch (const Error& error) {
-        throw data::invalid(
-            "ZAQObject", "getValue",
-            UserMsg("%1: %2").arg(object.getPath()).arg(MessageText(error.getEnglishMessage(), error.getMessage())));
+        throw data::invalid(UserMsg("%1: %2").arg(object.getPath()).arg(error.getText()));
     }
 }
 

@@ -12,13 +12,13 @@ std::string escaped(const std::string& argument) {
     std::string text;
     for (const char c : argument) {
         if (static_cast<unsigned char>(c) < ' ' || c == '\x7f')
-            throw zaq::invalid("ActionBuilder", "addParam", UserMsg("Control character in '%1'.").arg(argument));
+            throw zaq::invalid(UserMsg("Control character in '%1'.").arg(argument));
         if ((c == ',' || c == '#' || c == '"') && !text.ends_with('\\'))
             text += '\\';
         text += c;
     }
     if (text.ends_with('\\'))
-        throw zaq::invalid("ActionBuilder", "addParam", UserMsg("'%1' must not end in a backslash.").arg(argument));
+        throw zaq::invalid(UserMsg("'%1' must not end in a backslash.").arg(argument));
     return text;
 }
 

@@ -13,14 +13,14 @@ namespace {
 void refuseControlCharacters(const std::string& text) {
     for (const char c : text)
         if (static_cast<unsigned char>(c) < ' ' || c == '\x7f')
-            throw zaq::invalid("ZAQBuilder", "addLine", UserMsg("Control character in '%1'.").arg(text));
+            throw zaq::invalid(UserMsg("Control character in '%1'.").arg(text));
 }
 
 // A name must not turn its line into something else.
 void checkName(const std::string& name, const char* separators) {
     const bool isDirective = !name.empty() && std::strchr(">&!", name.front());
     if (isDirective || name.find_first_of(separators) != std::string::npos)
-        throw zaq::invalid("ZAQBuilder", "addLine", UserMsg("'%1' is not a valid name.").arg(name));
+        throw zaq::invalid(UserMsg("'%1' is not a valid name.").arg(name));
 }
 
 } // namespace

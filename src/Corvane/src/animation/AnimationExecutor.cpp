@@ -30,8 +30,7 @@ void playQuickly() {
     }
     if (items.size() > 1)
         ErrorReporter::instance().reportError(
-            {"AnimationExecutor", "invoke",
-             UserMsg("Timestep animation cannot be combined\n with other types of animation."), errorType::warning});
+            {UserMsg("Timestep animation cannot be combined\n with other types of animation."), errorType::warning});
     for (const std::string parameter : {"Save MPEG", "MPEG Filename", "Looping Cycles"})
         settings.setValue("TimeAnim " + parameter, settings.getValue("QAnim " + parameter));
     playTimeAnimation();
@@ -69,7 +68,7 @@ AnimationExecutor::Command AnimationExecutor::parse(const Names& tokens) {
                                                              {"timestepanimate", "timesteps"},
                                                              {"timestepAnimate", "timesteps"}};
     static const std::set<std::string> withValue = {"play", "goto", "new", "modify", "delete"};
-    const auto refuse = [](const UserMsg& text) { return zaq::invalid("AnimationExecutor", "invoke", text); };
+    const auto refuse = [](const UserMsg& text) { return zaq::invalid(text); };
     const Names options = {"play=", "goto=", "new=", "modify=", "delete=", "filename="};
     Names known = options;
     std::ranges::copy(words | std::views::keys, std::back_inserter(known));
@@ -122,7 +121,7 @@ void AnimationExecutor::runKeyframeCommand(const Command& command) {
         getAnimationObject().setValue("Animation Filename", command.fileName);
     const std::string file = getAnimationObject().getValue("Animation Filename");
     if ((command.word == "save" || command.word == "load") && file.empty())
-        throw zaq::invalid("AnimationExecutor", "invoke", UserMsg("The animation file is named with 'filename='."));
+        throw zaq::invalid(UserMsg("The animation file is named with 'filename='."));
     std::string keyframe; // that the state now belongs to
     if (command.word == "save")
         Keyframes::save(file);
@@ -172,9 +171,9 @@ std::optional<int64_t> AnimationExecutor::findWantedFrame(const Command& command
 
 void AnimationExecutor::play(const std::string& direction) {
     if (direction != "forward" && direction != "backward")
-        throw data::invalid("AnimationExecutor", "invoke", UserMsg("Invalid parameter value: '%1'.").arg(direction));
+        throw data::invalid(UserMsg("Invalid parameter value: '%1'.").arg(direction));
     if (frames_.getKeyframeNames().size() < 2)
-        throw zaq::invalid("AnimationExecutor", "invoke", UserMsg("Invalid number of keyframes specified."));
+        throw zaq::invalid(UserMsg("Invalid number of keyframes specified."));
     Playback playback("Save Hardcopy", "Animation Hardcopy Filename", frames_.getCurrentFrame());
     ProgressTracker progress(UserMsg("Animating"), false);
     std::string status = frames_.startPlaying(direction == "forward" ? "Forward" : "Backward");

@@ -13,8 +13,8 @@ namespace {
 
 using Position = AnimationFrameInfo::Position;
 
-[[noreturn]] void refuse(const UserMsg& text) {
-    throw data::invalid("AnimationFrameInfo", "updateAnimationInfo", text);
+[[noreturn]] void refuse(const UserMsg& text, const CodePlace& place = CodePlace::current()) {
+    throw data::invalid(text, place);
 }
 
 // How many times as long the animation lasts.

@@ -116,8 +116,7 @@ void FrameStates::showCases(float fraction) const {
                           to = getValue(later_, path, timestepParameter);
         const ZAQObject* loaded = CaseObjects::findCase(name);
         if (!loaded || !DataReader::getDI("", name))
-            throw data::error("AnimationExecutor::NewState", "checkFileLoad",
-                              UserMsg("Animation failed: File(s) specified in Animation are not loaded."));
+            throw data::error(UserMsg("Animation failed: File(s) specified in Animation are not loaded."));
         int timestep = from.empty() ? -1 : std::atoi(from.c_str());
         if (fraction > 0 && from != to &&
             getValue(earlier_, path, fileParameter) == getValue(later_, path, fileParameter))

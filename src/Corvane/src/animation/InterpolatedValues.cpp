@@ -17,8 +17,8 @@ namespace {
 
 using Quantities = std::vector<Quantity>;
 
-[[noreturn]] void refuse(const UserMsg& text) {
-    throw internal::error("AnimationExecutor", "interpolate", text);
+[[noreturn]] void refuse(const UserMsg& text, const CodePlace& place = CodePlace::current()) {
+    throw internal::error(text, place);
 }
 
 // None when one of them is no plain number.

@@ -36,7 +36,7 @@ void run(const std::string& text) {
 const ZAQObject& find(const std::string& name) {
     const ZAQObject* keyframe = ObjectDB::instance()->getObjectByPath("/KEYFRAME:" + name);
     if (!keyframe)
-        throw zaq::invalid("AnimationExecutor", "findKeyframe", UserMsg("Object '%1' does not exist.").arg(name));
+        throw zaq::invalid(UserMsg("Object '%1' does not exist.").arg(name));
     return *keyframe;
 }
 
@@ -47,8 +47,7 @@ bool isPlainFileName(const std::string& name) {
 // The name may come from anybody's file, and what it names is written and deleted.
 std::string getStatePath(const std::string& fileName) {
     if (!isPlainFileName(fileName))
-        throw data::invalid("AnimationExecutor", "getStatePath",
-                            UserMsg("A Keyframe Filename is a name without a folder, not '%1'.").arg(fileName));
+        throw data::invalid(UserMsg("A Keyframe Filename is a name without a folder, not '%1'.").arg(fileName));
     return Preferences::instance()->getPrefValue("Temporary Directory") + fileName;
 }
 
@@ -74,8 +73,7 @@ void setList(const Names& names) {
 void deleteKeyframe(const ZAQObject& keyframe) {
     if (isPlainFileName(keyframe.getValue("Keyframe Filename")))
         if (const std::string path = getStatePath(keyframe); YOLFile::exists(path) && !Directory::remove(path))
-            ErrorReporter::instance().reportError({"AnimationExecutor", "closeAnimation",
-                                                   UserMsg("Could not delete: '%1'").arg(path), errorType::warning});
+            ErrorReporter::instance().reportError({UserMsg("Could not delete: '%1'").arg(path), errorType::warning});
     ObjectDB::instance()->deleteObject(keyframe.getPath());
 }
 
@@ -92,8 +90,7 @@ struct AnimationFile {
 
     explicit AnimationFile(const std::string& file) {
         const auto refuse = [&](const UserMsg& reason) {
-            return data::invalid("AnimationExecutor", "loadAnimation",
-                                 UserMsg("'%1' is no animation file: %2").arg(file).arg(std::string(reason)));
+            return data::invalid(UserMsg("'%1' is no animation file: %2").arg(file).arg(std::string(reason)));
         };
         const Names lines = YOLStream(file).getFileAsVector();
         auto next = lines.begin();

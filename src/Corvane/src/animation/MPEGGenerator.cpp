@@ -10,6 +10,7 @@
 #include "yol/System/ExternalProcess.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Utilities/FileContents.h"
+#include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/ZAQObject.h"
@@ -27,8 +28,8 @@ const std::string framePrefix = "AnimationFrame";
 const std::string parameterFile = "mpeg.param", statisticsFile = "mpeg_statistics";
 constexpr size_t counterDigits = 6;
 
-[[noreturn]] void fail(const UserMsg& text) {
-    throw data::invalid("MPEGGenerator", "createMovie", text);
+[[noreturn]] void fail(const UserMsg& text, const CodePlace& place = CodePlace::current()) {
+    throw data::invalid(text, place);
 }
 
 std::string setting(const char* name) {
@@ -112,7 +113,7 @@ bool isComplete(const std::string& movie, const std::string& movieType) {
         return YOLFile::getSize(movie) > 0;
     constexpr std::string_view end("\0\0\1\xb7", 4);
     std::string last(end.size(), ' ');
-    std::ifstream file(movie, std::ios::binary);
+    std::ifstream file = openInput(movie);
     file.seekg(-std::ssize(end), std::ios::end).read(last.data(), std::ssize(last));
     return last == end;
 }
@@ -196,11 +197,15 @@ void MPEGGenerator::printMovieFrame() {
             "Animation playback aborted!\nViewer was resized while using the Viewer size as movie dimensions.  "
             "Movies cannot be created using images with varying dimensions.\nDo not modify the application size "
             "when re-running the animation."));
-    constexpr int quality = 100;
-    ViewerInterface::instance()->print(viewerDirectory_ + getFrameName(nextFrame_),
-                                       StringUtilities::toUpperCase(pictureType_), setting("Hardcopy Tolerance"),
-                                       getAnimationObject().getIntValue("MPEG Scale"), width, height, quality,
-                                       isOn("White Background"), isOn("Antialiasing"), isOn("Screen Capture"), true);
+    ViewerInterface::instance()->print({.name = viewerDirectory_ + getFrameName(nextFrame_),
+                                        .format = StringUtilities::toUpperCase(pictureType_),
+                                        .width = width,
+                                        .height = height,
+                                        .scale = getAnimationObject().getIntValue("MPEG Scale"),
+                                        .tolerance = setting("Hardcopy Tolerance"),
+                                        .whiteBackground = isOn("White Background"),
+                                        .antialias = isOn("Antialiasing"),
+                                        .screenCapture = isOn("Screen Capture")});
     if (nextFrame_++ == firstFrame_)
         viewerSize_ = getViewerSize();
 }

@@ -16,8 +16,7 @@ ZAQObject& getAnimationObject() {
 int getCycles(const char* parameter) {
     const int cycles = getAnimationObject().getIntValue(parameter);
     if (cycles < 1 && cycles != -1)
-        throw data::invalid("Playback", "getCycles",
-                            UserMsg("'%1' must be at least 1, or -1 for no end, not %2.").arg(parameter).arg(cycles));
+        throw data::invalid(UserMsg("'%1' must be at least 1, or -1 for no end, not %2.").arg(parameter).arg(cycles));
     return cycles;
 }
 
@@ -34,7 +33,7 @@ Playback::~Playback() {
 
 void Playback::showFrame() {
     using namespace std::chrono;
-    ChangeJournal::instance().forget(changesBefore_); // frames are not undone one by one, and there may be no last one
+    ChangeJournal::instance().forget(changesBefore_); // there may be no last one
     const bool isSeen = ViewerInterface::instance()->showFrame();
     if (movie_) {
         movie_->printMovieFrame();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Corvane/src/animation/MPEGGenerator.h"
+#include "yol/ZAQCore/StepRecord.h"
 
 #include <chrono>
 #include <optional>
@@ -28,6 +29,7 @@ class Playback {
   private:
     std::optional<MPEGGenerator> movie_;
     std::size_t changesBefore_;
+    StepRecord::Scope isNoStep_{nullptr};
     std::chrono::steady_clock::time_point lastFrame_;
 };
 

@@ -134,8 +134,7 @@ AnimateObject animateTurboSurface(const Timing& timing, const ZAQObject& surface
         return sweepValue(timing, surface, "Theta", "Theta");
     if (option == "Constant Streamwise Location" || option.starts_with("Constant Blade Aligned"))
         return sweepValue(timing, surface, "Streamwise Location", "Streamwise Location");
-    throw internal::error("QuickAnimation", "AnimateObject",
-                          UserMsg("Can't animate turbo surface with method '%1'!").arg(option));
+    throw internal::error(UserMsg("Can't animate turbo surface with method '%1'!").arg(option));
 }
 
 AnimateObject animateDeformation(const Timing& timing, const ZAQObject& settings) {
@@ -151,8 +150,7 @@ AnimateObject animateSymbols(const Timing& timing, const ZAQObject& lines) {
     const bool areTracks = lines.getType() != "STREAMLINE";
     const std::string time = areTracks ? ParticleTrackUtils::getFileTimeVarName(lines) : "Time on " + lines.getName();
     if (!VariableUtilities::findVariableObject(time))
-        throw internal::error("QuickAnimation", "AnimateStreamlinePT",
-                              UserMsg("%1 variable does not exist!").arg(time));
+        throw internal::error(UserMsg("%1 variable does not exist!").arg(time));
     const Range range = getRange(time);
     const std::string units = getBaseUnits(time);
     const bool overrides = settings.getBoolValue("QAnim Override Symbol");
@@ -188,8 +186,7 @@ AnimateObject animate(const Timing& timing, const ZAQObject& object) {
         {"TURBO SURFACE", animateTurboSurface},   {"VORTEX CORE REGION", animateVortexCoreRegion}};
     const auto kind = kinds.find(object.getType());
     if (kind == kinds.end())
-        throw data::error("QuickAnimation", "getObjectsToAnimate",
-                          UserMsg("The object '%1' cannot be animated using Quick Animation.").arg(object.getName()));
+        throw data::error(UserMsg("The object '%1' cannot be animated using Quick Animation.").arg(object.getName()));
     return kind->second(timing, object);
 }
 
@@ -210,7 +207,7 @@ class QuickAnimation {
             const std::vector<ZAQObject*> found =
                 findNamedInEachCase(item == deformationItem ? "/DEFORMATION INFO" : item, "quick-animatable");
             if (found.empty())
-                throw internal::error("QuickAnimation", "exec", UserMsg("%1 object does not exist!").arg(item));
+                throw internal::error(UserMsg("%1 object does not exist!").arg(item));
             for (const ZAQObject* object : found)
                 objects_.push_back({object->getPath(), object->getParams(2, false), animate(timing_, *object)});
         }

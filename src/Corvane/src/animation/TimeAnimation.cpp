@@ -18,8 +18,8 @@ namespace yol {
 
 namespace {
 
-[[noreturn]] void refuse(const UserMsg& text) {
-    throw data::invalid("TimeAnimation", "initialise", text);
+[[noreturn]] void refuse(const UserMsg& text, const CodePlace& place = CodePlace::current()) {
+    throw data::invalid(text, place);
 }
 
 // What timesteps are told apart by: "Timestep", "Time" or "Crank Angle", as the names of the parameters have it.

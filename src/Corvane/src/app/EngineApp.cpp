@@ -24,6 +24,7 @@
 #include "yol/System/YOLFile.h"
 #include "yol/UserInterface/ExternalInterface.h"
 #include "yol/UserInterface/LineInterface.h"
+#include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/Viewer/ViewerUpdateSentry.h"
@@ -179,9 +180,7 @@ void EngineApp::endBySignal(int signal) {
 }
 
 int EngineApp::saveAfterSignal() {
-    const auto report = [](const UserMsg& text, int type) {
-        ErrorReporter::instance().reportError({"EngineApp", "saveAfterSignal", text, type});
-    };
+    const auto report = [](const UserMsg& text, int type) { ErrorReporter::instance().reportError({text, type}); };
     const int signal = signal_;
     report(UserMsg("Engine - signal %1 was caught: %2").arg(signal).arg(SignalHandler::g_signalName.at(signal)),
            errorType::error);
@@ -208,7 +207,7 @@ int EngineApp::saveAfterSignal() {
 static bool printsPictures(const std::string& session) {
     if (!YOLFile::isRegularFile(session)) // a pipe can be read only once
         return false;
-    std::ifstream file(session);
+    std::ifstream file = openInput(session);
     for (std::string line; std::getline(file, line);)
         for (const char* action : {"print", "report", "readsession"})
             if (line.starts_with("> " + std::string(action)) || line.starts_with(">" + std::string(action)))
@@ -247,7 +246,7 @@ void EngineApp::runUserFiles() {
                 continue;
             if (!YOLFile::isRegularFile(file)) {
                 const UserMsg text = UserMsg("'%1', named by %2, does not exist.").arg(file).arg(variable);
-                ErrorReporter::instance().reportError({"EngineApp", "runUserFiles", text, errorType::warning});
+                ErrorReporter::instance().reportError({text, errorType::warning});
                 continue;
             }
             ErrorLogFile::logEntry("Runs '" + file + "', named by " + variable + ".");
@@ -276,6 +275,10 @@ bool EngineApp::loadResults() {
     return isLoaded;
 }
 
+static void requireNoDoubts() try { Shortfalls::requireNoDoubts(); } catch (const Error& error) {
+    ErrorReporter::instance().reportError(error);
+}
+
 // A state or session stands on its results: without them it would only add errors.
 void EngineApp::runStartFiles() {
     if (!loadResults())
@@ -284,8 +287,8 @@ void EngineApp::runStartFiles() {
         runAction("readstate", {{"filename", options_.state},
                                 {"mode", "overwrite"},
                                 {"load", options_.resultsFiles.empty() ? "true" : "false"}});
-    if (!options_.session.empty())
-        runAction("readsession", {{"filename", options_.session}});
+    if (!options_.session.empty() && runAction("readsession", {{"filename", options_.session}}))
+        requireNoDoubts();
     if (!options_.monitorDirectory.empty())
         runAction("solmon", {{"directory", options_.monitorDirectory}});
     if (!options_.report.empty())

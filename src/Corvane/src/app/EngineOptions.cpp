@@ -12,8 +12,8 @@ namespace yol {
 
 namespace {
 
-[[noreturn]] void refuse(const UserMsg& message) {
-    throw data::invalid("EngineOptions", "parse", message);
+[[noreturn]] void refuse(const UserMsg& message, const CodePlace& place = CodePlace::current()) {
+    throw data::invalid(message, place);
 }
 
 int readPort(const std::string& option, const std::string& text) {

@@ -15,8 +15,7 @@ void PreferencesExecutor::invoke(const Names& tokens) {
     for (size_t i = 1; i < tokens.size(); ++i) {
         const auto [key, value] = StringUtilities::splitNameValue(tokens[i]);
         if (key.empty() || tokens[i].find('=') == std::string::npos)
-            throw zaq::invalid("PreferencesExecutor", "invoke",
-                               UserMsg("Invalid parameter in %1 action: '%2'.").arg(tokens[0]).arg(tokens[i]));
+            throw zaq::invalid(UserMsg("Invalid parameter in %1 action: '%2'.").arg(tokens[0]).arg(tokens[i]));
         changed[key] = key.ends_with(" File") ? value : StringUtilities::replaceSubstring(value, "&", ",");
     }
     std::set<std::string> keys;
@@ -34,7 +33,7 @@ void PreferencesExecutor::invoke(const Names& tokens) {
 
 void DeleteParameterExecutor::invoke(const Names& tokens) {
     if (tokens.size() != 2 || tokens[1].empty())
-        throw zaq::invalid("DeleteParameterExecutor", "invoke", UserMsg("Action Parameter is empty"));
+        throw zaq::invalid(UserMsg("Action Parameter is empty"));
     for (const char* type : {"INPUT FIELD", "RESPONSE FIELD"})
         ObjectDB::instance()->deleteObject("/PARAMETERIZATION/" + (type + (":" + tokens[1])));
 }

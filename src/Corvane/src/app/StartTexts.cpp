@@ -127,8 +127,7 @@ void applyPreferences(const std::set<std::string>& changedKeys) {
             return true;
         } catch (const Error& error) {
             ErrorReporter::instance().reportError(
-                {"StartTexts", "applyPreferences",
-                 UserMsg("The preference '%1' is left out. %2").arg(key).arg(error.getMessage()), errorType::warning});
+                {UserMsg("The preference '%1' is left out. %2").arg(key).arg(error.getMessage()), errorType::warning});
             return false;
         }
     };

@@ -25,16 +25,16 @@ void refresh(const std::string& which) {
     } else if (findNamedObject(which, {"CHART"})) {
         ChartZAQObject::find(which).getChartUpdater().updateChart(true);
     } else {
-        throw data::invalid("ChartExecutor", "invoke", UserMsg("Object '%1' does not exist.").arg(which));
+        throw data::invalid(UserMsg("Object '%1' does not exist.").arg(which));
     }
 }
 
-[[noreturn]] void refuseOption(const std::string& token, const std::string& word) {
+[[noreturn]] void refuseOption(const std::string& token, const std::string& word,
+                               const CodePlace& place = CodePlace::current()) {
     Names known = {"refresh", "show", "hide", "print", "chart name"};
     for (const auto& [option, parameter] : printOptions)
         known.push_back(option);
-    throw zaq::invalid("ChartExecutor", "invoke",
-                       withNameHint(UserMsg("Invalid 'chart' action parameter: '%1'.").arg(token), word, known));
+    throw zaq::invalid(withNameHint(UserMsg("Invalid 'chart' action parameter: '%1'.").arg(token), word, known), place);
 }
 
 } // namespace

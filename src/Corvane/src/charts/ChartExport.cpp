@@ -131,8 +131,7 @@ void exportChartData(std::ostream& file, ChartZAQObject& chart, bool splitCutLin
                     chart.isHistogramChart() ? getBins(*data, updater.getBinEdges()) : getPoints(*data, splitCutLines),
                     StringUtilities::getStringFromSafeZAQ(getTitle(*series, *line), singleLine));
         else
-            reportChartWarning("getChartDataForExport",
-                               UserMsg("Line data does not exist for at least one line\nand has not been exported."));
+            reportChartWarning(UserMsg("Line data does not exist for at least one line\nand has not been exported."));
     }
     for (const Block& block : blocks)
         write(file, block);

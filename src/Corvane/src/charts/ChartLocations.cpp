@@ -67,15 +67,15 @@ std::optional<ChartValues> LocationPart::getValues(const std::string& name, cons
 
 namespace {
 
-std::vector<GeometricZAQObject*> findObjects(const std::string& nameOrPath) {
+std::vector<GeometricZAQObject*> findObjects(const std::string& nameOrPath, const std::string& kind) {
     std::vector<GeometricZAQObject*> objects;
-    for (ZAQObject* object : findNamedInEachCase(nameOrPath, "geometry"))
+    for (ZAQObject* object : findNamedInEachCase(nameOrPath, kind))
         if (auto* location = dynamic_cast<GeometricZAQObject*>(object))
             objects.push_back(location);
     const ZAQObject* group = objects.empty() ? findNamedObject(nameOrPath, {"DOMAIN GROUP"}) : nullptr;
     if (group)
         for (const std::string& member : StringUtilities::stringToVector(group->getValue("Member List"), ','))
-            std::ranges::copy(findObjects(member), std::back_inserter(objects));
+            std::ranges::copy(findObjects(member, "DOMAIN"), std::back_inserter(objects));
     return objects;
 }
 
@@ -91,10 +91,11 @@ bool isInCase(const GeometricZAQObject& object, const std::string& domain, const
 
 } // namespace
 
-std::vector<LocationPart> getLocationParts(const std::string& locations, const std::string& caseName) {
+std::vector<LocationPart> getLocationParts(const std::string& locations, const std::string& caseName,
+                                           const std::string& kind) {
     std::vector<LocationPart> parts;
     for (const std::string& name : StringUtilities::stringToVector(locations, ',')) {
-        for (GeometricZAQObject* object : findObjects(name)) {
+        for (GeometricZAQObject* object : findObjects(name, kind)) {
             object->getGeometry(); // builds what is hidden
             const Names domains =
                 object->getType() == "DOMAIN"
@@ -111,7 +112,7 @@ std::vector<LocationPart> getLocationParts(const std::string& locations, const s
 }
 
 bool existsAsLocation(const std::string& nameOrPath) {
-    return !findObjects(nameOrPath).empty();
+    return !findObjects(nameOrPath, "geometry").empty();
 }
 
 // --- Pieces

@@ -21,7 +21,9 @@ struct LocationPart {
 };
 
 // locations: names or paths of graphic objects and domain groups, with commas between. No case name: of all cases.
-std::vector<LocationPart> getLocationParts(const std::string& locations, const std::string& caseName);
+// kind: what a name means first (ObjectNames.h).
+std::vector<LocationPart> getLocationParts(const std::string& locations, const std::string& caseName,
+                                           const std::string& kind = "geometry");
 bool existsAsLocation(const std::string& nameOrPath);
 
 // Vertices of one part that follow each other without a gap.

@@ -16,8 +16,8 @@ namespace {
 using XFunction = SignalAnalysis::XFunction;
 using YFunction = SignalAnalysis::YFunction;
 
-[[noreturn]] void refuse(const MessageText& text) {
-    throw data::invalid("FFT", "processSignal", text);
+[[noreturn]] void refuse(const MessageText& text, const CodePlace& place = CodePlace::current()) {
+    throw data::invalid(text, place);
 }
 
 // --- Units
@@ -62,13 +62,11 @@ void checkUnits(const XYData& signal, const ChartSpectrum::Options& options, con
                    .arg(curve.y.name)
                    .arg(signal.y.units));
     if (needsTime && signal.x.units.empty() && options.expectsUnits)
-        reportChartWarning("processSignal",
-                           SystemMsg("For the '%1' X Function, the X Axis Expression should have units of "
+        reportChartWarning(SystemMsg("For the '%1' X Function, the X Axis Expression should have units of "
                                      "time. Dimensionless values will be interpreted as seconds.")
                                .arg(curve.x.name));
     if (analysis.isInDecibels() && signal.y.units.empty() && options.expectsUnits)
-        reportChartWarning("processSignal",
-                           SystemMsg("For the '%1' Y Function, the Y Axis Variable should have units of "
+        reportChartWarning(SystemMsg("For the '%1' Y Function, the Y Axis Variable should have units of "
                                      "pressure. Dimensionless values will be interpreted as [Pa].")
                                .arg(curve.y.name));
 }
@@ -140,8 +138,7 @@ std::vector<double> getEvenValues(const XYData& samples) {
     const size_t step = findUnevenStep(samples.x.values);
     if (step == 0)
         return {samples.y.values.begin(), samples.y.values.end()};
-    reportChartWarning("processSignal",
-                       UserMsg("FFT analysis needs a constant sampling interval.\nThe interval at step %1 is different "
+    reportChartWarning(UserMsg("FFT analysis needs a constant sampling interval.\nThe interval at step %1 is different "
                                "from the first interval by more than 1%.\nLumora will fit a curve with %2 equidistant "
                                "points in order to continue with the FFT analysis.\nThis will reduce the accuracy of "
                                "the results.\n")
@@ -178,7 +175,6 @@ void trim(SignalAnalysis::Curve& curve, double lowest, double highest) {
     }
     if (kept.x.empty())
         reportChartWarning(
-            "applyFilters",
             UserMsg("FFT result data is outside acceptable frequency range of %1 to %2.").arg(from).arg(to));
     else
         curve = std::move(kept);

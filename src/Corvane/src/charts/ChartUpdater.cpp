@@ -75,7 +75,7 @@ Choice getChoice(const ChartZAQObject& chart, const char* parameter, const std::
     const std::string word = chart.getValue(parameter);
     const auto choice = SignalAnalysis::find<Choice>(words, &SignalAnalysis::Word::ofChart, word);
     if (!choice)
-        throw data::invalid("ChartUpdater", "createFFTData", UserMsg("'%1' is no %2.").arg(word).arg(parameter));
+        throw data::invalid(UserMsg("'%1' is no %2.").arg(word).arg(parameter));
     return *choice;
 }
 
@@ -261,7 +261,7 @@ void ChartUpdater::addSpectrum(const ChartSeriesZAQObject& series, ChartLineZAQO
                                           StringUtilities::toString(spectrum.signalMax, "%12g"));
         spectra_[series.getName()][line.getName()] = std::move(spectrum.curve);
     } catch (const data::invalid& error) { // the other lines may do better
-        reportChartWarning("createFFTData", {error.getEnglishMessage(), error.getMessage()});
+        reportChartWarning(error.getText());
     }
 }
 
@@ -281,8 +281,7 @@ void ChartUpdater::reportEmptySeries() const {
                                                                    : "Chart Y Variable";
         const std::string variable =
             series->isRegular() && !series->plotsExpression() ? series->getSetting(ofVariable) : "";
-        Shortfalls::report({"ChartUpdater", "reportEmptySeries",
-                            variable.empty() ? text : describeUnknownVariable(variable, text), errorType::warning});
+        Shortfalls::report({variable.empty() ? text : describeUnknownVariable(variable, text), errorType::warning});
     }
 }
 

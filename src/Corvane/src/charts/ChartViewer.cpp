@@ -26,7 +26,7 @@ void ChartViewer::setChart(const ChartZAQObject& chart) {
 ChartZAQObject& ChartViewer::getChart() const {
     const std::vector<ChartZAQObject*> charts = ChartZAQObject::getAll();
     if (charts.empty())
-        throw data::notFound("ChartViewer", "getChart", UserMsg("There is no chart."));
+        throw data::notFound(UserMsg("There is no chart."));
     const auto shown = std::ranges::find(charts, path_, &ZAQObject::getPath);
     return shown == charts.end() ? *charts.back() : **shown;
 }

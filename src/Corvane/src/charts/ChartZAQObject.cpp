@@ -17,8 +17,7 @@ void refuseReservedName(const std::string& name, const char* type) {
     static const std::set<std::string> reserved = {
         "Time", "Accumulated Time Step", "atstep", "Current Time Step", "Sequence Step", "t", "sstep"};
     if (reserved.contains(name))
-        throw data::error("ChartZAQObject", "initialize",
-                          UserMsg("Cannot use '%1' for %2 name as it is reserved.").arg(name).arg(type));
+        throw data::error(UserMsg("Cannot use '%1' for %2 name as it is reserved.").arg(name).arg(type));
 }
 
 template <class Child>
@@ -34,8 +33,7 @@ std::vector<Child*> getChildren(const ZAQObject& parent) {
 ChartSeriesZAQObject& getSeriesOf(const ChartLineZAQObject& line) {
     auto* series = dynamic_cast<ChartSeriesZAQObject*>(ObjectDB::instance()->getObjectByPath(line.getParentPath()));
     if (!series)
-        throw data::error("ChartLineZAQObject", "getParentSeriesObj",
-                          UserMsg("Error obtaining chart line series object for %1.").arg(line.getName()));
+        throw data::error(UserMsg("Error obtaining chart line series object for %1.").arg(line.getName()));
     return *series;
 }
 
@@ -94,8 +92,7 @@ void ChartSeriesZAQObject::calculate(const std::string& event) {
 ChartZAQObject& ChartSeriesZAQObject::getChart() const {
     auto* chart = dynamic_cast<ChartZAQObject*>(ObjectDB::instance()->getObjectByPath(getParentPath()));
     if (!chart)
-        throw data::error("ChartSeriesZAQObject", "getParentChartObj",
-                          UserMsg("Error obtaining chart series chart object for %1.").arg(getName()));
+        throw data::error(UserMsg("Error obtaining chart series chart object for %1.").arg(getName()));
     return *chart;
 }
 
@@ -136,6 +133,13 @@ std::string ChartSeriesZAQObject::getSource() const {
     return getValue(getChart().isTimeChart() ? "Time Chart Location" : "Location");
 }
 
+// A chart along locations asks for lines, but shows the points of others too.
+std::string ChartSeriesZAQObject::getKindOfLocation() const {
+    return getChart().isTimeChart()        ? "point-only, geometry"
+           : getChart().isHistogramChart() ? "geometry"
+                                           : "line, geometry";
+}
+
 // --- Charts
 
 ChartZAQObject::ChartZAQObject() {
@@ -147,7 +151,7 @@ ChartZAQObject& ChartZAQObject::find(const std::string& name) {
         return *chart;
     const char* text =
         findNamedObject(name) ? "Invalid chart name specified: '%1'." : "Invalid object name specified: '%1'.";
-    throw zaq::invalid("ChartZAQObject", "find", UserMsg(text).arg(name));
+    throw zaq::invalid(UserMsg(text).arg(name));
 }
 
 std::vector<ChartZAQObject*> ChartZAQObject::getAll() {

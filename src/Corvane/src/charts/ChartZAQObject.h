@@ -41,6 +41,8 @@ class ChartSeriesZAQObject : public GenericZAQObject {
     bool dataFromFile() const; // of its own, not of a case
     bool plotsExpression() const;
     std::string getSource() const; // the file, the expression or the locations; "" for the monitors of cases
+
+    std::string getKindOfLocation() const; // what its names mean first (ObjectNames.h)
 };
 
 // CHART: variables along locations ("XY"), over the timesteps and as their spectrum ("Time"), or as a "Histogram".

@@ -25,8 +25,7 @@ std::string answerChartViewData(const std::string& path) {
         return "";
     auto* chart = dynamic_cast<ChartZAQObject*>(object);
     if (!chart)
-        throw internal::error("IQHCorvane", "answerQuery",
-                              UserMsg("Bad cast of %1 '%2' to %3.").arg("ZAQObject").arg(path).arg("ChartZAQObject"));
+        throw internal::error(UserMsg("Bad cast of %1 '%2' to %3.").arg("ZAQObject").arg(path).arg("ChartZAQObject"));
     return getChartData(*chart);
 }
 

@@ -17,8 +17,8 @@ namespace yol {
 
 namespace {
 
-[[noreturn]] void refuse(const UserMsg& reason) {
-    throw data::error("ChartSeriesZAQObject", "processSeriesDataFromFile", reason);
+[[noreturn]] void refuse(const UserMsg& reason, const CodePlace& place = CodePlace::current()) {
+    throw data::error(reason, place);
 }
 
 // Each row that is a point becomes one value of a histogram.
@@ -152,7 +152,6 @@ SeriesData readSeriesData(const ChartSeriesZAQObject& series, const WantedColumn
                 series.dataFromMonDatabase() ? readMonitors(series, file) : readTextFile(series, x, y);
         } catch (const data::error& error) {
             reportChartWarning(
-                "processSeriesDataFromFile",
                 UserMsg("No data could be read from the file '%1':\n'%2'").arg(file).arg(error.getMessage()));
         }
     }

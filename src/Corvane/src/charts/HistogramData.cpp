@@ -12,8 +12,8 @@ namespace {
 
 constexpr int mostBins = 1'000'000;
 
-[[noreturn]] void refuse(const UserMsg& text) {
-    throw data::invalid("HistogramData", "calcBinEdges", text);
+[[noreturn]] void refuse(const UserMsg& text, const CodePlace& place = CodePlace::current()) {
+    throw data::invalid(text, place);
 }
 
 void checkCount(int bins) {

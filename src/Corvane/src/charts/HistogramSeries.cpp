@@ -27,8 +27,7 @@ const BoolFromEnvironment isPercentageOfShown("LUMORA_HISTOGRAM_PERCENTAGE_FROM_
 
 std::optional<ChartValues> getMassFlows(const LocationPart& part) {
     if (!part.object->isA("surface"))
-        throw data::invalid("ChartSeriesZAQObject", "getMassFlowVariableData",
-                            UserMsg("Cannot calculate Mass Flow for a locator of type '%1' for Histogram chart. Either "
+        throw data::invalid(UserMsg("Cannot calculate Mass Flow for a locator of type '%1' for Histogram chart. Either "
                                     "select a different Location or do not select 'Mass Flow' as your Weighting.")
                                 .arg(part.object->getType()));
     const Names phases = DataStorage::instance()->getPhases(
@@ -74,7 +73,6 @@ std::optional<XYData> collectValues(const ChartSeriesZAQObject& series, const Ch
         std::optional<ChartValues> weights = weighting == "Mass Flow" ? getMassFlows(part) : getSizes(part);
         if (!weights) {
             reportChartWarning(
-                "calcHistogramChart",
                 SystemMsg("No data exists for %1 variable specified in series '%2' and line '%3' regarding '%4'.")
                     .arg(weighting)
                     .arg(series.getValue("Series Name"))
@@ -196,7 +194,7 @@ XYDataStorage calcHistogramChart(ChartZAQObject& chart, std::vector<double>& bin
     const auto bins = isAutomatic ? makeAutomaticBins(chart, range) : makeGivenBins(chart, range.units);
     if (!bins) {
         if (hasLines)
-            reportChartWarning("calcHistogramChart", SystemMsg("Error calculating histogram bin ranges."));
+            reportChartWarning(SystemMsg("Error calculating histogram bin ranges."));
         for (auto& [series, lines] : data)
             lines.clear();
         return data;

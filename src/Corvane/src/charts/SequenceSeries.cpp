@@ -35,8 +35,7 @@ class ChartTravel {
     }
     ~ChartTravel() {
         if (!travel_.goBack())
-            reportChartWarning("calcSequenceChart",
-                               UserMsg("The original state wasn't restored after the generation of the chart.\nThe "
+            reportChartWarning(UserMsg("The original state wasn't restored after the generation of the chart.\nThe "
                                        "application is likely to be unstable or inconsistent state."));
         isStepping = false;
     }
@@ -55,8 +54,7 @@ float inUnits(Quantity quantity, const std::string& units) {
 // Throws for an expression that has no meaning, before any timestep is loaded for it.
 ChartValues describeExpression(const std::string& text, const ChartSeriesZAQObject& series) {
     if (text.empty())
-        throw data::invalid("ChartSeriesZAQObject", "getQuantityValueForParamRHS",
-                            UserMsg("Value for parameter RHS '%1' is empty.").arg(text));
+        throw data::invalid(UserMsg("Value for parameter RHS '%1' is empty.").arg(text));
     ExpressionEvaluator::getDimensions(text, series.getName());
     return {text, getPreferredUnits(text)};
 }
@@ -102,7 +100,6 @@ class History {
     void reportGaps() const {
         if (hasGaps_)
             reportChartWarning(
-                "calcSequenceChart",
                 series_.plotsExpression()
                     ? SystemMsg("The expression '%1' has no value for at least one timestep.").arg(data_.y.name)
                     : SystemMsg("No value for the variable '%1' could be obtained on locator '%2' for at "
@@ -138,7 +135,8 @@ class History {
     }
 
     float getValueAtPoint(const std::string& caseName) const {
-        const std::vector<LocationPart> parts = getLocationParts(series_.getSource(), caseName);
+        const std::vector<LocationPart> parts =
+            getLocationParts(series_.getSource(), caseName, series_.getKindOfLocation());
         if (parts.empty())
             return UNDEFINED;
         const auto values = parts.front().getValues(data_.y.name, series_.getSetting("Time Variable Boundary Values"),
@@ -160,7 +158,7 @@ void walkThroughCase(const std::string& caseName, std::vector<History>& historie
         return;
     const CaseObjects::Timesteps steps = results->getTransientInfoMap(); // a copy: loads may make them anew
     if (steps.empty())
-        reportChartWarning("calcSequenceChart", SystemMsg("No transient steps in data reader."));
+        reportChartWarning(SystemMsg("No transient steps in data reader."));
     progress.start(caseName, int(steps.size()));
     for (const auto& [timestep, step] : steps) {
         progress.increment();

@@ -22,7 +22,7 @@ bool canShow(const ChartSeriesZAQObject& series, const std::string& caseName) {
     if (series.dataFromMonDatabase())
         return hasMonitorVariables(series, OpenCases::getFileForCase(caseName));
     const std::string locations = series.plotsExpression() ? "" : series.getSource();
-    return locations.empty() || !getLocationParts(locations, caseName).empty();
+    return locations.empty() || !getLocationParts(locations, caseName, series.getKindOfLocation()).empty();
 }
 
 // The names for "Case Name", those of a comparison first.

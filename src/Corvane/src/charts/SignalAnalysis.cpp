@@ -47,8 +47,8 @@ const std::map<XFunction, BandChoice> bandChoices = {
 // Times in single precision put a line that is meant to lie on the edge of a band a little to either side.
 constexpr double edgeTolerance = 5e-7;
 
-[[noreturn]] void refuse(const std::string& text) {
-    throw data::invalid("SignalAnalysis", "getSpectrum", text);
+[[noreturn]] void refuse(const std::string& text, const CodePlace& place = CodePlace::current()) {
+    throw data::invalid(text, place);
 }
 
 void smooth(std::vector<double>& s) {

@@ -53,8 +53,8 @@ void tell(const std::string& text) {
         system_msg_callback(text.c_str());
 }
 
-[[noreturn]] void refuse(const char* text) {
-    throw yol::data::invalid("SignalInterface", "Process_and_Plot_Signal", text);
+[[noreturn]] void refuse(const char* text, const yol::CodePlace& place = yol::CodePlace::current()) {
+    throw yol::data::invalid(text, place);
 }
 
 template <class Choice>

@@ -155,8 +155,8 @@ XYData subtractLines(const XYData& first, const XYData& second, bool isAbsolute)
     return difference;
 }
 
-void reportChartWarning(const char* method, const MessageText& text) {
-    ErrorReporter::instance().reportError({"ChartUpdater", method, text, errorType::warning});
+void reportChartWarning(const MessageText& text, const CodePlace& place) {
+    ErrorReporter::instance().reportError({text, errorType::warning, place});
 }
 
 } // namespace yol

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "yol/Exception/Exceptions.h"
 #include "yol/Utilities/FieldValues.h"
 
 #include <map>
@@ -49,6 +50,6 @@ XYData subtractLines(const XYData& first, const XYData& second, bool isAbsolute)
 
 // Tells the user of something that a chart lacks; the work goes on.
 struct MessageText;
-void reportChartWarning(const char* method, const MessageText&);
+void reportChartWarning(const MessageText&, const CodePlace& place = CodePlace::current());
 
 } // namespace yol

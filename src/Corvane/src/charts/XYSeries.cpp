@@ -9,11 +9,14 @@
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "yol/ApplicationSupport/Preferences.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Expressions/UnknownNames.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Utilities/FloatUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectDB.h"
 
 namespace yol {
 
@@ -22,11 +25,11 @@ std::vector<LocationPart> getPartsForLine(const ChartSeriesZAQObject& series, co
         return {};
     for (const std::string& name : StringUtilities::stringToVector(series.getSource(), ',')) {
         if (!existsAsLocation(name))
-            reportChartWarning(
-                "getLocationGeometries",
-                UserMsg("The location '%1' of the series '%2' does not exist.").arg(name).arg(series.getName()));
+            Shortfalls::report(
+                {UserMsg("The location '%1' of the series '%2' does not exist.").arg(name).arg(series.getName()),
+                 errorType::warning});
     }
-    return getLocationParts(series.getSource(), line.getCase());
+    return getLocationParts(series.getSource(), line.getCase(), series.getKindOfLocation());
 }
 
 std::string getVariableForLine(const std::string& variable, const ChartLineZAQObject& line) {
@@ -38,16 +41,24 @@ std::string getVariableForLine(const std::string& variable, const ChartLineZAQOb
 
 void reportMissingVariable(const std::string& variable, const ChartSeriesZAQObject& series,
                            const ChartLineZAQObject& line) {
-    reportChartWarning("calcXYChart",
-                       SystemMsg("No data exists for variable '%1' specified in the series '%2', line '%3'.")
-                           .arg(variable)
-                           .arg(series.getName())
-                           .arg(line.getName()));
+    const SystemMsg text = SystemMsg("No data exists for variable '%1' specified in the series '%2', line '%3'.")
+                               .arg(variable)
+                               .arg(series.getName())
+                               .arg(line.getName());
+    reportChartWarning(text);
+    // A chart that is written says so by itself.
+    Shortfalls::doubt(series.getPath(), [path = series.getPath(), variable, text]() -> std::optional<ErrorMsg> {
+        const auto* now = dynamic_cast<const ChartSeriesZAQObject*>(ObjectDB::instance()->getObjectByPath(path));
+        const auto names = [&](const char* parameter) { return now->getSetting(parameter) == variable; };
+        if (!now || !isUnknownVariable(variable) || !(names("Chart X Variable") || names("Chart Y Variable")))
+            return std::nullopt;
+        return ErrorMsg(text, errorType::warning);
+    });
 }
 
 void throwWhenChartIsStopped() {
     if (RunningEngine::interruptReceived("ChartOperationStop"))
-        throw Interrupt("ChartUpdater", "updateChart");
+        throw Interrupt();
 }
 
 namespace {
@@ -90,9 +101,9 @@ std::vector<XYData> getValuesOfParts(const ChartSeriesZAQObject& series, const C
     if (lacksY)
         reportMissingVariable(yName, series, line);
     if (lacksX)
-        reportChartWarning("calcXYChart", SystemMsg("No data exists for variable '%1' specified in object '%2'.")
-                                              .arg(series.getSetting("Chart X Variable"))
-                                              .arg(line.getName()));
+        reportChartWarning(SystemMsg("No data exists for variable '%1' specified in object '%2'.")
+                               .arg(series.getSetting("Chart X Variable"))
+                               .arg(line.getName()));
     return values;
 }
 

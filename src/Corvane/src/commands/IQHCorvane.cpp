@@ -14,7 +14,7 @@ static std::map<std::string, IQHCorvane::QueryFunction>& queryFunctions() {
 
 void IQHCorvane::registerQueryFunction(const std::string& name, QueryFunction function) {
     if (!queryFunctions().emplace(name, std::move(function)).second)
-        throw internal::error("IQHCorvane", "registerQueryFunction", UserMsg("Duplicate query string '%1'").arg(name));
+        throw internal::error(UserMsg("Duplicate query string '%1'").arg(name));
 }
 
 void IQHCorvane::clearQueryFunctions() {
@@ -26,8 +26,7 @@ std::string IQHCorvane::answerQuery(const std::string& query) {
     const std::string name = StringUtilities::removeWhitespace(query.substr(0, comma));
     const auto function = queryFunctions().find(name);
     if (function == queryFunctions().end())
-        throw zaq::invalid("IQHCorvane", "answerQuery",
-                           UserMsg("A query handler for query '%1' was not found.").arg(name));
+        throw zaq::invalid(UserMsg("A query handler for query '%1' was not found.").arg(name));
     return function->second(StringUtilities::removeWhitespace(query.substr(std::min(comma + 1, query.size()))));
 }
 

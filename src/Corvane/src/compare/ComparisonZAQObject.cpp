@@ -88,7 +88,7 @@ void ComparisonZAQObject::calculate(const std::string& event) {
             UserMsg("'%1' and '%2' cannot be compared: that takes two different cases that are loaded.")
                 .arg(getValue("Case Name 1"))
                 .arg(getValue("Case Name 2"));
-        ErrorReporter::instance().reportError({"ComparisonZAQObject", "calculate", text, errorType::warning});
+        ErrorReporter::instance().reportError({text, errorType::warning});
         setValueWithoutPending("Mode Is Active", "false");
     }
     std::optional<Settings> wanted;

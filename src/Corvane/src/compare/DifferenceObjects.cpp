@@ -283,7 +283,7 @@ void DifferenceObjects::passChangesToTwins(const ZAQUpdateInfo& changes) {
 
 void buildDifferenceObject(GeometricZAQObject& object) {
     Names gone; // with their case; the counterpart goes next
-    setDomainGeometry(object, mergeLocations(object, findLocations(object, "Location List", "", gone)));
+    setDomainGeometry(object, mergeLocations(object, findLocations(object, "Location List", gone)));
 }
 
 } // namespace yol

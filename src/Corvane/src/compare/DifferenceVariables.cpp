@@ -200,7 +200,7 @@ void DifferenceVariables::makeObject(const std::string& variable, bool isVector)
                                  .arg(name)
                                  .arg(variable);
         if (leftOut_.insert(name).second)
-            ErrorReporter::instance().reportError({"DifferenceVariables", "makeObject", text, errorType::warning});
+            ErrorReporter::instance().reportError({text, errorType::warning});
         return;
     }
     const auto make = [](const std::string& path, const std::string& recipe, const std::string& source) -> ZAQObject& {
@@ -295,7 +295,6 @@ Variable* DifferenceVariables::compute(const std::string& name, const std::strin
     const Variable* const own = mesh->getVariable(variable);
     if (!own)
         throw data::error(
-            "ComparisonUtilities", "createDifferenceVariable",
             UserMsg("Cannot compute difference of variable %1,\nas it is not available on the entire domain.")
                 .arg(name));
     const bool isFirst = alias == "Case:1";

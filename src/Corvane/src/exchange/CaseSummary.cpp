@@ -20,7 +20,7 @@ double calculateArea(GeometricZAQObject& boundary) {
     return area;
 }
 
-void addDomains(XMLLines& summary, const std::string& casePath, const Conversion& area) {
+void addDomains(XMLLines& summary, const std::string& casePath, const ExportConversion& area) {
     std::vector<ZAQObject*> domains = ObjectDB::instance()->getObjectsByType(casePath, "DOMAIN");
     std::ranges::sort(domains, {}, &ZAQObject::getName);
     for (const ZAQObject* domain : domains) {
@@ -37,7 +37,7 @@ void addDomains(XMLLines& summary, const std::string& casePath, const Conversion
     }
 }
 
-void addTimesteps(XMLLines& summary, const TROVDIImp& results, const Conversion& time) {
+void addTimesteps(XMLLines& summary, const TROVDIImp& results, const ExportConversion& time) {
     summary.open("TIMESTEP");
     if (results.isTransientCase() || results.getTransientInfoMap().size() > 1)
         for (const auto& [number, step] : results.getTransientInfoMap())

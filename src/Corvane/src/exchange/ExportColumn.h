@@ -61,7 +61,7 @@ class ExportColumn {
     Reading reading_ = Reading::scalar;
     size_t component_ = 0;
     bool isVector_ = false;
-    Conversion conversion_;
+    ExportConversion conversion_;
 };
 
 } // namespace yol

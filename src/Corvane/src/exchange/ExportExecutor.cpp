@@ -39,16 +39,16 @@ Writer findWriter(const std::string& type) {
     return writer->second;
 }
 
-[[noreturn]] void refuseOption(const std::string& name) {
+[[noreturn]] void refuseOption(const std::string& name, const CodePlace& place = CodePlace::current()) {
     Names known = {"chart", "overwrite"};
     for (const auto& [option, parameter] : parametersOfOptions)
         known.push_back(option);
-    throw zaq::invalid("ExportExecutor", "analyzeExportOptions",
-                       withNameHint(UserMsg("Invalid parameter in %1: '%2'.").arg("export").arg(name), name, known));
+    throw zaq::invalid(withNameHint(UserMsg("Invalid parameter in %1: '%2'.").arg("export").arg(name), name, known),
+                       place);
 }
 
 void checkMayWrite(const std::string& file, bool overwrites) {
-    const auto refuse = [](const UserMsg& why) { throw file::error("ExportExecutor", "openExportFileStream", why); };
+    const auto refuse = [](const UserMsg& why) { throw file::error(why); };
     if (file.empty())
         refuse(UserMsg("No 'Export File' is given."));
     if (YOLFile::exists(file) && !overwrites)

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/store/DataStorage.h"
 #include "yol/Error/ErrorReporter.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -38,8 +39,8 @@ std::vector<GeometricZAQObject*> extractLocationList(const std::string& list) {
         refuseExport(unknown.empty() ? UserMsg("No location is given for the export.")
                                      : UserMsg("There is no location '%1' to export.").arg(list));
     if (!unknown.empty())
-        warnOfExport(UserMsg("Locations that don't exist are not exported: %1")
-                         .arg(StringUtilities::vectorToString(unknown, ", ")));
+        reportMissingInExport(UserMsg("Locations that don't exist are not exported: %1")
+                                  .arg(StringUtilities::vectorToString(unknown, ", ")));
     std::ranges::sort(locations, {},
                       [](const ZAQObject* object) { return std::tie(object->getName(), object->getPath()); });
     locations.erase(std::unique(locations.begin(), locations.end()), locations.end());
@@ -52,16 +53,20 @@ bool hasPhases(const GeometricZAQObject& location, PhaseKind kind) {
     });
 }
 
-void refuseExport(const UserMsg& reason) {
-    throw data::invalid("ExportExecutor", "invoke", reason);
+void refuseExport(const UserMsg& reason, const CodePlace& place) {
+    throw data::invalid(reason, place);
 }
 
 void refuseValue(const std::string& parameter, const std::string& value) {
     refuseExport(UserMsg("Parameter \"%1\" has invalid value: '%2'.").arg(parameter).arg(value));
 }
 
-void warnOfExport(const UserMsg& message, int type) {
-    ErrorReporter::instance().reportError({"ExportExecutor", "invoke", message, type});
+void warnOfExport(const UserMsg& message, int type, const CodePlace& place) {
+    ErrorReporter::instance().reportError({message, type, place});
+}
+
+void reportMissingInExport(const UserMsg& message) {
+    Shortfalls::report({message, errorType::warning});
 }
 
 } // namespace yol

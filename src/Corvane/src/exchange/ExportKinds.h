@@ -30,8 +30,9 @@ std::vector<GeometricZAQObject*> extractLocationList(const std::string& list);
 enum class PhaseKind { fluid = 1, solid = 2 };
 bool hasPhases(const GeometricZAQObject& location, PhaseKind kind);
 
-[[noreturn]] void refuseExport(const UserMsg& reason); // data::invalid
+[[noreturn]] void refuseExport(const UserMsg& reason, const CodePlace& place = CodePlace::current()); // data::invalid
 [[noreturn]] void refuseValue(const std::string& parameter, const std::string& value);
-void warnOfExport(const UserMsg& message, int type = errorType::warning);
+void warnOfExport(const UserMsg& message, int type = errorType::warning, const CodePlace& place = CodePlace::current());
+void reportMissingInExport(const UserMsg& message); // what was asked for; ends a batch run
 
 } // namespace yol

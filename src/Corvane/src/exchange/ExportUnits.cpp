@@ -7,8 +7,8 @@
 
 namespace yol {
 
-Conversion Conversion::between(const std::string& from, const std::string& to) {
-    Conversion conversion{to};
+ExportConversion ExportConversion::between(const std::string& from, const std::string& to) {
+    ExportConversion conversion{to};
     UnitsConverter::instance().getConversionFactors(from, to, conversion.scale, conversion.offset);
     return conversion;
 }
@@ -26,12 +26,12 @@ ExportUnits::ExportUnits(const ZAQObject& settings) : system_(settings.getValue(
                          .arg(std::exchange(system_, "SI")));
 }
 
-Conversion ExportUnits::ofQuantity(const std::string& quantityType) const {
-    return Conversion::between(UnitsConverter::instance().getBaseUnitsFromQuant(quantityType),
-                               EngineUnitSystemHandler::instance()->getUnitsFor(system_, quantityType));
+ExportConversion ExportUnits::ofQuantity(const std::string& quantityType) const {
+    return ExportConversion::between(UnitsConverter::instance().getBaseUnitsFromQuant(quantityType),
+                                     EngineUnitSystemHandler::instance()->getUnitsFor(system_, quantityType));
 }
 
-Conversion ExportUnits::ofVariable(const ZAQObject& variable) const {
+ExportConversion ExportUnits::ofVariable(const ZAQObject& variable) const {
     std::string base;
     Geometry::getGeometryInfo()->getVariableBaseUnits(variable.getName(), base);
     if (base.empty())
@@ -41,7 +41,7 @@ Conversion ExportUnits::ofVariable(const ZAQObject& variable) const {
     std::string units = systems.getUnitsFor(system_, variable.getValue("Quantity Type"));
     if (units.empty() || !(converter.dimsFromUnits(units) == converter.dimsFromUnits(base)))
         units = systems.getUnitsFromSystemAndUnits(system_, base);
-    Conversion conversion = Conversion::between(base, units);
+    ExportConversion conversion = ExportConversion::between(base, units);
     if (variable.getBoolValue("Is Temperature Difference"))
         conversion.offset = 0;
     return conversion;

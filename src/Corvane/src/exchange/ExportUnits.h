@@ -9,11 +9,11 @@ namespace yol {
 class ZAQObject;
 
 // From the engine's base units to those of a file.
-struct Conversion {
+struct ExportConversion {
     std::string units; // empty for plain numbers
     double scale = 1, offset = 0;
 
-    static Conversion between(const std::string& from, const std::string& to);
+    static ExportConversion between(const std::string& from, const std::string& to);
     double operator()(double value) const { return value * scale + offset; }
 };
 
@@ -23,8 +23,8 @@ class ExportUnits {
     explicit ExportUnits(const ZAQObject& settings); // throws data::invalid for an unknown system
 
     const std::string& getSystem() const { return system_; } // never "Current"
-    Conversion ofQuantity(const std::string& quantityType) const;
-    Conversion ofVariable(const ZAQObject& variable) const;
+    ExportConversion ofQuantity(const std::string& quantityType) const;
+    ExportConversion ofVariable(const ZAQObject& variable) const;
 
   private:
     std::string system_;

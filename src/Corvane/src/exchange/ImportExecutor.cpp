@@ -18,8 +18,8 @@ namespace yol {
 
 namespace {
 
-[[noreturn]] void refuse(const UserMsg& message) {
-    throw data::invalid("ImportExecutor", "invoke", message);
+[[noreturn]] void refuse(const UserMsg& message, const CodePlace& place = CodePlace::current()) {
+    throw data::invalid(message, place);
 }
 
 struct NewObject {

@@ -102,7 +102,7 @@ class LoadCollector {
         const std::string base = converter.getBaseUnitsFromQuant("Pressure");
         if (!(converter.dimsFromUnits(units) == converter.dimsFromUnits(base)))
             refuseExport(UserMsg("Provided units (%1) do not match units of quantity to be exported.").arg(units));
-        toUnits_ = Conversion::between(base, units);
+        toUnits_ = ExportConversion::between(base, units);
     }
 
     const Variable* getLoad(const std::string& load) const {
@@ -222,7 +222,7 @@ class LoadCollector {
     GeometricZAQObject& surface_;
     VorynGeometry* geometry_ = nullptr;
     VarType type_;
-    Conversion toUnits_, toTemperature_;
+    ExportConversion toUnits_, toTemperature_;
 };
 
 // --- What is asked for

@@ -45,7 +45,7 @@ class FacetWriter {
     }
 
     NumberFormat numbers_;
-    Conversion length_;
+    ExportConversion length_;
     std::string normalLine_;
 };
 

@@ -76,9 +76,9 @@ Names getBCProfileVarList(const ZAQObject& settings) {
             if (findVariable(StringUtilities::replaceSubstring(name, velocityDirectionMark, "")))
                 names.push_back(name);
             else if (type == "Custom")
-                warnOfExport(UserMsg("Variable '%1' does not exist.").arg(name));
+                reportMissingInExport(UserMsg("Variable '%1' does not exist.").arg(name));
     if (names.empty())
-        warnOfExport(UserMsg("The results have none of the variables of the profile '%1'.").arg(type));
+        reportMissingInExport(UserMsg("The results have none of the variables of the profile '%1'.").arg(type));
     return names;
 }
 

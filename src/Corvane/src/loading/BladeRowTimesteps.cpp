@@ -18,12 +18,10 @@ constexpr double maxTimesteps = 1e6;
 // Phase 1 is the end of the first period.
 std::vector<float> spreadPhases(int perPeriod, double from, double to) {
     if (from < -smallestStep)
-        throw data::invalid("BladeRowTimesteps", "spreadPhases",
-                            UserMsg("The Minimum Phase '%1' cannot be less than 0.0.").arg(from));
+        throw data::invalid(UserMsg("The Minimum Phase '%1' cannot be less than 0.0.").arg(from));
     from = std::max(from, 0.0);
     if (from > to - smallestStep)
         throw data::invalid(
-            "BladeRowTimesteps", "spreadPhases",
             UserMsg("The Maximum Phase '%1' must be greater than the Minimum Phase '%2'.").arg(to).arg(from));
     const double count = std::clamp((to - from + smallestStep) * perPeriod, 1.0, maxTimesteps);
     const std::vector<double> phases =

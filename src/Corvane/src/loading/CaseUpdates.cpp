@@ -26,8 +26,8 @@ constexpr const char* expressionsPath = "/LIBRARY/WYL/EXPRESSIONS";
 constexpr const char* wireframePath = "/WIREFRAME:Wireframe";
 constexpr const char* immersedSolids = "All Immersed Solids";
 
-void warn(const char* method, const UserMsg& text) {
-    ErrorReporter::instance().reportError({"CaseUpdates", method, text, errorType::warning});
+void warn(const UserMsg& text, const CodePlace& place = CodePlace::current()) {
+    ErrorReporter::instance().reportError({text, errorType::warning, place});
 }
 
 ZAQObject& getOrCreateNamed(const std::string& type, const std::string& name) {
@@ -48,9 +48,7 @@ void define(const std::string& name, const std::string& definition) {
     try {
         getExpressions().setValue(name, definition);
     } catch (const Error& error) {
-        warn("define", UserMsg("Expression '%1' of the results file is left out:\n%2")
-                           .arg(name)
-                           .arg(MessageText(error.getEnglishMessage(), error.getMessage())));
+        warn(UserMsg("Expression '%1' of the results file is left out:\n%2").arg(name).arg(error.getText()));
     }
 }
 
@@ -136,8 +134,7 @@ void takeFileExpressions(const std::string& caseName, const TROVDIImp& results, 
             inOrder.push_back(name);
     }
     if (!clashes.empty())
-        warn("takeFileExpressions",
-             UserMsg("The following expressions have been renamed due to\nobject name conflict. Note that this will "
+        warn(UserMsg("The following expressions have been renamed due to\nobject name conflict. Note that this will "
                      "invalidate any\nexpression that depends on them.\n\n %1")
                  .arg(StringUtilities::vectorToString(StringUtilities::stringSetToStringVector(clashes), "\n")));
 
@@ -334,9 +331,7 @@ void moveBesideOthers(const std::string& caseName, const std::set<std::string>& 
     try {
         ZAQCoreAPI::instance()->processZAQ(text.getZAQ(), zaqUpdateLater);
     } catch (const Error& error) {
-        warn("moveBesideOthers", UserMsg("Case '%1' stays where it is:\n%2")
-                                     .arg(caseName)
-                                     .arg(MessageText(error.getEnglishMessage(), error.getMessage())));
+        warn(UserMsg("Case '%1' stays where it is:\n%2").arg(caseName).arg(error.getText()));
     }
 }
 

@@ -48,13 +48,13 @@ namespace {
 
 bool timestepChangeInProgress = false;
 
-void report(const char* method, const MessageText& text, int type) {
-    ErrorReporter::instance().reportError({"DataReader", method, text, type});
+void report(const MessageText& text, int type, const CodePlace& place = CodePlace::current()) {
+    ErrorReporter::instance().reportError({text, type, place});
 }
 
 void requireReadable(const std::string& file) {
     if (!file.empty() && !YOLFile::isRegularFile(file))
-        throw data::error("DataReader", "load", UserMsg("File '%1' does not exist or is not readable.").arg(file));
+        throw data::error(UserMsg("File '%1' does not exist or is not readable.").arg(file));
 }
 
 std::string firstNotEmpty(const std::string& a, const std::string& b) {
@@ -203,12 +203,12 @@ bool DataReader::CaseLoad::refuseUnreadable() {
         fileType_ = "TROV5";
         sourceFile_ = std::exchange(request_.fileName, conversion->definitionFile);
         if (!conversion->messages.empty())
-            report("load", UserMsg("While converting '%1':\n\n%2").arg(sourceFile_).arg(conversion->messages),
+            report(UserMsg("While converting '%1':\n\n%2").arg(sourceFile_).arg(conversion->messages),
                    errorType::warning);
     }
     if (fileType_ != "Unknown")
         return false; // whoever opens a damaged file learns what is wrong with it
-    report("load", ForeignFiles::describeRefusal(request_.fileName, conversion), errorType::error);
+    report(ForeignFiles::describeRefusal(request_.fileName, conversion), errorType::error);
     set(CaseObjects::getReader(), "Force File Reload", false);
     return true;
 }
@@ -232,8 +232,7 @@ std::set<std::string> DataReader::CaseLoad::getWantedDomains(const TROVDIImp& re
     if (std::none_of(infos.begin(), infos.end(), [&](const auto& entry) {
             return entry.second.timesteps.empty() || entry.second.timesteps.contains(timestep);
         }))
-        throw data::error("DataReader", "getDomainsToLoad",
-                          UserMsg("No domains are available for timestep %1.").arg(timestep));
+        throw data::error(UserMsg("No domains are available for timestep %1.").arg(timestep));
     ZAQObject& caseObject = *CaseObjects::findCase(request_.caseName);
     set(caseObject, "Available Domains", StringUtilities::setToString(getDomains(results), ','));
     return chooseDomains(results, request_.caseName, caseObject.getValue("Domains to Load"));
@@ -284,8 +283,7 @@ void DataReader::CaseLoad::openFile() {
         return;
     const trovdi::DIError error = data.getErrorMessage(code);
     const std::string reason = firstNotEmpty(error.message, firstNotEmpty(trovdi::getDIIOError(code), " "));
-    throw file::error("DataReader", "loadData",
-                      UserMsg("Error reading file '%1':\n%2").arg(request_.fileName).arg(reason));
+    throw file::error(UserMsg("Error reading file '%1':\n%2").arg(request_.fileName).arg(reason));
 }
 
 void DataReader::CaseLoad::writeCase(TROVDIImp& results) {
@@ -322,8 +320,7 @@ void DataReader::CaseLoad::buildDomains(TROVDIImp& results, const std::set<std::
     for (const std::string& path : domains) {
         auto* domain = dynamic_cast<DomainGeometricZAQObject*>(ObjectDB::instance()->getObjectByPath(path));
         if (!domain)
-            throw internal::error("DataReader", "loadData",
-                                  SystemMsg("Failed to make geometry for domain '%1'").arg(path));
+            throw internal::error(SystemMsg("Failed to make geometry for domain '%1'").arg(path));
         domain->setCurrentTimestep(results.getCurrentTimestep());
         if (domain->isAvailable())
             available.push_back(domain);
@@ -390,7 +387,7 @@ void DataReader::CaseLoad::loadEverything() {
     CaseUpdates::moveBesideOthers(request_.caseName, domains);
     readSurfaceGroups(results);
     if (const std::string omissions = results.getSetting("Omissions"); !omissions.empty())
-        report("loadData", UserMsg("Some of what '%1' holds can't be shown:%2").arg(request_.fileName).arg(omissions),
+        report(UserMsg("Some of what '%1' holds can't be shown:%2").arg(request_.fileName).arg(omissions),
                errorType::warning);
     CaseSettings::renameReferences(replaced, request_.caseName);
 }
@@ -398,8 +395,7 @@ void DataReader::CaseLoad::loadEverything() {
 // Returns lines of expressions that follow from the domains.
 Names DataReader::CaseLoad::updateDomains(TROVDIImp& results, const std::set<std::string>& domains) const {
     if (results.isFileTurbo() && fileType_ == "TROV5" && Preferences::instance()->getBoolValue("Disable Region Load"))
-        report("loadData",
-               UserMsg("Please note that turbo auto initialization may fail, since region load is currently disabled. "
+        report(UserMsg("Please note that turbo auto initialization may fail, since region load is currently disabled. "
                        "To turn it back on, visit Edit > Options > Lumora > Files."),
                errorType::warning);
     if (results.isFileTurbo() && !CaseObjects::getReader().getBoolValue("Load Domain Geometry On Demand"))
@@ -416,8 +412,7 @@ void DataReader::CaseLoad::readSurfaceGroups(TROVDIImp& results) const {
     Names actions;
     ZAQCoreAPI::instance()->processZAQ(withoutActions(text, actions), zaqUpdateLater);
     if (!actions.empty())
-        report("loadData",
-               UserMsg("The surface groups of '%1' hold actions, which were left out: %2")
+        report(UserMsg("The surface groups of '%1' hold actions, which were left out: %2")
                    .arg(request_.fileName)
                    .arg(StringUtilities::vectorToString(actions, "; ")),
                errorType::warning);
@@ -430,8 +425,7 @@ void DataReader::CaseLoad::addUserTimesteps() {
         trovdi::DITransientInfo info;
         if (TROVDI::getTransientInfo(file, "", info) != 0 ||
             TROVDI::instance()->addTimestep(info, request_.caseName) != 0)
-            report("loadData",
-                   UserMsg("Case '%1' lacks the timestep of file '%2', which can't be read any more.")
+            report(UserMsg("Case '%1' lacks the timestep of file '%2', which can't be read any more.")
                        .arg(request_.caseName)
                        .arg(file),
                    errorType::warning);
@@ -442,16 +436,14 @@ bool DataReader::CaseLoad::showNearestTimestep(TROVDIImp& results) {
     const int nearest = CaseObjects::findNearestTimestep(results.getTransientInfoMap(), getTimestep());
     const bool isThere = results.setCurrentTimestep(nearest);
     const UserMsg missing = CaseObjects::describeMissingTimestep(getTimestep(), request_.caseName);
-    report("loadData", isThere ? UserMsg("%1 Timestep %2 is shown.").arg(missing).arg(nearest) : missing,
-           errorType::warning);
+    report(isThere ? UserMsg("%1 Timestep %2 is shown.").arg(missing).arg(nearest) : missing, errorType::warning);
     if (isThere)
         request_.timestep = std::to_string(nearest);
     return isThere;
 }
 
 void DataReader::CaseLoad::reportMissingTimestep() const {
-    Shortfalls::report({"DataReader", "loadData",
-                        CaseObjects::describeMissingTimestep(getTimestep(), request_.caseName), errorType::warning});
+    Shortfalls::report({CaseObjects::describeMissingTimestep(getTimestep(), request_.caseName), errorType::warning});
 }
 
 // --- Another timestep of an open case
@@ -661,11 +653,7 @@ void DataReader::CaseLoad::reportFailure(const Error& error) const {
     if (error.getEnglishMessage().find(request_.fileName) != std::string::npos)
         ErrorReporter::instance().reportError(error);
     else
-        report("load",
-               UserMsg("Error reading file '%1':\n%2")
-                   .arg(request_.fileName)
-                   .arg(MessageText(error.getEnglishMessage(), error.getMessage())),
-               errorType::error);
+        report(UserMsg("Error reading file '%1':\n%2").arg(request_.fileName).arg(error.getText()), errorType::error);
 }
 
 void DataReader::CaseLoad::run() {
@@ -687,9 +675,9 @@ void DataReader::CaseLoad::run() {
         restorePrevious();
     } catch (const std::bad_alloc&) {
         restorePrevious();
-        report("load", UserMsg("Operation failed. Insufficient memory."), errorType::severe);
+        report(UserMsg("Operation failed. Insufficient memory."), errorType::severe);
     } catch (const std::exception& error) {
-        report("load", UserMsg("Operation failed. (System exception: %1)").arg(error.what()), errorType::severe);
+        report(UserMsg("Operation failed. (System exception: %1)").arg(error.what()), errorType::severe);
         restorePrevious();
     }
 }
@@ -737,7 +725,7 @@ bool DataReader::loadConfigurations(const LoadRequest& request) {
         return !each.configuration.empty();
     for (const std::string& file : files) {
         if (!YOLFile::isRegularFile(file)) {
-            report("load", UserMsg("File '%1' does not exist.").arg(file), errorType::warning);
+            report(UserMsg("File '%1' does not exist.").arg(file), errorType::warning);
             continue;
         }
         each.fileName = file;

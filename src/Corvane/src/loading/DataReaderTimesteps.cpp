@@ -51,7 +51,7 @@ bool haveEqualMeshes(const std::vector<int>& a, const std::vector<int>& b) {
 void DataReader::addTimestep(const std::string& fileName, const std::string& wantedCase, bool ignoreDuplicates) {
     const std::string caseName = nameOrActiveCase(wantedCase);
     const auto fail = [&](const char* text, const std::string& argument) {
-        return file::error("DataReader", "addTimestep", UserMsg(text).arg(argument));
+        return file::error(UserMsg(text).arg(argument));
     };
     const std::string caseFile = getFileForCase(caseName);
     const std::string file = YOLFile::exists(fileName) ? fileName : YOLFile::getFilePath(fileName);
@@ -59,11 +59,9 @@ void DataReader::addTimestep(const std::string& fileName, const std::string& wan
         throw fail("Cannot add timestep. File not found:\n %1", fileName);
     TROVDIImp* results = getDI("", caseName);
     if (!results)
-        throw data::error("DataReader", "addTimestep",
-                          UserMsg("Cannot add timesteps. Please load a results file first."));
+        throw data::error(UserMsg("Cannot add timesteps. Please load a results file first."));
     if (const std::string type = TROVDI::getFileType(caseFile); type != "TROV5")
-        throw data::error("DataReader", "addTimestep",
-                          UserMsg("Timestep addition is not supported for %1 results.").arg(type));
+        throw data::error(UserMsg("Timestep addition is not supported for %1 results.").arg(type));
     if (TROVDI::getFileType(file) != "TROV5")
         throw fail("Cannot add timestep. File is not TROV-Solver results:\n %1", file);
     if (const std::set<std::string> domains = getDomainNames(file);
@@ -79,8 +77,7 @@ void DataReader::addTimestep(const std::string& fileName, const std::string& wan
         return;
     const std::map<std::string, trovdi::DIVariableInfo> before = results->getVariableInfoMap();
     if (const int code = results->addTimestep(info); code != 0)
-        throw file::error("DataReader", "addTimestep",
-                          UserMsg("Cannot add timestep of file:\n %1\n%2").arg(file).arg(getErrorText(*results, code)));
+        throw file::error(UserMsg("Cannot add timestep of file:\n %1\n%2").arg(file).arg(getErrorText(*results, code)));
     VariableUtilities::Options options;
     options.keepsSettings = true;
     for (const auto& [name, variable] : results->getVariableInfoMap())
@@ -92,13 +89,10 @@ void DataReader::addTimestep(const std::string& fileName, const std::string& wan
 
 void DataReader::removeTimestep(int timestep, const std::string& wantedCase) {
     const std::string caseName = nameOrActiveCase(wantedCase);
-    const auto fail = [&](const char* text) {
-        return data::error("DataReader", "removeTimestep", UserMsg(text).arg(timestep));
-    };
+    const auto fail = [&](const char* text) { return data::error(UserMsg(text).arg(timestep)); };
     TROVDIImp* results = getDI("", caseName);
     if (!results)
-        throw data::error("DataReader", "removeTimestep",
-                          UserMsg("Cannot remove timesteps. Please load a results file first."));
+        throw data::error(UserMsg("Cannot remove timesteps. Please load a results file first."));
     if (timestep < 0)
         throw fail("Cannot remove timestep %1: it is no valid timestep number.");
     const auto& timesteps = results->getTransientInfoMap();
@@ -211,7 +205,7 @@ void DataReader::reload(const LoadRequest& request) {
     if (masterFile.empty())
         masterFile = reader.getValue("Current Results File");
     if (masterFile.empty())
-        throw internal::error("DataReader", "loadInternal", UserMsg("Can't resolve filename to load."));
+        throw internal::error(UserMsg("Can't resolve filename to load."));
 
     const std::string activeName = reader.getValue("Active Case Name");
     const ZAQObject* active = CaseObjects::findCase(activeName);
@@ -237,8 +231,7 @@ void DataReader::reload(const LoadRequest& request) {
     const int wanted = std::atoi(own.timestep.c_str());
     const TROVDIImp* masterResults = getDI("", master);
     if (isSynchronised && masterResults && !match.setMaster(masterResults->getTransientInfoMap(), wanted)) {
-        Shortfalls::report(
-            {"DataReader", "loadInternal", CaseObjects::describeMissingTimestep(wanted, master), errorType::warning});
+        Shortfalls::report({CaseObjects::describeMissingTimestep(wanted, master), errorType::warning});
         return;
     }
     std::vector<LoadRequest> loads;

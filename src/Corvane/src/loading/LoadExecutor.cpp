@@ -40,7 +40,6 @@ int readTimestep(const ActionOptions& options, const std::string& action) {
     int timestep = -1;
     if (!StringUtilities::toNumber(options.get("timestep"), timestep))
         throw zaq::invalid(
-            "TimestepExecutor", "invoke",
             UserMsg("Invalid parameter in %1 action: '%2'.").arg(action).arg("timestep=" + options.get("timestep")));
     return timestep;
 }
@@ -94,7 +93,6 @@ void UnloadExecutor::invoke(const Names& tokens) {
         reader_.unloadFile(toFullPath(options.get("file")), clean);
     if (CaseObjects::getCases().size() == before)
         throw data::notFound(
-            "UnloadExecutor", "invoke",
             UserMsg("Nothing is unloaded: '%1' is not loaded.").arg(options.get("case", options.get("file"))));
     giveBackFreedMemory();
 }

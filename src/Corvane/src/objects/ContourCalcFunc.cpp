@@ -24,8 +24,7 @@ FloatYOLVectorConcrete getFaceValues(const ContourZAQObject& object, const Geome
     const std::string name = object.getColourVariableName();
     const Variable* variable = surface.getVariable(name, false, VarLocation::Face);
     if (!variable)
-        throw data::notFound("ContourCalcFunc", "build",
-                             UserMsg("%1: '%2' has no values on the faces of '%3'.")
+        throw data::notFound(UserMsg("%1: '%2' has no values on the faces of '%3'.")
                                  .arg(object.getName())
                                  .arg(name)
                                  .arg(location.getName()));
@@ -118,11 +117,10 @@ void ContourCalcFunc::build(GeometricZAQObject& base) {
     const VarType type = object.getColourVariableType();
 
     // The surfaces come first: a local range is that of their values.
-    const std::vector<GeometricZAQObject*> locations = getLocations(object, "Location List", "surface");
+    const std::vector<GeometricZAQObject*> locations = getLocations(object, "Location List");
     if (locations.empty())
-        return Shortfalls::report({"ContourCalcFunc", "build",
-                                   UserMsg("%1 shows nothing: no 'Location List' is given.").arg(object.getName()),
-                                   errorType::warning});
+        return Shortfalls::report(
+            {UserMsg("%1 shows nothing: no 'Location List' is given.").arg(object.getName()), errorType::warning});
     if (PostExpressionServer::makeNamedVariable(name)) // such as an average, which its location makes only when asked
         for (GeometricZAQObject* location : locations)
             for (Geometry* part : location->getGeometry())
@@ -165,7 +163,6 @@ void ContourCalcFunc::build(GeometricZAQObject& base) {
     }
     if (showsFaces && !hasFaceValues)
         throw data::notFound(
-            "ContourCalcFunc", "build",
             UserMsg("%1: the solver wrote no values of '%2' on these faces.").arg(object.getName()).arg(name));
 }
 

@@ -29,7 +29,7 @@ std::vector<float> ContourZAQObject::getLevels() {
     if (getValue("Contour Range") == "Value List") {
         std::vector<float> levels = getFloatArray("Value List");
         if (levels.empty())
-            throw data::invalid("ContourZAQObject", "getLevels", UserMsg("%1: no values are given.").arg(getName()));
+            throw data::invalid(UserMsg("%1: no values are given.").arg(getName()));
         std::sort(levels.begin(), levels.end());
         levels.erase(std::unique(levels.begin(), levels.end()), levels.end());
         return levels;
@@ -40,8 +40,7 @@ std::vector<float> ContourZAQObject::getLevels() {
         return {min};
     const bool isLogarithmic = getValue("Colour Scale") == "Logarithmic";
     if (isLogarithmic && min <= 0)
-        throw data::invalid("ContourZAQObject", "getLevels",
-                            UserMsg("%1: a logarithmic scale needs a range above 0.").arg(getName()));
+        throw data::invalid(UserMsg("%1: a logarithmic scale needs a range above 0.").arg(getName()));
     std::vector<float> levels(count);
     for (int i = 0; i < count; ++i) {
         const double part = double(i) / (count - 1);

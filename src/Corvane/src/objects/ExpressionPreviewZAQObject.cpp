@@ -118,8 +118,7 @@ std::string ExpressionPreviewZAQObject::getLineAnswer() const {
             inputs[other->second] = input;
     }
     if (varying.empty())
-        throw data::invalid("ExpressionPreviewZAQObject", "getLineAnswer",
-                            UserMsg("One variable must have a range to plot the expression."));
+        throw data::invalid(UserMsg("One variable must have a range to plot the expression."));
     const Result result = evaluate(inputs, static_cast<size_t>(count));
     const std::string expression = getValue("Preview Expression");
     return "Preview Expression=" + expression + ",X Label=" + withUnits(varying, inputs[varying].units) +

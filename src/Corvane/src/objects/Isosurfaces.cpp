@@ -40,14 +40,12 @@ void cutByValue(GeometricZAQObject& object, const std::string& name, VarType typ
             GeometryIntersector::intersectWithGeometry(result.get(), path, &mesh, variable, type, value);
     });
     if (!isAnywhere && !lastWithout.empty())
-        throw data::notFound("Isosurfaces", "cutByValue",
-                             describeUnknownVariable(name, UserMsg("Variable '%1' is not valid in domain '%2'.")
+        throw data::notFound(describeUnknownVariable(name, UserMsg("Variable '%1' is not valid in domain '%2'.")
                                                                .arg(name)
                                                                .arg(StringUtilities::pathBaseName(lastWithout))));
     if (min <= max && (value < min || value > max) && !object.hasGeometry())
         ErrorReporter::instance().reportError(
-            ErrorMsg("Isosurfaces", "cutByValue",
-                     UserMsg("%1 is empty: '%2' is nowhere %3; it lies between %4 and %5.")
+            ErrorMsg(UserMsg("%1 is empty: '%2' is nowhere %3; it lies between %4 and %5.")
                          .arg(object.getName())
                          .arg(name)
                          .arg(toText(name, value))
@@ -64,8 +62,7 @@ std::string findVortexVariable(const ZAQObject& region) {
             method.empty() ? own.ends_with("Swirling Strength") : own == method)
             return variable->getName();
     if (method.empty())
-        throw data::invalid("Isosurfaces", "findVortexVariable",
-                            UserMsg("%1: no 'Method Name' is given.").arg(region.getName()));
+        throw data::invalid(UserMsg("%1: no 'Method Name' is given.").arg(region.getName()));
     return method;
 }
 
@@ -89,8 +86,7 @@ void buildVortexCoreRegion(GeometricZAQObject& region) {
     region.setValueWithoutPending("Variable", variable);
     const float fraction = region.getFloatValue("Fractional Value");
     if (!(fraction >= 0 && fraction <= 1))
-        throw data::invalid("Isosurfaces", "buildVortexCoreRegion",
-                            UserMsg("%1: 'Fractional Value' must be from 0 to 1.").arg(region.getName()));
+        throw data::invalid(UserMsg("%1: 'Fractional Value' must be from 0 to 1.").arg(region.getName()));
     const auto [min, max] = region.getVariableRangeForType("Global", variable, VarType::Current, VarLocation::Vertex);
     const float value = min + fraction * (max - min);
     region.setValueWithoutPending("Actual Isosurface Value", toText(variable, value));

@@ -94,8 +94,7 @@ GeometryAutoPtr PointCloudGeometricZAQObject::getLocatorSampleGeometry(const Geo
     const std::string name = method.empty() ? getValue("Locator Sampling Method") : method;
     const auto* known = std::ranges::find_if(methods, [&](const MethodName& m) { return m.name == name; });
     if (known == std::end(methods))
-        throw data::invalid("PointCloudGeometricZAQObject", "getLocatorSampleGeometry",
-                            UserMsg("%1: points cannot be chosen by '%2'.").arg(getName()).arg(name));
+        throw data::invalid(UserMsg("%1: points cannot be chosen by '%2'.").arg(getName()).arg(name));
     if (count == 0 && usePointsAllocation(name))
         return nullptr;
 
@@ -108,8 +107,7 @@ GeometryAutoPtr PointCloudGeometricZAQObject::getLocatorSampleGeometry(const Geo
     options.seed = static_cast<uint64_t>(getIntValue("Random Seed")) + 2;
     options.withNormals = true;
     if (options.method == Method::RectangularGrid && !(options.spacing > 0 && options.spacing < 1))
-        throw data::invalid("PointCloudGeometricZAQObject", "getLocatorSampleGeometry",
-                            UserMsg("Cannot create sample points for '%1'.\nSpacing value '%2' out of bounds 0-1.")
+        throw data::invalid(UserMsg("Cannot create sample points for '%1'.\nSpacing value '%2' out of bounds 0-1.")
                                 .arg(getName())
                                 .arg(options.spacing));
     if (usePointsReduction(name)) {
@@ -127,8 +125,7 @@ void PointCloudGeometricZAQObject::sampleLocations() {
     const std::vector<GeometricZAQObject*> locators = getLocations(*this, "Location List");
     const int wanted = getIntValue("Number of Samples");
     if (wanted < 1)
-        throw data::invalid("PointCloudGeometricZAQObject", "sampleLocations",
-                            UserMsg("%1: 'Number of Samples' must be greater than 0.").arg(getName()));
+        throw data::invalid(UserMsg("%1: 'Number of Samples' must be greater than 0.").arg(getName()));
     PointAllocation counts = getLocatorPointAllocationMap(locators, wanted);
 
     std::map<std::string, std::vector<GeometryAutoPtr>> samples; // by domain

@@ -15,8 +15,7 @@ RotationAxis RotationAxis::read(const GeometricZAQObject& object) {
     axis.origin = object.getTriplet("Rotation Axis From");
     axis.direction = object.getTriplet("Rotation Axis To") - axis.origin;
     if (!(axis.direction.length() > 0))
-        throw data::invalid("RotationAxis", "read",
-                            UserMsg("%1: both points of the rotation axis are the same.").arg(object.getName()));
+        throw data::invalid(UserMsg("%1: both points of the rotation axis are the same.").arg(object.getName()));
     axis.direction.normalize();
     const Triplet& d = axis.direction;
     const Triplet across = std::abs(d.x()) > 0.9f ? Triplet(0, 1, 0) : Triplet(1, 0, 0);

@@ -5,6 +5,7 @@
 #include "yol/Geometry/Geometry.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Units/UnitsConverter.h"
+#include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/StringUtilities.h"
 
 #include <cstring>
@@ -15,8 +16,9 @@ namespace yol {
 
 namespace {
 
-[[noreturn]] void refuse(const std::string& fileName, const UserMsg& reason) {
-    throw data::error("SurfaceFiles", "read", UserMsg("'%1': %2").arg(fileName).arg(reason));
+[[noreturn]] void refuse(const std::string& fileName, const UserMsg& reason,
+                         const CodePlace& place = CodePlace::current()) {
+    throw data::error(UserMsg("'%1': %2").arg(fileName).arg(reason), place);
 }
 
 // --- Exported text
@@ -172,7 +174,7 @@ GeometryAutoPtr readDataFile(const std::string& fileName, const std::string& blo
 }
 
 GeometryAutoPtr readStlFile(const std::string& fileName, const std::string& units) {
-    std::ifstream file(fileName, std::ios::binary);
+    std::ifstream file = openInput(fileName);
     if (!file)
         refuse(fileName, UserMsg("the file cannot be opened."));
     std::vector<Triplet> corners;

@@ -18,8 +18,9 @@ struct CurvePoint {
 };
 using Curve = std::vector<CurvePoint>;
 
-[[noreturn]] void refuse(const GeometricZAQObject& object, const char* reason) {
-    throw data::invalid("SurfaceOfRevolution", "build", UserMsg("%1: %2").arg(object.getName()).arg(reason));
+[[noreturn]] void refuse(const GeometricZAQObject& object, const char* reason,
+                         const CodePlace& place = CodePlace::current()) {
+    throw data::invalid(UserMsg("%1: %2").arg(object.getName()).arg(reason), place);
 }
 
 CurvePoint readPoint(const GeometricZAQObject& object, const char* parameter) {

@@ -15,8 +15,9 @@ namespace yol {
 
 namespace {
 
-[[noreturn]] void refuse(const GeometricZAQObject& object, const std::string& reason) {
-    throw data::invalid("UserLocations", "build", UserMsg("%1: %2").arg(object.getName()).arg(reason));
+[[noreturn]] void refuse(const GeometricZAQObject& object, const std::string& reason,
+                         const CodePlace& place = CodePlace::current()) {
+    throw data::invalid(UserMsg("%1: %2").arg(object.getName()).arg(reason), place);
 }
 
 using Parts = std::map<std::string, GeometryAutoPtr>; // by domain
@@ -93,7 +94,7 @@ void intersectBoundaries(GeometricZAQObject& line) {
     GeometricZAQObject& cut = getLocation(line, "Location");
     if (waitsForVariable(cut))
         return line.deleteAllGeometry();
-    Parts parts = mergeLocations(line, getLocations(line, "Boundary List", "region2d"));
+    Parts parts = mergeLocations(line, getLocations(line, "Boundary List"));
     const bool divides = cut.isA("edge-based");
     if (!divides)
         cut.getGeometry();
@@ -110,7 +111,7 @@ void intersectBoundaries(GeometricZAQObject& line) {
 // The part of boundaries in front of a cut.
 void clipBoundaries(GeometricZAQObject& surface) {
     const GeometricZAQObject& cut = getLocation(surface, "Location");
-    Parts parts = mergeLocations(surface, getLocations(surface, "Boundary List", "region2d"));
+    Parts parts = mergeLocations(surface, getLocations(surface, "Boundary List"));
     for (auto& [domain, part] : parts)
         part = SurfaceOps::clip(*part, getDistancesFromCut(cut, *part), 0, SurfaceOps::Side::AtLeast);
     setDomainGeometry(surface, std::move(parts));
@@ -151,7 +152,7 @@ void takeContourBand(GeometricZAQObject& surface) {
 
 // Copies a surface with all its vertices moved. Values come from where it stands then.
 void moveSurface(GeometricZAQObject& surface, const std::function<void(Geometry&, TripletYOLVector& moved)>& move) {
-    GeometricZAQObject& source = getLocation(surface, "Surface Name", "surface");
+    GeometricZAQObject& source = getLocation(surface, "Surface Name");
     auto whole = std::make_unique<SurfaceGroupGeometry>();
     for (Geometry* part : source.getGeometry()) {
         const auto first = static_cast<long>(whole->getVertices().size());

@@ -6,6 +6,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
+#include "yol/GeometricZAQ/ExpectedVariable.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/VariableData/VariableNameUtils.h"
 #include "yol/Viewer/GraphicObject.h"
@@ -34,16 +35,14 @@ void applyProjection(const GeometricZAQObject& object, Geometry& points, Triplet
     if (projection == "Normal" || projection == "Tangential") {
         const VectorVariable* normals = points.getVectorVariable("Normal");
         if (!normals)
-            throw data::invalid("VectorPlotCalcFunc", "applyProjection",
-                                UserMsg("%1: its locations have no normals.").arg(object.getName()));
+            throw data::invalid(UserMsg("%1: its locations have no normals.").arg(object.getName()));
         return project(vectors, normals->getTripletValues(), projection == "Tangential");
     }
     if (projection == "Coord Frame") {
         const std::string axis = object.getValue("Coord Frame") + "_" + object.getValue("Direction");
         Triplet origin, direction;
         if (!CoordinateFrameZAQObject::parseCFString(axis, origin, direction))
-            throw data::notFound("VectorPlotCalcFunc", "applyProjection",
-                                 UserMsg("%1: there is no coordinate frame '%2'.")
+            throw data::notFound(UserMsg("%1: there is no coordinate frame '%2'.")
                                      .arg(object.getName())
                                      .arg(object.getValue("Coord Frame")));
         return project(vectors, TripletYOLVector(vectors.size(), direction), false);
@@ -51,10 +50,8 @@ void applyProjection(const GeometricZAQObject& object, Geometry& points, Triplet
     const std::string name = (projection == "Circumferential" ? "Theta" : projection) + " Direction"; // in a machine
     const VectorVariable* directions = points.getVectorVariable(name);
     if (!directions)
-        throw data::notFound(
-            "VectorPlotCalcFunc", "applyProjection",
-            VariableNameUtils::describeMissing(
-                name, UserMsg("%1: vectors cannot be projected by '%2' here.").arg(object.getName()).arg(projection)));
+        throw data::notFound(VariableNameUtils::describeMissing(
+            name, UserMsg("%1: vectors cannot be projected by '%2' here.").arg(object.getName()).arg(projection)));
     project(vectors, directions->getTripletValues(), false);
 }
 
@@ -69,6 +66,7 @@ float getLargestValue(const std::string& variable, VarType type) {
 } // namespace
 
 void VectorPlotCalcFunc::build(GeometricZAQObject& object) {
+    expectVariable(object, "Variable");
     dynamic_cast<PointCloudGeometricZAQObject&>(object).sampleLocations();
 }
 
@@ -89,8 +87,7 @@ void VectorPlotCalcFunc::draw(GeometricZAQObject& object) {
         Geometry& points = *object.getGeometryInStorage(domain);
         const VectorVariable* variable = points.getVectorVariable(name);
         if (!variable)
-            throw data::notFound("VectorPlotCalcFunc", "draw",
-                                 points.getVariable(name)
+            throw data::notFound(points.getVariable(name)
                                      ? UserMsg("'%1' is no vector: it has no direction to show.").arg(name)
                                      : describeUnknownVariable(name, UserMsg("Cannot find variable '%1'.").arg(name)));
         vectors[domain] = variable->getTripletValues({type});

@@ -81,7 +81,7 @@ void buildVolume(GeometricZAQObject& volume) {
     const GeometricZAQObject* cut = option == "From Surface" ? &getLocation(volume, "Location List") : nullptr;
     const float radius = volume.getFloatValue("Radius");
     if (option == "Sphere" && !(radius > 0))
-        throw data::invalid("Volume", "build", UserMsg("%1: 'Radius' must be greater than 0.").arg(volume.getName()));
+        throw data::invalid(UserMsg("%1: 'Radius' must be greater than 0.").arg(volume.getName()));
     const Rule rule = makeRule(volume, option);
 
     buildForEachDomain(volume, [&](GeometryAutoPtr& result, const std::string&, Geometry& mesh) {

@@ -74,8 +74,7 @@ std::array<Triplet, 3> makeDirections(Triplet across) {
 Triplet findEyeDirection(const GeometricZAQObject& volume, const std::string& name) {
     const auto* view = dynamic_cast<const ViewZAQObject*>(GeometricZAQObject::find(name, "VIEW"));
     if (!view)
-        throw data::notFound("VolumeRendering", "findEyeDirection",
-                             UserMsg("%1: there is no view '%2'.").arg(volume.getName()).arg(name));
+        throw data::notFound(UserMsg("%1: there is no view '%2'.").arg(volume.getName()).arg(name));
     CameraPositionHandler().updateCameraZAQ(); // the user may have turned it in the viewer
     const auto [x, y, z, w] = view->getCamera().quaternion;
     return Triplet(2 * (x * z - w * y), 2 * (y * z + w * x), 1 - 2 * (x * x + y * y));
@@ -88,8 +87,7 @@ std::vector<Triplet> readNormals(const GeometricZAQObject& volume, std::vector<T
     for (size_t i = 0; i + 2 < numbers.size(); i += 3)
         normals.emplace_back(numbers[i], numbers[i + 1], numbers[i + 2]);
     if (numbers.size() % 3 != 0 || std::ranges::any_of(normals, [](const Triplet& n) { return !(n.length() > 0); }))
-        throw data::invalid("VolumeRendering", "readNormals",
-                            UserMsg("%1: 'Volume Rendering Normals' must hold three numbers for each direction.")
+        throw data::invalid(UserMsg("%1: 'Volume Rendering Normals' must hold three numbers for each direction.")
                                 .arg(volume.getName()));
     for (const std::string& view : ParamDefinition::splitValue(volume.getValue("Normals From Views")))
         normals.push_back(findEyeDirection(volume, view));
@@ -257,8 +255,7 @@ FloatYOLVectorConcrete getTransparencies(GeometricZAQObject& object, Geometry& g
     const std::string name = object.getValue("Variable");
     if (const VariableZAQObject* variable = VariableUtilities::findVariableObject(name);
         variable && variable->isSurfaceOnlyVariable())
-        throw data::invalid("VolumeRendering", "draw",
-                            UserMsg("%1: '%2' has values on surfaces only.").arg(object.getName()).arg(name));
+        throw data::invalid(UserMsg("%1: '%2' has values on surfaces only.").arg(object.getName()).arg(name));
     const VarType type = Variable::getVarType(object.getValue("Variable Boundary Values"));
     const std::string rangeKind = object.getValue("Volume Rendering Range");
     const auto [min, max] =

@@ -2,10 +2,12 @@
 
 #include "Corvane/src/regions/RegionBuilder.h"
 #include "Corvane/src/regions/RegionGeometricZAQObject.h"
+#include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/Viewer/GraphicObject.h"
 #include "yol/Viewer/ViewerInterface.h"
@@ -20,38 +22,64 @@ bool WireframeCalcFunc::isNeeded(const GeometricZAQObject& object) const {
 void WireframeCalcFunc::build(GeometricZAQObject& object) {
     const double cosine =
         object.getBoolValue("Show Surface Mesh") ? 1.0 : std::cos(object.getFloatValue("Edge Angle", "radian"));
-    std::map<std::string, Names> boundaries; // by domain
+    std::map<std::string, std::vector<BoundaryGeometricZAQObject*>> boundaries; // by domain
     std::vector<BoundaryGeometricZAQObject*> all;
     for (ZAQObject* each : ObjectDB::instance()->getAllObjectsByType("BOUNDARY"))
-        if (auto* boundary = dynamic_cast<BoundaryGeometricZAQObject*>(each)) {
+        if (auto* boundary = dynamic_cast<BoundaryGeometricZAQObject*>(each); boundary && boundary->isAvailable()) {
             all.push_back(boundary);
             for (const std::string& domain : boundary->getDomainNameList())
-                boundaries[domain].push_back(boundary->getPath());
+                boundaries[domain].push_back(boundary);
         }
     BoundaryGeometricZAQObject::buildAll(all);
-    buildForEachDomain(object, [&](GeometryAutoPtr& result, const std::string& path, Geometry& mesh) {
-        const Geometry* original = mesh.isDependentSupplementaryGeom()
-                                       ? object.getGeometryInStorage(mesh.getMasterGeom()->getName())
-                                       : nullptr;
-        if (original) { // a moved copy of the domain: it has the same edges elsewhere
-            result = std::make_unique<Geometry>(*original);
-            result->setUpGeometryTransformer(mesh.getTransformer(), true);
-            return;
+
+    struct Domain {
+        std::string path;
+        const DomainGeometry* mesh;
+        GeometryAutoPtr unnamed;
+        std::vector<const Geometry*> surfaces;
+    };
+    const auto findSurfaces = [&](const std::string& path, const DomainGeometry& mesh) {
+        Domain domain{path, &mesh, nullptr, {}};
+        Names regions;
+        for (BoundaryGeometricZAQObject* boundary :
+             boundaries[SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path)]) {
+            regions.push_back(boundary->getPath());
+            domain.surfaces.push_back(mesh.getMasterGeom() ? boundary->getGeometry(path)
+                                                           : boundary->getGeometryInStorage(path));
         }
-        const Names& regions =
-            boundaries[SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path)];
-        const auto* domain = dynamic_cast<const DomainGeometry*>(&mesh);
-        if (!domain)
-            return;
-        const GeometryAutoPtr unnamed = RegionBuilder::makeUnnamedFaces(path, regions);
-        std::vector<const Geometry*> surfaces{unnamed.get()};
-        for (const std::string& region : regions)
-            surfaces.push_back(domain->getBoundaryGeometry(region));
+        domain.unnamed = RegionBuilder::makeUnnamedFaces(path, regions);
+        domain.surfaces.push_back(domain.unnamed.get());
         if (mesh.getNumElements() == 0) // the results consist of surfaces
             for (ZAQObject* each : ObjectDB::instance()->getObjectsByType(ZAQPath(path).getParentPath(), "RES SURFACE"))
                 for (const Geometry* surface : dynamic_cast<GeometricZAQObject&>(*each).getGeometry())
-                    surfaces.push_back(surface);
-        result = domain->makeWireFrame(surfaces, cosine);
+                    domain.surfaces.push_back(surface);
+        return domain;
+    };
+    object.deleteRedundantGeometries();
+    std::vector<Domain> domains;
+    for (const std::string& path :
+         SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(object.getAvailableDomainNameList(), false))
+        if (const DomainGeometry* mesh =
+                object.getGeometryInStorage(path) ? nullptr : DataStorage::instance()->getDomainGeometry(path);
+            mesh && !mesh->isDependentSupplementaryGeom())
+            domains.push_back(findSurfaces(path, *mesh));
+    std::map<std::string, GeometryAutoPtr> edges;
+    for (const Domain& domain : domains)
+        edges[domain.path] = nullptr;
+    parallelFor(domains.size(), 1, [&](size_t i, size_t) {
+        edges.at(domains[i].path) = domains[i].mesh->makeWireFrame(domains[i].surfaces, cosine);
+    });
+    buildForEachDomain(object, [&](GeometryAutoPtr& result, const std::string& path, Geometry& mesh) {
+        if (const auto made = edges.find(path); made != edges.end()) {
+            result = std::move(made->second);
+            return;
+        }
+        const Geometry* original = object.getGeometryInStorage(mesh.getMasterGeom()->getName());
+        if (original) { // a moved copy of the domain: it has the same edges elsewhere
+            result = std::make_unique<Geometry>(*original);
+            result->setUpGeometryTransformer(mesh.getTransformer(), true);
+        } else if (const auto* domain = dynamic_cast<const DomainGeometry*>(&mesh))
+            result = domain->makeWireFrame(findSurfaces(path, *domain).surfaces, cosine);
     });
 }
 

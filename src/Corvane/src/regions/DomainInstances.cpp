@@ -31,8 +31,7 @@ const ZAQObject* findPeriodicBoundary(const ZAQObject& domain) {
 Triplet DomainInstances::readVector(const ZAQObject& settings, const char* parameter) {
     const std::vector<float> parts = settings.getFloatArray(parameter);
     if (parts.size() != 3)
-        throw data::invalid("DomainInstances", "readVector",
-                            UserMsg("Parameter '%1' must be defined by %2 float values.").arg(parameter).arg(3));
+        throw data::invalid(UserMsg("Parameter '%1' must be defined by %2 float values.").arg(parameter).arg(3));
     return Triplet(parts);
 }
 
@@ -42,8 +41,7 @@ DomainInstances::Axis DomainInstances::readAxis(const ZAQObject& settings) {
         const std::string frame = settings.getValue("Coord Frame");
         Triplet origin, direction;
         if (!CoordinateFrameZAQObject::parseCFString(frame + "_" + settings.getValue("Axis"), origin, direction))
-            throw data::notFound("DomainInstances", "readAxis",
-                                 UserMsg("%1: there is no coordinate frame '%2'.").arg(settings.getName()).arg(frame));
+            throw data::notFound(UserMsg("%1: there is no coordinate frame '%2'.").arg(settings.getName()).arg(frame));
         return {origin, origin + direction};
     }
     if (type != "Principal Axis")
@@ -82,7 +80,6 @@ std::vector<GeomTransformer> DomainInstances::makeTransformers(const ZAQObject& 
     const double places = step == 0 ? 1 : 360 / std::abs(double(step));
     if (!(shift.length() > 0) && count > places + tolerance)
         throw data::invalid(
-            "DomainInstances", "makeTransformers",
             UserMsg("Domain '%1' has no place for %2 data instances: the angle between them leaves room for "
                     "%3 around its axis.")
                 .arg(domain.getName())
@@ -91,8 +88,7 @@ std::vector<GeomTransformer> DomainInstances::makeTransformers(const ZAQObject& 
 
     const Axis axis = turns ? readAxis(domain) : Axis{{0, 0, 0}, {0, 0, 1}};
     if (axis.from == axis.to)
-        throw data::invalid("DomainInstances", "makeTransformers",
-                            UserMsg("The rotation axis of domain '%1' is not properly defined.").arg(domain.getName()));
+        throw data::invalid(UserMsg("The rotation axis of domain '%1' is not properly defined.").arg(domain.getName()));
     std::vector<GeomTransformer> transformers(static_cast<size_t>(count - 1));
     Triplet shifted = shift;
     for (size_t i = 0; i < transformers.size(); ++i) {

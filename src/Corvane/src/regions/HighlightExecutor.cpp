@@ -14,7 +14,6 @@ void HighlightExecutor::invoke(const Names& tokens) {
         const auto [name, value] = StringUtilities::splitNameValue(token);
         if (token.find('=') == std::string::npos || (name != "regionlist" && name != "domainlist"))
             throw zaq::invalid(
-                "HighlightExecutor", "invoke",
                 withNameHint(UserMsg("Invalid parameter '%1' for action '%2'.").arg(token).arg("highlight"), name,
                              {"regionlist", "domainlist"}));
         (name == "regionlist" ? regions : domains) = StringUtilities::stringToVector(value, ';');

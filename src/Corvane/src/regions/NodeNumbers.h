@@ -3,6 +3,8 @@
 #include "yol/DataHandling/SharedArray.h"
 #include "yol/DataHandling/YOLVector.h"
 
+#include <utility>
+
 namespace yol {
 
 // Numbers the nodes of a mesh that a part of it uses, in the order of their first use.
@@ -17,6 +19,13 @@ class NodeNumbers {
             known = static_cast<int>(nodes.size());
         }
         return known - 1;
+    }
+
+    // Begins anew, and returns the nodes of the mesh by their new numbers.
+    IntYOLVector take() {
+        for (const int node : nodes)
+            numbers_[static_cast<size_t>(node)] = 0;
+        return std::exchange(nodes, {});
     }
 
     IntYOLVector nodes; // of the mesh, by their new numbers

@@ -94,8 +94,7 @@ std::vector<const Geometry*> PeriodicBoundary::getOpposite() const {
 Triplet PeriodicBoundary::getPoint(const char* parameter) const {
     const std::vector<float> point = boundary_.getFloatArray(parameter);
     if (point.size() != 3)
-        throw internal::error("RegionUtilities", "calculatePeriodicTransforms",
-                              UserMsg("'%1' of boundary '%2' must be defined by three float values.")
+        throw internal::error(UserMsg("'%1' of boundary '%2' must be defined by three float values.")
                                   .arg(parameter)
                                   .arg(boundary_.getName()));
     return Triplet(point);
@@ -105,8 +104,7 @@ bool PeriodicBoundary::translateByCentroid(const Geometry& own, const std::vecto
     const TripletD from = findCentroid({&own}), to = findCentroid(opposite);
     if (from.isUndefined() || to.isUndefined()) {
         ErrorReporter::instance().reportError(
-            {"RegionUtilities", "calculatePeriodicTransforms",
-             UserMsg("Failed to calculate periodic transform for boundary '%1'.").arg(boundary_.getName()),
+            {UserMsg("Failed to calculate periodic transform for boundary '%1'.").arg(boundary_.getName()),
              errorType::warning});
         return false;
     }
@@ -129,7 +127,6 @@ void PeriodicBoundary::rotate(const Geometry& own, const std::vector<const Geome
     const Triplet axisFrom = getPoint("Rotation Axis From"), axisTo = getPoint("Rotation Axis To");
     if (axisFrom == axisTo)
         throw internal::error(
-            "RegionUtilities", "calculatePeriodicTransforms",
             UserMsg("Rotation Axis is not properly defined for boundary '%1'").arg(boundary_.getName()));
     double angle = 0;
     for (const Geometry* surface : opposite)

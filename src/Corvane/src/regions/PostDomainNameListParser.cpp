@@ -1,6 +1,6 @@
 #include "Corvane/src/regions/PostDomainNameListParser.h"
 
-#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
@@ -30,11 +30,10 @@ std::string getGroupName(const std::string& entry) {
     return path.getLastType() == "DOMAIN GROUP" || path.getLastType() == "GROUP" ? path.getLastName() : "";
 }
 
-void reportMissingGroup(const std::string& group) {
-    ErrorReporter::instance().reportError(
-        {"PostDomainNameListParser", "expandDomainNameList",
-         UserMsg("Domain List references non-existent domain group '%1'.\nReplacing with 'All Domains'.").arg(group),
-         errorType::warning});
+void reportMissingGroup(const std::string& group, const CodePlace& place = CodePlace::current()) {
+    Shortfalls::report(
+        {UserMsg("Domain List references non-existent domain group '%1'.\nReplacing with 'All Domains'.").arg(group),
+         errorType::warning, place});
 }
 
 std::set<std::string> toPaths(const std::set<std::string>& names) {

@@ -34,18 +34,19 @@ bool isCase(const std::string& name) {
     return false;
 }
 
+} // namespace
+
 // In a case: its own regions and domains, and what the user has made.
-ZAQObject* findLocation(const std::string& locator, const std::string& caseName) {
+ZAQObject* PostWylLocatorsIF::findLocation(const std::string& locator, const std::string& caseName,
+                                           const std::string& kind) {
     if (locator.starts_with(internalNameMark))
-        return PostWylLocatorsIF::getRegionByInternalName(locator.substr(internalNameMark.size()), caseName);
+        return getRegionByInternalName(locator.substr(internalNameMark.size()), caseName);
     const std::string wanted = resolveComparisonCaseName(caseName, true);
-    ZAQObject* object = findNamedObject(locator, {"geometry", wanted});
+    ZAQObject* object = findNamedObject(locator, {kind, wanted});
     const std::string own = object ? getPathOfCase(object->getPath()) : "";
     const bool isElsewhere = !wanted.empty() && !own.empty() && own != wanted;
     return object && object->isA("geometry") && !isElsewhere ? object : nullptr;
 }
-
-} // namespace
 
 bool PostWylLocatorsIF::parseLocatorForCase(std::string& locator, std::string& caseName) {
     caseName.clear();
@@ -58,12 +59,16 @@ bool PostWylLocatorsIF::parseLocatorForCase(std::string& locator, std::string& c
 }
 
 ZAQObject* PostWylLocatorsIF::getRegionByInternalName(const std::string& internalName, const std::string& caseName) {
-    const std::string inCase = StringUtilities::pathBaseName(resolveComparisonCaseName(caseName, false));
+    const std::string wanted = resolveComparisonCaseName(caseName, true), active = getActiveCasePath();
+    ZAQObject* elsewhere = nullptr;
     for (ZAQObject* region : ObjectDB::instance()->getAllObjectsByCategory("region"))
-        if (region->getValue("Internal Name") == internalName &&
-            (inCase.empty() || region->getValue("Case Name") == inCase))
-            return region;
-    return nullptr;
+        if (region->getValue("Internal Name") == internalName) {
+            if (getPathOfCase(region->getPath()) == (wanted.empty() ? active : wanted))
+                return region;
+            if (wanted.empty() && !elsewhere)
+                elsewhere = region;
+        }
+    return elsewhere;
 }
 
 bool PostWylLocatorsIF::isLocator(const std::string& text) {

@@ -19,9 +19,12 @@ class PostWylLocatorsIF : public ExpressionLocatorsInterface {
     // The objects that locators lead to, in their order: paths for what is found, names as written for the rest.
     std::vector<std::string> fixDependantLocators(const std::vector<std::string>& locators) override;
 
+    // What a locator without a case means in one; an empty case stands for the active one. Null for what isn't there.
+    static ZAQObject* findLocation(const std::string& locator, const std::string& caseName,
+                                   const std::string& kind = "geometry");
     // Takes the case off the front of a locator. False, and an empty text, when it has none.
     static bool parseLocatorForCase(std::string& locator, std::string& caseName);
-    // Null when no region has the name. An empty case stands for all.
+    // Null when no region has the name. An empty case stands for all, the active one first.
     static ZAQObject* getRegionByInternalName(const std::string& internalName, const std::string& caseName);
 };
 

@@ -97,8 +97,9 @@ Parts findParts(TROVDIImp& results, const ZAQObject& region, const std::string& 
 // Puts a region together, its faces first.
 class RegionMesh {
   public:
-    RegionMesh(DomainGeometry& mesh, const std::string& region, bool isOnBoundary)
-        : mesh_(mesh), region_(region), isOnBoundary_(isOnBoundary), nodes_(mesh.getVertices().size()) {}
+    // The numbers are those of the mesh, and serve one region after the other.
+    RegionMesh(DomainGeometry& mesh, const std::string& region, bool isOnBoundary, NodeNumbers& nodes)
+        : mesh_(mesh), region_(region), isOnBoundary_(isOnBoundary), nodes_(nodes) {}
 
     void addFaceSets(const std::vector<int>& numbers);
     void addFaces(const std::vector<int>& triples);
@@ -115,16 +116,16 @@ class RegionMesh {
         return nodes_.number(node);
     }
     void insertElements(std::unique_ptr<ShapeSet> set);
-    [[noreturn]] void failCorrupt() const {
+    [[noreturn]] void failCorrupt(const CodePlace& place = CodePlace::current()) const {
         throw data::error(
-            "RegionBuilder", "makeRegion",
-            SystemMsg("Corrupt region face list for region '%1' in domain '%2'").arg(region_).arg(mesh_.getName()));
+            SystemMsg("Corrupt region face list for region '%1' in domain '%2'").arg(region_).arg(mesh_.getName()),
+            place);
     }
 
     DomainGeometry& mesh_;
     const std::string& region_;
     bool isOnBoundary_;
-    NodeNumbers nodes_;
+    NodeNumbers& nodes_;
     std::vector<int> face_; // the one being read
     FaceLists faces_;
     std::array<std::vector<FaceToFaceInterpolant::Entry>, 3> origins_; // of the faces of each face set
@@ -194,7 +195,6 @@ void RegionMesh::addElements(const std::map<int, std::set<int>>& elements) {
     for (const auto& [number, chosen] : elements)
         if (!mesh_.getElementSet(number - 1))
             throw data::error(
-                "RegionBuilder", "makeRegion",
                 SystemMsg("Could not find element set %1 for domain %2.").arg(number).arg(mesh_.getName()));
     const GeometryAutoPtr part = SurfaceOps::selectElements(mesh_, [&](int set, int element) {
         const auto chosen = elements.find(set + 1);
@@ -213,15 +213,16 @@ void RegionMesh::addElements(const std::map<int, std::set<int>>& elements) {
 
 GeometryAutoPtr RegionMesh::finish() {
     const bool hasFaces = !faces_.empty();
+    IntYOLVector nodes = nodes_.take();
     if (!hasFaces && elements_.empty())
         return nullptr;
     GeometryAutoPtr region = GeometryAPI::instance()->newGeometry(hasFaces ? "BoundaryGeometry" : "");
     region->setName(region_);
     region->setDomain(mesh_.getName());
     TripletYOLVector& vertices = region->getVertices();
-    vertices.resize(nodes_.nodes.size());
+    vertices.resize(nodes.size());
     for (size_t i = 0; i < vertices.size(); ++i)
-        vertices[i] = mesh_.getVertices()[static_cast<size_t>(nodes_.nodes[i])];
+        vertices[i] = mesh_.getVertices()[static_cast<size_t>(nodes[i])];
 
     if (hasFaces)
         faces_.moveTo(*region);
@@ -231,7 +232,7 @@ GeometryAutoPtr RegionMesh::finish() {
         region->calculateFaces();
 
     auto interpolant = std::make_unique<VertexInterpolant>(mesh_.getName());
-    interpolant->swapInternalData(nodes_.nodes);
+    interpolant->swapInternalData(nodes);
     region->addInterpolant(std::move(interpolant));
     region->clearCache();
     return region;
@@ -277,8 +278,9 @@ RegionBuilder::makeRegions(const std::vector<std::pair<const ZAQObject*, std::st
     std::vector<GeometryAutoPtr> regions(wanted.size());
     const std::vector<std::pair<DomainGeometry*, std::vector<Work>>> meshes(byMesh.begin(), byMesh.end());
     parallelFor(meshes.size(), 1, [&](size_t m, size_t) {
+        NodeNumbers nodes(meshes[m].first->getVertices().size());
         for (const auto& [position, path, parts, hasFaceValues] : meshes[m].second) {
-            RegionMesh builder(*meshes[m].first, *path, parts.isOnBoundary);
+            RegionMesh builder(*meshes[m].first, *path, parts.isOnBoundary, nodes);
             builder.addFaceSets(parts.faceSets);
             builder.addFaces(parts.faces);
             builder.addElementSets(parts.elementSets);
@@ -308,7 +310,10 @@ GeometryAutoPtr RegionBuilder::makeUnnamedFaces(const std::string& domain, const
     for (const std::string& path : boundaries)
         for (const int named : findParts(*results, *ObjectDB::instance()->getObjectByPath(path), domain).faceSets)
             std::erase(unnamed, named);
-    RegionMesh builder(*mesh, domain, false);
+    if (std::ranges::all_of(unnamed, [&](int set) { return mesh->getDIFaceSetVec()[size_t(set) - 1].count == 0; }))
+        return nullptr;
+    NodeNumbers nodes(mesh->getVertices().size());
+    RegionMesh builder(*mesh, domain, false, nodes);
     builder.addFaceSets(unnamed);
     return builder.finish();
 }

@@ -58,7 +58,6 @@ class RegionCreator {
         auto* region = dynamic_cast<RegionGeometricZAQObject*>(&getOrCreate(info.path));
         if (!region)
             throw internal::error(
-                "RegionUtilities", "createRegionZAQObjects",
                 UserMsg("Bad cast of %1 '%2' to %3.").arg("Region").arg(info.path).arg("RegionGeometricZAQObject"));
         region->deleteAllGeometry();
         region->setValue("Case Name", getCaseName(info.path));
@@ -77,8 +76,9 @@ class RegionCreator {
     ZAQObject* createParticles(const std::string& path, const Names& domains);
     Names getLoaded(const std::set<std::string>& domains) const {
         Names loaded;
-        std::set_intersection(domains.begin(), domains.end(), loadedDomains_.begin(), loadedDomains_.end(),
-                              std::back_inserter(loaded));
+        for (const std::string& domain : domains) // few of many
+            if (loadedDomains_.contains(domain))
+                loaded.push_back(domain);
         return loaded;
     }
 
@@ -99,15 +99,13 @@ void RegionCreator::createSubdomains() {
 void RegionCreator::createBoundaries() {
     const auto& geometries = results_.getBoundaryGeometryInfoMap(false);
     if (geometries.empty() && results_.getSurfaceInfoMap().empty()) { // results on surfaces alone have none
-        ErrorReporter::instance().reportError(
-            {"RegionUtilities", "createRegionZAQObjects", UserMsg("Could not read boundaries:\n"), errorType::warning});
+        ErrorReporter::instance().reportError({UserMsg("Could not read boundaries:\n"), errorType::warning});
         return;
     }
     for (const auto& [path, info] : results_.getBoundaryInfoMap()) {
         const auto geometry = geometries.find(path);
         if (geometry == geometries.end())
-            throw internal::error("RegionUtilities", "createRegionZAQObjects",
-                                  UserMsg("Boundary '%1' has no geometry info.").arg(path));
+            throw internal::error(UserMsg("Boundary '%1' has no geometry info.").arg(path));
         std::set<std::string> domains;
         for (const auto& [domain, faceSets] : geometry->second.faceSets)
             domains.insert(domain);

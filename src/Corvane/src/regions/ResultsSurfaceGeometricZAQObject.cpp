@@ -33,7 +33,6 @@ void addFaces(const trovdi::DISurfaceGeometry& surface, ResultsSurfaceGeometry& 
         const int size = isMixed ? list[i++] : surface.nodesPerFace;
         if (size < 0 || static_cast<size_t>(size) > list.size() - i)
             throw data::error(
-                "ResultsSurfaceGeometricZAQObject", "buildGeometry",
                 UserMsg("The faces of the surface '%1' are damaged in the results file.").arg(surface.name));
         const std::span<const int> nodes = list.subspan(i, static_cast<size_t>(size));
         if (const int set = faces.add(isMixed ? nodes : withoutRepeats(nodes)); set >= 0)
@@ -86,7 +85,6 @@ GeometryAutoPtr ResultsSurfaceGeometricZAQObject::buildGeometry(const std::strin
     trovdi::DISurfaceGeometry record;
     if (const int code = results.getSurfaceGeometry(getPath(), record, -1); code != 0)
         throw data::error(
-            "ResultsSurfaceGeometricZAQObject", "buildGeometry",
             UserMsg("Cannot read the surface '%1':\n%2").arg(getName()).arg(OpenCases::getErrorText(results, code)));
 
     auto surface = std::make_unique<ResultsSurfaceGeometry>();

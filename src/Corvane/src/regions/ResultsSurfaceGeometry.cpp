@@ -63,8 +63,7 @@ Variable* ResultsSurfaceGeometry::readVariable(const std::string& name) {
                          ? results->getSurfaceVariable(name, getName(), values, components, isUndefined, isConstant, -1)
                          : int(trovdi::errorCode::notFound);
     if (code != 0 && code != trovdi::errorCode::notFound) // values of the domains around it would hide the damage
-        throw data::error("ResultsSurfaceGeometry", "getVariable",
-                          UserMsg("Cannot read '%1' of the surface '%2':\n%3")
+        throw data::error(UserMsg("Cannot read '%1' of the surface '%2':\n%3")
                               .arg(name)
                               .arg(StringUtilities::pathBaseName(getName()))
                               .arg(OpenCases::getErrorText(*results, code)));

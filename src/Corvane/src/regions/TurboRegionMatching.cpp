@@ -66,8 +66,7 @@ std::set<std::string> matchTurboRegions(const std::string& kind, const std::stri
         if (OpenCases::getDI(domain, "")->getTurboRegionDefinition(domain, component, candidates, own, true, "User") !=
             0)
             ErrorReporter::instance().reportError(
-                {"TurboUtilities", "getTurboRegionDefinition",
-                 UserMsg("Failed to get %1 definition for\ncomponent '%2' in domain '%3'.")
+                {UserMsg("Failed to get %1 definition for\ncomponent '%2' in domain '%3'.")
                      .arg(kind)
                      .arg(component)
                      .arg(StringUtilities::pathBaseName(domain)),

@@ -30,8 +30,8 @@ struct ItemKind {
     std::unique_ptr<StateConverterIF> (*makeConverter)(const std::string& format);
 };
 
-[[noreturn]] void refuse(const ItemKind& kind, const UserMsg& message) {
-    throw zaq::invalid(kind.title + "Executor", "invoke", message);
+[[noreturn]] void refuse(const UserMsg& message, const CodePlace& place = CodePlace::current()) {
+    throw zaq::invalid(message, place);
 }
 
 void process(const std::string& text) {
@@ -46,12 +46,12 @@ std::string chooseFormat(const ItemKind& kind, const std::string& given, const s
     if (std::ranges::count(allowed, format) > 0)
         return format;
     if (given.empty())
-        refuse(kind, UserMsg("The name '%1' does not tell the format. Give one of %2 as 'format'.")
-                         .arg(file)
-                         .arg(StringUtilities::vectorToString(allowed, ", ")));
-    refuse(kind, UserMsg(isLoad ? "Invalid load format specified for '%1' action."
-                                : "Invalid save format specified for '%1' action.")
-                     .arg(kind.word));
+        refuse(UserMsg("The name '%1' does not tell the format. Give one of %2 as 'format'.")
+                   .arg(file)
+                   .arg(StringUtilities::vectorToString(allowed, ", ")));
+    refuse(UserMsg(isLoad ? "Invalid load format specified for '%1' action."
+                          : "Invalid save format specified for '%1' action.")
+               .arg(kind.word));
 }
 
 // Pictures that a file names relative to itself.
@@ -66,8 +66,7 @@ void loadFromState(const ItemKind& kind, const std::string& file) {
     ObjectZAQParser parser(StringUtilities::removeContinuation(YOLMPStream(file).getFileAsVector()));
     parser.parseForObjectsByType(kind.type, -1);
     if (parser.getTypeResults().empty())
-        throw file::error(kind.title + "Executor", "loadFromState",
-                          UserMsg("Specified file does not contain %1 Data!  Load Aborted!").arg(kind.title));
+        throw file::error(UserMsg("Specified file does not contain %1 Data!  Load Aborted!").arg(kind.title));
     for (auto [header, lines] : parser.getTypeResults()) {
         lines.front() = header;
         for (int number = 1; ZAQCoreAPI::instance()->getObjectByPath("/" + lines.front()); ++number)
@@ -82,17 +81,17 @@ void load(const ItemKind& kind, ParamMap& options) {
     if (format == "STATE")
         return loadFromState(kind, options["load"]);
     if (options["name"].empty())
-        refuse(kind, UserMsg("You must specify a %1 name for the imported %1.").arg(kind.word));
+        refuse(UserMsg("You must specify a %1 name for the imported %1.").arg(kind.word));
     kind.import(options["load"], format, options["name"]);
 }
 
 void save(const ItemKind& kind, ParamMap& options) {
     if (options["name"].empty())
-        refuse(kind, UserMsg("Parameter '%1' must exist for action '%2'.").arg("name").arg(kind.word + " save"));
+        refuse(UserMsg("Parameter '%1' must exist for action '%2'.").arg("name").arg(kind.word + " save"));
     const std::string format = chooseFormat(kind, options["format"], options["save"], false);
     ZAQObject* object = ReportItems::resolveReportItem(options["name"]);
     if (!object || (object->getType() != kind.type && object->getType() != "INTERNAL " + kind.type))
-        refuse(kind, UserMsg("Invalid %1 object path specified: '%2'.").arg(kind.title).arg(options["name"]));
+        refuse(UserMsg("Invalid %1 object path specified: '%2'.").arg(kind.title).arg(options["name"]));
     if (format == "STATE" && object->getType() != kind.type) { // states leave these out; they come back as the user's
         const std::string state = object->getState(ZAQObject::externalParameters);
         return YOLFile::replaceContents(
@@ -118,11 +117,11 @@ void loadOrSave(const ItemKind& kind, const Names& tokens) {
         const auto [written, value] = StringUtilities::splitNameValue(token);
         const std::string name = StringUtilities::toLowerCase(written);
         if (!options.contains(name))
-            refuse(kind, UserMsg("Invalid '%1' action parameter: '%2'.").arg(kind.word).arg(name));
+            refuse(UserMsg("Invalid '%1' action parameter: '%2'.").arg(kind.word).arg(name));
         options[name] = value;
     }
     if (!options["load"].empty() && !options["save"].empty())
-        refuse(kind, UserMsg("Action '%1' can only process one command per invocation.").arg(kind.word));
+        refuse(UserMsg("Action '%1' can only process one command per invocation.").arg(kind.word));
     if (!options["load"].empty())
         load(kind, options);
     else if (!options["save"].empty())

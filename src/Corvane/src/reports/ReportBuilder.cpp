@@ -33,7 +33,7 @@ const std::string titlePagePath = "/TITLE PAGE", publishPath = "/REPORT/PUBLISH"
 const ZAQObject& getObject(const std::string& path, const std::string& name) {
     if (const ZAQObject* object = ZAQCoreAPI::instance()->getObjectByPath(path))
         return *object;
-    throw zaq::invalid("ReportBuilder", "generateReportContents", UserMsg("%1 object does not exist!").arg(name));
+    throw zaq::invalid(UserMsg("%1 object does not exist!").arg(name));
 }
 
 void registerReportObjects(DataConversionInfo& info) {
@@ -125,8 +125,7 @@ std::string makeHtml(DataConversionInfo& info) {
 // Before any work is done.
 void checkFolderOf(const std::string& file) {
     if (const std::string folder = YOLFile::getPath(file); !YOLFile::isDirectory(folder))
-        throw file::error("ReportBuilder", "save",
-                          UserMsg("The report cannot be written: there is no folder '%1'.").arg(folder));
+        throw file::error(UserMsg("The report cannot be written: there is no folder '%1'.").arg(folder));
 }
 
 // What `to` holds under other names stays.
@@ -146,9 +145,9 @@ void moveContents(const fs::path& from, const fs::path& to) {
     }
 }
 
-[[noreturn]] void failToWrite(const std::string& file, const std::runtime_error& reason) {
-    throw file::error("ReportBuilder", "save",
-                      UserMsg("The report '%1' cannot be written. %2").arg(file).arg(reason.what()));
+[[noreturn]] void failToWrite(const std::string& file, const std::runtime_error& reason,
+                              const CodePlace& place = CodePlace::current()) {
+    throw file::error(UserMsg("The report '%1' cannot be written. %2").arg(file).arg(reason.what()), place);
 }
 
 // The page and its pictures belong together: none takes the place of an old one before all are made.

@@ -19,8 +19,8 @@ namespace {
 
 using Options = ParamMap; // an empty value counts as none
 
-[[noreturn]] void refuse(const UserMsg& message) {
-    throw zaq::invalid("ReportExecutor", "invoke", message);
+[[noreturn]] void refuse(const UserMsg& message, const CodePlace& place = CodePlace::current()) {
+    throw zaq::invalid(message, place);
 }
 
 struct Format {

@@ -8,6 +8,8 @@
 #include "Corvane/src/reports/TableConverter.h"
 #include "Corvane/src/reports/TableGenerator.h"
 #include "Corvane/src/reports/TitlePageConverter.h"
+#include "yol/Error/Shortfalls.h"
+#include "yol/Utilities/StringUtilities.h"
 
 namespace yol {
 
@@ -29,8 +31,12 @@ void TableZAQObject::calculate(const std::string&) {
 }
 
 std::string TableZAQObject::setValue(const std::string& name, const std::string& value) {
-    const bool isCell = getType() == "TABLE CELLS" && !value.empty();
-    return GenericZAQObject::setValue(name, isCell ? validateTableCellValue(name, value) : value);
+    if (getType() != "TABLE CELLS" || value.empty())
+        return GenericZAQObject::setValue(name, value);
+    const std::string cell = validateTableCellValue(name, value);
+    if (StringUtilities::trimmed(CellData::read(cell).text).starts_with('='))
+        Shortfalls::doubt(getPath() + '/' + name, [table = getParentPath(), name] { return checkCell(table, name); });
+    return GenericZAQObject::setValue(name, cell);
 }
 
 TitlePageZAQObject::TitlePageZAQObject() {

@@ -117,8 +117,7 @@ TemplateInfo::ExecutionType checkExecType(const TemplateInfo& info) {
     const std::string extension = StringUtilities::toLowerCase(YOLFile::getExtension(info.path));
     if (extension == "cse" || extension == "cst")
         return extension == "cse" ? TemplateInfo::session : TemplateInfo::state;
-    throw zaq::error("ReportBuilder", "checkExecType",
-                     UserMsg("Execution type is not specified, and cannot be determined.\n"
+    throw zaq::error(UserMsg("Execution type is not specified, and cannot be determined.\n"
                              "Report Template cannot be run."));
 }
 
@@ -142,8 +141,7 @@ void run(const TemplateInfo& info, const std::string& mode) {
     if (OpenCases::getCurrentCaseList().empty())
         return;
     if (!YOLFile::isRegularFile(info.path))
-        throw zaq::error("ReportBuilder", "loadTemplate",
-                         UserMsg("Path for template (%1) does not exist.").arg(info.name));
+        throw zaq::error(UserMsg("Path for template (%1) does not exist.").arg(info.name));
     const bool isState = checkExecType(info) == TemplateInfo::state;
     const bool replaces = StringUtilities::toLowerCase(mode) == "overwrite";
     ActionBuilder action(isState ? "readstate" : "readsession");
@@ -221,7 +219,7 @@ std::string ReportTemplates::setTemplate(const std::string& file) {
 const TemplateInfo& ReportTemplates::getTemplateItem(const std::string& name) const {
     const auto found = templates_.find(name);
     if (found == templates_.end())
-        throw zaq::error("ReportBuilder", "loadTemplate", UserMsg("Specified template (%1) does not exist.").arg(name));
+        throw zaq::error(UserMsg("Specified template (%1) does not exist.").arg(name));
     return found->second;
 }
 
@@ -229,7 +227,6 @@ void ReportTemplates::updateTemplate(const std::string& edit) {
     const Names fields = StringUtilities::stringToVectorQuoted(edit, '|');
     if (fields.size() < 5 || fields[1].empty())
         throw zaq::invalid(
-            "ReportBuilder", "updateTemplate",
             UserMsg("'%1' lacks one of: old name|new name|description|keywords|execution type.").arg(edit));
     TemplateInfo info;
     // A file in place of the old name is added: the name that it holds may be that of another template.
@@ -241,7 +238,6 @@ void ReportTemplates::updateTemplate(const std::string& edit) {
     info.executionType = executionTypeFromText(fields[4]);
     if (info.name != fields[0] && templates_.contains(info.name))
         throw data::error(
-            "ReportBuilder", "updateReportTemplate",
             UserMsg("Specified template (%1) already exists. Cannot set these properties.").arg(info.name));
     YOLFile::replaceContents(info.path, mergeReportProperties(YOLStream(info.path).getFileAsString(), info));
     templates_.erase(fields[0]);

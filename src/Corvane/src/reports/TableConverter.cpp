@@ -20,6 +20,10 @@ namespace yol {
 
 namespace {
 
+ErrorMsg describeFault(const std::string& table, const std::string& cell, const std::string& problem) {
+    return {UserMsg("%1: the cell %2 can't be computed. %3").arg(table).arg(cell).arg(problem), errorType::warning};
+}
+
 // The cells of a table by row and column, from its upper left corner.
 class Grid {
   public:
@@ -61,13 +65,8 @@ class Grid {
             return text;
         const auto number = static_cast<size_t>(std::ranges::find(cells_, &cell, [](const CellData& c) { return &c; }) -
                                                 cells_.begin());
-        const ErrorMsg message("TableConverter", "convert",
-                               UserMsg("%1: the cell %2 can't be computed. %3")
-                                   .arg(table_)
-                                   .arg(cellAddress(addresses_[number].row, addresses_[number].column))
-                                   .arg(problem),
-                               errorType::warning);
-        Shortfalls::reportUnlessShown(message, !forReport_);
+        const std::string address = cellAddress(addresses_[number].row, addresses_[number].column);
+        Shortfalls::reportUnlessShown(describeFault(table_, address, problem), !forReport_);
         return text;
     }
 
@@ -280,12 +279,23 @@ Names joinRecords(const Names& lines) {
     return records;
 }
 
+// More digits than a number holds, or a sign that it would lose, as numbers of telephones and orders have them.
+bool isNumberOnlyByLook(std::string_view number) {
+    constexpr int held = 15;
+    const std::string_view digits = number.substr(0, number.find_first_of("eE"));
+    const size_t first = std::min(digits.find_first_of("123456789"), digits.size());
+    const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
+    return number.starts_with('+') || std::ranges::count_if(digits.substr(first), isDigit) > held;
+}
+
 // A number keeps the digits that it has in the file.
 std::string cellOf(const std::string& field) {
-    CellData cell{StringUtilities::makeStringZAQSafe(field)};
+    TableCell cell{StringUtilities::makeStringZAQSafe(field)};
     std::string number, units;
     if (!StringUtilities::valueAsFloat(field, number, units))
         return '"' + cell.text + '"';
+    if (isNumberOnlyByLook(number))
+        return '"' + StringUtilities::makeStringZAQSafe(CellData::makeText(field)) + '"';
     const size_t exponent = std::min(number.find_first_of("eE"), number.size());
     const size_t point = std::min(number.find('.'), exponent);
     const size_t decimals = exponent - std::min(point + 1, exponent);
@@ -327,7 +337,7 @@ std::string importCSV(const DataConversionInfo& info) {
                                     .arg(CellAddress::mostColumns)
                                     .arg(leftOut)
                                     .arg(info.objectName());
-        ErrorReporter::instance().reportError({"TableConverter", "importCSV", message, errorType::warning});
+        ErrorReporter::instance().reportError({message, errorType::warning});
     }
     return text.getZAQ();
 }
@@ -360,6 +370,17 @@ std::string answerTableValues(const std::string& pathAndCells) {
                   StringUtilities::makeStringZAQSafe(problem) + '\n';
     }
     return answer;
+}
+
+std::optional<ErrorMsg> checkCell(const std::string& tablePath, const std::string& cell) {
+    const ZAQCoreAPI& core = *ZAQCoreAPI::instance();
+    const ZAQObject *table = core.getObjectByPath(tablePath), *cells = core.getObjectByPath(tablePath + "/TABLE CELLS");
+    if (!table || !cells)
+        return std::nullopt;
+    const ExpressionCases ofTable(getCaseOf(*table));
+    std::string problem;
+    CellData::read(cells->getValue(cell)).formattedValue(false, false, &problem);
+    return problem.empty() ? std::nullopt : std::optional(describeFault(table->getName(), cell, problem));
 }
 
 void TableConverter::convert(DataConversionInfo& info) {

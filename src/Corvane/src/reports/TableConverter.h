@@ -1,5 +1,6 @@
 #pragma once
 
+#include "yol/Error/ErrorMsg.h"
 #include "yol/ZAQCore/ConvertibleObject.h"
 
 #include <optional>
@@ -22,5 +23,8 @@ class TableConverter : public StateConverterIF {
 // The query "table values, PATH, A1, B2": for each cell that is named, or else for all, a line with its name, what it
 // shows and why it fails. Tabs stand between the three, and the texts are in the safe form.
 std::string answerTableValues(const std::string& pathAndCells);
+
+// Why a cell can't be computed; none when it can, or isn't there.
+std::optional<ErrorMsg> checkCell(const std::string& tablePath, const std::string& cell);
 
 } // namespace yol

@@ -61,8 +61,7 @@ void convert13To14(OldText& text) {
         if (track.get("Limit Track Option") != "User Specified")
             return;
         replaceParameter(track, "Limit Track Option", "Up To Current Timestep");
-        text.note("convert13To14",
-                  UserMsg("NOTE: State or Session file contained deprecated 'Diameter' option for 'Track Limit Type' "
+        text.note(UserMsg("NOTE: State or Session file contained deprecated 'Diameter' option for 'Track Limit Type' "
                           "parameter in your Particle Track object.  This option is no longer supported and this "
                           "parameter has been changed to 'Time' with potentially undesireable values set as the "
                           "limits.\nUse the Iso-Clip feature to clip Particle Tracks to Diameter ranges."));

@@ -15,8 +15,6 @@ using namespace EditableText;
 
 namespace {
 
-constexpr const char* method = "componentBackCompatibilityChanges";
-
 struct OldViewport {
     std::string name, view;
     std::array<std::string, 2> defaultCameras;
@@ -229,8 +227,7 @@ void ViewConversion::convertViewport(Statement& viewport) {
 std::optional<Statement> ViewConversion::useCamera(const std::string& name, const std::string& view) {
     const bool isDefined = cameras_.contains(name);
     if (!isDefined && !lastCameras_.contains(name)) {
-        text_.note(method,
-                   UserMsg("Backwards compatibility conversion error:\nExpected camera '%1' is undefined in this "
+        text_.note(UserMsg("Backwards compatibility conversion error:\nExpected camera '%1' is undefined in this "
                            "file!\nIf camera is defined in a separate file, see documentation for instructions.")
                        .arg(name));
         return std::nullopt;
@@ -282,8 +279,7 @@ void ViewConversion::convertManager(Statement& manager) {
         if (!isOldViewportLayout(each))
             continue;
         if (viewportList_.empty() && createdViews_.empty() && lastCameras_.empty())
-            throw zaq::error("PostBackCompatibilityFunctor", method,
-                             UserMsg("Backwards compatibility conversion error:\nViewport Layout conversion failed!"));
+            throw zaq::error(UserMsg("Backwards compatibility conversion error:\nViewport Layout conversion failed!"));
         each.setValue(makeLayout(each.value, viewportList_));
     }
     for (const std::string& view : createdViews_)

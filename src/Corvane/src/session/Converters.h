@@ -11,8 +11,8 @@ struct OldText {
     bool showsAtOnce = true;     // else old visibility settings become actions at the end of the text
     std::vector<ErrorMsg> notes; // for the user
 
-    void note(const char* method, const MessageText& text) {
-        notes.emplace_back("PostBackCompatibilityFunctor", method, text, errorType::warning);
+    void note(const MessageText& text, const CodePlace& place = CodePlace::current()) {
+        notes.emplace_back(text, errorType::warning, place);
     }
 };
 

@@ -60,8 +60,7 @@ class Relocation {
         });
         if (!missing_.empty())
             ErrorReporter::instance().reportError(
-                {"PostBackCompatibilityHandler", "updateContents",
-                 UserMsg("Locations that the loaded results don't have are left out: %1")
+                {UserMsg("Locations that the loaded results don't have are left out: %1")
                      .arg(StringUtilities::vectorToString(StringUtilities::stringSetToStringVector(missing_), ", ")),
                  errorType::warning});
     }

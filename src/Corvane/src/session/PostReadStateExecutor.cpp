@@ -29,8 +29,7 @@ PostReadStateExecutor::PostReadStateExecutor(DataReader& reader) : reader_(reade
 std::string PostReadStateExecutor::processParams(const Names& tokens) {
     for (size_t i = 1; i < tokens.size(); ++i)
         if (tokens[i].find('=') == std::string::npos)
-            throw zaq::invalid("PostReadStateExecutor", "invoke",
-                               UserMsg("Syntax error: %1 parameters should have the format: param=value")
+            throw zaq::invalid(UserMsg("Syntax error: %1 parameters should have the format: param=value")
                                    .arg(StringUtilities::toLowerCase(tokens[0])));
     const ActionOptions options(tokens, getValidParams());
     const ZAQObject* state = ObjectDB::instance()->getObjectByPath("/STATE");
@@ -53,8 +52,7 @@ void PostReadStateExecutor::prepareStateContents(Names& lines, std::string& sett
         const StateText state = StateText::read(preview);
         if (const ObjectBlock* reader = state.find("DATA READER"); reader && !reader->children.empty())
             ErrorReporter::instance().reportError(
-                {"PostReadStateExecutor", "prepareStateContents",
-                 UserMsg("The results of this state are not loaded: its objects are empty until they are. "
+                {UserMsg("The results of this state are not loaded: its objects are empty until they are. "
                          "'load=true' loads them with the state."),
                  errorType::warning});
     }
@@ -118,8 +116,7 @@ void PostReadStateExecutor::runState(const Names& lines) {
     ZAQCoreAPI& core = *ZAQCoreAPI::instance();
     if (!filter.toDelete.empty())
         ErrorReporter::instance().reportError(
-            {"PostReadStateExecutor", "loadStateData",
-             UserMsg("Objects of the state have the names of these, and take their place: '%1'.")
+            {UserMsg("Objects of the state have the names of these, and take their place: '%1'.")
                  .arg(StringUtilities::vectorToString(filter.toDelete, "', '")),
              errorType::warning});
     for (const std::string& path : filter.toDelete)

@@ -2,14 +2,13 @@
 
 #include "Corvane/src/session/SolutionRunInfo.h"
 #include "yol/System/YOLFile.h"
+#include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/StringUtilities.h"
-
-#include <fstream>
 
 namespace yol {
 
 Names RunDirectory::readResultsFiles() const {
-    std::ifstream file(monitorFile());
+    std::ifstream file = openInput(monitorFile());
     Names files;
     for (std::string line; std::getline(file, line);)
         if (const std::string_view name = StringUtilities::trimmed(line); !name.empty())

@@ -20,8 +20,8 @@ using Clock = std::chrono::steady_clock;
 constexpr std::chrono::minutes patience{10}; // with the solver's first and last files
 constexpr int pollMilliseconds = 250;
 
-void report(const char* method, const UserMsg& text, int type) {
-    ErrorReporter::instance().reportError({"SolutionMonitor", method, text, type});
+void report(const UserMsg& text, int type, const CodePlace& place = CodePlace::current()) {
+    ErrorReporter::instance().reportError({text, type, place});
 }
 
 int getIntervalFromEnvironment(const char* name, int standard, int minimum, int maximum) {
@@ -66,14 +66,13 @@ bool SolutionMonitor::monitorRunDirectory(const std::string& directory) {
     std::string path = StringUtilities::removeWhitespace(directory);
     path.erase(path.find_last_not_of("/\\") + 1);
     if (!YOLFile::isDirectory(path)) {
-        report("monitorRunDirectory", UserMsg("Directory %1 does not exist.").arg(directory), errorType::warning);
+        report(UserMsg("Directory %1 does not exist.").arg(directory), errorType::warning);
         return false;
     }
     path = YOLFile::getFilePath(path);
     if (YOLFile::exists(RunDirectory(path).runInfoFile()) && waitForSolver(path) && startMonitoring(path))
         return true;
-    report("monitorRunDirectory",
-           UserMsg("\nUnable to start monitoring run in progress.\n\nThis may be because the solver has terminated "
+    report(UserMsg("\nUnable to start monitoring run in progress.\n\nThis may be because the solver has terminated "
                    "before Lumora was able to connect or that the solver hasn't generated the required files for "
                    "Lumora to be able to monitor the run at this time. Please try monitoring again later."),
            errorType::warning);
@@ -121,7 +120,7 @@ void SolutionMonitor::whenFree(const std::function<void()>& work) {
 bool SolutionMonitor::isCaseThere() {
     if (case_->exists())
         return true;
-    report("checkForUpdate", UserMsg("Case %1 no longer exists.").arg(case_->name()), errorType::warning);
+    report(UserMsg("Case %1 no longer exists.").arg(case_->name()), errorType::warning);
     stopMonitoring();
     return false;
 }
@@ -162,8 +161,7 @@ void SolutionMonitor::checkRunStop() {
     if (!runInfo_->update() || !isCaseThere())
         return;
     if (runInfo_->hasFailed()) {
-        report("checkRunStop",
-               UserMsg("The solver run being monitored has failed or was aborted. %1 keeps the results read so far.")
+        report(UserMsg("The solver run being monitored has failed or was aborted. %1 keeps the results read so far.")
                    .arg(case_->name()),
                errorType::warning);
         stopMonitoring();
@@ -197,8 +195,7 @@ void SolutionMonitor::loadFinalResults() {
 
 void SolutionMonitor::giveUpFinalResults() {
     stopMonitoring();
-    report("finishMonitoring",
-           UserMsg("The solver run being monitored terminated, but Lumora could not locate an associated results "
+    report(UserMsg("The solver run being monitored terminated, but Lumora could not locate an associated results "
                    "file.\nLumora can no longer process the results from this run."),
            errorType::error);
 }

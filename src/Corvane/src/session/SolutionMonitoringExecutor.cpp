@@ -12,8 +12,8 @@ namespace yol {
 
 namespace {
 
-[[noreturn]] void refuse(const MessageText& text) {
-    throw zaq::invalid("SolutionMonitoringExecutor", "invoke", text);
+[[noreturn]] void refuse(const MessageText& text, const CodePlace& place = CodePlace::current()) {
+    throw zaq::invalid(text, place);
 }
 
 // Words without a value have an empty one.
@@ -57,8 +57,7 @@ void SolutionMonitoringExecutor::invoke(const Names& tokens) {
 
 void SolutionMonitoringExecutor::guiWaitForFinalResFile() {
     if (!monitor_.waitForFinalResults())
-        ErrorReporter::instance().reportError({"SolutionMonitor", "guiWaitForFinalResFile",
-                                               UserMsg("Could not find the final results file."), errorType::error});
+        ErrorReporter::instance().reportError({UserMsg("Could not find the final results file."), errorType::error});
 }
 
 } // namespace yol

@@ -6,6 +6,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
@@ -65,8 +66,7 @@ bool StateObjectFilter::keep(ObjectBlock& block, const ZAQPath& parent) {
             legendPlots[block.name] = parameter.value;
         if (parameter.name == "Recipe" && parameter.value == "Frozen Copy")
             ErrorReporter::instance().reportError(
-                {"PostReadStateExecutor", "loadStateData",
-                 UserMsg("State contains user variables created with Frozen Copy option. "
+                {UserMsg("State contains user variables created with Frozen Copy option. "
                          "Please note that such variables are not supported in state files."),
                  errorType::warning});
     }
@@ -88,9 +88,10 @@ bool StateObjectFilter::isTakenFromState(const ObjectBlock& block, const ZAQPath
         return objects.hasObject(path.getFullPath()) || (!areResultsPresent_ && isVariable) || isTurbo;
     }
     // A plot may be called like the variable that it shows, but not like another object of the user.
+    const auto type = TypeDefinitions::instance().find(block.type);
     for (const ZAQObject* other : objects.getAllObjectsByName(block.name))
         if (path.size() == 1 && other->getParentPath().empty() && other->getType() != block.type &&
-            !resultsTypes_.contains(other->getType()))
+            isUsersOwn(other->getPath()) && !other->isA("variable") && !(type && type->isA("variable")))
             toDelete.push_back(other->getPath());
     return true;
 }

@@ -62,8 +62,7 @@ std::string StateResults::findFile(const std::string& recorded, const std::strin
         if (!YOLFile::isRegularFile(file))
             continue;
         ErrorReporter::instance().reportError(
-            {"PostReadStateExecutor", "checkCase",
-             UserMsg("Results file referred to in the state was not found:\n\n  %1\n\n"
+            {UserMsg("Results file referred to in the state was not found:\n\n  %1\n\n"
                      "Local results file with the same name was loaded instead:\n\n  %2\n")
                  .arg(recorded)
                  .arg(YOLFile::getFilePath(file)),
@@ -117,8 +116,7 @@ StateResults StateResults::find(const StateText& state, const std::string& state
     if (!hasCases && takeFile(reader, stateFile, missing))
         names.push_back("");
     if (names.empty() && !missing.empty() && results.platformTimesteps_.empty()) {
-        throw data::invalid("ReadStateExecutor", "handleCaseLoad",
-                            UserMsg("None of the Results files referred to in the state could be found:\n\n  %1\n\n"
+        throw data::invalid(UserMsg("None of the Results files referred to in the state could be found:\n\n  %1\n\n"
                                     "Please ensure that the file paths are correct.\n"
                                     "Alternatively, load the results files first, then the\n"
                                     "state file with 'Load results' option turned off.")
@@ -126,8 +124,7 @@ StateResults StateResults::find(const StateText& state, const std::string& state
     }
     if (!missing.empty())
         ErrorReporter::instance().reportError(
-            {"ReadStateExecutor", "handleCaseLoad",
-             UserMsg("Results files referred to in the state were not found, and their cases are left out:\n\n  %1\n")
+            {UserMsg("Results files referred to in the state were not found, and their cases are left out:\n\n  %1\n")
                  .arg(StringUtilities::vectorToString(missing, "\n  ")),
              errorType::warning});
     if (names.empty())
@@ -155,8 +152,7 @@ void StateResults::load() const {
     if (hasResults) {
         ZAQCoreAPI::instance()->processZAQ(loadText_, zaqUpdateNormal);
         if (!DataReader::getDI())
-            throw data::error("ReadStateExecutor", "handleCaseLoad",
-                              UserMsg("The state was not read: its results could not be loaded."));
+            throw data::error(UserMsg("The state was not read: its results could not be loaded."));
     }
     for (const auto& [name, timestep] : followedTimesteps_) {
         const std::string file = DataReader::getFileForCase(name);

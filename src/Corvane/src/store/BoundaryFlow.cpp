@@ -15,8 +15,8 @@ namespace {
 
 constexpr size_t facesPerBlock = 1 << 13;
 
-[[noreturn]] void fail(const SystemMsg& message) {
-    throw data::error("BoundaryFlow", "read", message);
+[[noreturn]] void fail(const SystemMsg& message, const CodePlace& place = CodePlace::current()) {
+    throw data::error(message, place);
 }
 
 } // namespace
@@ -128,8 +128,7 @@ void BoundaryFlow::findPlaces() {
     const auto* faces =
         dynamic_cast<const FaceToFaceInterpolant*>(boundary_.getInterpolant("Face To Face Interpolant"));
     if (location_ == VarLocation::Face ? !faces : !nodes)
-        throw internal::nullPointer("BoundaryFlow", "findPlaces",
-                                    SystemMsg("Boundary geometry %1 doesn't have an VertexInterpolant.")
+        throw internal::nullPointer(SystemMsg("Boundary geometry %1 doesn't have an VertexInterpolant.")
                                         .arg(StringUtilities::pathBaseName(boundary_.getName())));
     location_ == VarLocation::Face ? findFaces(*faces) : findVertices(*nodes);
     arePlacesKnown_ = true;

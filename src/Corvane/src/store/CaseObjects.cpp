@@ -28,8 +28,7 @@ ZAQObject& getOrCreate(const std::string& objectPath) {
     std::unique_ptr<ZAQObject> made(
         ObjectFactory::instance()->createObject(path.getParentPath(), path.getLastType(), path.getLastName()));
     if (!made)
-        throw internal::error("CaseObjects", "getOrCreate",
-                              UserMsg("Unable to create new %1 '%2'.").arg(path.getLastType()).arg(path.getLastName()));
+        throw internal::error(UserMsg("Unable to create new %1 '%2'.").arg(path.getLastType()).arg(path.getLastName()));
     ObjectDB::instance()->addObject(made.get());
     return *made.release();
 }

@@ -199,8 +199,7 @@ void DataStorage::cloneVariable(const std::string& name, const std::string& newN
     }
     if (isOfNow)
         ErrorReporter::instance().reportError(
-            {"DataStorage", "cloneVariable",
-             UserMsg("'%1' was copied from '%2' at another timestep, whose values can't be read again: it now holds "
+            {UserMsg("'%1' was copied from '%2' at another timestep, whose values can't be read again: it now holds "
                      "those of the timestep that is shown.")
                  .arg(newName)
                  .arg(name),

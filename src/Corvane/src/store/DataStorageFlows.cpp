@@ -6,8 +6,8 @@
 #include "Corvane/src/store/FourierSeries.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
+#include "yol/DataInterfaceBase/TROV5Utils.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
-#include "yol/DataInterfaceTROV/TROV5Utils.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
@@ -217,7 +217,7 @@ std::string DataStorage::findVolumeFraction(const std::string& phase) {
 const FloatYOLVector* DataStorage::getMassFlow(const std::string& path, const std::string& phase) {
     const std::string domain = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path);
     if (domain.empty())
-        throw data::error("DataStorage", "getMassFlow", SystemMsg("Input parameter %1 is empty.").arg("domain"));
+        throw data::error(SystemMsg("Input parameter %1 is empty.").arg("domain"));
     TROVDIImp* results = ResGeometricZAQObject::findReady(domain) ? OpenCases::getShownResults(domain) : nullptr;
     const DIVarKey key{phase, domain};
     if (const auto known = massFlows_.find(key); known != massFlows_.end())
@@ -226,7 +226,7 @@ const FloatYOLVector* DataStorage::getMassFlow(const std::string& path, const st
         return nullptr;
     const trovdi::EdgeMap* edges = results->getEdgeMap(domain);
     if (!edges)
-        throw data::error("DataStorage", "getMassFlow", SystemMsg("Failed to get edge map."));
+        throw data::error(SystemMsg("Failed to get edge map."));
 
     auto flow = std::make_unique<FloatYOLVectorConcrete>(edges->size());
     const bool isMultiphase = results->isMultiphase(domain);
@@ -244,7 +244,7 @@ const FloatYOLVector* DataStorage::getMassFlow(const std::string& path, const st
         }
         if (const int code = results->readEdgeFlow(trovdi::DIFlowType::mass, domain, name, fractions, perEdge);
             code != 0)
-            throw data::error("DataStorage", "addEdgeFlow", SystemMsg("Mass flow not found in the file."));
+            throw data::error(SystemMsg("Mass flow not found in the file."));
         for (size_t i = 0; i < std::min(perEdge.size(), flow->size()); ++i)
             (*flow)[i] += perEdge[i];
     };
@@ -264,7 +264,7 @@ void DataStorage::getMassFlow(FloatYOLVectorConcrete& values, const Interpolant*
                               const std::string& phase) {
     const auto* cut = dynamic_cast<const EdgeInterpolant*>(interpolant);
     if (!cut || cut->getDomains().size() != 1)
-        throw data::error("DataStorage", "getMassFlow", SystemMsg("Cannot calculate mass flows on this object."));
+        throw data::error(SystemMsg("Cannot calculate mass flows on this object."));
     const std::string domain =
         SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(cut->getDomains().front());
     const FloatYOLVector* flow = getMassFlow(domain, phase);
@@ -278,8 +278,7 @@ void DataStorage::getMassFlow(FloatYOLVectorConcrete& values, const Interpolant*
             const int a = entry.first + 1, b = entry.second + 1;
             const auto edge = edges->find({std::min(a, b), std::max(a, b)});
             if (edge == edges->end())
-                throw data::notFound("DataStorage", "getMassFlow",
-                                     SystemMsg("Edge (%1,%2) not found in domain %3")
+                throw data::notFound(SystemMsg("Edge (%1,%2) not found in domain %3")
                                          .arg(std::min(a, b))
                                          .arg(std::max(a, b))
                                          .arg(StringUtilities::pathBaseName(domain)));

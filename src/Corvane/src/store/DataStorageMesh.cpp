@@ -29,8 +29,7 @@ bool readVertices(TROVDIImp& results, const std::string& domain, size_t count, T
     if (results.readVertexCoordinates(domain, coordinates, hasData) != 0 || !hasData)
         return false;
     if (coordinates.size() != 3 * count)
-        throw data::invalid("DataStorage", "updateDomainVertices",
-                            SystemMsg("Number of Vertices in TRN file (%1) does not match expected (%2).")
+        throw data::invalid(SystemMsg("Number of Vertices in TRN file (%1) does not match expected (%2).")
                                 .arg(coordinates.size())
                                 .arg(3 * count));
     vertices.redefine(std::move(coordinates));
@@ -73,8 +72,7 @@ bool DataStorage::followVibration(const std::string& path, TripletYOLVector& ver
     const auto before = makeDisplacement(results, domain, passage ? phase : results.getMeshPhase(), 0);
     if (!now || !before || now->getTripletValues(atVertices).size() != vertices.size()) {
         ErrorReporter::instance().reportError(
-            data::notFound("DataStorage", "followVibration",
-                           UserMsg("The mesh of domain '%1' stands still: its results lack the coefficients of '%2'.")
+            data::notFound(UserMsg("The mesh of domain '%1' stands still: its results lack the coefficients of '%2'.")
                                .arg(StringUtilities::pathBaseName(path))
                                .arg(displacementName)));
         return false;

@@ -120,8 +120,7 @@ void divideByFaceAreas(Variable& variable, const DomainGeometry& mesh, TROVDIImp
         const size_t count = faces == boundaries.end() ? 0 : faces->size();
         const auto divide = [&](auto& values, auto valueWithoutArea) {
             if (values.size() != count)
-                throw data::error("DataStorage", "makeVariablePerUnitArea",
-                                  UserMsg("Variable '%1' has %2 values for the %3 faces of '%4'.")
+                throw data::error(UserMsg("Variable '%1' has %2 values for the %3 faces of '%4'.")
                                       .arg(variable.getName())
                                       .arg(values.size())
                                       .arg(count)
@@ -179,16 +178,25 @@ void DataStorage::scatterToNodes(Variable& variable, const std::string& domain) 
         toFaces.add(mesh, values);
     };
     add(domain, variable);
+    const std::string& name = variable.getName();
     for (const auto& [path, info] : results.getDomainInfoMap()) {
-        const std::string& name = variable.getName();
-        if (path == domain || hasVariable(name, path) || !ResGeometricZAQObject::findReady(path))
+        if (path == domain || !ResGeometricZAQObject::findReady(path))
             continue;
-        bool undefined = false;
-        std::unique_ptr<Variable> other = loadVariable(name, path, undefined);
-        if (other && !undefined && other->getSize(VarType::Conservative, VarLocation::Vertex) == 0) {
-            Variable* const stored = setVariable(std::move(other));
-            add(path, *stored);
+        iterator other = getVariableIter({name, path});
+        if (isLastVariable(other)) {
+            bool undefined = false;
+            std::unique_ptr<Variable> read = loadVariable(name, path, undefined);
+            if (!read || undefined)
+                continue;
+            if (read->getSize(VarType::Conservative, VarLocation::Vertex) > 0)
+                makeHybridVariable(name, path, read.get(), false);
+            setVariable(std::move(read));
+            other = getVariableIter({name, path});
         }
+        if (other->second->getSize(VarType::Conservative, VarLocation::Vertex) == 0)
+            add(path, *other->second);
+        else if (!other->second->isUndef(VarType::Conservative))
+            toNodes.addFinished(*getDomainGeometry(path), *other->second);
     }
     toNodes.scatter();
     toFaces.scatter();
@@ -267,8 +275,7 @@ void DataStorage::makeHybridVariable(const std::string& name, const std::string&
     const int code = results->readHybridVariable(name, domain, hybrid, results->getCurrentTimestep(), nullptr);
     if (code != 0 && code != trovdi::errorCode::notFound) // the ordinary values stand in for them
         ErrorReporter::instance().reportError(
-            data::error("DataStorage", "makeHybridVariable",
-                        UserMsg("Error reading the boundary values of variable %1:\n %2")
+            data::error(UserMsg("Error reading the boundary values of variable %1:\n %2")
                             .arg(name)
                             .arg(OpenCases::getErrorText(*results, code))));
     if (code != 0 || hybrid.nothing)
@@ -294,8 +301,7 @@ void DataStorage::makeHybridVariable(const std::string& name, const std::string&
                       : vector->getCopyOfValues(VarType::Conservative, VarType::Hybrid),
             values);
     } else
-        throw internal::bad_cast("DataStorage", "makeHybridVariable",
-                                 SystemMsg("Bad cast of variable '%1' to %2.")
+        throw internal::bad_cast(SystemMsg("Bad cast of variable '%1' to %2.")
                                      .arg(name)
                                      .arg(hybrid.components == 1 ? "ScalarVariable" : "VectorVariable"));
     chooseBoundaryValues(*variable, name);

@@ -161,8 +161,7 @@ std::unique_ptr<DomainGeometry> DomainGeometricZAQObject::readMesh(TROVDIImp& re
     const std::string path = getPath();
     trovdi::DIDomainGeometry record;
     if (const int code = results.getDomainGeometry(path, record, -1); code != 0)
-        throw data::error("DomainGeometricZAQObject", "buildGeometry",
-                          UserMsg("Cannot read the mesh of domain '%1':\n%2")
+        throw data::error(UserMsg("Cannot read the mesh of domain '%1':\n%2")
                               .arg(getName())
                               .arg(OpenCases::getErrorText(results, code)));
     std::unique_ptr<DomainGeometry> mesh = DomainGeometry::make(std::move(record));

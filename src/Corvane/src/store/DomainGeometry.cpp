@@ -24,8 +24,7 @@ class LocalNodes {
 template <class T>
 const T& entry(const std::vector<T>& list, int index, const std::string& domain) {
     if (index < 0 || static_cast<size_t>(index) >= list.size())
-        throw data::error("DomainGeometry", "make",
-                          SystemMsg("Corrupt polyhedra in the mesh of domain '%1'.").arg(domain));
+        throw data::error(SystemMsg("Corrupt polyhedra in the mesh of domain '%1'.").arg(domain));
     return list[static_cast<size_t>(index)];
 }
 
@@ -68,7 +67,6 @@ std::unique_ptr<Geometry> DomainGeometry::newGeometry() const {
 std::unique_ptr<DomainGeometry> DomainGeometry::make(trovdi::DIDomainGeometry&& record) {
     if (record.vertexDimension != 3 || record.coordinates.size() % 3 != 0)
         throw data::error(
-            "DomainGeometry", "make",
             SystemMsg("Invalid vertex dimensionality in file (%1 instead of %2).").arg(record.vertexDimension).arg(3));
 
     auto mesh = std::make_unique<DomainGeometry>();

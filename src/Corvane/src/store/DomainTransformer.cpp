@@ -102,7 +102,6 @@ void DomainTransformer::readCurrent(const std::string& domain, TROVDIImp& result
         info = active->second.info; // only the angle is another one
     else if (const int code = results.getDomainTransformInfo(domain, info); code != 0)
         throw data::error(
-            "DomainTransformer", "getCurrentTransform",
             SystemMsg("Error reading Domain Transformation Data:\n %1").arg(OpenCases::getErrorText(results, code)));
     if (info.flags == 0)
         return;
@@ -123,8 +122,7 @@ void DomainTransformer::appendUserTransform(const std::string& domain, const TRO
     DomainTransformData& data = pending_[domain];
     if ((data.info.flags & DITransformInfo::rotationGiven) && data.info.kind == 1) {
         ErrorReporter::instance().reportError(
-            {"DomainTransformer", "appendUserTransform",
-             SystemMsg("A rotation using Quaternion data  \ncannot be appended as a user transformation"),
+            {SystemMsg("A rotation using Quaternion data  \ncannot be appended as a user transformation"),
              errorType::warning});
         return;
     }

@@ -6,7 +6,8 @@ namespace yol {
 
 SetValues::SetValues(const Variable& variable, VarLocation location, const std::string& set)
     : isVector_(variable.isVector()) {
-    const bool atElements = location == VarLocation::Element;
+    const bool atElements = location == VarLocation::Element, atVertices = location == VarLocation::Vertex;
+    const Variable::Description vertices{VarType::Conservative, VarLocation::Vertex, set};
     const auto read = [&](const auto& values, const float* data, size_t stride) {
         data_ = data;
         stride_ = stride;
@@ -14,13 +15,15 @@ SetValues::SetValues(const Variable& variable, VarLocation location, const std::
     };
     if (isVector_) {
         const auto& vector = static_cast<const VectorVariable&>(variable);
-        const TripletYOLVector& values = atElements ? vector.getElementValues(set, VarType::Conservative)
-                                                    : vector.getFaceValues(set, VarType::Conservative);
+        const TripletYOLVector& values = atVertices   ? vector.getTripletValues(vertices)
+                                         : atElements ? vector.getElementValues(set, VarType::Conservative)
+                                                      : vector.getFaceValues(set, VarType::Conservative);
         read(values, reinterpret_cast<const float*>(values.data()), 3);
     } else {
         const auto& scalar = static_cast<const ScalarVariable&>(variable);
-        const FloatYOLVector& values = atElements ? scalar.getElementValues(set, VarType::Conservative)
-                                                  : scalar.getFaceValues(set, VarType::Conservative);
+        const FloatYOLVector& values = atVertices   ? scalar.getFloatValues(vertices)
+                                       : atElements ? scalar.getElementValues(set, VarType::Conservative)
+                                                    : scalar.getFaceValues(set, VarType::Conservative);
         read(values, values.data(), values.stride());
     }
 }

@@ -6,8 +6,8 @@ namespace yol {
 
 class TROVDIImp;
 
-// The values of one set of elements or faces. A number counts as a vector along x, so that scalars and vectors take the
-// same way.
+// The values of one set of elements or faces, or at "All" vertices. A number counts as a vector along x, so that
+// scalars and vectors take the same way.
 class SetValues {
   public:
     SetValues() = default;

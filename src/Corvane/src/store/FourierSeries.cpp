@@ -82,8 +82,7 @@ std::unique_ptr<Variable> FourierSeries::add(const std::vector<const Variable*>&
         columns.push_back(readColumn(coefficient, which));
         if (coefficients.size() != names_.size() || columns.back().count != columns.front().count ||
             coefficient->isVector() != coefficients.front()->isVector())
-            throw data::error("FourierSeries", "add",
-                              SystemMsg("The coefficients of '%1' don't fit together.").arg(names_.front()));
+            throw data::error(SystemMsg("The coefficients of '%1' don't fit together.").arg(names_.front()));
     }
     std::vector<float> sums(columns.empty() ? 0 : columns.front().count);
     parallelFor(sums.size(), 1 << 14, [&](size_t begin, size_t end) {

@@ -65,7 +65,6 @@ ZAQObject* OpenCases::getCaseObject(const std::string& nameOrFile, bool firstFil
             continue;
         if (found)
             throw internal::error(
-                "DataReader", "getCaseObject",
                 SystemMsg("Search for case object using filename '%1' produced ambiguous results.").arg(nameOrFile));
         found = object;
         if (firstFileMatch)
@@ -164,8 +163,7 @@ std::unique_ptr<Variable> OpenCases::loadVariable(const std::string& name, const
     const auto info = results->getVariableInfoMap().find(name);
     const auto locations = static_cast<VarLocation>(results->getVariableLocationFlags(name));
     if (info == results->getVariableInfoMap().end() || locations == VarLocation::Own)
-        throw data::error("DataReader", "loadVariable",
-                          SystemMsg("Error reading variable %1: Undefined Location").arg(name));
+        throw data::error(SystemMsg("Error reading variable %1: Undefined Location").arg(name));
 
     const int timestep = results->getCurrentTimestep();
     int components = info->second.type;
@@ -178,7 +176,6 @@ std::unique_ptr<Variable> OpenCases::loadVariable(const std::string& name, const
         const std::string file =
             step == results->getTransientInfoMap().end() ? results->getFileName() : step->second.fileName;
         throw data::error(
-            "DataReader", "loadVariable",
             UserMsg("Error reading variable %1:\n %2\n %3").arg(name).arg(getErrorText(*results, code)).arg(file));
     };
     if (includes(locations, VarLocation::Vertex)) {

@@ -90,9 +90,8 @@ void ScatterToFace::fillInterfaces() {
         for (size_t i = 0; fits && i < one.faces.size(); ++i)
             fits = one.faces[i].size() == other.faces[i].size();
         if (!fits) {
-            ErrorReporter::instance().reportError({"ScatterToFace", "addInterfaceValuesIfNotAvailable",
-                                                   UserMsg("Conformal interface sizes are not same"),
-                                                   errorType::warning});
+            ErrorReporter::instance().reportError(
+                {UserMsg("Conformal interface sizes are not same"), errorType::warning});
             return;
         }
         const ElementValues elements(*one.variable, *one.mesh), otherElements(*other.variable, *other.mesh);

@@ -1,9 +1,17 @@
 #include "Corvane/src/store/ScatterToNode.h"
 
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/SharedNodes.h"
+#include "yol/DataInterfaceBase/DIRind.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/Exception/Exceptions.h"
+#include "yol/Geometry/TurnedVectors.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/parallelFor.h"
+
+#include <climits>
 
 namespace yol {
 
@@ -23,14 +31,25 @@ void ScatterToNode::add(const DomainGeometry& mesh, Variable& variable) {
     domains_[mesh.getName()] = {&mesh, &variable, BoundaryFaces::find(mesh, results_), {}, {}};
 }
 
+void ScatterToNode::addFinished(const DomainGeometry& mesh, const Variable& variable) {
+    finished_.push_back({&mesh, SetValues(variable, VarLocation::Vertex, "All")});
+}
+
 void ScatterToNode::scatter() {
     forDomains([this](Domain& domain) {
         addElements(domain);
         turnIntoSymmetryPlanes(domain);
     });
-    for (auto& [path, domain] : domains_)
+    std::set<std::string> all;
+    for (const auto& [path, domain] : domains_)
+        all.insert(path);
+    for (const FinishedDomain& domain : finished_)
+        all.insert(domain.mesh->getName());
+    for (auto& [path, domain] : domains_) {
+        addRind(domain, all);
         if (!ignoresFaceValues)
             addBoundaries(domain);
+    }
     combineSharedNodes();
     forDomains([&](Domain& domain) {
         writeValues(domain);
@@ -67,6 +86,31 @@ void ScatterToNode::addElements(Domain& domain) {
     };
     domain.sums = sumAtVertices<WeightedSum>(*domain.mesh, add);
     domain.levels.assign(domain.sums.size(), -1);
+}
+
+void ScatterToNode::addRind(Domain& domain, const std::set<std::string>& neighbours) const {
+    const auto* source = dynamic_cast<const trovdi::DIRindSource*>(&results_);
+    if (!source)
+        return;
+    trovdi::DIRindValues rind;
+    const std::string &name = domain.variable->getName(), &path = domain.mesh->getName();
+    if (const int code = source->readRind(name, path, neighbours, rind); code != 0)
+        throw data::error("ScatterToNode", "addRind",
+                          UserMsg("Error reading variable %1:\n %2\n %3")
+                              .arg(name)
+                              .arg(OpenCases::getErrorText(results_, code))
+                              .arg(results_.getFileName()));
+    TripletYOLVector values(rind.vertices.size());
+    for (size_t i = 0; i < values.size(); ++i)
+        for (size_t c = 0; c < size_t(rind.components); ++c)
+            values[i][c] = rind.values[i * size_t(rind.components) + c];
+    if (domain.variable->isVector())
+        turnVectors(name, values,
+                    [&](TripletYOLVector& list) { DataStorage::instance()->transformVectorDirections(path, list); });
+    const FloatYOLVector& volumes = domain.mesh->getElementVolumes();
+    for (size_t i = 0; i < values.size(); ++i)
+        if (const float volume = volumes[size_t(rind.elements[i])]; volume > 0 && !values[i].hasInvalidComponent())
+            domain.sums[size_t(rind.vertices[i])] += WeightedSum(values[i], 1 / double(volume));
 }
 
 // Nothing flows through a plane of symmetry: its nodes take what the elements beside it have along the plane.
@@ -125,26 +169,44 @@ void ScatterToNode::addBoundaries(Domain& domain) const {
     }
 }
 
-// The highest boundary level decides.
+// Values that are given at nodes decide, then the highest boundary level.
 void ScatterToNode::combineSharedNodes() {
+    constexpr signed char given = SCHAR_MAX;
     std::vector<Domain*> domains;
     std::vector<const DomainGeometry*> meshes;
+    std::vector<char> hasValues; // others have none at their rims either
     for (auto& [path, domain] : domains_) {
         domains.push_back(&domain);
         meshes.push_back(domain.mesh);
+        hasValues.push_back(!domain.variable->getElementSetNames().empty() ||
+                            !domain.variable->getFaceSetNames().empty());
     }
+    for (const FinishedDomain& domain : finished_)
+        meshes.push_back(domain.mesh);
     const std::shared_ptr<const SharedNodes> shared = SharedNodes::find(meshes, results_);
+    const auto levelOf = [&](const SharedNodes::Place& place) {
+        if (place.domain < domains.size())
+            return domains[place.domain]->levels[place.node];
+        return finished_[place.domain - domains.size()].values.has(place.node) ? given : static_cast<signed char>(-1);
+    };
+    const auto sumOf = [&](const SharedNodes::Place& place) {
+        if (place.domain < domains.size())
+            return domains[place.domain]->sums[place.node];
+        const SetValues& values = finished_[place.domain - domains.size()].values;
+        return values.has(place.node) ? WeightedSum(values[place.node], 1) : WeightedSum();
+    };
     parallelFor(shared->size(), 1 << 12, [&](size_t begin, size_t end) {
         for (size_t group = begin; group < end; ++group) {
             signed char best = -1;
-            for (const auto& [domain, node] : (*shared)[group])
-                best = std::max(best, domains[domain]->levels[node]);
+            for (const SharedNodes::Place& place : (*shared)[group])
+                best = std::max(best, levelOf(place));
             WeightedSum sum;
+            for (const SharedNodes::Place& place : (*shared)[group])
+                if (levelOf(place) == best)
+                    sum += sumOf(place);
             for (const auto& [domain, node] : (*shared)[group])
-                if (domains[domain]->levels[node] == best)
-                    sum += domains[domain]->sums[node];
-            for (const auto& [domain, node] : (*shared)[group])
-                domains[domain]->sums[node] = sum;
+                if (domain < domains.size() && hasValues[domain])
+                    domains[domain]->sums[node] = sum;
         }
     });
 }

@@ -13,6 +13,8 @@ class ScatterToNode {
     explicit ScatterToNode(TROVDIImp& results) : results_(results) {}
 
     void add(const DomainGeometry& mesh, Variable& variable); // one variable on each domain of the case
+    // A domain that has values at its nodes: others take them where they touch it.
+    void addFinished(const DomainGeometry& mesh, const Variable& variable);
     void scatter();
 
   private:
@@ -23,10 +25,15 @@ class ScatterToNode {
         SharedArray<WeightedSum> sums;   // of the nodes
         std::vector<signed char> levels; // of the boundary that gave a node its value; -1: none
     };
+    struct FinishedDomain {
+        const DomainGeometry* mesh;
+        SetValues values;
+    };
 
     template <class F>
     void forDomains(F work);
     static void addElements(Domain& domain);
+    void addRind(Domain& domain, const std::set<std::string>& neighbours) const;
     static void turnIntoSymmetryPlanes(Domain& domain);
     void addBoundaries(Domain& domain) const;
     void combineSharedNodes();
@@ -35,6 +42,7 @@ class ScatterToNode {
 
     TROVDIImp& results_;
     std::map<std::string, Domain> domains_; // by path
+    std::vector<FinishedDomain> finished_;
 };
 
 } // namespace yol

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <set>
 #include <unordered_map>
 
 namespace yol {
@@ -47,24 +48,62 @@ void addTable(TROVDIImp& results, const std::map<std::string, uint32_t>& numbers
     }
 }
 
+// Most joints are listed from both sides: once is enough.
 void addListed(const trovdi::DIJoints& joints, const std::map<std::string, uint32_t>& numbers,
                const std::vector<const DomainGeometry*>& meshes, std::vector<Pair>& pairs) {
-    for (const trovdi::DIJoints::Pairs& joint : joints.pairs) {
-        const auto a = numbers.find(joint.domain), b = numbers.find(joint.otherDomain);
-        if (a == numbers.end() || b == numbers.end())
+    struct Side {
+        uint32_t domain = 0;
+        int64_t sum = 0; // of its nodes, whatever their order
+        auto operator<=>(const Side&) const = default;
+    };
+    struct Joint {
+        Side own, other;
+        bool touches = false;
+        size_t first = 0; // among the pairs
+    };
+    std::vector<Joint> all(joints.pairs.size());
+    parallelFor(all.size(), 16, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const trovdi::DIJoints::Pairs& listed = joints.pairs[i];
+            const auto a = numbers.find(listed.domain), b = numbers.find(listed.otherDomain);
+            if (a == numbers.end() || b == numbers.end())
+                continue;
+            const TripletYOLVector &own = meshes[a->second]->getVertices(), &other = meshes[b->second]->getVertices();
+            Joint& joint = all[i];
+            joint.own.domain = a->second;
+            joint.other.domain = b->second;
+            const Triplet first = own[size_t(listed.vertices[0].first)];
+            float size = 0, apart = 0;
+            for (const auto& [node, otherNode] : listed.vertices) {
+                joint.own.sum += node;
+                joint.other.sum += otherNode;
+                size = std::max(size, (own[size_t(node)] - first).length());
+                apart = std::max(apart, (own[size_t(node)] - other[size_t(otherNode)]).length());
+            }
+            // Some writers don't say that a connection is periodic.
+            constexpr float tolerance = 1e-3f; // of the joint's size
+            joint.touches = apart <= tolerance * size;
+        }
+    });
+    size_t count = pairs.size();
+    std::set<std::pair<Side, Side>> known;
+    for (size_t i = 0; i < all.size(); ++i) {
+        all[i].touches = all[i].touches && !known.contains({all[i].other, all[i].own});
+        if (!all[i].touches)
             continue;
-        const TripletYOLVector &own = meshes[a->second]->getVertices(), &other = meshes[b->second]->getVertices();
-        // Some writers don't say that a connection is periodic.
-        const auto [first, otherFirst] = joint.vertices.front();
-        const auto [last, otherLast] = joint.vertices.back();
-        const float side = (own[size_t(last)] - own[size_t(first)]).length();
-        constexpr float tolerance = 1e-3f;
-        if ((own[size_t(first)] - other[size_t(otherFirst)]).length() > tolerance * side ||
-            (own[size_t(last)] - other[size_t(otherLast)]).length() > tolerance * side)
-            continue;
-        for (const auto& [node, otherNode] : joint.vertices)
-            pairs.push_back({{a->second, uint32_t(node)}, {b->second, uint32_t(otherNode)}});
+        known.emplace(all[i].own, all[i].other);
+        all[i].first = count;
+        count += joints.pairs[i].vertices.size();
     }
+    pairs.resize(count);
+    parallelFor(all.size(), 16, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            size_t at = all[i].first;
+            for (const auto& [node, otherNode] : joints.pairs[i].vertices)
+                if (all[i].touches)
+                    pairs[at++] = {{all[i].own.domain, uint32_t(node)}, {all[i].other.domain, uint32_t(otherNode)}};
+        }
+    });
 }
 
 // Numbers for points in space: equal for those that only the rounding of numbers keeps apart.
@@ -114,7 +153,7 @@ void addTouchingFaces(const trovdi::DIJoints& joints, const std::map<std::string
         uint32_t domain;
         std::vector<std::pair<uint32_t, uint32_t>> corners; // points and nodes, in the order of the points
     };
-    if (meshes.size() < 2)
+    if (joints.faceSets.empty())
         return;
     float greatest = 0;
     for (const DomainGeometry* mesh : meshes) {
@@ -183,8 +222,11 @@ std::shared_ptr<const SharedNodes> SharedNodes::find(const std::vector<const Dom
 
     // All that pairs connect belongs together: where several domains meet, no single pair names them all.
     std::vector<Place> places;
-    for (const auto& [a, b] : pairs)
-        places.insert(places.end(), {a, b});
+    places.reserve(2 * pairs.size());
+    for (const auto& [a, b] : pairs) {
+        places.push_back(a);
+        places.push_back(b);
+    }
     tbb::parallel_sort(places.begin(), places.end());
     places.erase(std::unique(places.begin(), places.end()), places.end());
     std::vector<std::pair<uint32_t, uint32_t>> links(pairs.size());
@@ -220,6 +262,31 @@ std::shared_ptr<const SharedNodes> SharedNodes::find(const std::vector<const Dom
     }
     last = {std::move(revisions), shared};
     return shared;
+}
+
+void SharedNodes::unite(const std::vector<Values>& ofMeshes) const {
+    parallelFor(size(), 1 << 12, [&](size_t begin, size_t end) {
+        for (size_t group = begin; group < end; ++group) {
+            TripletD sum;
+            int count = 0;
+            const auto add = [&](const Triplet& value) {
+                if (value.isUndefined())
+                    return;
+                sum += TripletD(value);
+                ++count;
+            };
+            for (const auto& [mesh, node] : (*this)[group])
+                if (ofMeshes[mesh].given)
+                    add((*ofMeshes[mesh].given)[node]);
+            if (count == 0)
+                for (const auto& [mesh, node] : (*this)[group])
+                    if (ofMeshes[mesh].made)
+                        add((*ofMeshes[mesh].made)[node]);
+            for (const auto& [mesh, node] : (*this)[group])
+                if (ofMeshes[mesh].made && count > 0)
+                    (*ofMeshes[mesh].made)[node] = Triplet(sum * (1.0 / count));
+        }
+    });
 }
 
 } // namespace yol

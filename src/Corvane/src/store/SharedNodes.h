@@ -21,6 +21,13 @@ class SharedNodes {
     static std::shared_ptr<const SharedNodes> find(const std::vector<const DomainGeometry*>& meshes,
                                                    TROVDIImp& results);
 
+    // Gives the nodes in each group the mean of what the domains have there, or else what stands there for good.
+    struct Values { // of one of the meshes
+        TripletYOLVector* made = nullptr;
+        const TripletYOLVector* given = nullptr; // in place of that
+    };
+    void unite(const std::vector<Values>& ofMeshes) const;
+
     size_t size() const { return ends_.size(); }
     std::span<const Place> operator[](size_t group) const {
         const size_t begin = group == 0 ? 0 : ends_[group - 1];

@@ -140,8 +140,7 @@ std::unique_ptr<Variable> makeVelocity(const VectorVariable& velocity, const Mot
         const TripletYOLVector& relative = velocity.getTripletValues(place);
         const TripletYOLVector& at = points.at(place);
         if (relative.size() != at.size())
-            throw data::error("StationaryFrame", "makeVariable",
-                              UserMsg("The values of '%1' don't fit to the mesh of domain '%2'.")
+            throw data::error(UserMsg("The values of '%1' don't fit to the mesh of domain '%2'.")
                                   .arg(velocity.getName())
                                   .arg(velocity.getDomain()));
         TripletYOLVector values(relative.size());

@@ -13,6 +13,7 @@
 #include "yol/System/YOLFile.h"
 #include "yol/System/YOLStream.h"
 #include "yol/Units/UnitsConverter.h"
+#include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -71,7 +72,7 @@ void readValues(const char* line, std::vector<Column>& columns) {
 }
 
 UserVariables read(const std::string& file) {
-    std::ifstream stream(file, std::ios::binary);
+    std::ifstream stream = openInput(file);
     UserVariables variables;
     std::string line;
     for (int number = 1; std::getline(stream, line); ++number) {

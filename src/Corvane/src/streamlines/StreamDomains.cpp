@@ -18,22 +18,19 @@ namespace yol {
 
 namespace {
 
-constexpr const char* className = "StreamlineCalcFunc";
-
 // Empty where the geometry has none. The values are shared, and stay when the variable goes.
 TripletYOLVector findVelocity(const GeometricZAQObject& object, Geometry& geometry) {
     const std::string name = object.getValue("Variable");
     const VarType type = Variable::getVarType(object.getValue("Variable Boundary Values"));
     const Variable* variable = geometry.getVariable(name);
     if (variable && !variable->isVector())
-        throw data::error(className, "setupDomainMap", UserMsg("'%1' is not a Vector Variable.").arg(name));
+        throw data::error(UserMsg("'%1' is not a Vector Variable.").arg(name));
     TripletYOLVector same;
     if (!variable || variable->isUndef(variable->resolve(type)))
         return same;
     const TripletYOLVector& values = static_cast<const VectorVariable*>(variable)->getTripletValues({type});
     if (values.size() != geometry.getVertices().size())
-        throw data::error(className, "setupDomainMap",
-                          UserMsg("Variable '%1' does not match number of vertices in geometry '%2' on domain '%3'.")
+        throw data::error(UserMsg("Variable '%1' does not match number of vertices in geometry '%2' on domain '%3'.")
                               .arg(name)
                               .arg(geometry.getName())
                               .arg(geometry.getDomain()));
@@ -41,11 +38,12 @@ TripletYOLVector findVelocity(const GeometricZAQObject& object, Geometry& geomet
     return same;
 }
 
-[[noreturn]] void refuseVariable(const GeometricZAQObject& object, const std::string& domain) {
+[[noreturn]] void refuseVariable(const GeometricZAQObject& object, const std::string& domain,
+                                 const CodePlace& place = CodePlace::current()) {
     const std::string name = object.getValue("Variable");
     throw data::error(
-        className, "setupDomainMap",
-        describeUnknownVariable(name, UserMsg("Variable '%1' is not valid in domain '%2'.").arg(name).arg(domain)));
+        describeUnknownVariable(name, UserMsg("Variable '%1' is not valid in domain '%2'.").arg(name).arg(domain)),
+        place);
 }
 
 // None when the boundary's parameters don't tell.
@@ -103,7 +101,7 @@ std::vector<StreamDomainInfo> setUpDomains(const GeometricZAQObject& object) {
     const Names paths =
         SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(object.getDomainNameList(), false);
     if (paths.empty())
-        throw data::invalid(className, "setupDomainMap", UserMsg("Empty domain list found in Domain List parameter."));
+        throw data::invalid(UserMsg("Empty domain list found in Domain List parameter."));
     std::vector<StreamDomainInfo> domains;
     domains.reserve(paths.size());
     for (const std::string& path : paths) {
@@ -127,14 +125,13 @@ void reportBrokenPeriodics(const std::vector<StreamDomainInfo>& domains) {
         for (const auto& [path, boundary] : domain.boundaries)
             if (boundary.wasReached && !boundary.toOpposite)
                 ErrorReporter::instance().reportError(
-                    {className, "getBoundaryTransform",
-                     UserMsg("Streamlines cannot travel through periodic boundary '%1'.")
+                    {UserMsg("Streamlines cannot travel through periodic boundary '%1'.")
                          .arg(StringUtilities::pathBaseName(path)),
                      errorType::warning});
 }
 
 StreamSurfaces setUpSurfaces(const GeometricZAQObject& object) {
-    const std::vector<GeometricZAQObject*> locators = getLocatorObjects(object, "Location List");
+    const std::vector<GeometricZAQObject*> locators = getLocatorObjects(object, "Location List", "surface, geometry");
     std::map<std::string, std::vector<std::pair<Geometry*, TripletYOLVector>>> partsInDomains;
     std::optional<std::string> lacking;
     bool hasGeometry = false;
@@ -151,8 +148,7 @@ StreamSurfaces setUpSurfaces(const GeometricZAQObject& object) {
     if (partsInDomains.empty() && lacking)
         refuseVariable(object, *lacking);
     if (partsInDomains.empty() && hasGeometry)
-        throw data::error(className, "createEdgeFaceMap",
-                          UserMsg("Surface streamline location does not contain faces."));
+        throw data::error(UserMsg("Surface streamline location does not contain faces."));
 
     StreamSurfaces result;
     for (auto& [domain, parts] : partsInDomains) {

@@ -2,16 +2,17 @@
 
 #include "Corvane/src/objects/PointCloudGeometricZAQObject.h"
 #include "yol/Error/ErrorReporter.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/ReductionUtility.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectNames.h"
+#include "yol/ZAQCore/ParamDefinition.h"
 
 namespace yol {
 
 namespace {
-
-constexpr const char* className = "StreamlineCalcFunc";
 
 class SeedList {
   public:
@@ -63,7 +64,7 @@ std::string getSamplingMethod(const std::string& seedType) {
                                                                {"Vertices", "Vertex"}};
     const auto found = methods.find(seedType);
     if (found == methods.end())
-        throw data::invalid(className, "initialiseFrictionlines", UserMsg("Invalid Seed Point Type."));
+        throw data::invalid(UserMsg("Invalid Seed Point Type."));
     return found->second;
 }
 
@@ -101,25 +102,29 @@ TripletYOLVector getPointsOfLocations(const GeometricZAQObject& object,
 
 } // namespace
 
-std::vector<GeometricZAQObject*> getLocatorObjects(const GeometricZAQObject& object, const std::string& parameter) {
+std::vector<GeometricZAQObject*> getLocatorObjects(const GeometricZAQObject& object, const std::string& parameter,
+                                                   const std::string& kind) {
     Names unknown;
-    const std::vector<ZAQObject*> named = object.getValueAsObjects(parameter, unknown);
+    std::vector<ZAQObject*> named;
+    for (const std::string& name : ParamDefinition::splitValue(object.getValue(parameter))) {
+        const std::vector<ZAQObject*> found = findNamedInEachCase(name, kind);
+        named.insert(named.end(), found.begin(), found.end());
+        if (found.empty())
+            unknown.push_back(name);
+    }
     if (named.empty())
-        throw data::invalid(className, "getLocatorObjects",
-                            UserMsg("No locators provided in location parameter '%1'.").arg(parameter));
+        throw data::invalid(UserMsg("No locators provided in location parameter '%1'.").arg(parameter));
     if (!unknown.empty())
-        ErrorReporter::instance().reportError({className, "getLocatorObjects",
-                                               UserMsg("Unable to resolve some entries in locator parameter '%1'.")
-                                                   .arg(StringUtilities::vectorToString(unknown, ',')),
-                                               errorType::warning});
+        Shortfalls::report({UserMsg("Unable to resolve some entries in locator parameter '%1'.")
+                                .arg(StringUtilities::vectorToString(unknown, ',')),
+                            errorType::warning});
     std::vector<GeometricZAQObject*> locators;
     for (ZAQObject* entry : named)
         if (auto* locator = dynamic_cast<GeometricZAQObject*>(entry); locator && locator != &object)
             locators.push_back(locator);
         else
             ErrorReporter::instance().reportError(
-                data::notFound(className, "getLocatorObjects",
-                               UserMsg("Object '%1' cannot be used as a locator.").arg(entry->getName())));
+                data::notFound(UserMsg("Object '%1' cannot be used as a locator.").arg(entry->getName())));
     return locators;
 }
 

@@ -14,8 +14,10 @@ class PointCloudGeometricZAQObject;
 // Where the lines of a STREAMLINE start. Each seed gives its forward line, then its backward line, as far as they are
 // wanted. Numbers count from 0 in each location and domain.
 
-// The graphic objects that a parameter names; other entries are reported. Throws data::invalid when it names nothing.
-std::vector<GeometricZAQObject*> getLocatorObjects(const GeometricZAQObject& object, const std::string& parameter);
+// The graphic objects that a parameter names where one of the kind is asked for (ObjectNames.h); other entries are
+// reported. Throws data::invalid when it names nothing.
+std::vector<GeometricZAQObject*> getLocatorObjects(const GeometricZAQObject& object, const std::string& parameter,
+                                                   const std::string& kind = "geometry");
 
 // On the objects of "Location List", as "Locator Sampling Method" says.
 std::vector<StreamSeed> findSeeds(const PointCloudGeometricZAQObject& object,

@@ -19,8 +19,8 @@ bool areResultsLoaded() {
     return !ObjectDB::instance()->getAllObjectsByType("DOMAIN").empty();
 }
 
-[[noreturn]] void refuse(const UserMsg& text) {
-    throw data::invalid("StreamlineCalcFunc", "getParameterValues", text);
+[[noreturn]] void refuse(const UserMsg& text, const CodePlace& place = CodePlace::current()) {
+    throw data::invalid(text, place);
 }
 
 StreamSettings readSettings(const ZAQObject& object) {

@@ -4,6 +4,7 @@
 #include "yol/DataInterface/VorynDataFormat.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/System/YOLFile.h"
+#include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/StringUtilities.h"
 
 #include <fstream>
@@ -14,7 +15,7 @@ namespace {
 
 class CDBReader {
   public:
-    explicit CDBReader(ModelBuilder& builder) : builder_(builder), stream_(builder.getFile()) {
+    explicit CDBReader(ModelBuilder& builder) : builder_(builder), stream_(openInput(builder.getFile())) {
         if (!stream_)
             builder_.refuse(UserMsg("The file cannot be opened."));
         progress_.add("Lines", 1, static_cast<int>(YOLFile::getSize(builder.getFile()) / usualLineLength + 1));

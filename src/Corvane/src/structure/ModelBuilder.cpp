@@ -11,8 +11,6 @@ namespace yol {
 
 namespace {
 
-constexpr const char* className = "VorynGeometryReader";
-
 // False when more than a number is there.
 template <class Number>
 bool readNumber(std::string_view field, Number& value) {
@@ -113,13 +111,13 @@ int ModelBuilder::toInteger(std::string_view field) {
     return value;
 }
 
-void ModelBuilder::refuse(const UserMsg& reason) const {
-    throw data::invalid(className, "readVorynFile", UserMsg("%1\nFile: '%2'").arg(reason).arg(file_));
+void ModelBuilder::refuse(const UserMsg& reason, const CodePlace& place) const {
+    throw data::invalid(UserMsg("%1\nFile: '%2'").arg(reason).arg(file_), place);
 }
 
-void ModelBuilder::warn(const UserMsg& reason) const {
+void ModelBuilder::warn(const UserMsg& reason, const CodePlace& place) const {
     ErrorReporter::instance().reportError(
-        {className, "readVorynFile", UserMsg("%1\nFile: '%2'").arg(reason).arg(file_), errorType::warning});
+        {UserMsg("%1\nFile: '%2'").arg(reason).arg(file_), errorType::warning, place});
 }
 
 void ModelBuilder::warnOfSkippedElements() const {

@@ -29,8 +29,8 @@ class ModelBuilder {
     StructuralModel model;
 
     static int toInteger(std::string_view field); // as far as it is one; else 0
-    [[noreturn]] void refuse(const UserMsg& reason) const;
-    void warn(const UserMsg& reason) const;
+    [[noreturn]] void refuse(const UserMsg& reason, const CodePlace& place = CodePlace::current()) const;
+    void warn(const UserMsg& reason, const CodePlace& place = CodePlace::current()) const;
     void warnOfSkippedElements() const;
 
   private:

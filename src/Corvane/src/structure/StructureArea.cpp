@@ -40,8 +40,7 @@ GeometricZAQObject* findAssociatedBoundary(const GeometricZAQObject& surface) {
     // Of several cases with that name the first, so that the surface stays when more are loaded.
     auto* boundary = dynamic_cast<GeometricZAQObject*>(surface.getValueAsObject("Associated Boundary"));
     if (!boundary || boundary == &surface || !boundary->isA("surface"))
-        throw data::invalid("VorynGeometryReader", "makeHybridInterpolant",
-                            boundary ? UserMsg("Specified associated Boundary is not a Boundary or Region.")
+        throw data::invalid(boundary ? UserMsg("Specified associated Boundary is not a Boundary or Region.")
                                      : UserMsg("Object not found: %1.").arg(name));
     return boundary;
 }
@@ -53,8 +52,7 @@ void buildStructuralSurface(GeometricZAQObject& surface) {
     progress.start("Load Data");
     const std::string file = surface.getValue("Input File");
     if (!YOLFile::isRegularFile(file))
-        throw data::invalid("PostUserSurfaceCalcFunc", "ProcessOption",
-                            UserMsg("%1: File name is not valid.\nFile: '%2'").arg(surface.getName()).arg(file));
+        throw data::invalid(UserMsg("%1: File name is not valid.\nFile: '%2'").arg(surface.getName()).arg(file));
     StructuralModel model =
         readVorynFile(file, surface.getValue("File Units"), surface.getBoolValue("Use Mid Side Nodes"));
     surface.setValueWithoutPending("Surface Element Type", model.elementType);

@@ -12,6 +12,7 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Units/UnitsConverter.h"
+#include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
@@ -27,17 +28,16 @@ using Parts = std::vector<Geometry*>;
 constexpr const char* exportFailed =
     "Export succeeded, although could not create Export Diagnostics file\nbecause of the following errors:\n%1";
 
-void warn(const UserMsg& message) {
-    ErrorReporter::instance().reportError({"TROV2VorynUtilities", "writeDiagnostics", message, errorType::warning});
+void warn(const UserMsg& message, const CodePlace& place = CodePlace::current()) {
+    ErrorReporter::instance().reportError({message, errorType::warning, place});
 }
 
 // --- The file
 
 void appendRecord(const std::string& file, const std::string& record) {
-    std::ifstream old(file);
+    std::ifstream old = openInput(file);
     if (!old && YOLFile::exists(file))
-        throw file::error("TROV2VorynUtilities", "openDiagnosticsFile",
-                          UserMsg("Cannot read the file '%1'.").arg(file));
+        throw file::error(UserMsg("Cannot read the file '%1'.").arg(file));
     std::string text;
     for (std::string line; std::getline(old, line);) {
         if (line.find("</TROV2VORYN>") != std::string::npos) {

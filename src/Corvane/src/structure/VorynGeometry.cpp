@@ -31,7 +31,7 @@ bool isGeometric(const std::string& name) {
 GeometricZAQObject& getObject(const std::string& path) {
     GeometricZAQObject* object = GeometricZAQObject::find(path);
     if (!object)
-        throw data::invalid("VorynGeometryReader", "getObjectVariable", UserMsg("Object not found: %1.").arg(path));
+        throw data::invalid(UserMsg("Object not found: %1.").arg(path));
     return *object;
 }
 
@@ -73,8 +73,7 @@ int VorynGeometry::mapOnto(GeometricZAQObject& boundary) {
 
 GeometricZAQObject& VorynGeometry::getBoundary() const {
     if (!isMapped())
-        throw data::invalid("VorynGeometryReader", "getObjectVariable",
-                            UserMsg("'%1' has no loads: that takes surface elements and an associated boundary.")
+        throw data::invalid(UserMsg("'%1' has no loads: that takes surface elements and an associated boundary.")
                                 .arg(getSurface().getName()));
     return getObject(boundary_);
 }

@@ -13,10 +13,8 @@ namespace yol {
 
 namespace {
 
-constexpr const char* className = "VorynGeometryReader";
-
-[[noreturn]] void refuse(const UserMsg& message) {
-    throw data::invalid(className, "calculateVORYNStress", message);
+[[noreturn]] void refuse(const UserMsg& message, const CodePlace& place = CodePlace::current()) {
+    throw data::invalid(message, place);
 }
 
 template <class List>
@@ -146,9 +144,8 @@ std::unique_ptr<Variable> calculateAdjacentTemperature(VorynGeometry& surface) {
 // Scales the flux so that the surface takes the heat that the boundary gives.
 void makeConservative(FloatYOLVectorConcrete& flux, VorynGeometry& surface) {
     const auto warn = [](const MessageText& reason) {
-        ErrorReporter::instance().reportError({className, "calculateHeatFlux",
-                                               UserMsg("Heat flows cannot be made conservative!\n%1").arg(reason),
-                                               errorType::warning});
+        ErrorReporter::instance().reportError(
+            {UserMsg("Heat flows cannot be made conservative!\n%1").arg(reason), errorType::warning});
     };
     const double taken = integrate(flux, surface);
     if (taken == 0)

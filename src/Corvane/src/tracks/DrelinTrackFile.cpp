@@ -17,8 +17,8 @@ namespace {
 
 constexpr const char* wideIdentifiersSwitch = "TROVPOST_READ_64BIT_DRELIN_PARTICLE_IDS";
 
-data::error failure(const UserMsg& text) {
-    return data::error("DrelinTrackFile", "read", text);
+data::error failure(const UserMsg& text, const CodePlace& place = CodePlace::current()) {
+    return data::error(text, place);
 }
 
 template <class T>
@@ -78,7 +78,7 @@ const XMLElement::Path itemsPath = {"ParticleTracks", "Items"}, tracksPath = {"P
 
 DrelinTrackFile::DrelinTrackFile(std::string path) : path_(std::move(path)) {
     if (!YOLFile::isRegularFile(path_))
-        throw data::invalid("DrelinTrackFile", "open", UserMsg("File '%1' does not exist.").arg(path_));
+        throw data::invalid(UserMsg("File '%1' does not exist.").arg(path_));
     root_ = XMLSAXDocument(path_).buildFileData(false);
     const XMLElement* items = root_->getElement(itemsPath);
     if (!items || !root_->getElement(tracksPath))
@@ -209,8 +209,7 @@ const DrelinTrackFile::Tracks& DrelinTrackFile::getTracks(const std::set<int>& i
         }
     if (isMixed)
         ErrorReporter::instance().reportError(
-            {"DrelinTrackFile", "getTracks",
-             UserMsg("'%1' has particles whose identifiers differ only beyond 32 bits. They are shown as one, unless "
+            {UserMsg("'%1' has particles whose identifiers differ only beyond 32 bits. They are shown as one, unless "
                      "the environment variable %2 is set to 1.")
                  .arg(path_)
                  .arg(wideIdentifiersSwitch),

@@ -59,8 +59,7 @@ void importDrelinTracks(const std::string& file) {
             materials[injection.material].names.push_back(injection.name);
         }
     if (materials.empty())
-        throw data::error("ImportExecutor", "processDrelinPTFile",
-                          UserMsg("File '%1' does not contain required DRELIN Particle Track data. 'Material' "
+        throw data::error(UserMsg("File '%1' does not contain required DRELIN Particle Track data. 'Material' "
                                   "information is missing.")
                               .arg(file));
 

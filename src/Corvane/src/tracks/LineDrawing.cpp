@@ -137,8 +137,7 @@ std::vector<SymbolPlace> findSymbolPlaces(const Geometry& geometry, const FloatY
         const double last = std::min(lastStep, std::floor((times.latest - std::min(begin, end) + margin) / interval));
         const double count = std::max(0.0, last - first + 1);
         if (static_cast<double>(places.size()) + count > mostSymbols)
-            throw data::invalid("LineDrawing", "doSymbol",
-                                UserMsg("%1 would have more than %2 symbols. Choose a longer 'Symbol Time Interval'.")
+            throw data::invalid(UserMsg("%1 would have more than %2 symbols. Choose a longer 'Symbol Time Interval'.")
                                     .arg(geometry.getName())
                                     .arg(static_cast<int>(mostSymbols)));
         for (int step = 0; step < count; ++step) {

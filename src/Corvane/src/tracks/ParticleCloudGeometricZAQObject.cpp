@@ -20,14 +20,13 @@ constexpr const char* className = "ParticleCloudGeometricZAQObject";
 TROVDIImp& getResults(const std::string& domain) {
     TROVDIImp* results = OpenCases::getShownResults(domain);
     if (!results)
-        throw internal::error(className, "buildGeometry", UserMsg("Domain '%1' not available.").arg(domain));
+        throw internal::error(UserMsg("Domain '%1' not available.").arg(domain));
     return *results;
 }
 
 void check(int code, const TROVDIImp& results, const std::string& cloud) {
     if (code != 0)
         throw data::error(
-            className, "buildGeometry",
             UserMsg("Cannot read the particles of '%1':\n%2").arg(cloud).arg(OpenCases::getErrorText(results, code)));
 }
 

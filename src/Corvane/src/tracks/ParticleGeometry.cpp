@@ -55,8 +55,7 @@ std::vector<float> ParticleGeometry::getValuesAtPoints(const std::vector<float>&
         for (size_t i = begin; i < end; ++i) {
             const auto from = static_cast<size_t>(points_[i].from), to = static_cast<size_t>(points_[i].to);
             if (std::max(from, to) >= ofNodes.size() / components)
-                throw data::invalid("ParticleGeometry", "getVariable",
-                                    UserMsg("'%1' has only %2 values, fewer than there are particle positions.")
+                throw data::invalid(UserMsg("'%1' has only %2 values, fewer than there are particle positions.")
                                         .arg(name)
                                         .arg(ofNodes.size() / components));
             for (size_t c = 0; c < components; ++c) {

@@ -15,8 +15,8 @@ namespace yol {
 
 namespace {
 
-[[noreturn]] void refuse(const UserMsg& text) {
-    throw data::error("ParticleTrackGeometricZAQObject", "doSymbol", text);
+[[noreturn]] void refuse(const UserMsg& text, const CodePlace& place = CodePlace::current()) {
+    throw data::error(text, place);
 }
 
 // Each source of tracks has its own names for what symbols need.

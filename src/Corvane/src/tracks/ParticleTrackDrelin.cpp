@@ -176,8 +176,7 @@ TrackWindow makeWindow(const ZAQObject& object, const DrelinQuantities& quantiti
         return {quantities.read(quantity), limits->lower, limits->upper};
     if (limits->type != "Time")
         return {};
-    throw data::error("ParticleTrackDrelin", "readPTFile",
-                      UserMsg("Required variable data for variable %1 does not exist!").arg(quantity));
+    throw data::error(UserMsg("Required variable data for variable %1 does not exist!").arg(quantity));
 }
 
 } // namespace

@@ -4,7 +4,7 @@
 #include "Corvane/src/tracks/DrelinTrackFile.h"
 #include "Corvane/src/tracks/RelatedVariables.h"
 #include "Corvane/src/tracks/TrackSource.h"
-#include "yol/DynamicLoader/SharedLibrary.h"
+#include "yol/DynamicLoader/Calculations.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
@@ -115,7 +115,7 @@ std::string findCaseOfFile(const std::string& file, const std::map<std::string, 
 
 void ParticleTrackGeometricZAQObject::registerBaseType() {
     ObjectFactory::instance()->registerBaseType(className, new ParticleTrackGeometricZAQObject);
-    SharedLibrary::registerModule("ParticleTrackCalcFunc", new ParticleTrackCalcFunc);
+    Calculations::add("ParticleTrackCalcFunc", new ParticleTrackCalcFunc);
 }
 
 ParticleTrackGeometricZAQObject::~ParticleTrackGeometricZAQObject() {
@@ -170,7 +170,7 @@ void ParticleTrackGeometricZAQObject::calcParticleTracks() {
 }
 
 std::string ParticleTrackGeometricZAQObject::findInputFile() {
-    const auto failure = [](const UserMsg& text) { return data::error(className, "validateFilename", text); };
+    const auto failure = [](const UserMsg& text) { return data::error(text); };
     if (const std::string type = getValue("Track File Type"); type != "TROV4" && type != "DRELIN")
         throw failure(UserMsg("Parameter '%1' cannot have value '%2'.").arg("Track File Type").arg(type));
     std::string file = getValue("Input File");
@@ -192,8 +192,7 @@ std::string ParticleTrackGeometricZAQObject::findInputFile() {
                           .arg(file)
                           .arg(StringUtilities::setToString(candidates, ',')));
     ErrorReporter::instance().reportError(
-        {className, "calcParticleTracks",
-         UserMsg("Particle Track file supplied was not found:\n\n  %1\n\nLocal Particle Track file with the same name "
+        {UserMsg("Particle Track file supplied was not found:\n\n  %1\n\nLocal Particle Track file with the same name "
                  "was loaded instead:\n\n  %2\n")
              .arg(file)
              .arg(*candidates.begin()),

@@ -22,8 +22,7 @@ bool ParticleTrackSegmentEvaluator::nodeIsValid(int node) const {
     if (window_.values.empty())
         return true;
     if (static_cast<size_t>(node) >= window_.values.size())
-        throw data::invalid("ParticleTrackSegmentEvaluator", "nodeIsValid",
-                            SystemMsg("Coordinate index out of range."));
+        throw data::invalid(SystemMsg("Coordinate index out of range."));
     const float value = window_.values[static_cast<size_t>(node)];
     return value >= window_.lower && value <= window_.upper;
 }

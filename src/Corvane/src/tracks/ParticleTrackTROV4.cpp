@@ -5,6 +5,7 @@
 #include "Corvane/src/tracks/TrackSource.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/System/YOLFile.h"
+#include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ZAQObject.h"
@@ -51,7 +52,7 @@ class TextTrackFile {
   public:
     explicit TextTrackFile(const std::string& file) : file_(file) {
         SharedArray<char> text(YOLFile::getSize(file)); // in large pages, which halves the time for a large file
-        if (!std::ifstream(file, std::ios::binary).read(text.data(), std::ssize(text)))
+        if (!openInput(file).read(text.data(), std::ssize(text)))
             refuse(UserMsg("The Particle Track file '%1' cannot be read.").arg(file));
         readRows(readLayout({text.data(), text.size()}));
     }
@@ -70,8 +71,8 @@ class TextTrackFile {
     void readRows(const std::vector<Row>& rows);
     void check(const Row& row) const;
     size_t getWidth() const { return timeColumn + quantities.size(); }
-    [[noreturn]] void refuse(const UserMsg& message) const {
-        throw data::invalid("ParticleTrackTROV4", "readPTFile", message);
+    [[noreturn]] void refuse(const UserMsg& message, const CodePlace& place = CodePlace::current()) const {
+        throw data::invalid(message, place);
     }
 
     std::string file_;

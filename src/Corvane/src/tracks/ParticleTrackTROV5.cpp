@@ -56,8 +56,7 @@ class DomainTracks {
 std::vector<float> DomainTracks::read(const std::string& solverName, int components) const {
     std::vector<float> values;
     if (const int code = results_->readParticleTrackVariable(domain_, solverName, components, values); code != 0)
-        throw data::error("ParticleTrackTROV5", "read",
-                          UserMsg("Cannot read the particle tracks of '%1':\n%2")
+        throw data::error(UserMsg("Cannot read the particle tracks of '%1':\n%2")
                               .arg(record_->material)
                               .arg(OpenCases::getErrorText(*results_, code)));
     values.insert(values.begin(), static_cast<size_t>(components) - 1, 0);
@@ -85,8 +84,7 @@ TrackWindow DomainTracks::makeWindow(const TrackLimits& limits) const {
     for (const trovdi::DIVariableInfo& variable : getVariables())
         if (variable.name.ends_with(ending))
             return {readVariable(variable.name).values, limits.lower, limits.upper};
-    throw data::error("ParticleTrackTROV5", "limitTracks",
-                      UserMsg("Required variable data for variable %1 does not exist!").arg(ending));
+    throw data::error(UserMsg("Required variable data for variable %1 does not exist!").arg(ending));
 }
 
 std::unique_ptr<ParticleGeometry> DomainTracks::build(const std::vector<uint64_t>& tracks,

@@ -21,8 +21,7 @@ std::string ParticleTrackUtils::getFileTimeVarName(const ZAQObject& tracks) {
         if (ObjectDB::instance()->hasObject("/SCALAR VARIABLE:" + name))
             return name;
     }
-    throw internal::error("ParticleTrackUtils", "getFileTimeVarName",
-                          SystemMsg("Cannot find appropriate time variable in track file."));
+    throw internal::error(SystemMsg("Cannot find appropriate time variable in track file."));
 }
 
 std::string makeUsableName(std::string name) {

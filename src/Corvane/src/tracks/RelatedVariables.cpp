@@ -39,7 +39,6 @@ void setRelatedVariables(const ZAQObject& owner, const std::vector<trovdi::DIVar
         const VariableZAQObject* known = VariableUtilities::findVariableObject(info.name);
         if (known && known->getType() != (info.type == 1 ? "SCALAR VARIABLE" : "VECTOR VARIABLE"))
             throw internal::error(
-                "RelatedVariables", "createVariable",
                 SystemMsg("Variable %1 already exists with different type than expected.").arg(info.name));
         std::string others = known ? known->getValue("Related Object") : "";
         StringUtilities::removeFromList(others, owner.getPath());

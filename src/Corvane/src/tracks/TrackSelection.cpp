@@ -26,8 +26,7 @@ Filter filterByNumber(const ZAQObject& object, uint64_t first, uint64_t last, bo
     for (const std::string& item : StringUtilities::stringToSet(object.getValue("Track Selection"), ',')) {
         const auto dashes = std::ranges::count(item, '-');
         if (dashes > 1)
-            throw data::invalid("TrackSelection", "calcTrackNumbers",
-                                SystemMsg("Parameter '%1' has invalid format.").arg("Track Selection"));
+            throw data::invalid(SystemMsg("Parameter '%1' has invalid format.").arg("Track Selection"));
         const auto [before, after] = StringUtilities::splitString(item, '-');
         const uint64_t from = read(before, first), to = dashes == 0 ? from : read(after, last);
         ranges.emplace_back(std::min(from, to), std::max(from, to));

@@ -24,8 +24,8 @@ std::string getMaster(const std::string& path) {
     return SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path);
 }
 
-void warn(const char* method, const MessageText& text) {
-    ErrorReporter::instance().reportError({"CTransform", method, text, errorType::warning});
+void warn(const MessageText& text, const CodePlace& place = CodePlace::current()) {
+    ErrorReporter::instance().reportError({text, errorType::warning, place});
 }
 
 std::set<std::string> readSet(const ZAQObject& domain, const char* parameter) {
@@ -52,10 +52,10 @@ std::unique_ptr<CTransformImp_XYZ2MTS> makeConverter(const ComponentSettings& se
     } catch (const Error& error) {
         ErrorReporter::instance().reportError({error, errorType::warning});
     }
-    warn("initialize", UserMsg("Cannot initialize component '%1' in domain '%2'.\nPlease verify that the rotation axis "
-                               "and turbo regions are set correctly.")
-                           .arg(settings.name)
-                           .arg(settings.domain.getName()));
+    warn(UserMsg("Cannot initialize component '%1' in domain '%2'.\nPlease verify that the rotation axis "
+                 "and turbo regions are set correctly.")
+             .arg(settings.name)
+             .arg(settings.domain.getName()));
     return nullptr;
 }
 
@@ -117,8 +117,7 @@ bool CTransform::updateComponents(ZAQObject& object) {
     updateComponentOffset();
     if (initialised.empty() && !failed.empty())
         ErrorReporter::instance().reportError(
-            {"CTransform", "initialize",
-             UserMsg("Cannot initialize turbo mode for domain '%1'.\nEnsure that turbo regions or lines and rotation\n"
+            {UserMsg("Cannot initialize turbo mode for domain '%1'.\nEnsure that turbo regions or lines and rotation\n"
                      "axis are correctly defined for all the components\nin this domain.")
                  .arg(object.getName())});
     return true;
@@ -247,8 +246,7 @@ const BladeAlignedMesh* CTransform::getBladeAlignedMesh(const std::string& path,
             object.setValueWithoutPending("LE BA Location", StringUtilities::toString(mesh->getLeadingEdge()));
             object.setValueWithoutPending("TE BA Location", StringUtilities::toString(mesh->getTrailingEdge()));
         } else if (!blade.empty()) {
-            warn("updateBladeAlignedBGMesh",
-                 UserMsg("Failed to create '%1' coordinate in domain '%2'. Please use 'Streamwise Location' coordinate "
+            warn(UserMsg("Failed to create '%1' coordinate in domain '%2'. Please use 'Streamwise Location' coordinate "
                          "instead.")
                      .arg(isLinear ? "BA Streamwise Location Linear" : "BA Streamwise Location")
                      .arg(object.getName()));

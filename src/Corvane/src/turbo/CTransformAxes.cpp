@@ -27,8 +27,8 @@ const BoolFromEnvironment keepsTheta("TROVPOST_NO_THETA_SHIFT");
 const BoolFromEnvironment beginsAtLowestPoint("TROVPOST_USE_OLD_ZEROTHETA");
 const BoolFromEnvironment searchesFirstDomainOnly("TROVPOST_USE_FIRST_DOMAIN_FOR_ZERO_THETA");
 
-void warn(const MessageText& text) {
-    ErrorReporter::instance().reportError({"CTransform", "initializeCylindrical", text, errorType::warning});
+void warn(const MessageText& text, const CodePlace& place = CodePlace::current()) {
+    ErrorReporter::instance().reportError({text, errorType::warning, place});
 }
 
 Triplet toTriplet(const float (&point)[3]) {
@@ -177,7 +177,6 @@ void CTransform::setAxis(ZAQObject& object, Domain& domain, const Axes& earlier)
     const Triplet from = domain.settings->from, to = domain.settings->to;
     if (!((to - from).length() > 0) || from.hasInvalidComponent() || to.hasInvalidComponent())
         throw data::invalid(
-            "CTransformImp_XYZ2ART", "initialize",
             UserMsg("Invalid specification of axis of rotation for domain %1 (pointA = [%2], pointB = [%3]).")
                 .arg(object.getName())
                 .arg(from.toString())

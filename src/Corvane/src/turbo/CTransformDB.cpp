@@ -13,7 +13,7 @@ CTransformDB* CTransformDB::instance() {
 
 CTransform& CTransformDB::getObject(const std::string& caseName) {
     if (caseName.empty())
-        throw data::invalid("CTransformDB", "getObject", SystemMsg("Input case name is empty."));
+        throw data::invalid(SystemMsg("Input case name is empty."));
     return transforms_.try_emplace(caseName, caseName).first->second;
 }
 

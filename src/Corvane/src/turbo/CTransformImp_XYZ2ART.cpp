@@ -65,13 +65,18 @@ bool CTransformImp_XYZ2ART::hasSameAxis(const CTransformImp_XYZ2ART& other) cons
            axis_.cross(between).length() <= rounding * std::max(between.length(), origin_.length());
 }
 
-double CTransformImp_XYZ2ART::getTheta(const Triplet& point) const {
+bool CTransformImp_XYZ2ART::isOnAxis(const Triplet& point) const {
     const TripletD away = TripletD(point) - origin_;
     const double x = away.dot(zeroRadial_), y = away.dot(zeroTangent_);
     const double limit = getRadiusLimit(point, away);
-    if (x * x + y * y <= limit * limit)
-        return -offset_;
-    const double angle = std::atan2(y, x);
+    return x * x + y * y <= limit * limit;
+}
+
+double CTransformImp_XYZ2ART::getTheta(const Triplet& point) const {
+    if (isOnAxis(point))
+        return 0;
+    const TripletD away = TripletD(point) - origin_;
+    const double angle = std::atan2(away.dot(zeroTangent_), away.dot(zeroRadial_));
     return (angle < -FLT_EPSILON ? angle + fullTurn : std::max(angle, 0.0)) - offset_;
 }
 

@@ -42,7 +42,8 @@ class CTransformImp_XYZ2ART {
         const double x = away.dot(zeroRadial_), y = away.dot(zeroTangent_);
         return {away.dot(axis_), std::sqrt(x * x + y * y)};
     }
-    double getTheta(const Triplet& point) const; // 0, less the offset, on the axis
+    double getTheta(const Triplet& point) const; // 0 on the axis
+    bool isOnAxis(const Triplet& point) const;   // as near as rounded coordinates tell
     Triplet toCartesian(const MeridionalPoint& point, double theta) const;
 
     // Unit vectors at a point; on the axis they are zero.

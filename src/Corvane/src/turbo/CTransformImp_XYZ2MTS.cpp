@@ -12,10 +12,8 @@ namespace yol {
 
 namespace {
 
-constexpr const char* className = "CTransformImp_XYZ2MTS";
-
-data::error failure(const UserMsg& text) {
-    return data::error(className, "initialize", text);
+data::error failure(const UserMsg& text, const CodePlace& place = CodePlace::current()) {
+    return data::error(text, place);
 }
 
 MeridionalCurve findOutline(const ComponentSettings& settings, const std::string& kind,
@@ -71,8 +69,7 @@ int readDensity(const ZAQObject& domain) {
     const int density = domain.getIntValue("Background Mesh Density");
     if (density < least)
         ErrorReporter::instance().reportError(
-            {className, "initialize",
-             UserMsg("Mesh Density must be at least 200 for domain '%1'. ").arg(domain.getName()), errorType::warning});
+            {UserMsg("Mesh Density must be at least 200 for domain '%1'. ").arg(domain.getName()), errorType::warning});
     return std::clamp(density, least, most);
 }
 

@@ -123,8 +123,7 @@ enum class Weight { area, massFlow, amountOfMassFlow };
 const FloatYOLVector& getScalar(Geometry& geometry, const std::string& name) {
     const auto* variable = dynamic_cast<const ScalarVariable*>(geometry.getVariable(name));
     if (!variable)
-        throw data::notFound("CircumferentialAverages", "getScalar",
-                             UserMsg("Failed to get variable '%1' in domain '%2'.")
+        throw data::notFound(UserMsg("Failed to get variable '%1' in domain '%2'.")
                                  .arg(name)
                                  .arg(StringUtilities::pathBaseName(geometry.getDomain())));
     return variable->getFloatValues();

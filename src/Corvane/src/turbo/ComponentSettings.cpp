@@ -78,7 +78,6 @@ std::vector<const Geometry*> ComponentSettings::getGeometries(const std::string&
         GeometricZAQObject* object = GeometricZAQObject::find(item);
         if (!object)
             throw data::notFound(
-                "ComponentSettings", "getGeometries",
                 UserMsg(isLine ? "Cannot find ZAQ object for line '%1'." : "Cannot find ZAQ object for region '%1'.")
                     .arg(item));
         const Geometry* geometry = isLine ? findLine(*object, domain) : object->getGeometry(domain.getPath());

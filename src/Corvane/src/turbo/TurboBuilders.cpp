@@ -68,8 +68,8 @@ Interval TurboScope::getStreamwiseInterval(const CTransformImp_XYZ2MTS& componen
     return {component.getOffset(), component.toPlace(mesh.placeOf(1, 0)).streamwise};
 }
 
-void TurboScope::refuse(const UserMsg& why) const {
-    throw data::invalid(object_.getType(), "processParameters", why);
+void TurboScope::refuse(const UserMsg& why, const CodePlace& place) const {
+    throw data::invalid(why, place);
 }
 
 float TurboScope::require(float value, const Interval& allowed, const char* message) const {

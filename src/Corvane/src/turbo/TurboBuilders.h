@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Corvane/src/turbo/CTransformDB.h"
+#include "yol/Exception/Exceptions.h"
 
 namespace yol {
 
@@ -36,7 +37,7 @@ class TurboScope {
     static float getStreamwiseLocation(const std::string& domain, CoordVariable variable, float value, float span);
     static Interval getStreamwiseInterval(const CTransformImp_XYZ2MTS& component);
 
-    [[noreturn]] void refuse(const UserMsg& why) const;
+    [[noreturn]] void refuse(const UserMsg& why, const CodePlace& place = CodePlace::current()) const;
     // The message has three places: for the value and for the ends of the interval.
     float require(float value, const Interval& allowed, const char* message) const;
     size_t readCount(const char* parameter, const char* message) const; // two at least

@@ -69,8 +69,7 @@ GeometryAutoPtr TurboCut::cut(const std::string& domain) const {
         const char* name = TurboVariables::getTurboVariableName(variable);
         const Variable* values = store.getVariable(name, domain);
         if (!values)
-            throw internal::error("TurboCut", "cut",
-                                  UserMsg("Failed to get variable '%1' in domain '%2'.")
+            throw internal::error(UserMsg("Failed to get variable '%1' in domain '%2'.")
                                       .arg(name)
                                       .arg(StringUtilities::pathBaseName(domain)));
         const float start = variable == CoordVariable::SpanNormalized ? 0 : owner->getOffset();

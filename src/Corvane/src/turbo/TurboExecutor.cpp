@@ -17,7 +17,7 @@ using namespace TurboInitialization;
 
 void createTurboVarUsingExpression(const std::string& name, const std::string& expression) {
     if (name.empty() || expression.empty())
-        throw data::error("TurboExecutor", "invoke", UserMsg("Action %1 failed.").arg("createvarname"));
+        throw data::error(UserMsg("Action %1 failed.").arg("createvarname"));
     ZAQBuilder text;
     text.pushObject("USER SCALAR VARIABLE", name);
     text.addParam("Recipe", "Expression");
@@ -69,7 +69,6 @@ void TurboExecutor::invoke(const Names& tokens) {
         for (const auto& [word, run] : ofCases)
             known.push_back(word);
         throw zaq::invalid(
-            "TurboExecutor", "invoke",
             withNameHint(UserMsg("Invalid parameter '%1' for action '%2'.").arg(command).arg("turbo"), command, known));
     }
     ZAQCoreAPI::instance()->updateNow();

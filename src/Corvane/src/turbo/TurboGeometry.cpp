@@ -34,7 +34,7 @@ Variable* TurboGeometry::makeVariable(const std::string& name, bool isExpression
         if (exactSpan)
             places.span = FloatYOLVectorConcrete(places.span.size(), *exactSpan);
     }
-    return keep(name, TurboVariables::makeValues(*entry, getDomain(), getVertices(), places.streamwise, places.span));
+    return keep(name, TurboVariables::makeValues(*entry, getDomain(), *this, places.streamwise, places.span));
 }
 
 Variable* TurboGeometry::keep(const std::string& name, std::unique_ptr<Variable> values) {
@@ -55,8 +55,7 @@ Variable* TurboGeometry::makeAverage(const AverageName& name) {
         return keep(name.toString(),
                     averageByLength(name.variable, object->getIntValue("Maximum Number of Sampling Points")));
     if (stations.empty())
-        throw data::invalid("TurboGeometry", "makeAverage",
-                            object->isA("line") ? UserMsg("Invalid line option for circumferential averaging")
+        throw data::invalid(object->isA("line") ? UserMsg("Invalid line option for circumferential averaging")
                                                 : UserMsg("%1: only a sampled surface of constant theta in turbo "
                                                           "components is averaged by area or mass. Others are averaged "
                                                           "by length.")
@@ -66,8 +65,7 @@ Variable* TurboGeometry::makeAverage(const AverageName& name) {
 
 std::unique_ptr<Variable> TurboGeometry::averageByLength(const std::string& variable, int count) {
     if (count < 2)
-        throw data::invalid("TurboGeometry", "averageByLength",
-                            UserMsg("Parameter '%1' must have a value greater than or equal to %2.")
+        throw data::invalid(UserMsg("Parameter '%1' must have a value greater than or equal to %2.")
                                 .arg("Maximum Number of Sampling Points")
                                 .arg(2));
     if (!circles_) {

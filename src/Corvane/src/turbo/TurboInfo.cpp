@@ -102,7 +102,7 @@ int fillRecord(const char* caseName, F fill) {
     } catch (const Error& error) {
         ErrorReporter::instance().reportError(error);
     } catch (const std::exception& error) {
-        ErrorReporter::instance().reportError({"TurboInfo", "getInfo", error.what()});
+        ErrorReporter::instance().reportError({error.what()});
     }
     return 1;
 }

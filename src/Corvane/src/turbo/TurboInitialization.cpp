@@ -27,7 +27,7 @@ std::vector<ZAQObject*> getCases(const NameSet& names) {
     for (const std::string& name : names) {
         ZAQObject* found = CaseObjects::findCase(name);
         if (!found)
-            throw data::notFound("TurboInitialization", "getCases", UserMsg("There is no case '%1'.").arg(name));
+            throw data::notFound(UserMsg("There is no case '%1'.").arg(name));
         cases.push_back(found);
     }
     return cases;
@@ -62,8 +62,7 @@ std::vector<std::pair<GenericZAQObject*, NameSet>> choose(const NameSet& names, 
             chosen.emplace_back(domain, components);
     }
     if (!unknown.empty())
-        throw data::notFound("TurboInitialization", "choose",
-                             UserMsg("There is no turbo component or domain '%1'.").arg(*unknown.begin()));
+        throw data::notFound(UserMsg("There is no turbo component or domain '%1'.").arg(*unknown.begin()));
     return chosen;
 }
 

@@ -63,8 +63,7 @@ Variable* TurboVariableGenerator::getVariable(const std::string& name, const std
     const TurboPlaces places = entry->isCylindrical ? TurboPlaces() : getPlaces(domain, *mesh);
     if (store.hasVariable(name, domain))
         return store.getFundamentalVariable(name, domain);
-    return keep(name, domain,
-                TurboVariables::makeValues(*entry, domain, mesh->getVertices(), places.streamwise, places.span));
+    return keep(name, domain, TurboVariables::makeValues(*entry, domain, *mesh, places.streamwise, places.span));
 }
 
 } // namespace yol

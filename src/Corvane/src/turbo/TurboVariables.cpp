@@ -162,6 +162,51 @@ List tabulate(size_t count, F valueAt) {
     return values;
 }
 
+// A vertex on the axis has no angle of its own: it takes the mean of those that share its elements, faces and lines.
+void fillThetaOnAxis(const Geometry& geometry, FloatYOLVectorConcrete& theta,
+                     const std::function<bool(size_t)>& isOnAxis) {
+    std::vector<uint8_t> isFilled(theta.size());
+    std::atomic<bool> isAny = false;
+    parallelFor(theta.size(), 1 << 13, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            if (theta[i] == 0 && isOnAxis(i)) {
+                isFilled[i] = 1;
+                isAny = true;
+            }
+    });
+    if (!isAny)
+        return;
+    struct Sum {
+        double theta = 0;
+        int count = 0;
+    };
+    std::map<int, Sum> sums;
+    std::mutex mutex;
+    const auto add = [&](std::span<const int> vertices) {
+        Sum sum;
+        for (const int vertex : vertices)
+            if (!isFilled[vertex] && isDefined(theta[vertex]))
+                sum = {sum.theta + theta[vertex], sum.count + 1};
+        if (sum.count == 0 || sum.count == std::ssize(vertices))
+            return;
+        const std::lock_guard lock(mutex);
+        for (const int vertex : vertices)
+            if (isFilled[vertex])
+                sums[vertex] = {sums[vertex].theta + sum.theta / sum.count, sums[vertex].count + 1};
+    };
+    for (const auto& sets : {geometry.getElementSets(), geometry.getFaceSets()})
+        for (const ShapeSet* set : sets)
+            parallelFor(set->size(), 1 << 13, [&](size_t begin, size_t end) {
+                for (size_t i = begin; i < end; ++i)
+                    add(set->getVertices(i));
+            });
+    const IntYOLVector& lines = geometry.getLines();
+    for (size_t i = 0; i + 1 < lines.size(); i += 2)
+        add(std::array{lines[i], lines[i + 1]});
+    for (const auto& [vertex, sum] : sums)
+        theta[vertex] = static_cast<float>(sum.theta / sum.count);
+}
+
 float getCylindricalValue(CoordVariable kind, const CTransformImp_XYZ2ART& converter, const Triplet& point) {
     if (point.hasInvalidComponent())
         return UNDEFINED;
@@ -183,8 +228,9 @@ const char* getTurboVariableName(CoordVariable kind) {
     return std::ranges::find_if(catalogue, [&](const Entry& entry) { return is(entry, kind); })->name;
 }
 
-std::unique_ptr<Variable> makeValues(const Entry& entry, const std::string& domain, const TripletYOLVector& points,
+std::unique_ptr<Variable> makeValues(const Entry& entry, const std::string& domain, const Geometry& geometry,
                                      const FloatYOLVector& streamwise, const FloatYOLVector& span) {
+    const TripletYOLVector& points = geometry.getVertices();
     const DomainCoordinates coordinates = CTransformDB::instance()->getCoordinates(domain).value();
     const auto placeAt = [&](size_t i) {
         return entry.isCylindrical ? TurboPlace() : TurboPlace{streamwise[i], span[i]};
@@ -199,8 +245,13 @@ std::unique_ptr<Variable> makeValues(const Entry& entry, const std::string& doma
                                                 VarType::System);
     }
     const CoordVariable kind = std::get<CoordVariable>(entry.kind);
-    if (entry.isCylindrical)
-        return scalar([&](size_t i) { return getCylindricalValue(kind, coordinates.cylindrical, points[i]); });
+    if (entry.isCylindrical) {
+        auto values = tabulate<FloatYOLVectorConcrete>(
+            points.size(), [&](size_t i) { return getCylindricalValue(kind, coordinates.cylindrical, points[i]); });
+        if (kind == CoordVariable::Theta)
+            fillThetaOnAxis(geometry, values, [&](size_t i) { return coordinates.cylindrical.isOnAxis(points[i]); });
+        return std::make_unique<ScalarVariable>(std::move(values), VarType::System);
+    }
     if (!isBladeAligned(entry))
         return scalar([&](size_t i) { return coordinates.getValue(kind, placeAt(i)); });
     const BladeAlignedMesh* mesh = CTransformDB::instance()->getObjectByDomainPath(domain).getBladeAlignedMesh(
@@ -219,15 +270,22 @@ bool createLocalTurboVariable(const std::string& name, Geometry& geometry) {
         ofDomains.push_back(CTransformDB::instance()->getCoordinates(domain));
     if (std::ranges::none_of(ofDomains, [](const auto& coordinates) { return coordinates.has_value(); }))
         return false;
-    const auto valueAt = [&](size_t i) {
+    const TripletYOLVector& points = geometry.getVertices();
+    const auto findAxis = [&](size_t i) -> const CTransformImp_XYZ2ART* {
         const int number = source ? source->getDomainNumber(i) : 0;
-        return number < 0 || !ofDomains[number]
-                   ? UNDEFINED
-                   : getCylindricalValue(std::get<CoordVariable>(entry->kind), ofDomains[number]->cylindrical,
-                                         geometry.getVertices()[i]);
+        return number < 0 || !ofDomains[number] ? nullptr : &ofDomains[number]->cylindrical;
     };
-    geometry.makeSystemVariable(name, tabulate<FloatYOLVectorConcrete>(geometry.getVertices().size(), valueAt),
-                                VarLocation::Vertex);
+    const CoordVariable kind = std::get<CoordVariable>(entry->kind);
+    auto values = tabulate<FloatYOLVectorConcrete>(points.size(), [&](size_t i) {
+        const CTransformImp_XYZ2ART* axis = findAxis(i);
+        return axis ? getCylindricalValue(kind, *axis, points[i]) : UNDEFINED;
+    });
+    if (kind == CoordVariable::Theta)
+        fillThetaOnAxis(geometry, values, [&](size_t i) {
+            const CTransformImp_XYZ2ART* axis = findAxis(i);
+            return axis && axis->isOnAxis(points[i]);
+        });
+    geometry.makeSystemVariable(name, std::move(values), VarLocation::Vertex);
     return true;
 }
 

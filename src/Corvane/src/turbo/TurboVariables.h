@@ -25,7 +25,7 @@ const Entry* findEntry(const std::string& name); // null also when the name is t
 const char* getTurboVariableName(CoordVariable kind);
 
 // At the points of a domain, or of any geometry in it. Cylindrical ones need no places.
-std::unique_ptr<Variable> makeValues(const Entry& entry, const std::string& domain, const TripletYOLVector& points,
+std::unique_ptr<Variable> makeValues(const Entry& entry, const std::string& domain, const Geometry& geometry,
                                      const FloatYOLVector& streamwise, const FloatYOLVector& span);
 // "Radius" and "Theta" from a geometry's own points, for interpolation would take the chord and cross the seam. False
 // for other names, and without an axis.

@@ -18,12 +18,8 @@ namespace yol {
 
 namespace {
 
-constexpr const char* className = "PostGeometryVariableProvider";
-constexpr const char* methodName = "calculateApproximateForce";
-
-[[noreturn]] void failWithout(const std::string& variable) {
-    throw data::notFound(className, methodName,
-                         UserMsg("Cannot calculate force. Variable '%1' does not exist.").arg(variable));
+[[noreturn]] void failWithout(const std::string& variable, const CodePlace& place = CodePlace::current()) {
+    throw data::notFound(UserMsg("Cannot calculate force. Variable '%1' does not exist.").arg(variable), place);
 }
 
 bool exists(const std::string& name, const std::string& domain) {
@@ -48,8 +44,7 @@ Field readField(const Variable* variable, VarLocation location) {
     VarType type = VarType::Conservative;
     if (variable->resolve(type) == VarType::Current) {
         ErrorReporter::instance().reportError(
-            {className, methodName,
-             UserMsg("Variable '%1' does not have Conservative values for the\ncalculation of force/torque.")
+            {UserMsg("Variable '%1' does not have Conservative values for the\ncalculation of force/torque.")
                  .arg(variable->getName()),
              errorType::warning});
         type = VarType::Current;
@@ -103,7 +98,7 @@ class SurfaceForce {
         number_ = number;
         results_ = OpenCases::getDI(domain, "");
         if (!results_)
-            throw data::invalid(className, methodName, SystemMsg("DataReader cannot be found!"));
+            throw data::invalid(SystemMsg("DataReader cannot be found!"));
         isWall_ = isOnWall_;
         isNamed_ = !fluid.empty();
         if (PostGeometryVariableProvider::isSolid(domain)) // beside the fluid
@@ -167,8 +162,7 @@ class SurfaceForce {
             isWall_ = true;
         const std::string flowName = isWall_ ? "" : prefix + "Mass Flow";
         if (!isWall_ && !find(flowName))
-            throw data::notFound(className, methodName,
-                                 UserMsg("Cannot calculate Force.  Variable '%1' does not exist.").arg(flowName));
+            throw data::notFound(UserMsg("Cannot calculate Force.  Variable '%1' does not exist.").arg(flowName));
         double offset = 0;
         const std::string pressureName = choosePressure(offset);
         const std::string fractionName = chooseVolumeFraction(prefix);
@@ -188,7 +182,7 @@ class SurfaceForce {
             failWithout("Velocity");
         for (const Field& field : {flow, pressure, fraction, shear, velocity})
             if (field && field.size() != forces_.size())
-                throw internal::error(className, methodName, SystemMsg("Data consistency failure."));
+                throw internal::error(SystemMsg("Data consistency failure."));
 
         const auto* places =
             dynamic_cast<const ExternalInterpolant*>(PostGeometryVariableProvider::getFlowInterpolant(geometry_));
@@ -246,7 +240,6 @@ TripletYOLVector addUpDomains(SurfaceForce&& force, const Geometry& geometry, co
     std::vector<std::string> domains = source ? source->getDomains() : std::vector<std::string>();
     if (domains.size() > 1 && !dynamic_cast<const ExternalInterpolant*>(source))
         throw data::invalid(
-            className, methodName,
             SystemMsg("Cannot calculate Approximate Forces on geometry %1 because the domain cannot be determined!")
                 .arg(geometry.getName()));
     if (domains.empty())

@@ -79,7 +79,7 @@ void CalculateExecutor::invoke(const Names& tokens) {
     ZAQCoreAPI::instance()->updateNow(); // the location may have changed in the same text
     for (const std::string& name : StringUtilities::stringToVector(calculator.getValue("Case Name"), ','))
         if (!CaseObjects::findCase(StringUtilities::pathBaseName(resolveComparisonCaseName(name, false))))
-            throw data::notFound("CalculateExecutor", "invoke", UserMsg("Case '%1' is not loaded.").arg(name));
+            throw data::notFound(UserMsg("Case '%1' is not loaded.").arg(name));
     const ExpressionCases ofCalculator(calculator.getValue("Case Name"));
     // "Global_X" is the axis X, "Global" alone none.
     std::string axis = StringUtilities::replaceSubstring(calculator.getValue("Axis"), "Global_", "");
@@ -148,7 +148,7 @@ void findRange(ZAQObject& calculator, const std::string& measure, const std::vec
             max = std::max(max, values->getMax());
         }
     if (min > max)
-        throw data::notFound("MeshExecutor", "invoke", UserMsg("'%1' has no values on this mesh.").arg(measure));
+        throw data::notFound(UserMsg("'%1' has no values on this mesh.").arg(measure));
     const std::string units = store.getVariableObject(measure)->getValue("Base Units");
     const auto [least, shownUnits] = toTexts(Quantity(min, units));
     calculator.setValue("Min Result", least);
@@ -168,7 +168,7 @@ void MeshExecutor::invoke(const Names& tokens) {
     const std::string caseName = options.get("case", reader ? reader->getValue("Active Case Name") : "");
     const std::vector<ZAQObject*> domains = findDomains(resolveComparisonCaseName(caseName, false));
     if (domains.empty())
-        throw data::notFound("MeshExecutor", "invoke", UserMsg("Case '%1' is not loaded.").arg(caseName));
+        throw data::notFound(UserMsg("Case '%1' is not loaded.").arg(caseName));
     if (const std::string function = calculator.getValue("Mesh Function"); function == "Mesh Statistics")
         addUpCounts(calculator, domains);
     else
@@ -181,11 +181,10 @@ void WriteVariableExecutor::invoke(const Names& tokens) {
     const ActionOptions options(tokens, {"variable", "action"});
     const std::string name = options.get("variable"), action = options.get("action", "write");
     if (action != "write" && action != "restore")
-        throw zaq::invalid("WriteVariableExecutor", "invoke",
-                           UserMsg("A variable can be written or restored, not '%1'.").arg(action));
+        throw zaq::invalid(UserMsg("A variable can be written or restored, not '%1'.").arg(action));
     VariableZAQObject* variable = VariableUtilities::findVariableObject(name);
     if (!variable)
-        throw data::notFound("WriteVariableExecutor", "invoke", UserMsg("Cannot find variable '%1'.").arg(name));
+        throw data::notFound(UserMsg("Cannot find variable '%1'.").arg(name));
     if (action == "restore")
         variable->restoreFromResults();
     else

@@ -76,8 +76,7 @@ Variable* FourierVariableGenerator::getVariable(const std::string& name, const s
     for (const std::string& coefficient : series.getCoefficients())
         parts.push_back(store.getVariable(coefficient, master));
     if (parts.empty() || std::find(parts.begin(), parts.end(), nullptr) != parts.end())
-        throw data::notFound("FourierVariableGenerator", "getVariable",
-                             UserMsg("Unable to compute variable %1").arg(name));
+        throw data::notFound(UserMsg("Unable to compute variable %1").arg(name));
 
     // A spread cannot be turned; what it is made of can.
     const bool turnsParts = isSpread(name) && parts.front()->isVector();

@@ -53,8 +53,7 @@ FloatYOLVectorConcrete calculateBulkVariable(const std::string& name, Geometry& 
         return std::move(*own);
     auto mixture = calculateMixture(name, geometry, type);
     if (!own && !mixture)
-        throw data::invalid("GeomVariableUtils", "calculateBulkVariable",
-                            UserMsg("Variable '%1' not defined on geometry '%2'.")
+        throw data::invalid(UserMsg("Variable '%1' not defined on geometry '%2'.")
                                 .arg(name)
                                 .arg(StringUtilities::pathBaseName(geometry.getName())));
     for (size_t i = 0; own && mixture && i < own->size(); ++i)

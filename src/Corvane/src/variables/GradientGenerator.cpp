@@ -3,6 +3,8 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/ResGeometricZAQObject.h"
+#include "Corvane/src/store/SharedNodes.h"
 #include "Corvane/src/variables/ElementExpressions.h"
 #include "Corvane/src/variables/GradientKernels.h"
 #include "Corvane/src/variables/VariableUtilities.h"
@@ -11,6 +13,7 @@
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
+#include "yol/Utilities/parallelFor.h"
 
 #include <cstdlib>
 
@@ -56,20 +59,92 @@ TripletYOLVector calculateInElements(const Variable& whole, int component, const
                : calcScalarGradientElement(whole, component, mesh, results);
 }
 
-TripletYOLVector calculate(const ScalarVariable& source, DomainGeometry& mesh, TROVDIImp& results) {
-    const std::string& name = source.isComponent() ? source.getVectorName() : source.getName();
-    if (!source.getElementSetNames().empty()) {
-        const Variable* whole =
-            source.isComponent() ? DataStorage::instance()->getVariable(name, mesh.getName()) : &source;
-        return calculateInElements(*whole, source.getComponent(), mesh, results);
+// What a gradient is made of in one domain: values in the elements, or else at the vertices.
+struct Source {
+    Source(const std::string& variable, DomainGeometry& domain, TROVDIImp& results) : mesh(&domain) {
+        // Through the mesh, because the source may be the user's own expression.
+        scalar = dynamic_cast<const ScalarVariable*>(domain.getVariable(variable));
+        if (!scalar || scalar->isUndef(VarType::Current))
+            return;
+        component = scalar->getComponent();
+        const std::string& name = scalar->isComponent() ? scalar->getVectorName() : scalar->getName();
+        if (scalar->getElementSetNames().empty()) {
+            // At the outer vertices, values that have come from the elements are too flat.
+            evaluated = evaluateInElements(name, domain, results);
+            inElements = evaluated.get();
+        } else
+            inElements = scalar->isComponent() ? DataStorage::instance()->getVariable(name, domain.getName()) : scalar;
     }
-    // At the outer vertices, values that have come from the elements are too flat.
-    if (const std::unique_ptr<Variable> whole = evaluateInElements(name, mesh, results))
-        return calculateInElements(*whole, source.getComponent(), mesh, results);
-    const FloatYOLVector& values = source.getFloatValues();
-    return usesFit(results)         ? calcScalarGradientVertexLS(values, mesh)
-           : usesElementGradients() ? calcScalarGradientCells(values, mesh)
-                                    : calcScalarGradientVertex(values, mesh);
+
+    TripletYOLVector calculate(TROVDIImp& results) const {
+        if (scalar->isUndef(VarType::Current))
+            return TripletYOLVector(mesh->getVertices().size(), Triplet::undefined());
+        if (inElements)
+            return calculateInElements(*inElements, component, *mesh, results);
+        const FloatYOLVector& values = scalar->getFloatValues();
+        return usesFit(results)         ? calcScalarGradientVertexLS(values, *mesh)
+               : usesElementGradients() ? calcScalarGradientCells(values, *mesh)
+                                        : calcScalarGradientVertex(values, *mesh);
+    }
+
+    DomainGeometry* mesh;
+    const ScalarVariable* scalar = nullptr; // null when the domain has no such variable
+    const Variable* inElements = nullptr;
+    std::unique_ptr<Variable> evaluated;
+    int component = -1;
+};
+
+// Others have domains that overlap, or know no joints.
+bool mayTouch(const TROVDIImp& results) {
+    return results.getInterfaceType() == trovdi::DIInterfaceType::cgns;
+}
+
+// The domains that get their gradients together, as each of them alone has another one where they touch.
+std::vector<DomainGeometry*> findTouching(DomainGeometry& mesh, TROVDIImp& results) {
+    std::vector<DomainGeometry*> touching;
+    const std::string& name = mesh.getName();
+    if (mayTouch(results) && results.getDomainInfoMap().contains(name)) // not a copy of a domain
+        for (const auto& [path, info] : results.getDomainInfoMap())
+            if (path == name || ResGeometricZAQObject::findReady(path))
+                touching.push_back(DataStorage::instance()->getDomainGeometry(path));
+    std::erase(touching, nullptr);
+    return touching.empty() ? std::vector{&mesh} : touching;
+}
+
+// Small domains side by side; large ones use all cores for themselves.
+template <class F>
+void forDomains(const std::vector<DomainGeometry*>& meshes, F work) {
+    constexpr size_t small = 1 << 18;
+    std::vector<size_t> smallOnes;
+    for (size_t i = 0; i < meshes.size(); ++i)
+        if (meshes[i]->getVertices().size() < small)
+            smallOnes.push_back(i);
+        else
+            work(i);
+    parallelFor(smallOnes.size(), 1, [&](size_t i, size_t) { work(smallOnes[i]); });
+}
+
+// Empty gradients belong to domains that have theirs, or have none.
+void storeTogether(const std::string& name, const std::vector<DomainGeometry*>& meshes,
+                   std::vector<TripletYOLVector>& gradients, TROVDIImp& results) {
+    if (mayTouch(results)) {
+        std::vector<SharedNodes::Values> values(meshes.size());
+        for (size_t i = 0; i < meshes.size(); ++i) {
+            const Variable* stored =
+                gradients[i].empty() && DataStorage::instance()->hasVariable(name, meshes[i]->getName())
+                    ? DataStorage::instance()->getVariable(name, meshes[i]->getName())
+                    : nullptr;
+            if (const auto* vector = dynamic_cast<const VectorVariable*>(stored))
+                values[i].given = &vector->getTripletValues();
+            else if (!gradients[i].empty())
+                values[i].made = &gradients[i];
+        }
+        SharedNodes::find({meshes.begin(), meshes.end()}, results)->unite(values);
+    }
+    for (size_t i = 0; i < meshes.size(); ++i)
+        if (!gradients[i].empty())
+            VariableUtilities::storeGenerated(
+                name, meshes[i]->getName(), std::make_unique<VectorVariable>(std::move(gradients[i]), VarType::System));
 }
 
 } // namespace
@@ -94,42 +169,53 @@ Variable* GradientGenerator::getVariable(const std::string& name, const std::str
                                                           std::make_unique<ScalarVariable>(*vector, component))
                       : nullptr;
     }
-    // Through the mesh, because the source may be the user's own expression.
-    const auto* source = dynamic_cast<const ScalarVariable*>(mesh->getVariable(findSource(name)));
-    if (!source || !store.hasVariableObject(name))
+    if (!store.hasVariableObject(name))
         return nullptr;
-    TripletYOLVector gradients = source->isUndef(VarType::Current)
-                                     ? TripletYOLVector(mesh->getVertices().size(), Triplet::undefined())
-                                     : calculate(*source, *mesh, *results);
-    return VariableUtilities::storeGenerated(name, domain,
-                                             std::make_unique<VectorVariable>(std::move(gradients), VarType::System));
+    const std::vector<DomainGeometry*> meshes = findTouching(*mesh, *results);
+    std::vector<std::unique_ptr<Source>> sources(meshes.size());
+    for (size_t i = 0; i < meshes.size(); ++i)
+        if (meshes[i] == mesh || !store.hasVariable(name, meshes[i]->getName()))
+            sources[i] = std::make_unique<Source>(findSource(name), *meshes[i], *results);
+    std::vector<TripletYOLVector> gradients(meshes.size());
+    forDomains(meshes, [&](size_t i) {
+        if (sources[i] && sources[i]->scalar)
+            gradients[i] = sources[i]->calculate(*results);
+    });
+    storeTogether(name, meshes, gradients, *results);
+    return store.hasVariable(name, domain) ? store.getVariable(name, domain) : nullptr;
 }
 
 void GradientGenerator::prepareComponents(const std::string& vector, const std::string& domain) {
     DataStorage& store = *DataStorage::instance();
     DomainGeometry* mesh = store.getDomainGeometry(domain);
-    const TROVDIImp* results = OpenCases::getDI(domain, "");
+    TROVDIImp* results = OpenCases::getDI(domain, "");
     const auto components = VariableUtilities::getVectorComponentNames(vector);
     if (!mesh || !results || usesFit(*results) || usesElementGradients() || components.size() != 3)
         return;
     if (mesh->getVariableSearchLocation() != VarLocation::Vertex) // expressions may be made of values in elements
         return;
     const auto gradientOf = [](const std::string& component) { return component + std::string(gradientSuffix); };
-    const ScalarVariable* sources[3];
-    for (const auto& [index, component] : components) {
-        const std::string gradient = gradientOf(component);
-        sources[index] = dynamic_cast<const ScalarVariable*>(mesh->getVariable(component));
-        if (!sources[index] || sources[index]->isUndef(VarType::Current) ||
-            !sources[index]->getElementSetNames().empty() || store.hasVariable(gradient, domain) ||
-            !store.hasVariableObject(gradient))
-            return;
-    }
-    std::array<TripletYOLVector, 3> gradients = calcScalarGradientsVertex(
-        {&sources[0]->getFloatValues(), &sources[1]->getFloatValues(), &sources[2]->getFloatValues()}, *mesh);
+    const std::vector<DomainGeometry*> meshes = findTouching(*mesh, *results);
+    std::vector<std::array<const FloatYOLVector*, 3>> sources(meshes.size());
     for (const auto& [index, component] : components)
-        VariableUtilities::storeGenerated(
-            gradientOf(component), domain,
-            std::make_unique<VectorVariable>(std::move(gradients[static_cast<size_t>(index)]), VarType::System));
+        for (size_t i = 0; i < meshes.size(); ++i) {
+            const std::string gradient = gradientOf(component);
+            const auto* source = dynamic_cast<const ScalarVariable*>(meshes[i]->getVariable(component));
+            if (!source || source->isUndef(VarType::Current) || !source->getElementSetNames().empty() ||
+                store.hasVariable(gradient, meshes[i]->getName()) || !store.hasVariableObject(gradient))
+                return;
+            sources[i][static_cast<size_t>(index)] = &source->getFloatValues();
+        }
+    std::array<std::vector<TripletYOLVector>, 3> gradients;
+    for (std::vector<TripletYOLVector>& ofDomains : gradients)
+        ofDomains.resize(meshes.size());
+    forDomains(meshes, [&](size_t i) {
+        std::array<TripletYOLVector, 3> made = calcScalarGradientsVertex(sources[i], *meshes[i]);
+        for (size_t c = 0; c < 3; ++c)
+            gradients[c][i] = std::move(made[c]);
+    });
+    for (const auto& [index, component] : components)
+        storeTogether(gradientOf(component), meshes, gradients[static_cast<size_t>(index)], *results);
 }
 
 void GradientGenerator::createVelocityGradientVariables(const std::string& vector, bool keepsSettings) {

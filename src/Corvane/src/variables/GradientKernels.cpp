@@ -390,15 +390,14 @@ namespace {
 // A scalar, or one component of a vector, in the elements and on the boundaries.
 class ElementSource {
   public:
-    ElementSource(const Variable& variable, int component, const DomainGeometry& mesh, TROVDIImp& results,
-                  const char* method)
+    ElementSource(const Variable& variable, int component, const DomainGeometry& mesh, TROVDIImp& results)
         : variable_(variable), mesh_(mesh), results_(results), elements_(variable, mesh),
           component_(static_cast<size_t>(std::max(component, 0))) {
         const auto* scalar = dynamic_cast<const ScalarVariable*>(&variable);
         if (variable.isVector() && (component < 0 || component > 2))
-            throw data::error("", method, SystemMsg("Invalid component from Vector Variable: %1").arg(component));
+            throw data::error(SystemMsg("Invalid component from Vector Variable: %1").arg(component));
         if (!variable.isVector() && (!scalar || scalar->isComponent()))
-            throw data::error("", method, SystemMsg("Invalid Scalar Variable %1").arg(variable.getName()));
+            throw data::error(SystemMsg("Invalid Scalar Variable %1").arg(variable.getName()));
     }
 
     float operator[](const Shape& element) const {
@@ -429,7 +428,7 @@ class ElementSource {
 
 TripletYOLVector calcScalarGradientElement(const Variable& variable, int component, const DomainGeometry& mesh,
                                            TROVDIImp& results) {
-    const ElementSource values(variable, component, mesh, results, "calcScalarGradientElement");
+    const ElementSource values(variable, component, mesh, results);
     const UndefinedVertices undefined(mesh);
     const auto add = [&](const Shape& element, size_t, size_t, VertexSums<WeightedSum>& sums) {
         const float value = values[element];
@@ -534,7 +533,7 @@ TripletYOLVector fitToNeighbours(const ElementSource& values, const SharedArray<
 
 TripletYOLVector calcScalarGradientElementLS(const Variable& variable, int component, const DomainGeometry& mesh,
                                              TROVDIImp& results) {
-    const ElementSource values(variable, component, mesh, results, "calcScalarGradientElementLS");
+    const ElementSource values(variable, component, mesh, results);
     const TripletYOLVector& vertices = mesh.getVertices();
     const auto at = [&](int node) { return TripletD(vertices[static_cast<size_t>(node)]); };
 

@@ -14,14 +14,11 @@ namespace yol {
 std::vector<std::unique_ptr<VariableGenerator>> PostDomainVariableProvider::s_variableGenerators;
 
 void PostDomainVariableProvider::registerVariableGenerator(std::unique_ptr<VariableGenerator> generator) {
-    constexpr const char* className = "PostDomainVariableProvider";
-    constexpr const char* methodName = "registerVariableGenerator";
     if (!generator)
-        throw internal::nullPointer(className, methodName, SystemMsg("Null Pointer for variable generator"));
+        throw internal::nullPointer(SystemMsg("Null Pointer for variable generator"));
     for (const auto& known : s_variableGenerators)
         if (known->getCategory() == generator->getCategory())
             throw internal::badParam(
-                className, methodName,
                 SystemMsg("Variable Generator for '%1' already exists.").arg(generator->getCategory()));
     s_variableGenerators.push_back(std::move(generator));
 }

@@ -7,10 +7,14 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/SystemMsg.h"
+#include "yol/Error/UserMsg.h"
 #include "yol/Expressions/ExpressionScope.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
+#include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 namespace yol {
@@ -32,6 +36,21 @@ std::string getScopeCaseName() {
 std::string getCaseNameOf(std::string locator) {
     std::string caseName;
     return PostWylLocatorsIF::parseLocatorForCase(locator, caseName) ? caseName : getScopeCaseName();
+}
+
+// Once for each active case: what is made of such numbers changes with it.
+void warnOfActiveCase(const std::string& location, const std::string& path) {
+    static std::uint64_t told = 0;
+    const ZAQObject* active = ObjectDB::instance()->getObjectByPath(path);
+    if (!active || !Reads::areNoted() || CaseObjects::getCases().size() < 2 ||
+        std::exchange(told, active->getSerial()) == active->getSerial())
+        return;
+    ErrorReporter::instance().reportError(
+        {UserMsg("Several cases are loaded. An expression that names none, as for '%1', means the active one, '%2'. "
+                 "'CASE:NAME.%1' means another.")
+             .arg(location)
+             .arg(active->getName()),
+         errorType::warning});
 }
 
 bool isCaseExpression(const std::string& name) {
@@ -69,8 +88,7 @@ std::shared_ptr<const ExpressionDef> PostExpressionServer::getExpression(const s
         if (const std::string definition = getCaseExpression(name, candidate); !definition.empty())
             return std::make_shared<ExpressionDef>(ExpressionDef{name, definition, ""});
     ErrorReporter::instance().reportError(
-        {"PostExpressionServer", "getExpression",
-         SystemMsg("Expression '%1' is not defined for case '%2'.").arg(name).arg(caseName), errorType::warning});
+        {SystemMsg("Expression '%1' is not defined for case '%2'.").arg(name).arg(caseName), errorType::warning});
     return nullptr;
 }
 
@@ -80,21 +98,41 @@ std::string PostExpressionServer::getCaseExpression(const std::string& expressio
     return results ? results->getExpressionDefinition(expression) : "";
 }
 
-std::vector<std::string> PostCalcDomainLimiter::getValidDomains(const std::string& locator) {
-    const bool isPath = locator.starts_with('/'); // it names its object whatever case is meant
-    std::vector<std::string> domains;
-    const std::vector<std::string> names = StringUtilities::stringToVector(getCaseNameOf(locator), ',');
-    for (const ZAQObject* object : CaseObjects::getCases()) {
-        const bool isChosen = isPath || names.empty() || std::any_of(names.begin(), names.end(), [&](const auto& name) {
-                                  const std::string path = resolveComparisonCaseName(name, true);
-                                  return path == object->getPath() || path == object->getName();
-                              });
-        if (isChosen)
-            for (const ZAQObject* domain : ObjectDB::instance()->getAllObjectsByType("DOMAIN"))
-                if (domain->getPath().starts_with(object->getPath() + "/"))
-                    domains.push_back(domain->getPath());
+std::vector<std::string> PostCalcDomainLimiter::getCases(const std::string& locator) {
+    if (const std::string own = getPathOfCase(locator); !own.empty()) // a path means itself
+        return {own};
+    Names paths;
+    for (const std::string& name : StringUtilities::stringToVector(getCaseNameOf(locator), ','))
+        paths.push_back(resolveComparisonCaseName(name, true));
+    if (!paths.empty())
+        return paths;
+    const std::string active = getActiveCasePath();
+    if (CaseObjects::getCases().size() < 2)
+        return {active};
+    // Perhaps only another case has it.
+    auto* object = dynamic_cast<GeometricZAQObject*>(PostWylLocatorsIF::findLocation(locator, ""));
+    std::string own = object ? getPathOfCase(object->getPath()) : active;
+    if (object && own.empty()) {
+        object->getGeometry(); // builds what is hidden
+        for (const std::string& domain : object->getDomainList())
+            if (const std::string path = getPathOfCase(domain); own.empty() || path == active)
+                own = path;
     }
-    return domains;
+    return {own.empty() ? active : own};
+}
+
+std::vector<ZAQObject*> PostCalcDomainLimiter::findLocations(const std::string& locator, const std::string& kind) {
+    std::string location = locator, caseName;
+    PostWylLocatorsIF::parseLocatorForCase(location, caseName);
+    const Names cases = getCases(locator);
+    if (getPathOfCase(locator).empty() && getCaseNameOf(locator).empty())
+        warnOfActiveCase(locator, cases.front());
+    std::vector<ZAQObject*> found;
+    for (const std::string& path : cases)
+        if (ZAQObject* object = PostWylLocatorsIF::findLocation(location, path, kind);
+            object && std::ranges::count(found, object) == 0)
+            found.push_back(object);
+    return found;
 }
 
 bool PostCalcDomainLimiter::isDifference(const std::string& locator) {

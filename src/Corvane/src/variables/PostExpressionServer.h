@@ -20,10 +20,12 @@ class PostExpressionServer : public ExpressionServer, public FunctionCalculator:
     std::string getCaseExpression(const std::string& expression, const std::string& caseName) override;
 };
 
-// Limits functions to the domains of the case that their location names, else of the calculator's case.
+// Limits functions to the case that their location names, else to the one that whoever asks means. Where nobody says
+// which, the active case counts, for parts of the results and for the user's own locations alike.
 class PostCalcDomainLimiter : public CalcDomainLimiterIF {
   public:
-    std::vector<std::string> getValidDomains(const std::string& locator) override;
+    std::vector<ZAQObject*> findLocations(const std::string& locator, const std::string& kind) override;
+    std::vector<std::string> getCases(const std::string& locator) override;
     bool isDifference(const std::string& locator) override;
     std::string getDifferenceOf(const std::string& variable) override;
     std::pair<std::string, std::string> getInComparedCases(const std::string& locator) override;

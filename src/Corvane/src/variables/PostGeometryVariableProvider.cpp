@@ -21,8 +21,6 @@ namespace yol {
 
 namespace {
 
-constexpr const char* className = "PostGeometryVariableProvider";
-
 enum PhaseKind { fluids = 1, solids = 2, particles = 4 };
 
 std::string withFluid(const std::string& fluid, const std::string& name) {
@@ -185,8 +183,7 @@ bool lacksParticleDensity(const std::string& fluid, const std::string& density, 
 
 void warnOfMissingFlow() {
     ErrorReporter::instance().reportError(
-        {className, "calculateApproximateMassFlow",
-         UserMsg("Unable to calculate mass flow for the surface.\nSome or all of the required variables are not "
+        {UserMsg("Unable to calculate mass flow for the surface.\nSome or all of the required variables are not "
                  "present:\nDensity; Velocity; and for multi-phase cases, Volume Fraction."),
          errorType::warning});
 }
@@ -225,7 +222,7 @@ Variable* PostGeometryVariableProvider::calculateApproximateMassFlow(Geometry& g
         const TripletYOLVector& speed = velocity->getTripletValues(which);
         const FloatYOLVector* share = fraction ? &fraction->getFloatValues(which) : nullptr;
         if (rho.size() != flow.size() || speed.size() != flow.size() || (share && share->size() != flow.size()))
-            throw internal::error(className, "calculateApproximateMassFlow", SystemMsg("Data consistency failure."));
+            throw internal::error(SystemMsg("Data consistency failure."));
         bool isKnown = false;
         for (size_t i = 0; i < flow.size(); ++i) {
             if (rho[i] == UNDEFINED || speed[i].isUndefined() || (share && (*share)[i] == UNDEFINED))
@@ -270,8 +267,7 @@ Variable* PostGeometryVariableProvider::getForce(Geometry& geometry, const Varia
             return force;
     }
     if (!wanted.statistic.empty())
-        throw data::invalid(className, "getVariable",
-                            UserMsg("%1 is not available on '%2'.")
+        throw data::invalid(UserMsg("%1 is not available on '%2'.")
                                 .arg(wanted.name)
                                 .arg(StringUtilities::pathBaseName(geometry.getName())));
     if (isSolid(findDomainOfValues(geometry)) || (wanted.location == VarLocation::Face && !geometry.hasFaceData()))
@@ -299,8 +295,8 @@ const char* findSupportingSurfaces(const GenericZAQObject& object) {
     return isOnSurface ? "Surface Name" : nullptr;
 }
 
-void warnAboutSurface(const UserMsg& message) {
-    ErrorReporter::instance().reportError({className, "isWallSurface", message, errorType::warning});
+void warnAboutSurface(const UserMsg& message, const CodePlace& place = CodePlace::current()) {
+    ErrorReporter::instance().reportError({message, errorType::warning, place});
 }
 
 } // namespace

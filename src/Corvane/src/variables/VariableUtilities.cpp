@@ -1,7 +1,7 @@
 #include "Corvane/src/variables/VariableUtilities.h"
 
 #include "Corvane/src/store/DataStorage.h"
-#include "Corvane/src/variables/VariableCatalogue.h"
+#include "Corvane/src/variables/ComputedVariables.h"
 #include "Corvane/src/variables/VariableDefStore.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "Corvane/src/variables/VortexCoreVariableGenerator.h"
@@ -65,8 +65,7 @@ class DescribedObject {
             ObjectFactory::instance()->createObject(isScalar ? "SCALAR VARIABLE" : "VECTOR VARIABLE", name));
         object_ = dynamic_cast<VariableZAQObject*>(made.get());
         if (!object_)
-            throw internal::bad_cast("VariableUtilities", "createVariableZAQObject",
-                                     SystemMsg("Bad cast of variable '%1' to %2.").arg(name).arg("VariableZAQObject"));
+            throw internal::bad_cast(SystemMsg("Bad cast of variable '%1' to %2.").arg(name).arg("VariableZAQObject"));
         ObjectDB::instance()->addObject(made.release());
     }
 
@@ -152,8 +151,7 @@ void deleteUserVariablesNamedAs(const std::map<std::string, trovdi::DIVariableIn
     }
     if (!deleted.empty())
         ErrorReporter::instance().reportError(
-            {"VariableUtilities", "createVariableObjects",
-             UserMsg("User variables '%1' are already available in the current state and will be deleted to avoid "
+            {UserMsg("User variables '%1' are already available in the current state and will be deleted to avoid "
                      "ambiguity in variable name.")
                  .arg(StringUtilities::vectorToString(deleted, ',')),
              errorType::warning});
@@ -163,8 +161,7 @@ void deleteUserVariablesNamedAs(const std::map<std::string, trovdi::DIVariableIn
 
 void VariableUtilities::createVariableZAQObject(const trovdi::DIVariableInfo& info, const Options& options) {
     if (info.name.empty()) { // the others are of use without it
-        ErrorReporter::instance().reportError({"VariableUtilities", "createVariableZAQObject",
-                                               SystemMsg("A variable has no user name."), errorType::internal});
+        ErrorReporter::instance().reportError({SystemMsg("A variable has no user name."), errorType::internal});
         return;
     }
     DescribedObject whole(info.name, info.type == 1, options.keepsSettings);
@@ -211,7 +208,7 @@ void VariableUtilities::createVariableObjects(const std::string& caseName, const
         if (VariableZAQObject* object = findVariableObject(name); object && !append)
             object->updateBackupStatus(results);
     }
-    VariableCatalogue(results, append).createObjects();
+    ComputedVariables(results, append).createObjects();
     updateCaseVariables(append, caseName, results);
 }
 

@@ -18,37 +18,34 @@ namespace yol {
 
 namespace {
 
-constexpr const char* className = "WriteVariableExecutor";
 const std::string backupArea = "POST/BACKUP/";
 
-[[noreturn]] void fail(const char* method, const UserMsg& message) {
-    throw data::error(className, method, message);
+[[noreturn]] void fail(const UserMsg& message, const CodePlace& place = CodePlace::current()) {
+    throw data::error(message, place);
 }
 
 // The results that can be written to. Throws data::error when there are none.
 TROVDIImp& findWritableCase() {
-    constexpr const char* method = "caseValidForWriting";
     const std::vector<ZAQObject*> cases = CaseObjects::getCases();
     const std::vector<std::string> domains = ObjectDB::instance()->getAllObjectPathsByType("DOMAIN");
     if (cases.empty() || domains.empty())
-        fail(method, UserMsg("Cannot write variable. No file loaded."));
+        fail(UserMsg("Cannot write variable. No file loaded."));
     if (cases.size() > 1)
-        fail(method, UserMsg("Cannot write variables when multiple files are loaded."));
+        fail(UserMsg("Cannot write variables when multiple files are loaded."));
     TROVDIImp* results = OpenCases::getDI(domains.front(), "");
     if (!results || results->getInterfaceType() != trovdi::DIInterfaceType::trov5)
-        fail(method, UserMsg("Variable writing is only supported for TROV Results."));
+        fail(UserMsg("Variable writing is only supported for TROV Results."));
     if (results->getTimestepOfFinalState() != results->getCurrentTimestep())
-        fail(method, UserMsg("Variable writing is only supported for final timesteps."));
+        fail(UserMsg("Variable writing is only supported for final timesteps."));
     return *results;
 }
 
 void checkIsUnlocked(const TROVDIImp& results) {
     const std::string file = results.getFileName();
     if (!results.canWriteFile(file) && !YOLFile::exists(file + ".lck"))
-        fail("writeToResults", UserMsg("Cannot write variable. \nPlease ensure that the results file is writable."));
+        fail(UserMsg("Cannot write variable. \nPlease ensure that the results file is writable."));
     if (!results.canWriteFile(file))
-        fail("writeToResults",
-             UserMsg("Cannot write variable: results file is locked. \nEnsure that no other application is "
+        fail(UserMsg("Cannot write variable: results file is locked. \nEnsure that no other application is "
                      "using the file \nand then remove the lock file: \n%1.lck")
                  .arg(file));
 }
@@ -57,7 +54,7 @@ void checkIsUnlocked(const TROVDIImp& results) {
 std::vector<float> evaluateInDomain(const std::vector<std::string>& expressions, const std::string& domain) {
     Geometry* mesh = DataStorage::instance()->getGeometry(domain);
     if (!mesh)
-        throw expressions::error(className, "writeToResults", UserMsg("Domain '%1' has no mesh.").arg(domain));
+        throw expressions::error(UserMsg("Domain '%1' has no mesh.").arg(domain));
     const ExpressionProgram program = ExpressionEvaluator::compile(expressions, "");
     PointsOfGeometry points(*mesh, VarLocation::Vertex);
     std::vector<float> values(points.size() * expressions.size());
@@ -86,10 +83,9 @@ std::string describeWrongUnits(const std::vector<std::string>& expressions, cons
 } // namespace
 
 void VariableZAQObject::writeToResults() {
-    constexpr const char* method = "writeToResults";
     if (!getBoolValue("Can Be Overwritten") || !isA("fundamental-variable"))
-        fail(method, UserMsg("Cannot write variable %1. \nOnly loaded variables can be written back to the file.")
-                         .arg(getName()));
+        fail(UserMsg("Cannot write variable %1. \nOnly loaded variables can be written back to the file.")
+                 .arg(getName()));
     TROVDIImp& results = findWritableCase();
     checkIsUnlocked(results);
     const std::vector<std::string> expressions = getExpressions();
@@ -121,8 +117,7 @@ void VariableZAQObject::writeToResults() {
         return;
     if (!wrongUnits.empty())
         ErrorReporter::instance().reportError(
-            {"VariableZAQObject", "calculate",
-             UserMsg("Expression units do not match variable units:\n\nExpression units: %1\nShould be: [%2]\n\nThe "
+            {UserMsg("Expression units do not match variable units:\n\nExpression units: %1\nShould be: [%2]\n\nThe "
                      "variable was still written to the file.")
                  .arg(wrongUnits)
                  .arg(getValue("Base Units")),
@@ -134,8 +129,7 @@ void VariableZAQObject::writeInDomain(TROVDIImp& results, const std::string& dom
                                       const std::vector<float>& values) const {
     const auto check = [](int code) {
         if (code != 0)
-            fail("writeToResults",
-                 UserMsg("Cannot write variable. \nPlease ensure that the results file is writable."));
+            fail(UserMsg("Cannot write variable. \nPlease ensure that the results file is writable."));
     };
     const auto components = static_cast<int>(expressions.size());
     std::vector<int> atBoundaries;
@@ -163,8 +157,7 @@ bool VariableZAQObject::restoreSolverValues(TROVDIImp& results) {
     for (const std::string& domain : ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"))
         if (results.hasBackup(backupArea, getName(), domain)) {
             if (!results.restoreBackup(backupArea, getName(), domain))
-                fail("restoreFromResults",
-                     UserMsg("The solver's values of %1 cannot be restored. \nPlease ensure that the results file is "
+                fail(UserMsg("The solver's values of %1 cannot be restored. \nPlease ensure that the results file is "
                              "writable.")
                          .arg(getName()));
             isRestored = true;

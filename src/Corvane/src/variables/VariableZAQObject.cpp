@@ -23,8 +23,8 @@ namespace yol {
 
 namespace {
 
-void warn(const MessageText& text) {
-    ErrorReporter::instance().reportError({"VariableZAQObject", "calculate", text, errorType::warning});
+void warn(const MessageText& text, const CodePlace& place = CodePlace::current()) {
+    ErrorReporter::instance().reportError({text, errorType::warning, place});
 }
 
 template <class E>
@@ -86,13 +86,11 @@ void VariableZAQObject::initialize(const std::string& parentPath, const std::str
     if (isA("user-variable")) {
         for (const std::string& system : TROVDIImp::getSystemVarNameList())
             if (name == system || name.ends_with("." + system))
-                throw data::error("VariableZAQObject", "initialize",
-                                  UserMsg("The name '%1' is a system variable name and cannot be used for a User "
+                throw data::error(UserMsg("The name '%1' is a system variable name and cannot be used for a User "
                                           "Defined Variable.")
                                       .arg(name));
         if (VariableUtilities::findVariableObject(name))
-            throw data::error("VariableZAQObject", "initialize",
-                              UserMsg("The variable '%1' already exists.").arg(name));
+            throw data::error(UserMsg("The variable '%1' already exists.").arg(name));
     }
     GenericZAQObject::initialize(parentPath, name);
 }
@@ -273,8 +271,7 @@ bool VariableZAQObject::describeExpression() {
     }
     const UnitsConverter& converter = UnitsConverter::instance();
     if (dimensions.size() == 3 && !(dimensions[0] == dimensions[1] && dimensions[0] == dimensions[2]))
-        throw data::invalid("VariableZAQObject", "updateDimensions",
-                            UserMsg("Inconsistent units in vector variable '%1':\n x = [%2], y = [%3], z = [%4]")
+        throw data::invalid(UserMsg("Inconsistent units in vector variable '%1':\n x = [%2], y = [%3], z = [%4]")
                                 .arg(getName())
                                 .arg(converter.getBaseUnitName(dimensions[0]))
                                 .arg(converter.getBaseUnitName(dimensions[1]))

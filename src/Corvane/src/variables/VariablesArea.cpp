@@ -20,7 +20,7 @@
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "Corvane/src/variables/VortexCoreVariableGenerator.h"
 #include "yol/ActionFunctions/VariablesExecutor.h"
-#include "yol/DynamicLoader/SharedLibrary.h"
+#include "yol/DynamicLoader/Calculations.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
 
@@ -60,7 +60,7 @@ void registerVariables() {
     VariableZAQObject::registerBaseType();
     MassFlowCalcOptionZAQObject::registerBaseType();
     defineSymbolSizes();
-    SharedLibrary::registerModule("ExpressionEvaluatorCalcFunc", new ExpressionEvaluatorCalcFunc);
+    Calculations::add("ExpressionEvaluatorCalcFunc", new ExpressionEvaluatorCalcFunc);
     DomainGeometricZAQObject::setCalculation("geometry", updateCopies);
     registerServices();
 

@@ -11,7 +11,6 @@ VelocityNameResolver::VelocityNameResolver(const std::string& caseMap) {
         const std::vector<std::string> parts = StringUtilities::stringToVector(entry, ':');
         if (parts.size() != 2)
             throw internal::error(
-                "VelocityNameResolver", "VelocityNameResolver",
                 UserMsg("Cannot create VelocityNameResolver,incorrect compound velocity '%1'").arg(caseMap));
         for (const std::string& caseName : StringUtilities::stringToSet(parts[1], ','))
             addVariable(parts[0], caseName);

@@ -20,8 +20,6 @@ namespace yol {
 
 namespace {
 
-constexpr const char* className = "VortexCoreVariableGenerator";
-
 // What the measures are computed from, at every vertex.
 struct Flow {
     const TripletYOLVector& velocity;
@@ -187,16 +185,14 @@ Variable* VortexCoreVariableGenerator::getVariable(const std::string& name, cons
             return nullptr;
     const auto* velocity = dynamic_cast<const VectorVariable*>(store.getVariable(velocityName, domain));
     if (!velocity)
-        throw internal::badParam(className, "getVariable",
-                                 SystemMsg("Cannot find variable %1 in domain geometry.").arg(velocityName));
+        throw internal::badParam(SystemMsg("Cannot find variable %1 in domain geometry.").arg(velocityName));
 
     const size_t size = mesh->getVertices().size();
     const TripletYOLVector& speeds = velocity->getTripletValues();
     const TripletYOLVector* const slopes[] = {&gradients[0]->getTripletValues(), &gradients[1]->getTripletValues(),
                                               &gradients[2]->getTripletValues()};
     if (speeds.size() != size || slopes[0]->size() != size || slopes[1]->size() != size || slopes[2]->size() != size)
-        throw data::notFound(className, "allComponentsAvailabilityCheck",
-                             UserMsg("Cannot create vortex core variable,as %1 data is not available for all "
+        throw data::notFound(UserMsg("Cannot create vortex core variable,as %1 data is not available for all "
                                      "components of %2")
                                  .arg(Variable::getVarTypeName(velocity->getGlobalType()))
                                  .arg(name));

@@ -2,7 +2,7 @@
 
 #include "Corvane/src/regions/DomainInstances.h"
 #include "Corvane/src/store/CaseObjects.h"
-#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
@@ -53,9 +53,8 @@ std::string readMirror(const ZAQObject& settings) {
     }
     const auto* mirror = dynamic_cast<const PlaneZAQObject*>(plane);
     if (!mirror) {
-        ErrorReporter::instance().reportError(
-            ErrorMsg("PostGraphicTransformer", "readMirror",
-                     UserMsg("Parameter '%1' must refer to a '%2' object.").arg("Reflection Plane").arg("Plane"),
+        Shortfalls::report(
+            ErrorMsg(UserMsg("Parameter '%1' must refer to a '%2' object.").arg("Reflection Plane").arg("Plane"),
                      errorType::warning));
         return "OFF";
     }

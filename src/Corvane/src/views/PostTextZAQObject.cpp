@@ -1,7 +1,7 @@
 #include "Corvane/src/views/PostTextZAQObject.h"
 
 #include "Corvane/src/views/TextQueryEvaluator.h"
-#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Units/Quantity.h"
@@ -94,10 +94,7 @@ std::string PostTextZAQObject::determineOverlayString(const OverlayZAQObject& ov
                 if (!evaluateAnnotation(*item, value))
                     continue;
             } catch (const Error& error) { // the rest of the text is worth showing
-                ErrorReporter::instance().reportError(
-                    {"PostTextZAQObject", "determineOverlayString",
-                     UserMsg("%1: %2").arg(getPath()).arg(MessageText(error.getEnglishMessage(), error.getMessage())),
-                     errorType::warning});
+                Shortfalls::report({UserMsg("%1: %2").arg(getPath()).arg(error.getText()), errorType::warning});
             }
             // Numbers come right-aligned for tables; in a sentence that is a gap.
             text = StringUtilities::replaceSubstring(text, "<aa>", StringUtilities::removeWhitespace(value));

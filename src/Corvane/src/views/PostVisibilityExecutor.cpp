@@ -17,8 +17,10 @@ bool isSynchronised(const std::string& view, const Names& shownViews) {
            std::find(shownViews.begin(), shownViews.end(), view) != shownViews.end();
 }
 
+constexpr const char* defaultLegends = "/DEFAULT LEGEND:Default Legend ";
+
 std::string getLegendOf(const std::string& view) {
-    return ViewportManagerZAQObject::isDefaultView(view) ? "/DEFAULT LEGEND:Default Legend " + view : std::string();
+    return ViewportManagerZAQObject::isDefaultView(view) ? defaultLegends + view : std::string();
 }
 
 // Names become paths; those of missing objects stay.
@@ -51,20 +53,20 @@ void PostVisibilityExecutor::invoke(const Names& tokens) {
     const std::string actingName = StringUtilities::pathBaseName(acting);
     const Names shownViews = getViewportViews(true);
 
-    objects = findPaths(std::move(objects), isSynchronised(actingName, shownViews));
+    const bool isForAll = isSynchronised(actingName, shownViews);
+    objects = findPaths(std::move(objects), isForAll);
 
-    std::vector<std::pair<std::string, Names>> work{{acting, objects}};
-    if (isSynchronised(actingName, shownViews)) {
-        const std::string ownLegend = getLegendOf(actingName);
-        const bool withLegend = !ownLegend.empty() && std::erase(objects, ownLegend) > 0;
+    std::vector<std::pair<std::string, Names>> work;
+    if (isForAll) { // whichever default legend is named, each view has its own
+        const bool withLegend =
+            std::erase_if(objects, [](const std::string& path) { return path.starts_with(defaultLegends); }) > 0;
         for (const std::string& view : shownViews) {
-            if (view == actingName)
-                continue;
-            Names others = objects;
+            work.emplace_back(view, objects);
             if (const std::string legend = getLegendOf(view); withLegend && !legend.empty())
-                others.push_back(legend);
-            work.emplace_back(view, others);
+                work.back().second.push_back(legend);
         }
+    } else {
+        work.emplace_back(acting, objects);
     }
     for (const auto& [view, list] : work) {
         if (list.empty())

@@ -27,7 +27,7 @@ const ViewZAQObject& findSource(const std::string& viewport) {
                                     ? manager->getViewObjectInViewport(number)
                                     : nullptr;
     if (!view)
-        throw zaq::invalid("ViewportViewExecutor", "findSource", UserMsg("Viewport '%1' shows no view.").arg(viewport));
+        throw zaq::invalid(UserMsg("Viewport '%1' shows no view.").arg(viewport));
     return *view;
 }
 
@@ -150,8 +150,7 @@ void ViewportViewExecutor::invoke(const Names& tokens) {
     const std::string figure = StringUtilities::pathBaseName(options.get("view"));
     const ViewZAQObject& source = findSource(options.get("viewport", "1"));
     if (figure.empty() || figure == source.getName())
-        throw zaq::invalid("ViewportViewExecutor", "invoke",
-                           UserMsg("'%1' is no name for a new view.").arg(options.get("view")));
+        throw zaq::invalid(UserMsg("'%1' is no name for a new view.").arg(options.get("view")));
     CameraPositionHandler().updateCameraZAQ(); // the figure begins with what the user sees
     const std::string shown = source.getValue("Object Visibility List");
     const std::string legend = "/DEFAULT LEGEND:Default Legend " + source.getName();

@@ -21,8 +21,7 @@ HostChannel::HostChannel(AppWindow& window, int port) : window_(window) {
     try {
         socket_ = std::make_unique<yol::Socket>(yol::Socket::localHostName(), static_cast<unsigned short>(port));
     } catch (const yol::socketError& error) {
-        throw yol::comm::error("HostChannel", "HostChannel",
-                               yol::UserMsg("Could not connect to the hosting platform: %1.").arg(error.what()));
+        throw yol::comm::error(yol::UserMsg("Could not connect to the hosting platform: %1.").arg(error.what()));
     }
     notifier_.setSocket(socket_->handle());
     connect(&notifier_, &QSocketNotifier::activated, this, &HostChannel::read);

@@ -186,7 +186,7 @@ void StateFiles::saveAutoStateFile() {
         return;
     if (ConfigStore::instance()->isInTovalin())
         return window_.offer("sendSaveData");
-    if (!yol::YOLFile::isWriteable(autoSaveFile_.toStdString()))
+    if (autoSaveFile_.isEmpty() || !yol::YOLFile::isWriteable(autoSaveFile_.toStdString()))
         return window_.showStatus(QUserMsg("Unable to Autosave State"));
     window_.showStatus(QUserMsg("Autosaving State..."));
     engine().sendZAQWithoutUpdate(makeSaveAction(autoSaveFile_), false);
@@ -209,10 +209,17 @@ bool StateFiles::offerRecovery() {
         QString kept;
         for (int number = 1; kept.isEmpty() || QFile::exists(kept); ++number)
             kept = autoSaveFile_.chopped(4) + QString("_%1.cst").arg(number);
-        if (QFile::rename(autoSaveFile_, kept))
-            Q_EMIT engine().error(
-                "WARNING\n" +
-                QUserMsg("The automatic save was not recovered completely. It is kept as '%1'.").arg(kept).str());
+        const bool isAside = QFile::rename(autoSaveFile_, kept);
+        Q_EMIT engine().error(
+            "WARNING\n" +
+            (isAside
+                 ? QUserMsg("The automatic save was not recovered completely. It is kept as '%1'.").arg(kept)
+                 : QUserMsg("The automatic save '%1' was not recovered completely, and can't be put aside. It stays "
+                            "as it is: there are no automatic saves until the next start.")
+                       .arg(autoSaveFile_))
+                .str());
+        if (!isAside)
+            autoSaveFile_.clear();
     }
     return true;
 }
@@ -220,7 +227,8 @@ bool StateFiles::offerRecovery() {
 void StateFiles::removeBackups() const {
     if (isEngineJoined())
         return;
-    QFile::remove(autoSaveFile_);
+    if (!autoSaveFile_.isEmpty())
+        QFile::remove(autoSaveFile_);
     if (const std::string folder = yol::Directory::TROVPostDirectory(); !folder.empty())
         QFile::remove(yol::MakeQString(folder + "/dump.cst"));
 }

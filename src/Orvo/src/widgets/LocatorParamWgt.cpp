@@ -173,9 +173,13 @@ Choices LocatorParamWgt::listChoices() const {
         choices.push_back(Choice::named(withOwnPart({}), " "));
     for (const QString& entry : options_.entries)
         choices.push_back(Choice::named(withOwnPart(entry), entry));
+    QHash<QString, qsizetype> namesakes;
+    for (const QString& name : engine().getAllObjectNames())
+        ++namesakes[name];
     for (const auto& [key, paths] : pathsByName) {
         const QString& name = std::get<2>(key);
-        choices.push_back(Choice::named(withOwnPart(name), name));
+        const bool isShared = namesakes[name] > paths.size(); // with something that isn't offered: it may mean that
+        choices.push_back(Choice::named(withOwnPart(isShared ? toLocationList(paths) : name), name));
         if (paths.size() > 1)
             for (const QString& path : paths)
                 choices.push_back(Choice::named(withOwnPart(path), getLocationDisplayName(path, true)));
@@ -281,7 +285,7 @@ Row startWithFirstLocation(const Row& row) {
             takeFirst();
     });
     return row.whileInSight([takeFirst](const Values& values) {
-        if (!engine().doesObjectExist(values.objectPath()))
+        if (values.freshStart())
             takeFirst();
     });
 }

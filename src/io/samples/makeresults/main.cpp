@@ -43,14 +43,13 @@ int main(int argc, char** argv) {
     }
     try {
         if (std::filesystem::exists(fileName + ".lck"))
-            throw yol::file::error("makeresults", "main",
-                                   fileName + " is in use by another program. If it isn't, remove " + fileName +
-                                       ".lck.");
+            throw yol::file::error(fileName + " is in use by another program. If it isn't, remove " + fileName +
+                                   ".lck.");
         std::filesystem::remove(fileName);
         const std::string expected = sample->write(fileName, cells);
         std::ofstream answers(fileName + ".expected.txt");
         if (!(answers << expected).flush())
-            throw yol::file::error("makeresults", "main", fileName + ".expected.txt could not be written.");
+            throw yol::file::error(fileName + ".expected.txt could not be written.");
     } catch (const yol::Error& error) {
         std::cerr << error.getMessage() << '\n';
         return 1;

@@ -36,11 +36,56 @@ TEST(ErrorReporter, ShowsEachErrorByItsKindAndNeverThrows) {
     ErrorReporter& reporter = ErrorReporter::instance();
     const unsigned before = reporter.getErrorCount();
     reporter.setSink(&sink);
-    reporter.reportError(data::error("Class", "method", UserMsg("No %1.").arg("data"), errorType::warning));
-    reporter.reportError(Interrupt("Class", "method"));
-    reporter.reportError({data::error("Class", "method", "Lost."), errorType::severe});
+    reporter.reportError(data::error(UserMsg("No %1.").arg("data"), errorType::warning));
+    reporter.reportError(Interrupt());
+    reporter.reportError({data::error("Lost."), errorType::severe});
     reporter.setSink(nullptr);
     EXPECT_EQ(sink.lines,
               (std::vector<std::string>{"WARNING No data.", "INFORMATION Operation interrupted.", "SEVERE Lost."}));
     EXPECT_EQ(reporter.getErrorCount(), before + 1);
+}
+
+namespace {
+
+template <class T>
+struct Reader {
+    explicit Reader(bool fails = false) {
+        if (fails)
+            throw yol::data::error("");
+    }
+    std::vector<T> read(const std::function<void(int)>& step) {
+        step(1);
+        return {};
+    }
+    std::vector<std::string> readAll() {
+        std::for_each_n("a", 1, [](char) { throw yol::Interrupt(); });
+        return {};
+    }
+};
+
+[[noreturn]] void refuse(const yol::CodePlace& place = yol::CodePlace::current()) {
+    throw yol::file::error("", place);
+}
+
+void refuseFile(int) {
+    refuse();
+}
+
+} // namespace
+
+TEST(ErrorMsg, NamesTheFunctionThatFailed) {
+    const std::pair<std::string, std::function<void()>> cases[] = {
+        {"Reader::Reader", [] { Reader<int>(true); }},
+        {"Reader::readAll", [] { Reader<std::vector<float>>().readAll(); }},
+        {"MessagesTest::refuseFile", [] { Reader<int>().read(refuseFile); }},
+    };
+    for (const auto& [place, fail] : cases)
+        try {
+            fail();
+            ADD_FAILURE() << place;
+        } catch (const yol::Error& error) {
+            EXPECT_EQ(yol::ErrorMsg(error, yol::errorType::warning).getPlaceName(), place);
+        } catch (const yol::Interrupt& interrupt) {
+            EXPECT_EQ(yol::ErrorMsg(interrupt).getPlaceName(), place);
+        }
 }

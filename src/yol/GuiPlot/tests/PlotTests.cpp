@@ -83,14 +83,19 @@ TEST_F(PlotTest, EveryScaleHasTwoLabels) {
 
                 Chart chart = redLine({range.min, range.max}, {range.min, range.max});
                 chart.x = chart.y = axis;
-                chart.scaleFonts(2);
-                const QImage image(420, 300, QImage::Format_RGB32);
-                const ChartPainter layout(chart, image.size(), &image);
-                for (const AxisScale* scale : {&layout.xScale(), &layout.yScale()})
-                    EXPECT_GE(std::ranges::count_if(scale->majorTicks(),
-                                                    [](const AxisScale::Tick& tick) { return !tick.label.isEmpty(); }),
-                              2)
-                        << labelsOf(*scale);
+                chart.title = "Pressure along the duct";
+                chart.x.label = chart.y.label = "Pressure [Pa]";
+                for (const auto& [size, fonts] : {std::pair{QSize(420, 300), 2.}, {QSize(200, 150), 0.5}}) {
+                    chart.scaleFonts(fonts);
+                    const QImage image(size, QImage::Format_RGB32);
+                    const ChartPainter layout(chart, size, &image);
+                    for (const AxisScale* scale : {&layout.xScale(), &layout.yScale()})
+                        EXPECT_GE(
+                            std::ranges::count_if(scale->majorTicks(),
+                                                  [](const AxisScale::Tick& tick) { return !tick.label.isEmpty(); }),
+                            2)
+                            << labelsOf(*scale) << size.width();
+                }
             }
 }
 

@@ -74,11 +74,16 @@ TEST_F(Files, FailuresNameTheFileAndTheReason) {
     const std::string missing = folder + "missing/file";
     const std::string existing = folder + "existing";
     YOLStream(existing, YOLStream::write).close();
+    const std::string pipe = folder + "pipe";
+    ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
     const std::vector<std::tuple<std::string, std::string, std::function<void()>>> cases{
         {missing, "No such file", [&] { YOLStream(missing, 1, false); }},
         {missing, "No such file", [&] { YOLStream(missing, 18, false); }},
         {missing, "No such file", [&] { YOLFile::replaceContents(missing, "x"); }},
         {folder, "Is a directory", [&] { YOLStream(folder, 1, false); }},
+        {pipe, "not a file", [&] { YOLStream(pipe, 1, false); }}, // which nobody writes, nor reads
+        {pipe, "No such device", [&] { YOLFile::replaceContents(pipe, "x"); }},
+        {"/dev/zero", "not a file", [] { YOLStream("/dev/zero", 1, false); }},
         {"/dev/full", "No space left", [] { YOLFile::replaceContents("/dev/full", "x"); }},
         {"/dev/full", "No space left",
          [] {

@@ -1,6 +1,6 @@
 #include "yol/UserInterface/GUIInterface.h"
 
-#include "EngineFixture.h"
+#include "InterfaceFixture.h"
 #include "yol/System/Socket.h"
 #include "yol/UserInterface/InfoQueryHandler.h"
 
@@ -11,7 +11,7 @@ namespace {
 struct Queries : InfoQueryHandler {
     std::string answerQuery(const std::string& query) override {
         if (query != "results file count")
-            throw zaq::invalid("Queries", "answerQuery", "A query handler for query '" + query + "' was not found.");
+            throw zaq::invalid("A query handler for query '" + query + "' was not found.");
         return "3";
     }
 };
@@ -50,7 +50,7 @@ class Gui {
 } // namespace
 
 // The engine runs on the test's thread, the GUI's side of the story on another one.
-class GUIInterfaceTest : public EngineFixture {
+class GUIInterfaceTest : public InterfaceFixture {
   protected:
     int play(const std::function<void(unsigned short port)>& gui) {
         GUIInterface::Options options;

@@ -1,12 +1,12 @@
 #include "yol/UserInterface/LineInterface.h"
 
-#include "EngineFixture.h"
+#include "InterfaceFixture.h"
 
 #include <thread>
 
 using namespace yol;
 
-class LineInterfaceTest : public EngineFixture {
+class LineInterfaceTest : public InterfaceFixture {
   protected:
     // Puts the text in and gives back what the interface makes of it.
     int run(const std::string& text) {

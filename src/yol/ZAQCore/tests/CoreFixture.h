@@ -65,7 +65,7 @@ class CoreFixture : public testing::Test, public ErrorSinkIF {
         void calculate(const std::string& event) override {
             calculated.push_back(getName() + " " + event);
             if (event == "geometry" && getValue("X") == "bad")
-                throw data::invalid("Plane", "calculate", "X is bad.");
+                throw data::invalid("X is bad.");
             if (onCalculate)
                 onCalculate(*this, event);
         }

@@ -140,10 +140,81 @@ TEST_F(ProcessText, AStepThatReportsAnErrorCanStillBeTakenBack) {
     EXPECT_THROW(user.runUserText(text), Error);
     EXPECT_NO_THROW(user.runUserText("> undo"));
     EXPECT_EQ(wholeState(), before);
-    EXPECT_THROW(user.runUserText("> redo"), Error);
+    user.runUserText("> redo");
     EXPECT_FALSE(core->hasObject("/PLANE:A"));
     user.runUserText("> undo");
     EXPECT_EQ(wholeState(), before);
+}
+
+// However the commands come and whatever they do, undoing all of them gives what was there before, and redoing them
+// what was there after.
+TEST_F(ProcessText, StepsLeadToTheSameStatesBothWays) {
+    ZAQInterface& user = *ZAQInterface::instance();
+    const std::string start = "PLANE: A\nEND\nPLANE: B\nLocation List = A\nITEM: child\nCase = c\nEND\nEND\n"
+                              "GROUP: C\nLocation List = B\nEND\nPLANE: D\nEND";
+    struct Case {
+        const char* what;
+        Names texts;
+        int steps;
+    };
+    for (const Case& c : std::initializer_list<Case>{
+             {"deleted objects return to their places", {"> delete B", "> delete A, C"}, 2},
+             {"also in one text", {"> delete B\n> delete A, D\n> delete C"}, 1},
+             {"and when they were made again", {"> delete B\nPLANE: B\nX = 3\nEND\nPLANE: N\nEND"}, 1},
+             {"parts of objects", {"> delete /PLANE:B/ITEM:child", "PLANE: B\nITEM: other\nEND\nEND"}, 2},
+             {"dependencies turn round", {"GROUP: C\nLocation List =\nEND\nPLANE: A\nLocation List = C\nEND"}, 1},
+             {"deleted ones too", {"> delete C\nPLANE: A\nLocation List = D\nEND\nPLANE: D\nX = 2\nEND"}, 1},
+             {"what changes nothing is no step",
+              {"PLANE: A\nX = 2\nEND\nPLANE: A\nX = 0 [m]\nEND", "> forceupdate", "PLANE: N\nEND\n> delete N"},
+              0},
+             {"a circle is refused", {"PLANE: A\nX = 1\nEND\nPLANE: A\nLocation List = C\nEND"}, 1},
+         }) {
+        run(start);
+        user.clearUndoStacks();
+        onCalculate = [](Plane& plane, const std::string& event) { // a calculation is no step, and comes by itself
+            if (event == "geometry")
+                plane.setValue("Colour", plane.getValue("X") == "2" ? "0, 1, 0" : "1, 0, 0");
+        };
+        Names states{wholeState()};
+        for (const std::string& text : c.texts) {
+            try {
+                user.runUserText(text);
+            } catch (const Error&) {
+            }
+            states.push_back(wholeState());
+        }
+        EXPECT_EQ(user.undoStack().empty(), c.steps == 0) << c.what;
+        for (int round = 0; round < 2 && c.steps > 0; ++round) {
+            for (int step = c.steps; step-- > 0;) {
+                user.runUserText("> undo");
+                EXPECT_EQ(wholeState(), states[static_cast<std::size_t>(step)]) << c.what;
+            }
+            EXPECT_TRUE(user.undoStack().empty()) << c.what;
+            for (int step = 0; step++ < c.steps;) {
+                user.runUserText("> redo");
+                EXPECT_EQ(wholeState(), states[static_cast<std::size_t>(step)]) << c.what;
+            }
+            EXPECT_TRUE(user.redoStack().empty()) << c.what;
+        }
+        ObjectDB::instance()->clear();
+    }
+}
+
+TEST_F(ProcessText, UndoInATextTakesBackTheCommandBeforeIt) {
+    using Step = ZAQInterface::Step;
+    ZAQInterface& user = *ZAQInterface::instance();
+    user.runUserText("PLANE: Old\nEND");
+    user.runUserText("PLANE: A\nEND\nPLANE: B\nEND\n> undo\nPLANE: C\nEND");
+    EXPECT_EQ(core->getObjectPathsByType("PLANE"), (Names{"/PLANE:Old", "/PLANE:A", "/PLANE:C"}));
+    user.runUserText("PLANE: C\nX = 2\nEND", Step::goesOn); // the window adds to what the user did
+    user.runUserText("PLANE: A\nX = 2\nEND", Step::none);
+    user.runUserText("> undo");
+    EXPECT_EQ(core->getObjectPathsByType("PLANE"), (Names{"/PLANE:Old"}));
+    user.runUserText("> redo\n> undo\n> undo\n> undo");
+    EXPECT_TRUE(core->getObjectPathsByType("PLANE").empty());
+    user.runUserText("> redo\n> redo");
+    EXPECT_EQ(core->getObjectPathsByType("PLANE"), (Names{"/PLANE:Old", "/PLANE:A", "/PLANE:C"}));
+    EXPECT_EQ(value("/PLANE:C", "X"), "2");
 }
 
 namespace {

@@ -163,7 +163,7 @@ TEST_F(SchedulerTest, AnInterruptionLeavesTheRestForWhoeverNeedsIt) {
     takeCalculated();
     onCalculate = [](Plane& plane, const std::string& event) {
         if (plane.getName() == "B" && event == "geometry")
-            throw Interrupt("Test", "calculate");
+            throw Interrupt();
     };
     EXPECT_THROW(run("PLANE: A\nX = 1\nEND"), Interrupt);
     onCalculate = nullptr;

@@ -225,7 +225,7 @@ TEST_F(Animation, SweepsObjectsAndPutsThemBack) {
     EXPECT_EQ(getState(), before);
 
     int frames = 0;
-    user.onFrame = [&]() -> bool { return ++frames < 3 ? false : throw Interrupt("Test", "stop"); };
+    user.onFrame = [&]() -> bool { return ++frames < 3 ? false : throw Interrupt(); };
     EXPECT_THROW(run("> animate quickAnimate\n"), Interrupt);
     EXPECT_EQ(getState(), before);
 }

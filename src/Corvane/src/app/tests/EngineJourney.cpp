@@ -154,6 +154,9 @@ TEST_F(EngineJourney, ABatchRunEndsWhereItCantDoWhatItWasAsked) {
                               "CHART:C\n Default Chart X Variable = X\n Default Chart Y Variable = %\n CHART SERIES:S\n"
                               "  Location = L\n END\nEND\n> export chart, chart name=C, filename=c.csv, overwrite=on\n";
     const std::string table = "TABLE:T\n TABLE CELLS:\n  B2 = \"=area()@%\"\n END\nEND\n> table save=t.csv, name=T\n";
+    const auto coloured = [](const std::string& variable) {
+        return "PLANE:P\n Colour Mode = Variable\n Colour Variable = " + variable + "\nEND\n> show P\n";
+    };
     const auto with = [](std::string text, const char* word) { return text.replace(text.find('%'), 1, word); };
     write("empty.cst", "# nothing\n");
     const struct {
@@ -168,6 +171,9 @@ TEST_F(EngineJourney, ABatchRunEndsWhereItCantDoWhatItWasAsked) {
         {with(chart, "Pressure"), nullptr},
         {with(table, "Nowhere"), "line 7: T: the cell B2 can't be computed."},
         {with(table, "Inlet"), nullptr},
+        {coloured("Presure"), "line 6: Couldn't find variable Presure. Did you mean 'Pressure'?"},
+        {coloured("Pressure"), nullptr},
+        {"SURFACE GROUP:G\n Location List = Inlet, Outlt\nEND\n> show G\n", "'Outlt'"},
         {"CONTOUR:C\nEND\n", "line 2: C shows nothing"},
         {"> load filename=empty.cst\n", "line 2: "},
         {"> readstate filename=empty.cst, mode=overwrite\n", "holds no state"},
@@ -185,6 +191,35 @@ TEST_F(EngineJourney, ABatchRunEndsWhereItCantDoWhatItWasAsked) {
         EXPECT_TRUE(std::filesystem::exists(folder + "after.cst")) << commands;
         EXPECT_EQ(read("errors.txt").empty(), !message && !commands.starts_with("> hide")) << read("errors.txt");
     }
+}
+
+// The plane may come after the table that names it.
+TEST_F(EngineJourney, ABatchRunEndsWithTheCellsThatStayWrong) {
+    const std::string table = "TABLE:T\n TABLE CELLS:\n  A1 = \"=area()@P\"\n END\nEND\n> load filename=duct.res\n";
+    write("plane.cse", table + "PLANE:P\nEND\n> delete P\n");
+    EXPECT_EQ(run("-b plane.cse"), 0) << read("errors.txt");
+    write("table.cse", table);
+    EXPECT_EQ(run("-b table.cse"), -5);
+    EXPECT_NE(read("errors.txt").find("table.cse, line 1: T: the cell A1 can't be computed."), std::string::npos)
+        << read("errors.txt");
+}
+
+TEST_F(EngineJourney, NoPipeHoldsIt) {
+    ASSERT_EQ(shell("mkfifo preferences pipe.res pipe.cst pipe.cse pipe.can pipe.csv pipe.html pipe.stl"), 0);
+    for (const char* command :
+         {"load filename=pipe.res", "readstate filename=pipe.cst", "readsession filename=pipe.cse",
+          "animate load, filename=pipe.can", "table load=pipe.csv, name=T", "comment load=pipe.html, name=N",
+          "import type=Generic, filename=pipe.csv", "import type=STL, filename=pipe.stl, file units=m",
+          "savestate filename=pipe.cst, mode=overwrite"}) {
+        write("a.cse", "> " + std::string(command) + "\n");
+        EXPECT_EQ(run("-b a.cse"), -5) << command;
+    }
+    EXPECT_EQ(run("-b -s /dev/stdin", "> load filename=duct.res\n"), 0) << read("errors.txt");
+    write("a.cse", "> load filename=duct.res\n");
+    ::setenv("YOL_PREFERENCES_DIR", folder.c_str(), 1);
+    EXPECT_EQ(run("-b a.cse"), 0);
+    ::unsetenv("YOL_PREFERENCES_DIR");
+    EXPECT_NE(read("errors.txt").find("It is a pipe or a device"), std::string::npos) << read("errors.txt");
 }
 
 TEST_F(EngineJourney, TheConsoleGoesOnAfterAnErrorInASession) {

@@ -22,8 +22,11 @@ struct Place {
     double (*readPressure)(const std::string& name); // where the name leads
 };
 
+double read(const std::string& expression) {
+    return ExpressionEvaluator::evalSingleValue(expression, "").getVal();
+}
 double pressureAt(const std::string& location) {
-    return ExpressionEvaluator::evalSingleValue("areaAve(Pressure)@" + location, "").getVal();
+    return read("areaAve(Pressure)@" + location);
 }
 void run(const std::string& text) {
     ZAQCoreAPI::instance()->processZAQ(text, zaqUpdateNormal);
@@ -46,6 +49,32 @@ const Place places[] = {
          run("SURFACE GROUP:Group\n  Location List = " + name + "\nEND\n");
          return pressureAt("Group");
      }},
+    {"contours",
+     [](const std::string& name) {
+         run("CONTOUR:Bands\n  Location List = " + name + "\nEND\n");
+         return pressureAt("Bands");
+     }},
+    {"point clouds",
+     [](const std::string& name) {
+         run("POINT CLOUD:Dots\n  Location List = " + name + "\nEND\n");
+         return read("ave(Pressure)@Dots");
+     }},
+    {"extremes",
+     [](const std::string& name) {
+         run("POINT:Top\n  Option = Variable Maximum\n  Variable = Pressure\n  Location = " + name + "\nEND\n");
+         return read("probe(Pressure)@Top");
+     }},
+    {"moved surfaces",
+     [](const std::string& name) {
+         run("USER SURFACE:Copy\n  Option = Offset From Surface\n  Surface Name = " + name +
+             "\n  Offset Distance = 0 [m]\nEND\n");
+         return pressureAt("Copy");
+     }},
+    {"the user's variables",
+     [](const std::string& name) {
+         run("USER SCALAR VARIABLE:There\n  Expression = 0 * Pressure + areaAve(Pressure)@" + name + "\nEND\n");
+         return read("maxVal(There)@Inlet");
+     }},
     {"charts", [](const std::string& name) { return pressureAt(getLocationParts(name, "").at(0).object->getPath()); }},
     {"exports", [](const std::string& name) { return pressureAt(extractLocationList(name).at(0)->getPath()); }},
     {"> show",
@@ -58,7 +87,9 @@ const Place places[] = {
          if (name.find("BOUNDARY") != std::string::npos) // can't be copied
              return 120.;
          run("> copy from=" + name + ", to=Twin\n");
-         return pressureAt("Twin");
+         const double pressure = pressureAt("Twin");
+         run("> delete Twin\n");
+         return pressure;
      }},
     {"questions of the window", [](const std::string& name) {
          return pressureAt(StringUtilities::removeWhitespace(answerDatabaseQuery("pathof\t" + name + "\t\tgeometry")));
@@ -74,6 +105,67 @@ TEST_F(SharedNames, MeanTheSameEverywhere) {
             EXPECT_NEAR(place.readPressure(name), pressure, 1e-3) << place.label << " " << name;
     EXPECT_THROW(pressureAt("LINE:Outlet"), Error);
     EXPECT_THROW(pressureAt("FOO:Outlet"), Error);
+}
+
+// A line doesn't stand in the way where faces are asked for, nor a plane where a volume is.
+TEST_F(SharedNames, MeanTheKindOfPlaceThatIsAskedFor) {
+    load("duct.res", resultswriter::writeDuct);
+    run("LINE:Inlet\n  Point 1 = 0 [m], 0.5 [m], 0.5 [m]\n  Point 2 = 2 [m], 0.5 [m], 0.5 [m]\nEND\n"
+        "PLANE:Duct\n  Option = YZ Plane\n  X = 1 [m]\nEND\n"
+        "SURFACE GROUP:Group\n  Location List = Inlet, Duct\nEND\n"
+        "CONTOUR:Bands\n  Location List = Inlet\nEND\n"
+        "STREAMLINE:Lines\n  Streamline Type = Surface Streamline\n  Location List = Duct\nEND\n"
+        "CHART:Profile\n  CHART SERIES:Centre\n    Location = Inlet\n  END\nEND\n"
+        "USER SCALAR VARIABLE:Share\n  Expression = Pressure * massFlow()@Inlet\nEND\n");
+    const std::pair<const char*, const char*> same[] = {
+        {"massFlow()@Inlet", "massFlow()@BOUNDARY:Inlet"},
+        {"massFlow()@CASE:duct.Inlet", "massFlow()@BOUNDARY:Inlet"},
+        {"length()@Inlet", "length()@LINE:Inlet"},
+        {"count()@Inlet", "count()@LINE:Inlet"},
+        {"volume()@Duct", "volume()@DOMAIN:Duct"},
+        {"area()@Duct", "area()@PLANE:Duct"},
+        {"area()@Group", "area()@BOUNDARY:Inlet + area()@PLANE:Duct"},
+        {"area()@Bands", "area()@BOUNDARY:Inlet"},
+        {"maxVal(Share)@Outlet", "maxVal(Pressure)@Outlet * massFlow()@BOUNDARY:Inlet"}};
+    for (const auto& [name, meant] : same)
+        EXPECT_NEAR(evaluate(name), evaluate(meant), 1e-4) << name;
+    EXPECT_TRUE(errors.empty()) << errors.front();
+    const auto parts = getLocationParts("Inlet", "", "line, geometry");
+    ASSERT_EQ(parts.size(), 1u);
+    EXPECT_EQ(parts.front().object->getPath(), "/LINE:Inlet");
+}
+
+// With several cases open a number is of one, unless more are asked for: on parts of the results, on what shows those
+// of all cases, and on what lies in all of them.
+TEST_F(SharedNames, MeanOneCaseWhereNoneIsSaid) {
+    load("duct.res", resultswriter::writeDuct);
+    run("> load filename=" + folder +
+        "duct.res, multifile=append\nPLANE:Middle\n  X = 1 [m]\nEND\n"
+        "SURFACE GROUP:Group\n  Location List = Outlet\nEND\n");
+    warnings.clear();
+    for (const std::string name : {"Outlet", "Group", "Middle", "/SURFACE GROUP:Group", "BOUNDARY:Outlet"}) {
+        EXPECT_NEAR(evaluate("area()@" + name), 1, 1e-5) << name;
+        EXPECT_NEAR(evaluate("area()@CASE:duct." + name), 1, 1e-5) << name;
+        run("CALCULATOR:\n  Function = area\n  Location = " + name +
+            "\n  Case Name = Case duct, Case duct 1\nEND\n"
+            "> calculate\n");
+        EXPECT_EQ(value("/CALCULATOR", "Result"), "2") << name;
+    }
+    EXPECT_TRUE(warnings.empty()) << warnings.front();
+    run("PLANE:Middle\n  X = 0.5 * maxVal(X)@Outlet\nEND\nPLANE:Other\n  X = 0.25 * maxVal(X)@Outlet\nEND\n");
+    ASSERT_EQ(warnings.size(), 1u); // what has been made so changes with the active case
+    EXPECT_TRUE(has(warnings.front(), "'Case duct 1'"));
+}
+
+TEST_F(SharedNames, CopiesAreTheUsersOwnAndReplaceNothing) {
+    load("duct.res", resultswriter::writeDuct);
+    run("PLANE:Mine\n  X = 1 [m]\nEND\nPLANE:Other\n  X = 0.5 [m]\nEND\n");
+    const std::size_t before = ObjectDB::instance()->getAllObjects().size();
+    for (const char* copy : {"Outlet, to=Twin", "Pressure, to=Twin", "Case duct, to=Twin", "VIEWPORT MANAGER, to=Twin",
+                             "Mine, to=Other", "Mine, to=/PLANE:Other", "Nothing, to=Twin"})
+        EXPECT_THROW(run(std::string("> copy from=") + copy + "\n"), Error) << copy;
+    EXPECT_EQ(ObjectDB::instance()->getAllObjects().size(), before);
+    EXPECT_EQ(value("/PLANE:Other", "X"), "0.5 [m]");
 }
 
 // Whichever came first. When the user's own object goes, the name means the boundary again, also for what uses it.
@@ -102,6 +194,9 @@ TEST_F(SharedNames, APlotMayBeCalledLikeItsVariableOrPlace) {
     EXPECT_TRUE(has(read("a.cst"), "CONTOUR:Pressure"));
     EXPECT_FALSE(has(read("a.cst"), "VARIABLE:Pressure"));
     EXPECT_NEAR(pressureAt("Inlet"), 100, 1e-3);
+    for (const char* parameter : {"Base Units", "Recipe"}) // the window's lists of variables
+        EXPECT_EQ(answerDatabaseQuery(std::string("valuename\tPressure\t") + parameter),
+                  answerDatabaseQuery(std::string("value\t/SCALAR VARIABLE:Pressure\t") + parameter));
     run("USER SCALAR VARIABLE:Twice\n  Expression = 2 * X\nEND\nCONTOUR:Twice\n  Location List = Outlet\n"
         "  Colour Variable = Twice\nEND\n> delete Pressure, Twice\n");
     EXPECT_TRUE(exists("/USER SCALAR VARIABLE:Twice"));

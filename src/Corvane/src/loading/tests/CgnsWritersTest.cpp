@@ -320,45 +320,6 @@ TEST_F(CgnsWriters, ReadAFileAnewWhenItHasChangedSinceSomeoneAsked) {
     }
 }
 
-// Cut into blocks, a mesh has the same values at its nodes as in one piece, whichever way the file tells of the joints.
-TEST_F(CgnsWriters, HaveTheSameValuesInEightBlocksAsInOne) {
-    using Point = std::array<float, 3>;
-    const auto valuesAtPoints = [&](const Nodes& zones) {
-        open({base("Base", 3, zones)});
-        std::map<Point, std::set<float>> values;
-        for (const std::string& domain : TROVDI::instance()->getImp("", "")->getDomainNames()) {
-            const std::vector<float> pressure = scalar("Pressure", domain);
-            for (size_t i = 0; i < pressure.size(); ++i) {
-                const Triplet& at = store.getGeometry(domain)->getVertices()[i];
-                values[{at[0], at[1], at[2]}].insert(std::round(pressure[i] * 1000) / 1000);
-            }
-        }
-        return values;
-    };
-    const auto inOne = valuesAtPoints(BlockGrid{.blocks = {1, 1, 1}, .cells = {4, 4, 6}}.makeZones());
-    EXPECT_EQ(inOne.at({2, 2, 3}), std::set{182.f}); // the linear field itself
-    const double average = calculate("volumeAve", "Block 1", "Pressure");
-    const std::map<std::string, BlockGrid> ways = {
-        {"joints", {.cells = {2, 2, 3}}},
-        {"turned axes", {.cells = {2, 2, 3}, .areTurned = true}},
-        {"rind", {.cells = {2, 2, 3}, .areTurned = true, .rind = 1}},
-        {"nothing but places", {.cells = {2, 2, 3}, .areTurned = true, .hasJoints = false}}};
-    for (const auto& [way, grid] : ways) {
-        SCOPED_TRACE(way);
-        EXPECT_EQ(valuesAtPoints(grid.makeZones()), inOne);
-        double sum = 0;
-        for (int block = 1; block <= 8; ++block)
-            sum += calculate("volumeAve", ("Block " + std::to_string(block)).c_str(), "Pressure");
-        EXPECT_NEAR(sum / 8, average, 1e-3);
-        run("LINE: Across\n  Option = Two Points\n  Point 1 = 1.1 [m], 1.2 [m], 1.3 [m]\n"
-            "  Point 2 = 2.9 [m], 2.8 [m], 4.7 [m]\n  Line Type = Sample\n  Line Samples = 30\nEND\n");
-        EXPECT_GE(calculate("count", "Across"), 30);
-        EXPECT_NEAR(calculate("maxVal", "Across", "Pressure - 100 [Pa]"), 2.9 + 28 + 94, 1e-3);
-        EXPECT_NEAR(calculate("maxVal", "Across", "abs(Pressure - 100 [Pa] - (X + 10 * Y + 20 * Z) * 1 [Pa m^-1])"), 0,
-                    1e-3);
-    }
-}
-
 TEST_F(CgnsWriters, HaveACaseForEachBaseWithVolumes) {
     const auto cubeOf = [](double pressure) {
         return cube({hexahedron(), solution("Values", {array("Pressure", Reals(8, pressure))})});

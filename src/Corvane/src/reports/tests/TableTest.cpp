@@ -72,7 +72,8 @@ else:
     EXPECT_EQ(value("/TABLE:T", "Table Export Separator"), "Tab");
     EXPECT_TRUE(has(saved("T", "out.html"), "Gr&#246;&#223;e &#181;"));
 
-    const std::string numbers = "2026,1234567.125,-0.000123456,0071,1.50e-07,20.25 [Pa]\n";
+    const std::string numbers =
+        "2026,1234567.125,-0.000123456,0071,1.50e-07,20.25 [Pa],+491711234567,99999999999999999999\n";
     write("numbers.csv", numbers);
     run("> table load=" + folder + "numbers.csv, name=T\n"); // in place of a larger one
     EXPECT_EQ(saved("T", "out.csv"), numbers + "\n");

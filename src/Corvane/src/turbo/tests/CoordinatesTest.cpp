@@ -115,6 +115,7 @@ TEST_F(TurboCoordinates, AreThereForAMachineThatTouchesItsTiltedAxis) {
         EXPECT_LT(evaluate("maxVal(Theta)@Rotor - minVal(Theta)@Rotor"), 1);
         EXPECT_GT(evaluate("maxVal(Theta)@Rotor - minVal(Theta)@Rotor"), 0.1);
         EXPECT_NEAR(evaluate("minVal(Radius)@Rotor"), 0, 1e-4);
+        EXPECT_GT(evaluate("minVal(Theta)@Rotor"), 0.1); // vertices on the axis have it from their neighbours
     }
 }
 

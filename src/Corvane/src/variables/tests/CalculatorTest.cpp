@@ -2,13 +2,13 @@
 
 using namespace yol;
 
-class Calculator : public EngineFixture {
+class CalculatorTest : public EngineFixture {
   protected:
     void SetUp() override { load("duct.res", resultswriter::writeDuct); }
     static std::string result(const std::string& path) { return value(path, "Result") + value(path, "Result Units"); }
 };
 
-TEST_F(Calculator, GivesItsResultOrNone) {
+TEST_F(CalculatorTest, GivesItsResultOrNone) {
     run("CALCULATOR:CALCULATOR\n  Function = areaAve\n  Location = Outlet\n  Expression = Pressure\nEND\n> "
         "calculate\n");
     EXPECT_EQ(result("/CALCULATOR"), "120Pa");
@@ -20,7 +20,7 @@ TEST_F(Calculator, GivesItsResultOrNone) {
     EXPECT_EQ(result("/CALCULATOR"), "");
 }
 
-TEST_F(Calculator, TellsAboutTheMesh) {
+TEST_F(CalculatorTest, TellsAboutTheMesh) {
     run("MESH CALCULATOR:MESH CALCULATOR\n  Mesh Function = Connectivity Number\nEND\n> mesh\n");
     EXPECT_EQ(value("/MESH CALCULATOR", "Min Result"), "1");
     EXPECT_EQ(value("/MESH CALCULATOR", "Max Result"), "2");
@@ -30,7 +30,7 @@ TEST_F(Calculator, TellsAboutTheMesh) {
 }
 
 // The file keeps the replaced values and the solver's own, through any number of changes and loads.
-TEST_F(Calculator, ReplacesAVariableInTheFile) {
+TEST_F(CalculatorTest, ReplacesAVariableInTheFile) {
     const std::string duct = "/DATA READER/CASE:Case duct/DOMAIN:Duct", pressure = "/SCALAR VARIABLE:Pressure";
     const auto replaceBy = [&](const std::string& expression) {
         run("SCALAR VARIABLE:Pressure\n  Expression = " + expression + "\nEND\n> writevariable variable=Pressure\n");
@@ -54,7 +54,7 @@ TEST_F(Calculator, ReplacesAVariableInTheFile) {
     EXPECT_THROW(run("> writevariable variable=X\n"), data::error);
 }
 
-TEST_F(Calculator, ReplacesBoundaryValuesToo) {
+TEST_F(CalculatorTest, ReplacesBoundaryValuesToo) {
     load("walls.res", resultswriter::writeDuct, "", 64);
     const std::string domain = "/DATA READER/CASE:Case walls/DOMAIN:Duct";
     const auto lengths = [&](VarType type) {

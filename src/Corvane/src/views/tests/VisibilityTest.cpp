@@ -26,6 +26,11 @@ TEST_F(VisibilityTest, ActsOnAllViewsEachWithItsOwnLegend) {
     run("VIEW:View 2\n  Object Visibility List =\nEND\n> toggle Plane 1, view=View 1\n");
     EXPECT_EQ(shownIn("View 1"), "/DEFAULT LEGEND:Default Legend View 1");
     EXPECT_EQ(shownIn("View 2"), "/PLANE:Plane 1");
+
+    run("VIEW:View 1\n  Object Visibility List =\nEND\nVIEW:View 2\n  Object Visibility List =\nEND\n"
+        "> show Default Legend View 2\n"); // in the first viewport, which has another one
+    EXPECT_EQ(shownIn("View 1"), "/DEFAULT LEGEND:Default Legend View 1");
+    EXPECT_EQ(shownIn("View 2"), "/DEFAULT LEGEND:Default Legend View 2");
 }
 
 TEST_F(VisibilityTest, LeavesOtherViewsAloneWhereItShould) {

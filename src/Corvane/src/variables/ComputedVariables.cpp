@@ -1,4 +1,4 @@
-#include "Corvane/src/variables/VariableCatalogue.h"
+#include "Corvane/src/variables/ComputedVariables.h"
 
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/StationaryFrame.h"
@@ -89,7 +89,7 @@ trovdi::DIVariableInfo makeInfo(const std::string& name, const std::string& grou
 
 } // namespace
 
-void VariableCatalogue::createObjects() const {
+void ComputedVariables::createObjects() const {
     createCoordinates();
     createMeshVariables();
     if (results_.getVariableInfoMap().empty())
@@ -106,7 +106,7 @@ void VariableCatalogue::createObjects() const {
     }
 }
 
-void VariableCatalogue::create(const trovdi::DIVariableInfo& info) const {
+void ComputedVariables::create(const trovdi::DIVariableInfo& info) const {
     VariableUtilities::Options options;
     options.keepsSettings = append_;
     options.canBeOverwritten = false;
@@ -114,7 +114,7 @@ void VariableCatalogue::create(const trovdi::DIVariableInfo& info) const {
 }
 
 // Of a flow, which the solver keeps as Fourier coefficients when it computes one passage of a blade row.
-void VariableCatalogue::createFlow(trovdi::DIVariableInfo info) const {
+void ComputedVariables::createFlow(trovdi::DIVariableInfo info) const {
     info.fourier = results_.isTBRCase();
     if (info.fourier)
         createStatistics(info);
@@ -123,7 +123,7 @@ void VariableCatalogue::createFlow(trovdi::DIVariableInfo info) const {
 }
 
 // Surfaces without a flow in the file have one that is worked out from other variables, and changes with them.
-void VariableCatalogue::followSources(const std::string& flow) const {
+void ComputedVariables::followSources(const std::string& flow) const {
     const std::string fluid = flow.substr(0, flow.rfind('.') + 1);
     std::set<std::string> sources;
     for (const char* quantity : {"Velocity", "Density", "Volume Fraction", "Pressure"})
@@ -133,7 +133,7 @@ void VariableCatalogue::followSources(const std::string& flow) const {
     VariableUtilities::findVariableObject(flow)->setValue("Variable", StringUtilities::setToString(sources, ','));
 }
 
-void VariableCatalogue::createStatistics(const trovdi::DIVariableInfo& info) const {
+void ComputedVariables::createStatistics(const trovdi::DIVariableInfo& info) const {
     if (!results_.isTBRCase())
         return;
     for (const auto& [suffix, kind] : statistics) {
@@ -149,7 +149,7 @@ void VariableCatalogue::createStatistics(const trovdi::DIVariableInfo& info) con
     }
 }
 
-void VariableCatalogue::createCoordinates() const {
+void ComputedVariables::createCoordinates() const {
     for (size_t axis = 0; axis < 3; ++axis) {
         trovdi::DIVariableInfo info =
             makeInfo(TROVDIImp::getSystemVarNameList()[axis], "Geometric", "Length", "Coordinate");
@@ -158,7 +158,7 @@ void VariableCatalogue::createCoordinates() const {
     }
 }
 
-void VariableCatalogue::createMeshVariables() const {
+void ComputedVariables::createMeshVariables() const {
     for (const MeshVariable& entry : meshVariables) {
         if (entry.variable == maximumEdgeLength && !Preferences::instance()->getBoolValue("Enable Beta Features"))
             continue;
@@ -174,13 +174,13 @@ void VariableCatalogue::createMeshVariables() const {
 }
 
 // Without flows in the file they can be made of velocity and density.
-bool VariableCatalogue::hasVariables(const std::string& phase, const std::vector<std::string>& names) const {
+bool ComputedVariables::hasVariables(const std::string& phase, const std::vector<std::string>& names) const {
     return std::all_of(names.begin(), names.end(), [&](const std::string& name) {
         return results_.getVariableInfoMap().contains(phase.empty() ? name : phase + "." + name);
     });
 }
 
-void VariableCatalogue::createMassFlows() const {
+void ComputedVariables::createMassFlows() const {
     trovdi::DIVariableInfo info =
         makeInfo("", "Solution", nameOf(massFlow),
                  "IP mass flow (if available) or approximate mass flow through associated sector area.");
@@ -217,7 +217,7 @@ void VariableCatalogue::createMassFlows() const {
     }
 }
 
-void VariableCatalogue::createHeatFluxes() const {
+void ComputedVariables::createHeatFluxes() const {
     trovdi::DIVariableInfo info =
         makeInfo("", "Solution", "Heat Flux in", "IP heat flux through associated sector area.");
     info.dimensions[UnitDimensions::MASS] = 1;
@@ -228,7 +228,7 @@ void VariableCatalogue::createHeatFluxes() const {
     }
 }
 
-void VariableCatalogue::createForces() const {
+void ComputedVariables::createForces() const {
     trovdi::DIVariableInfo info =
         makeInfo("", "Solution", nameOf(force), "Fluid force acting on associated sector area.");
     info.type = 3;

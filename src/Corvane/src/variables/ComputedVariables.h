@@ -8,9 +8,9 @@ class TROVDIImp;
 
 // The variables that every case has besides those of its results file, because the engine computes them: coordinates,
 // measures of the mesh, flows through boundaries and forces on them.
-class VariableCatalogue {
+class ComputedVariables {
   public:
-    VariableCatalogue(const TROVDIImp& results, bool append) : results_(results), append_(append) {}
+    ComputedVariables(const TROVDIImp& results, bool append) : results_(results), append_(append) {}
 
     void createObjects() const;
 

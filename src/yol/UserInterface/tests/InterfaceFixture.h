@@ -11,9 +11,9 @@
 namespace yol {
 
 // An empty model with one object type, PLANE with the parameter X.
-class EngineFixture : public testing::Test {
+class InterfaceFixture : public testing::Test {
   protected:
-    EngineFixture() {
+    InterfaceFixture() {
         TypeDefinitions::instance().clear();
         TypeDefinitions::instance().load(
             {{"test", "RULES:\nOBJECT: PLANE\nCategories = surface, deletable\nParameters = X, Y\nEND\n"
@@ -21,7 +21,7 @@ class EngineFixture : public testing::Test {
         GenericZAQObject::registerBaseType();
         registerCoreExecutors();
     }
-    ~EngineFixture() override {
+    ~InterfaceFixture() override {
         ErrorReporter::instance().setSink(nullptr);
         ObjectDB::instance()->clear();
         ActionRegistry::instance()->clear();

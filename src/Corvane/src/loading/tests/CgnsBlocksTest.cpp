@@ -1,0 +1,212 @@
+// A mesh that is cut into blocks looks as it does in one piece, whichever way the file tells of the joints.
+
+#include "Corvane/src/loading/tests/EngineFixture.h"
+#include "yol/DataInterface/TROVDI.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/DataInterfaceCGNS/tests/CgnsBlockGrid.h"
+#include "yol/GeomDataAccess/FunctionCalculator.h"
+
+#include <numbers>
+
+using namespace yol;
+using namespace yol::cgnsNodes;
+
+namespace {
+
+class CgnsBlocks : public EngineFixture {
+  protected:
+    void open(const BlockGrid& grid) {
+        const std::string path = folder + "blocks" + std::to_string(++files_) + ".cgns";
+        Nodes parts = grid.makeZones();
+        if (grid.steps > 1) {
+            Reals times;
+            for (int step = 1; step <= grid.steps; ++step)
+                times.push_back(step);
+            parts.push_back({"Times", "BaseIterativeData_t", Ints{grid.steps}, {array("TimeValues", times)}});
+        }
+        writeFile(path, {base("Base", 3, parts)});
+        run("> load filename=" + path + "\n");
+        EXPECT_TRUE(errors.empty()) << errors.front();
+    }
+    static std::vector<std::string> domains() { return TROVDI::instance()->getImp("", "")->getDomainNames(); }
+    static double calculate(const char* function, const char* place, const char* variable = "X") {
+        return FunctionCalculator::instance()->evaluate(function, place, variable, "", "").getVal();
+    }
+    // Calls check(place, value) for all nodes of all domains.
+    template <class F>
+    void forNodes(const std::string& variable, F check) {
+        for (const std::string& domain : domains()) {
+            const std::vector<float> values = scalar(variable, domain);
+            const TripletYOLVector& nodes = store.getGeometry(domain)->getVertices();
+            ASSERT_EQ(values.size(), nodes.size()) << variable << " in " << domain;
+            for (size_t i = 0; i < values.size(); ++i)
+                check(nodes[i], values[i]);
+        }
+    }
+
+  private:
+    int files_ = 0;
+};
+
+} // namespace
+
+TEST_F(CgnsBlocks, HaveTheSameValuesAtTheirJointsAsAWholeMesh) {
+    struct Way {
+        const char* name;
+        BlockGrid grid;
+        bool goesOnAlongX = false; // beyond the ends
+    };
+    const BlockGrid::Index cells = {2, 2, 3};
+    const Way ways[] = {
+        {"one block", {.blocks = {1, 1, 1}, .cells = {4, 4, 6}}},
+        {"joints", {.cells = cells, .hasVelocity = true}},
+        {"turned axes", {.cells = cells, .hasVelocity = true, .areTurned = true}},
+        {"nothing but places", {.cells = cells, .areTurned = true, .hasJoints = false}},
+        {"lists of points", {.cells = cells, .hasVelocity = true, .areTurned = true, .isUnstructured = true}},
+        {"lists without joints", {.cells = cells, .isUnstructured = true, .hasJoints = false}},
+        {"steps", {.cells = cells, .hasVelocity = true, .steps = 3}},
+        {"neighbours and rind", {.cells = cells, .hasVelocity = true, .areTurned = true, .rind = 1}},
+        {"rind in place of neighbours",
+         {.cells = cells, .hasVelocity = true, .areTurned = true, .rind = 2, .steps = 2, .missing = {2, 3, 5, 6, 8}}},
+        {"periodic ends", {.cells = cells, .hasVelocity = true, .isPeriodic = true}},
+        {"periodic lists", {.cells = cells, .isUnstructured = true, .isPeriodic = true}},
+        {"periodic ends with a rind", {.cells = cells, .areTurned = true, .isPeriodic = true, .rind = 1}, true},
+        {"one periodic block", {.blocks = {1, 1, 1}, .cells = {4, 4, 6}, .isPeriodic = true, .rind = 1}, true}};
+    for (const auto& [name, grid, goesOn] : ways) {
+        SCOPED_TRACE(name);
+        open(grid);
+        for (int step = 1; step <= grid.steps; ++step) {
+            if (grid.steps > 1)
+                run("> load timestep=" + std::to_string(step) + "\n");
+            // The outermost cells alone give the values on the sides of the box.
+            const auto expected = [&](const Triplet& at) {
+                const float x = goesOn ? at[0] : std::clamp(at[0], 0.5f, 3.5f);
+                return float(step) *
+                       (100 + x + 10 * std::clamp(at[1], 0.5f, 3.5f) + 20 * std::clamp(at[2], 0.5f, 5.5f));
+            };
+            for (const char* variable : {"Pressure", "Velocity u", "Velocity v", "Velocity w"})
+                if (grid.hasVelocity || variable == std::string("Pressure"))
+                    forNodes(variable, [&](const Triplet& at, float value) {
+                        EXPECT_NEAR(value, expected(at), 1e-2)
+                            << variable << " at " << at[0] << " " << at[1] << " " << at[2];
+                    });
+        }
+        if (!grid.missing.empty())
+            continue;
+        const std::string scaled = "Pressure / " + std::to_string(grid.steps);
+        run("LINE: Across\n  Option = Two Points\n  Point 1 = 1.1 [m], 1.2 [m], 1.3 [m]\n"
+            "  Point 2 = 2.9 [m], 2.8 [m], 4.7 [m]\n  Line Type = Sample\n  Line Samples = 30\nEND\n");
+        EXPECT_GE(calculate("count", "Across"), 30);
+        EXPECT_NEAR(calculate("maxVal", "Across", (scaled + " - 100 [Pa]").c_str()), 2.9 + 28 + 94, 1e-3);
+        EXPECT_NEAR(calculate("maxVal", "Across",
+                              ("abs(" + scaled + " - 100 [Pa] - (X + 10 * Y + 20 * Z) * 1 [Pa m^-1])").c_str()),
+                    0, 1e-3);
+    }
+}
+
+// As around a wing: the first cells of the block lie beside its last.
+TEST_F(CgnsBlocks, CloseToARing) {
+    Reals xyz[3], pressure;
+    for (int v = 0; v < 9 * 2 * 2; ++v) {
+        const double angle = v % 9 % 8 * std::numbers::pi / 4, radius = 1 + v / 9 % 2;
+        xyz[0].push_back(radius * std::cos(angle));
+        xyz[1].push_back(radius * std::sin(angle));
+        xyz[2].push_back(v / 18);
+    }
+    for (int cell = 0; cell < 8; ++cell)
+        pressure.push_back(10 * cell);
+    const Node first{"PointRange", "IndexRange_t", Ints{1, 1, 1, 1, 2, 2}},
+        last{"PointRange", "IndexRange_t", Ints{9, 1, 1, 9, 2, 2}};
+    const auto asDonor = [](Node range) {
+        range.name = "PointRangeDonor";
+        return range;
+    };
+    for (const bool hasPairs : {true, false}) {
+        Nodes joints = {{"Begin", "GridConnectivity1to1_t", "Ring", {first}},
+                        {"End", "GridConnectivity1to1_t", "Ring", {last}}};
+        if (hasPairs) {
+            joints[0].children.push_back(asDonor(last));
+            joints[1].children.push_back(asDonor(first));
+        }
+        const std::string path = folder + (hasPairs ? "pairs.cgns" : "sides.cgns");
+        writeFile(path, {base("Base", 3,
+                              {with(zone("Ring", {9, 2, 2, 8, 1, 1, 0, 0, 0},
+                                         {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]),
+                                          array("CoordinateZ", xyz[2])}),
+                                    {solution("Values", {location("CellCenter"), array("Pressure", pressure)}),
+                                     {"Joints", "ZoneGridConnectivity_t", {}, joints}})})});
+        run("> load filename=" + path + "\n");
+        forNodes("Pressure", [&](const Triplet& at, float value) {
+            if (at[0] > 0 && at[1] == 0) {
+                EXPECT_NEAR(value, 35, 1e-3) << hasPairs;
+            }
+        });
+    }
+}
+
+TEST_F(CgnsBlocks, TakeOverValuesThatStandAtTheVerticesOfTheirNeighbours) {
+    open({.blocks = {2, 1, 1}, .finished = {2}});
+    for (const char* first : {"Block 1", "Block 2"}) {
+        run("> load force_reload=true\n");
+        calculate("maxVal", first, "Pressure");
+        forNodes("Pressure", [&](const Triplet& at, float value) {
+            if (at[0] == 2) {
+                EXPECT_NEAR(value, 102 + 10 * at[1] + 20 * at[2], 1e-3) << first;
+            }
+        });
+    }
+}
+
+// Of a field whose slope changes, each block alone has another gradient at the joint.
+TEST_F(CgnsBlocks, HaveOneGradientAtAJoint) {
+    const auto waves = [](double x, double y, double z) { return x * x + y * y * y + x * z; };
+    for (const bool isFinished : {false, true}) {
+        std::map<std::array<float, 3>, std::set<float>> gradients;
+        BlockGrid grid{.cells = {3, 3, 3}, .pressure = waves, .areTurned = true};
+        if (isFinished)
+            grid.finished = {1, 2, 3, 4, 5, 6, 7, 8};
+        open(grid);
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Pressure\nEND\n");
+        for (const char* component : {"Slope X", "Slope Y", "Slope Z"}) {
+            gradients.clear();
+            forNodes(component, [&](const Triplet& at, float value) {
+                gradients[{at[0], at[1], at[2]}].insert(std::round(value * 1000) / 1000);
+            });
+            for (const auto& [at, values] : gradients)
+                EXPECT_EQ(values.size(), 1u) << component << " at " << at[0] << " " << at[1] << " " << at[2];
+        }
+    }
+}
+
+// Not even the time of the file that holds the values tells that they are others.
+TEST_F(CgnsBlocks, ShowTheNewValuesOfALinkedFile) {
+    const auto writeValues = [&](int container, double pressure) {
+        const std::string path = folder + "values.cgns";
+        BlockGrid grid{.blocks = {1, 1, 1}, .cells = {9, 9, 9}};
+        grid.pressure = [=](double, double, double) { return pressure; };
+        std::error_code isNew;
+        const auto before = std::filesystem::last_write_time(path, isNew);
+        writeFile(path, {base("Base", 3, grid.makeZones())}, container);
+        if (!isNew)
+            std::filesystem::last_write_time(path, before);
+    };
+    for (const int container : {CGIO_FILE_HDF5, CGIO_FILE_ADF}) {
+        std::filesystem::remove(folder + "values.cgns");
+        writeValues(container, 1);
+        Nodes zones = BlockGrid{.blocks = {1, 1, 1}, .cells = {9, 9, 9}}.makeZones();
+        for (Node& part : zones[0].children)
+            if (part.label == "FlowSolution_t")
+                part = {part.name, "", "/Base/Block 1/" + part.name, {}, "values.cgns"};
+        const std::string path = folder + "links.cgns";
+        writeFile(path, {base("Base", 3, zones)}, container);
+        for (const double pressure : {1, 2, 3}) {
+            writeValues(container, pressure);
+            run("> load filename=" + path + "\n");
+            forNodes("Pressure", [&](const Triplet&, float value) { ASSERT_EQ(value, float(pressure)); });
+            EXPECT_TRUE(errors.empty()) << errors.front();
+        }
+        writeValues(container, 4);
+        run("> load timestep=-1\n");
+        forNodes("Pressure", [&](const Triplet&, float value) { ASSERT_EQ(value, 4.f); });
+    }
+}

@@ -1,0 +1,24 @@
+#include "yol/GeometricZAQ/ExpectedVariable.h"
+
+#include "yol/Error/Shortfalls.h"
+#include "yol/Expressions/UnknownNames.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/ZAQCore/ObjectDB.h"
+
+namespace yol {
+
+void expectVariable(const GeometricZAQObject& plot, const std::string& parameter) {
+    const std::string name = plot.getValue(parameter);
+    if (name.empty() || !plot.isA("deletable") || plot.getType().starts_with("INTERNAL") || !isUnknownVariable(name))
+        return;
+    const auto check = [path = plot.getPath(), parameter, name]() -> std::optional<ErrorMsg> {
+        const ZAQObject* object = ObjectDB::instance()->getObjectByPath(path);
+        if (!object || object->getValue(parameter) != name || !isUnknownVariable(name))
+            return std::nullopt;
+        return ErrorMsg(describeUnknownVariable(name, UserMsg("Couldn't find variable %1.").arg(name)),
+                        errorType::warning);
+    };
+    Shortfalls::doubt(plot.getPath() + '/' + parameter, check);
+}
+
+} // namespace yol

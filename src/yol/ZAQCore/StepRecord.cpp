@@ -1,0 +1,238 @@
+#include "yol/ZAQCore/StepRecord.h"
+
+#include "yol/Utilities/ZAQPath.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/Scheduler.h"
+#include "yol/ZAQParseUtilities/ActionBuilder.h"
+#include "yol/ZAQParseUtilities/ZAQLineReader.h"
+
+namespace yol {
+
+static bool isInternal(const ParameterFacets& facets) {
+    return facets.internal == ParameterFacets::Internal::yes;
+}
+
+// ---- While it happens
+
+// The first value is the one that was there before.
+void StepRecord::Before::note(Value value) {
+    if (places.emplace(value.name, values.size()).second)
+        values.push_back(std::move(value));
+}
+
+// Null for one that the step has made: it has no "before".
+StepRecord::Before* StepRecord::noteExisting(const ZAQObject& object) {
+    const auto [found, isNew] = objects_.try_emplace(object.getPath());
+    if (isNew) {
+        found->second.existed = true;
+        found->second.serial = object.getSerial();
+    }
+    return found->second.existed ? &found->second : nullptr;
+}
+
+bool StepRecord::hasExisted(const ZAQObject& object) const {
+    const auto noted = objects_.find(object.getPath());
+    return noted == objects_.end() || noted->second.existed;
+}
+
+void StepRecord::objectCreated(const ZAQObject& object) {
+    if (isNoting()) // false: it comes back after a deletion
+        if (const auto [made, isNew] = current_->objects_.try_emplace(object.getPath()); isNew)
+            made->second.isCalculated = Scheduler::instance().isCalculating();
+}
+
+void StepRecord::objectDeleted(const ZAQObject& object) {
+    Before* const before = isNoting() ? current_->noteExisting(object) : nullptr;
+    if (!before || before->deletedAt > 0)
+        return;
+    before->deletedAt = current_->time_;
+    before->isCalculated = Scheduler::instance().isCalculating();
+    current_->notePlace(object, *before);
+    object.visitParameters([&](const ParameterFacets& facets, const std::string& value) {
+        before->note({facets.name, value, isInternal(facets)});
+    });
+}
+
+void StepRecord::objectMoved(const ZAQObject& object) {
+    if (Before* const before = isNoting() ? current_->noteExisting(object) : nullptr; before && before->removal == 0)
+        current_->notePlace(object, *before);
+}
+
+// Parts come back in their order with the whole.
+void StepRecord::notePlace(const ZAQObject& object, Before& before) {
+    const auto parent = objects_.find(object.getParentPath());
+    if (parent != objects_.end() && parent->second.deletedAt > 0)
+        return;
+    before.removal = ++removals_;
+    for (const ZAQObject* sibling : ObjectDB::instance()->getChildren(object.getParentPath()))
+        if (sibling->getSerial() > object.getSerial() && hasExisted(*sibling)) {
+            before.next = sibling->getPath();
+            return;
+        }
+}
+
+void StepRecord::valueChanged(const ZAQObject& object, const ParameterFacets& facets, const std::string& value) {
+    if (!isNoting() || !object.isInDatabase())
+        return;
+    if (Before* const before = current_->noteExisting(object); before && before->deletedAt == 0)
+        before->note(
+            {facets.name, value, isInternal(facets), Scheduler::instance().isCalculating(), ++current_->time_});
+}
+
+void StepRecord::add(const StepRecord& later) {
+    for (const auto& [path, after] : later.objects_) {
+        const auto [found, isNew] = objects_.try_emplace(path, after);
+        Before& before = found->second;
+        if (!isNew && (!before.existed || before.deletedAt > 0))
+            continue; // nothing that happens to it now was there at the beginning
+        if (isNew) {
+            for (Value& value : before.values)
+                value.time += time_;
+        } else {
+            for (Value value : after.values) {
+                value.time += time_;
+                before.note(std::move(value));
+            }
+            before.isCalculated = after.isCalculated;
+        }
+        before.deletedAt = after.deletedAt > 0 ? after.deletedAt + time_ : 0;
+        before.removal = after.removal > 0 ? after.removal + removals_ : 0;
+        before.next = after.next;
+    }
+    for (auto& [path, before] : objects_)
+        if (const auto next = objects_.find(before.next); next != objects_.end() && !next->second.existed)
+            before.next.clear(); // what the step has made stands behind all others
+    time_ += later.time_;
+    removals_ += later.removals_;
+}
+
+// ---- Taking back
+
+// One block of the text.
+struct StepRecord::Restored {
+    int time;
+    std::uint64_t serial;
+    std::string path;
+    std::vector<std::pair<std::string, std::string>> values;
+};
+
+// Values come back in the reverse order of their changes, so that objects never depend on each other in between.
+void StepRecord::restoreObjects(std::vector<Restored>& restored) const {
+    for (const auto& [path, before] : objects_) {
+        if (!before.existed)
+            continue;
+        const ZAQObject* const object = ObjectDB::instance()->getObjectByPath(path);
+        Restored whole{before.deletedAt, before.serial, path, {}};
+        for (const Value& value : before.values) {
+            if (object && (value.isInternal || object->getValue(value.name) == value.text))
+                continue;
+            if (before.deletedAt > 0)
+                whole.values.emplace_back(value.name, value.text);
+            else
+                restored.push_back({value.time, before.serial, path, {{value.name, value.text}}});
+        }
+        if (object && before.deletedAt > 0 && object->getDefinition() && object->getDefinition()->isOpen)
+            object->visitParameters([&](const ParameterFacets& facets, const std::string&) {
+                if (!before.places.contains(facets.name))
+                    whole.values.emplace_back(facets.name, "");
+            });
+        if (!object || !whole.values.empty())
+            restored.push_back(std::move(whole));
+    }
+    std::sort(restored.begin(), restored.end(), [](const Restored& a, const Restored& b) {
+        return a.time != b.time ? a.time > b.time : a.serial < b.serial;
+    });
+}
+
+// What has to go before an object that was the last of its kin.
+Names StepRecord::getExistingBehind(const std::string& path) const {
+    const ZAQObject* const object = ObjectDB::instance()->getObjectByPath(path);
+    Names behind;
+    if (object)
+        for (const ZAQObject* sibling : ObjectDB::instance()->getChildren(object->getParentPath()))
+            if (sibling->getSerial() > object->getSerial() && hasExisted(*sibling))
+                behind.push_back(sibling->getPath());
+    return behind;
+}
+
+// Objects that come back stand at the end: the last one that went returns first to its place before the next.
+std::string StepRecord::makeOrderActions() const {
+    std::map<int, const Objects::value_type*, std::greater<>> deleted;
+    for (const auto& entry : objects_)
+        if (entry.second.removal > 0)
+            deleted[entry.second.removal] = &entry;
+    std::vector<Names> groups;
+    for (const auto& [number, entry] : deleted) {
+        const auto& [path, before] = *entry;
+        if (before.next.empty())
+            groups.push_back(getExistingBehind(path));
+        else if (groups.empty() || groups.back().front() != before.next)
+            groups.push_back({before.next});
+        groups.back().insert(before.next.empty() ? groups.back().end() : groups.back().begin(), path);
+    }
+    std::string text;
+    for (const Names& group : groups) {
+        if (std::ranges::none_of(group, [](const auto& path) { return ObjectDB::instance()->hasObject(path); }))
+            continue; // they all come back, in their order
+        ActionBuilder order("order");
+        for (const std::string& path : group)
+            order.addParam(path);
+        text += group.size() > 1 ? order.getZAQ() : "";
+    }
+    return text;
+}
+
+// Not only by what calculations have made of it.
+bool StepRecord::isDifferent(const Objects::value_type& entry) {
+    const auto& [path, before] = entry;
+    const ZAQObject* const object = ObjectDB::instance()->getObjectByPath(path);
+    if (before.isCalculated)
+        return false;
+    if (!object || !before.existed)
+        return before.existed || object;
+    return std::ranges::any_of(before.values, [&](const Value& value) {
+        return !value.isInternal && !value.isCalculated && object->getValue(value.name) != value.text;
+    });
+}
+
+bool StepRecord::isQuiet() const {
+    const auto isOfUser = [](const std::string& type) {
+        const auto definition = TypeDefinitions::instance().find(type);
+        return !type.starts_with("INTERNAL ") && !(definition && definition->isA("action-settings"));
+    };
+    return std::ranges::none_of(objects_, [&](const auto& entry) {
+        const ZAQPath path(entry.first);
+        return isOfUser(path.getType(0)) && isOfUser(path.getLastType()) && isDifferent(entry);
+    });
+}
+
+std::string StepRecord::makeUndoText() const {
+    if (std::ranges::none_of(objects_, isDifferent))
+        return "";
+    ActionBuilder deletion("delete");
+    bool deletes = false;
+    for (const auto& [path, before] : objects_) {
+        if (before.existed || before.isCalculated || !ObjectDB::instance()->hasObject(path))
+            continue;
+        const auto parent = objects_.find(ZAQPath(path).getParentPath());
+        if (parent == objects_.end() || parent->second.existed) // else it goes with its parent
+            deletion.addParam(path);
+        deletes = true;
+    }
+    std::vector<Restored> restored;
+    restoreObjects(restored);
+    std::string text = deletes ? deletion.getZAQ() : "";
+    for (std::size_t i = 0; i < restored.size();) {
+        std::string open, close;
+        const std::string& path = restored[i].path;
+        ZAQPath(path).makeZAQPathAndEnd(open, close, 0);
+        text += open;
+        for (; i < restored.size() && restored[i].path == path; ++i)
+            for (const auto& [name, value] : restored[i].values)
+                appendZAQLine(text, 2 * static_cast<std::size_t>(ZAQPath(path).depth()), name + " = " + value);
+        text += close;
+    }
+    return text + makeOrderActions();
+}
+
+} // namespace yol

@@ -1,0 +1,86 @@
+#pragma once
+
+#include "yol/ZAQCore/ZAQObject.h"
+
+#include <unordered_map>
+
+namespace yol {
+
+// What the objects were before one step of the user: enough to take it back.
+//
+// One record counts at a time. Whatever comes, goes or changes meanwhile is noted in it, by whichever way that happens,
+// and only what is different in the end makes a step. What calculations do is taken back with the rest, but is no step
+// of its own.
+class StepRecord {
+  public:
+    // --- While it happens. Only objects in the database are noted
+    static void objectCreated(const ZAQObject& object);
+    static void objectDeleted(const ZAQObject& object); // before it goes
+    static void objectMoved(const ZAQObject& object);   // before it gets another place in the order of objects
+    static void valueChanged(const ZAQObject& object, const ParameterFacets& facets, const std::string& before);
+
+    // This record counts while the scope lives; null: none does.
+    class Scope {
+      public:
+        explicit Scope(StepRecord* record) : outer_(std::exchange(current_, record)) {}
+        ~Scope() { current_ = outer_; }
+        Scope(const Scope&) = delete;
+        Scope& operator=(const Scope&) = delete;
+
+      private:
+        StepRecord* outer_;
+    };
+
+    void stop() { isStopped_ = true; } // nothing of it can be taken back
+
+    // --- Afterwards
+    bool empty() const { return objects_.empty(); }
+    void add(const StepRecord& later); // the two become one step
+    // Command text that brings everything back, in the order that it had; empty when nothing is different.
+    std::string makeUndoText() const;
+    // Is what is different only what actions were last asked for (category "action-settings"), or an object that the
+    // program has made for itself? No user would look for a change there.
+    bool isQuiet() const;
+
+  private:
+    struct Value {
+        std::string name;
+        std::string text;
+        bool isInternal = false;
+        bool isCalculated = false;
+        int time = 0; // when it changed first
+    };
+    struct Before {
+        bool existed = false;
+        bool isCalculated = false; // a calculation has made or deleted it
+        int deletedAt = 0;         // 0: never
+        int removal = 0;           // which one it was, of those that went or were moved
+        std::string next;          // the object that stood behind it then, beside it
+        std::uint64_t serial = 0;
+        std::vector<Value> values; // of one that was deleted: all
+        std::unordered_map<std::string, std::size_t> places;
+
+        void note(Value value);
+        std::string getValue(const std::string& name) const;
+    };
+    using Objects = std::map<std::string, Before>; // by path
+    struct Restored;
+    static bool isDifferent(const Objects::value_type& entry);
+
+    bool hasExisted(const ZAQObject& object) const; // before the step
+    Before* noteExisting(const ZAQObject& object);
+    void notePlace(const ZAQObject& object, Before& before);
+    void restoreObjects(std::vector<Restored>& restored) const;
+    std::string makeOrderActions() const;
+    Names getExistingBehind(const std::string& path) const;
+
+    static bool isNoting() { return current_ && !current_->isStopped_; }
+
+    static inline StepRecord* current_ = nullptr;
+    Objects objects_;
+    int time_ = 1; // deletions after each other have the same
+    int removals_ = 0;
+    bool isStopped_ = false;
+};
+
+} // namespace yol
