@@ -20,6 +20,18 @@ bool isNothingButItself(const std::string& name, const ExpressionProgram& progra
     return variables.size() == 1 && variables[0] == name;
 }
 
+// Results define expressions of their own, which other cases lack.
+bool isKnownElsewhere(const std::vector<std::string>& texts, const std::string& name) {
+    const ExpressionScope anyDomain("");
+    const ExpressionCases allCases("");
+    try {
+        ExpressionEvaluator::compile(texts, name);
+        return true;
+    } catch (const expressions::error&) {
+        return false;
+    }
+}
+
 bool isSingleWord(const std::string& text) {
     return text.find_first_of("+-*/()^[]@!|&<>=,") == std::string::npos;
 }
@@ -302,12 +314,16 @@ Variable* Geometry::evaluateExpression(const std::string& name, VarLocation loca
     } catch (const expressions::error&) {
         if (texts[0] == name && isSingleWord(name) && ExpressionEvaluator::getExpressionsUsed(name).empty())
             return nullptr;
+        if (isKnownElsewhere(texts, name))
+            return nullptr;
         throw;
     }
     if (isNothingButItself(name, *program))
         return nullptr;
 
     PointsOfGeometry points(*this, location);
+    if (!std::ranges::all_of(program->variables(), [&](const std::string& used) { return points.fetch(used); }))
+        return nullptr; // the domain lacks what it is made of, and so it lacks this
     const size_t size = points.size();
     if (texts.size() == 3) {
         if (!(program->dimensions(0) == program->dimensions(1) && program->dimensions(0) == program->dimensions(2)))

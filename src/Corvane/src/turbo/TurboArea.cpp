@@ -17,6 +17,7 @@
 #include "Corvane/src/variables/PostDomainVariableProvider.h"
 #include "Corvane/src/variables/PostExpressionServer.h"
 #include "yol/DynamicLoader/Calculations.h"
+#include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/BuilderCalcFunc.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"
@@ -75,6 +76,8 @@ void registerTurbo() {
     TurboGeometricZAQObject::registerBaseType();
     Calculations::add("TurboSurfaceCalcFunc", getInstance_TurboSurfaceCalcFunc());
     Calculations::add("TurboLineCalcFunc", new BuilderCalcFunc(buildTurboLine));
+    for (const char* type : {"TURBO SURFACE", "INTERNAL TURBO SURFACE"})
+        addDividingSurface(type, getSidesOfTurboSurface);
     DomainGeometricZAQObject::setCalculation("turbo", TurboInitialization::followParameters);
     DomainGeometricZAQObject::setCalculation("cylindrical", TurboInitialization::followParameters);
     DomainGeometricZAQObject::setCalculation("render", drawComponents);
