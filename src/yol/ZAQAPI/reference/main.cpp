@@ -73,10 +73,10 @@ void writeType(std::ostream& page, const TypeDefinition& type) {
             results.push_back(parameter->name);
         else
             rows += "| " + parameter->name + " | " + describeValue(*parameter) + " | " +
-                    (value.empty() ? "" : "`" + value + "`") + " |\n";
+                    (value.empty() ? "" : "`" + value + "`") + " | " + parameter->description + " |\n";
     }
     if (!rows.empty())
-        page << "\n| parameter | value | default |\n|---|---|---|\n" << rows;
+        page << "\n| parameter | value | default | meaning |\n|---|---|---|---|\n" << rows;
     if (!results.empty())
         page << "\nSet by the engine: " << join(results) << ".\n";
 }
