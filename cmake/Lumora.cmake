@@ -180,6 +180,28 @@ function(lumora_floors name)
   add_test(NAME ${name}_floors COMMAND ${CMAKE_SOURCE_DIR}/scripts/check-floors ${CMAKE_CURRENT_SOURCE_DIR})
 endfunction()
 
+# The test "links": no source includes a library that its own doesn't link. To be called when all targets are there.
+function(lumora_check_links)
+  set(folders ${CMAKE_CURRENT_SOURCE_DIR})
+  set(lines "")
+  while(folders)
+    list(POP_FRONT folders folder)
+    get_property(below DIRECTORY ${folder} PROPERTY SUBDIRECTORIES)
+    list(APPEND folders ${below})
+    get_property(targets DIRECTORY ${folder} PROPERTY BUILDSYSTEM_TARGETS)
+    foreach(target IN LISTS targets)
+      get_target_property(type ${target} TYPE)
+      if(type MATCHES "STATIC|SHARED|EXECUTABLE" AND NOT target MATCHES "_tests$")
+        get_target_property(links ${target} LINK_LIBRARIES)
+        get_target_property(hands_on ${target} INTERFACE_LINK_LIBRARIES)
+        string(APPEND lines "${target}\t${folder}\t${links}\t${hands_on}\n")
+      endif()
+    endforeach()
+  endwhile()
+  file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/links.txt CONTENT "${lines}")
+  add_test(NAME links COMMAND scripts/check-links ${CMAKE_BINARY_DIR}/links.txt WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+endfunction()
+
 # lumora_perl_extension(PACKAGE targets...): the Perl package PACKAGE, as "perl -Ibuild/perl -MPACKAGE" finds it. Its
 # parts stand in the current folder, named after the last word of PACKAGE: Validate.pm and Validate.xs for ZAQ::Validate.
 # A typemap beside them says how arguments come from Perl.

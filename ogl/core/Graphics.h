@@ -78,7 +78,9 @@ class Graphics {
     virtual void DrawPoints(const PointMesh&, const SurfaceStyle&) {}
     virtual void DrawSprite(const Sprite&) {}
     // For back ends that keep texts as such. False: the text is to come as a sprite.
-    virtual bool DrawText3D(const std::string& /*text*/, Vec3f /*anchor*/, const TextStyle&) { return false; }
+    virtual bool DrawText3D(const std::string& /*text*/, Vec3f /*anchor*/, const TextStyle&, const SurfaceStyle&) {
+        return false;
+    }
 
     // Things that are only there to be picked are drawn too.
     virtual bool WantsHiddenParts() const { return false; }

@@ -1,34 +1,37 @@
 #include "ogl/core/GraphicsPick.h"
 
+#include "ogl/core/TextPainter.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <cmath>
+#include <QTransform>
 
-bool GraphicsPick::meets(std::vector<Vec3f> polygon, Vec3f& nearest) const {
-    const auto cut = [&](const auto& distance) {
-        std::vector<Vec3f> kept;
-        const size_t n = polygon.size();
-        for (size_t i = 0; i < n; ++i) {
-            const Vec3f a = polygon[i], b = polygon[(i + 1) % n];
-            const float da = distance(a), db = distance(b);
-            if (da >= 0)
-                kept.push_back(a);
-            if ((da < 0) != (db < 0))
-                kept.push_back(a + da / (da - db) * (b - a));
-        }
-        polygon = std::move(kept);
-    };
+bool GraphicsPick::meets(const Item& inWindow, Vec3f& nearest) const {
     const auto x0 = static_cast<float>(region_.x0), x1 = static_cast<float>(region_.x1) + 1;
     const auto y0 = static_cast<float>(region_.y0), y1 = static_cast<float>(region_.y1) + 1;
-    cut([&](Vec3f p) { return p.x - x0; });
-    cut([&](Vec3f p) { return x1 - p.x; });
-    cut([&](Vec3f p) { return p.y - y0; });
-    cut([&](Vec3f p) { return y1 - p.y; });
-    cut([&](Vec3f p) { return p.z; });
-    cut([&](Vec3f p) { return 1 - p.z; });
-    if (polygon.empty())
-        return false;
-    nearest = *std::ranges::min_element(polygon, {}, &Vec3f::z);
+    const auto distance = [&](Vec3f p, int side) {
+        const std::array distances{p.x - x0, x1 - p.x, p.y - y0, y1 - p.y, p.z, 1 - p.z};
+        return distances[static_cast<size_t>(side)];
+    };
+    constexpr int sides = 6;
+    std::array<Vec3f, 3 + sides> polygon, kept; // each side adds a corner at most
+    size_t size = std::ranges::copy(inWindow.corners(), polygon.begin()).out - polygon.begin();
+    for (int side = 0; side < sides; ++side) {
+        size_t count = 0;
+        for (size_t i = 0; i < size; ++i) {
+            const Vec3f a = polygon[i], b = polygon[(i + 1) % size];
+            const float da = distance(a, side), db = distance(b, side);
+            if (da >= 0)
+                kept[count++] = a;
+            if ((da < 0) != (db < 0))
+                kept[count++] = a + da / (da - db) * (b - a);
+        }
+        if (count == 0)
+            return false;
+        std::swap(polygon, kept);
+        size = count;
+    }
+    nearest = *std::ranges::min_element(std::span(polygon).first(size), {}, &Vec3f::z);
     return true;
 }
 
@@ -62,20 +65,16 @@ void GraphicsPick::search(const Mesh& mesh, const SurfaceStyle& style, size_t co
         });
     };
     yol::parallelFor(count, grain, [&](size_t begin, size_t end) {
-        std::vector<Vec3f> polygon, inModel;
         for (size_t item = begin; item < end; ++item) {
-            polygon.clear();
-            inModel.clear();
+            Item inModel{{}, corners}, inWindow{{}, corners};
             bool visible = false, before = true;
             for (size_t i = 0; i < corners; ++i) {
                 const Vec3f p = mesh.positions[cornerOf(corners * item + i)];
-                Vec3f window;
-                before = Project(p, window) && before;
+                before = Project(p, inWindow.points[i]) && before;
                 visible = visible || !isCutAway(p);
-                polygon.push_back(window);
-                inModel.push_back(p);
+                inModel.points[i] = p;
             }
-            if (Vec3f nearest; before && visible && meets(polygon, nearest))
+            if (Vec3f nearest; before && visible && meets(inWindow, nearest))
                 found[begin / grain].push_back({nearest, elementOf(item), inModel});
         }
     });
@@ -85,7 +84,7 @@ void GraphicsPick::search(const Mesh& mesh, const SurfaceStyle& style, size_t co
 
 void GraphicsPick::add(const SurfaceStyle& style, const std::vector<Found>& found) {
     for (const Found& f : found) {
-        const Nearest here{f.window, f.corners, matrices.GetMatrix(MatrixStack::modelView)};
+        const Nearest here{f.window, f.item, matrices.GetMatrix(MatrixStack::modelView), f.isText};
         const auto [at, isNew] = nearest_.try_emplace({style.objectId, faces_ ? f.element : style.instance}, here);
         if (!isNew && f.window.z < at->second.window.z)
             at->second = here;
@@ -109,13 +108,31 @@ void GraphicsPick::DrawPoints(const PointMesh& mesh, const SurfaceStyle& style) 
         mesh, style, mesh.positions.size(), 1, [](size_t i) { return i; }, [](size_t) { return -1; });
 }
 
+bool GraphicsPick::DrawText3D(const std::string& text, Vec3f anchor, const TextStyle& style,
+                              const SurfaceStyle& object) {
+    Vec3f window;
+    if (!object.pickable || !Project(anchor, window))
+        return true;
+    const QRectF region(QPointF(region_.x0, region_.y0), QPointF(region_.x1 + 1, region_.y1 + 1));
+    const double farthest = style.height * static_cast<double>(text.size() + 2); // spares measuring most texts
+    if (!region.adjusted(-farthest, -farthest, farthest, farthest).contains(window.x, window.y))
+        return true;
+    const QSizeF size = measureText(text, style);
+    const QRectF upright(QPointF(-size.width() * style.justification / 2, style.height / 2. - size.height()), size);
+    if (QTransform().rotate(style.angle).mapRect(upright).translated(window.x, window.y).intersects(region)) {
+        window.z = std::max(window.z - 2 * PixelDepth(), 0.f); // before the surface that it stands on
+        add(object, {{window, -1, {{anchor}, 1}, true}});
+    }
+    return true;
+}
+
 // Where the line of sight meets a face. The depth in the window is too coarse to tell.
 std::optional<Vec3f> GraphicsPick::pointOn(const Nearest& nearest) const {
-    if (nearest.corners.size() == 1)
-        return nearest.corners[0];
+    const std::span<const Vec3f> corners = nearest.item.corners();
+    if (corners.size() == 1)
+        return corners[0];
     Matrix4 fromClip;
-    if (nearest.corners.size() != 3 ||
-        !(matrices.GetMatrix(MatrixStack::projection) * nearest.modelView).invert(fromClip))
+    if (corners.size() != 3 || !(matrices.GetMatrix(MatrixStack::projection) * nearest.modelView).invert(fromClip))
         return std::nullopt;
     using Point = std::array<double, 3>;
     const auto inner = [](const Point& a, const Point& b) { return a[0] * b[0] + a[1] * b[1] + a[2] * b[2]; };
@@ -125,9 +142,7 @@ std::optional<Vec3f> GraphicsPick::pointOn(const Nearest& nearest) const {
                                            (nearest.window.y - viewport().y) * 2. / viewport().height - 1, depth, 1});
         return Point{p[0] / p[3], p[1] / p[3], p[2] / p[3]};
     };
-    const auto corner = [&](size_t i) {
-        return Point{nearest.corners[i].x, nearest.corners[i].y, nearest.corners[i].z};
-    };
+    const auto corner = [&](size_t i) { return Point{corners[i].x, corners[i].y, corners[i].z}; };
     const Point a = corner(0), u = minus(corner(1), a), v = minus(corner(2), a);
     const Point normal{u[1] * v[2] - u[2] * v[1], u[2] * v[0] - u[0] * v[2], u[0] * v[1] - u[1] * v[0]};
     const Point from = at(-1), way = minus(at(1), from);
@@ -145,6 +160,7 @@ std::vector<PickHit> GraphicsPick::hits() const {
     matrices.GetMatrix(MatrixStack::modelView).invert(toScene);
     for (const auto& [key, nearest] : nearest_) {
         PickHit hit{nearest.window.z, key.first, key.second, {}};
+        hit.isText = nearest.isText;
         UnProject(nearest.window, hit.point);
         hit.copy = toScene * nearest.modelView;
         if (const std::optional<Vec3f> exact = pointOn(nearest))

@@ -20,16 +20,24 @@ class GraphicsPick : public Graphics {
     void DrawFaces(const FaceMesh&, const SurfaceStyle&) override;
     void DrawLines(const LineMesh&, const SurfaceStyle&) override;
     void DrawPoints(const PointMesh&, const SurfaceStyle&) override;
+    bool DrawText3D(const std::string& text, Vec3f anchor, const TextStyle&, const SurfaceStyle&) override;
 
   private:
+    // The corners of a triangle, line or point.
+    struct Item {
+        std::array<Vec3f, 3> points;
+        size_t size = 0;
+        std::span<const Vec3f> corners() const { return std::span(points).first(size); }
+    };
     struct Found {
         Vec3f window;
         int element;
-        std::vector<Vec3f> corners; // of the face, line or point, in its mesh's coordinates
+        Item item; // in its mesh's coordinates
+        bool isText = false;
     };
     void add(const SurfaceStyle&, const std::vector<Found>&);
-    // Nearest point of a polygon, line or point within the region; false when it misses.
-    bool meets(std::vector<Vec3f> polygon, Vec3f& nearest) const;
+    // Its nearest point within the region; false when it misses.
+    bool meets(const Item& inWindow, Vec3f& nearest) const;
     template <class Corners>
     void search(const Mesh&, const SurfaceStyle&, size_t count, size_t corners, const Corners& cornerOf,
                 const std::function<int(size_t)>& elementOf);
@@ -38,8 +46,9 @@ class GraphicsPick : public Graphics {
     bool faces_;
     struct Nearest {
         Vec3f window;
-        std::vector<Vec3f> corners;
+        Item item;
         Matrix4 modelView; // that it was drawn with
+        bool isText;
     };
     std::optional<Vec3f> pointOn(const Nearest&) const;
     std::map<std::pair<int, int>, Nearest> nearest_; // by object and element

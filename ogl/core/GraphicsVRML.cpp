@@ -200,8 +200,12 @@ void GraphicsVRML::writeHeader() {
     writeBackground();
     write("DEF myProximitySensor ProximitySensor {\nsize 6000 6000 6000\n}\n");
     beginFollowingTheEye("myNoTransform");
-    // As near to the light of Graphics.h as lights come without ambient light, in which readers lose colours of faces.
-    for (const auto& [direction, intensity] : {std::pair(LightDirection(), 0.45), {Vec3f{0, 0, 1}, 0.75}})
+    // The light of Graphics.h. In ambient light readers lose the colours of faces: four lights around the view take its
+    // place, which together shine on whatever faces the eye with 0.45, give or take some hundredths.
+    std::vector<std::pair<Vec3f, double>> lights{{LightDirection(), 0.45}, {{0, 0, 1}, 0.33}};
+    for (const auto& [x, y] : {std::pair(1, 1), {1, -1}, {-1, 1}, {-1, -1}})
+        lights.emplace_back(Vec3f{0.6645f * x, 0.6645f * y, 0.342f}, 0.318);
+    for (const auto& [direction, intensity] : lights)
         write("PointLight {\nambientIntensity 0\nintensity " + numbers({intensity}) + "\nlocation " +
               numbers(100000 * direction) + "\nradius 200000\n}\n");
     write("]\n}\n");
@@ -439,13 +443,8 @@ void GraphicsVRML::writeText(const std::string& text, Vec3f place, const TextSty
 }
 
 void GraphicsVRML::writeLetterShapes(const std::string& text, const TextStyle& style, float height) {
-    std::unique_ptr<StrokeFont>& font = fonts_[style.family == 0 ? 0 : 1];
-    if (!font) {
-        font = std::make_unique<StrokeFont>();
-        font->loadStrokeFont(style.family == 0 ? "serif" : "sanserif");
-    }
     std::vector<Lettering> letterings;
-    writeLetters(text, style.justification, 0, *font, 2 * height, {}, letterings);
+    writeLetters(text, style.justification, 0, fonts_[style.family], 2 * height, {}, letterings);
     for (const Lettering& letters : letterings) {
         const Rgba c = letters.colour.value_or(style.colour);
         const ColourSource colour{nullptr, nullptr, {c.r / 255.f, c.g / 255.f, c.b / 255.f}};
@@ -457,7 +456,7 @@ void GraphicsVRML::writeLetterShapes(const std::string& text, const TextStyle& s
 }
 
 // Before a surface at which it stands, by as much as makes it readable there unless that is very steep.
-bool GraphicsVRML::DrawText3D(const std::string& text, Vec3f anchor, const TextStyle& style) {
+bool GraphicsVRML::DrawText3D(const std::string& text, Vec3f anchor, const TextStyle& style, const SurfaceStyle&) {
     if (!file_)
         return true;
     write("Transform {\ntranslation " + numbers(matrices.GetMatrix(MatrixStack::modelView).transformPoint(anchor)) +

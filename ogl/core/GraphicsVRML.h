@@ -2,6 +2,7 @@
 
 #include "ogl/core/ColorMap.h"
 #include "ogl/core/Graphics.h"
+#include "ogl/core/StrokeFont.h"
 #include "yol/Utilities/FileContents.h"
 
 #include <memory>
@@ -9,7 +10,6 @@
 #include <string>
 #include <vector>
 
-class StrokeFont;
 struct ImageRecord;
 struct LabelRecord;
 struct TextsRecord;
@@ -31,7 +31,7 @@ class GraphicsVRML : public Graphics {
     void DrawFaces(const FaceMesh&, const SurfaceStyle&) override;
     void DrawLines(const LineMesh&, const SurfaceStyle&) override;
     void DrawPoints(const PointMesh&, const SurfaceStyle&) override;
-    bool DrawText3D(const std::string& text, Vec3f anchor, const TextStyle&) override;
+    bool DrawText3D(const std::string& text, Vec3f anchor, const TextStyle&, const SurfaceStyle&) override;
     void DescribeOverlays(std::span<jeqGraphicObj* const>) override;
 
   private:
@@ -60,10 +60,10 @@ class GraphicsVRML : public Graphics {
     void writeImage(const ImageRecord&, const QImage&);
 
     std::string path_;
-    std::vector<std::string> files_;                   // the last one is being written
-    std::unique_ptr<yol::FileReplacement> file_;       // a full disk leaves the picture from before
-    std::string text_;                                 // that waits to be written
-    std::set<uint64_t> defined_;                       // meshes that this file holds
-    std::array<std::unique_ptr<StrokeFont>, 2> fonts_; // by family
+    std::vector<std::string> files_;             // the last one is being written
+    std::unique_ptr<yol::FileReplacement> file_; // a full disk leaves the picture from before
+    std::string text_;                           // that waits to be written
+    std::set<uint64_t> defined_;                 // meshes that this file holds
+    StrokeFonts fonts_;
     bool complete_ = true;
 };

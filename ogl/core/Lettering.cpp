@@ -4,7 +4,7 @@
 
 #include <numbers>
 
-void writeLetters(const std::string& text, int justification, double degrees, const StrokeFont& font, double height,
+void writeLetters(const std::string& text, int justification, double degrees, StrokeFont& font, double height,
                   Vec3f origin, std::vector<Lettering>& letterings) {
     const double unit = height / font.sizeHeight(), angle = degrees * std::numbers::pi / 180;
     const double c = std::cos(angle) * unit, s = std::sin(angle) * unit;

@@ -15,5 +15,5 @@ struct Lettering {
 
 // Adds a text that begins, is centred or ends (0, 1, 2) at the origin, turned by an angle; a line of it is `height`
 // high.
-void writeLetters(const std::string& text, int justification, double degrees, const StrokeFont&, double height,
-                  Vec3f origin, std::vector<Lettering>&);
+void writeLetters(const std::string& text, int justification, double degrees, StrokeFont&, double height, Vec3f origin,
+                  std::vector<Lettering>&);

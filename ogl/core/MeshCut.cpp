@@ -46,6 +46,31 @@ class Edges {
 
 } // namespace
 
+void MeshCut::dropUnusedVertices(std::vector<uint32_t>& corners) {
+    constexpr uint32_t unused = UINT32_MAX;
+    std::vector<uint32_t> numbers(positions.size(), unused);
+    for (const uint32_t corner : corners)
+        numbers[corner] = 0;
+    uint32_t count = 0;
+    for (uint32_t& number : numbers)
+        if (number != unused)
+            number = count++;
+    for (uint32_t& corner : corners)
+        corner = numbers[corner];
+    const auto gather = [&](auto& list, size_t perVertex) {
+        if (list.empty())
+            return;
+        for (size_t vertex = 0; vertex < numbers.size(); ++vertex)
+            if (numbers[vertex] != unused)
+                std::copy_n(&list[perVertex * vertex], perVertex, &list[perVertex * numbers[vertex]]);
+        list.resize(perVertex * count);
+    };
+    gather(positions, 1);
+    gather(normals, 1);
+    gather(colours, 1);
+    gather(textureCoordinates, 2);
+}
+
 FaceMesh MeshCut::faces(const FaceMesh& mesh, const Distance& distance) {
     positions.assign(mesh.positions.begin(), mesh.positions.end());
     normals.assign(mesh.normals.begin(), mesh.normals.end());
@@ -68,6 +93,7 @@ FaceMesh MeshCut::faces(const FaceMesh& mesh, const Distance& distance) {
             triangleFaces.push_back(mesh.faceOf(triangle));
         }
     }
+    dropUnusedVertices(triangles);
     FaceMesh result = mesh;
     result.id = 0;
     result.positions = positions;
@@ -94,6 +120,7 @@ LineMesh MeshCut::lines(const LineMesh& mesh, const Distance& distance) {
         if (mesh.segmentColours.size() > 1)
             segmentColours.push_back(mesh.segmentColours[i / 2]);
     }
+    dropUnusedVertices(segments);
     LineMesh result = mesh;
     result.id = 0;
     result.positions = positions;

@@ -6,8 +6,8 @@
 #include <vector>
 
 // The part of a mesh that lies on the positive side of a plane, for outputs that can't hide the rest. The distances may
-// be told in any unit. Vertices keep their numbers; those on the cut come behind them. Everything else is that of the
-// mesh, which must outlive this.
+// be told in any unit. Vertices that are left keep their order; those on the cut come behind them. Everything else is
+// that of the mesh, which must outlive this.
 struct MeshCut {
     using Distance = std::function<double(Vec3f)>;
 
@@ -18,4 +18,7 @@ struct MeshCut {
 
     FaceMesh faces(const FaceMesh&, const Distance&);
     LineMesh lines(const LineMesh&, const Distance&);
+
+  private:
+    void dropUnusedVertices(std::vector<uint32_t>& corners);
 };

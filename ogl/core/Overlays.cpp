@@ -428,6 +428,23 @@ QImage makeBackdrop(const TextureRecord& texture, const QImage& picture, const M
     return image;
 }
 
+// Which of the ticks are given their numbers, and how high these are, so that none lies on its neighbour.
+static std::pair<size_t, float> fitTicks(const LegendRecord& legend, float barLength, float line) {
+    std::vector<float> places;
+    for (size_t i = 3; i < std::min(legend.strings.size(), legend.ticks.size()); ++i)
+        places.push_back(legend.ticks[i]);
+    std::ranges::sort(places);
+    float nearest = 1;
+    for (size_t i = 1; i < places.size(); ++i)
+        if (places[i] > places[i - 1])
+            nearest = std::min(nearest, places[i] - places[i - 1]);
+    // Numbers aslant are as far from one another as their lines are.
+    const float room = 0.9f * nearest * barLength * (legend.vertical ? 1 : std::numbers::sqrt2_v<float> / 2);
+    const float smallest = 0.6f * line;
+    const auto every = static_cast<size_t>(std::clamp(std::ceil(smallest / room), 1.f, 1000.f));
+    return {every, std::min(line, static_cast<float>(every) * room)};
+}
+
 LabelRecord legendAsLabel(const LegendRecord& legend, const ColorMap& colours) {
     // Entries above 1 are single colours, not part of the scale.
     std::vector<float> entries;
@@ -490,13 +507,16 @@ LabelRecord legendAsLabel(const LegendRecord& legend, const ColorMap& colours) {
     edge(0, 1), edge(1, last + 1), edge(last + 1, last), edge(last, 0);
 
     size_t longest = 0;
+    const auto [every, tickLine] = fitTicks(legend, barLength, line);
     for (size_t i = 3; i < legend.strings.size(); ++i) {
         const float at = start + barLength * limited(i < legend.ticks.size() ? legend.ticks[i] : 0, 0.f, 1.f);
         edge(point(at, thickness), point(at, thickness + 0.01f));
+        if ((i - 3) % every != 0)
+            continue;
         if (upright)
-            text(thickness + gap, at, legend.strings[i], 0, line, 0);
+            text(thickness + gap, at, legend.strings[i], 0, tickLine, 0);
         else
-            text(at, thickness + gap, legend.strings[i], 0, line, 45); // neighbours pass one another
+            text(at, thickness + gap, legend.strings[i], 0, tickLine, 45); // neighbours pass one another
         longest = std::max(longest, legend.strings[i].size());
     }
     float width, height;

@@ -132,7 +132,7 @@ double StrokeFont::baseline() const {
     return isTraced() ? (ascent_ - descent_) / 2. : ascent_ / 2.;
 }
 
-StrokeFont::Line StrokeFont::write(const std::string& text) const {
+StrokeFont::Line StrokeFont::write(const std::string& text) {
     Line line;
     const QString letters = QString::fromStdString(text);
     const auto find = [&](qsizetype i) {
@@ -174,8 +174,16 @@ bool StrokeFont::read(std::istream& text) {
     return true;
 }
 
+// A script may take letters from several fonts.
+const std::vector<StrokeFont::Point>& StrokeFont::traced(const QRawFont& font, quint32 glyph, double scale) {
+    const auto [known, isNew] = traced_.try_emplace({font.familyName() + font.styleName(), glyph});
+    if (isNew)
+        known->second = fill(font.pathForGlyph(glyph).toSubpathPolygons(), scale);
+    return known->second;
+}
+
 // Letters as the viewer paints them, joined and ordered as their script wants it.
-void StrokeFont::trace(const QString& text, Line& line) const {
+void StrokeFont::trace(const QString& text, Line& line) {
     const QFont font = tracedFont(family_);
     const double scale = tracedScale * (isTraced() ? 1 : ascent_ / (QFontMetricsF(font).ascent() * tracedScale));
     QTextLayout layout(text, font);
@@ -190,11 +198,18 @@ void StrokeFont::trace(const QString& text, Line& line) const {
         for (qsizetype i = 0; i < indexes.size(); ++i) {
             const int x = line.width + static_cast<int>(std::lround(places[i].x() * scale)),
                       y = static_cast<int>(std::lround((laidOut.ascent() - places[i].y()) * scale));
-            for (const Point& p : fill(run.rawFont().pathForGlyph(indexes[i]).toSubpathPolygons(), scale))
+            for (const Point& p : traced(run.rawFont(), indexes[i], scale))
                 line.triangles.push_back({x + p[0], y + p[1]});
         }
     }
     line.width += static_cast<int>(std::lround(laidOut.horizontalAdvance() * scale));
+}
+
+StrokeFont& StrokeFonts::operator[](int family) {
+    std::optional<StrokeFont>& font = fonts_[family == 0 ? 0 : 1];
+    if (!font)
+        font.emplace().loadStrokeFont(family == 0 ? "serif" : "sanserif");
+    return *font;
 }
 
 void StrokeFont::add(Glyph glyph) {

@@ -442,8 +442,8 @@ void Viewport::DrawObjects(Graphics& g) {
         drawPivot(g);
     if (shadow_ && !orthographic_)
         drawShadow(g);
+    drawAll(jeqGraphicObj::Pass::texts); // first, so that what is transparent veils those behind it
     drawAll(jeqGraphicObj::Pass::transparent);
-    drawAll(jeqGraphicObj::Pass::texts);
     g.DisableClipPlane(0);
 }
 

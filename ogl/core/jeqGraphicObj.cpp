@@ -850,7 +850,7 @@ void jeqGraphicObj::drawTexts(Graphics& g) const {
         style.justification = std::clamp(texts.justifications[i], 0, 2);
         style.angle = texts.angles[i];
         style.colour = g.ReadableColour(colours(g, 0, {-1, -1, -1}).at(texts.colourValue));
-        if (g.DrawText3D(texts.strings[i], anchor, style))
+        if (g.DrawText3D(texts.strings[i], anchor, style, styleFor(false, 0)))
             continue;
         Vec3f window;
         if (!g.Project(anchor, window) || !(window.x > -side && window.y > -side && window.x < 3e4f && window.y < 3e4f))

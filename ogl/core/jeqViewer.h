@@ -90,7 +90,8 @@ struct PickHit {
     int objectId;
     int element;            // face, or instance of the object; -1 for neither
     Vec3f point;            // in model coordinates
-    bool isOverlay = false; // a legend or text, which has no such point
+    bool isOverlay = false; // a legend or text over the scene, which has no such point
+    bool isText = false;    // in the scene: the point is its anchor, and may lie beside it
     Matrix4 copy = {};      // takes the object's data to the copy that was hit, which may be mirrored or turned
 };
 

@@ -37,11 +37,12 @@ enum Feature : unsigned {
     layers = 2048,
     byValue = 4096,
     mixed = 8192,
-    clipped = 16384
+    clipped = 16384,
+    solidOnly = 32768
 };
-constexpr const char* featureNames[] = {"LIT",      "SPECULAR", "FACE_NORMALS", "FACE_COLOURS", "ONE_COLOUR",
-                                        "TEXTURED", "OVERLAID", "REFLECTED",    "TRANSPARENT",  "WIDE_LINES",
-                                        "POINTS",   "LAYERS",   "VALUES",       "MIXED",        "CLIPPED"};
+constexpr const char* featureNames[] = {
+    "LIT",         "SPECULAR",   "FACE_NORMALS", "FACE_COLOURS", "ONE_COLOUR", "TEXTURED", "OVERLAID", "REFLECTED",
+    "TRANSPARENT", "WIDE_LINES", "POINTS",       "LAYERS",       "VALUES",     "MIXED",    "CLIPPED",  "SOLID_ONLY"};
 
 unsigned transparencyOf(const SurfaceStyle& style) {
     return !style.transparent ? 0u : style.fromBehind ? mixed : transparent;
@@ -114,7 +115,13 @@ struct GraphicsOGL::Impl {
     GLint samples = 0;
     std::vector<GLuint> renderbuffers, textures;
     GLuint pictureTexture = 0, sumTexture = 0, weightTexture = 0;
-    GLuint emptyArray = 0, anchorQuery = 0;
+    GLuint emptyArray = 0;
+    // The texts of this pass. Whether the anchor of each is seen, only the card knows.
+    struct Text {
+        Sprite sprite;
+        GLuint anchorQuery;
+    };
+    std::vector<Text> texts;
 
     PixelRect pass;
     bool sceneFinished = true, hasLayers = false;
@@ -160,7 +167,7 @@ struct GraphicsOGL::Impl {
         renderbuffers.clear();
         textures.clear();
         sceneTarget = layersTarget = pictureTarget = sumTarget = 0;
-        anchorQuery = 0;
+        texts.clear();
         overlayCanvas = backdropCanvas = {};
         width = height = 0;
         offsetClamp = nullptr;
@@ -490,12 +497,6 @@ struct GraphicsOGL::Impl {
         drawQuad(features, static_cast<float>(pass.x), static_cast<float>(pass.y),
                  static_cast<float>(pass.x + pass.width), static_cast<float>(pass.y + pass.height), 0);
     }
-    void drawPicture(const QImage& image, GLenum blend, const auto& draw) {
-        gl->glActiveTexture(GL_TEXTURE0);
-        const GLuint texture = uploadPicture(image.convertToFormat(QImage::Format_RGBA8888_Premultiplied), false);
-        drawBlended(blend, draw);
-        gl->glDeleteTextures(1, &texture);
-    }
     void useCanvas(Canvas& canvas, const QImage& image) {
         gl->glActiveTexture(GL_TEXTURE0);
         gl->glBindTexture(GL_TEXTURE_2D, canvas.texture);
@@ -557,6 +558,8 @@ struct GraphicsOGL::Impl {
         gl->glBlendFuncSeparate(GL_ONE, GL_ONE, GL_ZERO, GL_ONE_MINUS_SRC_ALPHA);
     }
     GLuint prepare(const GraphicsOGL& graphics, const MeshBuffers& mesh, unsigned features, const SurfaceStyle& style) {
+        if (style.transparent)
+            drawTexts();
         const auto& planes = graphics.clipPlanes();
         const GLuint program = useProgram(features | (planes[0] || planes[1] ? clipped : 0u));
         const auto at = [&](const char* name) { return gl->glGetUniformLocation(program, name); };
@@ -635,7 +638,9 @@ struct GraphicsOGL::Impl {
     void drawSegments(const GraphicsOGL& graphics, const MeshBuffers& mesh, GLuint vertexArray, size_t count,
                       const SurfaceStyle& style) {
         const float width = std::max(style.lineWidth * graphics.settings.pixelScale, 1.f);
-        const bool wide = width > 1;
+        // Some drivers leave out plain lines that run along the rows of samples, a box's edges above all.
+        constexpr size_t mostAreas = 500'000;
+        const bool wide = width > 1 || count < 2 * mostAreas;
         const unsigned features =
             (mesh.features & (faceColours | oneColour)) | transparencyOf(style) | (wide ? wideLines : 0u);
         const GLuint program = prepare(graphics, mesh, features, style);
@@ -649,10 +654,43 @@ struct GraphicsOGL::Impl {
         gl->glDrawElements(GL_LINES, static_cast<GLsizei>(count), GL_UNSIGNED_INT, nullptr);
     }
 
+    // All anchors are looked for before any text is drawn, for letters hide none. Then what the letters cover counts as
+    // lying where their anchor lies, or where they were drawn over something nearer: transparent layers in front of
+    // that veil them, those behind it don't.
+    void drawTexts() {
+        if (texts.empty())
+            return;
+        const std::vector<Text> drawn = std::exchange(texts, {});
+        const auto drawLetters = [&](const Sprite& sprite, unsigned features) {
+            const auto left = static_cast<float>(sprite.left()), bottom = static_cast<float>(sprite.bottom());
+            drawQuad(features, left, bottom, left + static_cast<float>(sprite.picture.width()),
+                     bottom + static_cast<float>(sprite.picture.height()), sprite.anchor.z);
+        };
+        chooseTarget(false);
+        gl->glActiveTexture(GL_TEXTURE0);
+        for (const auto& [sprite, anchorQuery] : drawn) {
+            const GLuint picture =
+                uploadPicture(sprite.picture.convertToFormat(QImage::Format_RGBA8888_Premultiplied), false);
+            gl->glBeginConditionalRender(anchorQuery, GL_QUERY_WAIT);
+            gl->glDepthMask(false);
+            gl->glDisable(GL_DEPTH_TEST);
+            drawBlended(GL_ONE_MINUS_SRC_ALPHA, [&] { drawLetters(sprite, 0); });
+            gl->glDepthMask(true);
+            gl->glEnable(GL_DEPTH_TEST);
+            gl->glColorMask(false, false, false, false);
+            drawLetters(sprite, solidOnly);
+            gl->glColorMask(true, true, true, true);
+            gl->glEndConditionalRender();
+            gl->glDeleteTextures(1, &picture);
+            gl->glDeleteQueries(1, &anchorQuery);
+        }
+    }
+
     // Everything with a depth is there: what follows lies flat over it.
     void finishScene() {
         if (sceneFinished)
             return;
+        drawTexts();
         sceneFinished = true;
         const auto copy = [&](GLuint from, GLuint to, GLenum attachment) {
             gl->glDisable(GL_SCISSOR_TEST);
@@ -830,31 +868,21 @@ void GraphicsOGL::DrawSprite(const Sprite& sprite) {
     Impl& d = *impl_;
     if (!(sprite.anchor.z >= 0 && sprite.anchor.z <= 1))
         return;
-    // The card finds out whether the anchor is seen, and draws the picture or doesn't, without being asked.
     d.chooseTarget(false);
     d.gl->glDepthMask(false);
-    if (!d.anchorQuery)
-        d.gl->glGenQueries(1, &d.anchorQuery);
+    GLuint anchorQuery;
+    d.gl->glGenQueries(1, &anchorQuery);
     const auto within = [](float place, int from, int size) {
         return std::clamp(std::floor(place), static_cast<float>(from), static_cast<float>(from + size - 1));
     };
     const float x = within(sprite.anchor.x, d.pass.x, d.pass.width),
                 y = within(sprite.anchor.y, d.pass.y, d.pass.height), reach = static_cast<float>(sprite.reach);
     d.gl->glColorMask(false, false, false, false);
-    d.gl->glBeginQuery(GL_ANY_SAMPLES_PASSED, d.anchorQuery);
+    d.gl->glBeginQuery(GL_ANY_SAMPLES_PASSED, anchorQuery);
     d.drawQuad(0, x - reach, y - reach, x + 1 + reach, y + 1 + reach, sprite.anchor.z);
     d.gl->glEndQuery(GL_ANY_SAMPLES_PASSED);
     d.gl->glColorMask(true, true, true, true);
-
-    const QImage& image = sprite.picture;
-    const auto left = static_cast<float>(sprite.left()), bottom = static_cast<float>(sprite.bottom());
-    d.gl->glDisable(GL_DEPTH_TEST);
-    d.gl->glBeginConditionalRender(d.anchorQuery, GL_QUERY_WAIT);
-    d.drawPicture(image, GL_ONE_MINUS_SRC_ALPHA, [&] {
-        d.drawQuad(0, left, bottom, left + static_cast<float>(image.width()),
-                   bottom + static_cast<float>(image.height()), sprite.anchor.z);
-    });
-    d.gl->glEndConditionalRender();
+    d.texts.push_back({sprite, anchorQuery});
 }
 
 QPainter* GraphicsOGL::BeginOverlays() {

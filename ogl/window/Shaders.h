@@ -215,6 +215,10 @@ void main() {
     result = vec4(share > 0.0 ? sum.rgb / share * cover : vec3(0.0), cover);
 #else
     result = texture(picture, vec2(place.x, 1.0 - place.y));
+#ifdef SOLID_ONLY
+    if (result.a < 0.5)
+        discard;
+#endif
 #endif
 }
 )";

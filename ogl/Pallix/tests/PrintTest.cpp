@@ -58,7 +58,7 @@ class PrintTest : public ::testing::Test {
     }
     QImage print(const std::string& format, int width, int height) {
         const std::string name = folder.filePath("square").toStdString();
-        viewer->print(name, format, "0.001", 100, width, height, 100, false, true, false, true);
+        viewer->print({.name = name, .format = format, .width = width, .height = height});
         return QImage(QString::fromStdString(name) + "." + QString::fromStdString(format).toLower());
     }
 
@@ -68,7 +68,7 @@ class PrintTest : public ::testing::Test {
 
 TEST_F(PrintTest, PictureShowsTheColoursOfTheData) {
     lookFromFront();
-    viewer->print(folder.filePath("first").toStdString(), "PNG", "0.001", 100, 50, 50, 100, false, true, false, true);
+    viewer->print({.name = folder.filePath("first").toStdString(), .format = "PNG", .width = 50, .height = 50});
     drawSquare();
     const QImage picture = print("PNG", 400, 300);
     ASSERT_EQ(picture.size(), QSize(400, 300));
@@ -79,7 +79,7 @@ TEST_F(PrintTest, PictureShowsTheColoursOfTheData) {
     EXPECT_EQ(picture.pixelColor(5, 290), QColor(Qt::black)); // beside the square
 
     const std::string paper = folder.filePath("paper").toStdString();
-    viewer->print(paper, "JPEG", "0.001", 50, 400, 300, 90, true, true, false, true);
+    viewer->print({.name = paper, .format = "JPEG", .width = 400, .height = 300, .scale = 50, .whiteBackground = true});
     const QImage onPaper(QString::fromStdString(paper + ".jpg"));
     ASSERT_EQ(onPaper.size(), QSize(200, 150));
     EXPECT_EQ(onPaper.pixelColor(2, 145), QColor(Qt::white));
@@ -94,7 +94,7 @@ TEST_F(PrintTest, SceneWithSomethingOfEverything) {
     const char* keep = std::getenv("PICTURE_FOLDER");
     const std::string name = keep ? std::string(keep) + "/demo" : folder.filePath("demo").toStdString();
     for (const char* format : {"PNG", "WQS"})
-        viewer->print(name, format, "0.001", 100, 1000, 800, 100, false, true, false, true);
+        viewer->print({.name = name, .format = format, .width = 1000, .height = 800});
     const QImage picture(QString::fromStdString(name + ".png"));
     EXPECT_EQ(picture.size(), QSize(1000, 800));
     viewer->setRedrawClient(nullptr);
@@ -109,9 +109,8 @@ TEST_F(PrintTest, AViewerThatWasKilledHasASuccessor) {
 }
 
 TEST_F(PrintTest, WhatCannotBeWrittenIsAnError) {
-    EXPECT_THROW(viewer->print("picture", "XYZ", "0", 100, 50, 50, 100, false, true, false, true), file::error);
-    EXPECT_THROW(viewer->print(folder.filePath("missing/picture").toStdString(), "PNG", "0", 100, 50, 50, 100, false,
-                               true, false, true),
+    EXPECT_THROW(viewer->print({.name = "picture", .format = "XYZ"}), file::error);
+    EXPECT_THROW(viewer->print({.name = folder.filePath("missing/picture").toStdString(), .format = "PNG"}),
                  file::error);
     viewer->shutdown();
     viewer->setPrintServer("/no/such/program");

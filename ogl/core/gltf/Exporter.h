@@ -86,7 +86,6 @@ class Exporter {
     Primitives convertSceneTexts(const jeqGraphicObj&);
     Primitives convertAnchored(const Shapes&, std::span<const Vec3f> anchors, const ObjectAttributes&);
     ObjectAttributes textLook(const jeqGraphicObj&, float colourValue, std::optional<Rgba> markedColour);
-    const StrokeFont& font(int number);
 
     // --- Materials.cpp and Textures.cpp ---
     const Shader* makeShader(const std::string& source);
@@ -102,7 +101,7 @@ class Exporter {
     std::map<std::string, LegendRange> legendRanges_;   // by the name of the plot
     std::map<int, std::string> nodeNames_;              // by object id, as the next
     std::map<int, const Node*> objectNodes_;
-    std::array<std::optional<StrokeFont>, 2> fonts_;
+    StrokeFonts fonts_;
 };
 
 // The scale of a colour legend and the name of its plot, read back from its texts; none for other drawings.

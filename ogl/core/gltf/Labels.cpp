@@ -74,13 +74,6 @@ std::optional<std::pair<std::string, LegendRange>> readLegendRange(const LabelRe
     return std::pair(title, range);
 }
 
-const StrokeFont& Exporter::font(int number) {
-    std::optional<StrokeFont>& font = fonts_[number == 1];
-    if (!font)
-        font.emplace().loadStrokeFont(number == 1 ? "sanserif" : "serif");
-    return *font;
-}
-
 Exporter::Primitives Exporter::convertLabel(const jeqGraphicObj& object, const LabelRecord& label) {
     const Shapes shapes = shapesOf(label);
     Box box;
@@ -94,9 +87,10 @@ Exporter::Primitives Exporter::convertLabel(const jeqGraphicObj& object, const L
     if (box.isEmpty() || !(size.x > 0 && size.y > 0 && label.size > 0))
         return {};
     const float scale = 2 * label.size / std::max(size.x, size.y);
-    // As positioned, at the low side, at the high side, in the middle.
-    const std::array x{2 * label.position[0] - 1 - box.min.x, -1.f, 1.f, 0.f};
-    const std::array y{2 * label.position[1] - 1 - box.min.y, -1.f, 0.9f, 0.f};
+    // As positioned, at the low side, at the high side, in the middle; a little away from the sides, as in the window.
+    constexpr float gap = 0.03f;
+    const std::array x{2 * label.position[0] - 1 - box.min.x, gap - 1, 1 - gap, 0.f};
+    const std::array y{2 * label.position[1] - 1 - box.min.y, gap - 1, 0.9f, 0.f};
     const auto anchor = static_cast<size_t>(label.anchor);
     const Matrix4 place = Matrix4::translation(x[anchor / 4 % 4], y[anchor % 4], -5);
     const Value* matrix = makeMatrix("matrix2D", place * Matrix4::scaling(scale, scale, 1));
@@ -151,7 +145,7 @@ Exporter::Primitives Exporter::convertTexts(const jeqGraphicObj& object, const L
                                             const Data2D& placement, float scale) {
     std::vector<Lettering> letterings;
     for (size_t i = 0; i < label.strings.size(); ++i)
-        writeLetters(label.strings[i], label.justifications[i], label.textAngles[i], font(label.family),
+        writeLetters(label.strings[i], label.justifications[i], label.textAngles[i], fonts_[label.family],
                      2. * scale * label.textSizes[i], pointAt(label.textPositions, i), letterings);
     Primitives primitives;
     for (const Lettering& letters : letterings)
@@ -166,7 +160,7 @@ Exporter::Primitives Exporter::convertSceneTexts(const jeqGraphicObj& object) {
     std::vector<Lettering> letterings;
     std::vector<std::vector<Vec3f>> anchors; // of the vertices of each
     for (size_t i = 0; i < texts.strings.size(); ++i) {
-        writeLetters(texts.strings[i], texts.justifications[i], texts.angles[i], font(texts.family),
+        writeLetters(texts.strings[i], texts.justifications[i], texts.angles[i], fonts_[texts.family],
                      2. * texts.sizes[i], {}, letterings);
         anchors.resize(letterings.size());
         for (size_t k = 0; k < letterings.size(); ++k)

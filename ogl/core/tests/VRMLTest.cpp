@@ -41,6 +41,14 @@ TEST_F(VRML, CopiesShareTheirShapeAndNothingElseStandsInTheScene) {
     EXPECT_EQ(text.count("emissiveColor 1 0 0"), 4);
 }
 
+TEST_F(VRML, WhatAPlaneCutsAwayIsNotInTheFile) {
+    ObjectStream(stream, "half")
+        .rectangle(1, 0, 2, 1, 0, 1)
+        .show({{ViewerToken::OBJECT_CLIP_PLANE, "1.5 0 0 1.5 0 1 1.5 1 0"}});
+    const QString shape = write().section("IndexedFaceSet", 1);
+    EXPECT_EQ(shape.section("point [\n", 1).section("]", 0, 0).count(",\n"), 5); // the diagonal is cut too
+}
+
 TEST_F(VRML, LegendsAndTextsFollowTheEyeAndTextsInTheSceneFaceIt) {
     for (const int kind : {0, 1}) {
         ObjectStream object(stream, "texts" + std::to_string(kind));

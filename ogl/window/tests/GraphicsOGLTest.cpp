@@ -1,5 +1,7 @@
 #include "ogl/window/GraphicsOGL.h"
 
+#include "ogl/core/GraphicsZeltRaster.h"
+#include "ogl/core/Sprite.h"
 #include "ogl/core/tests/SceneStream.h"
 
 #include <cmath>
@@ -156,6 +158,40 @@ TEST(GraphicsOGL, TransparentLayer) {
     EXPECT_NEAR(overWall.green(), 127, 2);
     EXPECT_NEAR(overBackground.green(), 25, 2);
     EXPECT_NEAR(overBackground.blue(), 38, 2);
+}
+
+// In the window and in pictures that need none.
+TEST(GraphicsOGL, TransparentLayersVeilOnlyTheTextsBehindThem) {
+    Offscreen surface;
+    GraphicsOGL window({}, surface);
+    GraphicsSettings size;
+    size.width = 300;
+    size.height = 200;
+    GraphicsZeltRaster picture(size);
+    const std::vector<Vec3f> corners = {{-1, -1, 0}, {1, -1, 0}, {1, 1, 0}, {-1, 1, 0}};
+    const std::vector<uint32_t> triangles = {0, 1, 2, 0, 2, 3};
+    const std::vector<Rgba> halfRed = {{255, 0, 0, 128}};
+    FaceMesh layer;
+    layer.positions = corners;
+    layer.triangles = triangles;
+    layer.faceColours = halfRed;
+    QImage letter(20, 20, QImage::Format_ARGB32_Premultiplied);
+    letter.fill(Qt::white);
+    for (Graphics* graphics : std::initializer_list<Graphics*>{&window, &picture})
+        drawFrame(*graphics, [&] {
+            for (const float z : {-0.5f, 0.5f}) {
+                Vec3f anchor;
+                graphics->Project({z, 0, z}, anchor);
+                graphics->DrawSprite({letter, {10, 10}, anchor, 2});
+            }
+            SurfaceStyle style;
+            style.transparent = true;
+            graphics->DrawFaces(layer, style);
+        });
+    for (const QImage& image : {window.GetImage(), picture.GetImage()}) {
+        EXPECT_NEAR(image.pixelColor(100, 100).green(), 127, 2);
+        EXPECT_EQ(image.pixelColor(200, 100), QColor(Qt::white));
+    }
 }
 
 // The slices of a volume come from behind and cover one another in that order.

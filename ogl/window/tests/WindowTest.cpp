@@ -1,4 +1,4 @@
-#include "ogl/core/GraphicsZeltRaster.h"
+#include "ogl/core/tests/SceneStream.h"
 #include "ogl/proto/ViewerIFSocket.h"
 #include "ogl/window/Editor.h"
 #include "ogl/window/GLWindow.h"
@@ -385,6 +385,19 @@ TEST_F(WindowTest, ATextFollowsTheMouseAndItsHostIsToldWhereItLies) {
     EXPECT_NEAR(area().x() - before.x(), 40. / 400, 0.005);
     EXPECT_NEAR(area().y() - before.y(), -30. / 300, 0.005);
     EXPECT_EQ(told, area().topLeft());
+}
+
+TEST_F(WindowTest, ATextInTheSceneIsHeldByItsLetters) {
+    SceneStream stream;
+    ObjectStream text(stream, "text");
+    text->Write(TextsRecord{1, 2, 1, {0, 0, 0}, {0}, {0}, {0.1f}, {0}, {"Probe"}});
+    text.show({}, {{ViewerToken::OBJECT_OVERLAY, 1}});
+    stream.replayInto(viewer);
+    for (const char* box : {"red", "green"})
+        viewer.GetObjectByName(box)->SetIntAttribute(objectAttribute::visibility, 0);
+    drag({225, 150}, {265, 150}, Qt::LeftButton, Qt::ShiftModifier | Qt::ControlModifier);
+    const float* shift = viewer.GetObjectByName("text")->GetAttributePointer(objectAttribute::offsetTrans);
+    EXPECT_GT(length({shift[0], shift[1], shift[2]}), 0.1f);
 }
 
 TEST_F(WindowTest, AKeyPressedTwiceBringsBackTheOldLook) {

@@ -70,12 +70,15 @@ void PrintExecutor::invoke(const Names& tokens) {
     const std::string format = settings.isGiven("Format") || ending.empty() ? settings.text("Format") : ending;
 
     static constexpr int largestSide = 32768;
-    static constexpr int quality = 100;
-    ViewerInterface::instance()->print(file, StringUtilities::toUpperCase(format), settings.text("Hardcopy Tolerance"),
-                                       settings.number("Scale", 1, 10000), settings.number("Width", 0, largestSide),
-                                       settings.number("Height", 0, largestSide), quality,
-                                       settings.truth("White Background"), settings.truth("Antialiasing"),
-                                       settings.truth("Screen Capture"), true);
+    ViewerInterface::instance()->print({.name = file,
+                                        .format = StringUtilities::toUpperCase(format),
+                                        .width = settings.number("Width", 0, largestSide),
+                                        .height = settings.number("Height", 0, largestSide),
+                                        .scale = settings.number("Scale", 1, 10000),
+                                        .tolerance = settings.text("Hardcopy Tolerance"),
+                                        .whiteBackground = settings.truth("White Background"),
+                                        .antialias = settings.truth("Antialiasing"),
+                                        .screenCapture = settings.truth("Screen Capture")});
 }
 
 } // namespace yol

@@ -1,7 +1,7 @@
 #include "yol/CalcFunctions/CalcRegister.h"
 
 #include "yol/CalcFunctions/LegendCalcFunc.h"
-#include "yol/DynamicLoader/SharedLibrary.h"
+#include "yol/DynamicLoader/Calculations.h"
 #include "yol/GeomDataAccess/PlaneCalcFunc.h"
 #include "yol/GeomDataAccess/SimpleLocations.h"
 #include "yol/GeometricZAQ/BuilderCalcFunc.h"
@@ -9,11 +9,11 @@
 namespace yol {
 
 void CalcRegister::registerCalcFunctions() {
-    SharedLibrary::registerModule("PlaneCalcFunc", new PlaneCalcFunc);
-    SharedLibrary::registerModule("PointCalcFunc", new BuilderCalcFunc(buildPoint));
-    SharedLibrary::registerModule("LineCalcFunc", new BuilderCalcFunc(buildLine));
-    SharedLibrary::registerModule("SurfaceGroupCalcFunc", new BuilderCalcFunc(buildSurfaceGroup));
-    SharedLibrary::registerModule("LegendCalcFunc", new LegendCalcFunc);
+    Calculations::add("PlaneCalcFunc", new PlaneCalcFunc);
+    Calculations::add("PointCalcFunc", new BuilderCalcFunc(buildPoint));
+    Calculations::add("LineCalcFunc", new BuilderCalcFunc(buildLine));
+    Calculations::add("SurfaceGroupCalcFunc", new BuilderCalcFunc(buildSurfaceGroup));
+    Calculations::add("LegendCalcFunc", new LegendCalcFunc);
 }
 
 } // namespace yol

@@ -609,7 +609,8 @@ trovdi::DIJoints TROVDIImpCgns::getJoints() const {
                                       vertices[i].second + int(zones[*donor].vertices()));
             if (!vertices.empty())
                 ofZones[z].pairs.push_back({domainPaths_[z], domainPaths_[*donor], std::move(vertices)});
-            else if (!patch.donorZone.empty() || patch.source == CgnsZone::Patch::Source::remainingFaces)
+            else if (!patch.donorZone.empty() ||
+                     (zones.size() > 1 && patch.source == CgnsZone::Patch::Source::remainingFaces))
                 ofZones[z].faceSets.emplace_back(domainPaths_[z], int(p + 1));
         }
     });

@@ -1,6 +1,7 @@
 #include "yol/GuiApplication/BrowserDialog.h"
 
 #include "yol/GuiApplication/MessageHandler.h"
+#include "yol/GuiApplication/ScreenRoom.h"
 
 #include <QApplication>
 #include <QBoxLayout>
@@ -11,7 +12,6 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QSaveFile>
-#include <QScreen>
 #include <QTextBlock>
 #include <QTextBrowser>
 #include <QTextTable>
@@ -105,7 +105,7 @@ BrowserDialog::BrowserDialog(QWidget* parent) : QDialog(parent), view_(new PageV
     layout->addLayout(row);
     find->setDefault(true); // which only a button within the dialog can be
     const QSize wanted(140 * fontMetrics().averageCharWidth(), 48 * fontMetrics().height());
-    resize(wanted.boundedTo(screen()->availableSize() * 0.9));
+    resize(wanted.boundedTo(yol::gui::getRoomFor(*this)));
 }
 
 void BrowserDialog::viewText(const QString& text, const QString& title) {

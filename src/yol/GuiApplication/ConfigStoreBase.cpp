@@ -2,6 +2,7 @@
 
 #include "yol/Exception/ApplicationFolders.h"
 #include "yol/GuiApplication/PreferencesIF.h"
+#include "yol/GuiApplication/ScreenRoom.h"
 
 #include <QApplication>
 #include <QDialog>
@@ -153,11 +154,13 @@ void ConfigStoreBase::restoreWindow(QWidget& window, const QString& key) {
 }
 
 void ConfigStoreBase::ensureWindowVisible(QWidget& window) {
-    const QScreen* screen = QGuiApplication::screenAt(window.frameGeometry().center());
-    const QRect room = (screen ? screen : QGuiApplication::primaryScreen())->availableGeometry();
-    window.resize(window.size().boundedTo(room.size()));
-    window.move(std::max(room.left(), std::min(window.x(), room.right() + 1 - window.width())),
-                std::max(room.top(), std::min(window.y(), room.bottom() + 1 - window.height())));
+    if (QScreen* screen = QGuiApplication::screenAt(window.frameGeometry().center()))
+        window.setScreen(screen);
+    window.resize(window.size().boundedTo(yol::gui::getRoomFor(window)));
+    const QRect room = window.screen()->availableGeometry();
+    const QSize frame = yol::gui::getFrameSize(window);
+    window.move(std::max(room.left(), std::min(window.x(), room.right() + 1 - frame.width())),
+                std::max(room.top(), std::min(window.y(), room.bottom() + 1 - frame.height())));
 }
 
 // ---- The file dialog

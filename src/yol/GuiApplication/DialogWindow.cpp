@@ -2,6 +2,7 @@
 
 #include "yol/GuiApplication/ConfigStoreBase.h"
 #include "yol/GuiApplication/HelpServer.h"
+#include "yol/GuiApplication/ScreenRoom.h"
 
 #include <QBoxLayout>
 #include <QDialogButtonBox>
@@ -37,9 +38,13 @@ void FramingWindow::setCharHeight(int lines) {
 }
 
 bool FramingWindow::event(QEvent* event) {
+    const QSize before = size();
     const bool isHandled = QDialog::event(event);
-    if (event->type() == QEvent::LayoutRequest && isVisible()) // a part was shown or has grown
+    if (event->type() == QEvent::LayoutRequest && isVisible()) { // a part was shown or has grown
         fitScreen();
+        if (size().expandedTo(before) != before)
+            ConfigStoreBase::ensureWindowVisible(*this);
+    }
     return isHandled;
 }
 
@@ -50,7 +55,7 @@ void FramingWindow::showEvent(QShowEvent* event) {
 }
 
 void FramingWindow::fitScreen() {
-    const QSize titleBar(0, fontMetrics().height() * 2), room = screen()->availableSize() - titleBar;
+    const QSize room = yol::gui::getRoomFor(*this);
     const QSize needed = minimumSizeHint();
     if (!scroller_ && widget_ && (needed.width() > room.width() || needed.height() > room.height())) {
         scroller_ = new QScrollArea;
@@ -96,6 +101,21 @@ void DialogWindow::accept() {
     QDialog::accept();
 }
 
+static std::vector<QRect> placesOfOthers(const PanelWindow& tool) {
+    std::vector<QRect> places;
+    for (const PanelWindow* other : tool.parentWidget()->findChildren<PanelWindow*>(Qt::FindDirectChildrenOnly))
+        if (other != &tool && other->isVisible())
+            places.push_back(other->frameGeometry());
+    return places;
+}
+
+static qint64 countCovered(const std::vector<QRect>& others, const QRect& place) {
+    qint64 pixels = 0;
+    for (const QRect& other : others)
+        pixels += qint64((place & other).width()) * (place & other).height();
+    return pixels;
+}
+
 PanelWindow::PanelWindow(QWidget* parent, const QString& title, Qt::WindowFlags flags)
     : FramingWindow(parent, title, flags) {}
 
@@ -105,8 +125,35 @@ void PanelWindow::showEvent(QShowEvent* event) {
         return;
     const QWidget& owner = *parentWidget()->window();
     const QPoint place = *std::exchange(firstPlace_, {});
-    move(owner.pos() + QPoint(place.x(), place.y() < 0 ? owner.height() - height() + place.y() : place.y()));
-    ConfigStoreBase::ensureWindowVisible(*this);
+    const int top = place.y() < 0 ? owner.height() - height() + place.y() : place.y();
+    const QPoint wanted = owner.pos() + QPoint(place.x(), top);
+    const QSize whole = size(), frame = yol::gui::getFrameSize(*this) - whole;
+    QRect found = besideOthers({wanted, whole + frame});
+    if (countCovered(placesOfOthers(*this), found) > 0) { // smaller, as far as it stays of use
+        found = besideOthers({wanted, minimumSizeHint().expandedTo(whole / 2) + frame});
+        resize(found.size() - frame);
+    }
+    move(found.topLeft());
+}
+
+// On the screen, and over as little of the open tools as there is room for; of equal places the nearest.
+QRect PanelWindow::besideOthers(const QRect& wanted) const {
+    const std::vector<QRect> others = placesOfOthers(*this);
+    std::vector<int> lefts = {wanted.left()}, tops = {wanted.top()};
+    for (const QRect& other : others) {
+        lefts.insert(lefts.end(), {other.right() + 1, other.left() - wanted.width()});
+        tops.insert(tops.end(), {other.bottom() + 1, other.top() - wanted.height()});
+    }
+    const QRect room = screen()->availableGeometry();
+    std::vector<QRect> places;
+    for (const int left : lefts)
+        for (const int top : tops)
+            places.emplace_back(QPoint(std::max(room.left(), std::min(left, room.right() + 1 - wanted.width())),
+                                       std::max(room.top(), std::min(top, room.bottom() + 1 - wanted.height()))),
+                                wanted.size());
+    return *std::ranges::min_element(places, {}, [&](const QRect& place) {
+        return std::pair(countCovered(others, place), (place.topLeft() - wanted.topLeft()).manhattanLength());
+    });
 }
 
 void PanelWindow::reject() {

@@ -63,8 +63,8 @@ class PanelWindow : public FramingWindow {
     Q_OBJECT
   public:
     PanelWindow(QWidget* parent, const QString& title, Qt::WindowFlags flags = {});
-    // Where it opens first, from the upper left corner of the parent's window; below 0: from its lower edge. After that
-    // it stays where the user leaves it.
+    // Where it opens first, from the upper left corner of the parent's window; below 0: from its lower edge. It gives
+    // way to the tools that are open already, and after that stays where the user leaves it.
     void setFirstPlace(QPoint place) { firstPlace_ = place; }
     void reject() override;
 
@@ -72,5 +72,7 @@ class PanelWindow : public FramingWindow {
     void showEvent(QShowEvent*) override;
 
   private:
+    QRect besideOthers(const QRect& wanted) const;
+
     std::optional<QPoint> firstPlace_;
 };

@@ -3,9 +3,9 @@
 #include "yol/GuiApplication/ConfigStoreBase.h"
 #include "yol/GuiApplication/MessageHandler.h"
 #include "yol/GuiApplication/PreferencesIF.h"
+#include "yol/GuiApplication/ScreenRoom.h"
 
 #include <QHeaderView>
-#include <QScreen>
 #include <QScrollArea>
 #include <QScrollBar>
 
@@ -78,7 +78,7 @@ QStringList FileSelectionDialogBase::ask(const QString& typeName, const QString&
     restoreState(QByteArray::fromBase64(preferences().getPrefValue("filedialog/state").toLatin1()));
     resize(fontMetrics().averageCharWidth() * 160, fontMetrics().height() * 40);
     ConfigStoreBase::restoreWindow(*this, "filedialog");
-    resize(size().boundedTo(screen()->availableSize() - QSize(0, 2 * fontMetrics().height())));
+    resize(size().boundedTo(yol::gui::getRoomFor(*this)));
     goTo(start);
     if (auto* details = findChild<QTreeView*>("treeView"))
         arrangeColumns(*details->header());

@@ -1,12 +1,12 @@
 #include "yol/GuiApplication/MessageHandler.h"
 
 #include "yol/GuiApplication/PreferencesIF.h"
+#include "yol/GuiApplication/ScreenRoom.h"
 
 #include <QApplication>
 #include <QCheckBox>
 #include <QFileInfo>
 #include <QPushButton>
-#include <QScreen>
 
 namespace {
 
@@ -48,7 +48,7 @@ void yol::gui::setMessage(QMessageBox& box, const QString& text) {
 
 int yol::gui::runModal(QDialog& dialog) {
     if (dialog.testAttribute(Qt::WA_Resized))
-        dialog.resize(dialog.size().boundedTo(dialog.screen()->availableSize()));
+        dialog.resize(dialog.size().boundedTo(yol::gui::getRoomFor(dialog)));
     const bool isWaiting = QApplication::overrideCursor() != nullptr;
     if (isWaiting)
         QApplication::setOverrideCursor(Qt::ArrowCursor);

@@ -32,7 +32,7 @@ QStringMap factoryScheme() {
 PreferencesDialogBase::PreferencesDialogBase(QWidget* parent)
     : DialogWindow(parent, QUserMsg("Options")), tree_(new QTreeWidget), stack_(new QStackedWidget) {
     tree_->setHeaderHidden(true);
-    tree_->setFixedWidth(24 * fontMetrics().averageCharWidth());
+    tree_->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     connect(tree_, &QTreeWidget::currentItemChanged, this,
             [this](const QTreeWidgetItem* item) { stack_->setCurrentIndex(item->data(0, Qt::UserRole).toInt()); });
     auto* body = new QWidget;
@@ -49,6 +49,15 @@ PreferencesDialogBase::PreferencesDialogBase(QWidget* parent)
     addAppearancePage();
     addUnitsPage();
     setCurrentPanel("Appearance");
+}
+
+// Its fonts may change while it is open.
+bool PreferencesDialogBase::event(QEvent* event) {
+    const bool isHandled = DialogWindow::event(event);
+    const QAbstractItemView& titles = *tree_;
+    if (event->type() == QEvent::Show || event->type() == QEvent::FontChange)
+        tree_->setFixedWidth(titles.sizeHintForColumn(0) + 2 * fontMetrics().averageCharWidth());
+    return isHandled;
 }
 
 void PreferencesDialogBase::addAppearancePage() {

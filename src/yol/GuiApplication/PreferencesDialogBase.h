@@ -35,6 +35,9 @@ class PreferencesDialogBase : public DialogWindow {
   Q_SIGNALS:
     void optionsChanged();
 
+  protected:
+    bool event(QEvent*) override;
+
   private:
     struct Binding {
         std::function<void(const QString&)> show;

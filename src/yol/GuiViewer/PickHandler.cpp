@@ -13,14 +13,17 @@ using yol::MakeQString;
 
 namespace {
 
-PickHandler::Picked describe(const jeqViewer& viewer, const std::vector<PickHit>& hits) {
+// The point lies on what is behind the texts. Whoever wants only that isn't told of them.
+PickHandler::Picked describe(const jeqViewer& viewer, const std::vector<PickHit>& hits, bool isForPoint) {
     PickHandler::Picked picked;
     for (const PickHit& hit : hits) {
+        if (hit.isText && isForPoint)
+            continue;
         const jeqGraphicObj* graphic = viewer.GetObjectById(hit.objectId);
         auto object = graphic ? PickHandler::extractPickDataFromViewerName(MakeQString(graphic->name())) : std::nullopt;
         if (!object)
             continue;
-        if (picked.objects.empty() && !hit.isOverlay)
+        if (picked.point.empty() && !hit.isOverlay && !hit.isText)
             picked.point = {hit.point.x, hit.point.y, hit.point.z};
         object->number = hit.element;
         picked.objects.push_back(*object);
@@ -34,7 +37,7 @@ PickHandler::PickHandler(ViewerWindow& window) : PickHandlerIF(&window), window_
     GLWindow& view = window.getWindow3D();
     view.dragMovesObject = false; // an object may have several graphics, and limits
     view.selected = [this](const std::vector<PickHit>& hits, int) {
-        const Picked picked = describe(window_.getViewer(), hits);
+        const Picked picked = describe(window_.getViewer(), hits, waiting_);
         lastPicked_ = picked;
         if (!picked.objects.empty() && engine().isIdle())
             objectsSelected(picked, static_cast<ParamWgt*>(waiting_.data()));
@@ -135,7 +138,7 @@ std::optional<PickData> PickHandler::extractPickDataFromViewerName(const QString
 PickHandler::Picked PickHandler::pickAt(QPoint position) const {
     jeqViewer& viewer = window_.getViewer();
     const QPoint pixel = position * window_.devicePixelRatioF();
-    return describe(viewer, viewer.PickAt(pixel.x(), viewer.windowHeight() - 1 - pixel.y()));
+    return describe(viewer, viewer.PickAt(pixel.x(), viewer.windowHeight() - 1 - pixel.y()), waiting_);
 }
 
 void PickHandler::notifyPointPicking(ParamWgt* widget) {

@@ -19,7 +19,7 @@ class PickHandler : public PickHandlerIF {
     using Point = std::vector<float>; // in base units
     struct Picked {
         std::vector<PickData> objects; // nearest first
-        Point point;                   // on the first of them; empty for a legend or text
+        Point point;                   // on the first that is no text; empty for a legend or text over the scene
     };
 
     explicit PickHandler(ViewerWindow& window); // give it to ViewerWindow::setPickHandler

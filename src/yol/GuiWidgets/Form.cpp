@@ -27,6 +27,10 @@ bool Values::isEdit() const {
     return form_->isEdit();
 }
 
+int Values::freshStart() const {
+    return form_->getFreshStart();
+}
+
 QString Values::objectPath() const {
     return form_->getObjectPath();
 }

@@ -14,6 +14,9 @@ class Values {
     ParamWgt* widget(const QString& name) const;
     void set(const QString& name, const QString& value) const;
     bool isEdit() const; // the rule runs because the user has changed something
+    // Values that an object has not had yet: it is new, or "Default" was pressed. Each such start has a number of its
+    // own; 0 while the form shows what its object holds.
+    int freshStart() const;
     QString objectPath() const;
 
   private:
@@ -43,6 +46,10 @@ class Form : public QObject {
     const QString& getObjectPath() const { return objectPath_; }
     bool isEdit() const { return isEdit_; }
 
+    void startAfresh() { freshStart_ = ++starts_; }
+    void followObject() { freshStart_ = 0; }
+    int getFreshStart() const { return freshStart_; }
+
   Q_SIGNALS:
     void edited(ParamWgt* widget); // by the user
 
@@ -52,5 +59,6 @@ class Form : public QObject {
     std::vector<ParamWgtContainer*> panels_;
     std::vector<std::function<void()>> rules_;
     QString objectPath_;
+    int starts_ = 1, freshStart_ = 1;
     bool isFilled_ = false, isBusy_ = false, isEdit_ = false, hasChanged_ = false;
 };

@@ -229,20 +229,17 @@ Row Row::unitsOf(Reader<QString> variable) const {
     });
 }
 
-Row Row::check(Reader<QString> problem) const {
-    widget_->addCheck([problem, values = values_] { return problem(values); });
-    return *this;
-}
-
 Row Row::notBelow(const QString& minimum) const {
-    return check([minimum, widget = widget_](const Values& values) -> QString {
-        const auto min = NumberText::parse(values[minimum]), max = NumberText::parse(widget->getValue());
+    ParamWgt* const lower = values_.widget(minimum);
+    const auto problem = [lower, upper = widget_]() -> QString {
+        const auto min = NumberText::parse(lower->getValue()), max = NumberText::parse(upper->getValue());
         if (!min || !max || min->in(max->units).value_or(max->value) <= max->value)
             return {};
-        return QUserMsg("'%1' must not be larger than '%2'.")
-            .arg(values.widget(minimum)->getLabel())
-            .arg(widget->getLabel());
-    });
+        return QUserMsg("'%1' must not be larger than '%2'.").arg(lower->getLabel()).arg(upper->getLabel());
+    };
+    lower->addCheck(problem); // the user may change either of them alone
+    widget_->addCheck(problem);
+    return *this;
 }
 
 // ---- Rows

@@ -67,8 +67,7 @@ class Row {
     Row slider(double min, double max, const QString& units = {}) const { return slider(between(min, max, units)); }
     Row slider(RangeSource range) const;
     Row unitsOf(Reader<QString> variable) const;
-    Row check(Reader<QString> problem) const;   // a sentence for the user keeps the form from being applied
-    Row notBelow(const QString& minimum) const; // the value of that row
+    Row notBelow(const QString& minimum) const; // the value of that row, which is there already
 
     Row rule(Rule rule) const;         // after every change
     Row whileInSight(Rule rule) const; // the same, but only on screen: for what asks the engine

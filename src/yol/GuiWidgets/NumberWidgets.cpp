@@ -49,12 +49,6 @@ QString withDecimalPoint(const QString& text) {
                                                                                   : text;
 }
 
-// With as many digits as a step of the slider needs.
-QString roundedTo(double value, double step) {
-    const double unit = std::pow(10.0, std::floor(std::log10(step)));
-    return QString::number(std::round(value / unit) * unit + 0.0, 'g', 10);
-}
-
 } // namespace
 
 // ---- Whole numbers

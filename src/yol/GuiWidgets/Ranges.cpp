@@ -42,6 +42,11 @@ QString withUnits(double value, const QString& units) {
     return withUnits(QString::number(value, 'g', 6), units);
 }
 
+QString roundedTo(double value, double step) {
+    const double unit = std::pow(10.0, std::floor(std::log10(step)));
+    return QString::number(std::round(value / unit) * unit + 0.0, 'g', 10);
+}
+
 Range Range::fromTexts(const QString& min, const QString& max) {
     const auto low = NumberText::parse(min), high = NumberText::parse(max);
     if (!low || !high)

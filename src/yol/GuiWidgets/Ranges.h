@@ -17,6 +17,9 @@ struct NumberText {
 QString withUnits(const QString& digits, const QString& units); // "2.5 [m]", "2.5"
 QString withUnits(double value, const QString& units);          // six digits
 
+// With as many digits as it takes to tell it from its neighbours a step away.
+QString roundedTo(double value, double step);
+
 // What a slider spans. An empty range means that it is not known.
 struct Range {
     static Range fromTexts(const QString& min, const QString& max);

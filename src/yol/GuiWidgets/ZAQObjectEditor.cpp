@@ -190,6 +190,10 @@ void ZAQObjectEditor::doUpdateZAQ() {
         getDefaultState(state[QString()]);
     else if (!isFresh)
         addEdits(state);
+    if (isNew)
+        form_.startAfresh();
+    else if (isStateApplied() && (isFresh || !sent_.empty()))
+        form_.followObject();
     held_ = object;
     sent_.clear();
     setState(state);
@@ -216,6 +220,7 @@ void ZAQObjectEditor::defaultState() {
     for (const ParamWgt* widget : findChildren<ParamWgt*>())
         if (widget->getBinding() == ParamWgt::Binding::readOnly || isSourceOfObject(getType(), *widget))
             state[widget->getParentPath()].erase(widget->getName());
+    form_.startAfresh();
     setState(state);
     setDefaultGuiState();
     isTouched_ = true;

@@ -850,18 +850,10 @@ void ViewerInterface::setOutlineColour(const Colour& colour) {
     impl_->outline = colour;
 }
 
-void ViewerInterface::print(const std::string& name, const std::string& format, const std::string& tolerance, int scale,
-                            int width, int height, int quality, bool whiteBackground, bool antialias,
-                            bool screenCapture, bool wait) {
-    const PictureFormat& type = findPictureFormat(format);
-    const std::filesystem::path wanted = makePicturePath(name, type);
-    std::error_code ignored;
-    std::optional<UnfinishedPicture> unfinished;
-    if (wait)
-        unfinished.emplace(wanted);
-    else
-        std::filesystem::remove(wanted, ignored); // else a viewer with a window would ask the user
-    const std::filesystem::path path = unfinished ? unfinished->getPath() : wanted;
+void ViewerInterface::print(const PictureOrder& order) {
+    const PictureFormat& type = findPictureFormat(order.format);
+    const std::filesystem::path wanted = makePicturePath(order.name, type);
+    std::optional<UnfinishedPicture> unfinished(wanted);
     const bool hasServed = impl_->connection.isPrintServer();
     impl_->needViewer();
     if (impl_->redraw)
@@ -876,31 +868,34 @@ void ViewerInterface::print(const std::string& name, const std::string& format, 
     // The picture answers only while drawing is held; else the drawing before it would.
     ViewerUpdateSentry hold;
     impl_->begin();
+    constexpr int bestQuality = 100;
     std::string size = "-1 -1";
-    int percent = scale;
-    if (width > 0 && height > 0) {
-        size = std::to_string(int64_t{width} * scale / 100) + ' ' + std::to_string(int64_t{height} * scale / 100);
+    int percent = order.scale;
+    if (order.width > 0 && order.height > 0) {
+        size = std::to_string(int64_t{order.width} * order.scale / 100) + ' ' +
+               std::to_string(int64_t{order.height} * order.scale / 100);
         percent = 100;
     }
-    const bool sent =
-        link.SendCommand(ViewerCommand::RESPOND_AFTER_UPDATE) && link.SetParametersBracket(true) &&
-        link.WriteTextParameter(PRINT_TYPE, std::string(type.word)) &&
-        link.WriteTextParameter(PRINT_FILE, path.string()) && link.WriteTextParameter(PRINT_RASTER_SIZE, size) &&
-        link.WriteIntParameter(PRINT_SCALE_FACTOR, percent) && link.WriteIntParameter(PRINT_QUALITY_FACTOR, quality) &&
-        link.WriteTextParameter(PRINT_TOLERANCE, tolerance) && link.WriteIntParameter(PRINT_ANTIALIAS, antialias) &&
-        link.WriteIntParameter(PRINT_REVERSEVIDEO, whiteBackground) &&
-        link.WriteIntParameter(PRINT_SCREEN, screenCapture) && link.WriteIntParameter(VIEWER_PRINT, 1) &&
-        link.SetParametersBracket(false);
-    if (!sent || (wait && !impl_->connection.waitFor(ViewerCommand::UPDATE_DONE))) {
+    const bool sent = link.SendCommand(ViewerCommand::RESPOND_AFTER_UPDATE) && link.SetParametersBracket(true) &&
+                      link.WriteTextParameter(PRINT_TYPE, std::string(type.word)) &&
+                      link.WriteTextParameter(PRINT_FILE, unfinished->getPath().string()) &&
+                      link.WriteTextParameter(PRINT_RASTER_SIZE, size) &&
+                      link.WriteIntParameter(PRINT_SCALE_FACTOR, percent) &&
+                      link.WriteIntParameter(PRINT_QUALITY_FACTOR, bestQuality) &&
+                      link.WriteTextParameter(PRINT_TOLERANCE, order.tolerance) &&
+                      link.WriteIntParameter(PRINT_ANTIALIAS, order.antialias) &&
+                      link.WriteIntParameter(PRINT_REVERSEVIDEO, order.whiteBackground) &&
+                      link.WriteIntParameter(PRINT_SCREEN, order.screenCapture) &&
+                      link.WriteIntParameter(VIEWER_PRINT, 1) && link.SetParametersBracket(false);
+    if (!sent || !impl_->connection.waitFor(ViewerCommand::UPDATE_DONE)) {
         if (!hasServed)
             impl_->lost();
         impl_->connection.close();
         impl_->forgetViewer();
         unfinished.reset();
-        return print(name, format, tolerance, scale, width, height, quality, whiteBackground, antialias, screenCapture,
-                     wait); // by its successor
+        return print(order); // by its successor
     }
-    if (unfinished && !unfinished->finish())
+    if (!unfinished->finish())
         failToPrint(wanted);
 }
 

@@ -17,6 +17,16 @@ class GraphicObject;
 class RedrawClientIF;
 class ViewportClientIF;
 
+// A picture of the viewer's views as a file: name + "." + format in lower case.
+struct PictureOrder {
+    std::string name, format;
+    int width = 0, height = 0;       // 0: the viewer's
+    int scale = 100;                 // percent
+    std::string tolerance = "0.001"; // of colours in PostScript
+    bool whiteBackground = false, antialias = true;
+    bool screenCapture = false; // what the screen shows
+};
+
 // The engine's only way to the 3-D viewer: it sends graphic objects and views, asks for cameras and prints pictures.
 // All calls come from the command thread.
 //
@@ -81,10 +91,8 @@ class ViewerInterface {
     const Colour& getOutlineColour() const;
     void setOutlineColour(const Colour& colour);
 
-    // Writes a picture; width and height 0 mean the viewer's size, scale is in percent. The file is name + "." + format
-    // in lower case, and is complete on return when `wait` is set. Throws file::error or comm::error.
-    void print(const std::string& name, const std::string& format, const std::string& tolerance, int scale, int width,
-               int height, int quality, bool whiteBackground, bool antialias, bool screenCapture, bool wait);
+    // Writes a picture, which is complete on return. Throws file::error or comm::error.
+    void print(const PictureOrder&);
 
     ViewerInterface(const ViewerInterface&) = delete;
     ViewerInterface& operator=(const ViewerInterface&) = delete;

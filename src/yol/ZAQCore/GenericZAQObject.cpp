@@ -1,6 +1,6 @@
 #include "yol/ZAQCore/GenericZAQObject.h"
 
-#include "yol/DynamicLoader/SharedLibrary.h"
+#include "yol/DynamicLoader/Calculations.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
@@ -42,7 +42,7 @@ void GenericZAQObject::copyInternals(GenericZAQObject& target) const {
 void GenericZAQObject::calculate(const std::string& event) {
     if (!getDefinition() || getDefinition()->calcFunction.empty())
         return;
-    if (!SharedLibrary::run(getDefinition()->calcFunction, this, event))
+    if (!Calculations::run(getDefinition()->calcFunction, this, event))
         warnOfMissingCalculation(getDefinition()->calcFunction, getType());
 }
 

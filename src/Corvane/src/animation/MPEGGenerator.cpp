@@ -197,11 +197,15 @@ void MPEGGenerator::printMovieFrame() {
             "Animation playback aborted!\nViewer was resized while using the Viewer size as movie dimensions.  "
             "Movies cannot be created using images with varying dimensions.\nDo not modify the application size "
             "when re-running the animation."));
-    constexpr int quality = 100;
-    ViewerInterface::instance()->print(viewerDirectory_ + getFrameName(nextFrame_),
-                                       StringUtilities::toUpperCase(pictureType_), setting("Hardcopy Tolerance"),
-                                       getAnimationObject().getIntValue("MPEG Scale"), width, height, quality,
-                                       isOn("White Background"), isOn("Antialiasing"), isOn("Screen Capture"), true);
+    ViewerInterface::instance()->print({.name = viewerDirectory_ + getFrameName(nextFrame_),
+                                        .format = StringUtilities::toUpperCase(pictureType_),
+                                        .width = width,
+                                        .height = height,
+                                        .scale = getAnimationObject().getIntValue("MPEG Scale"),
+                                        .tolerance = setting("Hardcopy Tolerance"),
+                                        .whiteBackground = isOn("White Background"),
+                                        .antialias = isOn("Antialiasing"),
+                                        .screenCapture = isOn("Screen Capture")});
     if (nextFrame_++ == firstFrame_)
         viewerSize_ = getViewerSize();
 }

@@ -7,7 +7,7 @@
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/variables/PostDomainVariableProvider.h"
 #include "Corvane/src/variables/PostExpressionServer.h"
-#include "yol/DynamicLoader/SharedLibrary.h"
+#include "yol/DynamicLoader/Calculations.h"
 #include "yol/GeometricZAQ/BuilderCalcFunc.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -82,7 +82,7 @@ class ComparisonOfLoads : public CaseObserver {
 
 void registerComparison() {
     ComparisonZAQObject::registerBaseType();
-    SharedLibrary::registerModule("DifferenceObjectCalcFunc", new BuilderCalcFunc(buildDifferenceObject));
+    Calculations::add("DifferenceObjectCalcFunc", new BuilderCalcFunc(buildDifferenceObject));
     PostExpressionServer::addVariableMaker(makeNamedDifference);
     static std::once_flag once; // generators stay for the life of the process
     std::call_once(once, [] {

@@ -8,7 +8,7 @@
 #include "Corvane/src/objects/VectorPlotCalcFunc.h"
 #include "Corvane/src/objects/WireframeCalcFunc.h"
 #include "yol/CalcFunctions/CalcRegister.h"
-#include "yol/DynamicLoader/SharedLibrary.h"
+#include "yol/DynamicLoader/Calculations.h"
 #include "yol/GeometricZAQ/BuilderCalcFunc.h"
 #include "yol/GeometricZAQ/OverlayZAQObject.h"
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
@@ -24,12 +24,12 @@ void registerObjects() {
     ExpressionPreviewZAQObject::registerBaseType();
 
     CalcRegister::registerCalcFunctions();
-    SharedLibrary::registerModule("ContourCalcFunc", new ContourCalcFunc);
-    SharedLibrary::registerModule("VectorPlotCalcFunc", new VectorPlotCalcFunc);
-    SharedLibrary::registerModule("WireframeCalcFunc", new WireframeCalcFunc);
+    Calculations::add("ContourCalcFunc", new ContourCalcFunc);
+    Calculations::add("VectorPlotCalcFunc", new VectorPlotCalcFunc);
+    Calculations::add("WireframeCalcFunc", new WireframeCalcFunc);
 
     const auto add = [](const char* name, BuilderCalcFunc::Step build, BuilderCalcFunc::Step draw = nullptr) {
-        SharedLibrary::registerModule(name, new BuilderCalcFunc(build, draw));
+        Calculations::add(name, new BuilderCalcFunc(build, draw));
     };
     add("IsosurfaceCalcFunc", buildIsosurface);
     add("VortexCoreCalcFunc", buildVortexCoreRegion);

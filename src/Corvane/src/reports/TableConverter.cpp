@@ -290,7 +290,7 @@ bool isNumberOnlyByLook(std::string_view number) {
 
 // A number keeps the digits that it has in the file.
 std::string cellOf(const std::string& field) {
-    CellData cell{StringUtilities::makeStringZAQSafe(field)};
+    TableCell cell{StringUtilities::makeStringZAQSafe(field)};
     std::string number, units;
     if (!StringUtilities::valueAsFloat(field, number, units))
         return '"' + cell.text + '"';

@@ -91,14 +91,14 @@ std::string TableGenerator::fill(const std::string& prefix) {
 void TableGenerator::put(CellAddress address, const std::string& text, const Style& style, Span span) {
     if (address.column >= CellAddress::mostColumns || span.rows < 1)
         return;
-    const CellData cell{.text = StringUtilities::makeStringZAQSafe(text),
-                        .bold = style.bold,
-                        .italic = style.italic,
-                        .alignment = style.alignment,
-                        .rowSpan = span.rows,
-                        .columnSpan = span.columns,
-                        .numberFormat = style.isScientific ? "%11.4e" : "%6.3f",
-                        .backgroundColour = style.background};
+    const TableCell cell{.text = StringUtilities::makeStringZAQSafe(text),
+                         .bold = style.bold,
+                         .italic = style.italic,
+                         .alignment = style.alignment,
+                         .rowSpan = span.rows,
+                         .columnSpan = span.columns,
+                         .numberFormat = style.isScientific ? "%11.4e" : "%6.3f",
+                         .backgroundColour = style.background};
     cells_.emplace_back(cellAddress(address.row, address.column), cell.write());
 }
 

@@ -153,7 +153,7 @@ void addTouchingFaces(const trovdi::DIJoints& joints, const std::map<std::string
         uint32_t domain;
         std::vector<std::pair<uint32_t, uint32_t>> corners; // points and nodes, in the order of the points
     };
-    if (meshes.size() < 2)
+    if (joints.faceSets.empty())
         return;
     float greatest = 0;
     for (const DomainGeometry* mesh : meshes) {

@@ -4,7 +4,7 @@
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/DrelinFaceCenterCalculator.h"
-#include "yol/DynamicLoader/SharedLibrary.h"
+#include "yol/DynamicLoader/Calculations.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 
 namespace yol {
@@ -12,7 +12,7 @@ namespace yol {
 void registerStore() {
     DomainGeometry::registerType();
     DomainGeometricZAQObject::registerBaseType();
-    SharedLibrary::registerModule("CaseCalcFunc", new CaseCalcFunc);
+    Calculations::add("CaseCalcFunc", new CaseCalcFunc);
     if (BoolFromEnvironment("LUMORA_MATCH_DRELIN_RESULTS")) {
         static DrelinFaceCenterCalculator faceCentres;
         GeometryAPI::instance()->registerFaceCenterCalculator(&faceCentres);

@@ -2,13 +2,13 @@
 
 #include "Corvane/src/streamlines/StreamlineCalcFunc.h"
 #include "Corvane/src/streamlines/StreamlineZAQObject.h"
-#include "yol/DynamicLoader/SharedLibrary.h"
+#include "yol/DynamicLoader/Calculations.h"
 
 namespace yol {
 
 void registerStreamlines() {
     StreamlineZAQObject::registerBaseType();
-    SharedLibrary::registerModule("StreamlineCalcFunc", new StreamlineCalcFunc);
+    Calculations::add("StreamlineCalcFunc", new StreamlineCalcFunc);
 }
 
 } // namespace yol

@@ -4,7 +4,7 @@
 #include "Corvane/src/tracks/DrelinTrackFile.h"
 #include "Corvane/src/tracks/RelatedVariables.h"
 #include "Corvane/src/tracks/TrackSource.h"
-#include "yol/DynamicLoader/SharedLibrary.h"
+#include "yol/DynamicLoader/Calculations.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
@@ -103,7 +103,7 @@ void makeInjectionRegions(const std::string& casePath, const std::vector<TrackFa
 
 void ParticleTrackGeometricZAQObject::registerBaseType() {
     ObjectFactory::instance()->registerBaseType(className, new ParticleTrackGeometricZAQObject);
-    SharedLibrary::registerModule("ParticleTrackCalcFunc", new ParticleTrackCalcFunc);
+    Calculations::add("ParticleTrackCalcFunc", new ParticleTrackCalcFunc);
 }
 
 ParticleTrackGeometricZAQObject::~ParticleTrackGeometricZAQObject() {

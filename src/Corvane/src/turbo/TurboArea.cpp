@@ -17,7 +17,7 @@
 #include "Corvane/src/variables/GeometryInfo.h"
 #include "Corvane/src/variables/PostDomainVariableProvider.h"
 #include "Corvane/src/variables/PostExpressionServer.h"
-#include "yol/DynamicLoader/SharedLibrary.h"
+#include "yol/DynamicLoader/Calculations.h"
 #include "yol/GeometricZAQ/BuilderCalcFunc.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"
@@ -64,8 +64,8 @@ bool makeAverageObject(const std::string& name) {
 
 void registerTurbo() {
     TurboGeometricZAQObject::registerBaseType();
-    SharedLibrary::registerModule("TurboSurfaceCalcFunc", getInstance_TurboSurfaceCalcFunc());
-    SharedLibrary::registerModule("TurboLineCalcFunc", new BuilderCalcFunc(buildTurboLine));
+    Calculations::add("TurboSurfaceCalcFunc", getInstance_TurboSurfaceCalcFunc());
+    Calculations::add("TurboLineCalcFunc", new BuilderCalcFunc(buildTurboLine));
     DomainGeometricZAQObject::setCalculation("turbo", TurboInitialization::followParameters);
     DomainGeometricZAQObject::setCalculation("cylindrical", TurboInitialization::followParameters);
     DomainGeometricZAQObject::setCalculation("render", drawComponents);

@@ -19,7 +19,7 @@
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "Corvane/src/variables/VortexCoreVariableGenerator.h"
 #include "yol/ActionFunctions/VariablesExecutor.h"
-#include "yol/DynamicLoader/SharedLibrary.h"
+#include "yol/DynamicLoader/Calculations.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
 
@@ -59,7 +59,7 @@ void registerVariables() {
     ExpressionsZAQObject::registerBaseType(&dependencyUpdater, true, false);
     VariableZAQObject::registerBaseType();
     MassFlowCalcOptionZAQObject::registerBaseType();
-    SharedLibrary::registerModule("ExpressionEvaluatorCalcFunc", new ExpressionEvaluatorCalcFunc);
+    Calculations::add("ExpressionEvaluatorCalcFunc", new ExpressionEvaluatorCalcFunc);
     DomainGeometricZAQObject::setCalculation("geometry", updateCopies);
     registerServices();
 

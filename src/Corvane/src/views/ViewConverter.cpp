@@ -50,8 +50,10 @@ void printFigure(const DataConversionInfo& info, const ViewFigureInfo& figure) {
     if (info.fitView())
         fitted.emplace(1);
     const auto print = [&](const std::string& format) {
-        ViewerInterface::instance()->print(info.fullResourcePath() + "/" + figure.stem, format, "0.001", 100,
-                                           figure.size.width, figure.size.height, 100, false, true, false, true);
+        ViewerInterface::instance()->print({.name = info.fullResourcePath() + "/" + figure.stem,
+                                            .format = format,
+                                            .width = figure.size.width,
+                                            .height = figure.size.height});
     };
     print(StringUtilities::toUpperCase(figure.imageType));
     if (info.exportViewerFiles())

@@ -10,7 +10,7 @@
 #include "Corvane/src/views/TextItemZAQObject.h"
 #include "Corvane/src/views/ViewportViewExecutor.h"
 #include "yol/ActionFunctions/PrintExecutor.h"
-#include "yol/DynamicLoader/SharedLibrary.h"
+#include "yol/DynamicLoader/Calculations.h"
 #include "yol/GeometricZAQ/AutoLegendExecutor.h"
 #include "yol/GeometricZAQ/CameraExecutors.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
@@ -29,7 +29,7 @@ void registerViews() {
     CoordinateFrameZAQObject::registerBaseType();
     ObjectTransformZAQObject::registerBaseType();
     ViewportManagerZAQObject::registerBaseType();
-    SharedLibrary::registerModule("RedrawCalcFunc", new RedrawCalcFunc);
+    Calculations::add("RedrawCalcFunc", new RedrawCalcFunc);
     static PostGraphicTransformer transformer;
     GeometricZAQObject::setGraphicTransformer(&transformer);
 

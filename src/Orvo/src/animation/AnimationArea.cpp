@@ -39,10 +39,10 @@ Tool& showTool(const char* title, int characters, int lines, QPoint place) {
 
 void plugInAnimation(MainWindowIF& window) {
     window.provide("showTimestepSelector", [](const QString&) {
-        showTool<TimestepSelectors>("Timestep Selector", 62, 24, {20, 250});
+        showTool<TimestepSelectors>("Timestep Selector", 52, 20, {20, 250});
     });
     const auto showAnimation = [](const QString& path) {
-        AnimationEditor& editor = showTool<AnimationEditor>("Animation", 72, 22, {20, 160});
+        AnimationEditor& editor = showTool<AnimationEditor>("Animation", 54, 20, {20, 160});
         if (!path.isEmpty())
             editor.animateObject(path, path != "Timesteps");
     };

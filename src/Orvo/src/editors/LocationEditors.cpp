@@ -225,8 +225,7 @@ void vortexCoreForm(const FormBuilder& form) {
         Choices methods;
         for (const auto& [method, variable] : vortexCoreMethods()) {
             methods.push_back(Choice::named(method));
-            if (values["Method Name"].isEmpty() && method.endsWith("Swirling Strength") &&
-                !engine().doesObjectExist(values.objectPath()))
+            if (values["Method Name"].isEmpty() && method.endsWith("Swirling Strength") && values.freshStart())
                 values.set("Method Name", method);
         }
         return methods;

@@ -51,7 +51,7 @@ Row addSamplingMethod(const Rows& rows, const QString& name, const QString& labe
     return row.rule([=, &combo = row.as<ComboParamWgt>()](const Values& values) {
         const bool isRestricted = hasPointsWithoutFaces(values);
         combo.setChoices(isRestricted ? forPoints : methods);
-        if (!values.isEdit() && engine().doesObjectExist(values.objectPath()))
+        if (!values.isEdit() && !values.freshStart())
             return;
         if (isRestricted && std::ranges::count(forPoints, values[name], &Choice::value) == 0) {
             *displaced = {values[name], values.objectPath()};

@@ -72,7 +72,7 @@ void addSurfaceDefinition(const Rows& definition, const Condition& isAcrossFlow)
     method.choices([all = method.as<ComboParamWgt>().getChoices()](const Values& values) {
         if (!isOnlyCylindrical(values))
             return all;
-        if (values["Option"] == "Constant Span" && !engine().doesObjectExist(values.objectPath()))
+        if (values["Option"] == "Constant Span" && values.freshStart())
             values.set("Option", "Constant Theta");
         return Choices{"Constant Theta", "Cone"};
     });

@@ -168,6 +168,8 @@ void CommentView::sendCommentZAQ() {
 
 // Not while the typing goes on in another field: the input is locked when the engine is slow.
 bool CommentView::eventFilter(QObject* watched, QEvent* event) {
+    if (watched == body_ && (event->type() == QEvent::KeyPress || event->type() == QEvent::InputMethod))
+        leaveLink(); // a click at the cursor's own place has brought the format back
     if (event->type() == QEvent::FocusOut)
         QTimer::singleShot(pauseMilliseconds, this, [this] {
             if (!editor_->isAncestorOf(QApplication::focusWidget()))

@@ -220,13 +220,16 @@ void FreeFormatTable::setTextColour() {
         changeSelected([&colour](TableCellData& cell) { cell.textColour = *colour; });
 }
 
+// The block shows the first text that it finds, so that a heading typed into the middle stays.
 void FreeFormatTable::mergeCells() {
     const QRect range = selectionRange();
     const CellPosition anchor{range.top(), range.left()};
-    if (range.isEmpty() || !cells_.contains(anchor) || isGenerated())
+    if (range.width() * range.height() < 2 || isGenerated())
         return;
+    const Cells cells = selectedCells();
+    const auto first = std::ranges::find_if(cells, [](const auto& entry) { return !entry.second.input.isEmpty(); });
     Cells changes = clearing(range);
-    (changes[anchor] = cells_[anchor]).span = range.size();
+    (changes[anchor] = first == cells.end() ? cellAt(anchor) : first->second).span = range.size();
     change(changes);
     makeCurrent(anchor);
 }

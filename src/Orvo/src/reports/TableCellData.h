@@ -15,9 +15,7 @@ struct CellPosition {
     auto operator<=>(const CellPosition&) const = default;
 };
 
-// One cell of a table, as the engine keeps it in a parameter of TABLE CELLS:
-//
-//     B2 = "=area()@Outlet", False, False, False, Left, False, 0, Font Name, 1|1, %10.3e, True, ffffff, 000000, True
+// One cell of a table as the window works on it; yol::TableCell tells how the engine keeps it.
 struct TableCellData {
     static constexpr int largestFontStep = 3;
 

@@ -285,7 +285,7 @@ Row startWithFirstLocation(const Row& row) {
             takeFirst();
     });
     return row.whileInSight([takeFirst](const Values& values) {
-        if (!engine().doesObjectExist(values.objectPath()))
+        if (values.freshStart())
             takeFirst();
     });
 }

@@ -132,18 +132,21 @@ Row addVariableValue(const Rows& rows, const QString& name, const QString& label
 
 void startWithinRange(const Row& row, double share, const VariableSource& variable) {
     struct Start {
-        QString object, value;
+        int number = 0;
+        QString value;
     };
     row.whileInSight([row, share, variable, start = std::make_shared<Start>()](const Values& values) {
-        if (engine().doesObjectExist(values.objectPath()))
+        if (!values.freshStart())
             return;
-        if (std::exchange(start->object, values.objectPath()) != start->object)
+        if (std::exchange(start->number, values.freshStart()) != start->number)
             start->value = row->getValue();
         const auto [min, max] = globalRange(values, variable);
-        const Range range = Range::fromTexts(min, max);
-        if (row->getValue() != start->value || range.isEmpty())
+        if (row->getValue() != start->value || min.isEmpty())
             return; // the user's own
-        start->value = withUnits(range.min + share * (range.max - range.min), range.units);
+        const Range range = Range::fromTexts(min, max);
+        const double length = range.max - range.min;
+        start->value =
+            range.isEmpty() ? min : withUnits(roundedTo(range.min + share * length, length / 1e4), range.units);
         row->setValue(start->value);
     });
 }

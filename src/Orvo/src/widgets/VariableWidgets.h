@@ -53,7 +53,7 @@ Row addBoundaryValues(const Rows& rows, const QString& name, Reader<QString> var
 void addPlotVariable(const Rows& rows, const VariableOptions& options = {});
 // A value in the variable's units, with a slider over its range.
 Row addVariableValue(const Rows& rows, const QString& name, const QString& label, const VariableSource& variable = {});
-// A new object starts at that share of the variable's range, until the user gives a value.
+// A new object, and "Default", start at that share of the variable's range, until the user gives a value.
 void startWithinRange(const Row& row, double share, const VariableSource& variable = {});
 
 struct RangeRows {

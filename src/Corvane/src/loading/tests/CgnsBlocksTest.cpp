@@ -6,6 +6,8 @@
 #include "yol/DataInterfaceCGNS/tests/CgnsBlockGrid.h"
 #include "yol/GeomDataAccess/FunctionCalculator.h"
 
+#include <numbers>
+
 using namespace yol;
 using namespace yol::cgnsNodes;
 
@@ -99,6 +101,46 @@ TEST_F(CgnsBlocks, HaveTheSameValuesAtTheirJointsAsAWholeMesh) {
         EXPECT_NEAR(calculate("maxVal", "Across",
                               ("abs(" + scaled + " - 100 [Pa] - (X + 10 * Y + 20 * Z) * 1 [Pa m^-1])").c_str()),
                     0, 1e-3);
+    }
+}
+
+// As around a wing: the first cells of the block lie beside its last.
+TEST_F(CgnsBlocks, CloseToARing) {
+    Reals xyz[3], pressure;
+    for (int v = 0; v < 9 * 2 * 2; ++v) {
+        const double angle = v % 9 % 8 * std::numbers::pi / 4, radius = 1 + v / 9 % 2;
+        xyz[0].push_back(radius * std::cos(angle));
+        xyz[1].push_back(radius * std::sin(angle));
+        xyz[2].push_back(v / 18);
+    }
+    for (int cell = 0; cell < 8; ++cell)
+        pressure.push_back(10 * cell);
+    const Node first{"PointRange", "IndexRange_t", Ints{1, 1, 1, 1, 2, 2}},
+        last{"PointRange", "IndexRange_t", Ints{9, 1, 1, 9, 2, 2}};
+    const auto asDonor = [](Node range) {
+        range.name = "PointRangeDonor";
+        return range;
+    };
+    for (const bool hasPairs : {true, false}) {
+        Nodes joints = {{"Begin", "GridConnectivity1to1_t", "Ring", {first}},
+                        {"End", "GridConnectivity1to1_t", "Ring", {last}}};
+        if (hasPairs) {
+            joints[0].children.push_back(asDonor(last));
+            joints[1].children.push_back(asDonor(first));
+        }
+        const std::string path = folder + (hasPairs ? "pairs.cgns" : "sides.cgns");
+        writeFile(path, {base("Base", 3,
+                              {with(zone("Ring", {9, 2, 2, 8, 1, 1, 0, 0, 0},
+                                         {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]),
+                                          array("CoordinateZ", xyz[2])}),
+                                    {solution("Values", {location("CellCenter"), array("Pressure", pressure)}),
+                                     {"Joints", "ZoneGridConnectivity_t", {}, joints}})})});
+        run("> load filename=" + path + "\n");
+        forNodes("Pressure", [&](const Triplet& at, float value) {
+            if (at[0] > 0 && at[1] == 0) {
+                EXPECT_NEAR(value, 35, 1e-3) << hasPairs;
+            }
+        });
     }
 }
 

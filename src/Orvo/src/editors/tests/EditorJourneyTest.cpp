@@ -151,9 +151,18 @@ TEST(Editors, TellWhatNumbersAreAllowedAndStartWithinTheRange) {
     EXPECT_EQ(user.read("Min") + "," + user.read("Max"), "100,120");
     user.type("Min", "130").press("Apply");
     expectOneMessage(user, "'Min' must not be larger than 'Max'");
+    user.type("Min", "105").press("Apply").type("Min", "130").press("Apply"); // alone
+    expectOneMessage(user, "'Min' must not be larger than 'Max'");
     user.type("Min", "105").press("Apply").choose("Range", "Global").choose("Range", "User Specified");
     EXPECT_EQ(user.read("Min"), "105");
     user.press("Reset");
+
+    user.tab("Geometry").type("Value", "115").press("Apply").press("Default");
+    EXPECT_EQ(user.read("Value"), "110");
+    user.send("USER SCALAR VARIABLE:Flat\nExpression = 0*Pressure + 7.25 [Pa]\nEND\n").press("Reset");
+    user.menu("Insert", "Location", "Isosurface").name("Even").choose("Variable", "Flat");
+    EXPECT_EQ(user.read("Value"), "7.25");
+    edit(user, "/ISOSURFACE:Level").press("Discard");
 
     user.perform([] {
         engine().sendZAQ(

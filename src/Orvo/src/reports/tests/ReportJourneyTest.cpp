@@ -102,6 +102,7 @@ TEST(Reports, OnlyWhatIsTypedWithinALinkBelongsToIt) {
     user.perform([body] { body->selectAll(); }).press("Insert HTML Link");
     user.type("Enter a URL", "http://example.org").press("OK");
     user.perform([body] {
+        QTest::mouseClick(body->viewport(), Qt::LeftButton, {}, body->viewport()->rect().center());
         QTest::keyClicks(body, " after");
         body->moveCursor(QTextCursor::Start);
         QTest::keyClicks(body, "before ");
@@ -110,7 +111,8 @@ TEST(Reports, OnlyWhatIsTypedWithinALinkBelongsToIt) {
         QTest::keyClicks(body, "mm");
     });
     ASSERT_EQ(body->toPlainText(), "before limmnk after");
-    for (const auto& [position, isLink] : {std::pair{3, false}, {9, true}, {11, true}, {16, false}}) {
+    for (const auto& [position, isLink] :
+         {std::pair{3, false}, {9, true}, {11, true}, {13, true}, {14, false}, {16, false}}) {
         QTextCursor cursor(body->document());
         cursor.setPosition(position);
         EXPECT_EQ(cursor.charFormat().isAnchor(), isLink) << position;

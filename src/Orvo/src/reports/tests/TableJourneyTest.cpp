@@ -20,7 +20,7 @@ TEST(TableCell, KeepsAnyInputAndMendsDamagedFields) {
     EXPECT_EQ(TableCellData::fromStateText(cell.stateText()).input, cell.input);
     cell = TableCellData::fromStateText("\"2\", True, False, False, Up, False, 9, Font Name, 0|x, %s%n, False, red");
     EXPECT_EQ(cell.stateText().toStdString(),
-              "\"2\", True, False, False, Left, False, 3, Font Name, 1|1, %10.3e, False, ffffff, 000000, True");
+              "\"2\", True, False, False, Left, False, 0, Font Name, 1|1, %10.3e, False, ffffff, 000000, true");
 }
 
 TEST(Tables, ShowLiveValuesAndTellOfWrongOnesOnce) {
@@ -85,7 +85,7 @@ TEST(Tables, KeepTheirFormatsInFilesAndShareTheClipboard) {
     pickColour(user, "Set Text Color", Qt::blue);
     const QString title =
         "\"Title &zhash;1\", True, True, True, Center, True, 1, Font Name, 1|2, %10.3e, True, ffff00, "
-        "0000ff, True";
+        "0000ff, true";
     EXPECT_EQ(user.value(cells, "A1").toStdString(), title.toStdString());
 
     user.selectCells("A1", "B2").press("Cut");

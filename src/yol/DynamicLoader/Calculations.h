@@ -6,10 +6,10 @@ namespace yol {
 
 // The calculations that object types name in their definitions ("PlaneCalcFunc"), by name. All are linked in; nothing
 // is opened at run time.
-class SharedLibrary {
+class Calculations {
   public:
     // Takes ownership. The same name again replaces the old one, which is freed: only at start-up, never while it runs.
-    static void registerModule(const std::string& name, CalcBase* calculation);
+    static void add(const std::string& name, CalcBase* calculation);
 
     // Runs the named calculation on the object. When it is running already, for an object further out, a copy of it
     // made for that depth does the work. Returns false when there is no calculation of that name.

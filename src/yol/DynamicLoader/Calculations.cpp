@@ -1,4 +1,4 @@
-#include "yol/DynamicLoader/SharedLibrary.h"
+#include "yol/DynamicLoader/Calculations.h"
 
 #include <map>
 #include <memory>
@@ -21,13 +21,13 @@ std::map<std::string, Module>& modules() {
 
 } // namespace
 
-void SharedLibrary::registerModule(const std::string& name, CalcBase* calculation) {
+void Calculations::add(const std::string& name, CalcBase* calculation) {
     Module& module = modules()[name];
     module.instances.clear();
     module.instances.emplace_back(calculation);
 }
 
-bool SharedLibrary::run(const std::string& name, ZAQObject* object, const std::string& event) {
+bool Calculations::run(const std::string& name, ZAQObject* object, const std::string& event) {
     const auto found = modules().find(name);
     if (found == modules().end())
         return false;

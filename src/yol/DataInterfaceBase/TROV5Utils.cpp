@@ -1,4 +1,4 @@
-#include "yol/DataInterfaceTROV/TROV5Utils.h"
+#include "yol/DataInterfaceBase/TROV5Utils.h"
 
 namespace yol {
 
