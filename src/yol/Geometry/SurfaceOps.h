@@ -27,7 +27,8 @@ std::unique_ptr<Geometry> bands(const Geometry& surface, const FloatYOLVector& v
 std::unique_ptr<Geometry> levelLines(const Geometry& surface, const FloatYOLVector& values,
                                      const std::vector<float>& levels, std::vector<int>& levelOfSegment);
 
-// The lines in which the faces meet a cutting surface.
+// The lines in which the faces meet a cutting surface. Two regions of one mesh meet in the sides of faces that both
+// have; where they have the faces themselves, too, only the border of these counts.
 std::unique_ptr<Geometry> intersectSurfaces(const Geometry& faces, const Geometry& cuttingSurface);
 
 // The sides at which faces meet at a sharper angle than the cosine tells, and free ones; with `all`, every side.

@@ -94,27 +94,30 @@ void intersectBoundaries(GeometricZAQObject& line) {
     GeometricZAQObject& cut = getLocation(line, "Location");
     if (waitsForVariable(cut))
         return line.deleteAllGeometry();
-    Parts parts = mergeLocations(line, getLocations(line, "Boundary List"));
-    const bool divides = cut.isA("edge-based");
-    if (!divides)
-        cut.getGeometry();
-    for (auto& [domain, part] : parts)
-        if (divides) // also where the cut ends on the boundary
-            part = SurfaceOps::clip(*part, getDistancesFromCut(cut, *part), 0, SurfaceOps::Side::Equal);
-        else if (const Geometry* surface = cut.getGeometryInStorage(domain))
-            part = SurfaceOps::intersectSurfaces(*part, *surface);
-        else
-            part = nullptr;
+    const std::vector<GeometricZAQObject*> boundaries = getLocations(line, "Boundary List");
+    Parts parts = mergeLocations(line, boundaries);
+    const bool divides = cut.isA("edge-based"); // its parameters tell more than its faces, which end on the boundary
+    const std::vector<Place> surfaces = divides ? std::vector<Place>() : getPlaces(cut);
+    for (auto& [domain, part] : parts) {
+        GeometryAutoPtr lines = divides ? cutFaces(cut, *part) : nullptr;
+        for (const Place& surface : surfaces)
+            if (surface.domain == domain || surface.domain.empty())
+                lines = SurfaceOps::intersectSurfaces(*part, *surface.geometry);
+        part = std::move(lines);
+    }
     setDomainGeometry(line, std::move(parts));
+    explainIfEmpty(line, boundaries, UserMsg("'%1' doesn't meet its boundaries.").arg(cut.getName()));
 }
 
 // The part of boundaries in front of a cut.
 void clipBoundaries(GeometricZAQObject& surface) {
     const GeometricZAQObject& cut = getLocation(surface, "Location");
-    Parts parts = mergeLocations(surface, getLocations(surface, "Boundary List"));
+    const std::vector<GeometricZAQObject*> boundaries = getLocations(surface, "Boundary List");
+    Parts parts = mergeLocations(surface, boundaries);
     for (auto& [domain, part] : parts)
-        part = SurfaceOps::clip(*part, getDistancesFromCut(cut, *part), 0, SurfaceOps::Side::AtLeast);
+        part = SurfaceOps::clip(*part, getSides(cut, *part).inFront, 0, SurfaceOps::Side::AtLeast);
     setDomainGeometry(surface, std::move(parts));
+    explainIfEmpty(surface, boundaries, UserMsg("nothing of its boundaries lies in front of '%1'.").arg(cut.getName()));
 }
 
 // --- From contours
@@ -214,16 +217,18 @@ void offsetSurface(GeometricZAQObject& surface) {
     }
     const bool byVariable = surface.getValue("Offset Mode") == "Variable";
     const float distance = surface.getFloatValue("Offset Distance");
+    VertexValues values(surface.getValue("Offset Variable"), VarType::Current);
     moveSurface(surface, [&](Geometry& part, TripletYOLVector& moved) {
         FloatYOLVectorConcrete distances(moved.size(), distance);
         if (byVariable)
-            distances = getVertexValues(part, surface.getValue("Offset Variable"), VarType::Current);
+            distances = values.at(part);
         const TripletYOLVector directions =
             alongNormals ? getCommonNormals(part) : TripletYOLVector(moved.size(), direction);
         for (size_t i = 0; i < moved.size(); ++i)
             if (isDefined(distances[i])) // else the point stays
                 moved[i] += directions[i] * double(distances[i]);
     });
+    values.requireSome();
 }
 
 // --- Options
