@@ -1,5 +1,6 @@
 #include "Corvane/src/session/StateResults.h"
 
+#include "Corvane/src/loading/CaseUpdates.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/loading/ForeignFiles.h"
 #include "Corvane/src/session/MonitoredCase.h"
@@ -131,6 +132,7 @@ StateResults StateResults::find(const StateText& state, const std::string& state
         return results;
     if (!hasMaster && hasCases) // the active case is gone
         takeMasterFile(reader, reader.children.front());
+    results.activeCase_ = active;
     std::string ofUser;
     for (const char* parameter : loadParameters)
         if (const std::string value = StateText::getParameter(reader, parameter); !value.empty())
@@ -153,6 +155,8 @@ void StateResults::load() const {
         ZAQCoreAPI::instance()->processZAQ(loadText_, zaqUpdateNormal);
         if (!DataReader::getDI())
             throw data::error(UserMsg("The state was not read: its results could not be loaded."));
+        if (CaseObjects::findCase(activeCase_)) // several may show the same file
+            CaseUpdates::activateCase(activeCase_);
     }
     for (const auto& [name, timestep] : followedTimesteps_) {
         const std::string file = DataReader::getFileForCase(name);
