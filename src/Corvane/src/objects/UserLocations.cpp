@@ -10,6 +10,7 @@
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Units/UnitsConverter.h"
+#include "yol/Utilities/ZAQPath.h"
 
 namespace yol {
 
@@ -103,8 +104,10 @@ void intersectBoundaries(GeometricZAQObject& line) {
         for (const Place& surface : surfaces)
             if (surface.domain == domain || surface.domain.empty())
                 lines = SurfaceOps::intersectSurfaces(*part, *surface.geometry);
+        const std::string itsCase = ZAQPath(domain).getParentPath();
         for (const Place& surface : surfaces)
-            if (!surface.domain.empty() && surface.domain != domain && (!lines || lines->getLines().empty()))
+            if (surface.domain != domain && ZAQPath(surface.domain).getParentPath() == itsCase &&
+                (!lines || lines->getLines().empty()))
                 lines = SurfaceOps::findTouchingSides(*part, *surface.geometry);
         part = std::move(lines);
     }
