@@ -237,6 +237,7 @@ TEST_F(Comparison, TwinsLookAlike) {
 TEST_F(Comparison, LeavesNothingBehind) {
     compareDucts();
     run(cut + std::string("> show Cut\n> autolegend plot=Cut\n"));
+    const std::string synchronised = value("/VIEWPORT MANAGER", "Synchronize Visibility");
     for (const std::string end :
          {"DATA READER:\n CASE COMPARISON:\n  Mode Is Active = Off\n END\nEND\n",
           "DATA READER:\n CASE COMPARISON:\n  Case Name 2 = Nobody\n END\nEND\n", "> unload case=Case variant\n"}) {
@@ -245,6 +246,7 @@ TEST_F(Comparison, LeavesNothingBehind) {
         run(end);
         EXPECT_FALSE(isComparisonModeActive()) << end;
         EXPECT_EQ(getLeftovers(), Names()) << end;
+        EXPECT_EQ(value("/VIEWPORT MANAGER", "Synchronize Visibility"), synchronised) << end;
     }
     EXPECT_FALSE(exists(comparisonPath));
 }
