@@ -235,9 +235,9 @@ TEST_F(Comparison, TwinsLookAlike) {
 }
 
 TEST_F(Comparison, LeavesNothingBehind) {
+    const std::string synchronised = value("/VIEWPORT MANAGER", "Synchronize Visibility");
     compareDucts();
     run(cut + std::string("> show Cut\n> autolegend plot=Cut\n"));
-    const std::string synchronised = value("/VIEWPORT MANAGER", "Synchronize Visibility");
     for (const std::string end :
          {"DATA READER:\n CASE COMPARISON:\n  Mode Is Active = Off\n END\nEND\n",
           "DATA READER:\n CASE COMPARISON:\n  Case Name 2 = Nobody\n END\nEND\n", "> unload case=Case variant\n"}) {
