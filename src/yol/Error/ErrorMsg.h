@@ -10,9 +10,6 @@ namespace yol {
 class ErrorMsg : public Incident {
   public:
     ErrorMsg(MessageText message, int errorType = errorType::error, const CodePlace& place = CodePlace::current());
-    ErrorMsg(const char*, const char*, MessageText message, int errorType = errorType::error,
-             const CodePlace& place = CodePlace::current()) // as Error has it
-        : ErrorMsg(std::move(message), errorType, place) {}
     // What was thrown, with its place. Type errorType::asReported keeps its type.
     ErrorMsg(const Incident& thrown, int errorType = errorType::asReported);
 

@@ -63,10 +63,6 @@ class Error : public Incident {
     explicit Error(MessageText message, int errorType = errorType::error, const CodePlace& place = CodePlace::current())
         : Incident(std::move(message), errorType, place) {}
     Error(MessageText message, const CodePlace& place) : Error(std::move(message), errorType::error, place) {}
-    // For code that still names its place by hand, which counts for nothing.
-    Error(const char*, const char*, MessageText message, int errorType = errorType::error,
-          const CodePlace& place = CodePlace::current())
-        : Error(std::move(message), errorType, place) {}
     virtual ~Error() = default;
 };
 
@@ -144,8 +140,6 @@ class Interrupt : public Incident {
     explicit Interrupt(MessageText message = "Operation interrupted.", int errorType = errorType::information,
                        const CodePlace& place = CodePlace::current())
         : Incident(std::move(message), errorType, place) {}
-    Interrupt(const char*, const char*, const CodePlace& place = CodePlace::current())
-        : Interrupt("Operation interrupted.", errorType::information, place) {} // as Error has it
 };
 
 } // namespace yol

@@ -38,7 +38,7 @@ struct Meant {
 };
 
 [[noreturn]] void fail(const UserMsg& message) {
-    throw error("ExpressionEvaluator", "compile", message);
+    throw error(message);
 }
 
 std::string unitsOf(const UnitDimensions& dimensions) {
@@ -259,7 +259,7 @@ class Compiler {
             converter.getConversionFactors(units, converter.getBaseUnitName(dimensions), scale, offset);
             return {addConstant(value * scale + offset), dimensions};
         } catch (const data::invalid& problem) {
-            throw error("ExpressionEvaluator", "compile", problem.getText());
+            throw error(problem.getText());
         }
     }
 

@@ -71,8 +71,7 @@ class Parser {
         fail(current().kind == Token::unreadable ? std::string(current().text) : reason, current().position);
     }
     [[noreturn]] void fail(const std::string& reason, size_t position) const {
-        throw error("ExpressionEvaluator", "parse",
-                    UserMsg("Syntax error in expression '%1' at character %2: %3.")
+        throw error(UserMsg("Syntax error in expression '%1' at character %2: %3.")
                         .arg(excerpt(text_, position))
                         .arg(characterNumber(text_, position))
                         .arg(UserMsg(reason)));
@@ -179,12 +178,11 @@ class Parser {
         LocatorCall call;
         if (const LocatorFunction* function = parseLocatorFunction(name.text, call))
             return parseLocatorCall(name, *function, std::move(call));
-        throw error("ExpressionEvaluator", "parse", describeUnknownFunction(excerpt(name.text)));
+        throw error(describeUnknownFunction(excerpt(name.text)));
     }
 
     [[noreturn]] void failCount(std::string_view function, const std::string& count) const {
-        throw error("ExpressionEvaluator", "parse",
-                    UserMsg("Function '%1' needs %2 argument(s).").arg(function).arg(count));
+        throw error(UserMsg("Function '%1' needs %2 argument(s).").arg(function).arg(count));
     }
 
     int parseFunctionCall(const Token& name, const Function& function) {
@@ -246,10 +244,9 @@ class Parser {
 
 std::vector<Node> parse(std::string_view text) {
     if (StringUtilities::trimmed(text).empty())
-        throw error("ExpressionEvaluator", "parse", UserMsg("Expression '%1' is empty.").arg(text));
+        throw error(UserMsg("Expression '%1' is empty.").arg(text));
     if (text.size() > maximumLength)
-        throw error("ExpressionEvaluator", "parse",
-                    UserMsg("Expression '%1' is longer than %2 characters.").arg(excerpt(text)).arg(maximumLength));
+        throw error(UserMsg("Expression '%1' is longer than %2 characters.").arg(excerpt(text)).arg(maximumLength));
     return Parser(text).run();
 }
 

@@ -76,8 +76,7 @@ void MonitoredCase::bringBack(const std::vector<std::string>& resultsFiles, int 
         return;
     const int nearest = CaseObjects::findNearestTimestep(results->getTransientInfoMap(), timestep);
     if (nearest != timestep && timestep >= 0)
-        ErrorReporter::instance().reportError({"MonitoredCase", "bringBack",
-                                               UserMsg("%1 Timestep %2 is shown.")
+        ErrorReporter::instance().reportError({UserMsg("%1 Timestep %2 is shown.")
                                                    .arg(CaseObjects::describeMissingTimestep(timestep, name_))
                                                    .arg(nearest),
                                                errorType::warning});
