@@ -32,12 +32,9 @@ DomainNameListParserIF* domainNameListParser = nullptr;
 GraphicTransformerIF* graphicTransformer = nullptr;
 
 uint64_t meshRevision(const std::string& domain) {
-    GeometryInfoInterface* info = Geometry::getGeometryInfo();
-    if (!info || domain.empty())
-        return 0;
-    std::vector<Geometry*> meshes;
-    info->getDomainGeometries({domain}, meshes);
-    return meshes.empty() || !meshes.front() ? 0 : meshes.front()->getRevision();
+    const GeometryInfoInterface* info = Geometry::getGeometryInfo();
+    const Geometry* mesh = info && !domain.empty() ? info->getDomainGeometry(domain) : nullptr;
+    return mesh ? mesh->getRevision() : 0;
 }
 
 // A logical parameter that the type may lack.

@@ -143,11 +143,11 @@ class TimeAnimation {
         if (start != timesteps_.end() && *start != timesteps_.back())
             std::rotate(timesteps_.begin(), start, timesteps_.end());
 
-        before_["/DATA READER"] = CaseObjects::getReader().getParams(2, false);
+        before_["/DATA READER"] = CaseObjects::getReader().getParams();
         for (const ZAQObject* object : CaseObjects::getCases())
-            before_[object->getPath()] = object->getParams(2, false);
+            before_[object->getPath()] = object->getParams();
         if (const ZAQObject* control = ObjectDB::instance()->getObjectByPath(symbolControl))
-            symbolSizes_ = control->getParams(2, false);
+            symbolSizes_ = control->getParams();
     }
 
     void run() const {

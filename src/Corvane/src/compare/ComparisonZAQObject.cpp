@@ -40,7 +40,7 @@ void markExpressionsOfComparedCases() {
         dynamic_cast<GenericZAQObject*>(ObjectDB::instance()->getObjectByPath("/LIBRARY/WYL/EXPRESSIONS"));
     if (!library)
         return;
-    for (const auto& [name, definition] : library->getParams(2, false)) {
+    for (const auto& [name, definition] : library->getParams()) {
         const std::string text = StringUtilities::toLowerCase(definition);
         for (const char* locator : {"case:1.", "case:2.", "case:difference."})
             if (SchedulerObject* event = library->findScheduler(name); event && text.find(locator) != std::string::npos)

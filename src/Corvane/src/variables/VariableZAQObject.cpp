@@ -155,7 +155,7 @@ void VariableZAQObject::describeDifference() {
 // What objects and domains hold of this variable was computed before it changed.
 void VariableZAQObject::forgetValues() {
     forgetOnObjects();
-    DataStorage::instance()->deleteVariable(getName(), false);
+    DataStorage::instance()->deleteVariable(getName());
     if (!frozenSource_.empty())
         DataStorage::instance()->deleteCopies(getName());
     frozenSource_.clear();
