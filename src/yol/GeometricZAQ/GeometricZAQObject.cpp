@@ -18,7 +18,6 @@
 #include "yol/Viewer/GraphicObject.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/ObjectDB.h"
-#include "yol/ZAQCore/ObjectFactory.h"
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/SchedulerObject.h"
@@ -48,14 +47,6 @@ GeometricZAQObject::GeometricZAQObject() = default;
 GeometricZAQObject::~GeometricZAQObject() {
     if (!getPath().empty())
         ViewerInterface::instance()->deleteFromViewer(getPath(), "__ALL DOMAINS__", -1, true);
-}
-
-void GeometricZAQObject::registerBaseType() {
-    ObjectFactory::instance()->registerBaseType("GeometricZAQObject", new GeometricZAQObject);
-}
-
-ZAQObject* GeometricZAQObject::clone() const {
-    return fillClone(new GeometricZAQObject);
 }
 
 void GeometricZAQObject::copyInternals(GenericZAQObject& target) const {

@@ -30,10 +30,6 @@ void ExpressionsZAQObject::invalidateExpressionsCache() {
             expression->setPending();
 }
 
-ZAQObject* ExpressionsZAQObject::clone() const {
-    return fillClone(new ExpressionsZAQObject);
-}
-
 std::string ExpressionsZAQObject::setValue(const std::string& name, const std::string& value) {
     if (!value.empty())
         ExpressionEvaluator::checkSyntax(value);

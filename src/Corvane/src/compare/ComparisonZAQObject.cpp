@@ -11,7 +11,6 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
-#include "yol/ZAQCore/ObjectFactory.h"
 #include "yol/ZAQCore/SchedulerObject.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
@@ -70,14 +69,6 @@ ComparisonZAQObject::~ComparisonZAQObject() {
         return;
     ZAQCoreAPI::instance()->detach(&observer_);
     variables_.deleteObjects(); // the counterparts stand in this object and go with it
-}
-
-void ComparisonZAQObject::registerBaseType() {
-    ObjectFactory::instance()->registerBaseType("ComparisonZAQObject", new ComparisonZAQObject);
-}
-
-ZAQObject* ComparisonZAQObject::clone() const {
-    return fillClone(new ComparisonZAQObject);
 }
 
 void ComparisonZAQObject::calculate(const std::string& event) {

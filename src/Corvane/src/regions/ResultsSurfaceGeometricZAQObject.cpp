@@ -9,7 +9,6 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
-#include "yol/ZAQCore/ObjectFactory.h"
 
 namespace yol {
 
@@ -49,15 +48,6 @@ void addFaces(const trovdi::DISurfaceGeometry& surface, ResultsSurfaceGeometry& 
 }
 
 } // namespace
-
-void ResultsSurfaceGeometricZAQObject::registerBaseType() {
-    ObjectFactory::instance()->registerBaseType("ResultsSurfaceGeometricZAQObject",
-                                                new ResultsSurfaceGeometricZAQObject);
-}
-
-ZAQObject* ResultsSurfaceGeometricZAQObject::clone() const {
-    return fillClone(new ResultsSurfaceGeometricZAQObject);
-}
 
 uint64_t ResultsSurfaceGeometricZAQObject::getSourceRevision(const std::string& domain) const {
     const TROVDIImp* results = OpenCases::getDI(domain, "");

@@ -13,7 +13,6 @@
 #include "yol/GeometricZAQ/ViewerClient.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/parallelFor.h"
-#include "yol/ZAQCore/ObjectFactory.h"
 #include "yol/ZAQCore/SchedulerObject.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
@@ -43,14 +42,6 @@ void writeMeshStatistics(ZAQObject& domain, const Geometry& mesh) {
 }
 
 } // namespace
-
-void DomainGeometricZAQObject::registerBaseType() {
-    ObjectFactory::instance()->registerBaseType("DomainGeometricZAQObject", new DomainGeometricZAQObject);
-}
-
-ZAQObject* DomainGeometricZAQObject::clone() const {
-    return fillClone(new DomainGeometricZAQObject);
-}
 
 void DomainGeometricZAQObject::setCalculation(const std::string& event, Calculation calculation) {
     calculations[event] = calculation;

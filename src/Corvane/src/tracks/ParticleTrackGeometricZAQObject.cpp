@@ -13,7 +13,6 @@
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
-#include "yol/ZAQCore/ObjectFactory.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
 
@@ -21,7 +20,6 @@ namespace yol {
 
 namespace {
 
-constexpr const char* className = "ParticleTrackGeometricZAQObject";
 constexpr size_t mostListedTracks = 10002;
 
 class ParticleTrackCalcFunc : public GeometricCalcFunc {
@@ -102,7 +100,7 @@ void makeInjectionRegions(const std::string& casePath, const std::vector<TrackFa
 } // namespace
 
 void ParticleTrackGeometricZAQObject::registerBaseType() {
-    ObjectFactory::instance()->registerBaseType(className, new ParticleTrackGeometricZAQObject);
+    ZAQObjectClass::registerBaseType();
     Calculations::add("ParticleTrackCalcFunc", new ParticleTrackCalcFunc);
 }
 
@@ -111,10 +109,6 @@ ParticleTrackGeometricZAQObject::~ParticleTrackGeometricZAQObject() {
         return; // a prototype
     DrelinTrackFiles::instance()->removeUser(getPath());
     setRelatedVariables(*this, {});
-}
-
-ZAQObject* ParticleTrackGeometricZAQObject::clone() const {
-    return fillClone(new ParticleTrackGeometricZAQObject);
 }
 
 void ParticleTrackGeometricZAQObject::calcParticleTracks() {

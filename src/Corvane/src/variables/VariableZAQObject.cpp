@@ -58,14 +58,6 @@ std::map<std::string, int> readTimesteps(const std::string& text) {
 
 } // namespace
 
-void VariableZAQObject::registerBaseType() {
-    ObjectFactory::instance()->registerBaseType("VariableZAQObject", new VariableZAQObject);
-}
-
-ZAQObject* VariableZAQObject::clone() const {
-    return fillClone(new VariableZAQObject);
-}
-
 VariableZAQObject::~VariableZAQObject() {
     if (getPath().empty())
         return; // a prototype, or a name that was refused

@@ -3,17 +3,8 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/ViewerClient.h"
 #include "yol/ZAQCore/ObjectDB.h"
-#include "yol/ZAQCore/ObjectFactory.h"
 
 namespace yol {
-
-void ObjectTransformZAQObject::registerBaseType() {
-    ObjectFactory::instance()->registerBaseType("ObjectTransformZAQObject", new ObjectTransformZAQObject);
-}
-
-ZAQObject* ObjectTransformZAQObject::clone() const {
-    return fillClone(new ObjectTransformZAQObject);
-}
 
 void ObjectTransformZAQObject::calculate(const std::string& event) {
     ZAQObject* parent = ObjectDB::instance()->getObjectByPath(getParentPath());
