@@ -7,23 +7,6 @@
 
 namespace yol {
 
-namespace {
-
-// The same for all objects of the class: there is one library.
-struct Settings {
-    ExpressionDependencyUpdaterIF* updater = nullptr;
-    bool notifiesUpdater = false;
-    bool evaluatesDefinitions = false;
-} settings;
-
-} // namespace
-
-void ExpressionsZAQObject::registerBaseType(ExpressionDependencyUpdaterIF* updater, bool notifiesUpdater,
-                                            bool evaluatesDefinitions) {
-    settings = {updater, notifiesUpdater, evaluatesDefinitions};
-    registerBaseTypeWithFactory(new ExpressionsZAQObject, "ExpressionsZAQObject");
-}
-
 void ExpressionsZAQObject::invalidateExpressionsCache() {
     for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByType("EXPRESSIONS"))
         for (const auto& expression : static_cast<GenericZAQObject*>(object)->getSchedulers())
@@ -43,16 +26,12 @@ std::string ExpressionsZAQObject::setValue(const std::string& name, const std::s
     std::string result;
     try {
         result = GenericZAQObject::setValue(name, value);
-        if (settings.evaluatesDefinitions && !value.empty())
-            ExpressionEvaluator::getDimensions(value, name);
     } catch (...) {
         if (isNew)
             removeScheduler(name);
         GenericZAQObject::setValue(name, before);
         throw;
     }
-    if (settings.updater && settings.notifiesUpdater)
-        settings.updater->updateDependentObjects(name);
     if (SchedulerObject* expression = findScheduler(name))
         expression->setPending();
     if (value.empty())

@@ -10,11 +10,12 @@ namespace yol {
 class ResultsSurfaceGeometricZAQObject
     : public ZAQObjectClass<ResultsSurfaceGeometricZAQObject, RegionGeometricZAQObject> {
   public:
+    void calculate(const std::string& event) override;
+
   protected:
     // One that lies in several domains belongs to the first of them.
     GeometryAutoPtr buildGeometry(const std::string& domain) override;
     GeometryAutoPtr makeCopy(const std::string& domain) override;
-    uint64_t getSourceRevision(const std::string& domain) const override;
 };
 
 } // namespace yol

@@ -50,7 +50,6 @@ class DomainGeometricZAQObject : public ZAQObjectClass<DomainGeometricZAQObject,
     Geometry* takeMesh(std::unique_ptr<DomainGeometry> mesh);
 
     std::vector<GeomTransformer> copies_;
-    bool isDrawnWithCopies_ = false;
 };
 
 } // namespace yol

@@ -5,7 +5,6 @@
 #include "Corvane/src/loading/CaseObserver.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
-#include "Corvane/src/store/SymbolSizes.h"
 #include "Corvane/src/turbo/CircumferentialAverages.h"
 #include "Corvane/src/turbo/TurboBuilders.h"
 #include "Corvane/src/turbo/TurboExecutor.h"
@@ -23,6 +22,7 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ResultParameters.h"
 
 namespace yol {
 
@@ -30,7 +30,6 @@ namespace {
 
 class TurboObserver : public CaseObserver {
     void resultsRead(const std::string& caseName) override { TurboInitialization::followResults(caseName); }
-    void timestepChanged(const std::string&) override { updateSymbolSizeConversionFactors(); }
     void aboutToGo(const std::string& caseName, bool) override {
         for (const std::string& domain : DataStorage::instance()->getLoadedDomainsForCase(caseName))
             eraseComponents(domain);
@@ -38,7 +37,6 @@ class TurboObserver : public CaseObserver {
     }
     void gone(const std::string&) override { // the variables of the remaining cases were made anew
         TurboVariables::updateObjects();
-        updateSymbolSizeConversionFactors();
     }
     void allGone() override { CTransformDB::instance()->clearAll(); }
 };
@@ -51,6 +49,17 @@ std::string answerInitialized(const std::string& domain, CTransform::ConversionT
                CTransformDB::instance()->isInitialized(object->getPath(), type);
     };
     return IQHCorvane::truth(std::ranges::any_of(ObjectDB::instance()->getAllObjectsByType("DOMAIN"), is));
+}
+
+std::string findThetaOffset(const ZAQObject& domain, const std::string&) {
+    CTransform& transform = CTransformDB::instance()->getObjectByDomainPath(domain.getPath());
+    const bool hasAxis = transform.isInitialized(domain.getPath(), CTransform::ConversionType::Cylindrical);
+    return hasAxis ? StringUtilities::toString(transform.getThetaOffset()) : "";
+}
+
+std::string isZeroThetaFound(const ZAQObject& domain, const std::string&) {
+    const CTransform& transform = CTransformDB::instance()->getObjectByDomainPath(domain.getPath());
+    return transform.hasFoundZeroTheta(domain.getPath()) ? "true" : "false";
 }
 
 bool makeAverageObject(const std::string& name) {
@@ -72,6 +81,8 @@ void registerTurbo() {
     DomainGeometricZAQObject::setCalculation("turbo", TurboInitialization::followParameters);
     DomainGeometricZAQObject::setCalculation("cylindrical", TurboInitialization::followParameters);
     DomainGeometricZAQObject::setCalculation("render", drawComponents);
+    ResultParameters::define("Theta Offset", findThetaOffset);
+    ResultParameters::define("Is Zero Theta Point Found", isZeroThetaFound);
 
     GeometryInfo::setLocalVariableMaker(TurboVariables::createLocalTurboVariable);
     VariableZAQObject::setRangeFinder("Theta", TurboVariables::findThetaRange);

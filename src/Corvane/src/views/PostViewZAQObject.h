@@ -2,7 +2,7 @@
 
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/ZAQCore/ConvertibleObject.h"
-#include "yol/ZAQCore/ZAQObjectClass.h"
+#include "yol/ZAQCore/Reads.h"
 
 namespace yol {
 
@@ -16,12 +16,11 @@ class PostViewZAQObject : public ZAQObjectClass<PostViewZAQObject, ViewZAQObject
     bool shouldDraw(const ViewerObjectInfo& info, const GraphicObject& graphic) const override;
 
   private:
-    // The domains of the valid case. "Valid Case" and these change without this view: each question looks at both.
     struct CaseFilter {
         bool isOn = false;
         bool isOfDifference = false;
-        std::string domainList;
-        std::set<std::string> domains;
+        std::set<std::string> domains; // of the valid case
+        Reads::Stamp stamp;
     };
     const CaseFilter& getFilter() const;
     bool shows(const ViewerObjectInfo& info) const;
