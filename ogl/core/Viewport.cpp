@@ -8,6 +8,7 @@
 
 #include <QPainter>
 #include <ranges>
+#include <variant>
 
 namespace {
 
@@ -28,6 +29,40 @@ LineMesh boxLines(const std::array<Vec3f, 8>& corners, const Rgba& colour) {
 
 } // namespace
 
+// What is one number, and set from outside.
+struct Viewport::Setting {
+    unsigned id;
+    std::string_view key; // in state files; the others aren't kept
+    std::variant<bool Viewport::*, int Viewport::*> member;
+    int of(const Viewport& viewport) const {
+        return std::visit([&](auto value) { return static_cast<int>(viewport.*value); }, member);
+    }
+};
+
+// In the order of state files.
+const Viewport::Setting Viewport::settings[] = {
+    {viewportParameter::visible, "isVisibleFlag", &Viewport::visible_},
+    {viewportParameter::axisVisible, "isAxisVisibleFlag", &Viewport::axisVisible_},
+    {viewportParameter::rulerVisible, "isRulerVisibleFlag", &Viewport::rulerVisible_},
+    {viewportParameter::borderVisible, "isBorderVisibleFlag", &Viewport::borderVisible_},
+    {viewportParameter::orthographic, "isOrthographic", &Viewport::orthographic_},
+    {viewportParameter::rotationEnabled, "isRotationEnabled", &Viewport::rotationEnabled_},
+    {viewportParameter::axisType, "axisType", &Viewport::axisType_},
+    {viewportParameter::cuttingPlaneVisible, "isCuttingPlaneVisibleFlag", &Viewport::cuttingPlaneVisible_},
+    {viewportParameter::autoFit, "", &Viewport::autoFit_},
+    {viewportParameter::shadow, "", &Viewport::shadow_},
+    {viewportParameter::showBoundingBoxes, "", &Viewport::showBoundingBoxes_},
+    {viewportParameter::showPivot, "", &Viewport::showPivot_},
+    {viewportParameter::showPivot2, "", &Viewport::showPivot2_},
+    {viewportParameter::sparse, "", &Viewport::sparse_},
+    {viewportParameter::viewChanged, "", &Viewport::viewChanged_},
+};
+
+const Viewport::Setting* Viewport::findSetting(unsigned id) {
+    const auto found = std::ranges::find(settings, id, &Setting::id);
+    return found == std::end(settings) ? nullptr : found;
+}
+
 Viewport::Viewport(jeqViewer& viewer, std::string name) : viewer_(viewer), name_(std::move(name)) {}
 
 void Viewport::changed() {
@@ -43,18 +78,6 @@ int Viewport::GetIntParameter(unsigned id) const {
         return std::ranges::any_of(objects_, [&](const jeqGraphicObj* o) { return o->IsShown() && test(*o); });
     };
     switch (id) {
-    case autoFit:
-        return autoFit_;
-    case axisVisible:
-        return axisVisible_;
-    case axisType:
-        return axisType_;
-    case borderVisible:
-        return borderVisible_;
-    case viewportParameter::showBoundingBoxes:
-        return showBoundingBoxes_;
-    case cuttingPlaneVisible:
-        return cuttingPlaneVisible_;
     case dirty:
         return dirty_;
     case hasLabels:
@@ -74,28 +97,13 @@ int Viewport::GetIntParameter(unsigned id) const {
         return any([](const jeqGraphicObj& o) {
             return o.attributes().volume && o.GetIntAttribute(objectAttribute::hasFaceSets);
         });
-    case orthographic:
-        return orthographic_;
-    case showPivot:
-        return showPivot_;
-    case showPivot2:
-        return showPivot2_;
-    case rotationEnabled:
-        return rotationEnabled_;
-    case rulerVisible:
-        return rulerVisible_;
-    case shadow:
-        return shadow_;
-    case sparse:
-        return sparse_;
-    case viewChanged:
-        return viewChanged_;
     case visible:
         return visible_ && rectangle_[2] > 0 && rectangle_[3] > 0;
     case centred:
         return centred_;
     default:
-        return 0;
+        const Setting* setting = findSetting(id);
+        return setting ? setting->of(*this) : 0;
     }
 }
 
@@ -117,70 +125,20 @@ const float* Viewport::GetParameterPointer(unsigned id) const {
 
 bool Viewport::SetIntParameter(unsigned id, int value) {
     using namespace viewportParameter;
-    const bool on = value != 0;
-    switch (id) {
-    case autoFit:
-        autoFit_ = on;
-        break;
-    case axisVisible:
-        axisVisible_ = on;
-        break;
-    case axisType:
-        axisType_ = value < 0 ? 2 : value > 2 ? 0 : value;
-        break;
-    case borderVisible:
-        borderVisible_ = on;
-        break;
-    case viewportParameter::showBoundingBoxes:
-        showBoundingBoxes_ = on;
-        break;
-    case fitView:
+    if (id == fitView || (id == resetView && !rotationEnabled_)) {
         FitToObjects();
-        break;
-    case cuttingPlaneVisible:
-        cuttingPlaneVisible_ = on;
-        break;
-    case dirty:
-        break;
-    case orthographic:
-        orthographic_ = on;
-        break;
-    case showPivot:
-        showPivot_ = on;
-        break;
-    case showPivot2:
-        showPivot2_ = on;
-        break;
-    case resetView:
-        if (rotationEnabled_) {
-            view_.Reset();
-            changed();
-        } else {
-            FitToObjects();
-        }
-        break;
-    case rotationEnabled:
-        rotationEnabled_ = on;
-        break;
-    case rulerVisible:
-        rulerVisible_ = on;
-        break;
-    case shadow:
-        shadow_ = on;
-        break;
-    case sparse:
-        sparse_ = on;
-        return true;
-    case viewChanged:
-        viewChanged_ = on;
-        return true;
-    case visible:
-        visible_ = on;
-        break;
-    default:
+    } else if (id == resetView) {
+        view_.Reset();
+        changed();
+    } else if (const Setting* setting = findSetting(id)) {
+        if (const auto* flag = std::get_if<bool Viewport::*>(&setting->member))
+            this->*(*flag) = value != 0;
+        else
+            axisType_ = value < 0 ? 2 : value > 2 ? 0 : value;
+    } else if (id != dirty) {
         return false;
     }
-    dirty_ = true;
+    dirty_ = dirty_ || (id != sparse && id != viewChanged); // these two tell how it was drawn
     return true;
 }
 
@@ -226,13 +184,9 @@ bool Viewport::SetArrayParameter(unsigned id, const float* values) {
 }
 
 bool Viewport::ToggleParameter(unsigned id) {
-    using namespace viewportParameter;
-    static constexpr unsigned flags[] = {autoFit,      axisVisible, borderVisible, viewportParameter::showBoundingBoxes,
-                                         orthographic, showPivot,   showPivot2,    rotationEnabled,
-                                         rulerVisible, shadow,      sparse,        visible};
-    if (std::ranges::find(flags, id) == std::end(flags))
-        return false;
-    return SetIntParameter(id, id == visible ? !visible_ : !GetIntParameter(id));
+    const Setting* setting = findSetting(id);
+    return setting && std::holds_alternative<bool Viewport::*>(setting->member) &&
+           SetIntParameter(id, !setting->of(*this));
 }
 
 // --- Objects ---
@@ -639,14 +593,9 @@ void Viewport::Save(int file) const {
     number("width", rectangle_[2]);
     number("height", rectangle_[3]);
     integer("isCentered", centred_);
-    integer("isVisibleFlag", visible_);
-    integer("isAxisVisibleFlag", axisVisible_);
-    integer("isRulerVisibleFlag", rulerVisible_);
-    integer("isBorderVisibleFlag", borderVisible_);
-    integer("isOrthographic", orthographic_);
-    integer("isRotationEnabled", rotationEnabled_);
-    integer("axisType", axisType_);
-    integer("isCuttingPlaneVisibleFlag", cuttingPlaneVisible_);
+    for (const Setting& setting : settings)
+        if (!setting.key.empty())
+            integer(setting.key, setting.of(*this));
     for (size_t i = 0; i < 3; ++i)
         KeyWriteFloats(file, "cuttingPlanePt" + std::to_string(i + 1), std::span(cuttingPlane_).subspan(3 * i, 3));
     number("lightAngleXToZ", lightAngles_[0]);
@@ -663,13 +612,6 @@ void Viewport::Save(int file) const {
 }
 
 bool Viewport::Restore(int file) {
-    const std::pair<std::string_view, bool*> flags[] = {{"isVisibleFlag", &visible_},
-                                                        {"isRotationEnabled", &rotationEnabled_},
-                                                        {"isAxisVisibleFlag", &axisVisible_},
-                                                        {"isRulerVisibleFlag", &rulerVisible_},
-                                                        {"isBorderVisibleFlag", &borderVisible_},
-                                                        {"isOrthographic", &orthographic_},
-                                                        {"isCuttingPlaneVisibleFlag", &cuttingPlaneVisible_}};
     const std::pair<std::string_view, float*> numbers[] = {
         {"left", &rectangle_[0]},    {"bottom", &rectangle_[1]},           {"width", &rectangle_[2]},
         {"height", &rectangle_[3]},  {"lightAngleXToZ", &lightAngles_[0]}, {"lightAngleZToY", &lightAngles_[1]},
@@ -701,17 +643,15 @@ bool Viewport::Restore(int file) {
             name_ = line.value;
         } else if (line.key == "rulerUnits") {
             rulerUnits_ = line.value;
-        } else if (line.key == "axisType") {
-            SetIntParameter(viewportParameter::axisType, parseInt(line.value));
         } else if (line.key.size() == 15 && line.key.starts_with("cuttingPlanePt") && line.key[14] >= '1' &&
                    line.key[14] <= '3') {
             if (!parseFloats(line.value,
                              std::span(cuttingPlane_).subspan(3 * static_cast<size_t>(line.key[14] - '1'), 3)))
                 return false;
         } else {
-            for (const auto& [key, flag] : flags)
-                if (line.key == key)
-                    *flag = parseInt(line.value) != 0;
+            for (const Setting& setting : settings)
+                if (!setting.key.empty() && line.key == setting.key)
+                    SetIntParameter(setting.id, parseInt(line.value));
             for (const auto& [key, number] : numbers)
                 if (line.key == key)
                     *number = parseFloat(line.value);
@@ -730,15 +670,11 @@ void Viewport::Dump(std::FILE* file, int indent) const {
     line("width", formatFloat(rectangle_[2]));
     line("height", formatFloat(rectangle_[3]));
     line("isCentered", std::to_string(centred_));
-    line("isVisibleFlag", std::to_string(visible_));
-    line("isAxisVisibleFlag", std::to_string(axisVisible_));
-    line("isRulerVisibleFlag", std::to_string(rulerVisible_));
-    line("isBorderVisibleFlag", std::to_string(borderVisible_));
-    line("isOrthographic", std::to_string(orthographic_));
-    line("isRotationEnabled", std::to_string(rotationEnabled_));
-    line("axisType", std::to_string(axisType_) + "(" +
-                         std::string("XYZATRMTS").substr(static_cast<size_t>(3 * axisType_), 3) + ")");
-    line("isCuttingPlaneVisibleFlag", std::to_string(cuttingPlaneVisible_));
+    const std::string axes = "(" + std::string("XYZATRMTS").substr(static_cast<size_t>(3 * axisType_), 3) + ")";
+    for (const Setting& setting : settings)
+        if (!setting.key.empty())
+            line(setting.key.data(),
+                 std::to_string(setting.of(*this)) + (setting.id == viewportParameter::axisType ? axes : ""));
     for (size_t i = 0; i < 3; ++i)
         line(("cuttingPlanePt" + std::to_string(i + 1)).c_str(),
              formatFloats(std::span(cuttingPlane_).subspan(3 * i, 3)));

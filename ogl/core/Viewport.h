@@ -106,6 +106,9 @@ class Viewport {
     void Dump(std::FILE* file, int indent) const;
 
   private:
+    struct Setting;
+    static const Setting settings[]; // each with its number, its name in files and its member
+    static const Setting* findSetting(unsigned id);
     void makeRoom(Overlays&, const Graphics&) const;
     void draw2D(Graphics&);
     void drawBoxes(Graphics&) const;

@@ -58,12 +58,10 @@ void jeqViewer::Reset() {
         Clear();
         output_ = {};
         layout_ = -1;
-        maximized_ = printPending_ = respondAfterUpdate_ = moving_ = syncViewports_ = moveMode_ =
-            reportDragContinuously_ = false;
-        dragMovesObject_ = true;
+        maximized_ = printPending_ = respondAfterUpdate_ = moving_ = syncViewports_ = false;
         limitZoom_ = std::getenv("VIEWER_NOLIMIT_MAXZOOM") == nullptr;
         xSplit_ = ySplit_ = 0.5f;
-        stereoMode_ = logoState_ = pickMode_ = 0;
+        stereoMode_ = logoState_ = 0;
         outlineMode_ = 2;
         eyeDistance_ = -5, eyeSeparation_ = 0.05f;
         outlineFrameRate_ = 10, lodError_ = 0.1f, pickTolerance_ = 0.1f;
@@ -108,12 +106,6 @@ int jeqViewer::GetIntParameter(unsigned id) const {
         return socket_->IsReadSocketConnected();
     case doubleBuffering:
         return doubleBuffering_;
-    case dragMovesObject:
-        return dragMovesObject_;
-    case reportDragContinuously:
-        return reportDragContinuously_;
-    case moveMode:
-        return moveMode_;
     case stereoMode:
         return stereoMode_;
     case viewportLayout:
@@ -126,8 +118,6 @@ int jeqViewer::GetIntParameter(unsigned id) const {
         return logoState_;
     case outlineMode:
         return outlineMode_;
-    case pickMode:
-        return pickMode_;
     case antialias:
         return output_.antialias;
     case colourMode:
@@ -186,15 +176,6 @@ bool jeqViewer::SetIntParameter(unsigned id, int value, bool redraw) {
     case doubleBuffering:
         doubleBuffering_ = on;
         break;
-    case dragMovesObject:
-        dragMovesObject_ = on;
-        break;
-    case reportDragContinuously:
-        reportDragContinuously_ = on;
-        break;
-    case moveMode:
-        moveMode_ = on;
-        break;
     case stereoMode:
         if (value != stereoMode_) {
             stereoMode_ = 0;
@@ -216,9 +197,6 @@ bool jeqViewer::SetIntParameter(unsigned id, int value, bool redraw) {
         break;
     case outlineMode:
         outlineMode_ = wrapped(value, 3);
-        break;
-    case pickMode:
-        pickMode_ = value;
         break;
     case antialias:
         output_.antialias = on;

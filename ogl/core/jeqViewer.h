@@ -25,9 +25,6 @@ enum Id : unsigned {
     eyeDistance = 6,
     inputIsSocket = 7,
     doubleBuffering = 8,
-    dragMovesObject = 9,
-    reportDragContinuously = 10,
-    moveMode = 11,
     stereoMode = 12,
     cameraName = 14,
     viewportLayout = 15, // 1 to 8
@@ -36,7 +33,6 @@ enum Id : unsigned {
     lodError = 18,
     logoState = 19,
     outlineMode = 20, // 0 never, 1 while moving, 2 when drawing is slow
-    pickMode = 21,
     pickTolerance = 22,
     antialias = 23,
     colourMode = 24,
@@ -294,9 +290,8 @@ class jeqViewer {
     ViewerOutputSettings output_;
     bool printPending_ = false;
     bool holdDrawing_ = false, respondAfterUpdate_ = false, moving_ = false, syncViewports_ = false;
-    bool limitZoom_ = true, doubleBuffering_ = true, dragMovesObject_ = true, reportDragContinuously_ = false,
-         moveMode_ = false;
-    int stereoMode_ = 0, logoState_ = 0, outlineMode_ = 2, pickMode_ = 0;
+    bool limitZoom_ = true, doubleBuffering_ = true;
+    int stereoMode_ = 0, logoState_ = 0, outlineMode_ = 2;
     float eyeDistance_ = -5, eyeSeparation_ = 0.05f, outlineFrameRate_ = 10, lodError_ = 0.1f, pickTolerance_ = 0.1f;
     float frameMilliseconds_ = 0;
     std::deque<float> frameTimes_; // the last ones, newest last

@@ -17,8 +17,8 @@ class PrintSettings {
   public:
     explicit PrintSettings(const Names& tokens) : options_(withFilenameOption(tokens), names()) {
         ZAQCoreAPI& core = *ZAQCoreAPI::instance();
-        stored_ = core.hasObject("/HARDCOPY") ? core.getObjectParamsByPath("/HARDCOPY", 2, false)
-                                              : core.getParamsForObjectType("HARDCOPY", 2);
+        stored_ = core.hasObject("/HARDCOPY") ? core.getObjectParamsByPath("/HARDCOPY")
+                                              : core.getParamsForObjectType("HARDCOPY");
     }
 
     bool isGiven(const std::string& name) const { return options_.has(StringUtilities::toLowerCase(name)); }

@@ -59,13 +59,12 @@ Variable* DataStorageBase::getFundamentalVariable(const std::string& name, const
     const MakingGuard guard(beingMade_, key);
     if (!guard.isFirst())
         return nullptr;
-    bool isExpression = false;
-    std::unique_ptr<Variable> made = makeExternalVariable(name, path, isExpression);
+    std::unique_ptr<Variable> made = makeExternalVariable(name, path);
     if (!made)
         return nullptr;
     made->setName(name);
     made->setDomain(path);
-    makeHybridVariable(name, path, made.get(), false);
+    makeHybridVariable(name, path, made.get());
     return setVariable(std::move(made));
 }
 
@@ -86,10 +85,9 @@ Variable* DataStorageBase::getVariable(const std::string& name, const std::strin
     return nullptr;
 }
 
-void DataStorageBase::deleteVariable(const std::string& name, bool generatedToo) {
+void DataStorageBase::deleteVariable(const std::string& name) {
     std::erase_if(variables_, [&](const auto& entry) {
-        return entry.first.name == name && (entry.first.type == DIVarKey::VarType::ordinary ||
-                                            (generatedToo && entry.first.type == DIVarKey::VarType::turboGenerator));
+        return entry.first.name == name && entry.first.type == DIVarKey::VarType::ordinary;
     });
 }
 

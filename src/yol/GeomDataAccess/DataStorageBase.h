@@ -42,8 +42,8 @@ class DataStorageBase : public ExpressionFluidsInterface {
     virtual Variable* getVariable(const std::string& name, const std::string& path, bool isExpression = false);
     Variable* getFundamentalVariable(const std::string& name, const std::string& path); // no provider is asked
     bool hasVariable(const std::string& name, const std::string& path) const;
-    void deleteVariable(const std::string& name, bool generatedToo); // in every domain; copies stay
-    void deleteCopies(const std::string& name);                      // those that cloneVariable made
+    void deleteVariable(const std::string& name); // in every domain; copies stay
+    void deleteCopies(const std::string& name);   // those that cloneVariable made
     iterator getVariableIter() { return variables_.begin(); }
     iterator getVariableIter(const DIVarKey& key) { return variables_.find(key); }
     bool isLastVariable(iterator position) { return position == variables_.end(); }
@@ -68,11 +68,9 @@ class DataStorageBase : public ExpressionFluidsInterface {
     DataStorageBase() = default;
 
     // From the results file; null when it has no such variable.
-    virtual std::unique_ptr<Variable> makeExternalVariable(const std::string& name, const std::string& domain,
-                                                           bool& isExpression) = 0;
-    // Adds the solver's boundary values to a variable that has them; with overwrite in place of the ordinary values.
-    virtual void makeHybridVariable(const std::string& name, const std::string& domain, Variable* variable,
-                                    bool overwrite) = 0;
+    virtual std::unique_ptr<Variable> makeExternalVariable(const std::string& name, const std::string& domain) = 0;
+    // Adds the solver's boundary values to a variable that has them.
+    virtual void makeHybridVariable(const std::string& name, const std::string& domain, Variable* variable) = 0;
 
   private:
     VariableMap variables_;

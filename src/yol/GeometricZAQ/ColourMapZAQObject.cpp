@@ -2,7 +2,6 @@
 
 #include "yol/Exception/Exceptions.h"
 #include "yol/ZAQCore/ObjectDB.h"
-#include "yol/ZAQCore/ObjectFactory.h"
 #include "yol/ZAQCore/ObjectNames.h"
 
 namespace yol {
@@ -30,14 +29,6 @@ ColourMapZAQObject* findMap(const std::string& name) {
 }
 
 } // namespace
-
-void ColourMapZAQObject::registerBaseType() {
-    ObjectFactory::instance()->registerBaseType("ColourMapZAQObject", new ColourMapZAQObject);
-}
-
-ZAQObject* ColourMapZAQObject::clone() const {
-    return fillClone(new ColourMapZAQObject);
-}
 
 // Its users follow the event; there is nothing to compute.
 void ColourMapZAQObject::calculate(const std::string&) {}

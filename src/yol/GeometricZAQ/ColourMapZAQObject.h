@@ -1,15 +1,13 @@
 #pragma once
 
 #include "yol/Utilities/ColourMap.h"
-#include "yol/ZAQCore/GenericZAQObject.h"
+#include "yol/ZAQCore/ZAQObjectClass.h"
 
 namespace yol {
 
 // A colour map as the user names and edits it: COLOUR MAP, SYSTEM COLOUR MAP and the default one.
-class ColourMapZAQObject : public GenericZAQObject {
+class ColourMapZAQObject : public ZAQObjectClass<ColourMapZAQObject> {
   public:
-    static void registerBaseType(); // as "ColourMapZAQObject"
-    ZAQObject* clone() const override;
     void calculate(const std::string& event) override;
 
     // Never null: "" and "Default Colour Map" give the default one, and so does a name that doesn't exist.

@@ -4,7 +4,6 @@
 #include "yol/GeometricZAQ/SymbolGeometricZAQObject.h"
 #include "yol/Utilities/Colour.h"
 #include "yol/Viewer/GraphicObject.h"
-#include "yol/ZAQCore/ObjectFactory.h"
 
 namespace yol {
 
@@ -16,14 +15,6 @@ const Colour axisColours[] = {{0.85f, 0.1f, 0.1f}, {0.1f, 0.65f, 0.1f}, {0.1f, 0
 constexpr float axisLength = 3;
 
 } // namespace
-
-void CoordinateFrameZAQObject::registerBaseType() {
-    ObjectFactory::instance()->registerBaseType("CoordinateFrameZAQObject", new CoordinateFrameZAQObject);
-}
-
-ZAQObject* CoordinateFrameZAQObject::clone() const {
-    return fillClone(new CoordinateFrameZAQObject);
-}
 
 void CoordinateFrameZAQObject::calculate(const std::string& event) {
     if (event == "top")

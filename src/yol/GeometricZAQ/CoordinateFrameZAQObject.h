@@ -2,16 +2,15 @@
 
 #include "yol/DataHandling/Triplet.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/ZAQCore/ZAQObjectClass.h"
 
 #include <array>
 
 namespace yol {
 
 // COORDINATE FRAME: an origin and three axes that other objects can be laid out by.
-class CoordinateFrameZAQObject : public GeometricZAQObject {
+class CoordinateFrameZAQObject : public ZAQObjectClass<CoordinateFrameZAQObject, GeometricZAQObject> {
   public:
-    static void registerBaseType(); // as "CoordinateFrameZAQObject"
-    ZAQObject* clone() const override;
     void calculate(const std::string& event) override;
 
     struct Frame {

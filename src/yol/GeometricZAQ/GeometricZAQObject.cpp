@@ -18,7 +18,6 @@
 #include "yol/Viewer/GraphicObject.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/ObjectDB.h"
-#include "yol/ZAQCore/ObjectFactory.h"
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/SchedulerObject.h"
@@ -32,12 +31,9 @@ DomainNameListParserIF* domainNameListParser = nullptr;
 GraphicTransformerIF* graphicTransformer = nullptr;
 
 uint64_t meshRevision(const std::string& domain) {
-    GeometryInfoInterface* info = Geometry::getGeometryInfo();
-    if (!info || domain.empty())
-        return 0;
-    std::vector<Geometry*> meshes;
-    info->getDomainGeometries({domain}, meshes);
-    return meshes.empty() || !meshes.front() ? 0 : meshes.front()->getRevision();
+    const GeometryInfoInterface* info = Geometry::getGeometryInfo();
+    const Geometry* mesh = info && !domain.empty() ? info->getDomainGeometry(domain) : nullptr;
+    return mesh ? mesh->getRevision() : 0;
 }
 
 // A logical parameter that the type may lack.
@@ -51,14 +47,6 @@ GeometricZAQObject::GeometricZAQObject() = default;
 GeometricZAQObject::~GeometricZAQObject() {
     if (!getPath().empty())
         ViewerInterface::instance()->deleteFromViewer(getPath(), "__ALL DOMAINS__", -1, true);
-}
-
-void GeometricZAQObject::registerBaseType() {
-    ObjectFactory::instance()->registerBaseType("GeometricZAQObject", new GeometricZAQObject);
-}
-
-ZAQObject* GeometricZAQObject::clone() const {
-    return fillClone(new GeometricZAQObject);
 }
 
 void GeometricZAQObject::copyInternals(GenericZAQObject& target) const {

@@ -3,7 +3,7 @@
 #include "yol/DataHandling/Triplet.h"
 #include "yol/Geometry/GeometryAPI.h"
 #include "yol/Geometry/GeometryTypes.h"
-#include "yol/ZAQCore/GenericZAQObject.h"
+#include "yol/ZAQCore/ZAQObjectClass.h"
 
 namespace yol {
 
@@ -21,13 +21,10 @@ struct GraphicTransformerIF;
 // geometry on the event "geometry"; "render" hands it to the viewer.
 //
 // Hidden objects are built only when somebody asks for their geometry.
-class GeometricZAQObject : public GenericZAQObject {
+class GeometricZAQObject : public ZAQObjectClass<GeometricZAQObject> {
   public:
     GeometricZAQObject();
     ~GeometricZAQObject() override;
-    static void registerBaseType(); // as "GeometricZAQObject"
-
-    ZAQObject* clone() const override;
 
     // What a name or path means where an object of the kind is wanted (ObjectNames.h); null when there is none.
     static GeometricZAQObject* find(const std::string& nameOrPath, const std::string& kind = "geometry");

@@ -2,17 +2,8 @@
 
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/Utilities/Colour.h"
-#include "yol/ZAQCore/ObjectFactory.h"
 
 namespace yol {
-
-void OverlayZAQObject::registerBaseType() {
-    ObjectFactory::instance()->registerBaseType("OverlayZAQObject", new OverlayZAQObject);
-}
-
-ZAQObject* OverlayZAQObject::clone() const {
-    return fillClone(new OverlayZAQObject);
-}
 
 Colour OverlayZAQObject::getTextColour() const {
     if (getValue("Text Colour Mode") == "User Specified")

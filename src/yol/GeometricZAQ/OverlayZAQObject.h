@@ -1,15 +1,13 @@
 #pragma once
 
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/ZAQCore/ZAQObjectClass.h"
 
 namespace yol {
 
 // Something flat over the scene, without geometry: a legend or a text.
-class OverlayZAQObject : public GeometricZAQObject {
+class OverlayZAQObject : public ZAQObjectClass<OverlayZAQObject, GeometricZAQObject> {
   public:
-    static void registerBaseType(); // as "OverlayZAQObject"
-    ZAQObject* clone() const override;
-
     // The colour of its texts: "Colour", or the one that all texts share.
     Colour getTextColour() const;
 };

@@ -1,7 +1,6 @@
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
 
 #include "yol/Error/UserMsg.h"
-#include "yol/ZAQCore/ObjectFactory.h"
 
 namespace yol {
 
@@ -19,14 +18,6 @@ const AxisPlane axisPlanes[] = {
 };
 
 } // namespace
-
-void PlaneZAQObject::registerBaseType() {
-    ObjectFactory::instance()->registerBaseType("PlaneZAQObject", new PlaneZAQObject);
-}
-
-ZAQObject* PlaneZAQObject::clone() const {
-    return fillClone(new PlaneZAQObject);
-}
 
 void PlaneZAQObject::processParameters(Triplet& a, Triplet& b, Triplet& c) const {
     resolveOption(a, b, c);

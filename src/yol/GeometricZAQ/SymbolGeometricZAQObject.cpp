@@ -3,17 +3,8 @@
 #include "yol/Geometry/Geometry.h"
 #include "yol/Viewer/GraphicObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
-#include "yol/ZAQCore/ObjectFactory.h"
 
 namespace yol {
-
-void SymbolGeometricZAQObject::registerBaseType() {
-    ObjectFactory::instance()->registerBaseType("SymbolGeometricZAQObject", new SymbolGeometricZAQObject);
-}
-
-ZAQObject* SymbolGeometricZAQObject::clone() const {
-    return fillClone(new SymbolGeometricZAQObject);
-}
 
 bool SymbolGeometricZAQObject::renderSymbol() {
     purgeFromViewer();

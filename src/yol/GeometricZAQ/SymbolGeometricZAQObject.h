@@ -1,15 +1,13 @@
 #pragma once
 
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/ZAQCore/ZAQObjectClass.h"
 
 namespace yol {
 
 // An object that is shown as a symbol at each of its points.
-class SymbolGeometricZAQObject : public GeometricZAQObject {
+class SymbolGeometricZAQObject : public ZAQObjectClass<SymbolGeometricZAQObject, GeometricZAQObject> {
   public:
-    static void registerBaseType(); // as "SymbolGeometricZAQObject"
-    ZAQObject* clone() const override;
-
     void render() override { renderSymbol(); }
     // False when there was nothing to draw.
     virtual bool renderSymbol();

@@ -6,7 +6,6 @@
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/Viewer/ViewerObjectInfo.h"
 #include "yol/ZAQCore/ObjectDB.h"
-#include "yol/ZAQCore/ObjectFactory.h"
 
 namespace yol {
 
@@ -37,14 +36,6 @@ std::array<float, 4> quaternionFromDegrees(const std::vector<float>& degrees) {
 
 ViewZAQObject::ViewZAQObject() {
     setUseVisibility(false);
-}
-
-void ViewZAQObject::registerBaseType() {
-    ObjectFactory::instance()->registerBaseType("ViewZAQObject", new ViewZAQObject);
-}
-
-ZAQObject* ViewZAQObject::clone() const {
-    return fillClone(new ViewZAQObject);
 }
 
 void ViewZAQObject::calculate(const std::string&) {

@@ -2,6 +2,7 @@
 
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Viewer/ViewportState.h"
+#include "yol/ZAQCore/ZAQObjectClass.h"
 
 #include <set>
 
@@ -10,11 +11,9 @@ namespace yol {
 struct ViewerObjectInfo;
 
 // One view of the scene: its camera, its coordinate frame and the objects that it shows.
-class ViewZAQObject : public GeometricZAQObject {
+class ViewZAQObject : public ZAQObjectClass<ViewZAQObject, GeometricZAQObject> {
   public:
     ViewZAQObject();
-    static void registerBaseType(); // as "ViewZAQObject"
-    ZAQObject* clone() const override;
 
     // "top", "camera", "render": the viewer is told what the view shows, and how.
     void calculate(const std::string& event) override;

@@ -8,7 +8,6 @@
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 #include "yol/ZAQCore/ObjectDB.h"
-#include "yol/ZAQCore/ObjectFactory.h"
 #include "yol/ZAQCore/ObjectNames.h"
 
 namespace yol {
@@ -78,14 +77,6 @@ void chooseBackgroundImage(const ZAQObject& manager, ViewerLayout& layout) {
 }
 
 } // namespace
-
-void ViewportManagerZAQObject::registerBaseType() {
-    ObjectFactory::instance()->registerBaseType("ViewportManagerZAQObject", new ViewportManagerZAQObject);
-}
-
-ZAQObject* ViewportManagerZAQObject::clone() const {
-    return fillClone(new ViewportManagerZAQObject);
-}
 
 void ViewportManagerZAQObject::calculate(const std::string&) {
     applyToViewer();

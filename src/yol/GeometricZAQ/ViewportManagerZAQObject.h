@@ -1,16 +1,14 @@
 #pragma once
 
-#include "yol/ZAQCore/GenericZAQObject.h"
+#include "yol/ZAQCore/ZAQObjectClass.h"
 
 namespace yol {
 
 class ViewZAQObject;
 
 // The singleton VIEWPORT MANAGER: how the viewer window is divided, which views it shows, and the look that they share.
-class ViewportManagerZAQObject : public GenericZAQObject {
+class ViewportManagerZAQObject : public ZAQObjectClass<ViewportManagerZAQObject> {
   public:
-    static void registerBaseType(); // as "ViewportManagerZAQObject"
-    ZAQObject* clone() const override;
     void calculate(const std::string& event) override;
 
     static ViewportManagerZAQObject* getViewportManagerObject(); // null when there is none

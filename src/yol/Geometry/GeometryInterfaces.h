@@ -35,9 +35,8 @@ class GeometryInfoInterface {
     // "Radius", "Theta" and others that must come from the geometry's own points. The variable is added to it.
     virtual bool calculateVariableOnGeometry(const std::string& name, Geometry* geometry) const = 0;
     virtual std::vector<std::string> getFluids(const std::string& domain) = 0;
-    // Of the user's own variable: one expression for a scalar, three for a vector.
-    virtual bool getVariableInfo(const std::string& name, int& components, bool& isExpression,
-                                 std::vector<std::string>& expressions) const = 0;
+    // Of the user's own variable: one for a scalar, three for a vector. None for others.
+    virtual std::vector<std::string> getVariableExpressions(const std::string& name) const = 0;
     // Every question for a variable's values comes by here, so that who asks can follow their changes. When they are
     // made for it, the answer lives for as long as that takes.
     struct Origin {
@@ -58,8 +57,8 @@ class GeometryInfoInterface {
     }
     virtual bool variableExists(const std::string& name, const std::string& domain) const = 0;
     virtual bool isExpression(const std::string& name) const = 0; // also true for an unknown word
-    virtual bool getVariableBaseUnits(const std::string& name, std::string& units) const = 0;
-    virtual void getDomainGeometries(std::vector<std::string> domains, std::vector<Geometry*>& geometries) const = 0;
+    virtual std::string getVariableBaseUnits(const std::string& name) const = 0;
+    virtual Geometry* getDomainGeometry(const std::string& domain) const = 0;
     virtual bool isGeometryWallBoundary(Geometry* geometry) = 0;
     // The flow that the solver wrote for a boundary, now stored on the geometry; null when there is none.
     virtual Variable* getBoundaryFlow(const std::string& name, Geometry* geometry, VarLocation location) = 0;

@@ -297,11 +297,8 @@ Variable* Geometry::interpolateVariable(const std::string& name, VarLocation loc
 Variable* Geometry::evaluateExpression(const std::string& name, VarLocation location) {
     if (!s_geometryInfo)
         return nullptr;
-    std::vector<std::string> texts;
-    int components = 1;
-    bool isExpression = false;
-    if (!s_geometryInfo->getVariableInfo(name, components, isExpression, texts) || !isExpression ||
-        (texts.size() != 1 && texts.size() != 3)) {
+    std::vector<std::string> texts = s_geometryInfo->getVariableExpressions(name);
+    if (texts.size() != 1 && texts.size() != 3) {
         if (!s_geometryInfo->isExpression(name))
             return nullptr;
         texts = {name};

@@ -76,7 +76,7 @@ const ObjectDB& objects() {
 ParamMap parametersOf(const ZAQObject* object, int units, bool areInternal) {
     if (!object)
         return {};
-    return areInternal ? object->getInternalParams(units, false) : object->getParams(units, false);
+    return areInternal ? object->getInternalParams(units) : object->getParams(units);
 }
 
 std::string valueOf(const ZAQObject* object, const std::string& parameter) {
@@ -86,7 +86,7 @@ std::string valueOf(const ZAQObject* object, const std::string& parameter) {
 void addTree(const ZAQObject* object, int units, bool withChildren, Records& records) {
     if (!object)
         return;
-    const ParamMap parameters = object->getParams(units, false);
+    const ParamMap parameters = object->getParams(units);
     if (parameters.empty())
         records.add({object->getPath(), "", ""});
     for (const auto& [name, value] : parameters)

@@ -7,18 +7,10 @@
 
 namespace yol {
 
-void ExpressionsZAQObject::registerBaseType() {
-    registerBaseTypeWithFactory(new ExpressionsZAQObject, "ExpressionsZAQObject");
-}
-
 void ExpressionsZAQObject::invalidateExpressionsCache() {
     for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByType("EXPRESSIONS"))
         for (const auto& expression : static_cast<GenericZAQObject*>(object)->getSchedulers())
             expression->setPending();
-}
-
-ZAQObject* ExpressionsZAQObject::clone() const {
-    return fillClone(new ExpressionsZAQObject);
 }
 
 std::string ExpressionsZAQObject::setValue(const std::string& name, const std::string& value) {

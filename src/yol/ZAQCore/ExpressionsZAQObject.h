@@ -1,19 +1,17 @@
 #pragma once
 
-#include "yol/ZAQCore/GenericZAQObject.h"
+#include "yol/ZAQCore/ZAQObjectClass.h"
 
 namespace yol {
 
 // The library of the user's expressions, /LIBRARY/WYL/EXPRESSIONS: each parameter is one, its value the definition.
 // Each has a scheduler object of its own, which the objects follow that use the expression. An empty definition removes
 // it. One that has a syntax error or leads back to itself is refused, and the old one stays.
-class ExpressionsZAQObject : public GenericZAQObject {
+class ExpressionsZAQObject : public ZAQObjectClass<ExpressionsZAQObject> {
   public:
-    static void registerBaseType();
     // All expressions may have other values now (another timestep): whatever uses one becomes pending.
     static void invalidateExpressionsCache();
 
-    ZAQObject* clone() const override;
     // The present text again counts as a change too: what it stands for may have changed.
     std::string setValue(const std::string& name, const std::string& value) override;
     void paramChanged(const ParamDefinition&) override {} // setValue tells it, when the expression has its event

@@ -9,11 +9,7 @@ namespace yol {
 class SchedulerObject;
 
 // An object that is computed: a changed parameter makes its events pending, and those of the objects that depend on it.
-// Base of all object classes of the engine. A class usually overrides clone() and calculate():
-//
-//     ZAQObject* SlicerZAQObject::clone() const {
-//         return fillClone(new SlicerZAQObject);
-//     }
+// Base of all object classes of the engine, which derive from it by ZAQObjectClass.
 class GenericZAQObject : public DataZAQObject {
   public:
     GenericZAQObject();

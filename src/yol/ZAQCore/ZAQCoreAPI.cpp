@@ -222,9 +222,9 @@ Names ZAQCoreAPI::getChildObjectNamesByType(const std::string& parentPath, const
 
 // ---- Parameters
 
-ParamMap ZAQCoreAPI::getObjectParamsByPath(const std::string& path, int unitsType, bool activeOnly) const {
+ParamMap ZAQCoreAPI::getObjectParamsByPath(const std::string& path, int unitsType) const {
     const ZAQObject* object = getObjectByPath(path);
-    return object ? object->getParams(unitsType, activeOnly) : ParamMap();
+    return object ? object->getParams(unitsType) : ParamMap();
 }
 
 ParamMap ZAQCoreAPI::getParamsForObjectType(const std::string& type, int unitsType) const {
@@ -232,7 +232,7 @@ ParamMap ZAQCoreAPI::getParamsForObjectType(const std::string& type, int unitsTy
         return {};
     GenericZAQObject object; // one that has all defaults
     object.setType(type, true);
-    return object.getParams(unitsType, false);
+    return object.getParams(unitsType);
 }
 
 bool ZAQCoreAPI::isParameterKnown(const std::string& pathOrType, const std::string& parameter) const {

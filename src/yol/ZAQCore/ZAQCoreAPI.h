@@ -1,5 +1,6 @@
 #pragma once
 
+#include "yol/Units/UnitsType.h"
 #include "yol/Utilities/ObserverSubject.h"
 #include "yol/ZAQCore/ZAQUpdateInfo.h"
 #include "yol/ZAQParseUtilities/ZAQTypes.h"
@@ -68,9 +69,10 @@ class ZAQCoreAPI : public ObserverSubject {
     ZAQObjects getChildObjectsByType(const std::string& parentPath, const std::string& type) const;
     Names getChildObjectNamesByType(const std::string& parentPath, const std::string& type) const;
 
-    // --- Parameters; unitsType: 0 base units, 1 the user's preferred units, 2 as stored
-    ParamMap getObjectParamsByPath(const std::string& path, int unitsType, bool activeOnly) const;
-    ParamMap getParamsForObjectType(const std::string& type, int unitsType) const; // defaults; empty when unknown
+    // --- Parameters; unitsType: BASE, PREFERRED or STORED
+    ParamMap getObjectParamsByPath(const std::string& path, int unitsType = STORED) const;
+    ParamMap getParamsForObjectType(const std::string& type,
+                                    int unitsType = STORED) const; // defaults; empty when unknown
     bool isParameterKnown(const std::string& pathOrType, const std::string& parameter) const;
     std::string getUniqueObjectName(const std::string& type, const std::string& base) const; // "base 1", "base 2" …
 

@@ -142,11 +142,11 @@ std::string ZAQObject::getValueInUnits(const std::string& name, int unitsType) c
     return parameter ? convertValue(*this, parameter->getFacets(), getValue(name), unitsType) : "";
 }
 
-void ZAQObject::getExternalAndInternalParams(ParamMap& external, ParamMap& internal, int unitsType, bool activeOnly,
+void ZAQObject::getExternalAndInternalParams(ParamMap& external, ParamMap& internal, int unitsType,
                                              const ZAQStateFilterBase* filter) const {
     using Internal = ParameterFacets::Internal;
     visitParameters([&](const ParameterFacets& facets, const std::string& value) {
-        if ((activeOnly && !isParameterActive(facets.name)) || (filter && filter->filterParameter(*this, facets.name)))
+        if (filter && filter->filterParameter(*this, facets.name))
             return;
         const std::string text = convertValue(*this, facets, value, unitsType);
         if (facets.internal != Internal::yes)
@@ -156,15 +156,15 @@ void ZAQObject::getExternalAndInternalParams(ParamMap& external, ParamMap& inter
     });
 }
 
-ParamMap ZAQObject::getParams(int unitsType, bool activeOnly, const ZAQStateFilterBase* filter) const {
+ParamMap ZAQObject::getParams(int unitsType, const ZAQStateFilterBase* filter) const {
     ParamMap external, internal;
-    getExternalAndInternalParams(external, internal, unitsType, activeOnly, filter);
+    getExternalAndInternalParams(external, internal, unitsType, filter);
     return external;
 }
 
-ParamMap ZAQObject::getInternalParams(int unitsType, bool activeOnly, const ZAQStateFilterBase* filter) const {
+ParamMap ZAQObject::getInternalParams(int unitsType, const ZAQStateFilterBase* filter) const {
     ParamMap external, internal;
-    getExternalAndInternalParams(external, internal, unitsType, activeOnly, filter);
+    getExternalAndInternalParams(external, internal, unitsType, filter);
     return internal;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "yol/Units/Quantity.h"
+#include "yol/Units/UnitsType.h"
 #include "yol/ZAQAPI/TypeDefinitions.h"
 
 #include <cstdint>
@@ -64,10 +65,10 @@ class ZAQObject {
     std::string getValueInUnits(const std::string& name, int unitsType) const; // as below; "" when missing
     virtual void setValueWithoutPending(const std::string& name, const std::string& value) = 0; // marks nothing
 
-    // --- All values at once; unitsType: 0 base units, 1 the user's preferred units, 2 as stored
-    ParamMap getParams(int unitsType, bool activeOnly, const ZAQStateFilterBase* filter = nullptr) const;
-    ParamMap getInternalParams(int unitsType, bool activeOnly, const ZAQStateFilterBase* filter = nullptr) const;
-    void getExternalAndInternalParams(ParamMap& external, ParamMap& internal, int unitsType, bool activeOnly,
+    // --- All values at once; unitsType: BASE, PREFERRED or STORED
+    ParamMap getParams(int unitsType = STORED, const ZAQStateFilterBase* filter = nullptr) const;
+    ParamMap getInternalParams(int unitsType = STORED, const ZAQStateFilterBase* filter = nullptr) const;
+    void getExternalAndInternalParams(ParamMap& external, ParamMap& internal, int unitsType = STORED,
                                       const ZAQStateFilterBase* filter = nullptr) const;
 
     // Command text that makes the object again, with its children, inside the opening lines of its parents.

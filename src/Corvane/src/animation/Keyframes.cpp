@@ -204,7 +204,7 @@ std::string Keyframes::readVisibilityActions(const std::string& name) {
 
 void Keyframes::save(const std::string& file) {
     std::string text = "# TROV-18.2\nANIMATION:\n";
-    for (const auto& [name, value] : getAnimationObject().getParams(2, false))
+    for (const auto& [name, value] : getAnimationObject().getParams())
         text += "  " + name + " = " + value + '\n';
     text += "END\n\n" + objectsBegin + '\n';
     for (const std::string& name : getList())

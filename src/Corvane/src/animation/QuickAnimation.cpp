@@ -209,7 +209,7 @@ class QuickAnimation {
             if (found.empty())
                 throw internal::error(UserMsg("%1 object does not exist!").arg(item));
             for (const ZAQObject* object : found)
-                objects_.push_back({object->getPath(), object->getParams(2, false), animate(timing_, *object)});
+                objects_.push_back({object->getPath(), object->getParams(), animate(timing_, *object)});
         }
     }
 

@@ -141,9 +141,9 @@ class TimeAnimation {
         if (start != timesteps_.end() && *start != timesteps_.back())
             std::rotate(timesteps_.begin(), start, timesteps_.end());
 
-        before_["/DATA READER"] = CaseObjects::getReader().getParams(2, false);
+        before_["/DATA READER"] = CaseObjects::getReader().getParams();
         for (const ZAQObject* object : CaseObjects::getCases())
-            before_[object->getPath()] = object->getParams(2, false);
+            before_[object->getPath()] = object->getParams();
     }
 
     void run() const {

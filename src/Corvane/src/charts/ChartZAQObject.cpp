@@ -41,10 +41,6 @@ ChartSeriesZAQObject& getSeriesOf(const ChartLineZAQObject& line) {
 
 // --- Lines
 
-ZAQObject* ChartLineZAQObject::clone() const {
-    return fillClone(new ChartLineZAQObject);
-}
-
 void ChartLineZAQObject::initialize(const std::string& parentPath, const std::string& name) {
     refuseReservedName(name, "CHART LINE");
     GenericZAQObject::initialize(parentPath, name);
@@ -66,10 +62,6 @@ std::string ChartLineZAQObject::getCase() const {
 }
 
 // --- Series
-
-ZAQObject* ChartSeriesZAQObject::clone() const {
-    return fillClone(new ChartSeriesZAQObject);
-}
 
 void ChartSeriesZAQObject::initialize(const std::string& parentPath, const std::string& name) {
     refuseReservedName(name, "CHART");
@@ -159,10 +151,6 @@ std::vector<ChartZAQObject*> ChartZAQObject::getAll() {
     for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByType("CHART"))
         charts.push_back(&dynamic_cast<ChartZAQObject&>(*object));
     return charts;
-}
-
-ZAQObject* ChartZAQObject::clone() const {
-    return fillClone(new ChartZAQObject);
 }
 
 void ChartZAQObject::initialize(const std::string& parentPath, const std::string& name) {

@@ -2,16 +2,15 @@
 
 #include "Corvane/src/charts/ChartUpdater.h"
 #include "yol/ZAQCore/ConvertibleObject.h"
-#include "yol/ZAQCore/GenericZAQObject.h"
+#include "yol/ZAQCore/ZAQObjectClass.h"
 
 namespace yol {
 
 class ChartZAQObject;
 
 // CHART LINE: how the data of its series look for one case.
-class ChartLineZAQObject : public GenericZAQObject {
+class ChartLineZAQObject : public ZAQObjectClass<ChartLineZAQObject> {
   public:
-    ZAQObject* clone() const override;
     void initialize(const std::string& parentPath, const std::string& name) override;
     void calculate(const std::string& event) override;
 
@@ -22,9 +21,8 @@ class ChartLineZAQObject : public GenericZAQObject {
 };
 
 // CHART SERIES: where data come from: a location, a text file, or the monitors of a run.
-class ChartSeriesZAQObject : public GenericZAQObject {
+class ChartSeriesZAQObject : public ZAQObjectClass<ChartSeriesZAQObject> {
   public:
-    ZAQObject* clone() const override;
     void initialize(const std::string& parentPath, const std::string& name) override;
     void calculate(const std::string& event) override;
 
@@ -58,13 +56,12 @@ class ChartSeriesZAQObject : public GenericZAQObject {
 //
 // Each series gets a line for each case. A time chart loads every timestep, so it waits for "> chart refresh", a print
 // or an export; the others follow each change at once.
-class ChartZAQObject : public GenericZAQObject, public ConvertibleObject {
+class ChartZAQObject : public ZAQObjectClass<ChartZAQObject>, public ConvertibleObject {
   public:
     ChartZAQObject();
     static ChartZAQObject& find(const std::string& name); // throws zaq::invalid
     static std::vector<ChartZAQObject*> getAll();
 
-    ZAQObject* clone() const override;
     void initialize(const std::string& parentPath, const std::string& name) override;
     void calculate(const std::string& event) override;
 

@@ -85,9 +85,9 @@ class ChartObserver : public CaseObserver {
 } // namespace
 
 void registerCharts() {
-    ZAQObject::registerBaseTypeWithFactory(new ChartZAQObject, "ChartZAQObject");
-    ZAQObject::registerBaseTypeWithFactory(new ChartSeriesZAQObject, "ChartSeriesZAQObject");
-    ZAQObject::registerBaseTypeWithFactory(new ChartLineZAQObject, "ChartLineZAQObject");
+    ChartZAQObject::registerBaseType();
+    ChartSeriesZAQObject::registerBaseType();
+    ChartLineZAQObject::registerBaseType();
     addAction({"chart"}, new ChartExecutor);
     IQHCorvane::registerQueryFunction("chart view data", answerChartViewData);
     IQHCorvane::registerQueryFunction("available monitor variables", answerMonitorVariables);

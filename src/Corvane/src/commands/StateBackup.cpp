@@ -112,9 +112,9 @@ void StateBackup::storeObjects(const ZAQObjects& objects, bool withInternals, bo
         const ObjectContextRuleFilter activeOnes(object);
         ParamMap external, internal;
         if (withInternals)
-            object->getExternalAndInternalParams(external, internal, 2, false, &activeOnes);
+            object->getExternalAndInternalParams(external, internal, STORED, &activeOnes);
         else
-            external = object->getParams(2, false, &activeOnes);
+            external = object->getParams(STORED, &activeOnes);
         if (object->isA("res-dependent"))
             external.erase("Domain List");
         parameters_[object->getPath()] = std::move(external);

@@ -11,7 +11,6 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
-#include "yol/ZAQCore/ObjectFactory.h"
 #include "yol/ZAQCore/SchedulerObject.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
@@ -40,7 +39,7 @@ void markExpressionsOfComparedCases() {
         dynamic_cast<GenericZAQObject*>(ObjectDB::instance()->getObjectByPath("/LIBRARY/WYL/EXPRESSIONS"));
     if (!library)
         return;
-    for (const auto& [name, definition] : library->getParams(2, false)) {
+    for (const auto& [name, definition] : library->getParams()) {
         const std::string text = StringUtilities::toLowerCase(definition);
         for (const char* locator : {"case:1.", "case:2.", "case:difference."})
             if (SchedulerObject* event = library->findScheduler(name); event && text.find(locator) != std::string::npos)
@@ -70,14 +69,6 @@ ComparisonZAQObject::~ComparisonZAQObject() {
         return;
     ZAQCoreAPI::instance()->detach(&observer_);
     variables_.deleteObjects(); // the counterparts stand in this object and go with it
-}
-
-void ComparisonZAQObject::registerBaseType() {
-    ObjectFactory::instance()->registerBaseType("ComparisonZAQObject", new ComparisonZAQObject);
-}
-
-ZAQObject* ComparisonZAQObject::clone() const {
-    return fillClone(new ComparisonZAQObject);
 }
 
 void ComparisonZAQObject::calculate(const std::string& event) {

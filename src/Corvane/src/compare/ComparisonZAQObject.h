@@ -3,7 +3,7 @@
 #include "Corvane/src/compare/DifferenceObjects.h"
 #include "Corvane/src/compare/DifferenceVariables.h"
 #include "yol/Utilities/Observer.h"
-#include "yol/ZAQCore/GenericZAQObject.h"
+#include "yol/ZAQCore/ZAQObjectClass.h"
 
 namespace yol {
 
@@ -17,12 +17,10 @@ namespace yol {
 //         Mode Is Active = On
 //       END
 //     END
-class ComparisonZAQObject : public GenericZAQObject {
+class ComparisonZAQObject : public ZAQObjectClass<ComparisonZAQObject> {
   public:
     ComparisonZAQObject();
     ~ComparisonZAQObject() override;
-    static void registerBaseType();
-    ZAQObject* clone() const override;
     void calculate(const std::string& event) override;
 
     DifferenceVariables& getVariables() { return variables_; }

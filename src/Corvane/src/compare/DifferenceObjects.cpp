@@ -48,7 +48,7 @@ void write(ZAQObject& object, const ParamMap& parameters) {
 
 void copyViewTransform(const std::string& from, const std::string& to) {
     if (const ZAQObject* transform = findObject(from + transformStep))
-        write(CaseObjects::getOrCreate(to + transformStep), transform->getParams(2, false));
+        write(CaseObjects::getOrCreate(to + transformStep), transform->getParams());
     else
         CaseObjects::deleteObjects({to + transformStep});
 }
@@ -90,7 +90,7 @@ bool showDifferences(const GeometricZAQObject& original, ParamMap& parameters) {
 
 // The parameters of an original's counterpart; nothing when it has none now.
 std::optional<ParamMap> describeCounterpart(const GeometricZAQObject& original, const std::string& path) {
-    ParamMap parameters = original.getParams(2, false);
+    ParamMap parameters = original.getParams();
     if (original.getType() == "LEGEND") {
         parameters["Legend Plot"] = findCounterpart(original.getValue("Legend Plot"));
         return parameters;

@@ -32,8 +32,7 @@ ExportConversion ExportUnits::ofQuantity(const std::string& quantityType) const 
 }
 
 ExportConversion ExportUnits::ofVariable(const ZAQObject& variable) const {
-    std::string base;
-    Geometry::getGeometryInfo()->getVariableBaseUnits(variable.getName(), base);
+    const std::string base = Geometry::getGeometryInfo()->getVariableBaseUnits(variable.getName());
     if (base.empty())
         return {};
     const EngineUnitSystemHandler& systems = *EngineUnitSystemHandler::instance();

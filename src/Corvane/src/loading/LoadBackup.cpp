@@ -20,16 +20,14 @@ ZAQObject* findExpressions() {
 
 ParamMap getExpressions() {
     const ZAQObject* expressions = findExpressions();
-    return expressions ? expressions->getParams(2, false) : ParamMap();
+    return expressions ? expressions->getParams() : ParamMap();
 }
 
 } // namespace
 
 void LoadBackup::takeCases(const Names& caseNames) {
     expressions_ = getExpressions();
-    const auto keep = [this](const ZAQObject& object) {
-        objects_.emplace_back(object.getPath(), object.getParams(2, false));
-    };
+    const auto keep = [this](const ZAQObject& object) { objects_.emplace_back(object.getPath(), object.getParams()); };
     keep(CaseObjects::getReader());
     if (const ZAQObject* wireframe = ObjectDB::instance()->getObjectByPath(wireframePath))
         keep(*wireframe);

@@ -1,17 +1,8 @@
 #include "Corvane/src/objects/ContourZAQObject.h"
 
 #include "yol/Error/UserMsg.h"
-#include "yol/ZAQCore/ObjectFactory.h"
 
 namespace yol {
-
-void ContourZAQObject::registerBaseType() {
-    ObjectFactory::instance()->registerBaseType("ContourZAQObject", new ContourZAQObject);
-}
-
-ZAQObject* ContourZAQObject::clone() const {
-    return fillClone(new ContourZAQObject);
-}
 
 void ContourZAQObject::deleteAllGeometry() {
     GeometricZAQObject::deleteAllGeometry();

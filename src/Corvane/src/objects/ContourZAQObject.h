@@ -2,15 +2,13 @@
 
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/ZAQCore/ZAQObjectClass.h"
 
 namespace yol {
 
 // Contours: beside the coloured bands, its geometry, it keeps the lines between them.
-class ContourZAQObject : public GeometricZAQObject {
+class ContourZAQObject : public ZAQObjectClass<ContourZAQObject, GeometricZAQObject> {
   public:
-    static void registerBaseType(); // as "ContourZAQObject"
-    ZAQObject* clone() const override;
-
     // The values of the lines, ascending. Band n lies between the lines n - 1 and n.
     std::vector<float> getLevels() override;
     std::pair<float, float> getColourVariableRange() override;

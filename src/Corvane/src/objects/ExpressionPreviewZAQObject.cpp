@@ -7,7 +7,6 @@
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
-#include "yol/ZAQCore/ObjectFactory.h"
 
 namespace yol {
 
@@ -22,14 +21,6 @@ std::string withUnits(const std::string& name, const std::string& units) {
 }
 
 } // namespace
-
-void ExpressionPreviewZAQObject::registerBaseType() {
-    ObjectFactory::instance()->registerBaseType("ExpressionPreviewZAQObject", new ExpressionPreviewZAQObject);
-}
-
-ZAQObject* ExpressionPreviewZAQObject::clone() const {
-    return fillClone(new ExpressionPreviewZAQObject);
-}
 
 void ExpressionPreviewZAQObject::calculate(const std::string&) {
     if (getValue("Preview Mode") != "Query")

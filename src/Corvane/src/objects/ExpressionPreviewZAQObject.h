@@ -1,7 +1,7 @@
 #pragma once
 
 #include "yol/Units/UnitDimensions.h"
-#include "yol/ZAQCore/GenericZAQObject.h"
+#include "yol/ZAQCore/ZAQObjectClass.h"
 
 namespace yol {
 
@@ -10,10 +10,8 @@ namespace yol {
 //     Query           fills "Preview Required Variables"
 //     Evaluate Point  the value for one value of each variable: getPointAnswer()
 //     Evaluate        values while one variable runs through a range: getLineAnswer()
-class ExpressionPreviewZAQObject : public GenericZAQObject {
+class ExpressionPreviewZAQObject : public ZAQObjectClass<ExpressionPreviewZAQObject> {
   public:
-    static void registerBaseType(); // as "ExpressionPreviewZAQObject"
-    ZAQObject* clone() const override;
     void calculate(const std::string& event) override;
 
     // "name=value" items, joined by commas: the answers to the queries "expression preview data, point" and "expression

@@ -6,7 +6,6 @@
 #include "yol/Geometry/SamplePointsGeometry.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Utilities/StringUtilities.h"
-#include "yol/ZAQCore/ObjectFactory.h"
 
 #include <numeric>
 
@@ -54,14 +53,6 @@ std::vector<int> shareOut(const std::vector<double>& weights, int count) {
 }
 
 } // namespace
-
-void PointCloudGeometricZAQObject::registerBaseType() {
-    ObjectFactory::instance()->registerBaseType("PointCloudGeometricZAQObject", new PointCloudGeometricZAQObject);
-}
-
-ZAQObject* PointCloudGeometricZAQObject::clone() const {
-    return fillClone(new PointCloudGeometricZAQObject);
-}
 
 bool PointCloudGeometricZAQObject::usePointsAllocation(const std::string& method) const {
     const std::string used = method.empty() ? getValue("Locator Sampling Method") : method;

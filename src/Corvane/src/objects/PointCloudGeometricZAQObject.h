@@ -1,6 +1,7 @@
 #pragma once
 
 #include "yol/GeometricZAQ/SymbolGeometricZAQObject.h"
+#include "yol/ZAQCore/ZAQObjectClass.h"
 
 namespace yol {
 
@@ -8,11 +9,8 @@ namespace yol {
 //
 // "Location List" names the locations and "Locator Sampling Method" says how points are chosen on them. A number of
 // points is shared out by area, so that large locations get more.
-class PointCloudGeometricZAQObject : public SymbolGeometricZAQObject {
+class PointCloudGeometricZAQObject : public ZAQObjectClass<PointCloudGeometricZAQObject, SymbolGeometricZAQObject> {
   public:
-    static void registerBaseType(); // as "PointCloudGeometricZAQObject"
-    ZAQObject* clone() const override;
-
     // How a method (empty: that of the object) chooses points.
     bool usePointsAllocation(const std::string& method = "") const; // a given number of them
     bool usePointsReduction(const std::string& method = "") const;  // all that there are, thinned out

@@ -4,7 +4,6 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
-#include "yol/ZAQCore/ObjectFactory.h"
 #include "yol/ZAQCore/SchedulerObject.h"
 
 namespace yol {
@@ -22,14 +21,6 @@ bool takeVertices(Geometry& region, const Geometry& mesh) {
 }
 
 } // namespace
-
-void RegionGeometricZAQObject::registerBaseType() {
-    ObjectFactory::instance()->registerBaseType("RegionGeometricZAQObject", new RegionGeometricZAQObject);
-}
-
-ZAQObject* RegionGeometricZAQObject::clone() const {
-    return fillClone(new RegionGeometricZAQObject);
-}
 
 void RegionGeometricZAQObject::calculate(const std::string& event) {
     if (event == "top")
@@ -146,14 +137,6 @@ void RegionGeometricZAQObject::followMesh(const Geometry& mesh) {
 }
 
 // --- Boundaries
-
-void BoundaryGeometricZAQObject::registerBaseType() {
-    ObjectFactory::instance()->registerBaseType("BoundaryGeometricZAQObject", new BoundaryGeometricZAQObject);
-}
-
-ZAQObject* BoundaryGeometricZAQObject::clone() const {
-    return fillClone(new BoundaryGeometricZAQObject);
-}
 
 void BoundaryGeometricZAQObject::buildAll(const std::vector<BoundaryGeometricZAQObject*>& boundaries) {
     std::vector<std::pair<const ZAQObject*, std::string>> wanted;

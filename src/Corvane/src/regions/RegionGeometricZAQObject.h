@@ -1,15 +1,14 @@
 #pragma once
 
 #include "Corvane/src/store/ResGeometricZAQObject.h"
+#include "yol/ZAQCore/ZAQObjectClass.h"
 
 namespace yol {
 
 // A region of a loaded case: boundary, subdomain, part of the mesh or group of parts. Its geometry in a domain is made
 // when somebody first asks for it, and again after the domain's mesh has changed.
-class RegionGeometricZAQObject : public ResGeometricZAQObject {
+class RegionGeometricZAQObject : public ZAQObjectClass<RegionGeometricZAQObject, ResGeometricZAQObject> {
   public:
-    static void registerBaseType();
-    ZAQObject* clone() const override;
     void calculate(const std::string& event) override;
     void render() override;
 
@@ -33,10 +32,8 @@ class RegionGeometricZAQObject : public ResGeometricZAQObject {
 };
 
 // A boundary (type BOUNDARY).
-class BoundaryGeometricZAQObject : public RegionGeometricZAQObject {
+class BoundaryGeometricZAQObject : public ZAQObjectClass<BoundaryGeometricZAQObject, RegionGeometricZAQObject> {
   public:
-    static void registerBaseType();
-    ZAQObject* clone() const override;
     // What getGeometry() would make of each boundary in each of its domains, side by side.
     static void buildAll(const std::vector<BoundaryGeometricZAQObject*>& boundaries);
 

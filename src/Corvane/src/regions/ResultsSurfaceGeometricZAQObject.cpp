@@ -9,7 +9,6 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
-#include "yol/ZAQCore/ObjectFactory.h"
 #include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/SchedulerObject.h"
 
@@ -51,15 +50,6 @@ void addFaces(const trovdi::DISurfaceGeometry& surface, ResultsSurfaceGeometry& 
 }
 
 } // namespace
-
-void ResultsSurfaceGeometricZAQObject::registerBaseType() {
-    ObjectFactory::instance()->registerBaseType("ResultsSurfaceGeometricZAQObject",
-                                                new ResultsSurfaceGeometricZAQObject);
-}
-
-ZAQObject* ResultsSurfaceGeometricZAQObject::clone() const {
-    return fillClone(new ResultsSurfaceGeometricZAQObject);
-}
 
 void ResultsSurfaceGeometricZAQObject::calculate(const std::string& event) {
     if (event == "geometry" && findScheduler(event)->takeOutdated())

@@ -1,15 +1,15 @@
 #pragma once
 
 #include "Corvane/src/regions/RegionGeometricZAQObject.h"
+#include "yol/ZAQCore/ZAQObjectClass.h"
 
 namespace yol {
 
 // A surface that the solver wrote with the results (type RES SURFACE). It brings vertices, faces and values of its own,
 // which may be others at each timestep.
-class ResultsSurfaceGeometricZAQObject : public RegionGeometricZAQObject {
+class ResultsSurfaceGeometricZAQObject
+    : public ZAQObjectClass<ResultsSurfaceGeometricZAQObject, RegionGeometricZAQObject> {
   public:
-    static void registerBaseType();
-    ZAQObject* clone() const override;
     void calculate(const std::string& event) override;
 
   protected:

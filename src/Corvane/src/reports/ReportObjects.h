@@ -1,24 +1,18 @@
 #pragma once
 
 #include "yol/ZAQCore/ConvertibleObject.h"
-#include "yol/ZAQCore/GenericZAQObject.h"
+#include "yol/ZAQCore/ZAQObjectClass.h"
 
 namespace yol {
 
-template <class Derived>
-class ClonedZAQObject : public GenericZAQObject {
-  public:
-    ZAQObject* clone() const override { return fillClone(new Derived); }
-};
-
 // REPORT and all below it. The options of a generated section make its tables anew.
-class ReportZAQObject : public ClonedZAQObject<ReportZAQObject> {
+class ReportZAQObject : public ZAQObjectClass<ReportZAQObject> {
   public:
     void calculate(const std::string& event) override;
 };
 
 // TABLE, and its child TABLE CELLS, which has a parameter for each cell (see CellData.h).
-class TableZAQObject : public ClonedZAQObject<TableZAQObject>, public ConvertibleObject {
+class TableZAQObject : public ZAQObjectClass<TableZAQObject>, public ConvertibleObject {
   public:
     TableZAQObject();
     void calculate(const std::string& event) override; // a generated table fills itself
@@ -26,13 +20,13 @@ class TableZAQObject : public ClonedZAQObject<TableZAQObject>, public Convertibl
     std::string setValue(const std::string& name, const std::string& value) override;
 };
 
-class TitlePageZAQObject : public ClonedZAQObject<TitlePageZAQObject>, public ConvertibleObject {
+class TitlePageZAQObject : public ZAQObjectClass<TitlePageZAQObject>, public ConvertibleObject {
   public:
     TitlePageZAQObject();
 };
 
 // A heading and a text in HTML. Pictures that a file names beside itself are known by their full path from then on.
-class CommentZAQObject : public ClonedZAQObject<CommentZAQObject>, public ConvertibleObject {
+class CommentZAQObject : public ZAQObjectClass<CommentZAQObject>, public ConvertibleObject {
   public:
     CommentZAQObject();
     std::string setValue(const std::string& name, const std::string& value) override;

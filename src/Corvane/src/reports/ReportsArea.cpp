@@ -12,7 +12,6 @@
 #include "Corvane/src/reports/ReportTemplates.h"
 #include "Corvane/src/reports/TableConverter.h"
 #include "yol/ZAQCore/ActionRegistry.h"
-#include "yol/ZAQCore/ObjectFactory.h"
 #include "yol/ZAQCore/WriteStateExecutor.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
@@ -44,11 +43,10 @@ void registerQueryFunctions() {
 } // namespace
 
 void registerReports() {
-    ObjectFactory& factory = *ObjectFactory::instance();
-    factory.registerBaseType("ReportZAQObject", new ReportZAQObject);
-    factory.registerBaseType("TableZAQObject", new TableZAQObject);
-    factory.registerBaseType("TitlePageZAQObject", new TitlePageZAQObject);
-    factory.registerBaseType("CommentZAQObject", new CommentZAQObject);
+    ReportZAQObject::registerBaseType();
+    TableZAQObject::registerBaseType();
+    TitlePageZAQObject::registerBaseType();
+    CommentZAQObject::registerBaseType();
     addAction({"report"}, new ReportExecutor);
     addAction({"table"}, new TableExecutor);
     addAction({"comment"}, new CommentExecutor);

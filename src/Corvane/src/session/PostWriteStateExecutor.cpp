@@ -30,7 +30,7 @@ bool PostWriteStateExecutor::areResultsOrGeometryPresent() {
 bool PostWriteStateExecutor::isAnythingToSave() {
     const ZAQObject* expressions = ObjectDB::instance()->getObjectByPath("/LIBRARY/WYL/EXPRESSIONS");
     return areResultsOrGeometryPresent() || !ObjectDB::instance()->getAllObjectsByCategory("deletable").empty() ||
-           (expressions && !expressions->getParams(2, false).empty());
+           (expressions && !expressions->getParams().empty());
 }
 
 void PostWriteStateExecutor::invoke(const Names& tokens) {

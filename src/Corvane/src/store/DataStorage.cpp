@@ -166,7 +166,7 @@ std::unique_ptr<Variable> DataStorage::readAtTimestep(const std::string& name, c
         return nullptr;
     variable->setName(name);
     variable->setDomain(domain);
-    makeHybridVariable(name, domain, variable.get(), false);
+    makeHybridVariable(name, domain, variable.get());
     return variable;
 }
 

@@ -61,8 +61,7 @@ class DataStorage : public DataStorageBase {
         ClearAllVariables = 0x2F                 // but for copies made by cloneVariable
     };
     void clearVariables() { clearVariables(ClearAllVariables); }
-    // Of one domain, or of all. With element sets (from 1) the values at their vertices become 0 instead.
-    void clearVariables(int filter, const std::string& domain = "", const std::set<int>& elementSets = {});
+    void clearVariables(int filter, const std::string& domain = ""); // of one domain, or of all
 
     void readCustomVariables(); // from the files that TROVPOST_CUSTOM_VARIABLES names, where they have changed
 
@@ -91,10 +90,8 @@ class DataStorage : public DataStorageBase {
   private:
     DataStorage();
 
-    std::unique_ptr<Variable> makeExternalVariable(const std::string& name, const std::string& domain,
-                                                   bool& isExpression) override;
-    void makeHybridVariable(const std::string& name, const std::string& domain, Variable* variable,
-                            bool overwrite) override;
+    std::unique_ptr<Variable> makeExternalVariable(const std::string& name, const std::string& domain) override;
+    void makeHybridVariable(const std::string& name, const std::string& domain, Variable* variable) override;
     std::unique_ptr<Variable> loadVariable(const std::string& name, const std::string& domain, bool& undefined);
     void scatterToNodes(Variable& variable, const std::string& domain); // and on the other domains of the case
     std::unique_ptr<Variable> readAtTimestep(const std::string& name, const std::string& domain, int timestep);

@@ -63,30 +63,6 @@ bool isSelected(const trovdi::DIVarKey& key, int filter, const std::string& doma
                                            : DataStorage::ClearResultsVariables);
 }
 
-// The vertices of some element sets, numbered from 1.
-std::set<int> getVertices(const Geometry& mesh, const std::set<int>& elementSets) {
-    std::set<int> vertices;
-    for (const int number : elementSets)
-        if (const ShapeSet* set = mesh.getElementSet(Geometry::getElementSetName(number - 1)))
-            vertices.insert(set->vertices(), set->vertices() + set->getNumVertexEntries());
-    return vertices;
-}
-
-void setToZero(Variable& variable, const std::set<int>& vertices, size_t vertexCount) {
-    const Variable::Description system{VarType::System, VarLocation::Vertex, "All"};
-    if (auto* vector = dynamic_cast<VectorVariable*>(&variable)) {
-        TripletYOLVector& values = vector->editTripletValues(system);
-        if (values.size() == vertexCount)
-            for (const int vertex : vertices)
-                values[static_cast<size_t>(vertex)] = Triplet();
-    } else if (auto* scalar = dynamic_cast<ScalarVariable*>(&variable); scalar && !scalar->isComponent()) {
-        FloatYOLVector& values = scalar->editFloatValues(system);
-        if (values.size() == vertexCount)
-            for (const int vertex : vertices)
-                values[static_cast<size_t>(vertex)] = 0;
-    }
-}
-
 bool isKnown(float value) {
     return isDefined(value);
 }
@@ -190,7 +166,7 @@ void DataStorage::scatterToNodes(Variable& variable, const std::string& domain) 
             if (!read || undefined)
                 continue;
             if (read->getSize(VarType::Conservative, VarLocation::Vertex) > 0)
-                makeHybridVariable(name, path, read.get(), false);
+                makeHybridVariable(name, path, read.get());
             setVariable(std::move(read));
             other = getVariableIter({name, path});
         }
@@ -224,9 +200,7 @@ std::unique_ptr<Variable> DataStorage::makeView(const std::string& name, const s
     return component;
 }
 
-std::unique_ptr<Variable> DataStorage::makeExternalVariable(const std::string& name, const std::string& domain,
-                                                            bool& isExpression) {
-    isExpression = false;
+std::unique_ptr<Variable> DataStorage::makeExternalVariable(const std::string& name, const std::string& domain) {
     const std::string master =
         SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain);
     const TROVDIImp* results = ResGeometricZAQObject::findReady(master) ? OpenCases::getDI(master, "") : nullptr;
@@ -264,8 +238,7 @@ std::unique_ptr<Variable> DataStorage::makeExternalVariable(const std::string& n
     return variable;
 }
 
-void DataStorage::makeHybridVariable(const std::string& name, const std::string& domain, Variable* variable,
-                                     bool overwrite) {
+void DataStorage::makeHybridVariable(const std::string& name, const std::string& domain, Variable* variable) {
     TROVDIImp* results = OpenCases::getDI(domain, "");
     if (!results)
         return;
@@ -291,18 +264,14 @@ void DataStorage::makeHybridVariable(const std::string& name, const std::string&
                 target[vertex] = values[i];
     };
     if (auto* scalar = dynamic_cast<ScalarVariable*>(variable); scalar && hybrid.components == 1)
-        put(overwrite ? scalar->editFloatValues({VarType::Conservative, VarLocation::Vertex, "All"})
-                      : scalar->getCopyOfValues(VarType::Conservative, VarType::Hybrid),
-            hybrid.values);
+        put(scalar->getCopyOfValues(VarType::Conservative, VarType::Hybrid), hybrid.values);
     else if (auto* vector = dynamic_cast<VectorVariable*>(variable); vector && hybrid.components == 3) {
         TripletYOLVector values;
         values.redefine(std::move(hybrid.values));
         if (info->second.group.find("/Fourier Coefficients") == std::string::npos)
             turnVectors(vector->getName(), values,
                         [&](TripletYOLVector& list) { transformVectorDirections(domain, list); });
-        put(overwrite ? vector->editTripletValues({VarType::Conservative, VarLocation::Vertex, "All"})
-                      : vector->getCopyOfValues(VarType::Conservative, VarType::Hybrid),
-            values);
+        put(vector->getCopyOfValues(VarType::Conservative, VarType::Hybrid), values);
     } else
         throw internal::bad_cast(SystemMsg("Bad cast of variable '%1' to %2.")
                                      .arg(name)
@@ -312,17 +281,10 @@ void DataStorage::makeHybridVariable(const std::string& name, const std::string&
 
 // --- Going
 
-void DataStorage::clearVariables(int filter, const std::string& domain, const std::set<int>& elementSets) {
-    const Geometry* mesh = domain.empty() || elementSets.empty() ? nullptr : getGeometry(domain);
-    const std::set<int> vertices = mesh ? getVertices(*mesh, elementSets) : std::set<int>();
+void DataStorage::clearVariables(int filter, const std::string& domain) {
     for (iterator entry = getVariableIter(); !isLastVariable(entry);) {
         const bool chosen = isSelected(entry->first, filter, domain);
-        if (chosen && !domain.empty() && !elementSets.empty()) {
-            if (mesh)
-                setToZero(*entry->second, vertices, mesh->getVertices().size());
-            ++entry;
-        } else if (chosen &&
-                   ((filter & ClearFourierCoefficientVariables) || !isFourierCoefficientVariable(entry->first.name)))
+        if (chosen && ((filter & ClearFourierCoefficientVariables) || !isFourierCoefficientVariable(entry->first.name)))
             entry = removeVariable(entry);
         else
             ++entry;

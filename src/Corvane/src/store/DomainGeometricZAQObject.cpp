@@ -12,7 +12,6 @@
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/parallelFor.h"
-#include "yol/ZAQCore/ObjectFactory.h"
 #include "yol/ZAQCore/SchedulerObject.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
@@ -42,14 +41,6 @@ void writeMeshStatistics(ZAQObject& domain, const Geometry& mesh) {
 }
 
 } // namespace
-
-void DomainGeometricZAQObject::registerBaseType() {
-    ObjectFactory::instance()->registerBaseType("DomainGeometricZAQObject", new DomainGeometricZAQObject);
-}
-
-ZAQObject* DomainGeometricZAQObject::clone() const {
-    return fillClone(new DomainGeometricZAQObject);
-}
 
 void DomainGeometricZAQObject::setCalculation(const std::string& event, Calculation calculation) {
     calculations[event] = calculation;

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "yol/Geometry/GeomTransformer.h"
+#include "yol/ZAQCore/ZAQObjectClass.h"
 
 #include <memory>
 
@@ -14,10 +15,8 @@ class TROVDIImp;
 // when somebody first asks for it. "Number of Data Instances" tells how many passages of the machine it stands for:
 // each further one is a copy of the mesh with a path of its own (see SupplementaryGeometryUtilities), which shares the
 // domain's elements and values.
-class DomainGeometricZAQObject : public ResGeometricZAQObject {
+class DomainGeometricZAQObject : public ZAQObjectClass<DomainGeometricZAQObject, ResGeometricZAQObject> {
   public:
-    static void registerBaseType();
-    ZAQObject* clone() const override;
     // What an event of all domains does, where that takes the knowledge of a higher area.
     using Calculation = void (*)(DomainGeometricZAQObject& domain);
     static void setCalculation(const std::string& event, Calculation calculation);

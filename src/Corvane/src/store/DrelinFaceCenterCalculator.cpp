@@ -5,10 +5,8 @@
 namespace yol {
 
 void DrelinFaceCenterCalculator::calculate(const Geometry& geometry, TripletYOLVector& centres) const {
-    std::vector<Geometry*> domains;
-    if (Geometry::getGeometryInfo())
-        Geometry::getGeometryInfo()->getDomainGeometries({geometry.getDomain()}, domains);
-    const Geometry* domain = domains.empty() ? nullptr : domains.front();
+    const GeometryInfoInterface* info = Geometry::getGeometryInfo();
+    const Geometry* domain = info ? info->getDomainGeometry(geometry.getDomain()) : nullptr;
     const auto append = [&](const auto* interpolant) {
         std::vector<size_t> first{0}; // element of each set, among all
         for (const ShapeSet* set : domain->getElementSets())

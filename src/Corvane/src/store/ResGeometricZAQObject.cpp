@@ -5,10 +5,6 @@
 
 namespace yol {
 
-ZAQObject* ResGeometricZAQObject::clone() const {
-    return fillClone(new ResGeometricZAQObject);
-}
-
 void ResGeometricZAQObject::copyInternals(GenericZAQObject& target) const {
     GeometricZAQObject::copyInternals(target);
     dynamic_cast<ResGeometricZAQObject&>(target).timesteps_ = timesteps_;

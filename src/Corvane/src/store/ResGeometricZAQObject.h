@@ -11,7 +11,6 @@ namespace yol {
 // geometry.
 class ResGeometricZAQObject : public GeometricZAQObject {
   public:
-    ZAQObject* clone() const override;
     void calculate(const std::string& event) override; // nothing
 
     // An empty set stands for all timesteps.

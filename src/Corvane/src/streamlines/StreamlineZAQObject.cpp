@@ -4,7 +4,6 @@
 #include "Corvane/src/tracks/LineDrawing.h"
 #include "Corvane/src/tracks/RelatedVariables.h"
 #include "yol/GeomDataAccess/Locations.h"
-#include "yol/ZAQCore/ObjectFactory.h"
 
 namespace yol {
 
@@ -27,17 +26,9 @@ void drawParticles(StreamlineZAQObject& object, StreamGeometry& lines, const Vec
 
 } // namespace
 
-void StreamlineZAQObject::registerBaseType() {
-    ObjectFactory::instance()->registerBaseType("StreamlineZAQObject", new StreamlineZAQObject);
-}
-
 StreamlineZAQObject::~StreamlineZAQObject() {
     if (!getPath().empty()) // else a prototype
         setRelatedVariables(*this, {});
-}
-
-ZAQObject* StreamlineZAQObject::clone() const {
-    return fillClone(new StreamlineZAQObject);
 }
 
 std::string StreamlineZAQObject::getColourVariableName() const {

@@ -1,15 +1,14 @@
 #pragma once
 
 #include "Corvane/src/objects/PointCloudGeometricZAQObject.h"
+#include "yol/ZAQCore/ZAQObjectClass.h"
 
 namespace yol {
 
 // STREAMLINE: lines that follow the flow from points chosen on locations. StreamlineCalcFunc traces them.
-class StreamlineZAQObject : public PointCloudGeometricZAQObject {
+class StreamlineZAQObject : public ZAQObjectClass<StreamlineZAQObject, PointCloudGeometricZAQObject> {
   public:
-    static void registerBaseType(); // as "StreamlineZAQObject"
     ~StreamlineZAQObject() override;
-    ZAQObject* clone() const override;
 
     std::string getColourVariableName() const override; // also for the modes "Time" and "Unique"
     void render() override;

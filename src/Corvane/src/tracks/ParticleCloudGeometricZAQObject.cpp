@@ -10,13 +10,10 @@
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/SymbolGeometricZAQObject.h"
 #include "yol/Utilities/ReductionUtility.h"
-#include "yol/ZAQCore/ObjectFactory.h"
 
 namespace yol {
 
 namespace {
-
-constexpr const char* className = "ParticleCloudGeometricZAQObject";
 
 TROVDIImp& getResults(const std::string& domain) {
     TROVDIImp* results = OpenCases::getShownResults(domain);
@@ -45,17 +42,9 @@ NodeValues readVariable(const std::string& domain, const std::string& cloud, con
 
 } // namespace
 
-void ParticleCloudGeometricZAQObject::registerBaseType() {
-    ObjectFactory::instance()->registerBaseType(className, new ParticleCloudGeometricZAQObject);
-}
-
 ParticleCloudGeometricZAQObject::~ParticleCloudGeometricZAQObject() {
     if (!getPath().empty()) // else a prototype
         setRelatedVariables(*this, {});
-}
-
-ZAQObject* ParticleCloudGeometricZAQObject::clone() const {
-    return fillClone(new ParticleCloudGeometricZAQObject);
 }
 
 void ParticleCloudGeometricZAQObject::calculate(const std::string& event) {

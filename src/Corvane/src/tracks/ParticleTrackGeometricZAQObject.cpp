@@ -13,7 +13,6 @@
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
-#include "yol/ZAQCore/ObjectFactory.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
 
@@ -23,7 +22,6 @@ namespace yol {
 
 namespace {
 
-constexpr const char* className = "ParticleTrackGeometricZAQObject";
 constexpr size_t mostListedTracks = 10002;
 
 class ParticleTrackCalcFunc : public GeometricCalcFunc {
@@ -114,7 +112,7 @@ std::string findCaseOfFile(const std::string& file, const std::map<std::string, 
 } // namespace
 
 void ParticleTrackGeometricZAQObject::registerBaseType() {
-    ObjectFactory::instance()->registerBaseType(className, new ParticleTrackGeometricZAQObject);
+    ZAQObjectClass::registerBaseType();
     Calculations::add("ParticleTrackCalcFunc", new ParticleTrackCalcFunc);
 }
 
@@ -123,10 +121,6 @@ ParticleTrackGeometricZAQObject::~ParticleTrackGeometricZAQObject() {
         return; // a prototype
     DrelinTrackFiles::instance()->removeUser(getPath());
     setRelatedVariables(*this, {});
-}
-
-ZAQObject* ParticleTrackGeometricZAQObject::clone() const {
-    return fillClone(new ParticleTrackGeometricZAQObject);
 }
 
 void ParticleTrackGeometricZAQObject::calcParticleTracks() {

@@ -1,16 +1,17 @@
 #pragma once
 
 #include "yol/GeometricZAQ/SymbolGeometricZAQObject.h"
+#include "yol/ZAQCore/ZAQObjectClass.h"
 
 namespace yol {
 
 // PARTICLE TRACK and RES PARTICLE TRACK: the ways of particles, from the results or from a track file. The object tells
 // in its parameters which tracks there are ("Number of Tracks") and which it shows ("Tracks Displayed").
-class ParticleTrackGeometricZAQObject : public SymbolGeometricZAQObject {
+class ParticleTrackGeometricZAQObject
+    : public ZAQObjectClass<ParticleTrackGeometricZAQObject, SymbolGeometricZAQObject> {
   public:
     static void registerBaseType(); // as "ParticleTrackGeometricZAQObject", with its calculation
     ~ParticleTrackGeometricZAQObject() override;
-    ZAQObject* clone() const override;
 
     void calcParticleTracks();
     void render() override; // in ParticleTrackDrawing.cpp

@@ -7,7 +7,6 @@
 #include "yol/DataInterfaceBase/DIVariableInfo.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
-#include "yol/ZAQCore/ObjectFactory.h"
 
 namespace yol {
 
@@ -27,14 +26,6 @@ TurboGeometricZAQObject::~TurboGeometricZAQObject() {
         if (!getPath().empty() && variable->getValue("Related Object") == getPath())
             paths.push_back(variable->getPath());
     CaseObjects::deleteObjects(paths);
-}
-
-void TurboGeometricZAQObject::registerBaseType() {
-    ObjectFactory::instance()->registerBaseType("TurboGeometricZAQObject", new TurboGeometricZAQObject);
-}
-
-ZAQObject* TurboGeometricZAQObject::clone() const {
-    return fillClone(new TurboGeometricZAQObject);
 }
 
 void TurboGeometricZAQObject::calculate(const std::string& event) {

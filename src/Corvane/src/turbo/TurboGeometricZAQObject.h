@@ -1,6 +1,7 @@
 #pragma once
 
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/ZAQCore/ZAQObjectClass.h"
 
 namespace yol {
 
@@ -8,12 +9,10 @@ struct AverageName;
 
 // A TURBO SURFACE or TURBO LINE. With a "Circumferential Average Mode" it shows its colour variable averaged round the
 // axis. Each average that is asked of it becomes a variable of its own, listed in "Related Variable List".
-class TurboGeometricZAQObject : public GeometricZAQObject {
+class TurboGeometricZAQObject : public ZAQObjectClass<TurboGeometricZAQObject, GeometricZAQObject> {
   public:
     TurboGeometricZAQObject();
     ~TurboGeometricZAQObject() override;
-    static void registerBaseType();
-    ZAQObject* clone() const override;
     void calculate(const std::string& event) override;
 
     // With the average that colours it, which plots on this object take along.

@@ -101,7 +101,7 @@ class Evaluation {
     Evaluation(DomainGeometry& mesh, TROVDIImp& results) : mesh_(mesh), results_(results) {}
 
     std::unique_ptr<Variable> evaluate(const std::string& name) {
-        const std::vector<std::string> texts = findTexts(name);
+        const std::vector<std::string> texts = Geometry::getGeometryInfo()->getVariableExpressions(name);
         if (texts.empty() || !underWay_.insert(name).second)
             return nullptr;
         const ExpressionProgram program = ExpressionEvaluator::compile(texts, name);
@@ -126,14 +126,6 @@ class Evaluation {
     }
 
   private:
-    static std::vector<std::string> findTexts(const std::string& name) {
-        std::vector<std::string> texts;
-        int components = 1;
-        bool isExpression = false;
-        Geometry::getGeometryInfo()->getVariableInfo(name, components, isExpression, texts);
-        return isExpression ? texts : std::vector<std::string>();
-    }
-
     Input findInput(const std::string& name) {
         const Variable* variable = mesh_.getVariable(name);
         const auto* scalar = dynamic_cast<const ScalarVariable*>(variable);

@@ -8,7 +8,6 @@
 #include "yol/Error/SystemMsg.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
-#include "yol/GeomDataAccess/ExpressionServer.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Units/UnitsConverter.h"
@@ -192,16 +191,9 @@ std::vector<std::string> GeometryInfo::getFluids(const std::string& domain) {
     return {fluids.begin(), fluids.end()};
 }
 
-bool GeometryInfo::getVariableInfo(const std::string& name, int& components, bool& isExpression,
-                                   std::vector<std::string>& expressions) const {
+std::vector<std::string> GeometryInfo::getVariableExpressions(const std::string& name) const {
     const GenericZAQObject* object = store().getVariableObject(name);
-    isExpression = object ? isExpressionObject(*object) : !isPlainName(name);
-    if (!object)
-        return false;
-    components = ExpressionServer::countComponents(*object);
-    if (isExpression)
-        expressions = getExpressions(*object);
-    return true;
+    return object && isExpressionObject(*object) ? getExpressions(*object) : std::vector<std::string>();
 }
 
 bool GeometryInfo::variableExists(const std::string& name, const std::string& domain) const {
@@ -219,9 +211,8 @@ bool GeometryInfo::isExpression(const std::string& name) const {
     return !store().hasVariableObject(name) && !isPlainName(name);
 }
 
-bool GeometryInfo::getVariableBaseUnits(const std::string& name, std::string& units) const {
-    units = getUnits(name, store().getVariableObject(name));
-    return true;
+std::string GeometryInfo::getVariableBaseUnits(const std::string& name) const {
+    return getUnits(name, store().getVariableObject(name));
 }
 
 Variable* GeometryInfo::getBoundaryFlow(const std::string& name, Geometry* geometry, VarLocation location) {
@@ -230,11 +221,8 @@ Variable* GeometryInfo::getBoundaryFlow(const std::string& name, Geometry* geome
 
 // --- Geometry
 
-void GeometryInfo::getDomainGeometries(std::vector<std::string> domains, std::vector<Geometry*>& geometries) const {
-    geometries.clear();
-    for (const std::string& domain : domains)
-        if (Geometry* geometry = store().getGeometry(domain))
-            geometries.push_back(geometry);
+Geometry* GeometryInfo::getDomainGeometry(const std::string& domain) const {
+    return store().getGeometry(domain);
 }
 
 bool GeometryInfo::isGeometryWallBoundary(Geometry* geometry) {

@@ -18,15 +18,14 @@ class GeometryInfo : public GeometryInfoInterface {
                             std::vector<Variable*>& variables) const override;
     bool calculateVariableOnGeometry(const std::string& name, Geometry* geometry) const override;
     std::vector<std::string> getFluids(const std::string& domain) override;
-    bool getVariableInfo(const std::string& name, int& components, bool& isExpression,
-                         std::vector<std::string>& expressions) const override;
+    std::vector<std::string> getVariableExpressions(const std::string& name) const override;
     void valuesRead(const std::string& variable) const override;
     std::unique_ptr<Making> beginMaking(const std::string& variable) const override;
     std::optional<std::pair<float, float>> getGlobalRange(const std::string& variable, bool isHybrid) const override;
     bool variableExists(const std::string& name, const std::string& domain) const override;
     bool isExpression(const std::string& name) const override;
-    bool getVariableBaseUnits(const std::string& name, std::string& units) const override;
-    void getDomainGeometries(std::vector<std::string> domains, std::vector<Geometry*>& geometries) const override;
+    std::string getVariableBaseUnits(const std::string& name) const override;
+    Geometry* getDomainGeometry(const std::string& domain) const override;
     bool isGeometryWallBoundary(Geometry* geometry) override;
     Variable* getBoundaryFlow(const std::string& name, Geometry* geometry, VarLocation location) override;
 };

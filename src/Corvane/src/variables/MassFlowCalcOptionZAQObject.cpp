@@ -5,7 +5,6 @@
 #include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/ZAQCore/ObjectDB.h"
-#include "yol/ZAQCore/ObjectFactory.h"
 
 namespace yol {
 
@@ -40,14 +39,6 @@ bool isMadeOfMassFlow(const std::string& variable) {
 }
 
 } // namespace
-
-void MassFlowCalcOptionZAQObject::registerBaseType() {
-    ObjectFactory::instance()->registerBaseType("MassFlowCalcOptionZAQObject", new MassFlowCalcOptionZAQObject);
-}
-
-ZAQObject* MassFlowCalcOptionZAQObject::clone() const {
-    return fillClone(new MassFlowCalcOptionZAQObject);
-}
 
 bool MassFlowCalcOptionZAQObject::isInterpolated() {
     return interpolates;

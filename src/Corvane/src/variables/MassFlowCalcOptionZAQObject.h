@@ -1,6 +1,6 @@
 #pragma once
 
-#include "yol/ZAQCore/GenericZAQObject.h"
+#include "yol/ZAQCore/ZAQObjectClass.h"
 
 namespace yol {
 
@@ -8,11 +8,9 @@ namespace yol {
 // and has everything computed anew that rests on them when it changes.
 //
 // TROVPOST_IGNORE_MASSFLOW_CALC_OPTION_STATE in the environment keeps what was computed.
-class MassFlowCalcOptionZAQObject : public GenericZAQObject {
+class MassFlowCalcOptionZAQObject : public ZAQObjectClass<MassFlowCalcOptionZAQObject> {
   public:
-    static void registerBaseType();
     static bool isInterpolated(); // from the solver's flows, which is exact; else from density and velocity
-    ZAQObject* clone() const override;
     void calculate(const std::string& event) override;
 };
 

@@ -58,15 +58,6 @@ std::map<std::string, int> readTimesteps(const std::string& text) {
 
 } // namespace
 
-void VariableZAQObject::registerBaseType() {
-    ObjectFactory::instance()->registerBaseType("VariableZAQObject", new VariableZAQObject);
-    defineRangeParameters();
-}
-
-ZAQObject* VariableZAQObject::clone() const {
-    return fillClone(new VariableZAQObject);
-}
-
 VariableZAQObject::~VariableZAQObject() {
     if (getPath().empty())
         return; // a prototype, or a name that was refused
@@ -156,7 +147,7 @@ void VariableZAQObject::describeDifference() {
 // What objects and domains hold of this variable was computed before it changed.
 void VariableZAQObject::forgetValues() {
     forgetOnObjects();
-    DataStorage::instance()->deleteVariable(getName(), false);
+    DataStorage::instance()->deleteVariable(getName());
     if (!frozenSource_.empty())
         DataStorage::instance()->deleteCopies(getName());
     frozenSource_.clear();

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "yol/DataHandling/Triplet.h"
-#include "yol/ZAQCore/GenericZAQObject.h"
+#include "yol/ZAQCore/ZAQObjectClass.h"
 
 namespace yol {
 
@@ -12,11 +12,9 @@ class TROVDIImp;
 //
 // A user variable follows its "Recipe": an expression, the gradient of another variable, or a frozen copy of one. A
 // vector has three component objects beside it.
-class VariableZAQObject : public GenericZAQObject {
+class VariableZAQObject : public ZAQObjectClass<VariableZAQObject> {
   public:
-    static void registerBaseType();
     ~VariableZAQObject() override;
-    ZAQObject* clone() const override;
     // A user variable refuses names that results and other variables have.
     void initialize(const std::string& parentPath, const std::string& name) override;
     void calculate(const std::string& event) override;

@@ -8,7 +8,6 @@
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
-#include "yol/ZAQCore/ObjectFactory.h"
 #include "yol/ZAQCore/ParamDefinition.h"
 
 namespace yol {
@@ -72,14 +71,6 @@ bool evaluateAnnotation(ZAQObject& item, std::string& value) {
 }
 
 } // namespace
-
-void PostTextZAQObject::registerBaseType() {
-    ObjectFactory::instance()->registerBaseType("PostTextZAQObject", new PostTextZAQObject);
-}
-
-ZAQObject* PostTextZAQObject::clone() const {
-    return fillClone(new PostTextZAQObject);
-}
 
 std::string PostTextZAQObject::determineOverlayString(const OverlayZAQObject& overlay, int& lineCount) {
     std::string lines;

@@ -1,16 +1,14 @@
 #pragma once
 
 #include "yol/GeometricZAQ/TextZAQObject.h"
+#include "yol/ZAQCore/ZAQObjectClass.h"
 
 namespace yol {
 
 // TEXT: an annotation whose lines are its TEXT ITEM objects. "<aa>" in a line stands for a live value: an expression,
 // the time, the results file ...
-class PostTextZAQObject : public TextZAQObject {
+class PostTextZAQObject : public ZAQObjectClass<PostTextZAQObject, TextZAQObject> {
   public:
-    static void registerBaseType(); // as "PostTextZAQObject"
-    ZAQObject* clone() const override;
-
     std::string determineOverlayString(const OverlayZAQObject& overlay, int& lineCount) override;
 };
 

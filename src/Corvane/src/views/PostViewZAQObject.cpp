@@ -6,7 +6,6 @@
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"
-#include "yol/ZAQCore/ObjectFactory.h"
 
 namespace yol {
 
@@ -14,14 +13,6 @@ static const char* const allCases = "All Cases";
 
 PostViewZAQObject::PostViewZAQObject() {
     registerConverter(new ViewConverter);
-}
-
-void PostViewZAQObject::registerBaseType() {
-    ObjectFactory::instance()->registerBaseType("PostViewZAQObject", new PostViewZAQObject);
-}
-
-ZAQObject* PostViewZAQObject::clone() const {
-    return fillClone(new PostViewZAQObject);
 }
 
 static const ZAQObject* findValidCase(const std::string& name) {

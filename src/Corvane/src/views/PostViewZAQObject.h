@@ -7,11 +7,9 @@
 namespace yol {
 
 // A view that may be kept to one case: "Valid Case" names it, and the view then draws only what lies on its domains.
-class PostViewZAQObject : public ViewZAQObject, public ConvertibleObject {
+class PostViewZAQObject : public ZAQObjectClass<PostViewZAQObject, ViewZAQObject>, public ConvertibleObject {
   public:
     PostViewZAQObject();
-    static void registerBaseType(); // as "PostViewZAQObject"
-    ZAQObject* clone() const override;
     void calculate(const std::string& event) override;
 
     std::set<std::string> getObjectVisibilitySet() const override;

@@ -1,15 +1,13 @@
 #pragma once
 
-#include "yol/ZAQCore/GenericZAQObject.h"
+#include "yol/ZAQCore/ZAQObjectClass.h"
 
 namespace yol {
 
 // TEXT ITEM: one line of a text. The first one is shown unless somebody switches it off, the others when they are
 // switched on.
-class TextItemZAQObject : public GenericZAQObject {
+class TextItemZAQObject : public ZAQObjectClass<TextItemZAQObject> {
   public:
-    static void registerBaseType(); // as "TextItemZAQObject"
-    ZAQObject* clone() const override;
     void initialize(const std::string& parentPath, const std::string& name) override;
 };
 

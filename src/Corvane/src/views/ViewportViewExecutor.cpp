@@ -123,13 +123,13 @@ class FigureObjects {
     }
     void addStandIn(const ZAQObject& original, const std::string& type, ParamMap parameters) {
         const std::string path = "/" + type + ":" + makeName(original);
-        const ParamMap known = ZAQCoreAPI::instance()->getParamsForObjectType(type, 2);
-        for (const auto& [name, value] : original.getParams(2, false))
+        const ParamMap known = ZAQCoreAPI::instance()->getParamsForObjectType(type);
+        for (const auto& [name, value] : original.getParams())
             if (known.contains(name))
                 parameters.emplace(name, value);
         ObjectMap objects = {{path, parameters}};
         for (const ZAQObject* child : original.getChildObjects())
-            objects[path + child->getPath().substr(original.getPath().size())] = child->getParams(2, false);
+            objects[path + child->getPath().substr(original.getPath().size())] = child->getParams();
         std::string text;
         StringMapMapToZAQ::convert(objects, text);
         ZAQCoreAPI::instance()->processZAQ(text, zaqUpdateLater);

@@ -158,10 +158,10 @@ class GeometryVariableTest : public testing::Test, public GeometryInfoInterface 
     }
     bool isExpression(const std::string&) const override { return true; }
     std::vector<std::string> getFluids(const std::string&) override { return {}; }
-    bool getVariableInfo(const std::string&, int&, bool&, std::vector<std::string>&) const override { return false; }
+    std::vector<std::string> getVariableExpressions(const std::string&) const override { return {}; }
     bool variableExists(const std::string&, const std::string&) const override { return false; }
-    bool getVariableBaseUnits(const std::string&, std::string&) const override { return false; }
-    void getDomainGeometries(std::vector<std::string>, std::vector<Geometry*>&) const override {}
+    std::string getVariableBaseUnits(const std::string&) const override { return {}; }
+    Geometry* getDomainGeometry(const std::string&) const override { return nullptr; }
     bool isGeometryWallBoundary(Geometry*) override { return false; }
     Variable* getBoundaryFlow(const std::string&, Geometry*, VarLocation) override { return nullptr; }
 
