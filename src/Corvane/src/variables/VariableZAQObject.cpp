@@ -28,8 +28,8 @@ void warn(const MessageText& text, const CodePlace& place = CodePlace::current()
 }
 
 template <class E>
-E refusal(const MessageText& text) {
-    return E("VariableZAQObject", "recalculateUserVariable", text);
+E refusal(const MessageText& text, const CodePlace& place = CodePlace::current()) {
+    return E(text, place);
 }
 
 // The turbo surface or line on which a variable is an average round the axis; null for other variables.
