@@ -41,7 +41,7 @@ std::vector<GeometricZAQObject*> findLocations(const GeometricZAQObject& object,
         auto* location = dynamic_cast<GeometricZAQObject*>(&named);
         if (!location || location == &object || !isOfKind(*location, kind.empty() ? "geometry" : kind))
             unusable.push_back(named.getPath());
-        else
+        else if (std::ranges::find(locations, location) == locations.end()) // one that is named twice counts once
             locations.push_back(location);
     };
     std::vector<std::string> unknown;
@@ -68,11 +68,15 @@ std::vector<GeometricZAQObject*> getLocations(const GeometricZAQObject& object, 
     throw data::notFound(describeUnknownLocation(unusable.front(), text));
 }
 
+void reportNoLocations(const GeometricZAQObject& plot) {
+    Shortfalls::report(
+        {UserMsg("%1 shows nothing: no 'Location List' is given.").arg(plot.getName()), errorType::warning});
+}
+
 std::vector<GeometricZAQObject*> getGivenLocations(const GeometricZAQObject& plot) {
     std::vector<GeometricZAQObject*> locations = getLocations(plot, "Location List");
     if (locations.empty())
-        Shortfalls::report(
-            {UserMsg("%1 shows nothing: no 'Location List' is given.").arg(plot.getName()), errorType::warning});
+        reportNoLocations(plot);
     return locations;
 }
 

@@ -26,6 +26,7 @@ std::vector<GeometricZAQObject*> findLocations(const GeometricZAQObject& object,
 std::vector<GeometricZAQObject*> getLocations(const GeometricZAQObject& object, const std::string& parameter);
 // Those in "Location List" of a plot. None is a shortfall that the user is told of.
 std::vector<GeometricZAQObject*> getGivenLocations(const GeometricZAQObject& plot);
+void reportNoLocations(const GeometricZAQObject& plot);
 // The only one of a parameter; throws when it names none.
 GeometricZAQObject& getLocation(const GeometricZAQObject& object, const std::string& parameter);
 

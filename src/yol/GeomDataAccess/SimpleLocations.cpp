@@ -137,6 +137,8 @@ void buildLine(GeometricZAQObject& line) {
 void buildSurfaceGroup(GeometricZAQObject& group) {
     std::vector<std::string> unusable;
     const std::vector<GeometricZAQObject*> members = findLocations(group, "Location List", unusable);
+    if (members.empty() && unusable.empty())
+        reportNoLocations(group);
     if (!unusable.empty()) // the others are worth showing
         Shortfalls::report(ErrorMsg(UserMsg("%1 leaves out '%2', which is no surface.")
                                         .arg(group.getName())

@@ -2,6 +2,7 @@
 
 #include "BoxTree.h"
 #include "DerivedGeometry.h"
+#include "SideTable.h"
 #include "SurfaceOps.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -241,7 +242,52 @@ std::unique_ptr<Geometry> findCommonSides(const Geometry& region, const Geometry
     return lines.finish();
 }
 
+// Calls fn(side) for the sides at which one region ends and that lie on the faces of another.
+template <class F>
+void forFreeSidesOn(const Geometry& other, const Geometry& region, F fn) {
+    constexpr float accuracy = 0.05f; // of a side's length: two meshes follow a curve in different steps
+    std::vector<float> weights;
+    for (const Side& side : SideTable(region.getFaceSets()).getFreeSides()) {
+        const Triplet &from = region.getVertices()[side.first], &to = region.getVertices()[side.second];
+        const Triplet middle = (from + to) * 0.5f;
+        Triplet nearest;
+        if (other.findNearestFace(middle, nearest, weights).isValid() &&
+            (nearest - middle).length() <= accuracy * (to - from).length())
+            fn(side);
+    }
+}
+
 } // namespace
+
+std::unique_ptr<Geometry> SurfaceOps::findTouchingSides(const Geometry& faces, const Geometry& other) {
+    DerivedGeometry lines(faces);
+    bool isFound = false;
+    forFreeSidesOn(other, faces, [&](const yol::Side& side) {
+        lines.addLine(lines.addVertex(side.first), lines.addVertex(side.second));
+        isFound = true;
+    });
+    if (isFound)
+        return lines.finish();
+    std::unordered_map<int, int> known; // places of the other's vertices on these faces
+    const auto addPlace = [&](int vertex) {
+        const auto [place, isNew] = known.try_emplace(vertex);
+        if (isNew) {
+            Triplet nearest;
+            std::vector<float> weights;
+            const Shape face = faces.findNearestFace(other.getVertices()[vertex], nearest, weights).shape;
+            std::vector<int> corners;
+            for (int i = 0; i < face.getNumVertices(); ++i)
+                corners.push_back(face.getVertex(i));
+            place->second = lines.addMixture(corners, {weights.begin(), weights.end()});
+        }
+        return place->second;
+    };
+    forFreeSidesOn(faces, other, [&](const yol::Side& side) {
+        const int from = addPlace(side.first);
+        lines.addLine(from, addPlace(side.second));
+    });
+    return lines.finish();
+}
 
 std::unique_ptr<Geometry> SurfaceOps::intersectLine(const Geometry& domain, const Triplet& from, const Triplet& to) {
     if (domain.isDependentSupplementaryGeom()) { // its master has the search tree

@@ -31,6 +31,9 @@ std::unique_ptr<Geometry> levelLines(const Geometry& surface, const FloatYOLVect
 // have; where they have the faces themselves, too, only the border of these counts.
 std::unique_ptr<Geometry> intersectSurfaces(const Geometry& faces, const Geometry& cuttingSurface);
 
+// The lines in which a surface touches one of another domain: the sides at which either ends on the other.
+std::unique_ptr<Geometry> findTouchingSides(const Geometry& faces, const Geometry& other);
+
 // The sides at which faces meet at a sharper angle than the cosine tells, and free ones; with `all`, every side.
 std::unique_ptr<Geometry> featureEdges(const Geometry& surface, double cosine, bool all);
 

@@ -42,6 +42,18 @@ FloatYOLVectorConcrete getFaceValues(const ContourZAQObject& object, const Geome
     return values;
 }
 
+// Takes the bands as the object's geometry. The faces that hasValue(face, corners) refuses are shown beside them.
+template <class F>
+void keep(ContourZAQObject& object, const std::string& domain, const Geometry& surface, GeometryAutoPtr bands,
+          ContourZAQObject::Contours contours, F hasValue) {
+    if (!object.getBoolValue("Clip Contour")) // else only what lies in the range is shown
+        contours.withoutValues = SurfaceOps::select(
+            surface, [&](size_t face, std::span<const int> corners) { return !hasValue(face, corners); }, nullptr);
+    object.contours[domain] = std::move(contours);
+    bands->setName(object.getPath());
+    object.setGeometry(domain, bands->getNumFaces() > 0 ? std::move(bands) : nullptr);
+}
+
 // Whole faces go into the band of their value.
 void sortFacesIntoBands(ContourZAQObject& object, const std::string& domain, Geometry& surface,
                         const FloatYOLVectorConcrete& values, const std::vector<float>& levels) {
@@ -57,17 +69,13 @@ void sortFacesIntoBands(ContourZAQObject& object, const std::string& domain, Geo
                    !(clips && (values[f] < levels.front() || values[f] > levels.back()));
         },
         nullptr);
-    if (bands->getNumFaces() == 0) {
-        object.deleteGeometry(domain);
-        return;
-    }
     ContourZAQObject::Contours contours;
     for (const ShapeSet* set : std::as_const(*bands).getFaceSets())
         for (size_t i = 0; i < set->size(); ++i)
             contours.bandOfFace.push_back(
                 static_cast<int>(std::ranges::upper_bound(levels, values[set->getNum(i)]) - levels.begin()));
-    object.contours[domain] = std::move(contours);
-    object.setGeometry(domain, std::move(bands));
+    keep(object, domain, surface, std::move(bands), std::move(contours),
+         [&](size_t f, std::span<const int>) { return f < values.size() && isDefined(values[f]); });
 }
 
 // The value whose colour a band has: its middle. Outside the levels it is that of the ends.
@@ -141,14 +149,11 @@ void ContourCalcFunc::build(GeometricZAQObject& base) {
         const FloatYOLVectorConcrete values = variable.at(*surface);
         ContourZAQObject::Contours contours;
         GeometryAutoPtr bands = SurfaceOps::bands(*surface, values, levels, contours.bandOfFace);
-        if (bands->getNumFaces() == 0) {
-            object.deleteGeometry(domain);
-            continue;
-        }
         contours.lines = SurfaceOps::levelLines(*surface, values, levels, contours.levelOfSegment);
-        bands->setName(object.getPath());
-        object.contours[domain] = std::move(contours);
-        object.setGeometry(domain, std::move(bands));
+        keep(object, domain, *surface, std::move(bands), std::move(contours),
+             [&](size_t, std::span<const int> corners) {
+                 return std::ranges::all_of(corners, [&](int vertex) { return isDefined(values[vertex]); });
+             });
     }
     variable.requireSome();
     if (showsFaces && !hasFaceValues)
@@ -174,12 +179,25 @@ void ContourCalcFunc::draw(GeometricZAQObject& base) {
             graphic.setSubObj(subObject);
             graphic.setGeometry(geometry);
             object.applyColours(graphic, domain);
-            graphic.setRange(levels.front(), levels.back());
+            if (!levels.empty())
+                graphic.setRange(levels.front(), levels.back());
             object.applyRenderParameters(graphic);
             return graphic;
         };
-        if (object.getBoolValue("Fringe Fill")) {
-            GraphicObject bands = makeGraphic(0, object.getGeometryInStorage(domain));
+        const bool showsFaces = object.getBoolValue("Fringe Fill");
+        if (showsFaces && contours.withoutValues && contours.withoutValues->getNumFaces() > 0) {
+            GraphicObject faces = makeGraphic(3, contours.withoutValues.get());
+            faces.setColourMode("Constant");
+            faces.setFacesOn(true);
+            faces.setLinesOn(false);
+            faces.setOnSurface(true);
+            object.draw(&faces);
+        }
+        Geometry* bandsOfDomain = object.getGeometryInStorage(domain);
+        if (!bandsOfDomain)
+            continue;
+        if (showsFaces) {
+            GraphicObject bands = makeGraphic(0, bandsOfDomain);
             FloatYOLVectorConcrete values(contours.bandOfFace.size());
             for (size_t i = 0; i < values.size(); ++i)
                 values[i] = getBandValue(levels, contours.bandOfFace[i]);

@@ -10,6 +10,7 @@
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Units/UnitsConverter.h"
+#include "yol/Utilities/ZAQPath.h"
 
 namespace yol {
 
@@ -103,6 +104,11 @@ void intersectBoundaries(GeometricZAQObject& line) {
         for (const Place& surface : surfaces)
             if (surface.domain == domain || surface.domain.empty())
                 lines = SurfaceOps::intersectSurfaces(*part, *surface.geometry);
+        const std::string itsCase = ZAQPath(domain).getParentPath();
+        for (const Place& surface : surfaces)
+            if (surface.domain != domain && ZAQPath(surface.domain).getParentPath() == itsCase &&
+                (!lines || lines->getLines().empty()))
+                lines = SurfaceOps::findTouchingSides(*part, *surface.geometry);
         part = std::move(lines);
     }
     setDomainGeometry(line, std::move(parts));
@@ -134,11 +140,10 @@ void takeLevel(GeometricZAQObject& object, bool wantsBand) {
         refuse(object, "'Contour Level' must be from 1 to " + std::to_string(count) + ".");
     Parts parts;
     for (const auto& [domain, contours] : contour->contours)
-        if (wantsBand)
+        if (const Geometry* bands = contour->getGeometryInStorage(domain); bands && wantsBand)
             parts[domain] = SurfaceOps::select(
-                *contour->getGeometryInStorage(domain),
-                [&](size_t face, std::span<const int>) { return contours.bandOfFace[face] == level; }, nullptr);
-        else if (contours.lines)
+                *bands, [&](size_t face, std::span<const int>) { return contours.bandOfFace[face] == level; }, nullptr);
+        else if (bands && contours.lines)
             parts[domain] = SurfaceOps::select(*contours.lines, nullptr,
                                                [&](size_t line) { return contours.levelOfSegment[line] == level; });
     setDomainGeometry(object, std::move(parts));

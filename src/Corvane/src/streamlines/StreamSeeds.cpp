@@ -111,7 +111,9 @@ std::vector<GeometricZAQObject*> getLocatorObjects(const GeometricZAQObject& obj
         std::vector<ZAQObject*> found = findNamedInEachCase(name, kind);
         if (found.empty())
             std::ranges::copy(findDomainsOfGroup(name), std::back_inserter(found));
-        named.insert(named.end(), found.begin(), found.end());
+        std::ranges::copy_if(found, std::back_inserter(named), [&](ZAQObject* object) {
+            return std::ranges::find(named, object) == named.end(); // one that is named twice counts once
+        });
         if (found.empty())
             unknown.push_back(name);
     }

@@ -2,6 +2,7 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Viewer/ViewerInterface.h"
 
 #include <numbers>
 
@@ -122,6 +123,7 @@ TEST_F(Places, GiveAResultOrSayWhyNot) {
 
 // Each case has a velocity of its own, and the second knows no "Inlet Speed".
 TEST_F(Places, AreUndefinedWhereACaseLacksTheVariable) {
+    run("VIEW: View 1\nEND\nVIEWPORT MANAGER:\n  Viewport 1 View = View 1\nEND\n");
     load("duct.res", resultswriter::writeDuct);
     load("exchanger.res", resultswriter::writeExchanger, ", multifile=append", 200);
     for (const char* object :
@@ -141,6 +143,11 @@ TEST_F(Places, AreUndefinedWhereACaseLacksTheVariable) {
     EXPECT_NEAR(evaluate("volume()@CASE:duct.Fast"), 2, 1e-5);
     EXPECT_EQ(evaluate("count()@CASE:duct.Highest"), 1);
     EXPECT_EQ(takeMessages(), "");
+    run("> show Bands, view=View 1\n");
+    std::set<std::string> shown; // the other case in the colour of undefined values
+    for (const ViewerObjectInfo& drawn : ViewerInterface::instance()->getObjects("/CONTOUR:Bands"))
+        shown.insert(drawn.geometryPath);
+    EXPECT_EQ(shown.size(), GeometricZAQObject::find("Cut")->getDomainList().size());
     EXPECT_NE(tell("ISO CLIP:Clip;ISO CLIP LIMITER:A;Variable = Steel.Velocity;END"), "");
 }
 
@@ -157,6 +164,7 @@ TEST_F(Places, OfAMachineCutItsBoundaries) {
         {"Option = Cone;Point Coord System = Cylindrical;Point 1 = 0.5 [m], 1 [m];Point 2 = 0.5 [m], 2 [m]",
          "Rotor Shroud", "Cut", 2 * arc},
         {"Span = 0.5", "Stator Hub", "Stator Inlet", arc}, // two boundaries that meet in an edge
+        {"Span = 0.5", "Stator Hub", "Rotor Hub", arc},    // the same in two domains
     };
     for (const auto& [surface, onto, cutter, length] : lines) {
         EXPECT_EQ(tell("TURBO SURFACE:Cut;" + std::string(surface)), "");
