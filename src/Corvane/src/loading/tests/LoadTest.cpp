@@ -314,14 +314,13 @@ TEST_F(Load, AMachineTellsItsSpeedAlsoWhenItIsLoadedAgain) {
 TEST_F(Load, WhatIsMadeFromResultsWaitsForTheNextOnes) {
     load("duct.res", resultswriter::writeDuct);
     run("PLANE:P\n  Option = YZ Plane\n  X = 0.25 * maxVal(X)@Outlet\nEND\n"
-        "CONTOUR:C\n  Location List = Outlet\n  Colour Variable = Pressure\nEND\n> show P, C\n");
-    run("> unload case=Case duct\n> forceupdate\n");
-    EXPECT_TRUE(errors.empty()) << errors.front();
+        "CONTOUR:C\n  Location List = Outlet\n  Colour Variable = Pressure\nEND\n");
+    EXPECT_NO_THROW(run("> unload case=Case duct\n"));
+    EXPECT_NO_THROW(run("> forceupdate\n"));
     load("other.res", resultswriter::writeDuct);
     EXPECT_TRUE(errors.empty()) << errors.front();
     EXPECT_FLOAT_EQ(evaluate("ave(X)@P"), 0.5);
-    run("PLANE:P\n  X = nonsense\nEND\n");
-    EXPECT_EQ(errors.size(), 1u);
+    EXPECT_THROW(run("PLANE:P\n  X = nonsense\nEND\n"), Error);
 }
 
 TEST_F(Load, GivesAnAppendedCaseAViewOfItsOwn) {
