@@ -6,6 +6,7 @@
 #include "yol/Expressions/LocatorFunctions.h"
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
+#include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/Geometry.h"
@@ -126,13 +127,20 @@ LocatorFunction::Location kindOf(const Geometry& geometry) {
                                           : Location::point;
 }
 
+// Of surfaces and volumes: it has an area too, which for other volumes is that of their hull.
+bool isAssembly(const Geometry& geometry) {
+    const ZAQObject* region = ObjectDB::instance()->getObjectByPath(geometry.getName());
+    return geometry.getNumFaces() > 0 && region && StringUtilities::isInList(region->getValue("Dimensions"), "2");
+}
+
 void checkLocation(const std::vector<Geometry*>& geometries, const LocatorFunction& function,
                    const std::string& location) {
     using Location = LocatorFunction::Location;
     size_t points = 0;
     for (const Geometry* geometry : geometries) {
         points += geometry->getVertices().size();
-        const bool fits = function.location == Location::any || kindOf(*geometry) == function.location;
+        const bool fits = function.location == Location::any || kindOf(*geometry) == function.location ||
+                          (function.location == Location::surface && isAssembly(*geometry));
         if (!fits && !geometry->getVertices().empty())
             fail(UserMsg("Function '%1' cannot be used on location '%2'.").arg(function.name).arg(location));
     }
@@ -405,6 +413,8 @@ std::vector<GeometricZAQObject*> FunctionCalculator::findObjects(const LocatorCa
     for (ZAQObject* object : objects)
         if (auto* geometric = dynamic_cast<GeometricZAQObject*>(object); geometric && geometric->isA("geometry"))
             found.push_back(geometric);
+        else if (object)
+            std::ranges::copy(findDomainsOfGroup(object->getPath()), std::back_inserter(found));
     return found;
 }
 
@@ -454,8 +464,7 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
             standIns.empty() ? chooseLocation(*geometry, value, variables) : VarLocation::Vertex; // as differences lie
         WeightedPoints points(*geometry, location, standIns);
         // A solid has no velocity: such a domain has no part in the result.
-        const auto missing = std::find_if(variables.begin(), variables.end(),
-                                          [&](const std::string& name) { return !points.fetch(name); });
+        const auto missing = std::ranges::find_if_not(variables, [&](const auto& name) { return points.fetch(name); });
         if (missing != variables.end()) {
             absent = *missing;
             continue;

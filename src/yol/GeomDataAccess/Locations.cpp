@@ -1,9 +1,13 @@
 #include "yol/GeomDataAccess/Locations.h"
 
 #include "yol/DataHandling/VectorLengths.h"
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/UnknownNames.h"
+#include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
+#include "yol/GeomDataAccess/PlaneCalcFunc.h"
 #include "yol/GeomDataAccess/RepeatedFaces.h"
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
@@ -14,18 +18,41 @@
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ObjectNames.h"
 
+#include <numeric>
+#include <optional>
+
 namespace yol {
+
+std::vector<GeometricZAQObject*> findDomainsOfGroup(const std::string& nameOrPath) {
+    const ZAQObject* group = findNamedObject(nameOrPath, {"DOMAIN GROUP"});
+    std::vector<GeometricZAQObject*> domains;
+    if (group && group->getType() == "DOMAIN GROUP")
+        for (const std::string& member : StringUtilities::stringToVector(group->getValue("Member List"), ','))
+            if (auto* domain = dynamic_cast<GeometricZAQObject*>(findNamedObject(member, {"DOMAIN"})))
+                domains.push_back(domain);
+    return domains;
+}
 
 std::vector<GeometricZAQObject*> findLocations(const GeometricZAQObject& object, const std::string& parameter,
                                                std::vector<std::string>& unusable) {
     const std::string kind = getKindOf(object, parameter);
     std::vector<GeometricZAQObject*> locations;
-    for (ZAQObject* named : object.getValueAsObjects(parameter, unusable)) {
-        auto* location = dynamic_cast<GeometricZAQObject*>(named);
-        if (!location || location == &object || !isOfKind(*location, kind))
-            unusable.push_back(named->getPath());
-        else
+    const auto add = [&](ZAQObject& named) {
+        auto* location = dynamic_cast<GeometricZAQObject*>(&named);
+        if (!location || location == &object || !isOfKind(*location, kind.empty() ? "geometry" : kind))
+            unusable.push_back(named.getPath());
+        else if (std::ranges::find(locations, location) == locations.end()) // one that is named twice counts once
             locations.push_back(location);
+    };
+    std::vector<std::string> unknown;
+    for (ZAQObject* named : object.getValueAsObjects(parameter, unknown))
+        add(*named);
+    for (const std::string& name : unknown) {
+        const std::vector<GeometricZAQObject*> domains = findDomainsOfGroup(name);
+        for (GeometricZAQObject* domain : domains)
+            add(*domain);
+        if (domains.empty())
+            unusable.push_back(name);
     }
     return locations;
 }
@@ -39,6 +66,18 @@ std::vector<GeometricZAQObject*> getLocations(const GeometricZAQObject& object, 
                              .arg(object.getName())
                              .arg(StringUtilities::vectorToString(unusable, ", "));
     throw data::notFound(describeUnknownLocation(unusable.front(), text));
+}
+
+void reportNoLocations(const GeometricZAQObject& plot) {
+    Shortfalls::report(
+        {UserMsg("%1 shows nothing: no 'Location List' is given.").arg(plot.getName()), errorType::warning});
+}
+
+std::vector<GeometricZAQObject*> getGivenLocations(const GeometricZAQObject& plot) {
+    std::vector<GeometricZAQObject*> locations = getLocations(plot, "Location List");
+    if (locations.empty())
+        reportNoLocations(plot);
+    return locations;
 }
 
 GeometricZAQObject& getLocation(const GeometricZAQObject& object, const std::string& parameter) {
@@ -75,16 +114,50 @@ void carryOwnVariables(Geometry& whole, const std::vector<const Geometry*>& part
 
 } // namespace
 
+// Its elements, which it shares with the domain, and their outer faces.
+static std::shared_ptr<Geometry> makeRegionOfAll(Geometry& mesh) {
+    auto region = std::make_shared<Geometry>();
+    region->setName(mesh.getName());
+    region->setDomain(mesh.getDomain());
+    region->setMasterGeom(&mesh, false);
+    region->setMasterGeom(nullptr, false);
+    region->calculateFaces();
+    IntYOLVector nodes(mesh.getVertices().size());
+    std::iota(nodes.begin(), nodes.end(), 0);
+    auto interpolant = std::make_unique<VertexInterpolant>(mesh.getName());
+    interpolant->swapInternalData(nodes);
+    region->addInterpolant(std::move(interpolant));
+    return region;
+}
+
+std::vector<Place> getPlaces(GeometricZAQObject& location) {
+    location.getGeometry(); // builds a hidden one
+    std::vector<Place> places;
+    for (const std::string& domain : location.getDomainList()) {
+        Geometry* const geometry = location.getGeometryInStorage(domain);
+        const bool isMesh = geometry->getNumElements() > 0 && geometry->getNumFaces() == 0;
+        const std::shared_ptr<Geometry> region = isMesh ? makeRegionOfAll(*geometry) : nullptr;
+        places.push_back({domain, region ? region.get() : geometry, region});
+    }
+    return places;
+}
+
 std::map<std::string, GeometryAutoPtr>
 mergeLocations(const GeometricZAQObject& object, const std::vector<GeometricZAQObject*>& locations, bool eachFaceOnce) {
     std::map<std::string, std::vector<const Geometry*>> parts;
-    for (GeometricZAQObject* location : locations) {
-        location->getGeometry(); // builds a hidden one
-        for (const std::string& domain : location->getDomainList()) {
-            if (domain.empty() || object.isAvailable(domain))
-                parts[domain].push_back(location->getGeometryInStorage(domain));
+    std::vector<GeometryAutoPtr> hulls;
+    for (GeometricZAQObject* location : locations)
+        for (const Place& place : getPlaces(*location)) {
+            if (!place.domain.empty() && !object.isAvailable(place.domain))
+                continue;
+            const Geometry* part = place.geometry;
+            if (part->getNumElements() > 0) { // without the nodes inside
+                hulls.push_back(SurfaceOps::select(
+                    *part, [](size_t, std::span<const int>) { return true; }, [](size_t) { return true; }));
+                part = hulls.back().get();
+            }
+            parts[place.domain].push_back(part);
         }
-    }
     std::map<std::string, GeometryAutoPtr> merged;
     for (auto& [domain, surfaces] : parts) {
         std::vector<GeometryAutoPtr> remainders;
@@ -102,36 +175,93 @@ mergeLocations(const GeometricZAQObject& object, const std::vector<GeometricZAQO
     return merged;
 }
 
-FloatYOLVectorConcrete getVertexValues(Geometry& geometry, const std::string& name, VarType type) {
+// Null when there is no such variable.
+static std::optional<FloatYOLVectorConcrete> findVertexValues(Geometry& geometry, const std::string& name,
+                                                              VarType type) {
     const Variable* variable = geometry.getVariable(name);
     if (!variable)
-        throw data::notFound(describeUnknownVariable(name, UserMsg("Cannot find variable '%1'.").arg(name)));
+        return std::nullopt;
     if (const auto* scalar = dynamic_cast<const ScalarVariable*>(variable))
         return FloatYOLVectorConcrete(scalar->getFloatValues({type}));
     return getLengths(dynamic_cast<const VectorVariable&>(*variable).getTripletValues({type}));
 }
 
-FloatYOLVectorConcrete getDistancesFromCut(const GeometricZAQObject& cut, Geometry& geometry) {
-    if (const auto* plane = dynamic_cast<const PlaneZAQObject*>(&cut)) {
-        Triplet a, b, c;
-        plane->processParameters(a, b, c);
-        const Triplet normal = (b - a).cross(c - a);
-        FloatYOLVectorConcrete distances(geometry.getVertices().size());
-        for (size_t i = 0; i < distances.size(); ++i)
-            distances[i] = normal.dot(geometry.getVertices()[i] - a);
-        return distances;
-    }
-    const bool isVortexCore = cut.hasParam("Actual Isosurface Value");
-    if (!cut.isA("edge-based") || !(isVortexCore || cut.hasParam("Value")))
-        throw data::invalid(
-            UserMsg("'%1' doesn't divide its domains; choose a plane or an isosurface.").arg(cut.getName()));
-    const float value = cut.getFloatValue(isVortexCore ? "Actual Isosurface Value" : "Value");
-    FloatYOLVectorConcrete distances = getVertexValues(geometry, cut.getValue("Variable"),
-                                                       Variable::getVarType(cut.getValue("Variable Boundary Values")));
-    for (float& distance : distances)
+[[noreturn]] static void failWithout(const std::string& variable) {
+    if (DataStorageBase* store = DataStorageBase::instance(); store && store->hasVariableObject(variable))
+        throw data::notFound(UserMsg("'%1' has no values there.").arg(variable));
+    throw data::notFound(describeUnknownVariable(variable, UserMsg("Cannot find variable '%1'.").arg(variable)));
+}
+
+FloatYOLVectorConcrete getVertexValues(Geometry& geometry, const std::string& name, VarType type) {
+    std::optional<FloatYOLVectorConcrete> values = findVertexValues(geometry, name, type);
+    if (!values)
+        failWithout(name);
+    return std::move(*values);
+}
+
+FloatYOLVectorConcrete VertexValues::at(Geometry& part) {
+    std::optional<FloatYOLVectorConcrete> values = findVertexValues(part, variable_, type_);
+    (values ? isAnywhere_ : isLacking_) = true;
+    return values ? std::move(*values) : FloatYOLVectorConcrete(part.getVertices().size(), UNDEFINED);
+}
+
+void VertexValues::requireSome() const {
+    if (isLacking_ && !isAnywhere_)
+        failWithout(variable_);
+}
+
+static std::map<std::string, SidesOfSurface (*)(const GeometricZAQObject&, Geometry&)> dividingSurfaces; // by type
+
+void addDividingSurface(const std::string& type,
+                        SidesOfSurface (*getSides)(const GeometricZAQObject& surface, Geometry& geometry)) {
+    dividingSurfaces[type] = getSides;
+}
+
+SidesOfSurface getSides(const GeometricZAQObject& surface, Geometry& geometry) {
+    if (const auto* plane = dynamic_cast<const PlaneZAQObject*>(&surface))
+        return PlaneCalcFunc::getSides(*plane, geometry);
+    if (const auto added = dividingSurfaces.find(surface.getType()); added != dividingSurfaces.end())
+        return added->second(surface, geometry);
+    const bool isVortexCore = surface.hasParam("Actual Isosurface Value");
+    if (!surface.isA("edge-based") || !(isVortexCore || surface.hasParam("Value")))
+        throw data::invalid(UserMsg("'%1' doesn't divide its domains; choose a plane, an isosurface or a surface of a "
+                                    "machine.")
+                                .arg(surface.getName()));
+    const float value = surface.getFloatValue(isVortexCore ? "Actual Isosurface Value" : "Value");
+    VertexValues values(surface.getValue("Variable"),
+                        Variable::getVarType(surface.getValue("Variable Boundary Values")));
+    SidesOfSurface sides{values.at(geometry)};
+    for (float& distance : sides.inFront)
         if (isDefined(distance))
             distance -= value;
-    return distances;
+    return sides;
+}
+
+GeometryAutoPtr cutFaces(const GeometricZAQObject& surface, Geometry& faces) {
+    GeometryAutoPtr lines = SurfaceOps::clip(faces, getSides(surface, faces).inFront, 0, SurfaceOps::Side::Equal);
+    if (lines->getNumVertices() > 0)
+        if (const FloatYOLVectorConcrete beyond = getSides(surface, *lines).beyond; beyond.size() > 0)
+            lines = SurfaceOps::clip(*lines, beyond, 0, SurfaceOps::Side::AtMost);
+    return lines->getLines().empty() ? nullptr : std::move(lines); // where it only touches them
+}
+
+void explainIfEmpty(const GeometricZAQObject& object, const std::vector<GeometricZAQObject*>& locations,
+                    const UserMsg& reason) {
+    Names filled;
+    bool isInDomains = false;
+    for (const GeometricZAQObject* location : locations) {
+        const Names domains = location->getDomainList();
+        if (!domains.empty())
+            filled.push_back(location->getName());
+        isInDomains |= std::ranges::any_of(
+            domains, [&](const std::string& domain) { return domain.empty() || object.isAvailable(domain); });
+    }
+    if (object.hasGeometry() || filled.empty())
+        return;
+    const UserMsg outside =
+        UserMsg("its domains hold nothing of '%1'.").arg(StringUtilities::vectorToString(filled, ", "));
+    ErrorReporter::instance().reportError(ErrorMsg(
+        UserMsg("%1 is empty: %2").arg(object.getName()).arg(isInDomains ? reason : outside), errorType::warning));
 }
 
 void setDomainGeometry(GeometricZAQObject& object, std::map<std::string, GeometryAutoPtr> parts) {

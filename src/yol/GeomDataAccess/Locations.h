@@ -11,8 +11,12 @@
 namespace yol {
 
 class GeometricZAQObject;
+class UserMsg;
 
 // What the calculations of plots and locations ask of the objects that they stand on.
+
+// The domains that a group such as "All Domains" stands for; none when there is no such group.
+std::vector<GeometricZAQObject*> findDomainsOfGroup(const std::string& nameOrPath);
 
 // The objects that a parameter names; `unusable` gets what getLocations refuses.
 std::vector<GeometricZAQObject*> findLocations(const GeometricZAQObject& object, const std::string& parameter,
@@ -20,8 +24,20 @@ std::vector<GeometricZAQObject*> findLocations(const GeometricZAQObject& object,
 // The same. Throws yol::data::notFound for names without an object, for the object itself and for objects that are not
 // of the kind that the parameter asks for.
 std::vector<GeometricZAQObject*> getLocations(const GeometricZAQObject& object, const std::string& parameter);
+// Those in "Location List" of a plot. None is a shortfall that the user is told of.
+std::vector<GeometricZAQObject*> getGivenLocations(const GeometricZAQObject& plot);
+void reportNoLocations(const GeometricZAQObject& plot);
 // The only one of a parameter; throws when it names none.
 GeometricZAQObject& getLocation(const GeometricZAQObject& object, const std::string& parameter);
+
+// What others stand on in one domain of a location: a part of the mesh or a cut through it. A whole domain counts as
+// the region of all its elements, so that points, lines and clips on either are the same.
+struct Place {
+    std::string domain; // path; empty where it lies across domains
+    Geometry* geometry; // until the location's next event, and as long as this lives
+    std::shared_ptr<Geometry> ownRegion = nullptr;
+};
+std::vector<Place> getPlaces(GeometricZAQObject& location); // builds a hidden one
 
 // The faces and lines of all locations: one geometry for each domain in the object's list. Hidden locations are built.
 // eachFaceOnce: what several locations share, or one that is named twice, is there once.
@@ -32,9 +48,41 @@ std::map<std::string, GeometryAutoPtr> mergeLocations(const GeometricZAQObject& 
 // The values of a variable at the vertices; vectors count by their length. Throws yol::data::notFound.
 FloatYOLVectorConcrete getVertexValues(Geometry& geometry, const std::string& variable, VarType type);
 
-// How far each vertex lies in front of a cut: before a plane, above the value of an isosurface. Behind it the numbers
-// are negative. Throws yol::data::invalid for objects that don't cut.
-FloatYOLVectorConcrete getDistancesFromCut(const GeometricZAQObject& cut, Geometry& geometry);
+// The same for an object that lies in several domains or cases. Where one of them lacks the variable, the values are
+// undefined; only when none has it the object can't be made.
+//
+//     VertexValues values("Pressure", VarType::Current);
+//     for (Geometry* part : parts)
+//         cut(*part, values.at(*part));
+//     values.requireSome();
+class VertexValues {
+  public:
+    VertexValues(std::string variable, VarType type) : variable_(std::move(variable)), type_(type) {}
+    FloatYOLVectorConcrete at(Geometry& part);
+    void requireSome() const; // throws yol::data::notFound when no part had the variable
+
+  private:
+    std::string variable_;
+    VarType type_;
+    bool isAnywhere_ = false, isLacking_ = false;
+};
+
+// Where points lie to a surface that divides the space around it.
+struct SidesOfSurface {
+    FloatYOLVectorConcrete inFront;     // how far before it; negative behind
+    FloatYOLVectorConcrete beyond = {}; // how far beyond its edge; negative within. Empty when it has none
+};
+// For the vertices of a geometry. Throws yol::data::invalid for what is no plane, no isosurface and of no added type.
+SidesOfSurface getSides(const GeometricZAQObject& surface, Geometry& geometry);
+void addDividingSurface(const std::string& type,
+                        SidesOfSurface (*getSides)(const GeometricZAQObject& surface, Geometry& geometry));
+// The lines in which faces meet it; they end where it ends. Null when there are none.
+GeometryAutoPtr cutFaces(const GeometricZAQObject& surface, Geometry& faces);
+
+// Tells the user why an object is empty though one of its locations isn't: "X is empty: REASON", unless they lie
+// outside of its domains.
+void explainIfEmpty(const GeometricZAQObject& object, const std::vector<GeometricZAQObject*>& locations,
+                    const UserMsg& reason);
 
 // Replaces the object's geometry by one for each domain. Empty ones are left out.
 void setDomainGeometry(GeometricZAQObject& object, std::map<std::string, GeometryAutoPtr> parts);

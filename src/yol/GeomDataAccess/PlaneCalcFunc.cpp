@@ -147,6 +147,24 @@ void buildSample(GeometricZAQObject& object, BoundedPlane plane) {
 
 } // namespace
 
+SidesOfSurface PlaneCalcFunc::getSides(const PlaneZAQObject& object, const Geometry& geometry) {
+    const BoundedPlane plane = readPlane(object);
+    const bool isInverted = object.getBoolValue("Invert Plane Bound") && object.getValue("Plane Type") == "Slice";
+    SidesOfSurface sides;
+    for (const Triplet& vertex : geometry.getVertices()) {
+        const Triplet place = vertex - plane.centre;
+        sides.inFront.push_back(plane.normal.dot(place));
+        if (!plane.bound)
+            continue;
+        const float along1 = plane.direction1.dot(place), along2 = plane.direction2.dot(place);
+        const float beyond = plane.bound == BoundedPlane::circular
+                                 ? std::hypot(along1, along2) - plane.size1
+                                 : std::max(std::abs(along1) - plane.size1, std::abs(along2) - plane.size2);
+        sides.beyond.push_back(isInverted ? -beyond : beyond);
+    }
+    return sides;
+}
+
 void PlaneCalcFunc::build(GeometricZAQObject& object) {
     const BoundedPlane plane = readPlane(dynamic_cast<PlaneZAQObject&>(object));
     if (object.getValue("Plane Type") == "Sample")

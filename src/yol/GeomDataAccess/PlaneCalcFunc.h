@@ -4,10 +4,15 @@
 
 namespace yol {
 
+class Geometry;
+class PlaneZAQObject;
+struct SidesOfSurface;
+
 // Cuts domains with the plane of a PLANE object.
 class PlaneCalcFunc : public GeometricCalcFunc {
   public:
     CalcBase* clone() const override { return new PlaneCalcFunc; }
+    static SidesOfSurface getSides(const PlaneZAQObject& plane, const Geometry& geometry);
 
   protected:
     void build(GeometricZAQObject& object) override;

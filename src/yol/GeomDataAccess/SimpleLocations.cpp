@@ -53,19 +53,18 @@ void buildAtNode(GeometricZAQObject& point) {
 void buildAtExtreme(GeometricZAQObject& point, bool wantsMaximum) {
     const std::string name = point.getValue("Variable");
     const VarType type = Variable::getVarType(point.getValue("Variable Boundary Values"));
-    std::vector<std::pair<std::string, Geometry*>> places;
-    if (point.getValue("Location").empty())
+    std::vector<Place> places;
+    const std::vector<GeometricZAQObject*> locations = getLocations(point, "Location");
+    if (locations.empty())
         for (const std::string& domain : SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(
                  point.getAvailableDomainNameList(), false))
-            places.emplace_back(domain, DataStorageBase::instance()->getGeometry(domain));
-    else {
-        GeometricZAQObject& location = getLocation(point, "Location");
-        location.getGeometry();
-        for (const std::string& domain : location.getDomainList())
-            if (domain.empty() || point.isAvailable(domain))
-                places.emplace_back(domain, location.getGeometryInStorage(domain));
-    }
-    std::ranges::sort(places); // of equal values the first counts
+            places.push_back({domain, DataStorageBase::instance()->getGeometry(domain)});
+    for (GeometricZAQObject* location : locations)
+        std::ranges::move(getPlaces(*location), std::back_inserter(places));
+    std::erase_if(places, [&](const Place& place) {
+        return !place.geometry || !(place.domain.empty() || point.isAvailable(place.domain));
+    });
+    std::ranges::sort(places, {}, &Place::domain); // of equal values the first counts
 
     struct Extreme {
         float value = UNDEFINED;
@@ -74,10 +73,9 @@ void buildAtExtreme(GeometricZAQObject& point, bool wantsMaximum) {
     };
     std::map<std::string, Extreme> extremes; // by case
     point.deleteAllGeometry();
-    for (const auto& [domain, place] : places) {
-        if (!place)
-            continue;
-        const FloatYOLVectorConcrete values = getVertexValues(*place, name, type);
+    VertexValues variable(name, type);
+    for (const auto& [domain, place, region] : places) {
+        const FloatYOLVectorConcrete values = variable.at(*place);
         auto& [extreme, domainOfExtreme, found] = extremes[ZAQPath(domain).getParentPath()];
         int best = -1;
         for (size_t i = 0; i < values.size(); ++i)
@@ -92,10 +90,12 @@ void buildAtExtreme(GeometricZAQObject& point, bool wantsMaximum) {
             domainOfExtreme = domain;
         }
     }
+    variable.requireSome();
     for (auto& [casePath, extreme] : extremes)
         point.setGeometry(extreme.domain, std::move(extreme.point));
     if (!point.hasGeometry() && !places.empty())
         refuse(UserMsg("%1: '%2' has no values there.").arg(point.getName()).arg(name));
+    explainIfEmpty(point, locations, UserMsg("its location is empty."));
 }
 
 } // namespace
@@ -137,6 +137,8 @@ void buildLine(GeometricZAQObject& line) {
 void buildSurfaceGroup(GeometricZAQObject& group) {
     std::vector<std::string> unusable;
     const std::vector<GeometricZAQObject*> members = findLocations(group, "Location List", unusable);
+    if (members.empty() && unusable.empty())
+        reportNoLocations(group);
     if (!unusable.empty()) // the others are worth showing
         Shortfalls::report(ErrorMsg(UserMsg("%1 leaves out '%2', which is no surface.")
                                         .arg(group.getName())
@@ -147,6 +149,7 @@ void buildSurfaceGroup(GeometricZAQObject& group) {
     for (auto& [domain, surface] : surfaces)
         if (surface->getNumFaces() > 0)
             group.setGeometry(domain, std::move(surface));
+    explainIfEmpty(group, members, UserMsg("its locations have no faces."));
 }
 
 } // namespace yol

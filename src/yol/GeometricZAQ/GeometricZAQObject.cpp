@@ -1,7 +1,6 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 
 #include "yol/DataHandling/Triplet.h"
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
@@ -114,6 +113,9 @@ std::vector<std::string> GeometricZAQObject::getDomainList() const {
     std::vector<std::string> domains;
     for (const auto& [domain, stored] : geometries_)
         domains.push_back(domain);
+    if (domains.empty()) // a domain's mesh lies in the data store
+        for (const Geometry* mesh : getGeometryInStorage())
+            domains.push_back(mesh->getDomain());
     return domains;
 }
 
@@ -425,10 +427,9 @@ void GeometricZAQObject::applyColours(GraphicObject& graphic, const std::string&
         return;
     Variable* variable = getVariable(name, domain);
     if (!variable) {
-        const ErrorMsg warning(describeUnknownVariable(name, UserMsg("Couldn't find variable %1.").arg(name)),
-                               errorType::warning);
-        // Where other domains have it, this one is drawn in its own colour.
-        getVariable(name).empty() ? Shortfalls::report(warning) : ErrorReporter::instance().reportError(warning);
+        if (getVariable(name).empty()) // else this domain is drawn in the colour of undefined values
+            Shortfalls::report(
+                {describeUnknownVariable(name, UserMsg("Couldn't find variable %1.").arg(name)), errorType::warning});
         graphic.setColourMode("Constant");
         return;
     }

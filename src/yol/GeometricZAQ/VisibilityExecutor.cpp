@@ -109,7 +109,7 @@ void VisibilityExecutor::hideObjectInView(const std::string& viewPath, const Nam
 void VisibilityExecutor::toggleVisibility(const std::string& viewPath, const Names& objects) const {
     const std::set<std::string> shown = findView(viewPath).getObjectVisibilitySet();
     Names hide, show;
-    for (const std::string& path : findPaths(objects, false))
+    for (const std::string& path : findPaths(objects, true))
         (shown.contains(path) ? hide : show).push_back(path);
     if (!hide.empty())
         hideObjectInView(viewPath, hide);

@@ -86,6 +86,7 @@ void Geometry::takeOver(Geometry& other) {
     hasElementSetNumbers_ = other.hasElementSetNumbers_;
     clearCache();
     variables_ = std::move(other.variables_);
+    origins_ = std::move(other.origins_);
 }
 
 void Geometry::clearCache() {

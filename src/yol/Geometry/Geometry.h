@@ -147,8 +147,8 @@ class Geometry {
     // A variable on this geometry: stored, its own ("X", "Area", "Normal", …), provided by the engine, interpolated
     // from its domains, or an expression. Null when there is none. Making one may run commands and replace others: hold
     // no values across this call. The flag says that the name is known to be an expression, and never read from a file.
-    virtual Variable* getVariable(const std::string& name, bool isExpression = false,
-                                  VarLocation location = VarLocation::Vertex);
+    Variable* getVariable(const std::string& name, bool isExpression = false,
+                          VarLocation location = VarLocation::Vertex);
     VectorVariable* getVectorVariable(const std::string& name, bool isExpression = false,
                                       VarLocation location = VarLocation::Vertex);
     Variable* findVariable(const std::string& name, VarLocation location = VarLocation::Vertex) const; // stored ones
@@ -158,7 +158,6 @@ class Geometry {
     Variable* addVariable(std::unique_ptr<Variable> variable, VarLocation location = VarLocation::Own);
     void deleteVariable(const std::string& name);
     void deleteAllVariables();
-    virtual void deleteAllExpressions();
     // One component (0 to 2) of a vector variable, which is made when it isn't there yet. Null when there is none.
     ScalarVariable* makeComponentVariable(const std::string& vector, const std::string& name, int component,
                                           VarLocation location);
@@ -192,6 +191,8 @@ class Geometry {
     virtual std::unique_ptr<Variable> makeFundamentalVariable(const std::string& name, VarLocation location);
     // Domains answer with the data store's variable itself, which they neither copy nor own.
     virtual bool isDomain() const { return false; }
+    // The ways to a variable that isn't stored, in the order in which they are tried.
+    virtual Variable* makeVariable(const std::string& name, bool isExpression, VarLocation location);
 
   private:
     struct Cache;
@@ -199,8 +200,7 @@ class Geometry {
         std::string name;
         std::shared_ptr<ShapeSet> set;
     };
-    // The ways to a variable that isn't stored, in the order in which they are tried.
-    Variable* makeVariable(const std::string& name, bool isExpression, VarLocation location);
+    Variable* findUnchanged(const std::string& name, VarLocation location);
     Variable* moveMasterVariable(const std::string& name, VarLocation location);
     Variable* interpolateVariable(const std::string& name, VarLocation location);
     Variable* evaluateExpression(const std::string& name, VarLocation location);
@@ -218,8 +218,10 @@ class Geometry {
     std::map<std::string, std::shared_ptr<ShapeSet>> elementSets_;
     std::vector<std::unique_ptr<Interpolant>> interpolants_;
     mutable bool triedToBuildInterpolants_ = false;
-    std::map<std::pair<std::string, VarLocation>, std::unique_ptr<Variable>> variables_;
-    std::set<std::pair<std::string, VarLocation>> beingMade_;
+    using VariableKey = std::pair<std::string, VarLocation>;
+    std::map<VariableKey, std::unique_ptr<Variable>> variables_;
+    std::map<VariableKey, std::unique_ptr<GeometryInfoInterface::Origin>> origins_; // of some of them
+    std::set<VariableKey> beingMade_;
 
     Geometry* master_ = nullptr;
     bool dependent_ = false;

@@ -40,8 +40,14 @@ class GeometryInfoInterface {
                                  std::vector<std::string>& expressions) const = 0;
     // Every question for a variable's values comes by here, so that who asks can follow their changes. When they are
     // made for it, the answer lives for as long as that takes.
+    struct Origin {
+        virtual ~Origin() = default;
+        virtual bool isUnchanged() const = 0; // asked each time before the values are given out again
+    };
     struct Making {
         virtual ~Making() = default;
+        // What the values are made from, for those that no object of the engine answers for; else null.
+        virtual std::unique_ptr<Origin> finish() { return nullptr; }
     };
     virtual void valuesRead(const std::string& /*variable*/) const {}
     virtual std::unique_ptr<Making> beginMaking(const std::string& /*variable*/) const { return nullptr; }

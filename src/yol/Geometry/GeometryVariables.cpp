@@ -20,6 +20,18 @@ bool isNothingButItself(const std::string& name, const ExpressionProgram& progra
     return variables.size() == 1 && variables[0] == name;
 }
 
+// Results define expressions of their own, which other cases lack.
+bool isKnownElsewhere(const std::vector<std::string>& texts, const std::string& name) {
+    const ExpressionScope anyDomain("");
+    const ExpressionCases allCases("");
+    try {
+        ExpressionEvaluator::compile(texts, name);
+        return true;
+    } catch (const expressions::error&) {
+        return false;
+    }
+}
+
 bool isSingleWord(const std::string& text) {
     return text.find_first_of("+-*/()^[]@!|&<>=,") == std::string::npos;
 }
@@ -52,7 +64,7 @@ Variable* Geometry::getVariable(const std::string& name, bool isExpression, VarL
         location = VarLocation::Vertex;
     if (s_geometryInfo)
         s_geometryInfo->valuesRead(name);
-    if (Variable* stored = findVariable(name, location))
+    if (Variable* stored = findUnchanged(name, location))
         return stored;
     const auto [place, isNew] = beingMade_.insert({name, location});
     if (!isNew)
@@ -63,7 +75,20 @@ Variable* Geometry::getVariable(const std::string& name, bool isExpression, VarL
         ~End() { names.erase(name); }
     } end{beingMade_, *place};
     const auto making = s_geometryInfo ? s_geometryInfo->beginMaking(name) : nullptr;
-    return makeVariable(name, isExpression, location);
+    Variable* const made = makeVariable(name, isExpression, location);
+    if (auto origin = making ? making->finish() : nullptr; origin && hasVariable(name, location))
+        origins_[{name, location}] = std::move(origin);
+    return made;
+}
+
+// Values whose origin has changed go; others stay until somebody deletes them.
+Variable* Geometry::findUnchanged(const std::string& name, VarLocation location) {
+    if (const auto origin = origins_.find({name, location});
+        origin != origins_.end() && !origin->second->isUnchanged()) {
+        variables_.erase(origin->first);
+        origins_.erase(origin);
+    }
+    return findVariable(name, location);
 }
 
 Variable* Geometry::makeVariable(const std::string& name, bool isExpression, VarLocation location) {
@@ -123,14 +148,12 @@ Variable* Geometry::addVariable(std::unique_ptr<Variable> variable, VarLocation 
 
 void Geometry::deleteVariable(const std::string& name) {
     std::erase_if(variables_, [&](const auto& entry) { return entry.first.first == name; });
+    std::erase_if(origins_, [&](const auto& entry) { return entry.first.first == name; });
 }
 
 void Geometry::deleteAllVariables() {
     variables_.clear();
-}
-
-void Geometry::deleteAllExpressions() {
-    std::erase_if(variables_, [](const auto& entry) { return entry.second->getGlobalType() == VarType::Expression; });
+    origins_.clear();
 }
 
 Variable* Geometry::makeSystemVariable(const std::string& name, FloatYOLVectorConcrete values, VarLocation location,
@@ -291,12 +314,16 @@ Variable* Geometry::evaluateExpression(const std::string& name, VarLocation loca
     } catch (const expressions::error&) {
         if (texts[0] == name && isSingleWord(name) && ExpressionEvaluator::getExpressionsUsed(name).empty())
             return nullptr;
+        if (isKnownElsewhere(texts, name))
+            return nullptr;
         throw;
     }
     if (isNothingButItself(name, *program))
         return nullptr;
 
     PointsOfGeometry points(*this, location);
+    if (!std::ranges::all_of(program->variables(), [&](const std::string& used) { return points.fetch(used); }))
+        return nullptr; // the domain lacks what it is made of, and so it lacks this
     const size_t size = points.size();
     if (texts.size() == 3) {
         if (!(program->dimensions(0) == program->dimensions(1) && program->dimensions(0) == program->dimensions(2)))

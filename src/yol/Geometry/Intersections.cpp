@@ -2,6 +2,7 @@
 
 #include "BoxTree.h"
 #include "DerivedGeometry.h"
+#include "SideTable.h"
 #include "SurfaceOps.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -166,7 +167,127 @@ void mix(const Triangles& surface, const Triangles::Triangle& t, const TripletD&
     weights[0] = std::max(0.0, 1 - weights[1] - weights[2]);
 }
 
+// --------------------------------------------------------------------------------------------------- Regions of a mesh
+
+const VertexInterpolant* findNodes(const Geometry& region) {
+    return dynamic_cast<const VertexInterpolant*>(region.getInterpolant());
+}
+
+// Calls fn(nodes of the mesh, vertices) for each face.
+template <class F>
+void forMeshFaces(const Geometry& region, F fn) {
+    const VertexInterpolant& toMesh = *findNodes(region);
+    std::vector<int> nodes;
+    for (const ShapeSet* set : region.getFaceSets())
+        for (size_t i = 0; i < set->size(); ++i) {
+            const std::span<const int> vertices = set->getVertices(i);
+            nodes.clear();
+            for (const int vertex : vertices)
+                nodes.push_back(toMesh.getInternalData(static_cast<size_t>(vertex)));
+            fn(nodes, vertices);
+        }
+}
+
+template <class F>
+void forSides(const std::vector<int>& nodes, F fn) {
+    for (size_t i = 0; i < nodes.size(); ++i) {
+        const size_t next = (i + 1) % nodes.size();
+        const auto [low, high] = std::minmax(nodes[i], nodes[next]);
+        fn(uint64_t(static_cast<uint32_t>(low)) << 32 | static_cast<uint32_t>(high), i, next);
+    }
+}
+
+std::vector<int> sorted(std::vector<int> nodes) {
+    std::ranges::sort(nodes);
+    return nodes;
+}
+
+std::unique_ptr<Geometry> findCommonSides(const Geometry& region, const Geometry& other) {
+    struct Faces {
+        int own = 0, others = 0, common = 0;
+        bool isDone = false;
+    };
+    std::unordered_map<uint64_t, Faces> sides; // of the other region
+    forMeshFaces(other, [&](const std::vector<int>& nodes, std::span<const int>) {
+        forSides(nodes, [&](uint64_t side, size_t, size_t) { ++sides[side].others; });
+    });
+    std::set<std::vector<int>> candidates; // for faces that both have
+    forMeshFaces(region, [&](const std::vector<int>& nodes, std::span<const int>) {
+        size_t shared = 0;
+        forSides(nodes, [&](uint64_t side, size_t, size_t) {
+            if (const auto known = sides.find(side); known != sides.end()) {
+                ++known->second.own;
+                ++shared;
+            }
+        });
+        if (shared == nodes.size())
+            candidates.insert(sorted(nodes));
+    });
+    if (!candidates.empty())
+        forMeshFaces(other, [&](const std::vector<int>& nodes, std::span<const int>) {
+            if (candidates.contains(sorted(nodes)))
+                forSides(nodes, [&](uint64_t side, size_t, size_t) { ++sides[side].common; });
+        });
+    DerivedGeometry lines(region);
+    forMeshFaces(region, [&](const std::vector<int>& nodes, std::span<const int> vertices) {
+        forSides(nodes, [&](uint64_t side, size_t from, size_t to) {
+            const auto known = sides.find(side);
+            if (known == sides.end() || std::exchange(known->second.isDone, true))
+                return;
+            const auto& [own, others, common, isDone] = known->second;
+            if (own != common || others != common)
+                lines.addLine(lines.addVertex(vertices[from]), lines.addVertex(vertices[to]));
+        });
+    });
+    return lines.finish();
+}
+
+// Calls fn(side) for the sides at which one region ends and that lie on the faces of another.
+template <class F>
+void forFreeSidesOn(const Geometry& other, const Geometry& region, F fn) {
+    constexpr float accuracy = 0.05f; // of a side's length: two meshes follow a curve in different steps
+    std::vector<float> weights;
+    for (const Side& side : SideTable(region.getFaceSets()).getFreeSides()) {
+        const Triplet &from = region.getVertices()[side.first], &to = region.getVertices()[side.second];
+        const Triplet middle = (from + to) * 0.5f;
+        Triplet nearest;
+        if (other.findNearestFace(middle, nearest, weights).isValid() &&
+            (nearest - middle).length() <= accuracy * (to - from).length())
+            fn(side);
+    }
+}
+
 } // namespace
+
+std::unique_ptr<Geometry> SurfaceOps::findTouchingSides(const Geometry& faces, const Geometry& other) {
+    DerivedGeometry lines(faces);
+    bool isFound = false;
+    forFreeSidesOn(other, faces, [&](const yol::Side& side) {
+        lines.addLine(lines.addVertex(side.first), lines.addVertex(side.second));
+        isFound = true;
+    });
+    if (isFound)
+        return lines.finish();
+    std::unordered_map<int, int> known; // places of the other's vertices on these faces
+    const auto addPlace = [&](int vertex) {
+        const auto [place, isNew] = known.try_emplace(vertex);
+        if (isNew) {
+            Triplet nearest;
+            std::vector<float> weights;
+            const Shape face = faces.findNearestFace(other.getVertices()[vertex], nearest, weights).shape;
+            std::vector<int> corners;
+            for (int i = 0; i < face.getNumVertices(); ++i)
+                corners.push_back(face.getVertex(i));
+            place->second = lines.addMixture(corners, {weights.begin(), weights.end()});
+        }
+        return place->second;
+    };
+    forFreeSidesOn(faces, other, [&](const yol::Side& side) {
+        const int from = addPlace(side.first);
+        lines.addLine(from, addPlace(side.second));
+    });
+    return lines.finish();
+}
 
 std::unique_ptr<Geometry> SurfaceOps::intersectLine(const Geometry& domain, const Triplet& from, const Triplet& to) {
     if (domain.isDependentSupplementaryGeom()) { // its master has the search tree
@@ -206,6 +327,9 @@ std::unique_ptr<Geometry> SurfaceOps::intersectLine(const Geometry& domain, cons
 }
 
 std::unique_ptr<Geometry> SurfaceOps::intersectSurfaces(const Geometry& faces, const Geometry& cuttingSurface) {
+    const VertexInterpolant *nodes = findNodes(faces), *others = findNodes(cuttingSurface);
+    if (nodes && others && nodes->getDomains() == others->getDomains())
+        return findCommonSides(faces, cuttingSurface);
     const Triangles own(faces), other(cuttingSurface);
     const BoxTree& tree = cuttingSurface.getFaceTree();
     DerivedGeometry lines(faces);

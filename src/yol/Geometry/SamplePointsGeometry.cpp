@@ -183,28 +183,19 @@ std::vector<Place> spaceEvenly(PlaceFinder& finder, size_t count, double accurac
     return places;
 }
 
-// Where the lines of a grid, perpendicular to the plane that fits the surface best, meet its faces.
+// Where the lines of a grid meet the faces. They run in the direction in which most of the surface looks.
 std::vector<Place> makeGrid(const Geometry& source, const SamplePointsGeometry::Options& options) {
     const TripletYOLVector& vertices = source.getVertices();
     const Extents& extents = source.getExtents();
     if (extents.min.isUndefined() || !(options.spacing > 0) || !(options.aspectRatio > 0))
         return {};
-    TripletD mean;
-    size_t count = 0;
-    for (const Triplet& p : vertices)
-        if (!p.hasInvalidComponent()) {
-            mean += TripletD(p);
-            ++count;
-        }
-    mean *= 1.0 / static_cast<double>(count);
     Eigen::Matrix3d spread = Eigen::Matrix3d::Zero();
-    for (const Triplet& p : vertices)
-        if (!p.hasInvalidComponent()) {
-            const TripletD d = TripletD(p) - mean;
-            const Eigen::Vector3d v(d.x(), d.y(), d.z());
-            spread += v * v.transpose();
+    for (const Triplet& area : source.getFaceAreaVectors())
+        if (!area.hasInvalidComponent() && area.length() > 0) {
+            const Eigen::Vector3d v(area.x(), area.y(), area.z());
+            spread += v * v.transpose() / v.norm();
         }
-    const Eigen::Vector3d normal = Eigen::SelfAdjointEigenSolver<Eigen::Matrix3d>(spread).eigenvectors().col(0);
+    const Eigen::Vector3d normal = Eigen::SelfAdjointEigenSolver<Eigen::Matrix3d>(spread).eigenvectors().col(2);
     const TripletD n(normal.x(), normal.y(), normal.z());
 
     // The grid begins in the direction of the first axis that lies in the plane, more or less.

@@ -27,8 +27,12 @@ std::unique_ptr<Geometry> bands(const Geometry& surface, const FloatYOLVector& v
 std::unique_ptr<Geometry> levelLines(const Geometry& surface, const FloatYOLVector& values,
                                      const std::vector<float>& levels, std::vector<int>& levelOfSegment);
 
-// The lines in which the faces meet a cutting surface.
+// The lines in which the faces meet a cutting surface. Two regions of one mesh meet in the sides of faces that both
+// have; where they have the faces themselves, too, only the border of these counts.
 std::unique_ptr<Geometry> intersectSurfaces(const Geometry& faces, const Geometry& cuttingSurface);
+
+// The lines in which a surface touches one of another domain: the sides at which either ends on the other.
+std::unique_ptr<Geometry> findTouchingSides(const Geometry& faces, const Geometry& other);
 
 // The sides at which faces meet at a sharper angle than the cosine tells, and free ones; with `all`, every side.
 std::unique_ptr<Geometry> featureEdges(const Geometry& surface, double cosine, bool all);

@@ -108,7 +108,8 @@ class TypeDefinitionReader {
                                                     "Integer List", "Real",        "Real List"};
         const auto into = [](std::string& text) { return [&text](const std::string& value) { text = value; }; };
         facets.name = name;
-        apply(block, {{"Parameter Type", into(facets.type)},
+        apply(block, {{"Description", into(facets.description)},
+                      {"Parameter Type", into(facets.type)},
                       {"Category", into(facets.category)},
                       {"Default Value", into(facets.defaultValue)},
                       {"Quantity", into(facets.quantity)},

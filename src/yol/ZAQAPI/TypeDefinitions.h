@@ -17,6 +17,7 @@ struct ParameterFacets {
     };
 
     std::string name;
+    std::string description;     // what it means, for the reference; empty: plain from its name
     std::string type = "String"; // "String", "Logical", "Integer", "Real", each also with " List"
     std::string category;        // "Position", "Direction", "Quaternion", "RGBColour", "Timestep": steers interpolation
     std::string defaultValue;
@@ -76,6 +77,7 @@ struct TypeDefinition {
 //         Event = render
 //       END
 //       PARAMETER: Line Samples
+//         Description = Points along the line.
 //         Parameter Type = Integer
 //         Range = 2, 1000000
 //       END

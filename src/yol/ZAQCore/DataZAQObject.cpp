@@ -1,6 +1,7 @@
 #include "yol/ZAQCore/DataZAQObject.h"
 
 #include "yol/ZAQCore/Reads.h"
+#include "yol/ZAQCore/ResultParameters.h"
 
 namespace yol {
 
@@ -31,9 +32,11 @@ std::string DataZAQObject::getValue(const std::string& name) const {
     if (Reads::areNoted())
         Reads::noteParameter(*this, name);
     if (const int index = declaredIndex(*this, name); index >= 0) {
+        const ParameterFacets& facets = *getDefinition()->parameters[static_cast<std::size_t>(index)];
+        if (const ResultParameters::Find find = ResultParameters::get(facets))
+            return isInDatabase() ? find(*this, name) : facets.defaultValue;
         const auto& parameter = declared_[static_cast<std::size_t>(index)];
-        return parameter ? parameter->getText()
-                         : getDefinition()->parameters[static_cast<std::size_t>(index)]->defaultValue;
+        return parameter ? parameter->getText() : facets.defaultValue;
     }
     const auto other = otherIndex_.find(name);
     return other == otherIndex_.end() ? std::string() : others_[other->second]->getText();

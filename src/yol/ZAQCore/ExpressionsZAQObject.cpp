@@ -7,20 +7,7 @@
 
 namespace yol {
 
-namespace {
-
-// The same for all objects of the class: there is one library.
-struct Settings {
-    ExpressionDependencyUpdaterIF* updater = nullptr;
-    bool notifiesUpdater = false;
-    bool evaluatesDefinitions = false;
-} settings;
-
-} // namespace
-
-void ExpressionsZAQObject::registerBaseType(ExpressionDependencyUpdaterIF* updater, bool notifiesUpdater,
-                                            bool evaluatesDefinitions) {
-    settings = {updater, notifiesUpdater, evaluatesDefinitions};
+void ExpressionsZAQObject::registerBaseType() {
     registerBaseTypeWithFactory(new ExpressionsZAQObject, "ExpressionsZAQObject");
 }
 
@@ -47,16 +34,12 @@ std::string ExpressionsZAQObject::setValue(const std::string& name, const std::s
     std::string result;
     try {
         result = GenericZAQObject::setValue(name, value);
-        if (settings.evaluatesDefinitions && !value.empty())
-            ExpressionEvaluator::getDimensions(value, name);
     } catch (...) {
         if (isNew)
             removeScheduler(name);
         GenericZAQObject::setValue(name, before);
         throw;
     }
-    if (settings.updater && settings.notifiesUpdater)
-        settings.updater->updateDependentObjects(name);
     if (SchedulerObject* expression = findScheduler(name))
         expression->setPending();
     if (value.empty())

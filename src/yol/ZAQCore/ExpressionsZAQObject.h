@@ -4,20 +4,12 @@
 
 namespace yol {
 
-// Throws away what was computed with an expression or object of that name; implemented by the engine.
-struct ExpressionDependencyUpdaterIF {
-    virtual void updateDependentObjects(const std::string& name) = 0;
-    virtual ~ExpressionDependencyUpdaterIF() = default;
-};
-
 // The library of the user's expressions, /LIBRARY/WYL/EXPRESSIONS: each parameter is one, its value the definition.
 // Each has a scheduler object of its own, which the objects follow that use the expression. An empty definition removes
 // it. One that has a syntax error or leads back to itself is refused, and the old one stays.
 class ExpressionsZAQObject : public GenericZAQObject {
   public:
-    // The updater is not owned. The flags: tell it of changes; evaluate definitions when they are made.
-    static void registerBaseType(ExpressionDependencyUpdaterIF* updater, bool notifiesUpdater,
-                                 bool evaluatesDefinitions);
+    static void registerBaseType();
     // All expressions may have other values now (another timestep): whatever uses one becomes pending.
     static void invalidateExpressionsCache();
 

@@ -11,6 +11,7 @@
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ParameterCheck.h"
 #include "yol/ZAQCore/Reads.h"
+#include "yol/ZAQCore/ResultParameters.h"
 #include "yol/ZAQCore/Scheduler.h"
 #include "yol/ZAQCore/StepRecord.h"
 #include "yol/ZAQParseUtilities/ZAQLineReader.h"
@@ -50,6 +51,8 @@ void GenericZAQObject::calculate(const std::string& event) {
 
 std::string GenericZAQObject::setValue(const std::string& name, const std::string& value) {
     const ParameterFacets* facets = findFacets(name);
+    if (facets && ResultParameters::get(*facets))
+        return getPath() + "/" + name + " = " + getValue(name);
     const bool isEntry = getDefinition() && getDefinition()->isOpen && getDefinition()->indexOf(name) < 0;
     const bool isRemoved = isEntry && value.empty();
     Reads::written(Reads::parameter(*this, name));       // comparing is no reading

@@ -4,18 +4,12 @@
 #include "yol/ZAQCore/Scheduler.h"
 
 #include <algorithm>
-#include <unordered_map>
 
 namespace yol {
 
 namespace {
 
 using Fact = Reads::Fact;
-
-std::unordered_map<Fact, std::vector<SchedulerObject*>>& readers() {
-    static auto& all = *new std::unordered_map<Fact, std::vector<SchedulerObject*>>; // outlives every object
-    return all;
-}
 
 Fact combine(Fact a, Fact b) {
     return a ^ (b + 0x9e3779b97f4a7c15 + (a << 6) + (a >> 2));
@@ -26,6 +20,11 @@ Fact hash(std::string_view text) {
 }
 
 } // namespace
+
+std::unordered_map<Fact, Reads::Readers>& Reads::all() {
+    static auto& readers = *new std::unordered_map<Fact, Readers>; // outlives every object
+    return readers;
+}
 
 Fact Reads::parameter(const ZAQObject& object, std::string_view name) {
     return combine(hash(object.getPath()), hash(name)); // by its path: an object of that name may come again
@@ -51,9 +50,8 @@ void Reads::noteResult(const SchedulerObject& event) {
 
 void Reads::changed(Fact fact) {
     written(fact);
-    if (const auto found = readers().find(fact); found != readers().end())
-        for (SchedulerObject* reader : std::vector(found->second)) // a copy: the links may change
-            Scheduler::instance().markOutdated(*reader);
+    for (SchedulerObject* reader : takeReaders(fact))
+        Scheduler::instance().markOutdated(*reader);
 }
 
 void Reads::written(Fact fact) {
@@ -61,33 +59,46 @@ void Reads::written(Fact fact) {
         running->own.insert(fact);
 }
 
-const std::vector<SchedulerObject*>& Reads::readersOf(Fact fact) {
-    static const std::vector<SchedulerObject*> none;
-    const auto found = readers().find(fact);
-    return found == readers().end() ? none : found->second;
+std::vector<SchedulerObject*> Reads::takeReaders(Fact fact) {
+    const auto found = all().find(fact);
+    if (found == all().end())
+        return {};
+    for (Stamp* stamp : found->second.stamps)
+        stamp->isOutdated_ = true;
+    return found->second.events; // a copy: the links may change
 }
 
 void Reads::forget(SchedulerObject& event) {
-    keep(event, {});
+    keep(event, &Readers::events, {});
     for (Calculation* running = current_; running; running = running->outer_)
         if (running->event_ == &event)
             running->event_ = nullptr;
 }
 
-// `facts` is sorted, as what is kept for an event is.
-void Reads::keep(SchedulerObject& event, std::vector<Fact> facts) {
-    const std::vector<Fact> before = std::exchange(event.facts_, std::move(facts));
+// `facts` is sorted, as what is kept for a reader is.
+template <class Reader>
+void Reads::keep(Reader& reader, std::vector<Reader*> Readers::*list, std::vector<Fact> facts) {
+    const std::vector<Fact> before = std::exchange(reader.facts_, std::move(facts));
     std::vector<Fact> gone, added;
-    std::ranges::set_difference(before, event.facts_, std::back_inserter(gone));
-    std::ranges::set_difference(event.facts_, before, std::back_inserter(added));
+    std::ranges::set_difference(before, reader.facts_, std::back_inserter(gone));
+    std::ranges::set_difference(reader.facts_, before, std::back_inserter(added));
     for (const Fact fact : gone)
-        if (const auto found = readers().find(fact); found != readers().end()) {
-            std::erase(found->second, &event);
-            if (found->second.empty())
-                readers().erase(found);
+        if (const auto found = all().find(fact); found != all().end()) {
+            std::erase(found->second.*list, &reader);
+            if (found->second.isEmpty())
+                all().erase(found);
         }
     for (const Fact fact : added)
-        readers()[fact].push_back(&event);
+        (all()[fact].*list).push_back(&reader);
+}
+
+Reads::Stamp::~Stamp() {
+    keep(*this, &Readers::stamps, {});
+}
+
+void Reads::Stamp::note() const {
+    if (current_)
+        current_->facts.insert(facts_.begin(), facts_.end());
 }
 
 Reads::Calculation::Calculation(SchedulerObject* event, Kind kind)
@@ -98,17 +109,30 @@ Reads::Calculation::Calculation(SchedulerObject* event, Kind kind)
     }
 }
 
+Reads::Calculation::Calculation(Stamp& stamp)
+    : event_(nullptr), stamp_(&stamp), outer_(std::exchange(current_, this)) {}
+
 Reads::Calculation::~Calculation() {
     current_ = outer_;
-    if (!event_)
+    if (!event_ && !stamp_)
         return;
     for (const Fact fact : own)
         facts.erase(fact);
-    if (kind_ == Kind::more)
+    if (kind_ == Kind::more) {
+        for (Calculation* around = outer_; around; around = around->outer_)
+            if (around->event_ && around->event_ == event_) // which will replace what is kept now
+                around->facts.insert(facts.begin(), facts.end());
         facts.insert(event_->facts_.begin(), event_->facts_.end());
+    }
     std::vector<Fact> sorted(facts.begin(), facts.end());
     std::ranges::sort(sorted);
-    keep(*event_, std::move(sorted));
+    if (event_) {
+        keep(*event_, &Readers::events, std::move(sorted));
+        return;
+    }
+    keep(*stamp_, &Readers::stamps, std::move(sorted));
+    stamp_->isOutdated_ = false;
+    stamp_->note();
 }
 
 } // namespace yol

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <optional>
 #include <string_view>
+#include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
@@ -39,9 +40,27 @@ class Reads {
     static void noteParameter(const ZAQObject& object, std::string_view name);
     static void noteResult(const SchedulerObject& event);
 
-    // Makes pending what has read it. What a calculation writes itself is not among the things that it depends on.
+    // Makes pending what has read it, and outdated what was made from it. What a calculation writes itself is not among
+    // the things that it depends on.
     static void changed(Fact fact);
     static void written(Fact fact); // the same value once more: no reader is told
+
+    // For a value that no event answers for: what it was made from, and whether something of that has changed.
+    class Stamp {
+      public:
+        Stamp() = default;
+        ~Stamp();
+        Stamp(const Stamp&) = delete;
+        Stamp& operator=(const Stamp&) = delete;
+
+        bool isOutdated() const { return isOutdated_; }
+        void note() const; // who takes the value has read the same
+
+      private:
+        friend class Reads;
+        std::vector<Fact> facts_;
+        bool isOutdated_ = true; // until a calculation has ended
+    };
 
     // While one lives, what is read belongs to the event. A calculation that fails keeps what it has read so far, so
     // that it runs again when something of that changes.
@@ -52,6 +71,7 @@ class Reads {
             more   // a value that belongs to the event and is made now, when somebody asks for it
         };
         explicit Calculation(SchedulerObject* event, Kind kind = Kind::whole); // null: belongs to nobody
+        explicit Calculation(Stamp& stamp); // and to the calculation around it, which takes the value
         ~Calculation();
         Calculation(const Calculation&) = delete;
         Calculation& operator=(const Calculation&) = delete;
@@ -59,7 +79,8 @@ class Reads {
       private:
         friend class Reads;
         SchedulerObject* event_;
-        Kind kind_;
+        Stamp* stamp_ = nullptr;
+        Kind kind_ = Kind::whole;
         std::unordered_set<Fact> facts;
         std::unordered_set<Fact> own; // written meanwhile
         Calculation* outer_;
@@ -68,11 +89,20 @@ class Reads {
         std::optional<ExpressionCases> allCases_;
     };
 
-    static const std::vector<SchedulerObject*>& readersOf(Fact fact);
+    // The events that have read it. What else was made from it is outdated from now on.
+    static std::vector<SchedulerObject*> takeReaders(Fact fact);
     static void forget(SchedulerObject& event); // it is about to be destroyed
 
   private:
-    static void keep(SchedulerObject& event, std::vector<Fact> facts);
+    struct Readers {
+        std::vector<SchedulerObject*> events;
+        std::vector<Stamp*> stamps;
+
+        bool isEmpty() const { return events.empty() && stamps.empty(); }
+    };
+    static std::unordered_map<Fact, Readers>& all();
+    template <class Reader>
+    static void keep(Reader& reader, std::vector<Reader*> Readers::*list, std::vector<Fact> facts);
 
     inline static thread_local Calculation* current_ = nullptr;
 };

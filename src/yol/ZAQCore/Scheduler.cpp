@@ -35,7 +35,7 @@ void Scheduler::mark(SchedulerObject& event) {
             if (marked->owner_->isInDatabase())
                 enqueue(*marked);
             toMark.insert(toMark.end(), marked->dependents_.begin(), marked->dependents_.end());
-            for (SchedulerObject* reader : Reads::readersOf(Reads::result(*marked)))
+            for (SchedulerObject* reader : Reads::takeReaders(Reads::result(*marked)))
                 if (!reader->busy_) {
                     reader->isOutdated_ = true;
                     toMark.push_back(reader);

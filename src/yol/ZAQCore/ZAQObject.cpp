@@ -11,6 +11,7 @@
 #include "yol/ZAQCore/ObjectFactory.h"
 #include "yol/ZAQCore/ParamDefinition.h"
 #include "yol/ZAQCore/Reads.h"
+#include "yol/ZAQCore/ResultParameters.h"
 #include "yol/ZAQCore/StateWriter.h"
 #include "yol/ZAQCore/ZAQStateFilterBase.h"
 
@@ -60,6 +61,11 @@ auto readNumber(const ZAQObject& object, const std::string& name, Read read) {
     if (!parameter)
         throw data::invalid(UserMsg("'%1' has no parameter '%2'.").arg(object.getPath()).arg(name));
     try {
+        if (ResultParameters::get(parameter->getFacets())) {
+            ParamDefinition result(parameter->shareFacets());
+            result.setText(object.getValue(name));
+            return read(result);
+        }
         return read(*parameter);
     } catch (const Error& error) {
         throw data::invalid(UserMsg("%1: %2").arg(object.getPath()).arg(error.getText()));
@@ -133,7 +139,7 @@ std::string convertValue(const ZAQObject& object, const ParameterFacets& facets,
 
 std::string ZAQObject::getValueInUnits(const std::string& name, int unitsType) const {
     const ParamDefinition* parameter = hasParam(name) ? const_cast<ZAQObject*>(this)->getParam(name) : nullptr;
-    return parameter ? convertValue(*this, parameter->getFacets(), parameter->getText(), unitsType) : "";
+    return parameter ? convertValue(*this, parameter->getFacets(), getValue(name), unitsType) : "";
 }
 
 void ZAQObject::getExternalAndInternalParams(ParamMap& external, ParamMap& internal, int unitsType, bool activeOnly,

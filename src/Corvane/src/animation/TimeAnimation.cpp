@@ -122,8 +122,6 @@ const ZAQObject& findControlCase() {
     return *cases.front();
 }
 
-constexpr const char* symbolControl = "/SYMBOL CONTROL";
-
 class TimeAnimation {
   public:
     TimeAnimation() : cycles_(getCycles("TimeAnim Looping Cycles")) {
@@ -146,8 +144,6 @@ class TimeAnimation {
         before_["/DATA READER"] = CaseObjects::getReader().getParams(2, false);
         for (const ZAQObject* object : CaseObjects::getCases())
             before_[object->getPath()] = object->getParams(2, false);
-        if (const ZAQObject* control = ObjectDB::instance()->getObjectByPath(symbolControl))
-            symbolSizes_ = control->getParams(2, false);
     }
 
     void run() const {
@@ -200,9 +196,6 @@ class TimeAnimation {
             for (const auto& [name, value] : parameters)
                 if (ZAQObject* object = ObjectDB::instance()->getObjectByPath(path))
                     object->setValueWithoutPending(name, value);
-        if (ZAQObject* control = ObjectDB::instance()->getObjectByPath(symbolControl))
-            for (const auto& [name, value] : symbolSizes_)
-                control->setValue(name, value);
         CaseUpdates::updateObjects();
     }
 
@@ -210,8 +203,7 @@ class TimeAnimation {
     std::string caseName_;
     std::vector<int> timesteps_; // in the order of playing
     ShownTimesteps shownBefore_;
-    ObjectMap before_;     // the reader and its cases
-    ParamMap symbolSizes_; // they grow with the room that a moving mesh has taken
+    ObjectMap before_; // the reader and its cases
 };
 
 } // namespace

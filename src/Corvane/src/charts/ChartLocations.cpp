@@ -4,8 +4,8 @@
 #include "yol/DataHandling/VectorLengths.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
-#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/parallelFor.h"
@@ -72,11 +72,7 @@ std::vector<GeometricZAQObject*> findObjects(const std::string& nameOrPath, cons
     for (ZAQObject* object : findNamedInEachCase(nameOrPath, kind))
         if (auto* location = dynamic_cast<GeometricZAQObject*>(object))
             objects.push_back(location);
-    const ZAQObject* group = objects.empty() ? findNamedObject(nameOrPath, {"DOMAIN GROUP"}) : nullptr;
-    if (group)
-        for (const std::string& member : StringUtilities::stringToVector(group->getValue("Member List"), ','))
-            std::ranges::copy(findObjects(member, "DOMAIN"), std::back_inserter(objects));
-    return objects;
+    return objects.empty() ? findDomainsOfGroup(nameOrPath) : objects;
 }
 
 // What lies across domains is in the case of the object's domains; with several cases it is kept by one of these.
@@ -97,11 +93,7 @@ std::vector<LocationPart> getLocationParts(const std::string& locations, const s
     for (const std::string& name : StringUtilities::stringToVector(locations, ',')) {
         for (GeometricZAQObject* object : findObjects(name, kind)) {
             object->getGeometry(); // builds what is hidden
-            const Names domains =
-                object->getType() == "DOMAIN"
-                    ? SupplementaryGeometryUtilities::getAllDomainGeometryPaths(object->getPath(), false)
-                    : object->getDomainList();
-            for (const std::string& domain : domains) {
+            for (const std::string& domain : object->getDomainList()) {
                 Geometry* geometry = isInCase(*object, domain, caseName) ? object->getGeometry(domain) : nullptr;
                 if (geometry && geometry->getNumVertices() > 0)
                     parts.push_back({object, domain, geometry});

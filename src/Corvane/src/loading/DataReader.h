@@ -24,6 +24,7 @@ struct LoadRequest {
     std::string caseName{}; // with an empty file name too: reload what is loaded
     std::string fileName{};
     std::string timestep{};                 // -1: the final state
+    bool takesNearestTimestep = false;      // where the results lack it: it was shown once, and nobody asks for it now
     std::string appendResults{};            // "true": adds a case
     std::string domainsToLoad{};            // names or paths with commas between them
     std::string multiConfiguration{};       // "Single Case", "Separate Cases", "Last Case"

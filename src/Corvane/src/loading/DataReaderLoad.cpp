@@ -14,7 +14,6 @@
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/DomainTransformer.h"
-#include "Corvane/src/store/SymbolSizes.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "Corvane/src/views/ViewportUtilities.h"
@@ -112,6 +111,7 @@ class DataReader::CaseLoad {
     Names updateDomains(TROVDIImp& results, const std::set<std::string>& domains) const;
     void addUserTimesteps();
     void reportMissingTimestep() const;
+    bool showNearestTimestep(TROVDIImp& results); // false: there is none
 
     void showTimestep();
     void forgetValues(const std::set<std::string>& domains) const;
@@ -166,8 +166,10 @@ void DataReader::CaseLoad::findCase() {
         isOtherFile_ = !request_.fileName.empty() && (request_.fileName != shownFile || isForced);
         if (request_.fileName.empty())
             request_.fileName = shownFile;
-        if (request_.timestep.empty() && reader_.appendMode_ && isForced)
+        if (request_.timestep.empty() && reader_.appendMode_ && isForced) {
             request_.timestep = known->getValue("Current Timestep");
+            request_.takesNearestTimestep = true;
+        }
     }
     if (request_.timestep.empty())
         request_.timestep = firstNotEmpty(readerObject.getValue("Current Timestep"), "-1");
@@ -361,8 +363,10 @@ void DataReader::CaseLoad::loadEverything() {
     makeBladeRowTimesteps(request_.caseName, results);
     addUserTimesteps();
     if (!results.setCurrentTimestep(getTimestep())) {
-        reportMissingTimestep();
-        request_.timestep = "-1"; // the file was opened at its final state
+        if (!request_.takesNearestTimestep)
+            reportMissingTimestep();
+        if (!request_.takesNearestTimestep || !showNearestTimestep(results))
+            request_.timestep = "-1"; // the file was opened at its final state
     }
 
     const std::set<std::string> domains = getWantedDomains(results);
@@ -428,6 +432,16 @@ void DataReader::CaseLoad::addUserTimesteps() {
     }
 }
 
+bool DataReader::CaseLoad::showNearestTimestep(TROVDIImp& results) {
+    const int nearest = CaseObjects::findNearestTimestep(results.getTransientInfoMap(), getTimestep());
+    const bool isThere = results.setCurrentTimestep(nearest);
+    const UserMsg missing = CaseObjects::describeMissingTimestep(getTimestep(), request_.caseName);
+    report(isThere ? UserMsg("%1 Timestep %2 is shown.").arg(missing).arg(nearest) : missing, errorType::warning);
+    if (isThere)
+        request_.timestep = std::to_string(nearest);
+    return isThere;
+}
+
 void DataReader::CaseLoad::reportMissingTimestep() const {
     Shortfalls::report({CaseObjects::describeMissingTimestep(getTimestep(), request_.caseName), errorType::warning});
 }
@@ -459,21 +473,13 @@ void DataReader::CaseLoad::showTimestep() {
         if (auto* part = dynamic_cast<ResGeometricZAQObject*>(object);
             part && object->getPath().starts_with(getCasePath(request_.caseName) + "/")) {
             part->setCurrentTimestep(results.getCurrentTimestep());
-            if (part->isA("res-user-surface"))
-                part->setPending(); // its shape may be another one
         }
-    if (!results.isCurrentTimestepValid()) { // the case shows nothing
-        for (const std::string& path : domains)
-            dynamic_cast<GenericZAQObject&>(*ObjectDB::instance()->getObjectByPath(path)).setPending();
-        return;
-    }
+    if (!results.isCurrentTimestepValid())
+        return; // the case shows nothing
     if (before == TROVDIImp::noTimestep || results.configurationChangedSince(before))
         takeOtherMesh(results, domains);
     else
         moveMesh(domains);
-    VariableUtilities::createVariableObjects(request_.caseName, results, true); // another mesh file may have others
-    for (ZAQObject* object : ZAQCoreAPI::instance()->getObjectsByCategory("variable"))
-        dynamic_cast<GenericZAQObject&>(*object).setPending();
 }
 
 // Objects on these domains keep their geometry; what was shown on it belongs to the timestep before.
@@ -502,6 +508,7 @@ void DataReader::CaseLoad::takeOtherMesh(TROVDIImp& results, const std::set<std:
     RegionUtilities::createRegionZAQObjects(results, domains);
     RegionUtilities::setPeriodicBoundaries(results);
     updateDomains(results, domains);
+    VariableUtilities::createVariableObjects(request_.caseName, results, true); // its file may have others
 }
 
 void DataReader::CaseLoad::moveMesh(const std::set<std::string>& domains) {
@@ -529,8 +536,6 @@ void DataReader::CaseLoad::writeTimestep(const TROVDIImp& results) {
     set(caseObject, "Current Mesh File", results.getCurrentMeshFile());
     set(caseObject, "Current Configuration Name",
         shown == timesteps.end() ? request_.configuration : shown->second.configurationName);
-    for (ZAQObject* object : ZAQCoreAPI::instance()->getObjectsByCategory("time-dependent"))
-        dynamic_cast<GenericZAQObject&>(*object).setPending();
 }
 
 void DataReader::CaseLoad::finish(bool isWholeCase) {
@@ -551,7 +556,6 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
     set(readerObject, "Clear All Objects", false);
     set(readerObject, "Force File Reload", false);
     CaseUpdates::updateWireframe(isNewCase_);
-    updateSymbolSizeConversionFactors();
     DataStorage::instance()->readCustomVariables();
     reader_.unloaded_.erase(request_.fileName);
     reader_.tell(isWholeCase ? &CaseObserver::resultsRead : &CaseObserver::timestepChanged, request_.caseName);

@@ -175,16 +175,8 @@ class TimestepMatch {
 
   private:
     int findByNumber(const CaseObjects::Timesteps& timesteps) const {
-        const auto above = timesteps.lower_bound(timestep_);
-        if (above != timesteps.end() && above->first == timestep_)
-            return timestep_;
-        if (!takesNearest_)
-            return TROVDIImp::noTimestep;
-        if (above == timesteps.begin())
-            return above->first;
-        const auto below = std::prev(above);
-        return above == timesteps.end() || timestep_ - below->first <= above->first - timestep_ ? below->first
-                                                                                                : above->first;
+        return takesNearest_ || timesteps.contains(timestep_) ? CaseObjects::findNearestTimestep(timesteps, timestep_)
+                                                              : TROVDIImp::noTimestep;
     }
 
     bool isNear(float target, float value) const {
@@ -223,6 +215,7 @@ void DataReader::reload(const LoadRequest& request) {
     LoadRequest own = request;
     own.caseName = master;
     own.fileName = masterFile;
+    own.takesNearestTimestep = own.timestep.empty();
     if (own.timestep.empty())
         own.timestep = (active ? active : &reader)->getValue("Current Timestep");
     own.appendResults = append ? "true" : "false";

@@ -6,7 +6,6 @@
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainTransformer.h"
-#include "Corvane/src/variables/DomainCopies.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/views/ViewportUtilities.h"
 #include "yol/DataInterface/TROVDI.h"
@@ -65,7 +64,6 @@ void DataReader::remakeVariables() {
     if (isFurther)
         DataStorage::instance()->readCustomVariables();
     settings.giveBack("", "");
-    updateRangesOfCopies();
 }
 
 static bool isExpressionOfOther(const ZAQObject& caseObject, const std::string& expression) {

@@ -3,6 +3,7 @@
 #include "Corvane/src/commands/Actions.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/loading/LoadExecutor.h"
+#include "Corvane/src/loading/WrittenTimesteps.h"
 
 namespace yol {
 
@@ -12,6 +13,7 @@ void registerLoading() {
     addAction({"unload"}, new UnloadExecutor(reader));
     addAction({"addtimestep", "removetimestep"}, new TimestepExecutor(reader));
     addAction({"close"}, new CloseExecutor(reader));
+    static WrittenTimesteps writtenTimesteps;
 }
 
 } // namespace yol

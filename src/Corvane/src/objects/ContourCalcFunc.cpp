@@ -5,7 +5,6 @@
 #include "Corvane/src/objects/PointLabels.h"
 #include "Corvane/src/variables/PostExpressionServer.h"
 #include "yol/DataHandling/VectorLengths.h"
-#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
@@ -18,16 +17,11 @@ namespace yol {
 
 namespace {
 
-// The values that the solver gives for each face of a location.
-FloatYOLVectorConcrete getFaceValues(const ContourZAQObject& object, const GeometricZAQObject& location,
-                                     Geometry& surface) {
-    const std::string name = object.getColourVariableName();
-    const Variable* variable = surface.getVariable(name, false, VarLocation::Face);
+// The values that the solver gives for each face of a location; undefined where it gives none.
+FloatYOLVectorConcrete getFaceValues(const ContourZAQObject& object, Geometry& surface) {
+    const Variable* variable = surface.getVariable(object.getColourVariableName(), false, VarLocation::Face);
     if (!variable)
-        throw data::notFound(UserMsg("%1: '%2' has no values on the faces of '%3'.")
-                                 .arg(object.getName())
-                                 .arg(name)
-                                 .arg(location.getName()));
+        return FloatYOLVectorConcrete(static_cast<size_t>(surface.getNumFaces()), UNDEFINED);
     const Variable::Description onFaces{object.getColourVariableType(), VarLocation::Face};
     if (const auto* vector = dynamic_cast<const VectorVariable*>(variable))
         return getLengths(vector->getTripletValues(onFaces));
@@ -40,13 +34,24 @@ FloatYOLVectorConcrete getFaceValues(const ContourZAQObject& object, const Geome
     std::vector<FloatYOLVectorConcrete> ofParts;
     for (const GeometricZAQObject* location : locations)
         if (Geometry* part = location->getGeometryInStorage(domain))
-            ofParts.push_back(part->getNumFaces() > 0 ? getFaceValues(object, *location, *part)
-                                                      : FloatYOLVectorConcrete());
+            ofParts.push_back(part->getNumFaces() > 0 ? getFaceValues(object, *part) : FloatYOLVectorConcrete());
     FloatYOLVectorConcrete values;
     for (const auto& [part, begin, count] : dynamic_cast<const SurfaceGroupGeometry&>(merged).getFaceRuns())
         for (size_t i = begin; i < begin + count; ++i)
             values.push_back(ofParts[part][i]);
     return values;
+}
+
+// Takes the bands as the object's geometry. The faces that hasValue(face, corners) refuses are shown beside them.
+template <class F>
+void keep(ContourZAQObject& object, const std::string& domain, const Geometry& surface, GeometryAutoPtr bands,
+          ContourZAQObject::Contours contours, F hasValue) {
+    if (!object.getBoolValue("Clip Contour")) // else only what lies in the range is shown
+        contours.withoutValues = SurfaceOps::select(
+            surface, [&](size_t face, std::span<const int> corners) { return !hasValue(face, corners); }, nullptr);
+    object.contours[domain] = std::move(contours);
+    bands->setName(object.getPath());
+    object.setGeometry(domain, bands->getNumFaces() > 0 ? std::move(bands) : nullptr);
 }
 
 // Whole faces go into the band of their value.
@@ -64,17 +69,13 @@ void sortFacesIntoBands(ContourZAQObject& object, const std::string& domain, Geo
                    !(clips && (values[f] < levels.front() || values[f] > levels.back()));
         },
         nullptr);
-    if (bands->getNumFaces() == 0) {
-        object.deleteGeometry(domain);
-        return;
-    }
     ContourZAQObject::Contours contours;
     for (const ShapeSet* set : std::as_const(*bands).getFaceSets())
         for (size_t i = 0; i < set->size(); ++i)
             contours.bandOfFace.push_back(
                 static_cast<int>(std::ranges::upper_bound(levels, values[set->getNum(i)]) - levels.begin()));
-    object.contours[domain] = std::move(contours);
-    object.setGeometry(domain, std::move(bands));
+    keep(object, domain, surface, std::move(bands), std::move(contours),
+         [&](size_t f, std::span<const int>) { return f < values.size() && isDefined(values[f]); });
 }
 
 // The value whose colour a band has: its middle. Outside the levels it is that of the ends.
@@ -117,10 +118,7 @@ void ContourCalcFunc::build(GeometricZAQObject& base) {
     const VarType type = object.getColourVariableType();
 
     // The surfaces come first: a local range is that of their values.
-    const std::vector<GeometricZAQObject*> locations = getLocations(object, "Location List");
-    if (locations.empty())
-        return Shortfalls::report(
-            {UserMsg("%1 shows nothing: no 'Location List' is given.").arg(object.getName()), errorType::warning});
+    const std::vector<GeometricZAQObject*> locations = getGivenLocations(object);
     if (PostExpressionServer::makeNamedVariable(name)) // such as an average, which its location makes only when asked
         for (GeometricZAQObject* location : locations)
             for (Geometry* part : location->getGeometry())
@@ -128,9 +126,10 @@ void ContourCalcFunc::build(GeometricZAQObject& base) {
     for (auto& [domain, surface] : mergeLocations(object, locations))
         object.setGeometry(domain, surface->getNumFaces() > 0 ? std::move(surface) : nullptr);
     if (!object.hasGeometry())
-        return;
+        return explainIfEmpty(object, locations, UserMsg("its locations have no faces."));
     const std::vector<float> levels = object.getLevels();
 
+    VertexValues variable(name, type);
     const bool showsFaces = object.getBoolValue("Use Face Values");
     bool hasFaceValues = false;
     for (const std::string& domain : object.getDomainList()) {
@@ -143,27 +142,25 @@ void ContourCalcFunc::build(GeometricZAQObject& base) {
         }
         GeometryAutoPtr clipped;
         if (object.getBoolValue("Clip Contour")) {
-            clipped = SurfaceOps::clip(*surface, getVertexValues(*surface, name, type), levels.front(),
-                                       SurfaceOps::Side::AtLeast);
-            clipped = SurfaceOps::clip(*clipped, getVertexValues(*clipped, name, type), levels.back(),
-                                       SurfaceOps::Side::AtMost);
+            clipped = SurfaceOps::clip(*surface, variable.at(*surface), levels.front(), SurfaceOps::Side::AtLeast);
+            clipped = SurfaceOps::clip(*clipped, variable.at(*clipped), levels.back(), SurfaceOps::Side::AtMost);
             surface = clipped.get();
         }
-        if (surface->getNumFaces() == 0) {
-            object.deleteGeometry(domain);
-            continue;
-        }
-        const FloatYOLVectorConcrete values = getVertexValues(*surface, name, type);
+        const FloatYOLVectorConcrete values = variable.at(*surface);
         ContourZAQObject::Contours contours;
-        contours.lines = SurfaceOps::levelLines(*surface, values, levels, contours.levelOfSegment);
         GeometryAutoPtr bands = SurfaceOps::bands(*surface, values, levels, contours.bandOfFace);
-        bands->setName(object.getPath());
-        object.contours[domain] = std::move(contours);
-        object.setGeometry(domain, std::move(bands));
+        contours.lines = SurfaceOps::levelLines(*surface, values, levels, contours.levelOfSegment);
+        keep(object, domain, *surface, std::move(bands), std::move(contours),
+             [&](size_t, std::span<const int> corners) {
+                 return std::ranges::all_of(corners, [&](int vertex) { return isDefined(values[vertex]); });
+             });
     }
+    variable.requireSome();
     if (showsFaces && !hasFaceValues)
         throw data::notFound(
             UserMsg("%1: the solver wrote no values of '%2' on these faces.").arg(object.getName()).arg(name));
+    explainIfEmpty(object, locations,
+                   UserMsg("'%1' has no values on its locations, or none within its range.").arg(name));
 }
 
 void ContourCalcFunc::draw(GeometricZAQObject& base) {
@@ -182,12 +179,25 @@ void ContourCalcFunc::draw(GeometricZAQObject& base) {
             graphic.setSubObj(subObject);
             graphic.setGeometry(geometry);
             object.applyColours(graphic, domain);
-            graphic.setRange(levels.front(), levels.back());
+            if (!levels.empty())
+                graphic.setRange(levels.front(), levels.back());
             object.applyRenderParameters(graphic);
             return graphic;
         };
-        if (object.getBoolValue("Fringe Fill")) {
-            GraphicObject bands = makeGraphic(0, object.getGeometryInStorage(domain));
+        const bool showsFaces = object.getBoolValue("Fringe Fill");
+        if (showsFaces && contours.withoutValues && contours.withoutValues->getNumFaces() > 0) {
+            GraphicObject faces = makeGraphic(3, contours.withoutValues.get());
+            faces.setColourMode("Constant");
+            faces.setFacesOn(true);
+            faces.setLinesOn(false);
+            faces.setOnSurface(true);
+            object.draw(&faces);
+        }
+        Geometry* bandsOfDomain = object.getGeometryInStorage(domain);
+        if (!bandsOfDomain)
+            continue;
+        if (showsFaces) {
+            GraphicObject bands = makeGraphic(0, bandsOfDomain);
             FloatYOLVectorConcrete values(contours.bandOfFace.size());
             for (size_t i = 0; i < values.size(); ++i)
                 values[i] = getBandValue(levels, contours.bandOfFace[i]);

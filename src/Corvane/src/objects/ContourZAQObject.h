@@ -19,8 +19,9 @@ class ContourZAQObject : public GeometricZAQObject {
         std::vector<int> bandOfFace;
         GeometryAutoPtr lines;
         std::vector<int> levelOfSegment;
+        GeometryAutoPtr withoutValues; // faces that are only shown, in the colour of undefined values
     };
-    std::map<std::string, Contours> contours; // by domain; belongs to the geometry there
+    std::map<std::string, Contours> contours; // by domain; belongs to the geometry there, if there is any
 
     void deleteAllGeometry() override;
     std::string getColourVariableName() const override { return getValue("Colour Variable"); }

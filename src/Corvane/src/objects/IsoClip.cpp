@@ -1,5 +1,6 @@
 // The parts of surfaces and lines where variables keep within limits.
 #include "Corvane/src/objects/LocationBuilders.h"
+#include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/SurfaceOps.h"
@@ -21,15 +22,17 @@ SurfaceOps::Side getSide(const std::string& operation) {
 } // namespace
 
 void buildIsoClip(GeometricZAQObject& clip) {
-    std::map<std::string, GeometryAutoPtr> parts = mergeLocations(clip, getLocations(clip, "Location List"));
+    const std::vector<GeometricZAQObject*> locations = getGivenLocations(clip);
+    std::map<std::string, GeometryAutoPtr> parts = mergeLocations(clip, locations);
     for (const ZAQObject* limiter : clip.getChildObjectsByType("ISO CLIP LIMITER")) {
-        const VarType type = Variable::getVarType(limiter->getValue("Variable Boundary Values"));
+        const std::string variable = limiter->getValue("Variable");
+        VertexValues values(variable, Variable::getVarType(limiter->getValue("Variable Boundary Values")));
         const SurfaceOps::Side side = getSide(limiter->getValue("Limiter Operation"));
         for (auto& [domain, part] : parts)
             if (part->getNumVertices() > 0)
-                part = SurfaceOps::clip(
-                    *part, getVertexValues(*part, limiter->getValue("Variable"), type),
-                    GeometricZAQObject::getFloatValueOf(limiter->getValue("Variable"), *limiter, "Value"), side);
+                part = SurfaceOps::clip(*part, values.at(*part),
+                                        GeometricZAQObject::getFloatValueOf(variable, *limiter, "Value"), side);
+        values.requireSome();
     }
     if (const std::string kind = clip.getValue("Iso Clip Geometry"); kind != "Both Faces and Lines")
         for (auto& [domain, part] : parts)
@@ -41,6 +44,7 @@ void buildIsoClip(GeometricZAQObject& clip) {
             if (const Interpolant* toNodes = part->getInterpolant())
                 part->setInterpolant(toNodes->clone());
     setDomainGeometry(clip, std::move(parts));
+    explainIfEmpty(clip, locations, UserMsg("nothing of its locations lies within its limits."));
 }
 
 void drawIsoClip(GeometricZAQObject& clip) {

@@ -38,12 +38,18 @@ double getWeight(const Geometry& geometry) {
     return area > 0 ? area : geometry.getNumVertices();
 }
 
-std::map<std::string, int> shareOut(const std::map<std::string, double>& weights, int count) {
-    const double total = std::accumulate(weights.begin(), weights.end(), 0.0,
-                                         [](double sum, const auto& entry) { return sum + entry.second; });
-    std::map<std::string, int> shares;
-    for (const auto& [path, weight] : weights)
-        shares[path] = total > 0 ? static_cast<int>(weight / total * count + 0.5) : 0;
+double getSum(const std::vector<double>& weights) {
+    return std::accumulate(weights.begin(), weights.end(), 0.0);
+}
+
+// Parts with more weight get more of the points. Few points among many parts go to the largest.
+std::vector<int> shareOut(const std::vector<double>& weights, int count) {
+    const double total = getSum(weights);
+    std::vector<int> shares;
+    for (const double weight : weights)
+        shares.push_back(total > 0 ? static_cast<int>(weight / total * count + 0.5) : 0);
+    if (total > 0 && count > 0 && std::ranges::all_of(shares, [](int share) { return share == 0; }))
+        shares[static_cast<size_t>(std::ranges::max_element(weights) - weights.begin())] = count;
     return shares;
 }
 
@@ -65,28 +71,6 @@ bool PointCloudGeometricZAQObject::usePointsAllocation(const std::string& method
 bool PointCloudGeometricZAQObject::usePointsReduction(const std::string& method) const {
     const std::string used = method.empty() ? getValue("Locator Sampling Method") : method;
     return used == "Vertex" || used == "Face Center" || used == "Free Edge";
-}
-
-PointCloudGeometricZAQObject::PointAllocation
-PointCloudGeometricZAQObject::getLocatorPointAllocationMap(const std::vector<GeometricZAQObject*>& locators,
-                                                           int count) const {
-    if (count <= 0 || locators.empty())
-        return {};
-    if (locators.size() == 1)
-        return {{locators.front()->getPath(), count}};
-    std::map<std::string, double> weights;
-    for (GeometricZAQObject* locator : locators)
-        for (const Geometry* geometry : locator->getGeometry())
-            weights[locator->getPath()] += getWeight(*geometry);
-    return shareOut(weights, count);
-}
-
-PointCloudGeometricZAQObject::PointAllocation
-PointCloudGeometricZAQObject::getDomainPointAllocationMap(GeometricZAQObject& locator, int count) const {
-    std::map<std::string, double> weights;
-    for (const std::string& domain : locator.getDomainList())
-        weights[domain] = getWeight(*locator.getGeometryInStorage(domain));
-    return shareOut(weights, count > 0 ? count : getIntValue("Number of Samples"));
 }
 
 GeometryAutoPtr PointCloudGeometricZAQObject::getLocatorSampleGeometry(const Geometry& location, int count,
@@ -120,26 +104,42 @@ GeometryAutoPtr PointCloudGeometricZAQObject::getLocatorSampleGeometry(const Geo
     return samples->getNumVertices() > 0 ? std::move(samples) : nullptr;
 }
 
-void PointCloudGeometricZAQObject::sampleLocations() {
-    deleteAllGeometry();
-    const std::vector<GeometricZAQObject*> locators = getLocations(*this, "Location List");
+std::vector<PointCloudGeometricZAQObject::Samples>
+PointCloudGeometricZAQObject::getSamples(const std::vector<GeometricZAQObject*>& locators) const {
     const int wanted = getIntValue("Number of Samples");
     if (wanted < 1)
         throw data::invalid(UserMsg("%1: 'Number of Samples' must be greater than 0.").arg(getName()));
-    PointAllocation counts = getLocatorPointAllocationMap(locators, wanted);
-
-    std::map<std::string, std::vector<GeometryAutoPtr>> samples; // by domain
+    struct Parts {
+        std::vector<Place> places;
+        std::vector<double> weights;
+    };
+    std::vector<Parts> ofLocators;
+    std::vector<double> weights;
     for (GeometricZAQObject* locator : locators) {
-        locator->getGeometry();                       // builds a hidden one
-        const int share = counts[locator->getPath()]; // none for an empty location, or a very small one
-        if (share == 0 && usePointsAllocation())
-            continue;
-        for (const auto& [domain, count] : getDomainPointAllocationMap(*locator, share))
-            if (!domain.empty() && !isAvailable(domain))
-                continue;
-            else if (GeometryAutoPtr points = getLocatorSampleGeometry(*locator->getGeometryInStorage(domain), count))
-                samples[domain].push_back(std::move(points));
+        Parts& parts = ofLocators.emplace_back(getPlaces(*locator));
+        for (const Place& place : parts.places)
+            parts.weights.push_back(getWeight(*place.geometry));
+        weights.push_back(getSum(parts.weights));
     }
+    const std::vector<int> counts = shareOut(weights, wanted);
+    std::vector<Samples> samples;
+    for (size_t i = 0; i < ofLocators.size(); ++i) {
+        const auto& [places, sizes] = ofLocators[i];
+        const std::vector<int> shares = shareOut(sizes, counts[i]);
+        for (size_t k = 0; k < places.size(); ++k)
+            if (GeometryAutoPtr points = getLocatorSampleGeometry(*places[k].geometry, shares[k]))
+                samples.push_back({places[k].domain, std::move(points)});
+    }
+    return samples;
+}
+
+void PointCloudGeometricZAQObject::sampleLocations() {
+    deleteAllGeometry();
+    std::map<std::string, std::vector<GeometryAutoPtr>> samples; // by domain
+    const std::vector<GeometricZAQObject*> locations = getGivenLocations(*this);
+    for (auto& [domain, points] : getSamples(locations))
+        if (domain.empty() || isAvailable(domain))
+            samples[domain].push_back(std::move(points));
 
     for (auto& [domain, parts] : samples) {
         GeometryAutoPtr whole = std::move(parts.front());
@@ -155,6 +155,8 @@ void PointCloudGeometricZAQObject::sampleLocations() {
         whole->setDomain(domain);
         setGeometry(domain, std::move(whole));
     }
+    explainIfEmpty(*this, locations,
+                   UserMsg("'%1' finds no points on its locations.").arg(getValue("Locator Sampling Method")));
 }
 
 void buildPointCloud(GeometricZAQObject& cloud) {

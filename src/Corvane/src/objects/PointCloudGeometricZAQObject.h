@@ -17,12 +17,15 @@ class PointCloudGeometricZAQObject : public SymbolGeometricZAQObject {
     bool usePointsAllocation(const std::string& method = "") const; // a given number of them
     bool usePointsReduction(const std::string& method = "") const;  // all that there are, thinned out
 
-    using PointAllocation = std::map<std::string, int>; // by locator path, or by domain path
-    PointAllocation getLocatorPointAllocationMap(const std::vector<GeometricZAQObject*>& locators, int count) const;
-    PointAllocation getDomainPointAllocationMap(GeometricZAQObject& locator, int count) const;
-
     // The points on one geometry of a locator; null when there are none.
     GeometryAutoPtr getLocatorSampleGeometry(const Geometry& location, int count, const std::string& method = "") const;
+
+    // The points on each place of the locators, in their order.
+    struct Samples {
+        std::string domain;
+        GeometryAutoPtr points;
+    };
+    std::vector<Samples> getSamples(const std::vector<GeometricZAQObject*>& locators) const;
 
     // Chooses the points on all locations: one geometry for each domain.
     void sampleLocations();

@@ -10,6 +10,7 @@
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Units/UnitsConverter.h"
+#include "yol/Utilities/ZAQPath.h"
 
 namespace yol {
 
@@ -94,27 +95,35 @@ void intersectBoundaries(GeometricZAQObject& line) {
     GeometricZAQObject& cut = getLocation(line, "Location");
     if (waitsForVariable(cut))
         return line.deleteAllGeometry();
-    Parts parts = mergeLocations(line, getLocations(line, "Boundary List"));
-    const bool divides = cut.isA("edge-based");
-    if (!divides)
-        cut.getGeometry();
-    for (auto& [domain, part] : parts)
-        if (divides) // also where the cut ends on the boundary
-            part = SurfaceOps::clip(*part, getDistancesFromCut(cut, *part), 0, SurfaceOps::Side::Equal);
-        else if (const Geometry* surface = cut.getGeometryInStorage(domain))
-            part = SurfaceOps::intersectSurfaces(*part, *surface);
-        else
-            part = nullptr;
+    const std::vector<GeometricZAQObject*> boundaries = getLocations(line, "Boundary List");
+    Parts parts = mergeLocations(line, boundaries);
+    const bool divides = cut.isA("edge-based"); // its parameters tell more than its faces, which end on the boundary
+    const std::vector<Place> surfaces = divides ? std::vector<Place>() : getPlaces(cut);
+    for (auto& [domain, part] : parts) {
+        GeometryAutoPtr lines = divides ? cutFaces(cut, *part) : nullptr;
+        for (const Place& surface : surfaces)
+            if (surface.domain == domain || surface.domain.empty())
+                lines = SurfaceOps::intersectSurfaces(*part, *surface.geometry);
+        const std::string itsCase = ZAQPath(domain).getParentPath();
+        for (const Place& surface : surfaces)
+            if (surface.domain != domain && ZAQPath(surface.domain).getParentPath() == itsCase &&
+                (!lines || lines->getLines().empty()))
+                lines = SurfaceOps::findTouchingSides(*part, *surface.geometry);
+        part = std::move(lines);
+    }
     setDomainGeometry(line, std::move(parts));
+    explainIfEmpty(line, boundaries, UserMsg("'%1' doesn't meet its boundaries.").arg(cut.getName()));
 }
 
 // The part of boundaries in front of a cut.
 void clipBoundaries(GeometricZAQObject& surface) {
     const GeometricZAQObject& cut = getLocation(surface, "Location");
-    Parts parts = mergeLocations(surface, getLocations(surface, "Boundary List"));
+    const std::vector<GeometricZAQObject*> boundaries = getLocations(surface, "Boundary List");
+    Parts parts = mergeLocations(surface, boundaries);
     for (auto& [domain, part] : parts)
-        part = SurfaceOps::clip(*part, getDistancesFromCut(cut, *part), 0, SurfaceOps::Side::AtLeast);
+        part = SurfaceOps::clip(*part, getSides(cut, *part).inFront, 0, SurfaceOps::Side::AtLeast);
     setDomainGeometry(surface, std::move(parts));
+    explainIfEmpty(surface, boundaries, UserMsg("nothing of its boundaries lies in front of '%1'.").arg(cut.getName()));
 }
 
 // --- From contours
@@ -131,11 +140,10 @@ void takeLevel(GeometricZAQObject& object, bool wantsBand) {
         refuse(object, "'Contour Level' must be from 1 to " + std::to_string(count) + ".");
     Parts parts;
     for (const auto& [domain, contours] : contour->contours)
-        if (wantsBand)
+        if (const Geometry* bands = contour->getGeometryInStorage(domain); bands && wantsBand)
             parts[domain] = SurfaceOps::select(
-                *contour->getGeometryInStorage(domain),
-                [&](size_t face, std::span<const int>) { return contours.bandOfFace[face] == level; }, nullptr);
-        else if (contours.lines)
+                *bands, [&](size_t face, std::span<const int>) { return contours.bandOfFace[face] == level; }, nullptr);
+        else if (bands && contours.lines)
             parts[domain] = SurfaceOps::select(*contours.lines, nullptr,
                                                [&](size_t line) { return contours.levelOfSegment[line] == level; });
     setDomainGeometry(object, std::move(parts));
@@ -214,16 +222,18 @@ void offsetSurface(GeometricZAQObject& surface) {
     }
     const bool byVariable = surface.getValue("Offset Mode") == "Variable";
     const float distance = surface.getFloatValue("Offset Distance");
+    VertexValues values(surface.getValue("Offset Variable"), VarType::Current);
     moveSurface(surface, [&](Geometry& part, TripletYOLVector& moved) {
         FloatYOLVectorConcrete distances(moved.size(), distance);
         if (byVariable)
-            distances = getVertexValues(part, surface.getValue("Offset Variable"), VarType::Current);
+            distances = values.at(part);
         const TripletYOLVector directions =
             alongNormals ? getCommonNormals(part) : TripletYOLVector(moved.size(), direction);
         for (size_t i = 0; i < moved.size(); ++i)
             if (isDefined(distances[i])) // else the point stays
                 moved[i] += directions[i] * double(distances[i]);
     });
+    values.requireSome();
 }
 
 // --- Options

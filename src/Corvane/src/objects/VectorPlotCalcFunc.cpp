@@ -86,10 +86,10 @@ void VectorPlotCalcFunc::draw(GeometricZAQObject& object) {
     for (const std::string& domain : object.getDomainList()) {
         Geometry& points = *object.getGeometryInStorage(domain);
         const VectorVariable* variable = points.getVectorVariable(name);
+        if (!variable && points.getVariable(name))
+            throw data::invalid(UserMsg("'%1' is no vector: it has no direction to show.").arg(name));
         if (!variable)
-            throw data::notFound(points.getVariable(name)
-                                     ? UserMsg("'%1' is no vector: it has no direction to show.").arg(name)
-                                     : describeUnknownVariable(name, UserMsg("Cannot find variable '%1'.").arg(name)));
+            continue;
         vectors[domain] = variable->getTripletValues({type});
         applyProjection(object, points, vectors[domain]);
         for (const Triplet& vector : vectors[domain])
@@ -97,6 +97,8 @@ void VectorPlotCalcFunc::draw(GeometricZAQObject& object) {
                 longest = std::max(longest, vector.length());
     }
 
+    if (vectors.empty() && object.hasGeometry())
+        throw data::notFound(describeUnknownVariable(name, UserMsg("Cannot find variable '%1'.").arg(name)));
     if (const float largest = getLargestValue(name, type); largest > 0)
         longest = largest;
 

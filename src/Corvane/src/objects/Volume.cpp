@@ -29,6 +29,8 @@ struct Rule {
     float low = 0, high = 0;
     bool below = false, between = false, above = false, across = false;
 
+    bool isOnlyAcross() const { return across && !below && !above; }
+
     bool chooses(std::span<const int> nodes, const FloatYOLVector& values) const {
         float min = FLT_MAX, max = -FLT_MAX;
         for (const int node : nodes) {
@@ -40,7 +42,7 @@ struct Rule {
         if (min >= low && max <= high)
             return between;
         // A cut along the faces of elements crosses none: it takes those above it.
-        if (const bool isCut = across && !below && !above && low == high; isCut && min == low)
+        if (const bool isCut = isOnlyAcross() && low == high; isCut && min == low)
             return std::ranges::count_if(nodes, [&](int node) { return values[node] == low; }) >= 3;
         return max <= low ? below : min >= high ? above : across;
     }
@@ -83,6 +85,8 @@ void buildVolume(GeometricZAQObject& volume) {
     if (option == "Sphere" && !(radius > 0))
         throw data::invalid(UserMsg("%1: 'Radius' must be greater than 0.").arg(volume.getName()));
     const Rule rule = makeRule(volume, option);
+    VertexValues variable(volume.getValue("Variable"),
+                          Variable::getVarType(volume.getValue("Variable Boundary Values")));
 
     buildForEachDomain(volume, [&](GeometryAutoPtr& result, const std::string&, Geometry& mesh) {
         const std::vector<const ShapeSet*> sets = std::as_const(mesh).getElementSets();
@@ -95,15 +99,20 @@ void buildVolume(GeometricZAQObject& volume) {
             const int node = volume.getIntValue("Node Number") - 1;
             select([&](std::span<const int> nodes) { return std::ranges::find(nodes, node) != nodes.end(); });
         } else {
-            const FloatYOLVectorConcrete values =
-                option == "Sphere" ? getDistances(mesh, volume.getTriplet("Point"), radius)
-                : cut              ? getDistancesFromCut(*cut, mesh)
-                                   : getVertexValues(mesh, volume.getValue("Variable"),
-                                                     Variable::getVarType(volume.getValue("Variable Boundary Values")));
-            select([&](std::span<const int> nodes) { return rule.chooses(nodes, values); });
+            const SidesOfSurface sides = cut ? getSides(*cut, mesh) : SidesOfSurface();
+            const FloatYOLVectorConcrete values = option == "Sphere"
+                                                      ? getDistances(mesh, volume.getTriplet("Point"), radius)
+                                                  : cut ? sides.inFront
+                                                        : variable.at(mesh);
+            const bool endsInside = rule.isOnlyAcross() && sides.beyond.size() > 0;
+            select([&](std::span<const int> nodes) {
+                return rule.chooses(nodes, values) &&
+                       (!endsInside || std::ranges::any_of(nodes, [&](int node) { return sides.beyond[node] <= 0; }));
+            });
         }
         result->calculateFaces();
     });
+    variable.requireSome();
 }
 
 } // namespace yol

@@ -251,7 +251,7 @@ void clearBehindPlanes(const Geometry& geometry, FloatYOLVectorConcrete& transpa
 }
 
 // How much light passes each point of a slice, so that a cloud of one density looks the same at every resolution.
-FloatYOLVectorConcrete getTransparencies(GeometricZAQObject& object, Geometry& geometry) {
+FloatYOLVectorConcrete getTransparencies(GeometricZAQObject& object, Geometry& geometry, VertexValues& densities) {
     const std::string name = object.getValue("Variable");
     if (const VariableZAQObject* variable = VariableUtilities::findVariableObject(name);
         variable && variable->isSurfaceOnlyVariable())
@@ -269,7 +269,7 @@ FloatYOLVectorConcrete getTransparencies(GeometricZAQObject& object, Geometry& g
     constexpr double slicesOfFullOpacity = 10; // of a cloud whose density is that of the colour map
     const double perSlice = slicesOfFullOpacity / object.getIntValue("Volume Resolution");
 
-    FloatYOLVectorConcrete transparencies = getVertexValues(geometry, name, type);
+    FloatYOLVectorConcrete transparencies = densities.at(geometry);
     for (float& value : transparencies) {
         if (!isDefined(value)) {
             value = 1;
@@ -327,9 +327,11 @@ void drawVolumeRendering(GeometricZAQObject& volume) {
         volume.setValueWithoutPending("Min", volume.getValue("Volume Rendering Min"));
         volume.setValueWithoutPending("Max", volume.getValue("Volume Rendering Max"));
     }
+    VertexValues densities(volume.getValue("Variable"),
+                           Variable::getVarType(volume.getValue("Variable Boundary Values")));
     for (const std::string& domain : volume.getDomainList()) {
         Geometry* geometry = volume.getGeometryInStorage(domain);
-        ScalarVariable transparency(getTransparencies(volume, *geometry), VarType::Local);
+        ScalarVariable transparency(getTransparencies(volume, *geometry, densities), VarType::Local);
         GraphicObject graphic;
         graphic.setPath(volume.getPath());
         graphic.setDomain(domain);
@@ -342,6 +344,7 @@ void drawVolumeRendering(GeometricZAQObject& volume) {
         graphic.setVolumeSlices(slices);
         volume.draw(&graphic);
     }
+    densities.requireSome();
 }
 
 } // namespace yol

@@ -123,6 +123,16 @@ std::string answerLocationDomains(const std::string& argument) {
     return StringUtilities::vectorToString(answers, ';');
 }
 
+// Of these paths the ones whose objects have been built and aren't empty.
+std::string answerLocationsWithGeometry(const std::string& argument) {
+    Names filled;
+    for (const std::string& path : IQHCorvane::splitArguments(argument))
+        if (const auto* object = dynamic_cast<GeometricZAQObject*>(ObjectDB::instance()->getObjectByPath(path));
+            object && object->hasGeometry())
+            filled.push_back(path);
+    return StringUtilities::vectorToString(filled, ',');
+}
+
 std::string answerSupplementaryPaths(const std::string& domain) {
     return StringUtilities::vectorToString(SupplementaryGeometryUtilities::getAllDomainGeometryPaths(domain, false),
                                            ',');
@@ -168,6 +178,7 @@ void registerObjectQueries() {
         {"particle list", answerParticles},
         {"get locator cases", answerLocatorCases},
         {"domains for locations", answerLocationDomains},
+        {"locations with geometry", answerLocationsWithGeometry},
         {"get supplementary domain geometry paths for master geometries", answerSupplementaryPaths},
         {"viewer object paths by types", answerViewerPaths},
         {"get results expressions", answerFileExpressions},

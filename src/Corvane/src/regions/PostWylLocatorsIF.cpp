@@ -36,7 +36,7 @@ bool isCase(const std::string& name) {
 
 } // namespace
 
-// In a case: its own regions and domains, and what the user has made.
+// In a case: its own regions and domains, and what the user has made. Also a group of domains.
 ZAQObject* PostWylLocatorsIF::findLocation(const std::string& locator, const std::string& caseName,
                                            const std::string& kind) {
     if (locator.starts_with(internalNameMark))
@@ -45,7 +45,10 @@ ZAQObject* PostWylLocatorsIF::findLocation(const std::string& locator, const std
     ZAQObject* object = findNamedObject(locator, {kind, wanted});
     const std::string own = object ? getPathOfCase(object->getPath()) : "";
     const bool isElsewhere = !wanted.empty() && !own.empty() && own != wanted;
-    return object && object->isA("geometry") && !isElsewhere ? object : nullptr;
+    if (object && object->isA("geometry"))
+        return isElsewhere ? nullptr : object;
+    ZAQObject* const group = findNamedObject(locator, {"DOMAIN GROUP"});
+    return group && group->getType() == "DOMAIN GROUP" ? group : nullptr;
 }
 
 bool PostWylLocatorsIF::parseLocatorForCase(std::string& locator, std::string& caseName) {
@@ -75,7 +78,8 @@ bool PostWylLocatorsIF::isLocator(const std::string& text) {
     std::string locator = text, caseName;
     if (parseLocatorForCase(locator, caseName) && !isCase(caseName))
         return false;
-    return locator == entireCase || findLocation(locator, caseName) != nullptr;
+    const ZAQObject* object = findLocation(locator, caseName);
+    return locator == entireCase || (object && object->isA("geometry")); // a group serves the calculator only
 }
 
 std::vector<std::string> PostWylLocatorsIF::listLocators() {

@@ -5,6 +5,7 @@
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectFactory.h"
+#include "yol/ZAQCore/SchedulerObject.h"
 
 namespace yol {
 
@@ -37,8 +38,11 @@ void RegionGeometricZAQObject::calculate(const std::string& event) {
         geometrySchedulerFired();
     else if (event == "colour")
         colourSchedulerFired();
-    else if (event == "render" || event == "instance")
+    else if (event == "render" || event == "instance") {
+        if (findScheduler(event)->takeOutdated())
+            renderNeed_ = everything;
         render();
+    }
 }
 
 void RegionGeometricZAQObject::render() {
@@ -67,7 +71,7 @@ std::string RegionGeometricZAQObject::getCurrentDomainName() const {
     return domains.empty() ? "" : domains.front();
 }
 
-uint64_t RegionGeometricZAQObject::getSourceRevision(const std::string& domain) const {
+uint64_t RegionGeometricZAQObject::getSourceRevision(const std::string& domain) {
     const Geometry* mesh = DataStorage::instance()->getGeometry(domain);
     return mesh ? mesh->getRevision() : 0;
 }
@@ -156,7 +160,7 @@ void BoundaryGeometricZAQObject::buildAll(const std::vector<BoundaryGeometricZAQ
     std::vector<BoundaryGeometricZAQObject*> objects;
     for (BoundaryGeometricZAQObject* boundary : boundaries)
         for (const std::string& domain : boundary->getDomainNameList())
-            if (const uint64_t source = boundary->isAvailable(domain) ? boundary->getSourceRevision(domain) : 0;
+            if (const uint64_t source = boundary->isAvailable(domain) ? getSourceRevision(domain) : 0;
                 source != 0 && boundary->builtFor_[domain] != source) {
                 boundary->builtFor_[domain] = source; // a failure isn't repeated
                 boundary->setGeometry(domain, nullptr);

@@ -24,12 +24,11 @@ class RegionGeometricZAQObject : public ResGeometricZAQObject {
 
   protected:
     virtual GeometryAutoPtr buildGeometry(const std::string& domain);
-    // Another number than before: the geometry must be built anew. 0: there is nothing to build it from.
-    virtual uint64_t getSourceRevision(const std::string& domain) const; // of the domain's mesh
+    // Of the domain's mesh. Another number than before: the geometry must be built anew. 0: there is none.
+    static uint64_t getSourceRevision(const std::string& domain);
     // The geometry in a copy of a domain, which has a path of its own.
     virtual GeometryAutoPtr makeCopy(const std::string& domain);
 
-  protected:
     std::map<std::string, uint64_t> builtFor_; // source revisions by domain; a failure isn't repeated
 };
 

@@ -9,6 +9,8 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/ZAQCore/ObjectFactory.h"
+#include "yol/ZAQCore/Reads.h"
+#include "yol/ZAQCore/SchedulerObject.h"
 
 namespace yol {
 
@@ -58,15 +60,10 @@ ZAQObject* ResultsSurfaceGeometricZAQObject::clone() const {
     return fillClone(new ResultsSurfaceGeometricZAQObject);
 }
 
-uint64_t ResultsSurfaceGeometricZAQObject::getSourceRevision(const std::string& domain) const {
-    const TROVDIImp* results = OpenCases::getDI(domain, "");
-    if (!results)
-        return 0;
-    const uint64_t ofTimestep = 1 + static_cast<uint64_t>(static_cast<uint32_t>(results->getCurrentTimestep()));
-    if (!SupplementaryGeometryUtilities::isSupplementaryGeometryPath(domain))
-        return ofTimestep;
-    const Geometry* mesh = DataStorage::instance()->getGeometry(domain); // tells where the copy lies
-    return mesh ? (mesh->getRevision() << 32) + ofTimestep : 0;
+void ResultsSurfaceGeometricZAQObject::calculate(const std::string& event) {
+    if (event == "geometry" && findScheduler(event)->takeOutdated())
+        deleteAllGeometry(); // it was that of another timestep
+    RegionGeometricZAQObject::calculate(event);
 }
 
 GeometryAutoPtr ResultsSurfaceGeometricZAQObject::makeCopy(const std::string& domain) {
@@ -83,7 +80,8 @@ GeometryAutoPtr ResultsSurfaceGeometricZAQObject::makeCopy(const std::string& do
 GeometryAutoPtr ResultsSurfaceGeometricZAQObject::buildGeometry(const std::string& domain) {
     if (getBoolValue("Is Cross Domain Surface") && domain != getCurrentDomainName())
         return nullptr;
-    TROVDIImp& results = *OpenCases::getDI(domain, "");
+    const Reads::Calculation reading(findScheduler("geometry"), Reads::Calculation::Kind::more);
+    TROVDIImp& results = *OpenCases::getShownResults(domain);
     trovdi::DISurfaceGeometry record;
     if (const int code = results.getSurfaceGeometry(getPath(), record, -1); code != 0)
         throw data::error(

@@ -10,12 +10,12 @@ class ResultsSurfaceGeometricZAQObject : public RegionGeometricZAQObject {
   public:
     static void registerBaseType();
     ZAQObject* clone() const override;
+    void calculate(const std::string& event) override;
 
   protected:
     // One that lies in several domains belongs to the first of them.
     GeometryAutoPtr buildGeometry(const std::string& domain) override;
     GeometryAutoPtr makeCopy(const std::string& domain) override;
-    uint64_t getSourceRevision(const std::string& domain) const override;
 };
 
 } // namespace yol

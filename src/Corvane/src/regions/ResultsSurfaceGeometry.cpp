@@ -21,18 +21,22 @@ std::unique_ptr<Geometry> ResultsSurfaceGeometry::newGeometry() const {
     return std::make_unique<ResultsSurfaceGeometry>();
 }
 
-Variable* ResultsSurfaceGeometry::getVariable(const std::string& name, bool isExpression, VarLocation location) {
-    if (location == VarLocation::Own)
-        location = VarLocation::Vertex;
-    if (Variable* stored = findVariable(name, location))
-        return stored;
+const Variable* ResultsSurfaceGeometry::getOwnVariable(const std::string& name) {
+    const GenericZAQObject* object = DataStorage::instance()->getVariableObject(name);
+    if (object && object->getValue("Recipe") == "Vector Component")
+        return getOwnVariable(object->getValue("Variable")) ? getVariable(name) : nullptr;
+    const Variable* stored = findVariable(name);
+    return stored && stored->getGlobalType() == VarType::Local ? stored : readVariable(name);
+}
+
+Variable* ResultsSurfaceGeometry::makeVariable(const std::string& name, bool isExpression, VarLocation location) {
     if (!isExpression && location == VarLocation::Vertex) {
         if (Variable* component = makeComponent(name))
             return component;
         if (Variable* own = readVariable(name))
             return own;
     }
-    Variable* other = Geometry::getVariable(name, isExpression, location);
+    Variable* other = Geometry::makeVariable(name, isExpression, location);
     return other || location != VarLocation::Vertex ? other : makeUndefinedVariable(name);
 }
 
@@ -51,7 +55,7 @@ Variable* ResultsSurfaceGeometry::makeComponent(const std::string& name) {
 }
 
 Variable* ResultsSurfaceGeometry::readVariable(const std::string& name) {
-    TROVDIImp* results = OpenCases::getDI(getDomain(), "");
+    TROVDIImp* results = OpenCases::getShownResults(getDomain());
     std::vector<float> values;
     int components = 1;
     bool isUndefined = false, isConstant = false;

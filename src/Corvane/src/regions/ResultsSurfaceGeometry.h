@@ -10,11 +10,13 @@ class ResultsSurfaceGeometry : public Geometry {
   public:
     static void registerType(); // as "ResultsSurfaceGeometry"
     std::unique_ptr<Geometry> newGeometry() const override;
-    Variable* getVariable(const std::string& name, bool isExpression = false,
-                          VarLocation location = VarLocation::Vertex) override;
+    const Variable* getOwnVariable(const std::string& name); // null when the solver wrote none for it
     bool buildInterpolants() override;
     // The file's number of each face, for results that lie on faces.
     void setFileOrder(std::vector<int> faces) { facesInFile_ = std::move(faces); }
+
+  protected:
+    Variable* makeVariable(const std::string& name, bool isExpression, VarLocation location) override;
 
   private:
     Variable* makeComponent(const std::string& name);

@@ -5,6 +5,8 @@
 #include "Corvane/src/regions/RegionUtilities.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/UserMsg.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 namespace yol {
@@ -66,6 +68,20 @@ bool MonitoredCase::takeBackLostFiles() {
         return false;
     results->startSolutionMonitoring();
     return addFiles(takenFiles_);
+}
+
+void MonitoredCase::bringBack(const std::vector<std::string>& resultsFiles, int timestep) {
+    const TROVDIImp* results = findResults();
+    if (!results || !addFiles(resultsFiles))
+        return;
+    const int nearest = CaseObjects::findNearestTimestep(results->getTransientInfoMap(), timestep);
+    if (nearest != timestep && timestep >= 0)
+        ErrorReporter::instance().reportError({"MonitoredCase", "bringBack",
+                                               UserMsg("%1 Timestep %2 is shown.")
+                                                   .arg(CaseObjects::describeMissingTimestep(timestep, name_))
+                                                   .arg(nearest),
+                                               errorType::warning});
+    reader_.changeTimestepByCase(timestep < 0 ? timestep : nearest, name_, false);
 }
 
 // Cases that are kept in step follow it, if it is the one that leads them.

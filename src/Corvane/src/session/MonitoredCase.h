@@ -20,6 +20,9 @@ class MonitoredCase {
 
     // Adds the timesteps, variables and surfaces of the file. False when it cannot be read, or not yet.
     bool take(const std::string& resultsFile, bool showLatest);
+    // The case has come back with a state, as its definition file: adds all that was written by now, and shows this
+    // timestep or else the nearest one.
+    void bringBack(const std::vector<std::string>& resultsFiles, int timestep);
     bool replaceBy(const std::string& finalFile); // false: the case is as it was
     void release();                               // no more will come
 

@@ -1,15 +1,14 @@
 #include "Corvane/src/session/SolutionMonitor.h"
 
 #include "Corvane/src/commands/RunningEngine.h"
+#include "Corvane/src/session/RunDirectory.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/System/YOLFile.h"
-#include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/StringUtilities.h"
 
-#include <fstream>
 #include <iostream>
 
 namespace yol {
@@ -18,9 +17,6 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
-constexpr const char* definitionFile = "/def";
-constexpr const char* monitorFile = "/monpost";
-constexpr const char* runInfoFile = "/gui-err.txt";
 constexpr std::chrono::minutes patience{10}; // with the solver's first and last files
 constexpr int pollMilliseconds = 250;
 
@@ -39,14 +35,15 @@ int getIntervalFromEnvironment(const char* name, int standard, int minimum, int 
 }
 
 // A solver that has just been started needs a while to write its files; one that has ended never will.
-bool waitForSolver(const std::string& runDirectory) {
-    SolutionRunInfo run(runDirectory);
+bool waitForSolver(const std::string& path) {
+    const RunDirectory directory(path);
+    SolutionRunInfo run(path);
     constexpr int tries = patience / std::chrono::milliseconds(pollMilliseconds);
     ProgressTracker progress(UserMsg("Connecting to running solver ..."), false);
     progress.add("WaitForMonFile", 1, 0);
     progress.start("WaitForMonFile", tries);
     for (int i = 0; i < tries; ++i) {
-        if (YOLFile::exists(runDirectory + definitionFile) && YOLFile::exists(runDirectory + monitorFile))
+        if (YOLFile::exists(directory.definitionFile()) && YOLFile::exists(directory.monitorFile()))
             return true;
         if (run.update())
             return false;
@@ -54,16 +51,6 @@ bool waitForSolver(const std::string& runDirectory) {
         RunningEngine::sleep(pollMilliseconds);
     }
     return false;
-}
-
-// Empty when the solver has named none yet.
-std::string getLatestResultsFile(const std::string& runDirectory) {
-    std::ifstream file = openInput(runDirectory + monitorFile);
-    std::string latest;
-    for (std::string line; std::getline(file, line);)
-        if (const std::string_view name = StringUtilities::trimmed(line); !name.empty())
-            latest = name;
-    return latest.empty() ? "" : runDirectory + "/" + latest;
 }
 
 std::string findExisting(const std::vector<std::string>& files) {
@@ -83,7 +70,7 @@ bool SolutionMonitor::monitorRunDirectory(const std::string& directory) {
         return false;
     }
     path = YOLFile::getFilePath(path);
-    if (YOLFile::exists(path + runInfoFile) && waitForSolver(path) && startMonitoring(path))
+    if (YOLFile::exists(RunDirectory(path).runInfoFile()) && waitForSolver(path) && startMonitoring(path))
         return true;
     report(UserMsg("\nUnable to start monitoring run in progress.\n\nThis may be because the solver has terminated "
                    "before Lumora was able to connect or that the solver hasn't generated the required files for "
@@ -95,7 +82,7 @@ bool SolutionMonitor::monitorRunDirectory(const std::string& directory) {
 bool SolutionMonitor::startMonitoring(const std::string& runDirectory) {
     stopMonitoring();
     MonitoredCase monitored(reader_, TROVDI::instance()->getCaseName(runDirectory, true, true, true),
-                            runDirectory + definitionFile);
+                            RunDirectory(runDirectory).definitionFile());
     if (!monitored.load())
         return false;
     case_.emplace(std::move(monitored));
@@ -106,7 +93,7 @@ bool SolutionMonitor::startMonitoring(const std::string& runDirectory) {
     state_ = State::running;
     runStop_.start(
         pollMilliseconds,
-        [this, file = runDirectory + runInfoFile] {
+        [this, file = RunDirectory(runDirectory).runInfoFile()] {
             return !YOLFile::exists(file) || YOLFile::getSize(file) != runInfoSize_;
         },
         [this] { whenFree([this] { checkRunStop(); }); });
@@ -153,24 +140,24 @@ void SolutionMonitor::startAutoUpdate() {
     monitorFileSize_ = 0;
     updates_.start(
         updateInterval_,
-        [this, file = runDirectory_ + monitorFile] { return YOLFile::getSize(file) > monitorFileSize_; },
+        [this, file = RunDirectory(runDirectory_).monitorFile()] { return YOLFile::getSize(file) > monitorFileSize_; },
         [this] { whenFree([this] { checkForUpdate(true); }); });
 }
 
 // A file that cannot be read yet is tried again at the next check.
 void SolutionMonitor::checkForUpdate(bool showLatest) {
-    const uint64_t size = YOLFile::getSize(runDirectory_ + monitorFile);
+    const uint64_t size = YOLFile::getSize(RunDirectory(runDirectory_).monitorFile());
     if (size <= monitorFileSize_ || !isCaseThere())
         return;
-    const std::string file = getLatestResultsFile(runDirectory_);
-    if (file.empty() || case_->take(file, showLatest))
+    const Names files = RunDirectory(runDirectory_).readResultsFiles();
+    if (files.empty() || case_->take(files.back(), showLatest))
         monitorFileSize_ = size;
 }
 
 // --- The final results
 
 void SolutionMonitor::checkRunStop() {
-    runInfoSize_ = YOLFile::getSize(runDirectory_ + runInfoFile);
+    runInfoSize_ = YOLFile::getSize(RunDirectory(runDirectory_).runInfoFile());
     if (!runInfo_->update() || !isCaseThere())
         return;
     if (runInfo_->hasFailed()) {

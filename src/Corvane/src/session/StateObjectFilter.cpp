@@ -51,8 +51,13 @@ bool StateObjectFilter::keep(ObjectBlock& block, const ZAQPath& parent) {
     static const std::set<std::string> ownOfEngine = {"Path Stack", "User Files Directory",
                                                       "Supress File Replacement Warnings"};
     const bool isOfResults = resultsTypes_.contains(block.type);
+    // Where theta begins stood in the states of earlier releases even if the engine had found it.
+    const bool isThetaFound = std::ranges::any_of(block.parameters, [](const ObjectBlock::Parameter& parameter) {
+        return parameter.name == "Is Zero Theta Point Found" && StringUtilities::isTrue(parameter.value);
+    });
     std::erase_if(block.parameters, [&](const ObjectBlock::Parameter& parameter) {
         return (isOfResults && parameter.name == "Domain List") ||
+               (isThetaFound && parameter.name.find("Zero Theta Point") != std::string::npos) ||
                (block.type == "FILE PROCESSING" && ownOfEngine.contains(parameter.name));
     });
     for (ObjectBlock::Parameter& parameter : block.parameters) {

@@ -1,7 +1,10 @@
 #include "Corvane/src/session/StateResults.h"
 
+#include "Corvane/src/loading/CaseUpdates.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/loading/ForeignFiles.h"
+#include "Corvane/src/session/MonitoredCase.h"
+#include "Corvane/src/session/RunDirectory.h"
 #include "Corvane/src/session/StateText.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "yol/Error/ErrorReporter.h"
@@ -19,7 +22,8 @@ namespace {
 constexpr const char* fileParameter = "Current Results File";
 constexpr const char* platformParameter = "Tovalin ID";
 constexpr const char* masterParameter = "Master Results File";
-constexpr const char* newViewParameter = "Open in New View"; // wanted by the user, but not while a state is read
+// They are the user's for his next loads, and others hold while a state is read.
+constexpr const char* loadParameters[] = {"Open in New View", "Append Results"};
 
 // Puts the file that was found into the object. False when there is none.
 bool takeFile(ObjectBlock& object, const std::string& stateFile, Names& missing) {
@@ -27,7 +31,8 @@ bool takeFile(ObjectBlock& object, const std::string& stateFile, Names& missing)
                                                           StateText::getParameter(object, "Current Case Name"));
     if (recorded.empty())
         return false;
-    const std::string found = StateResults::findFile(recorded, stateFile);
+    const std::string ofRun = RunDirectory::findFinalResults(recorded); // it has ended since
+    const std::string found = ofRun.empty() ? StateResults::findFile(recorded, stateFile) : ofRun;
     if (found.empty()) {
         missing.push_back(recorded);
         return false;
@@ -96,6 +101,11 @@ StateResults StateResults::find(const StateText& state, const std::string& state
         }
         if (!takeFile(object, stateFile, missing))
             continue;
+        if (const std::string file = StateText::getParameter(object, fileParameter);
+            RunDirectory(YOLFile::getPath(file)).definitionFile() == file) {
+            results.followedTimesteps_[object.name] = getTimestep(object);
+            StateText::setParameter(object, "Current Timestep", "-1"); // the file has none yet
+        }
         std::erase_if(object.children, [](const ObjectBlock& child) { return child.type != "TBR OPTIONS"; });
         if (!hasMaster && (active.empty() || active == object.name)) {
             hasMaster = true;
@@ -122,7 +132,11 @@ StateResults StateResults::find(const StateText& state, const std::string& state
         return results;
     if (!hasMaster && hasCases) // the active case is gone
         takeMasterFile(reader, reader.children.front());
-    const std::string inNewView = StateText::getParameter(reader, newViewParameter);
+    results.activeCase_ = active;
+    std::string ofUser;
+    for (const char* parameter : loadParameters)
+        if (const std::string value = StateText::getParameter(reader, parameter); !value.empty())
+            ofUser += std::string("  ") + parameter + " = " + value + "\n";
     StateText::setParameter(reader, "Active Case Name", "");
     StateText::setParameter(reader, "Current Case List", StringUtilities::vectorToString(names, ','));
     ActionBuilder load("load");
@@ -130,8 +144,8 @@ StateResults StateResults::find(const StateText& state, const std::string& state
         load.addParam("filename", StateText::getParameter(reader, fileParameter));
     results.loadText_ = StateText::write({reader}) +
                         "DATA READER:\n  Open in New View = false\n  Append Results = true\nEND\n" + load.getZAQ();
-    if (!inNewView.empty())
-        results.loadText_ += "DATA READER:\n  " + (newViewParameter + (" = " + inNewView)) + "\nEND\n";
+    if (!ofUser.empty())
+        results.loadText_ += "DATA READER:\n" + ofUser + "END\n";
     return results;
 }
 
@@ -141,6 +155,13 @@ void StateResults::load() const {
         ZAQCoreAPI::instance()->processZAQ(loadText_, zaqUpdateNormal);
         if (!DataReader::getDI())
             throw data::error(UserMsg("The state was not read: its results could not be loaded."));
+        if (CaseObjects::findCase(activeCase_)) // several may show the same file
+            CaseUpdates::activateCase(activeCase_);
+    }
+    for (const auto& [name, timestep] : followedTimesteps_) {
+        const std::string file = DataReader::getFileForCase(name);
+        MonitoredCase(*DataReader::instance(), name, file)
+            .bringBack(RunDirectory(YOLFile::getPath(file)).readResultsFiles(), timestep);
     }
     for (const ZAQObject* loaded : CaseObjects::getCases()) {
         const auto timestep = platformTimesteps_.find(loaded->getValue(platformParameter));

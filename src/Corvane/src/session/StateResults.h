@@ -25,8 +25,10 @@ class StateResults {
 
   private:
     std::map<std::string, int> platformTimesteps_; // by the platform's names for its cases
+    std::map<std::string, int> followedTimesteps_; // by case, of those whose solver is still running
     std::string loadText_;                         // empty: the state names no results
-    std::string comparisonText_;                   // settings of the case comparison, once the cases are there
+    std::string activeCase_;
+    std::string comparisonText_; // settings of the case comparison, once the cases are there
 };
 
 } // namespace yol

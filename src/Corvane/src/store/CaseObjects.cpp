@@ -91,6 +91,14 @@ float findNearestTimestep(const Timesteps& timesteps, float target, TimeMeasure 
     return nearest;
 }
 
+int findNearestTimestep(const Timesteps& timesteps, int wanted) {
+    const auto above = timesteps.lower_bound(wanted);
+    if (above == timesteps.begin())
+        return above == timesteps.end() ? wanted : above->first;
+    const auto below = std::prev(above);
+    return above == timesteps.end() || wanted - below->first <= above->first - wanted ? below->first : above->first;
+}
+
 UserMsg describeMissingTimestep(int timestep, const std::string& caseName) {
     std::set<int> known;
     if (const TROVDIImp* results = OpenCases::getDI("", caseName))

@@ -84,6 +84,7 @@ std::set<std::string> DataStorage::getLoadedDomainsForCase(const std::string& ca
 // --- Variables
 
 Variable* DataStorage::getVariable(const std::string& name, const std::string& domain, bool isExpression) {
+    OpenCases::getShownResults(domain); // whoever takes the values follows the timestep
     // A frozen copy outlives the mesh that it was taken on. On another one its numbers would mean nothing.
     if (const iterator copy = getVariableIter({name, domain});
         !isLastVariable(copy) && copy->first.type == DIVarKey::VarType::clone) {

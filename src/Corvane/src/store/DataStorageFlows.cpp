@@ -176,7 +176,7 @@ Variable* DataStorage::getBoundaryFlow(const std::string& name, Geometry* geomet
     const std::string domain =
         SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(geometry->getDomain());
     TROVDIImp* results =
-        !domain.empty() && ResGeometricZAQObject::findReady(domain) ? OpenCases::getDI(domain, "") : nullptr;
+        !domain.empty() && ResGeometricZAQObject::findReady(domain) ? OpenCases::getShownResults(domain) : nullptr;
     DomainGeometry* mesh = results ? getDomainGeometry(domain) : nullptr;
     if (!mesh)
         return nullptr;
@@ -218,10 +218,10 @@ const FloatYOLVector* DataStorage::getMassFlow(const std::string& path, const st
     const std::string domain = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path);
     if (domain.empty())
         throw data::error(SystemMsg("Input parameter %1 is empty.").arg("domain"));
+    TROVDIImp* results = ResGeometricZAQObject::findReady(domain) ? OpenCases::getShownResults(domain) : nullptr;
     const DIVarKey key{phase, domain};
     if (const auto known = massFlows_.find(key); known != massFlows_.end())
         return known->second.get();
-    TROVDIImp* results = ResGeometricZAQObject::findReady(domain) ? OpenCases::getDI(domain, "") : nullptr;
     if (!results)
         return nullptr;
     const trovdi::EdgeMap* edges = results->getEdgeMap(domain);

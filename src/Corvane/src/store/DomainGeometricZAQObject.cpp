@@ -9,7 +9,6 @@
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
-#include "yol/GeometricZAQ/ViewerClient.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/ZAQCore/ObjectFactory.h"
@@ -56,21 +55,20 @@ void DomainGeometricZAQObject::setCalculation(const std::string& event, Calculat
 }
 
 void DomainGeometricZAQObject::calculate(const std::string& event) {
-    if (const auto found = calculations.find(event); found != calculations.end()) {
+    if (const auto found = calculations.find(event); found != calculations.end())
         found->second(*this);
-        return;
-    }
-    if (event != "instance")
-        return;
-    const bool hasCopies = getValue("Number of Copies") != "1" || getValue("Number of Data Instances") != "1" ||
-                           getBoolValue("Apply Reflection");
-    if (std::exchange(isDrawnWithCopies_, hasCopies) || hasCopies)
-        ViewerClient().redrawAll();
 }
 
 // Whatever says how the copies lie concerns all that is made from their meshes.
 void DomainGeometricZAQObject::paramChanged(const ParamDefinition& parameter) {
     ResGeometricZAQObject::paramChanged(parameter);
+    // A point that is given counts, and one that shall not count is forgotten.
+    const std::string &name = parameter.getName(), point = "Zero Theta Point",
+                      isDefined = "Is Zero Theta Point Defined";
+    if (name == point)
+        setValue(isDefined, parameter.getText() == parameter.getDefaultValue() ? "false" : "true");
+    else if (name == isDefined && !parameter.getBoolValue())
+        setValue(point, getParam(point)->getDefaultValue());
     if (parameter.getFacets().event == "instance" && getValue("Number of Data Instances") != "1")
         findScheduler("geometry")->setPending();
 }

@@ -51,7 +51,6 @@ class DomainGeometricZAQObject : public ResGeometricZAQObject {
     Geometry* takeMesh(std::unique_ptr<DomainGeometry> mesh);
 
     std::vector<GeomTransformer> copies_;
-    bool isDrawnWithCopies_ = false;
 };
 
 } // namespace yol

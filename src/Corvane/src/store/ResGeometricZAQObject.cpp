@@ -21,8 +21,10 @@ void ResGeometricZAQObject::setAvailableTimesteps(std::set<int> timesteps) {
 }
 
 void ResGeometricZAQObject::setCurrentTimestep(int timestep) {
-    available_ = timestep != TROVDIImp::noTimestep && isTimestepAvailable(timestep);
+    const bool before = std::exchange(available_, timestep != TROVDIImp::noTimestep && isTimestepAvailable(timestep));
     setValue("Object State", available_ ? "available" : "unavailable");
+    if (available_ != before)
+        setPending();
 }
 
 ResGeometricZAQObject* ResGeometricZAQObject::findReady(const std::string& path) {

@@ -1,10 +1,8 @@
 #include "Corvane/src/store/StoreArea.h"
 
-#include "Corvane/src/store/CaseCalcFunc.h"
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/DrelinFaceCenterCalculator.h"
-#include "yol/DynamicLoader/Calculations.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 
 namespace yol {
@@ -12,7 +10,6 @@ namespace yol {
 void registerStore() {
     DomainGeometry::registerType();
     DomainGeometricZAQObject::registerBaseType();
-    Calculations::add("CaseCalcFunc", new CaseCalcFunc);
     if (BoolFromEnvironment("LUMORA_MATCH_DRELIN_RESULTS")) {
         static DrelinFaceCenterCalculator faceCentres;
         GeometryAPI::instance()->registerFaceCenterCalculator(&faceCentres);

@@ -4,6 +4,7 @@
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/GeomDataAccess/Locations.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/ReductionUtility.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -107,8 +108,12 @@ std::vector<GeometricZAQObject*> getLocatorObjects(const GeometricZAQObject& obj
     Names unknown;
     std::vector<ZAQObject*> named;
     for (const std::string& name : ParamDefinition::splitValue(object.getValue(parameter))) {
-        const std::vector<ZAQObject*> found = findNamedInEachCase(name, kind);
-        named.insert(named.end(), found.begin(), found.end());
+        std::vector<ZAQObject*> found = findNamedInEachCase(name, kind);
+        if (found.empty())
+            std::ranges::copy(findDomainsOfGroup(name), std::back_inserter(found));
+        std::ranges::copy_if(found, std::back_inserter(named), [&](ZAQObject* object) {
+            return std::ranges::find(named, object) == named.end(); // one that is named twice counts once
+        });
         if (found.empty())
             unknown.push_back(name);
     }
@@ -120,7 +125,8 @@ std::vector<GeometricZAQObject*> getLocatorObjects(const GeometricZAQObject& obj
                             errorType::warning});
     std::vector<GeometricZAQObject*> locators;
     for (ZAQObject* entry : named)
-        if (auto* locator = dynamic_cast<GeometricZAQObject*>(entry); locator && locator != &object)
+        if (auto* locator = dynamic_cast<GeometricZAQObject*>(entry);
+            locator && locator != &object && locator->isA("geometry"))
             locators.push_back(locator);
         else
             ErrorReporter::instance().reportError(
@@ -130,18 +136,9 @@ std::vector<GeometricZAQObject*> getLocatorObjects(const GeometricZAQObject& obj
 
 std::vector<StreamSeed> findSeeds(const PointCloudGeometricZAQObject& object,
                                   std::span<const StreamDomainInfo> domains) {
-    const std::vector<GeometricZAQObject*> locators = getLocatorObjects(object, "Location List");
-    auto counts = object.getLocatorPointAllocationMap(locators, object.getIntValue("Number of Samples"));
     SeedList list(object.getValue("Streamline Direction"));
-    for (GeometricZAQObject* locator : locators) {
-        locator->getGeometry(); // builds a hidden one
-        if (object.usePointsAllocation() && counts[locator->getPath()] == 0)
-            continue; // too small to get a point
-        for (const auto& [domain, count] : object.getDomainPointAllocationMap(*locator, counts[locator->getPath()]))
-            if (const GeometryAutoPtr samples =
-                    object.getLocatorSampleGeometry(*locator->getGeometryInStorage(domain), count))
-                addSeeds(*samples, domains, list);
-    }
+    for (const auto& [domain, samples] : object.getSamples(getLocatorObjects(object, "Location List")))
+        addSeeds(*samples, domains, list);
     return std::move(list.seeds);
 }
 

@@ -8,6 +8,7 @@
 #include "Corvane/src/streamlines/StreamSeeds.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/GeomDataAccess/Locations.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 
@@ -28,12 +29,21 @@ StreamSettings readSettings(const ZAQObject& object) {
         if (!(value > 0))
             refuse(UserMsg("Parameter '%1' must have value greater than %2.").arg(parameter).arg(0));
     };
+    const auto choose = [&]<class T>(const char* parameter, const std::map<std::string, T>& choices) {
+        const auto choice = choices.find(object.getValue(parameter));
+        if (choice == choices.end())
+            refuse(UserMsg("Parameter '%1' cannot have value '%2'.").arg(parameter).arg(object.getValue(parameter)));
+        return choice->second;
+    };
+    using Method = StreamSettings::Method;
     StreamSettings settings;
-    const std::string solver = object.getValue("Streamline Solver Type");
-    settings.method = solver == "Euler"         ? StreamSettings::Method::euler
-                      : solver == "RungeKutta4" ? StreamSettings::Method::rungeKutta4
-                                                : StreamSettings::Method::rungeKutta2;
-    settings.isGridRelative = object.getValue("Tolerance Mode") == "Grid Relative";
+    settings.method =
+        choose("Streamline Solver Type", std::map<std::string, Method>{{"", Method::rungeKutta2},
+                                                                       {"Euler", Method::euler},
+                                                                       {"RungeKutta2", Method::rungeKutta2},
+                                                                       {"RungeKutta4", Method::rungeKutta4}});
+    settings.isGridRelative =
+        choose("Tolerance Mode", std::map<std::string, bool>{{"Grid Relative", true}, {"Absolute", false}});
     const char* const tolerance = settings.isGridRelative ? "Grid Tolerance" : "Absolute Tolerance";
     settings.tolerance = object.getFloatValue(tolerance);
     checkPositive(tolerance, settings.tolerance);
@@ -129,6 +139,9 @@ void StreamlineCalcFunc::build(GeometricZAQObject& geometric) {
         throw;
     }
     describeLines(object, totals);
+    if (areResultsLoaded() && !object.hasGeometry())
+        explainIfEmpty(object, getLocatorObjects(object, "Location List"),
+                       UserMsg("'%1' has no values where its lines start.").arg(object.getValue("Variable")));
 }
 
 } // namespace yol

@@ -123,9 +123,9 @@ bool VorynGeometry::buildInterpolants() {
 
 // --- Variables
 
-Variable* VorynGeometry::getVariable(const std::string& name, bool isExpression, VarLocation location) {
-    if (isExpression || includes(location, VarLocation::FaceAndElement) || hasVariable(name))
-        return Geometry::getVariable(name, isExpression, location);
+Variable* VorynGeometry::makeVariable(const std::string& name, bool isExpression, VarLocation location) {
+    if (isExpression || includes(location, VarLocation::FaceAndElement))
+        return Geometry::makeVariable(name, isExpression, location);
     const GenericZAQObject* object = DataStorage::instance()->getVariableObject(name);
     if (isMapped() && object && object->getValue("Recipe") == "Vector Component")
         return makeComponentVariable(object->getValue("Variable"), name, object->getIntValue("Component Index") - 1,
@@ -134,7 +134,7 @@ Variable* VorynGeometry::getVariable(const std::string& name, bool isExpression,
     if (!own && isMapped() && object && object->isA("fundamental-variable") && !isGeometric(name))
         own = map([&](Geometry& part) { return part.getVariable(name); });
     if (!own)
-        return Geometry::getVariable(name, isExpression, location);
+        return Geometry::makeVariable(name, isExpression, location);
     own->setName(name);
     return addVariable(std::move(own), VarLocation::Vertex);
 }

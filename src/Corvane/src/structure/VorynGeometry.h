@@ -34,9 +34,10 @@ class VorynGeometry : public Geometry {
     // Brings values from the vertices of the boundary's parts to the nodes. Null when no part has any.
     std::unique_ptr<Variable> map(const std::function<const Variable*(Geometry& part)>& getValues) const;
 
-    Variable* getVariable(const std::string& name, bool isExpression = false,
-                          VarLocation location = VarLocation::Vertex) override;
     bool buildInterpolants() override;
+
+  protected:
+    Variable* makeVariable(const std::string& name, bool isExpression, VarLocation location) override;
 
   private:
     std::unique_ptr<Variable> makeOwnVariable(const std::string& name);

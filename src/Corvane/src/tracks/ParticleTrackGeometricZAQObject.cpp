@@ -17,6 +17,8 @@
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
 
+#include <filesystem>
+
 namespace yol {
 
 namespace {
@@ -99,6 +101,16 @@ void makeInjectionRegions(const std::string& casePath, const std::vector<TrackFa
         }
 }
 
+// The tracks of a file belong to one case: that whose results it is named like, else the one that was there first.
+std::string findCaseOfFile(const std::string& file, const std::map<std::string, Names>& domainsOfCases) {
+    const auto getStem = [](const std::string& path) { return std::filesystem::path(path).stem(); };
+    std::vector<ZAQObject*> cases = CaseObjects::getCases();
+    std::erase_if(cases, [&](const ZAQObject* each) { return !domainsOfCases.contains(each->getPath()); });
+    const auto own = std::ranges::find_if(
+        cases, [&](const ZAQObject* each) { return getStem(each->getValue("Current Results File")) == getStem(file); });
+    return own == cases.end() ? cases.front()->getPath() : (*own)->getPath();
+}
+
 } // namespace
 
 void ParticleTrackGeometricZAQObject::registerBaseType() {
@@ -128,11 +140,16 @@ void ParticleTrackGeometricZAQObject::calcParticleTracks() {
     TrackSummary summary;
     std::vector<trovdi::DIVariableInfo> variables;
     try {
+        const bool isOfResults = getValue("Option") == "From Res" || domainsOfCases.empty();
+        const std::string file = isOfResults ? "" : findInputFile();
+        if (domainsOfCases.size() > 1 && !file.empty()) {
+            const std::string own = findCaseOfFile(file, domainsOfCases);
+            std::erase_if(domainsOfCases, [&](const auto& entry) { return entry.first != own; });
+        }
         for (const auto& [casePath, domains] : domainsOfCases) {
-            CaseTracks tracks = getValue("Option") == "From Res" ? readResultsTracks(*this, domains)
-                                : getValue("Track File Type") == "TROV4"
-                                    ? readTROV4Tracks(*this, findInputFile(), domains)
-                                    : readDrelinTracks(*this, findInputFile(), domains);
+            CaseTracks tracks = file.empty()                             ? readResultsTracks(*this, domains)
+                                : getValue("Track File Type") == "TROV4" ? readTROV4Tracks(*this, file, domains)
+                                                                         : readDrelinTracks(*this, file, domains);
             for (auto& [domain, geometry] : tracks.geometries) {
                 geometry->setName(getPath());
                 geometry->setDomain(domain);

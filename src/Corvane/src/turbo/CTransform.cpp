@@ -209,7 +209,7 @@ std::optional<DomainCoordinates> CTransform::getCoordinates(const std::string& p
     DomainCoordinates coordinates{domain->cylindrical->moved(domain->placement, placement), {}};
     if (const Geometry* copy = master == path ? nullptr : store.getGeometry(path))
         coordinates.cylindrical = coordinates.cylindrical.moved({}, copy->getTransformer());
-    coordinates.cylindrical.setThetaOffset(*globalThetaOffset_);
+    coordinates.cylindrical.setThetaOffset(*thetaOffset_);
     for (const auto& [name, component] : domain->components)
         if (component.converter)
             coordinates.components.push_back(component.converter.get());

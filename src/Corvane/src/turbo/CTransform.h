@@ -11,8 +11,10 @@ namespace yol {
 class ZAQObject;
 
 // The cylindrical and turbo coordinates of one case. They follow the parameters of its DOMAIN objects, which so hold
-// all that a state needs; what is found on the way (the origin of theta, which components have failed) is written
-// there too. A domain is named by its path, or by that of one of its copies.
+// all that a state needs. A domain is named by its path, or by that of one of its copies.
+//
+// Theta counts from the point that the user has given, else from where the domains begin in their file: a rotor turns
+// through it, and whenever somebody asks first, the answer is the same.
 class CTransform {
   public:
     enum class ConversionType { Turbo, Cylindrical };
@@ -25,8 +27,11 @@ class CTransform {
     bool updateAxes();                            // of all domains, for they share the origin of theta
     bool updateComponents(ZAQObject& domain);
     void forgetFailures(const std::string& domain); // so that the next update tries again
-    // Lets theta begin at 0 where the domains begin now.
-    bool updateGlobalThetaOffset();
+    void beginThetaHere();                          // where the domains begin now: writes the user's point
+
+    // What was found because the user has given no point.
+    bool hasFoundZeroTheta(const std::string& domain) const;
+    double getThetaOffset();
 
     // --- Converting
 
@@ -47,7 +52,7 @@ class CTransform {
     // What the parameters of a domain said when they were read last.
     struct AxisSettings {
         Triplet from, to;
-        std::optional<Triplet> zeroTheta;
+        std::optional<Triplet> zeroTheta; // the user's point
         bool isFromFile = false;
 
         bool operator==(const AxisSettings&) const = default;
@@ -73,17 +78,17 @@ class CTransform {
     bool updateAxis(ZAQObject& object, const Axes& earlier);
     AxisSettings readAxisSettings(ZAQObject& object, const Domain& domain) const;
     void setAxis(ZAQObject& object, Domain& domain, const Axes& earlier);
-    void setZeroTheta(const CTransformImp_XYZ2ART& axis, const Triplet& point, bool isFound);
+    void shareZeroTheta(const Domain& from);
     Triplet findZeroTheta(const ZAQObject& object, const CTransformImp_XYZ2ART& axis) const;
     void settleTheta();
-    void setThetaOffset(double offset);
     ThetaSectors getSectors(const std::vector<std::string>& domains);
+    static ThetaSectors getSectorsInFile(const std::string& domain, const CTransformImp_XYZ2ART& axis);
     bool dropOutdatedComponents(ZAQObject& object, Domain& domain, const std::map<std::string, std::string>& wanted);
     void updateComponentOffset();
 
     std::string caseName_;
     std::map<std::string, Domain> domains_;
-    std::optional<double> globalThetaOffset_;                          // none: to be found when theta is first needed
+    std::optional<double> thetaOffset_; // none: the origin of theta is to be found when it is next needed
     std::map<std::string, std::pair<uint64_t, ThetaSectors>> sectors_; // by mesh, with its revision
 };
 

@@ -35,10 +35,13 @@ Triplet toTriplet(const float (&point)[3]) {
     return {point[0], point[1], point[2]};
 }
 
-void writePoint(ZAQObject& domain, const char* parameter, const Triplet& point) {
+std::string toText(const Triplet& point) {
     const std::string units = UnitsConverter::instance().getBaseUnitsFromQuant("Length");
-    domain.setValueWithoutPending(
-        parameter, StringUtilities::numbersToString(std::array{point.x(), point.y(), point.z()}, ", ", units));
+    return StringUtilities::numbersToString(std::array{point.x(), point.y(), point.z()}, ", ", units);
+}
+
+void writePoint(ZAQObject& domain, const char* parameter, const Triplet& point) {
+    domain.setValueWithoutPending(parameter, toText(point));
 }
 
 // That of the domain, else the first one of its file; null when there is none.
@@ -70,11 +73,6 @@ std::optional<Triplet> getUserZeroThetaPoint() {
     return point;
 }
 
-std::optional<double> readThetaOffset(const ZAQObject& domain) {
-    double offset = 0;
-    return StringUtilities::toNumber(domain.getValue("Theta Offset"), offset) ? std::optional(offset) : std::nullopt;
-}
-
 bool wantsAxis(const ZAQObject& domain) {
     return domain.getBoolValue("Do Cylindrical Initialization") || domain.getValue("Domain Type") == "Turbo Component";
 }
@@ -99,21 +97,17 @@ bool CTransform::concerns(const ZAQObject& object) const {
 
 bool CTransform::updateAxes() {
     bool isChanged = false;
-    std::optional<double> offset; // another one, from a state
     Axes axes;
     for (ZAQObject* object : getDomainObjects()) {
         isChanged |= updateAxis(*object, axes);
         if (const auto& axis = domains_[object->getPath()].cylindrical; axis && &findLeading(*axis, axes) == &*axis)
             axes.push_back(&*axis);
-        if (const std::optional<double> value = readThetaOffset(*object);
-            value && value != globalThetaOffset_ && isInitialized(object->getPath(), ConversionType::Cylindrical))
-            offset = value;
     }
-    if (offset)
-        setThetaOffset(*offset);
-    else if (!isInitialized("", ConversionType::Cylindrical))
-        globalThetaOffset_.reset();
-    return isChanged || offset;
+    if (isChanged) {
+        thetaOffset_.reset();
+        sectors_.clear();
+    }
+    return isChanged;
 }
 
 bool CTransform::updateAxis(ZAQObject& object, const Axes& earlier) {
@@ -140,21 +134,9 @@ bool CTransform::updateAxis(ZAQObject& object, const Axes& earlier) {
         }
         if (isLedAnew) // no parameter of its own need have changed
             dynamic_cast<GenericZAQObject&>(object).findScheduler("turbo")->setPending();
-        // A point that was found for another axis means nothing; one that the user has changed is his own.
-        const bool isNewPoint = !before || before->zeroTheta != domain.settings->zeroTheta;
-        const bool isFound = object.getBoolValue("Is Zero Theta Point Found");
-        if (isOtherAxis && !isNewPoint && isFound) {
-            domain.settings->zeroTheta.reset();
-            globalThetaOffset_.reset();
-            for (ZAQObject* each : getDomainObjects())
-                each->setValueWithoutPending("Theta Offset", "");
-            object.setValueWithoutPending("Is Zero Theta Point Defined", "false");
-        }
-        if (domain.settings->zeroTheta)
-            setZeroTheta(*domain.cylindrical, *domain.settings->zeroTheta, isFound && (!before || !isNewPoint));
-        // Theta is 0 at the user's point, unless another offset comes with it, as in a state.
-        if (before && isNewPoint && domain.settings->zeroTheta && readThetaOffset(object) == globalThetaOffset_)
-            setThetaOffset(0);
+        const std::optional<Triplet>& point = domain.settings->zeroTheta;
+        if (point || (before && before->zeroTheta))
+            shareZeroTheta(domain);
     } catch (const Error& error) {
         if (!domain.settings || domain.settings == before) { // the parameters can't even be read
             if (before == AxisSettings())
@@ -207,31 +189,23 @@ void CTransform::setAxis(ZAQObject& object, Domain& domain, const Axes& earlier)
     writePoint(object, "Current Rotation Axis To", origin + domain.cylindrical->getAxisUnitVector());
 }
 
-// For all domains about an axis.
-void CTransform::setZeroTheta(const CTransformImp_XYZ2ART& axis, const Triplet& point, bool isFound) {
+// All domains about an axis count from the point that was given last, or from none.
+void CTransform::shareZeroTheta(const Domain& from) {
+    const std::optional<Triplet> point = from.settings->zeroTheta;
     for (auto& [path, domain] : domains_) {
-        if (!domain.cylindrical || !domain.cylindrical->hasSameAxis(axis))
+        if (&domain == &from || !domain.cylindrical || !domain.cylindrical->hasSameAxis(*from.cylindrical))
             continue;
         ZAQObject& object = *ObjectDB::instance()->getObjectByPath(path);
-        if (!domain.cylindrical->setZeroThetaPoint(point))
-            throw data::invalid(UserMsg("Failed to find zero theta point for domain '%1'. Turbo cylindrical coordinate "
-                                        "initialization failed.")
-                                    .arg(object.getName()));
         domain.settings->zeroTheta = point;
-        object.setValueWithoutPending("Is Zero Theta Point Defined", "true");
-        object.setValueWithoutPending("Is Zero Theta Point Found", isFound ? "true" : "false");
-        writePoint(object, "Zero Theta Point", point);
+        object.setValueWithoutPending("Is Zero Theta Point Defined", point ? "true" : "false");
+        writePoint(object, "Zero Theta Point", point.value_or(Triplet()));
     }
-    sectors_.clear();
 }
 
 // A little before the domains begin, so that rounding sends none of their points across the seam.
 Triplet CTransform::findZeroTheta(const ZAQObject& object, const CTransformImp_XYZ2ART& axis) const {
     constexpr double lead = 0.01; // radian
     const auto isUsable = [&](const Triplet& point) { return CTransformImp_XYZ2ART(axis).setZeroThetaPoint(point); };
-    for (const auto& [path, other] : domains_)
-        if (other.cylindrical && other.settings->zeroTheta && other.cylindrical->hasSameAxis(axis))
-            return *other.settings->zeroTheta;
     if (const auto* ofFile = searchAxisFromFile(object);
         ofFile && ofFile->hasZeroTheta && isUsable(toTriplet(ofFile->zeroTheta)))
         return toTriplet(ofFile->zeroTheta);
@@ -246,55 +220,87 @@ Triplet CTransform::findZeroTheta(const ZAQObject& object, const CTransformImp_X
     ThetaSectors sectors;
     for (const ZAQObject* domain : getDomainObjects())
         if (domain == &object || !searchesFirstDomainOnly)
-            if (const Geometry* mesh = DataStorage::instance()->getGeometry(domain->getPath()))
-                sectors.add(ThetaSectors(axis, mesh->getVertices()));
+            sectors.add(getSectorsInFile(domain->getPath(), axis));
     if (beginsAtLowestPoint && !sectors.isEmpty())
-        return sectors.getLowestPoint();
-    if (const std::optional<Triplet> start = sectors.getStartOfArc()) {
-        const Triplet before = axis.toCartesian(axis.toMeridional(*start), axis.getTheta(*start) - lead);
-        if (isUsable(before))
-            return before;
-    }
+        return axis.toCartesian({0, 1}, sectors.getRange().min);
+    if (!sectors.isEmpty() && sectors.getStartOfArc())
+        return axis.toCartesian({0, 1}, sectors.getArc().min - lead);
     return axis.toCartesian({0, 1}, 0);
 }
 
 // It takes the meshes, which may still be in their file: so it waits until somebody needs it.
 void CTransform::settleTheta() {
-    for (auto& [path, domain] : domains_)
-        if (domain.cylindrical && !domain.settings->zeroTheta)
-            try {
-                setZeroTheta(*domain.cylindrical,
-                             findZeroTheta(*ObjectDB::instance()->getObjectByPath(path), *domain.cylindrical), true);
-            } catch (const Error& error) { // the domain is shown all the same, without such coordinates
-                ErrorReporter::instance().reportError({error, errorType::warning});
-                domain.cylindrical.reset();
-                domain.components.clear();
-            }
-    if (globalThetaOffset_)
+    if (thetaOffset_)
         return;
-    globalThetaOffset_ = 0;
-    const auto isFound = [](const ZAQObject* domain) { return domain->getBoolValue("Is Zero Theta Point Found"); };
-    if (std::ranges::any_of(getDomainObjects(), isFound)) // a point of the user's is zero itself
-        updateGlobalThetaOffset();
-    setThetaOffset(*globalThetaOffset_);
+    thetaOffset_ = 0;
+    for (auto& [path, domain] : domains_)
+        if (domain.cylindrical)
+            domain.cylindrical->resetZeroTheta();
+    bool isFound = false;
+    std::vector<std::pair<CTransformImp_XYZ2ART, Triplet>> points; // by axis
+    for (auto& [path, domain] : domains_) {
+        if (!domain.cylindrical)
+            continue;
+        CTransformImp_XYZ2ART& axis = *domain.cylindrical;
+        const ZAQObject& object = *ObjectDB::instance()->getObjectByPath(path);
+        auto known = std::ranges::find_if(points, [&](const auto& entry) { return entry.first.hasSameAxis(axis); });
+        if (known == points.end()) {
+            const std::optional<Triplet>& given = domain.settings->zeroTheta;
+            isFound |= !given;
+            known = points.insert(known, {axis, given ? *given : findZeroTheta(object, axis)});
+        }
+        if (axis.setZeroThetaPoint(known->second))
+            continue;
+        warn(UserMsg("Failed to find zero theta point for domain '%1'. Turbo cylindrical coordinate initialization "
+                     "failed.")
+                 .arg(object.getName()));
+        domain.cylindrical.reset(); // it is shown all the same, without such coordinates
+        domain.components.clear();
+    }
+    if (!isFound || keepsTheta || hasUserZeroTheta) // a point of the user's is zero itself
+        return;
+    ThetaSectors sectors;
+    for (const auto& [path, domain] : domains_)
+        if (domain.cylindrical)
+            sectors.add(getSectorsInFile(path, *domain.cylindrical));
+    thetaOffset_ = sectors.getRange().min;
 }
 
-void CTransform::setThetaOffset(double offset) {
-    globalThetaOffset_ = offset;
-    for (ZAQObject* domain : getDomainObjects())
-        domain->setValueWithoutPending("Theta Offset", StringUtilities::toString(offset));
+double CTransform::getThetaOffset() {
+    settleTheta();
+    return *thetaOffset_;
 }
 
-bool CTransform::updateGlobalThetaOffset() {
+bool CTransform::hasFoundZeroTheta(const std::string& path) const {
+    const Domain* domain = findDomain(path);
+    return domain && domain->cylindrical && !domain->settings->zeroTheta;
+}
+
+void CTransform::beginThetaHere() {
+    constexpr double rounding = 2e-5; // of the point's text, in radian: no vertex shall lie before it
     if (keepsTheta || hasUserZeroTheta || !isInitialized("", ConversionType::Cylindrical))
-        return false;
+        return;
     Names paths;
     for (const auto& [path, domain] : domains_)
         paths.push_back(path);
-    const double offset = getSectors(paths).getRange().min;
-    const bool isChanged = offset != globalThetaOffset_;
-    setThetaOffset(offset);
-    return isChanged;
+    const double start = getThetaRange(paths).min;
+    if (std::abs(start) < 2 * rounding)
+        return;
+    for (const std::string& path : paths)
+        if (const std::optional<DomainCoordinates> coordinates = getCoordinates(path)) {
+            const Triplet point = coordinates->cylindrical.toCartesian({0, 1}, start - rounding);
+            ObjectDB::instance()->getObjectByPath(path)->setValue("Zero Theta Point", toText(point));
+        }
+}
+
+// Of the domain where it stands in its file, before any timestep has turned it.
+ThetaSectors CTransform::getSectorsInFile(const std::string& path, const CTransformImp_XYZ2ART& axis) {
+    const DataStorage& store = *DataStorage::instance();
+    const Geometry* mesh = DataStorage::instance()->getGeometry(path);
+    if (!mesh)
+        return {};
+    return ThetaSectors(axis.carried(store.getDomainTransformer()->getTransform(path).transformer),
+                        mesh->getVertices());
 }
 
 ThetaSectors CTransform::getSectors(const std::vector<std::string>& paths) {
@@ -315,12 +321,12 @@ ThetaSectors CTransform::getSectors(const std::vector<std::string>& paths) {
 
 ThetaRange CTransform::getThetaRange(const std::vector<std::string>& paths) {
     const ThetaRange range = getSectors(paths).getRange();
-    return {range.min - globalThetaOffset_.value_or(0), range.max - globalThetaOffset_.value_or(0)};
+    return {range.min - getThetaOffset(), range.max - getThetaOffset()};
 }
 
 ThetaRange CTransform::getThetaArc(const std::vector<std::string>& paths) {
     const ThetaRange arc = getSectors(paths).getArc();
-    return {arc.min - globalThetaOffset_.value_or(0), arc.max - globalThetaOffset_.value_or(0)};
+    return {arc.min - getThetaOffset(), arc.max - getThetaOffset()};
 }
 
 } // namespace yol

@@ -9,6 +9,10 @@ CTransformImp_XYZ2ART::CTransformImp_XYZ2ART(const Triplet& from, const Triplet&
     : origin_(from), axis_(TripletD(to) - TripletD(from)),
       axisRounding_(FLT_EPSILON * (from.length() + to.length()) / axis_.length()) {
     axis_.normalize();
+    resetZeroTheta();
+}
+
+void CTransformImp_XYZ2ART::resetZeroTheta() {
     const double x = std::abs(axis_.x()), y = std::abs(axis_.y()), z = std::abs(axis_.z());
     const size_t next = x >= y && x >= z ? 1 : y >= z ? 2 : 0;
     TripletD direction;
@@ -42,6 +46,15 @@ CTransformImp_XYZ2ART CTransformImp_XYZ2ART::moved(const GeomTransformer& from, 
         return *this; // it has only turned, and rounding shall not shake the axis
     result.setZeroThetaDirection(zeroRadial_);
     result.offset_ = offset_;
+    return result;
+}
+
+CTransformImp_XYZ2ART CTransformImp_XYZ2ART::carried(const GeomTransformer& placement) const {
+    CTransformImp_XYZ2ART result = *this;
+    result.origin_ = TripletD(placement.transformVertex(getAxisOrigin()));
+    result.axis_ = TripletD(placement.transformDirection(getAxisUnitVector()));
+    result.axis_.normalize();
+    result.setZeroThetaDirection(TripletD(placement.transformDirection(Triplet(zeroRadial_))));
     return result;
 }
 

@@ -24,11 +24,14 @@ class CTransformImp_XYZ2ART {
     // Two different points of the axis; axial distances count from the first. Theta counts from a coordinate direction.
     CTransformImp_XYZ2ART(const Triplet& from, const Triplet& to);
 
+    void resetZeroTheta();                        // to that direction
     bool setZeroThetaPoint(const Triplet& point); // false for one on the axis, which changes nothing
     void setThetaOffset(double offset) { offset_ = offset; }
     double getThetaOffset() const { return offset_; }
     // The axis of a domain that has gone from one placement to another. Theta stays at rest: a rotor turns through it.
     CTransformImp_XYZ2ART moved(const GeomTransformer& from, const GeomTransformer& to) const;
+    // Theta goes with the domain: its points keep the values that they have in their file.
+    CTransformImp_XYZ2ART carried(const GeomTransformer& placement) const;
 
     Triplet getAxisOrigin() const { return Triplet(origin_); }
     Triplet getAxisUnitVector() const { return Triplet(axis_); }

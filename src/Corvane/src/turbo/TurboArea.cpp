@@ -5,7 +5,6 @@
 #include "Corvane/src/loading/CaseObserver.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
-#include "Corvane/src/store/SymbolSizes.h"
 #include "Corvane/src/turbo/CircumferentialAverages.h"
 #include "Corvane/src/turbo/TurboBuilders.h"
 #include "Corvane/src/turbo/TurboExecutor.h"
@@ -18,10 +17,12 @@
 #include "Corvane/src/variables/PostDomainVariableProvider.h"
 #include "Corvane/src/variables/PostExpressionServer.h"
 #include "yol/DynamicLoader/Calculations.h"
+#include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/BuilderCalcFunc.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ResultParameters.h"
 
 namespace yol {
 
@@ -29,7 +30,6 @@ namespace {
 
 class TurboObserver : public CaseObserver {
     void resultsRead(const std::string& caseName) override { TurboInitialization::followResults(caseName); }
-    void timestepChanged(const std::string&) override { updateSymbolSizeConversionFactors(); }
     void aboutToGo(const std::string& caseName, bool) override {
         for (const std::string& domain : DataStorage::instance()->getLoadedDomainsForCase(caseName))
             eraseComponents(domain);
@@ -37,7 +37,6 @@ class TurboObserver : public CaseObserver {
     }
     void gone(const std::string&) override { // the variables of the remaining cases were made anew
         TurboVariables::updateObjects();
-        updateSymbolSizeConversionFactors();
     }
     void allGone() override { CTransformDB::instance()->clearAll(); }
 };
@@ -50,6 +49,17 @@ std::string answerInitialized(const std::string& domain, CTransform::ConversionT
                CTransformDB::instance()->isInitialized(object->getPath(), type);
     };
     return IQHCorvane::truth(std::ranges::any_of(ObjectDB::instance()->getAllObjectsByType("DOMAIN"), is));
+}
+
+std::string findThetaOffset(const ZAQObject& domain, const std::string&) {
+    CTransform& transform = CTransformDB::instance()->getObjectByDomainPath(domain.getPath());
+    const bool hasAxis = transform.isInitialized(domain.getPath(), CTransform::ConversionType::Cylindrical);
+    return hasAxis ? StringUtilities::toString(transform.getThetaOffset()) : "";
+}
+
+std::string isZeroThetaFound(const ZAQObject& domain, const std::string&) {
+    const CTransform& transform = CTransformDB::instance()->getObjectByDomainPath(domain.getPath());
+    return transform.hasFoundZeroTheta(domain.getPath()) ? "true" : "false";
 }
 
 bool makeAverageObject(const std::string& name) {
@@ -66,9 +76,13 @@ void registerTurbo() {
     TurboGeometricZAQObject::registerBaseType();
     Calculations::add("TurboSurfaceCalcFunc", getInstance_TurboSurfaceCalcFunc());
     Calculations::add("TurboLineCalcFunc", new BuilderCalcFunc(buildTurboLine));
+    for (const char* type : {"TURBO SURFACE", "INTERNAL TURBO SURFACE"})
+        addDividingSurface(type, getSidesOfTurboSurface);
     DomainGeometricZAQObject::setCalculation("turbo", TurboInitialization::followParameters);
     DomainGeometricZAQObject::setCalculation("cylindrical", TurboInitialization::followParameters);
     DomainGeometricZAQObject::setCalculation("render", drawComponents);
+    ResultParameters::define("Theta Offset", findThetaOffset);
+    ResultParameters::define("Is Zero Theta Point Found", isZeroThetaFound);
 
     GeometryInfo::setLocalVariableMaker(TurboVariables::createLocalTurboVariable);
     VariableZAQObject::setRangeFinder("Theta", TurboVariables::findThetaRange);

@@ -6,11 +6,15 @@
 namespace yol {
 
 class GeometricZAQObject;
+class Geometry;
 class UserMsg;
+struct SidesOfSurface;
 
 // How TURBO SURFACE and TURBO LINE get their geometry. Wrong parameters throw data::invalid.
 void buildTurboSurface(GeometricZAQObject& surface);
 void buildTurboLine(GeometricZAQObject& line);
+// The surface as one that cuts other geometries.
+SidesOfSurface getSidesOfTurboSurface(const GeometricZAQObject& surface, Geometry& geometry);
 
 // --- What both need
 

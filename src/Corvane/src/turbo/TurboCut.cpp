@@ -4,6 +4,8 @@
 #include "Corvane/src/turbo/CTransformDB.h"
 #include "Corvane/src/turbo/TurboVariables.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/GeomDataAccess/Locations.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/GeometryIntersector.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/parallelFor.h"
@@ -18,43 +20,76 @@ namespace {
 // Walls are facets, and their vertices have coordinates a little beside those of the wall.
 constexpr float margin = 0.0005f;
 
-void cutCone(Geometry& result, const Geometry& mesh, const std::array<MeridionalPoint, 2>& cone,
-             const CTransformImp_XYZ2ART& cylindrical) {
-    // Faces look away from the axis, those of a disc along it.
+// How far points lie before a cone: away from the axis, for a disc along it.
+FloatYOLVectorConcrete getDistances(const TripletYOLVector& points, const std::array<MeridionalPoint, 2>& cone,
+                                    const CTransformImp_XYZ2ART& cylindrical) {
     MeridionalPoint along = cone[1] - cone[0];
     if (along.axial < 0 || (along.axial == 0 && along.radial > 0))
         along = along * -1;
-    const TripletYOLVector& points = mesh.getVertices();
     FloatYOLVectorConcrete distances(points.size());
     parallelFor(points.size(), 1 << 15, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
             distances[i] = static_cast<float>(along.cross(cylindrical.toMeridional(points[i]) - cone[0]));
     });
-    const ScalarVariable values(std::move(distances), VarType::System);
-    GeometryIntersector::intersectWithGeometry(&result, mesh.getName(), &mesh, &values, VarType::Current, 0);
+    return distances;
 }
 
-// By a plane: the variable "Theta" jumps at its seam, where a second surface would appear.
-GeometryAutoPtr cutTheta(const Geometry& mesh, double theta, const CTransformImp_XYZ2ART& cylindrical) {
-    const ThetaRange arc =
-        CTransformDB::instance()->getObjectByDomainPath(mesh.getName()).getThetaArc({mesh.getName()});
-    if (arc.max - arc.min < fullTurn) {
-        const double inset = 1e-4 * (arc.max - arc.min);
-        if (std::abs(std::remainder(theta - arc.min, fullTurn)) < inset)
-            theta = arc.min + inset;
-        else if (std::abs(std::remainder(theta - arc.max, fullTurn)) < inset)
-            theta = arc.max - inset;
+// The half of a plane that begins at the axis: the variable "Theta" jumps at its seam, where a second surface would
+// appear. At the sides of a passage it lies just inside.
+struct HalfPlane {
+    Triplet origin, outwards, normal;
+
+    HalfPlane(const std::string& domain, double theta, const CTransformImp_XYZ2ART& cylindrical)
+        : origin(cylindrical.getAxisOrigin()) {
+        const ThetaRange arc = CTransformDB::instance()->getObjectByDomainPath(domain).getThetaArc({domain});
+        if (arc.max - arc.min < fullTurn) {
+            const double inset = 1e-4 * (arc.max - arc.min);
+            if (std::abs(std::remainder(theta - arc.min, fullTurn)) < inset)
+                theta = arc.min + inset;
+            else if (std::abs(std::remainder(theta - arc.max, fullTurn)) < inset)
+                theta = arc.max - inset;
+        }
+        const Triplet point = cylindrical.toCartesian({0, 1}, theta);
+        outwards = cylindrical.getRadialDirection(point);
+        normal = cylindrical.getThetaDirection(point);
     }
-    const Triplet origin = cylindrical.getAxisOrigin(), point = cylindrical.toCartesian({0, 1}, theta);
-    const Triplet outwards = cylindrical.getRadialDirection(point), normal = cylindrical.getThetaDirection(point);
-    Geometry plane;
-    GeometryIntersector::intersectWithGeometry(&plane, mesh.getName(), &mesh, normal, normal.dot(origin));
-    const TripletYOLVector& centres = plane.getFaceCenters();
-    return SurfaceOps::select(
-        plane, [&](size_t face, std::span<const int>) { return (centres[face] - origin).dot(outwards) > 0; }, nullptr);
-}
+};
 
 } // namespace
+
+// On the border of a component it is cut just inside, in the one that owns the border.
+float TurboCut::getValueWithin(const DomainCoordinates& coordinates) const {
+    if (variable == CoordVariable::SpanNormalized)
+        return std::clamp(value, margin, 1 - margin);
+    if (const auto* owner = coordinates.getOwner(value))
+        return std::clamp(value, owner->getOffset() + margin, owner->getOffset() + 1 - margin);
+    const auto* neighbour = coordinates.getComponent(value);
+    return !neighbour ? value : value > neighbour->getOffset() + 0.5f ? value + margin : value - margin;
+}
+
+SidesOfSurface TurboCut::getSides(Geometry& geometry) const {
+    const TripletYOLVector& points = geometry.getVertices();
+    const auto coordinates = CTransformDB::instance()->getCoordinates(geometry.getDomain());
+    SidesOfSurface sides;
+    if (!coordinates) {
+        sides.inFront = FloatYOLVectorConcrete(points.size(), UNDEFINED);
+    } else if (cone) {
+        sides.inFront = getDistances(points, *cone, coordinates->cylindrical);
+    } else if (variable == CoordVariable::Theta) {
+        const HalfPlane plane(geometry.getDomain(), value, coordinates->cylindrical);
+        for (const Triplet& point : points) {
+            sides.inFront.push_back((point - plane.origin).dot(plane.normal));
+            sides.beyond.push_back((plane.origin - point).dot(plane.outwards));
+        }
+    } else {
+        sides.inFront = VertexValues(TurboVariables::getTurboVariableName(variable), VarType::Current).at(geometry);
+        const float cut = getValueWithin(*coordinates);
+        for (float& distance : sides.inFront)
+            if (isDefined(distance))
+                distance -= cut;
+    }
+    return sides;
+}
 
 GeometryAutoPtr TurboCut::cut(const std::string& domain) const {
     DataStorage& store = *DataStorage::instance();
@@ -62,19 +97,27 @@ GeometryAutoPtr TurboCut::cut(const std::string& domain) const {
     const Geometry& mesh = *store.getGeometry(domain);
     GeometryAutoPtr result = GeometryAPI::instance()->newGeometry();
     if (cone) {
-        cutCone(*result, mesh, *cone, coordinates.cylindrical);
+        const ScalarVariable distances(getDistances(mesh.getVertices(), *cone, coordinates.cylindrical),
+                                       VarType::System);
+        GeometryIntersector::intersectWithGeometry(result.get(), domain, &mesh, &distances, VarType::Current, 0);
     } else if (variable == CoordVariable::Theta) {
-        result = cutTheta(mesh, value, coordinates.cylindrical);
-    } else if (const auto* owner = coordinates.getOwner(value); owner || variable == CoordVariable::SpanNormalized) {
+        const HalfPlane half(domain, value, coordinates.cylindrical);
+        Geometry plane;
+        GeometryIntersector::intersectWithGeometry(&plane, domain, &mesh, half.normal, half.normal.dot(half.origin));
+        const TripletYOLVector& centres = plane.getFaceCenters();
+        result = SurfaceOps::select(
+            plane,
+            [&](size_t face, std::span<const int>) { return (centres[face] - half.origin).dot(half.outwards) > 0; },
+            nullptr);
+    } else if (variable == CoordVariable::SpanNormalized || coordinates.getOwner(value)) {
         const char* name = TurboVariables::getTurboVariableName(variable);
         const Variable* values = store.getVariable(name, domain);
         if (!values)
             throw internal::error(UserMsg("Failed to get variable '%1' in domain '%2'.")
                                       .arg(name)
                                       .arg(StringUtilities::pathBaseName(domain)));
-        const float start = variable == CoordVariable::SpanNormalized ? 0 : owner->getOffset();
         GeometryIntersector::intersectWithGeometry(result.get(), domain, &mesh, values, VarType::Current,
-                                                   std::clamp(value, start + margin, start + 1 - margin));
+                                                   getValueWithin(coordinates));
     }
     result->setDomain(domain);
     return result;

@@ -5,6 +5,8 @@
 
 namespace yol {
 
+struct SidesOfSurface;
+
 // A surface through the meshes of a machine: one on which a coordinate is constant, or a cone about the axis.
 struct TurboCut {
     CoordVariable variable = CoordVariable::StreamwiseLocation; // or the span, theta, or a blade-aligned location
@@ -16,6 +18,12 @@ struct TurboCut {
     GeometryAutoPtr cut(const std::string& domain) const;
     // The faces of a cone's cut that reach between its two points.
     GeometryAutoPtr clipCone(const Geometry& faces, const std::string& domain) const;
+
+    // The same surface for what lies in a domain: regions, other cuts. Undefined where the domain has no coordinates.
+    SidesOfSurface getSides(Geometry& geometry) const;
+
+  private:
+    float getValueWithin(const DomainCoordinates& coordinates) const;
 };
 
 } // namespace yol

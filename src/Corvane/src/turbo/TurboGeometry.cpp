@@ -12,9 +12,9 @@
 
 namespace yol {
 
-Variable* TurboGeometry::getVariable(const std::string& name, bool isExpression, VarLocation location) {
-    if (isExpression || includes(location, VarLocation::FaceAndElement) || hasVariable(name))
-        return Geometry::getVariable(name, isExpression, location);
+Variable* TurboGeometry::makeVariable(const std::string& name, bool isExpression, VarLocation location) {
+    if (isExpression || includes(location, VarLocation::FaceAndElement))
+        return Geometry::makeVariable(name, isExpression, location);
     if (const ZAQObject* object = VariableUtilities::findVariableObject(name);
         object && object->getValue("Recipe") == "Vector Component") {
         const std::string vector = object->getValue("Variable");
@@ -28,7 +28,7 @@ Variable* TurboGeometry::getVariable(const std::string& name, bool isExpression,
     const TurboVariables::Entry* entry = TurboVariables::findEntry(name);
     const auto coordinates = entry ? CTransformDB::instance()->getCoordinates(getDomain()) : std::nullopt;
     if (!coordinates || (!entry->isCylindrical && coordinates->components.empty()))
-        return Geometry::getVariable(name, isExpression, location);
+        return Geometry::makeVariable(name, isExpression, location);
     if (!entry->isCylindrical && places.span.empty()) {
         places = coordinates->find(*this);
         if (exactSpan)
@@ -92,11 +92,6 @@ std::unique_ptr<Variable> TurboGeometry::borrowAverage(const AverageName& name) 
             if (const Variable* values = candidate->getVariable(name.toString()))
                 return values->clone();
     return nullptr;
-}
-
-void TurboGeometry::deleteAllExpressions() {
-    Geometry::deleteAllExpressions();
-    deleteAverages();
 }
 
 void TurboGeometry::deleteAverages() {

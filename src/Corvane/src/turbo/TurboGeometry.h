@@ -12,14 +12,14 @@ class TurboGeometry : public Geometry {
     TurboGeometry() = default;
     explicit TurboGeometry(Geometry&& shape) { takeOver(shape); }
 
-    Variable* getVariable(const std::string& name, bool isExpression = false,
-                          VarLocation location = VarLocation::Vertex) override;
-    void deleteAllExpressions() override; // with the averages, which may be those of expressions
     void deleteAverages();
 
     TurboPlaces places;                     // of its vertices; found at the first request unless its builder knows them
     std::optional<float> exactSpan;         // of a slice, whose facets lie a little beside it
     std::vector<AveragingStation> stations; // for averages by area and mass; without any there are none
+
+  protected:
+    Variable* makeVariable(const std::string& name, bool isExpression, VarLocation location) override;
 
   private:
     Variable* makeAverage(const AverageName& name);

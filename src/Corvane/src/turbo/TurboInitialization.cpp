@@ -4,7 +4,6 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
 #include "Corvane/src/store/OpenCases.h"
-#include "Corvane/src/store/SymbolSizes.h"
 #include "Corvane/src/turbo/ComponentSettings.h"
 #include "Corvane/src/turbo/CTransformDB.h"
 #include "Corvane/src/turbo/TurboVariables.h"
@@ -152,9 +151,7 @@ void createAdditionalVariables(const NameSet& cases) {
 
 void updateGlobalThetaOffsets(const NameSet& cases) {
     for (const ZAQObject* caseObject : getCases(cases))
-        if (CTransformDB::instance()->getObject(caseObject->getName()).updateGlobalThetaOffset())
-            announceChange(true);
-    updateSymbolSizeConversionFactors();
+        CTransformDB::instance()->getObject(caseObject->getName()).beginThetaHere();
 }
 
 void followParameters(DomainGeometricZAQObject& domain) {
@@ -168,20 +165,14 @@ void followParameters(DomainGeometricZAQObject& domain) {
     TurboVariables::updateObjects();
     if (hasOtherAxes || hasOtherComponents)
         announceChange(hasOtherAxes);
-    updateSymbolSizeConversionFactors();
     if (precomputes)
         precompute(domain.getPath());
 }
 
-// The domains have got the settings of those that they replace, but the origin of theta must suit these meshes.
 void followResults(const std::string& caseName) {
     const std::vector<GenericZAQObject*> domains = getDomains({caseName});
-    for (GenericZAQObject* domain : domains) {
-        if (domain->getBoolValue("Is Zero Theta Point Found"))
-            set(*domain, "Is Zero Theta Point Defined", false);
-        set(*domain, "Theta Offset", "");
+    for (GenericZAQObject* domain : domains)
         domain->findScheduler("turbo")->setPending();
-    }
     for (GenericZAQObject* domain : domains) // before the plots that show turbo variables
         domain->findScheduler("cylindrical")->update(false);
     TurboVariables::updateObjects();

@@ -79,8 +79,10 @@ void LineBuilder::build() {
     const std::string option = object_.getValue("Option");
     if (!steps.contains(option))
         scope_.refuse(UserMsg("Unsupported Line Type option '%1'.").arg(option));
-    if (!object_.getAvailableDomainNameList().empty() &&
-        !CTransformDB::instance()->isInitialized("", CTransform::ConversionType::Turbo))
+    const bool isTurbo = CTransformDB::instance()->isInitialized("", CTransform::ConversionType::Turbo);
+    if (!isTurbo && object_.getType().starts_with("INTERNAL ")) // that of a turbo chart waits for its components
+        return object_.deleteAllGeometry();
+    if (!isTurbo && !object_.getAvailableDomainNameList().empty())
         scope_.refuse(UserMsg("Cannot find turbo variable '%1'.\nTurbo mode may not be initialized properly.")
                           .arg("Streamwise Location"));
     object_.deleteAllGeometry();

@@ -5,6 +5,7 @@
 #include "Corvane/src/turbo/TurboGeometry.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
+#include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/SurfaceOps.h"
@@ -53,17 +54,40 @@ void addGrid(Geometry& surface, size_t columns, size_t rows, F pointAt) {
         }
 }
 
-class SurfaceBuilder {
+// What the parameters of a surface say.
+class SurfaceDefinition {
   public:
-    explicit SurfaceBuilder(GeometricZAQObject& object) : object_(object), scope_(object) {}
-    void build();
+    explicit SurfaceDefinition(const GeometricZAQObject& object) : object_(object), scope_(object) {}
+    SidesOfSurface getSides(Geometry& geometry);
 
-  private:
-    void buildCone();
+  protected:
+    bool isCone() const { return object_.getValue("Option") == "Cone"; }
+    void readCone(const std::string& domain);
+    bool read(); // false when there are no coordinates for it
     void readValue();
     void readBounds();
     Interval readBound(const std::string& name, const Interval& range, const Interval& shown) const;
     Interval getThetaLimits() const;
+    bool is(CoordVariable variable) const { return cut_.variable == variable; }
+    bool endsAtBounds() const { return isBounded_ && !isCylindricalOnly_; }
+
+    const GeometricZAQObject& object_;
+    TurboScope scope_;
+    const bool isSample_ = object_.getValue("Surface Type") == "Sample";
+    const bool isBounded_ = object_.getValue("Surface Bound") == "Rectangular";
+    const bool isInverted_ = object_.getBoolValue("Invert Surface Bound") && !isSample_;
+    const bool isCylindricalOnly_ = !CTransformDB::instance()->isInitialized("", ConversionType::Turbo);
+    TurboCut cut_;
+    Interval streamwise_ = scope_.streamwise, span_ = TurboScope::span, theta_ = scope_.theta;
+};
+
+class SurfaceBuilder : SurfaceDefinition {
+  public:
+    explicit SurfaceBuilder(GeometricZAQObject& object) : SurfaceDefinition(object), built_(object) {}
+    void build();
+
+  private:
+    void buildCone();
     void slice();
     GeometryAutoPtr cullFaces(const Geometry& faces, const DomainCoordinates& coordinates) const;
     void sample();
@@ -72,43 +96,85 @@ class SurfaceBuilder {
     void sampleHalfPlane();
     void keepSampled(std::unique_ptr<TurboGeometry> surface, const Names& domains);
 
-    bool is(CoordVariable variable) const { return cut_.variable == variable; }
-
-    GeometricZAQObject& object_;
-    TurboScope scope_;
-    const bool isSample_ = object_.getValue("Surface Type") == "Sample";
-    const bool isBounded_ = object_.getValue("Surface Bound") == "Rectangular";
-    const bool isCylindricalOnly_ = !CTransformDB::instance()->isInitialized("", ConversionType::Turbo);
-    TurboCut cut_;
-    Interval streamwise_ = scope_.streamwise, span_ = TurboScope::span, theta_ = scope_.theta;
+    GeometricZAQObject& built_;
 };
 
 void SurfaceBuilder::build() {
-    const std::string option = object_.getValue("Option");
-    if (option == "Cone")
+    if (isCone())
         return buildCone();
+    if (!read())
+        return built_.deleteAllGeometry();
+    if (!isSample_)
+        return slice();
+    built_.deleteAllGeometry();
+    isCylindricalOnly_ ? sampleHalfPlane() : sample();
+}
+
+// Where the surface ends, for others that it cuts: each part of the place beyond an interval counts in its own units.
+SidesOfSurface SurfaceDefinition::getSides(Geometry& geometry) {
+    if (isCone())
+        readCone(geometry.getDomain());
+    else if (!read())
+        return {FloatYOLVectorConcrete(geometry.getVertices().size(), UNDEFINED)};
+    SidesOfSurface sides = cut_.getSides(geometry);
+    const auto coordinates = CTransformDB::instance()->getCoordinates(geometry.getDomain());
+    const TripletYOLVector& points = geometry.getVertices();
+    if (!coordinates)
+        return sides;
+    if (isCone() && object_.getBoolValue("Clip Cone")) {
+        const MeridionalPoint from = (*cut_.cone)[0], along = (*cut_.cone)[1] - from;
+        for (const Triplet& point : points) {
+            const double share = (coordinates->cylindrical.toMeridional(point) - from).dot(along) / along.dot(along);
+            sides.beyond.push_back(static_cast<float>(std::max(-share, share - 1)));
+        }
+    } else if (!isCone() && endsAtBounds()) {
+        const TurboPlaces places = coordinates->find(geometry);
+        const auto getExcess = [](const Interval& interval, float value) {
+            return std::max(interval.min - value, value - interval.max);
+        };
+        sides.beyond.resize(points.size());
+        for (size_t i = 0; i < points.size(); ++i) {
+            float beyond = std::max(getExcess(streamwise_, places.streamwise[i]), getExcess(span_, places.span[i]));
+            if (!is(CoordVariable::Theta))
+                beyond = std::max(beyond,
+                                  getExcess(theta_, static_cast<float>(coordinates->cylindrical.getTheta(points[i]))));
+            beyond = isInverted_ ? -beyond : beyond;
+            sides.beyond[i] = is(CoordVariable::Theta) ? std::max(beyond, sides.beyond[i]) : beyond;
+        }
+    }
+    return sides;
+}
+
+// --- Parameters
+
+bool SurfaceDefinition::read() {
+    const std::string option = object_.getValue("Option");
     if (!options.contains(option))
         scope_.refuse(UserMsg("Unsupported Surface Type option '%1'.").arg(option));
     if (isCylindricalOnly_ && object_.getType().starts_with("INTERNAL ")) // a turbo plot waits for its components
-        return object_.deleteAllGeometry();
+        return false;
     cut_.variable = options.at(option);
     if (is(CoordVariable::Theta) && scope_.cylindricalDomains.empty() && !object_.getAvailableDomainNameList().empty())
         scope_.refuse(
             UserMsg("Cannot find turbo variable '%1'.\nTurbo mode may not be initialized properly.").arg("Theta"));
     if ((is(CoordVariable::Theta) && isCylindricalOnly_ ? scope_.cylindricalDomains : scope_.turboDomains).empty())
-        return object_.deleteAllGeometry();
+        return false;
     readBounds();
     readValue();
-    if (!isSample_)
-        return slice();
-    object_.deleteAllGeometry();
-    isCylindricalOnly_ ? sampleHalfPlane() : sample();
+    return true;
 }
 
-// --- Parameters
+void SurfaceDefinition::readCone(const std::string& domain) {
+    if (!CTransformDB::instance()->isInitialized(domain, ConversionType::Cylindrical))
+        return;
+    const bool isCartesian = object_.getValue("Point Coord System") == "Cartesian";
+    cut_.cone = {scope_.readPoint("Point 1", isCartesian, domain), scope_.readPoint("Point 2", isCartesian, domain)};
+    if (!(((*cut_.cone)[1] - (*cut_.cone)[0]).length() > 0))
+        scope_.refuse(UserMsg("%1: both points of the cone lie on one circle about the axis.").arg(object_.getName()));
+}
 
 // A sampled surface needs no mesh, so it may also lie half a turn before or behind the origin.
-Interval SurfaceBuilder::getThetaLimits() const {
+Interval SurfaceDefinition::getThetaLimits() const {
     constexpr auto halfTurn = static_cast<float>(fullTurn / 2 + 1e-4); // with room for rounding
     return isSample_ ? Interval{-halfTurn, std::max(halfTurn, scope_.theta.max)} : scope_.theta;
 }
@@ -118,7 +184,7 @@ Interval widened(const Interval& limits) {
     return {limits.min - 0.02f * std::abs(limits.min) - rounding, limits.max + 0.02f * std::abs(limits.max) + rounding};
 }
 
-void SurfaceBuilder::readValue() {
+void SurfaceDefinition::readValue() {
     if (is(CoordVariable::SpanNormalized)) {
         cut_.value =
             scope_.require(object_.getFloatValue("Span"), TurboScope::span, "Span (%1) must be between %2 and %3.");
@@ -136,7 +202,7 @@ void SurfaceBuilder::readValue() {
 }
 
 // Bounds may reach beyond the machine, as long as they overlap it.
-Interval SurfaceBuilder::readBound(const std::string& name, const Interval& range, const Interval& shown) const {
+Interval SurfaceDefinition::readBound(const std::string& name, const Interval& range, const Interval& shown) const {
     const Interval bound{object_.getFloatValue(name + " Min"), object_.getFloatValue(name + " Max")};
     const std::string word = char(std::tolower(name[0])) + name.substr(1), units = name == "Theta" ? " [deg]" : "";
     if (bound.max < range.min)
@@ -154,7 +220,7 @@ Interval SurfaceBuilder::readBound(const std::string& name, const Interval& rang
     return bound;
 }
 
-void SurfaceBuilder::readBounds() {
+void SurfaceDefinition::readBounds() {
     if (!isBounded_ || isCylindricalOnly_)
         return;
     if (const Interval limits = getThetaLimits(); !is(CoordVariable::Theta))
@@ -168,14 +234,10 @@ void SurfaceBuilder::readBounds() {
 // --- Slices
 
 void SurfaceBuilder::buildCone() {
-    const bool isCartesian = object_.getValue("Point Coord System") == "Cartesian";
-    buildForEachDomain(object_, [&](GeometryAutoPtr& result, const std::string& path, Geometry&) {
+    buildForEachDomain(built_, [&](GeometryAutoPtr& result, const std::string& path, Geometry&) {
         if (!CTransformDB::instance()->isInitialized(path, ConversionType::Cylindrical))
             return;
-        cut_.cone = {scope_.readPoint("Point 1", isCartesian, path), scope_.readPoint("Point 2", isCartesian, path)};
-        if (!(((*cut_.cone)[1] - (*cut_.cone)[0]).length() > 0))
-            scope_.refuse(
-                UserMsg("%1: both points of the cone lie on one circle about the axis.").arg(object_.getName()));
+        readCone(path);
         GeometryAutoPtr faces = cut_.cut(path);
         if (object_.getBoolValue("Clip Cone"))
             faces = cut_.clipCone(*faces, path);
@@ -184,12 +246,12 @@ void SurfaceBuilder::buildCone() {
 }
 
 void SurfaceBuilder::slice() {
-    buildForEachDomain(object_, [&](GeometryAutoPtr& result, const std::string& path, Geometry&) {
+    buildForEachDomain(built_, [&](GeometryAutoPtr& result, const std::string& path, Geometry&) {
         const std::optional<DomainCoordinates> coordinates = CTransformDB::instance()->getCoordinates(path);
         if (!coordinates || (coordinates->components.empty() && !isCylindricalOnly_))
             return;
         GeometryAutoPtr faces = cut_.cut(path);
-        if (isBounded_ && !isCylindricalOnly_)
+        if (endsAtBounds())
             faces = cullFaces(*faces, *coordinates);
         auto surface = std::make_unique<TurboGeometry>(std::move(*faces));
         if (is(CoordVariable::SpanNormalized))
@@ -200,14 +262,13 @@ void SurfaceBuilder::slice() {
 
 // Whole faces stay or go, by their centres.
 GeometryAutoPtr SurfaceBuilder::cullFaces(const Geometry& faces, const DomainCoordinates& coordinates) const {
-    const bool isInverted = object_.getBoolValue("Invert Surface Bound");
     const TripletYOLVector& centres = faces.getFaceCenters();
     const auto isKept = [&](size_t face, std::span<const int>) {
         const TurboPlace place = coordinates.find(centres[face]);
         const auto theta = static_cast<float>(coordinates.cylindrical.getTheta(centres[face]));
         const bool isInside = streamwise_.contains(place.streamwise) && span_.contains(place.span) &&
                               (is(CoordVariable::Theta) || theta_.contains(theta));
-        return isInside != isInverted;
+        return isInside != isInverted_;
     };
     return SurfaceOps::select(faces, isKept, nullptr);
 }
@@ -220,7 +281,7 @@ void SurfaceBuilder::keepSampled(std::unique_ptr<TurboGeometry> surface, const N
     surface->setName(object_.getPath());
     surface->setDomain(domains.front());
     lookUpInDomains(*surface, SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(domains, false));
-    object_.setGeometry(domains.front(), std::move(surface));
+    built_.setGeometry(domains.front(), std::move(surface));
 }
 
 void SurfaceBuilder::sample() {
@@ -309,6 +370,10 @@ void SurfaceBuilder::sampleHalfPlane() {
 
 void buildTurboSurface(GeometricZAQObject& surface) {
     SurfaceBuilder(surface).build();
+}
+
+SidesOfSurface getSidesOfTurboSurface(const GeometricZAQObject& surface, Geometry& geometry) {
+    return SurfaceDefinition(surface).getSides(geometry);
 }
 
 } // namespace yol

@@ -2,7 +2,6 @@
 
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/DataStorage.h"
-#include "Corvane/src/store/SymbolSizes.h"
 #include "Corvane/src/turbo/CTransformDB.h"
 #include "Corvane/src/turbo/VelocityComponents.h"
 #include "Corvane/src/variables/VariableUtilities.h"

@@ -18,6 +18,7 @@
 #include "yol/ZAQCore/ActionOptions.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
 #include <ostream>
@@ -61,6 +62,20 @@ void writeResult(ZAQObject& object, const Quantity& value, const std::string& ki
     object.setValue("Result Units", units);
 }
 
+// A part of one case has no value in others.
+void checkCaseOfLocation(const ZAQObject& calculator) {
+    const std::string location = calculator.getValue("Location"), casePath = getPathOfCase(location);
+    const Names names = StringUtilities::stringToVector(calculator.getValue("Case Name"), ',');
+    const auto isMeant = [&](const std::string& name) {
+        return isDifferenceCaseName(name) || OpenCases::getCasePath(resolveComparisonCaseName(name, false)) == casePath;
+    };
+    if (!casePath.empty() && !names.empty() && std::ranges::none_of(names, isMeant))
+        throw data::invalid(UserMsg("'%1' belongs to '%2', and has no value in '%3'.")
+                                .arg(StringUtilities::pathBaseName(location))
+                                .arg(StringUtilities::pathBaseName(casePath))
+                                .arg(calculator.getValue("Case Name")));
+}
+
 void clear(ZAQObject& object, std::initializer_list<const char*> parameters) {
     for (const char* parameter : parameters)
         object.setValue(parameter, "");
@@ -80,6 +95,7 @@ void CalculateExecutor::invoke(const Names& tokens) {
     for (const std::string& name : StringUtilities::stringToVector(calculator.getValue("Case Name"), ','))
         if (!CaseObjects::findCase(StringUtilities::pathBaseName(resolveComparisonCaseName(name, false))))
             throw data::notFound(UserMsg("Case '%1' is not loaded.").arg(name));
+    checkCaseOfLocation(calculator);
     const ExpressionCases ofCalculator(calculator.getValue("Case Name"));
     // "Global_X" is the axis X, "Global" alone none.
     std::string axis = StringUtilities::replaceSubstring(calculator.getValue("Axis"), "Global_", "");

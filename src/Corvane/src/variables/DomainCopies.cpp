@@ -5,7 +5,6 @@
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
 #include "Corvane/src/store/DomainTransformer.h"
 #include "Corvane/src/store/OpenCases.h"
-#include "Corvane/src/store/SymbolSizes.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/DataInterface/TROVDI.h"
@@ -14,26 +13,25 @@
 
 namespace yol {
 
-// The user may turn a transient blade row by an angle of his own. True: its mesh has followed just now.
-static bool followThetaCorrection(const DomainGeometricZAQObject& domain) {
+// The user may turn a transient blade row by an angle of his own.
+static void followThetaCorrection(const DomainGeometricZAQObject& domain) {
     DataStorage& store = *DataStorage::instance();
     DomainTransformer& placements = *store.getDomainTransformer();
     const std::string& path = domain.getPath();
     const TROVDIImp* results = domain.hasGeometry() ? OpenCases::getDI(path, "") : nullptr;
     if (!results || !results->isTBRDomain(path) ||
         placements.getTransform(path).transformer == placements.getCurrentTransformer(path).transformer)
-        return false;
+        return;
     std::set<std::string> moved, reread;
     store.updateDomainVertices(results->getCaseName(), {path}, moved, reread);
     for (const std::string& mesh : SupplementaryGeometryUtilities::getAllDomainGeometryPaths(path, false))
         store.clearVariables(DataStorage::ClearAllVariables, mesh);
     for (ZAQObject* region : ObjectDB::instance()->getAllObjectsByCategory("region")) // they keep their faces
         dynamic_cast<GeometricZAQObject&>(*region).deleteAllVariables();
-    return !moved.empty();
 }
 
 void updateCopies(DomainGeometricZAQObject& domain) {
-    const bool hasTurned = followThetaCorrection(domain);
+    followThetaCorrection(domain);
     std::vector<GeomTransformer> copies;
     try {
         copies = DomainInstances::makeTransformers(domain);
@@ -41,17 +39,7 @@ void updateCopies(DomainGeometricZAQObject& domain) {
         domain.setCopies({});
         throw;
     }
-    if (domain.setCopies(std::move(copies)) || hasTurned)
-        updateRangesOfCopies();
-}
-
-// Places and directions reach as far as the copies do.
-void updateRangesOfCopies() {
-    for (ZAQObject* variable : ObjectDB::instance()->getAllObjectsByCategory("fundamental-variable"))
-        if (const std::string& name = variable->getName();
-            name == "X" || name == "Y" || name == "Z" || variable->getValue("Recipe") == "Vector Component")
-            dynamic_cast<GenericZAQObject&>(*variable).setPending();
-    updateSymbolSizeConversionFactors();
+    domain.setCopies(std::move(copies));
 }
 
 } // namespace yol

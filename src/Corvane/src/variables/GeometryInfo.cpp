@@ -12,7 +12,6 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Units/UnitsConverter.h"
-#include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/VariableData/VariableDefStoreBase.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -23,7 +22,6 @@ namespace yol {
 
 namespace {
 
-const BoolFromEnvironment keepsComputedVariables("LUMORA_DISABLE_EXPRESSION_CACHE_UPDATE");
 GeometryInfo::LocalVariableMaker localVariableMaker = nullptr;
 
 DataStorage& store() {
@@ -110,13 +108,43 @@ void GeometryInfo::valuesRead(const std::string& variable) const {
         event->update(false); // its turn comes later, yet it is needed now
 }
 
-std::unique_ptr<GeometryInfoInterface::Making> GeometryInfo::beginMaking(const std::string& variable) const {
-    struct Recorded : Making {
-        explicit Recorded(SchedulerObject* event) : reading(event, Reads::Calculation::Kind::more) {}
-        Reads::Calculation reading;
+namespace {
+
+// Of a variable: its object follows what the values are made from, and throws them away.
+struct MakingOfVariable : GeometryInfoInterface::Making {
+    explicit MakingOfVariable(SchedulerObject* event) : reading(event, Reads::Calculation::Kind::more) {}
+    Reads::Calculation reading;
+};
+
+// Of anything else: an expression as the user has written it, a flow.
+class MakingOfExpression : public GeometryInfoInterface::Making {
+  public:
+    std::unique_ptr<GeometryInfoInterface::Origin> finish() override {
+        reading_.reset();
+        return std::move(origin_);
+    }
+
+  private:
+    struct Origin : GeometryInfoInterface::Origin {
+        bool isUnchanged() const override {
+            if (stamp.isOutdated() || cases != ExpressionCases::getNames())
+                return false;
+            stamp.note();
+            return true;
+        }
+        Reads::Stamp stamp;
+        std::string cases = ExpressionCases::getNames(); // that were meant
     };
-    const GenericZAQObject* object = store().getVariableObject(variable);
-    return object ? std::make_unique<Recorded>(object->findScheduler("top")) : nullptr;
+    std::unique_ptr<Origin> origin_ = std::make_unique<Origin>();
+    std::optional<Reads::Calculation> reading_{std::in_place, origin_->stamp};
+};
+
+} // namespace
+
+std::unique_ptr<GeometryInfoInterface::Making> GeometryInfo::beginMaking(const std::string& variable) const {
+    if (const GenericZAQObject* object = store().getVariableObject(variable))
+        return std::make_unique<MakingOfVariable>(object->findScheduler("top"));
+    return std::make_unique<MakingOfExpression>();
 }
 
 std::optional<std::pair<float, float>> GeometryInfo::getGlobalRange(const std::string& variable, bool isHybrid) const {
@@ -212,37 +240,6 @@ void GeometryInfo::getDomainGeometries(std::vector<std::string> domains, std::ve
 bool GeometryInfo::isGeometryWallBoundary(Geometry* geometry) {
     const ZAQObject* region = geometry ? ObjectDB::instance()->getObjectByPath(geometry->getName()) : nullptr;
     return region && region->isA("region2d") && isWall(*region);
-}
-
-// --- Expressions that change
-
-void GeometryDependencyUpdater::updateDependentObjects(const std::string& name) {
-    std::set<std::string> names{name};
-    std::vector<const SchedulerObject*> changed;
-    for (const ZAQObject* object : ObjectDB::instance()->getAllObjectsByType("EXPRESSIONS"))
-        changed.push_back(static_cast<const GenericZAQObject*>(object)->findScheduler(name));
-    for (size_t i = 0; i < changed.size(); ++i)
-        for (const SchedulerObject* dependent :
-             changed[i] ? changed[i]->getDependents() : std::vector<SchedulerObject*>()) {
-            const GenericZAQObject& owner = *dependent->getOwner();
-            const bool isExpression = owner.getType() == "EXPRESSIONS";
-            if ((isExpression || owner.isA("variable")) &&
-                names.insert(isExpression ? dependent->getType() : owner.getName()).second)
-                changed.push_back(dependent);
-        }
-
-    for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByCategory("geometry")) {
-        const auto* shown = dynamic_cast<GeometricZAQObject*>(object);
-        for (Geometry* geometry : shown ? shown->getGeometryInStorage() : std::vector<Geometry*>()) {
-            geometry->deleteAllExpressions();
-            if (!keepsComputedVariables)
-                for (const std::string& computed : names)
-                    geometry->deleteVariable(computed);
-        }
-    }
-    if (!keepsComputedVariables)
-        for (const std::string& computed : names)
-            store().deleteVariable(computed, false);
 }
 
 } // namespace yol

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "yol/Geometry/GeometryInterfaces.h"
-#include "yol/ZAQCore/ExpressionsZAQObject.h"
 
 namespace yol {
 
@@ -30,12 +29,6 @@ class GeometryInfo : public GeometryInfoInterface {
     void getDomainGeometries(std::vector<std::string> domains, std::vector<Geometry*>& geometries) const override;
     bool isGeometryWallBoundary(Geometry* geometry) override;
     Variable* getBoundaryFlow(const std::string& name, Geometry* geometry, VarLocation location) override;
-};
-
-// Throws away what was computed with an expression when its definition changes.
-class GeometryDependencyUpdater : public ExpressionDependencyUpdaterIF {
-  public:
-    void updateDependentObjects(const std::string& name) override;
 };
 
 } // namespace yol

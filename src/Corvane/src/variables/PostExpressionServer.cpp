@@ -87,8 +87,9 @@ std::shared_ptr<const ExpressionDef> PostExpressionServer::getExpression(const s
     for (const std::string& candidate : candidates)
         if (const std::string definition = getCaseExpression(name, candidate); !definition.empty())
             return std::make_shared<ExpressionDef>(ExpressionDef{name, definition, ""});
-    ErrorReporter::instance().reportError(
-        {SystemMsg("Expression '%1' is not defined for case '%2'.").arg(name).arg(caseName), errorType::warning});
+    if (ExpressionScope::getDomain().empty()) // else what uses it is undefined in that domain
+        ErrorReporter::instance().reportError(
+            {SystemMsg("Expression '%1' is not defined for case '%2'.").arg(name).arg(caseName), errorType::warning});
     return nullptr;
 }
 

@@ -1,5 +1,6 @@
 // The range of a variable over all that is loaded: worked out when somebody asks, and kept until the variable changes.
 
+#include "Corvane/src/regions/ResultsSurfaceGeometry.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
@@ -14,6 +15,7 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/Reads.h"
+#include "yol/ZAQCore/ResultParameters.h"
 #include "yol/ZAQCore/SchedulerObject.h"
 
 #include <cmath>
@@ -31,9 +33,26 @@ void widen(Range& range, float min, float max) {
     range.max = range.isKnown() ? std::max(range.max, max) : max;
 }
 
+// Whoever asks follows all meshes: those that are there may move or get copies, and others may come.
+std::vector<DomainGeometricZAQObject*> getDomains() {
+    if (const ZAQObject* all = ObjectDB::instance()->getObjectByPath("/DOMAIN GROUP:All Domains"))
+        (void)all->getValue("Member List");
+    std::vector<DomainGeometricZAQObject*> domains;
+    for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByType("DOMAIN")) {
+        domains.push_back(&dynamic_cast<DomainGeometricZAQObject&>(*object));
+        SchedulerObject* const event = domains.back()->findScheduler("geometry");
+        Reads::noteResult(*event);
+        if (event->isPending())
+            event->update(false); // its turn comes later, yet its copies count now
+    }
+    return domains;
+}
+
 std::vector<std::string> getAllPlaces() {
-    return SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(
-        ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"), false);
+    Names paths;
+    for (const DomainGeometricZAQObject* domain : getDomains())
+        paths.push_back(domain->getPath());
+    return SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(paths, false);
 }
 
 bool isReady(const std::string& path) {
@@ -51,11 +70,7 @@ Range findExtent(size_t axis) {
 }
 
 bool hasCopies() {
-    const auto domains = ObjectDB::instance()->getAllObjectsByType("DOMAIN");
-    return std::ranges::any_of(domains, [](const ZAQObject* object) {
-        const auto* domain = dynamic_cast<const DomainGeometricZAQObject*>(object);
-        return domain && !domain->getCopies().empty();
-    });
+    return std::ranges::any_of(getDomains(), [](const auto* domain) { return !domain->getCopies().empty(); });
 }
 
 } // namespace
@@ -110,9 +125,6 @@ Range VariableZAQObject::findRangeOfValues(bool isHybrid) const {
         for (const std::string& path : getAllPlaces())
             if (isReady(path))
                 places.push_back(DataStorage::instance()->getGeometry(path));
-    for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByCategory("res-user-surface"))
-        if (object->getBoolValue("Update Variable Global Range")) // the solver wrote values for it alone
-            std::ranges::copy(dynamic_cast<GeometricZAQObject&>(*object).getGeometry(), std::back_inserter(places));
 
     const VarType type = isHybrid ? VarType::Hybrid : isA("user-variable") ? VarType::Current : VarType::Conservative;
     Range range;
@@ -120,6 +132,15 @@ Range VariableZAQObject::findRangeOfValues(bool isHybrid) const {
         if (const Variable* variable = place ? place->getVariable(getName()) : nullptr)
             widen(range, variable->getMin(type), variable->getMax(type));
     return range;
+}
+
+// The solver may have written values for a surface alone, and wants them to count.
+void VariableZAQObject::widenBySurfaces(Range& range) const {
+    for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByCategory("res-user-surface"))
+        if (object->getBoolValue("Update Variable Global Range"))
+            for (Geometry* surface : dynamic_cast<GeometricZAQObject&>(*object).getGeometry())
+                if (const Variable* own = dynamic_cast<ResultsSurfaceGeometry&>(*surface).getOwnVariable(getName()))
+                    widen(range, own->getMin(VarType::Local), own->getMax(VarType::Local));
 }
 
 static std::map<std::string, Range (*)()>& rangeFinders() {
@@ -132,8 +153,10 @@ void VariableZAQObject::setRangeFinder(const std::string& variable, Range (*find
 }
 
 Range VariableZAQObject::findRange(bool isHybrid) const {
-    if (const auto finder = rangeFinders().find(getName()); finder != rangeFinders().end() && !isA("user-variable"))
+    if (const auto finder = rangeFinders().find(getName()); finder != rangeFinders().end() && !isA("user-variable")) {
+        getDomains(); // on which it depends
         return finder->second();
+    }
     if (getBoolValue("Is Local Variable")) { // an average lies between the values that it is made of
         VariableZAQObject* source = VariableUtilities::findVariableObject(getValue("Variable"));
         return source && source != this ? source->getRange(isHybrid) : findRangeOfValues(isHybrid);
@@ -148,8 +171,11 @@ Range VariableZAQObject::findRange(bool isHybrid) const {
         return {-1, 1};
     if (isA("user-variable") || isDifferenceVariable(getName()))
         return findRangeOfValues(isHybrid);
-    const Range told = findToldRange(isHybrid);
-    return told.isKnown() ? told : findRangeOfValues(isHybrid);
+    Range range = findToldRange(isHybrid);
+    if (!range.isKnown())
+        range = findRangeOfValues(isHybrid);
+    widenBySurfaces(range);
+    return range;
 }
 
 Range VariableZAQObject::getRange(bool isHybrid) {
@@ -181,12 +207,22 @@ constexpr RangeParameter rangeParameters[] = {{"VarMin", false, &Range::min},
                                               {"HybridMin", true, &Range::min},
                                               {"HybridMax", true, &Range::max}};
 
-const RangeParameter* findRangeParameter(const std::string& name) {
-    const auto found = std::ranges::find(rangeParameters, name, &RangeParameter::name);
-    return found == std::end(rangeParameters) ? nullptr : found;
+std::string findRangeLimit(const ZAQObject& object, const std::string& name) {
+    const RangeParameter& parameter = *std::ranges::find(rangeParameters, name, &RangeParameter::name);
+    auto* variable = const_cast<VariableZAQObject*>(dynamic_cast<const VariableZAQObject*>(&object));
+    const Range range = variable ? variable->getGlobalRange(parameter.isHybrid) : Range();
+    const std::string units = object.getValue("Base Units");
+    return !range.isKnown()
+               ? ""
+               : StringUtilities::toString(range.*parameter.limit, "%.10e") + (units.empty() ? "" : " [" + units + "]");
 }
 
 } // namespace
+
+void VariableZAQObject::defineRangeParameters() {
+    for (const RangeParameter& parameter : rangeParameters)
+        ResultParameters::define(parameter.name, findRangeLimit);
+}
 
 static std::string getBaseUnitsOf(const std::string& dimensions) {
     UnitDimensions exponents;
@@ -197,21 +233,7 @@ static std::string getBaseUnitsOf(const std::string& dimensions) {
     return UnitsConverter::instance().getBaseUnitName(exponents);
 }
 
-std::string VariableZAQObject::getValue(const std::string& name) const {
-    const RangeParameter* parameter = isInDatabase() ? findRangeParameter(name) : nullptr;
-    if (!parameter)
-        return GenericZAQObject::getValue(name);
-    const Range range = const_cast<VariableZAQObject*>(this)->getGlobalRange(parameter->isHybrid);
-    const std::string units = getValue("Base Units");
-    return !range.isKnown() ? ""
-                            : StringUtilities::toString(range.*parameter->limit, "%.10e") +
-                                  (units.empty() ? "" : " [" + units + "]");
-}
-
-// Files of earlier releases hold them as settings.
 std::string VariableZAQObject::setValue(const std::string& name, const std::string& value) {
-    if (findRangeParameter(name))
-        return getPath() + "/" + name + " = " + getValue(name);
     std::string result = GenericZAQObject::setValue(name, value);
     if (name == "Variable Dimensions" && getValue("Base Units").empty()) // states hold no units
         GenericZAQObject::setValue("Base Units", getBaseUnitsOf(value));

@@ -60,6 +60,7 @@ std::map<std::string, int> readTimesteps(const std::string& text) {
 
 void VariableZAQObject::registerBaseType() {
     ObjectFactory::instance()->registerBaseType("VariableZAQObject", new VariableZAQObject);
+    defineRangeParameters();
 }
 
 ZAQObject* VariableZAQObject::clone() const {

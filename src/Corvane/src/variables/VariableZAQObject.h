@@ -38,9 +38,8 @@ class VariableZAQObject : public GenericZAQObject {
     // For a variable whose range is known without its values.
     static void setRangeFinder(const std::string& variable, Range (*find)());
     // The same, but nothing for variables for which the user doesn't want it. Also the parameters "VarMin", "VarMax",
-    // "HybridMin" and "HybridMax", which therefore can't be set.
+    // "HybridMin" and "HybridMax".
     Range getGlobalRange(bool isHybrid);
-    std::string getValue(const std::string& name) const override;
     std::string setValue(const std::string& name, const std::string& value) override;
 
     void setQuantityTypeByBaseUnits();
@@ -52,6 +51,7 @@ class VariableZAQObject : public GenericZAQObject {
     void updateBackupStatus(const TROVDIImp& results); // whether the file holds a replaced one
 
   private:
+    static void defineRangeParameters();
     void forgetValues();
     void forgetOnObjects() const;
     void recalculate();
@@ -66,6 +66,7 @@ class VariableZAQObject : public GenericZAQObject {
     Range findRange(bool isHybrid) const;
     Range findToldRange(bool isHybrid) const;
     Range findRangeOfValues(bool isHybrid) const;
+    void widenBySurfaces(Range& range) const;
     std::vector<std::string> getExpressionParameters() const;
     std::vector<std::string> getExpressions() const;
     bool restoreSolverValues(TROVDIImp& results);

@@ -15,6 +15,7 @@
 #include "Corvane/src/variables/PostExpressionServer.h"
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
 #include "Corvane/src/variables/PostVariableLocationProvider.h"
+#include "Corvane/src/variables/SymbolSizes.h"
 #include "Corvane/src/variables/VariableDefStore.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "Corvane/src/variables/VortexCoreVariableGenerator.h"
@@ -55,10 +56,10 @@ static void registerServices() {
 }
 
 void registerVariables() {
-    static GeometryDependencyUpdater dependencyUpdater;
-    ExpressionsZAQObject::registerBaseType(&dependencyUpdater, true, false);
+    ExpressionsZAQObject::registerBaseType();
     VariableZAQObject::registerBaseType();
     MassFlowCalcOptionZAQObject::registerBaseType();
+    defineSymbolSizes();
     Calculations::add("ExpressionEvaluatorCalcFunc", new ExpressionEvaluatorCalcFunc);
     DomainGeometricZAQObject::setCalculation("geometry", updateCopies);
     registerServices();

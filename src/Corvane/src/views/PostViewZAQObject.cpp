@@ -36,14 +36,16 @@ void PostViewZAQObject::calculate(const std::string& event) {
 }
 
 const PostViewZAQObject::CaseFilter& PostViewZAQObject::getFilter() const {
+    if (!filter_.stamp.isOutdated()) { // asked for each object that might be shown
+        filter_.stamp.note();
+        return filter_;
+    }
+    const Reads::Calculation reading(filter_.stamp);
     const std::string name = getValue("Valid Case");
     const ZAQObject* loaded = findValidCase(name);
     filter_.isOn = loaded;
     filter_.isOfDifference = loaded && isDifferenceCaseName(name);
-    if (const std::string list = loaded ? loaded->getValue("Available Domains") : ""; list != filter_.domainList) {
-        filter_.domainList = list;
-        filter_.domains = StringUtilities::stringToSet(list, ',');
-    }
+    filter_.domains = StringUtilities::stringToSet(loaded ? loaded->getValue("Available Domains") : "", ',');
     return filter_;
 }
 

@@ -2,6 +2,7 @@
 
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/ZAQCore/ConvertibleObject.h"
+#include "yol/ZAQCore/Reads.h"
 
 namespace yol {
 
@@ -17,12 +18,11 @@ class PostViewZAQObject : public ViewZAQObject, public ConvertibleObject {
     bool shouldDraw(const ViewerObjectInfo& info, const GraphicObject& graphic) const override;
 
   private:
-    // The domains of the valid case. "Valid Case" and these change without this view: each question looks at both.
     struct CaseFilter {
         bool isOn = false;
         bool isOfDifference = false;
-        std::string domainList;
-        std::set<std::string> domains;
+        std::set<std::string> domains; // of the valid case
+        Reads::Stamp stamp;
     };
     const CaseFilter& getFilter() const;
     bool shows(const ViewerObjectInfo& info) const;

@@ -4,7 +4,8 @@
 
 namespace yol {
 
-// INSTANCE TRANSFORM, DEFORMATION INFO and UNIT SYSTEM: settings that change how all objects are drawn.
+// Settings that change how other objects are drawn, such as INSTANCE TRANSFORM and UNIT SYSTEM. These follow by what
+// they have read; outlines of regions and the ruler are drawn outside of all events, so nothing notes what they read.
 class RedrawCalcFunc : public CalcBase {
   public:
     void operator()(ZAQObject* object, const std::string& event) override;

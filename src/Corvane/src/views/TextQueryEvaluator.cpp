@@ -38,6 +38,7 @@ std::string join(const Names& answers, const char* separator = ", ") {
 
 std::vector<ZAQObject*> getSelectedCases(const Question& question) {
     const std::string& prefix = TROVDI::s_caseNamePrefix;
+    OpenCases::getCurrentCaseList(); // texts follow it
     std::vector<ZAQObject*> cases = CaseObjects::getCases();
     std::erase_if(cases, [&](const ZAQObject* each) {
         const std::string& name = each->getName();

@@ -1,7 +1,6 @@
 #include "Corvane/src/views/ViewsArea.h"
 
 #include "Corvane/src/commands/Actions.h"
-#include "Corvane/src/views/ObjectTransformZAQObject.h"
 #include "Corvane/src/views/PostGraphicTransformer.h"
 #include "Corvane/src/views/PostTextZAQObject.h"
 #include "Corvane/src/views/PostViewZAQObject.h"
@@ -27,7 +26,6 @@ void registerViews() {
     PostTextZAQObject::registerBaseType();
     TextItemZAQObject::registerBaseType();
     CoordinateFrameZAQObject::registerBaseType();
-    ObjectTransformZAQObject::registerBaseType();
     ViewportManagerZAQObject::registerBaseType();
     Calculations::add("RedrawCalcFunc", new RedrawCalcFunc);
     static PostGraphicTransformer transformer;

@@ -146,6 +146,9 @@ void Calculator::chooseLocation() {
 
 QStringList Calculator::casesToCalculate() const {
     QStringList cases = case_->getValue().split(',');
+    const QString own = getCaseNameFromPath(location_->getValue());
+    if (case_->isAllCasesSelected() && !own.isEmpty()) // a part of one case has no value in the others
+        cases = QStringList{own};
     if (case_->isAllCasesSelected() && isCaseComparisonActive() && variable_->isEnabled())
         cases << differenceCaseLabel();
     return cases;
@@ -195,7 +198,11 @@ QString Calculator::equivalentExpression(const QString& caseName) const {
         text += "_" + direction.right(1).toLower() + (frame == "Global" ? "" : "_" + frame);
     const bool isDifference = caseName == differenceCaseLabel();
     text += "(" + argument(variable_) + (isDifference ? ".Difference" : "") + ")@";
+    if (engine().doesObjectExist("/DOMAIN GROUP:" + getNameFromPath(location_->getValue()))) // "All Domains"
+        return text + "CASE:" + caseName + "._Entire_Case_";
     if (case_->hasSeveralCases() && !isDifference)
         text += "CASE:" + (caseName.startsWith("Case") ? caseName.mid(5) : caseName) + ".";
-    return text + getNameFromPath(location_->getValue());
+    const QString location = location_->getValue();
+    const bool needsType = location.startsWith('/') && getCaseNameFromPath(location).isEmpty();
+    return text + (needsType ? location.mid(1) : getNameFromPath(location)); // "PLANE:Inlet" beside a boundary
 }

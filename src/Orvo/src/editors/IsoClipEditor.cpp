@@ -144,7 +144,8 @@ IsoClipEditor::IsoClipEditor(QWidget* parent, const QString& name)
     const FormBuilder form(*this, "Iso Clip Editor");
     const Rows geometry = form.tab("Geometry");
     addDomains(geometry);
-    addLocations(geometry, "Location List", "Locations", {.categories = {"line", "surface"}, .multiple = true});
+    addLocations(geometry, "Location List", "Locations",
+                 {.categories = {"line", "surface"}, .multiple = true, .forPlot = true});
     limiters_ = new LimiterList(geometry);
 
     addColourTab(form);

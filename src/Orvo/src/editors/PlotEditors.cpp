@@ -22,7 +22,8 @@ Rows addSampledLocations(const FormBuilder& form, const QStringList& categories)
     const Rows geometry = form.tab("Geometry");
     addDomains(geometry);
     const Rows definition = geometry.group("Definition");
-    addLocations(definition, "Location List", "Locations", {.categories = categories, .multiple = true});
+    addLocations(definition, "Location List", "Locations",
+                 {.categories = categories, .multiple = true, .forPlot = true});
     addSamplingMethod(definition, "Locator Sampling Method", "Sampling", samplingMethods);
     addSamplingNumbers(definition, valueOf("Locator Sampling Method"), true);
     return definition;
@@ -94,7 +95,8 @@ void contourForm(const FormBuilder& form) {
     const Condition hasValueList = is("Contour Range", "Value List");
     const Rows geometry = form.tab("Geometry");
     addDomains(geometry);
-    addLocations(geometry, "Location List", "Locations", {.categories = {"surface"}, .multiple = true});
+    addLocations(geometry, "Location List", "Locations",
+                 {.categories = {"surface"}, .multiple = true, .forPlot = true});
     addVariable(geometry, "Colour Variable");
     addVariableRange(geometry, {.variable = variable, .type = "Contour Range"});
     const Row levels = geometry.add<ValueListParamWgt>("Value List").shownIf(hasValueList);

@@ -79,8 +79,8 @@ StreamlineEditor::StreamlineEditor(QWidget* parent, const QString& name)
 
 void StreamlineEditor::addSeeds(const Rows& definition) {
     addDomains(definition).shownIf(!isOnSurface());
-    const Row locations =
-        addLocations(definition, "Location List", "Start From", {.multiple = true}).labelIf(isOnSurface(), "Surfaces");
+    const Row locations = addLocations(definition, "Location List", "Start From", {.multiple = true, .forPlot = true})
+                              .labelIf(isOnSurface(), "Surfaces");
     locations.rule([&locator = locations.as<LocatorParamWgt>()](const Values& values) {
         locator.options().categories = {isOnSurface().holds(values) ? "surface" : "has-variable"};
     });

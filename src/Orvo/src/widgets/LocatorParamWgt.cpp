@@ -273,10 +273,26 @@ Row addLocations(const Rows& rows, const QString& name, const QString& label, co
     return options.allowEmpty ? row : startWithFirstLocation(row);
 }
 
+// The newest of the user's own surfaces that isn't empty, else where the flow comes in.
+static QString findPlaceForPlot(const QStringList& offered) {
+    QStringList own, inlets;
+    QStringMap boundaryTypes = engine().getParamForAllObjects("Boundary Type");
+    for (const QString& path : engine().getObjectPathsByCategory("surface")) // the oldest first
+        if (offered.contains(path) && getCaseNameFromPath(path).isEmpty())
+            own << path;
+        else if (offered.contains(path) && boundaryTypes[path] == "INLET")
+            inlets << path;
+    const QString filled = own.isEmpty() ? QString() : engine().sendQuery("locations with geometry, " + own.join(", "));
+    return !filled.isEmpty() ? filled.section(',', -1) : inlets.value(0);
+}
+
 Row startWithFirstLocation(const Row& row) {
     const auto takeFirst = [&locator = row.as<LocatorParamWgt>()] {
         if (!locator.getValue().isEmpty() || !locator.isEnabled())
             return;
+        if (const QString place = locator.options().forPlot ? findPlaceForPlot(locator.getOfferedPaths()) : QString();
+            !place.isEmpty())
+            return locator.setValue(toLocationList({place}));
         if (const Choices choices = locator.getChoices(); !choices.empty())
             locator.setValue(choices.front().value);
     };

@@ -11,6 +11,7 @@ struct LocatorOptions {
     QStringList entries = {};    // words that stand first in the list
     bool multiple = false;
     bool allowEmpty = false; // the list has an empty entry
+    bool forPlot = false;    // a new object starts on the surface that the user has made last, or on an inlet
     bool highlights = true;  // false for what has no place in the view
     QString dialogTitle = "Location Selector";
 };

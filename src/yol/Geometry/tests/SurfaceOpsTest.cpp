@@ -134,6 +134,16 @@ TEST_F(SurfaceOpsTest, SurfacesMeetInOneClosedLine) {
     expectValuesFromDomain(*outline, box.geometry);
 }
 
+TEST_F(SurfaceOpsTest, ASurfaceStandsOnAnotherInALine) {
+    Geometry wall;
+    wall.getVertices() = {{0.2f, 0.3f, 0.43f}, {0.7f, 0.3f, 0.43f}, {0.7f, 0.3f, 1}, {0.2f, 0.3f, 1}};
+    wall.addFaceSet("QUAD", ShapeType::Quadrilateral, 0)->adopt({0, 1, 2, 3}, 4, 0, 4, "wall");
+    const auto line = SurfaceOps::findTouchingSides(plane, wall);
+    EXPECT_NEAR(totalLength(*line), 0.5, 1e-5);
+    expectValuesFromDomain(*line, box.geometry);
+    EXPECT_NEAR(totalLength(*SurfaceOps::findTouchingSides(wall, plane)), 0.5, 1e-5);
+}
+
 TEST_F(SurfaceOpsTest, SelectedElementsKeepTheirShapes) {
     const TripletYOLVector centres = box.geometry.getElementCenters();
     std::vector<size_t> firsts{0};

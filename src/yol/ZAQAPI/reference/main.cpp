@@ -1,5 +1,6 @@
 // typereference TYPES FOLDER: writes the reference of object types and their parameters, a page for each file of the
 // folder TYPES. The first line of such a file is a comment that introduces its page.
+#include "yol/Exception/Exceptions.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQAPI/TypeDefinitions.h"
 #include "yol/ZAQAPI/ZAQAPI.h"
@@ -73,10 +74,10 @@ void writeType(std::ostream& page, const TypeDefinition& type) {
             results.push_back(parameter->name);
         else
             rows += "| " + parameter->name + " | " + describeValue(*parameter) + " | " +
-                    (value.empty() ? "" : "`" + value + "`") + " |\n";
+                    (value.empty() ? "" : "`" + value + "`") + " | " + parameter->description + " |\n";
     }
     if (!rows.empty())
-        page << "\n| parameter | value | default |\n|---|---|---|\n" << rows;
+        page << "\n| parameter | value | default | meaning |\n|---|---|---|---|\n" << rows;
     if (!results.empty())
         page << "\nSet by the engine: " << join(results) << ".\n";
 }
@@ -104,6 +105,9 @@ int main(int argc, char** argv) try {
     fs::create_directories(folder);
     for (const auto& [name, title] : pages)
         writePage(folder / (std::string(name) + ".md"), title, readTypesFile(types / (std::string(name) + ".zaq")));
+} catch (const Error& failure) {
+    std::cerr << failure.getMessage() << "\n";
+    return 1;
 } catch (const std::exception& failure) {
     std::cerr << failure.what() << "\n";
     return 1;

@@ -18,7 +18,7 @@ class StateFile : public CoreFixture {
   protected:
     StateFile() {
         ZAQInterface::instance()->getZAQAPI().loadExtensionData();
-        ExpressionsZAQObject::registerBaseType(nullptr, true, false);
+        ExpressionsZAQObject::registerBaseType();
         for (const char* className : {"PlaneZAQObject", "PostViewZAQObject", "GeometricZAQObject", "PostTextZAQObject"})
             ZAQObject::registerBaseTypeWithFactory(new GenericZAQObject, className);
         auto* writer = new WriteStateExecutor;

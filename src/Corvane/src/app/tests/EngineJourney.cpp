@@ -167,6 +167,7 @@ TEST_F(EngineJourney, ABatchRunEndsWhereItCantDoWhatItWasAsked) {
         {"> load timestep=100\n", nullptr},
         {"> show Inlet, Nowhere\n", "line 2: Objects that don't exist are not shown or hidden: Nowhere."},
         {"> hide Nowhere\n", nullptr},
+        {"> toggle Nowhere\n", "line 2: "},
         {with(chart, "Presure"), "line 13: The chart 'C' has no values for the series 'S'. Did you mean 'Pressure'?"},
         {with(chart, "Pressure"), nullptr},
         {with(table, "Nowhere"), "line 7: T: the cell B2 can't be computed."},
@@ -175,6 +176,7 @@ TEST_F(EngineJourney, ABatchRunEndsWhereItCantDoWhatItWasAsked) {
         {coloured("Pressure"), nullptr},
         {"SURFACE GROUP:G\n Location List = Inlet, Outlt\nEND\n> show G\n", "'Outlt'"},
         {"CONTOUR:C\nEND\n", "line 2: C shows nothing"},
+        {"SURFACE GROUP:G\nEND\n> show G\n", "G shows nothing"},
         {"> load filename=empty.cst\n", "line 2: "},
         {"> readstate filename=empty.cst, mode=overwrite\n", "holds no state"},
     };

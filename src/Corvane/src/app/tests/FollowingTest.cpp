@@ -2,11 +2,150 @@
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Utilities/StringUtilities.h"
+
+#include <fstream>
 
 using namespace yol;
 
 // What has been shown, asked or computed before changes no answer: computing everything anew gives the same.
-using Following = EngineFixture;
+class Following : public EngineFixture {
+  protected:
+    // What functions tell of all locations.
+    static std::map<std::string, double> measure() {
+        std::map<std::string, double> answers;
+        for (const std::string& path : ObjectDB::instance()->getAllObjectPathsByCategory("geometry"))
+            for (const char* function : {"count()", "length()", "area()", "volume()", "ave(X)", "ave(Pressure)"})
+                try {
+                    answers[function + ("@" + path)] = evaluate(function + ("@" + path));
+                } catch (const Error&) { // it means nothing there
+                }
+        return answers;
+    }
+    Names save() const {
+        run("> savestate filename=" + folder + "state.cst, mode=overwrite\n");
+        std::ifstream file(folder + "state.cst");
+        Names lines;
+        for (std::string line; std::getline(file, line);)
+            if (!line.starts_with("# ") && line.find("Previous Timestep") == std::string::npos) // they tell of before
+                lines.push_back(line);
+        std::ranges::sort(lines); // objects that the engine makes by itself may come earlier or later
+        return lines;
+    }
+    static void expectEqual(const std::map<std::string, double>& answers, const std::map<std::string, double>& afresh) {
+        for (const auto& [question, answer] : answers)
+            if (const auto other = afresh.find(question); other == afresh.end())
+                ADD_FAILURE() << question << " has no answer any more";
+            else
+                EXPECT_NEAR(answer, other->second, 1e-4 * std::max(1.0, std::abs(answer))) << question;
+        EXPECT_EQ(answers.size(), afresh.size());
+    }
+};
+
+// A few sessions of the kind that found faults. Between blank lines stands what the user does at once.
+TEST_F(Following, NothingIsLeftToMakeUpForAfterASession) {
+    struct Results {
+        std::string (*write)(const std::string&, int64_t);
+        int64_t cells;
+    };
+    const struct {
+        const char* what;
+        std::vector<Results> results;
+        const char* steps;
+    } sessions[] = {
+        {"objects on objects while the mesh moves", {{resultswriter::writePump, 8}}, R"(
+PLANE:P
+  Option = YZ Plane
+  X = 0.5 * maxVal(X)@Casing
+END
+
+USER SCALAR VARIABLE:V
+  Expression = Pressure * atstep + ave(Pressure)@P
+END
+
+ISOSURFACE:I
+  Variable = V * 2
+  Value = maxVal(V)@P + minVal(V)@P
+END
+
+> load timestep=0
+
+PLANE:P
+  X = 0.3 * maxVal(X)@Casing
+END
+
+> load timestep=10
+)"},
+        {"a turning machine", {{resultswriter::writeTurningAnnulus, 300}}, R"(
+> turbo init
+
+TURBO LINE:L
+  Option = Hub to Shroud
+  Colour Mode = Variable
+  Circumferential Average Mode = Area
+END
+
+> load timestep=3
+
+PLANE:P
+  Option = ZX Plane
+  Y = 0.5 * maxVal(Y)@Rotor
+  Colour Mode = Variable
+  Colour Variable = Theta
+END
+
+> load timestep=0
+
+> turbo update_theta
+)"},
+        {"cases that come and go", {{resultswriter::writeDuct, 4}, {resultswriter::writePump, 8}}, R"(
+PLANE:P
+  Option = YZ Plane
+  X = 0.5 * maxVal(X)@Walls
+END
+
+VOLUME:V
+  Option = From Surface
+  Location List = P
+END
+
+PLANE:P
+  X = 0.1 [m]
+END
+
+> unload case=Case 3
+
+> load timestep=0
+)"},
+    };
+    int number = 0;
+    for (const auto& session : sessions) {
+        SCOPED_TRACE(session.what);
+        reader.clearAndReset();
+        for (const Results& each : session.results) {
+            load(std::to_string(++number) + ".res", each.write, ", multifile=append", each.cells);
+        }
+        for (std::string rest = session.steps; !rest.empty();) {
+            const size_t end = rest.find("\n\n");
+            try {
+                run(rest.substr(0, end) + "\n");
+            } catch (const Error& error) {
+                ADD_FAILURE() << rest.substr(0, end) << ": " << error.getMessage();
+            }
+            rest = end == std::string::npos ? "" : rest.substr(end + 2);
+        }
+        const std::map<std::string, double> answers = measure();
+        ASSERT_GT(answers.size(), 10);
+        run("> forceupdate\n");
+        expectEqual(answers, measure());
+        const Names state = save();
+        run("> readstate filename=" + folder + "state.cst, mode=overwrite, load=true\n");
+        expectEqual(answers, measure());
+        const Names again = save();
+        for (size_t i = 0; i < std::max(state.size(), again.size()); ++i)
+            ASSERT_EQ(i < again.size() ? again[i] : "", i < state.size() ? state[i] : "") << "line " << i;
+    }
+}
 
 TEST_F(Following, AnswersAreThoseOfWhatIsShownNow) {
     const struct {
@@ -27,6 +166,12 @@ TEST_F(Following, AnswersAreThoseOfWhatIsShownNow) {
          "COORDINATE FRAME:Fr\n  Axis 3 Point = 0 [m], 0 [m], 1 [m]\n  Plane 13 Point = 1 [m], 0 [m], 0 [m]\nEND\n"
          "USER SCALAR VARIABLE:F\n  Expression = force_x_Fr()@Inlet\nEND\n",
          "COORDINATE FRAME:Fr\n  Plane 13 Point = 0 [m], 1 [m], 0 [m]\nEND\n", "ave(F)@Outlet", 0},
+        {"an expression of a variable that changes", resultswriter::writeDuct,
+         "USER SCALAR VARIABLE:V\n  Expression = Pressure\nEND\n"
+         "ISOSURFACE:I\n  Variable = V * 2\n  Value = 220 [Pa]\nEND\n",
+         "USER SCALAR VARIABLE:V\n  Expression = Pressure + 5 [Pa]\nEND\n", "ave(X)@I", 0.5},
+        {"where theta begins", resultswriter::writeTurningAnnulus, "> load timestep=3\n", "> load timestep=0\n",
+         "minVal(Theta)@Stator", 0},
     };
     int number = 0;
     for (const auto& each : changes) {

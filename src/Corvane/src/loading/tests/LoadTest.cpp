@@ -46,6 +46,21 @@ class Load : public EngineFixture {
 
 } // namespace
 
+TEST_F(Load, ATimestepThatIsWrittenIntoACaseIsShown) {
+    load("pump.res", resultswriter::writePump);
+    const auto write = [](const std::string& timestep) {
+        run("DATA READER:\n  CASE: Case pump\n    Current Timestep = " + timestep + "\n  END\nEND\n");
+        return value("/DATA READER/CASE:Case pump", "Current Timestep");
+    };
+    EXPECT_EQ(write("0"), "0");
+    const std::vector<float> first = scalar("Pressure", chamber);
+    EXPECT_EQ(write("10"), "10");
+    EXPECT_NE(scalar("Pressure", chamber), first);
+    EXPECT_EQ(write("777"), "10") << "there is no such timestep";
+    EXPECT_EQ(write("0"), "0");
+    EXPECT_EQ(scalar("Pressure", chamber), first);
+}
+
 TEST_F(Load, GivesTheMeshAndValuesOnDemand) {
     load("duct.res", resultswriter::writeDuct);
     EXPECT_TRUE(errors.empty()) << errors.front();

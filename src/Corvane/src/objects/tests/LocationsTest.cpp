@@ -112,6 +112,8 @@ const Case cases[] = {
     {"PointAtNode", "POINT", "  Option = Node Number\n  Node Number = 7\n", 0, 0, 0, 1},
     {"PointOfHighestPressure", "POINT", "  Option = Variable Maximum\n  Location = Cut\n", 0, 0, 0, 1},
     {"PointCloud", "POINT CLOUD", "  Location List = Cut\n  Number of Samples = 60\n", 0, 0, 0, 60},
+    {"PointsOnAPlaceNamedTwice", "POINT CLOUD", "  Location List = Cut, PLANE:Cut\n  Number of Samples = 60\n", 0, 0, 0,
+     60},
     {"SampledLine", "LINE", "  Point 1 = 0, 0.5, 0.5\n  Point 2 = 2, 0.5, 0.5\n", 0, 2, 0, 10},
     {"CutLine", "LINE", "  Point 1 = -1, 0.4, 0.55\n  Point 2 = 3, 0.4, 0.55\n  Line Type = Cut\n", 0, 2},
     {"OutlineOfPlane", "POLYLINE", "  Option = Boundary Intersection\n  Boundary List = Walls\n  Location = Cut\n", 0,

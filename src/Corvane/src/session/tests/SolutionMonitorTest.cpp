@@ -93,6 +93,33 @@ TEST_F(Monitor, TakesStepsVariablesAndSurfacesAndEndsOnTheFinalFile) {
     EXPECT_EQ(messages(), "");
 }
 
+// A state names the results as they were; it opens with what has become of them.
+TEST_F(Monitor, AStateReopensWithTheResultsAsTheyAreThen) {
+    solver.writeStep();
+    solver.writeStep();
+    follow();
+    ASSERT_EQ(value(theCase, "Current Timestep"), "3");
+    run("> savestate filename=" + folder + "state.cst, mode=overwrite\n");
+    const auto reopen = [&] {
+        run("> readstate filename=" + folder + "state.cst, mode=overwrite, load=true\n");
+        return average("Pressure");
+    };
+    solver.writeStep();
+    EXPECT_NEAR(reopen(), 305, 1e-3);
+    EXPECT_EQ(value(theCase, "Timestep List"), "1, 2, 3, 4");
+    EXPECT_EQ(messages(), "");
+
+    fs::rename(directory + "/3.trn", folder + "away");
+    EXPECT_NEAR(reopen(), 205, 1e-3);
+    EXPECT_TRUE(hasSaid("Timestep 3 is not available"));
+    EXPECT_TRUE(errors.empty());
+
+    fs::rename(folder + "away", directory + "/3.trn");
+    solver.end(SolverRun::End::finished);
+    EXPECT_NEAR(reopen(), 305, 1e-3);
+    EXPECT_EQ(value(theCase, "Current Results File"), folder + "channel.res");
+}
+
 TEST_F(Monitor, TriesAgainAFileThatCouldNotBeRead) {
     follow();
     solver.writeStep();

@@ -185,6 +185,16 @@ TEST_F(TurboObjects, LendTheirAveragesToPlotsAndOtherLines) {
     EXPECT_LT(along("Front", "Loss")[10], -10);
 }
 
+// The window's charts leave their lines behind. The user has no such object, so he hears nothing of it.
+TEST_F(TurboObjects, LinesOfChartsWaitForTheirMachine) {
+    initAnnulus();
+    make("INTERNAL TURBO LINE:Line", "Option = Inlet to Outlet; Colour Mode = Variable");
+    loadMachine("duct", resultswriter::writeDuct);
+    EXPECT_TRUE(errors.empty()) << errors.front();
+    initAnnulus();
+    EXPECT_NEAR(evaluate("length()@/INTERNAL TURBO LINE:Line"), 2, 1e-3);
+}
+
 TEST_F(TurboObjects, SayWhatIsWrongAndLeaveTheOthersAlone) {
     initAnnulus();
     make("TURBO SURFACE:Good", "Span = 0.5");

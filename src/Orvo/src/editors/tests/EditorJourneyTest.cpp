@@ -86,6 +86,19 @@ TEST(Editors, MakeEveryOtherKindOfObjectWithItsFirstSettings) {
     }
 }
 
+TEST(Editors, StartPlotsWhereThereIsSomethingToSee) {
+    User user("duct");
+    user.menu("Insert", "Vector").name("Arrows");
+    EXPECT_EQ(user.read("Locations"), "Inlet");
+    user.press("Apply").send("PLANE:Cut\nX = 1 [m]\nEND\nPLANE:Beside\nX = 9 [m]\nEND\n");
+    for (const auto& [plot, label] :
+         {std::pair("Vector", "Locations"), {"Contour", "Locations"}, {"Streamline", "Start From"}}) {
+        user.menu("Insert", plot).name(QString("My ") + plot);
+        EXPECT_EQ(user.read(label), "Cut") << plot;
+        user.press("Apply");
+    }
+}
+
 TEST(Editors, KeepWhatWasTypedWhenItIsRefused) {
     User user("duct");
     user.menu("Insert", "Location", "Plane").name("Cut").type("X", "abc").press("Apply");

@@ -71,6 +71,11 @@ TEST(Tables, WhatIsTypedIntoAMergedBlockBelongsToIt) {
     user.type("A2", "in the line\n").press("Save Table").chooseFile("t.csv");
     EXPECT_EQ(user.contents("t.csv").count("the line"), 1);
     EXPECT_EQ(engine().getObjectParamsByPath(cells).size(), 2u);
+
+    user.enter("F1", "Heading").selectCells("E1", "G1").press("Merge Cells"); // begun at an empty cell
+    EXPECT_EQ(user.shown("E1"), "Heading");
+    user.selectCells("E3", "F4").press("Merge Cells");
+    EXPECT_EQ(user.grid().rowSpan(2, 4), 2);
 }
 
 TEST(Tables, KeepTheirFormatsInFilesAndShareTheClipboard) {

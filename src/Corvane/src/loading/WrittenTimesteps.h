@@ -1,0 +1,15 @@
+#pragma once
+
+#include "yol/Utilities/Observer.h"
+
+namespace yol {
+
+// A text may write the timestep of a loaded case into its object: the case then shows it, as "> load timestep=" does.
+class WrittenTimesteps : public Observer {
+  public:
+    WrittenTimesteps();
+    ~WrittenTimesteps() override;
+    void update(NotifyType type) override;
+};
+
+} // namespace yol
