@@ -4,8 +4,8 @@
 #include "Corvane/src/regions/RegionGeometricZAQObject.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
-#include "Corvane/src/views/PostGraphicTransformer.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
+#include "yol/GeometricZAQ/GeometricInterfaces.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/GeometricZAQ/ViewerClient.h"
@@ -149,7 +149,7 @@ void WireframeCalcFunc::draw(GeometricZAQObject& object) {
         graphic.setLineColourIndex(graphic.getColourMap().addCustomColour(colour));
         graphic.setLinesOn(true);
         graphic.setLineWidth(lineWidth);
-        PostGraphicTransformer().addTransform(&object, &graphic);
+        addMovement(object, graphic);
         if (!canJoin || graphic.isDeformed() || groups.empty() || !groups.back().takes(graphic))
             groups.push_back({std::move(graphic), {}});
         if (Geometry* outline = object.getGeometry(domain))
