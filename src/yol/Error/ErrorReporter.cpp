@@ -19,9 +19,7 @@ int onceScopes = 0;
 std::set<std::string> warningsTold; // within them
 
 bool isRepeatedWarning(const ErrorMsg& message) {
-    const std::lock_guard lock(sinkMutex);
-    return onceScopes > 0 && message.getErrorType() == errorType::warning &&
-           !warningsTold.insert(message.getMessage()).second;
+    return message.getErrorType() == errorType::warning && !WarningsOnce::isNew(message.getMessage());
 }
 
 void log(const ErrorMsg& message) {
@@ -47,6 +45,11 @@ WarningsOnce::~WarningsOnce() {
     const std::lock_guard lock(sinkMutex);
     if (--onceScopes == 0)
         warningsTold.clear();
+}
+
+bool WarningsOnce::isNew(const std::string& subject) {
+    const std::lock_guard lock(sinkMutex);
+    return onceScopes == 0 || warningsTold.insert(subject).second;
 }
 
 ErrorReporter& ErrorReporter::instance() {

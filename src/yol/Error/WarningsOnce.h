@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 namespace yol {
 
 // While one lives, a warning that has been reported is not reported again: a command that meets the same trouble in a
@@ -10,6 +12,10 @@ class WarningsOnce {
     ~WarningsOnce();
     WarningsOnce(const WarningsOnce&) = delete;
     WarningsOnce& operator=(const WarningsOnce&) = delete;
+
+    // For a warning whose numbers change, as with each timestep of an animation: false when one lives and the subject
+    // has come up before.
+    static bool isNew(const std::string& subject);
 };
 
 } // namespace yol

@@ -41,6 +41,12 @@ void requireArguments(const Names& tokens) {
         throw zaq::invalid(UserMsg("Action Parameter is empty"));
 }
 
+// Of the program's own objects these are not there from the start. They come with the first text that speaks of them,
+// and a recorded session takes them back where the user has undone that.
+bool comesWithTexts(const ZAQObject& object) {
+    return object.getPath() == "/HARDCOPY" || object.getPath() == "/ANIMATION";
+}
+
 } // namespace
 
 void DeleteExecutor::invoke(const Names& tokens) {
@@ -51,7 +57,9 @@ void DeleteExecutor::invoke(const Names& tokens) {
         if (!object)
             unknown.push_back(name);
         else // undoing takes back whatever a text has made
-            (isUsersOwn(object->getPath()) || ZAQInterface::instance()->isTakingStep() ? paths : kept)
+            (isUsersOwn(object->getPath()) || comesWithTexts(*object) || ZAQInterface::instance()->isTakingStep()
+                 ? paths
+                 : kept)
                 .push_back(object->getPath());
     }
     for (const std::string& path : paths)

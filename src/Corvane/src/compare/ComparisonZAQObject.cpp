@@ -130,10 +130,12 @@ bool ComparisonZAQObject::completeCases() {
 
 void ComparisonZAQObject::activate() {
     ZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject();
-    hasSynchronisedVisibility_ =
-        manager && getBoolValue("Synchronize Visibility on Activate") && !manager->getBoolValue(synchronisedVisibility);
-    if (hasSynchronisedVisibility_)
+    visibilityBefore_.reset();
+    if (manager && getBoolValue("Synchronize Visibility on Activate") &&
+        !manager->getBoolValue(synchronisedVisibility)) {
+        visibilityBefore_ = manager->getValue(synchronisedVisibility);
         set(*manager, synchronisedVisibility, true);
+    }
     createDefaultViewportViews("Case:1", "Case:2", getBoolValue("Synchronize Camera on Activate"));
     showAlike();
     DifferenceObjects::copyLookToTwins(OpenCases::getCasePath(active_->firstCase));
@@ -142,9 +144,8 @@ void ComparisonZAQObject::activate() {
 
 void ComparisonZAQObject::deactivate() {
     ZAQCoreAPI::instance()->detach(&observer_);
-    if (ZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject();
-        manager && hasSynchronisedVisibility_)
-        set(*manager, synchronisedVisibility, false);
+    if (ZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject(); manager && visibilityBefore_)
+        set(*manager, synchronisedVisibility, *visibilityBefore_);
     objects_.deleteAll();
     variables_.deleteObjects();
     variables_.forgetMeshes();

@@ -54,7 +54,7 @@ class ComparisonZAQObject : public GenericZAQObject {
     DifferenceVariables variables_;
     DifferenceObjects objects_;
     ComparisonObserver observer_{*this};
-    bool hasSynchronisedVisibility_ = false;
+    std::optional<std::string> visibilityBefore_; // how the views were synchronised, when the mode has changed it
     bool isLoading_ = false;
 };
 

@@ -73,6 +73,17 @@ static bool isExpressionOfOther(const ZAQObject& caseObject, const std::string& 
     });
 }
 
+// Frozen copies tell of each case at which timestep they were made. The last one stays: without any, a copy that comes
+// back from a state would be one of now.
+static void removeFromCopies(const std::string& caseName) {
+    for (ZAQObject* variable : ObjectDB::instance()->getAllObjectsByCategory("user-variable")) {
+        Names copied = StringUtilities::stringToVector(variable->getValue("Copied Timesteps"), ',');
+        std::erase_if(copied, [&](const std::string& item) { return item.starts_with(caseName + "="); });
+        if (!copied.empty())
+            set(*variable, "Copied Timesteps", StringUtilities::vectorToString(copied, ", "));
+    }
+}
+
 void DataReader::unloadCase(const std::string& nameOrFile, bool cleanReferences) {
     const ZAQObject* caseObject = getCaseObject(nameOrFile, false);
     const std::string caseName = caseObject ? caseObject->getName() : "";
@@ -94,6 +105,7 @@ void DataReader::unloadCase(const std::string& nameOrFile, bool cleanReferences)
         CaseUpdates::removeDomainGroup(CaseObjects::getDomainGroupName(caseName));
     removeCase(caseName, false);
     data.unloadCaseOrFile(caseName);
+    removeFromCopies(caseName);
     CaseUpdates::removeExpressions(expressions);
     CaseObjects::deleteObjects(VariableUtilities::getVariablesToUnload());
     followRemainingCases();

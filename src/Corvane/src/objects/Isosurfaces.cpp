@@ -2,6 +2,7 @@
 #include "Corvane/src/objects/LocationBuilders.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/WarningsOnce.h"
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
@@ -43,7 +44,8 @@ void cutByValue(GeometricZAQObject& object, const std::string& name, VarType typ
         throw data::notFound(describeUnknownVariable(name, UserMsg("Variable '%1' is not valid in domain '%2'.")
                                                                .arg(name)
                                                                .arg(StringUtilities::pathBaseName(lastWithout))));
-    if (min <= max && (value < min || value > max) && !object.hasGeometry())
+    if (min <= max && (value < min || value > max) && !object.hasGeometry() &&
+        WarningsOnce::isNew(object.getPath() + " is empty"))
         ErrorReporter::instance().reportError(
             ErrorMsg(UserMsg("%1 is empty: '%2' is nowhere %3; it lies between %4 and %5.")
                          .arg(object.getName())

@@ -200,6 +200,10 @@ TEST_F(Following, AFrozenCopyComesBackWithTheValuesOfItsTimestep) {
     run("USER SCALAR VARIABLE:Then\n  Variable to Copy = Velocity u\nEND\n");
     run("USER SCALAR VARIABLE:Then\n  Variable to Copy = Pressure\nEND\n");
     EXPECT_NEAR(evaluate("ave(Then)@Casing"), evaluate("ave(Pressure)@Casing"), 1e-3) << "another copy is one of now";
+
+    load("duct.res", resultswriter::writeDuct, ", multifile=append");
+    run("USER SCALAR VARIABLE:Then\n  Variable to Copy = Velocity u\nEND\n> unload case=Case duct\n");
+    EXPECT_EQ(value("/USER SCALAR VARIABLE:Then", "Copied Timesteps"), "Case pump=10") << "of what is still there";
 }
 
 TEST_F(Following, AskingForARangeChangesNoPicture) {

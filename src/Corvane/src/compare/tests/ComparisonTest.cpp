@@ -235,6 +235,7 @@ TEST_F(Comparison, TwinsLookAlike) {
 }
 
 TEST_F(Comparison, LeavesNothingBehind) {
+    const std::string synchronised = value("/VIEWPORT MANAGER", "Synchronize Visibility");
     compareDucts();
     run(cut + std::string("> show Cut\n> autolegend plot=Cut\n"));
     for (const std::string end :
@@ -245,6 +246,7 @@ TEST_F(Comparison, LeavesNothingBehind) {
         run(end);
         EXPECT_FALSE(isComparisonModeActive()) << end;
         EXPECT_EQ(getLeftovers(), Names()) << end;
+        EXPECT_EQ(value("/VIEWPORT MANAGER", "Synchronize Visibility"), synchronised) << end;
     }
     EXPECT_FALSE(exists(comparisonPath));
 }

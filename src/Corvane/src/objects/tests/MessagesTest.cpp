@@ -104,6 +104,14 @@ TEST_F(Messages, AWarningComesOncePerCommand) {
     }
 }
 
+TEST_F(Messages, OfAnEmptyIsosurfaceDontFollowEachTimestep) {
+    load("pump.res", resultswriter::writePump); // its pressure rises with time
+    const WarningsOnce command;
+    run("ISOSURFACE: Later\n  Value = 500 [Pa]\nEND\n> load timestep=1\n> load timestep=2\n");
+    run("ISOSURFACE: Other\n  Value = 500 [Pa]\nEND\n");
+    EXPECT_EQ(warnings.size(), 2u);
+}
+
 TEST_F(Messages, AreNotGivenForAWholeCase) {
     load("pump.res", resultswriter::writePump, ", multifile=append");
     EXPECT_NEAR(evaluate("volume()@CASE:duct."), 2, 1e-5);
