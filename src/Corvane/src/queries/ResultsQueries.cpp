@@ -205,8 +205,8 @@ void registerResultsQueries() {
         {"results file type", [](const std::string& argument) { return ForeignFiles::getFileType(first(argument)); }},
         {"results file has units",
          [](const std::string& argument) {
-             const Names arguments = IQHCorvane::splitArguments(argument);
-             return truth(!arguments.empty() && TROVDI::doesFileHaveUnits(arguments[0]));
+             const std::string file = first(argument); // the converter finds the units of what it reads
+             return truth(ForeignFiles::getFileType(file) == "Convertible" || TROVDI::doesFileHaveUnits(file));
          }},
         {"results file configurations", answerConfigurations},
         {"results file domains", answerFileDomains},
