@@ -22,5 +22,7 @@ struct GraphicTransformerIF {
     virtual ~GraphicTransformerIF() = default;
     virtual bool addTransform(GeometricZAQObject* object, GraphicObject* graphic) = 0; // false: nothing to add
 };
+// As GeometricZAQObject::draw does it, for those who must know how a graphic moves before they draw it.
+void addMovement(GeometricZAQObject& object, GraphicObject& graphic);
 
 } // namespace yol

@@ -502,9 +502,13 @@ void GeometricZAQObject::setGraphicTransformer(GraphicTransformerIF* transformer
     graphicTransformer = transformer;
 }
 
-void GeometricZAQObject::draw(GraphicObject* graphic) {
+void addMovement(GeometricZAQObject& object, GraphicObject& graphic) {
     if (graphicTransformer)
-        graphicTransformer->addTransform(this, graphic);
+        graphicTransformer->addTransform(&object, &graphic);
+}
+
+void GeometricZAQObject::draw(GraphicObject* graphic) {
+    addMovement(*this, *graphic);
     ViewerInterface::instance()->draw(*graphic);
 }
 

@@ -111,6 +111,12 @@ class GraphicObject {
     // Vertices move by this vector variable times the scale.
     void setDeformation(const std::string& variable) { deformation_ = variable; }
     void setDeformationScale(float scale) { deformationScale_ = scale; }
+    bool isDeformed() const { return !deformation_.empty(); }
+    // A scaled object grows from its own middle: none is moved like it.
+    bool isMovedLike(const GraphicObject& other) const {
+        return transform_ == other.transform_ && instances_ == other.instances_ &&
+               (!transform_ || transform_->scale == ObjectTransform().scale);
+    }
 
   private:
     friend class GraphicSender;

@@ -307,6 +307,11 @@ bool Scheduler::runsForEver(SchedulerObject& event) {
     return true;
 }
 
+// What is made from results waits while none are loaded: that they are gone is no fault of it.
+static bool waitsForResults(const GenericZAQObject& object) {
+    return object.isA("domain-dependent") && ObjectDB::instance()->getAllObjectsByType("DOMAIN").empty();
+}
+
 void Scheduler::run(SchedulerObject& event) {
     GenericZAQObject& owner = *event.owner_;
     dequeue(event);
@@ -335,6 +340,8 @@ void Scheduler::run(SchedulerObject& event) {
         owner.calculate(event.type_);
     } catch (const Error& error) {
         skipLaterEvents(event);
+        if (waitsForResults(owner))
+            return;
         if (!catchExceptions_) {
             failedObject_ = owner.getPath();
             throw;

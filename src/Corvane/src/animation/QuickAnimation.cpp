@@ -224,11 +224,10 @@ class QuickAnimation {
         try {
             play(playback);
         } catch (...) {
-            putBack(); // the guard updates
+            putBack();
             throw;
         }
         putBack();
-        ZAQCoreAPI::instance()->updateNow();
         playback.finish();
     }
 
@@ -262,9 +261,12 @@ class QuickAnimation {
         }
     }
 
+    // An interruption also ends the update after the command, so nobody else would compute what was put back.
     void putBack() const {
+        const UninterruptedWork backToBefore;
         for (const Moving& object : objects_)
             write(object.path, object.before);
+        ZAQCoreAPI::instance()->updateNow();
     }
 
     static void write(const std::string& path, const ParamMap& parameters) {

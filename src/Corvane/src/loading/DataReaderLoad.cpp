@@ -377,8 +377,8 @@ void DataReader::CaseLoad::loadEverything() {
     if (isBackAgain)
         unloaded->second.giveBackUnloaded(request_.caseName);
     const std::vector<std::string> expressions = updateDomains(results, domains);
-    CaseUpdates::takeFileExpressions(request_.caseName, results, reader_.appendMode_,
-                                     reader_.appendMode_ ? Names() : expressions);
+    const bool isFirst = !reader_.appendMode_ || CaseObjects::getCases().front()->getName() == request_.caseName;
+    CaseUpdates::takeFileExpressions(request_.caseName, results, reader_.appendMode_, isFirst ? expressions : Names());
     CaseUpdates::updateDeformation(&results);
     CaseUpdates::writeTurboComponents(request_.caseName, results);
     CaseUpdates::moveBesideOthers(request_.caseName, domains);

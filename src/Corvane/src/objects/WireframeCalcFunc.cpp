@@ -5,12 +5,16 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
+#include "yol/GeometricZAQ/GeometricInterfaces.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/GeometricZAQ/ViewerClient.h"
 #include "yol/Utilities/parallelFor.h"
+#include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/Viewer/GraphicObject.h"
 #include "yol/Viewer/ViewerInterface.h"
+#include "yol/Viewer/ViewerUpdateSentry.h"
 #include "yol/ZAQCore/ObjectDB.h"
 
 namespace yol {
@@ -83,23 +87,79 @@ void WireframeCalcFunc::build(GeometricZAQObject& object) {
     });
 }
 
+namespace {
+
+// Domains whose outlines the viewer gets as one graphic: thousands of blocks then cost it no more than one.
+struct Group {
+    GraphicObject graphic; // named after the first of them
+    std::vector<Geometry*> outlines;
+
+    // Views choose by the case.
+    bool takes(const GraphicObject& other) const {
+        return StringUtilities::splitPathName(graphic.getDomain()).first ==
+                   StringUtilities::splitPathName(other.getDomain()).first &&
+               graphic.isMovedLike(other);
+    }
+};
+
+// Turbo coordinates are those of a domain's own machine part.
+bool areAllViewsCartesian() {
+    const ViewerClient views;
+    for (int viewport = 1; viewport <= views.getNumViewports(); ++viewport)
+        if (views.getFrame(viewport) != "Cartesian")
+            return false;
+    return true;
+}
+
+Geometry join(const std::vector<Geometry*>& outlines) {
+    size_t vertexCount = 0, lineEnds = 0;
+    for (const Geometry* outline : outlines) {
+        vertexCount += outline->getVertices().size();
+        lineEnds += outline->getLines().size();
+    }
+    Geometry whole;
+    whole.getVertices().reserve(vertexCount);
+    whole.getLines().reserve(lineEnds);
+    for (const Geometry* outline : outlines) {
+        const int offset = whole.getNumVertices();
+        for (const Triplet& vertex : outline->getVertices())
+            whole.getVertices().push_back(vertex);
+        for (const int vertex : outline->getLines())
+            whole.getLines().push_back(vertex + offset);
+    }
+    return whole;
+}
+
+} // namespace
+
 void WireframeCalcFunc::draw(GeometricZAQObject& object) {
     object.purgeFromViewer();
     if (!object.isVisible(true))
         return;
     object.getGeometry();
+    const bool isOwnColour = object.getValue("Line Colour Mode") == "User Specified";
+    const Colour colour = isOwnColour ? object.getColour("Colour") : ViewerInterface::instance()->getOutlineColour();
+    const std::string lineWidth = std::to_string(object.getIntValue("Line Width"));
+    const bool canJoin = areAllViewsCartesian();
+    std::vector<Group> groups;
     for (const std::string& domain : object.getDomainList()) {
         GraphicObject graphic;
         graphic.setPath(object.getPath());
         graphic.setDomain(domain);
-        graphic.setGeometry(object.getGeometry(domain));
-        const bool isOwnColour = object.getValue("Line Colour Mode") == "User Specified";
-        const Colour colour =
-            isOwnColour ? object.getColour("Colour") : ViewerInterface::instance()->getOutlineColour();
         graphic.setLineColourIndex(graphic.getColourMap().addCustomColour(colour));
         graphic.setLinesOn(true);
-        graphic.setLineWidth(std::to_string(object.getIntValue("Line Width")));
-        object.draw(&graphic);
+        graphic.setLineWidth(lineWidth);
+        addMovement(object, graphic);
+        if (!canJoin || graphic.isDeformed() || groups.empty() || !groups.back().takes(graphic))
+            groups.push_back({std::move(graphic), {}});
+        if (Geometry* outline = object.getGeometry(domain))
+            groups.back().outlines.push_back(outline);
+    }
+    const ViewerUpdateSentry hold;
+    for (Group& group : groups) {
+        Geometry joined = group.outlines.size() > 1 ? join(group.outlines) : Geometry();
+        group.graphic.setGeometry(group.outlines.size() == 1 ? group.outlines.front() : &joined);
+        ViewerInterface::instance()->draw(group.graphic);
     }
 }
 

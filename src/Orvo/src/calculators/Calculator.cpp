@@ -176,8 +176,8 @@ void Calculator::calculateCases() {
         QString text = caseName == cases.front() || isDifference ? header(isDifference) : "";
         if (case_->hasSeveralCases() && !isDifference)
             text += "<b>" + getCaseDisplayName(caseName, true, true).toHtmlEscaped() + "</b><br>";
-        if (showsExpression_->isChecked())
-            text += "&nbsp;&nbsp;" + equivalentExpression(caseName).toHtmlEscaped() + "<br>";
+        if (const QString same = equivalentExpression(caseName); showsExpression_->isChecked() && !same.isEmpty())
+            text += "&nbsp;&nbsp;" + same.toHtmlEscaped() + "<br>";
         appendResult(text + "&nbsp;&nbsp;" + withUnits(result.value("Result"), result.value("Result Units")) + "<br>");
     }
 }
@@ -190,7 +190,19 @@ QString Calculator::header(bool isDifference) const {
     return "<b>" + title.toHtmlEscaped() + (isDifference ? "</b><br>" : "</b><br><br>");
 }
 
-// Water.force_x_Frame()@CASE:duct.Outlet
+// The language knows no groups: only one domain, or all of a case with its immersed solids. Empty for others.
+static QString getDomainsInExpression(const QString& group, const QString& caseName) {
+    const QString casePath = "/DATA READER/CASE:" + caseName;
+    QStringList domains = engine().getObjectParamValueByPath(group, "Member List").split(',');
+    if (caseName != differenceCaseLabel())
+        domains = domains.filter(casePath + "/");
+    if (domains.size() == 1)
+        return getNameFromPath(domains.front());
+    const bool isWhole = domains.size() == engine().countObjectsByTypeAndPath("DOMAIN", casePath);
+    return isWhole || caseName == differenceCaseLabel() ? "_Entire_Case_" : "";
+}
+
+// Water.force_x_Frame()@CASE:duct.Outlet; empty where the language has no such place
 QString Calculator::equivalentExpression(const QString& caseName) const {
     const QString phase = argument(fluid_, "All Fluids"), direction = argument(axis_, "None");
     QString text = (phase.isEmpty() ? "" : phase + ".") + function_->getValue();
@@ -198,8 +210,11 @@ QString Calculator::equivalentExpression(const QString& caseName) const {
         text += "_" + direction.right(1).toLower() + (frame == "Global" ? "" : "_" + frame);
     const bool isDifference = caseName == differenceCaseLabel();
     text += "(" + argument(variable_) + (isDifference ? ".Difference" : "") + ")@";
-    if (engine().doesObjectExist("/DOMAIN GROUP:" + getNameFromPath(location_->getValue()))) // "All Domains"
-        return text + "CASE:" + caseName + "._Entire_Case_";
+    const QString group = "/DOMAIN GROUP:" + getNameFromPath(location_->getValue()); // "All Domains"
+    if (engine().doesObjectExist(group)) {
+        const QString place = getDomainsInExpression(group, caseName);
+        return place.isEmpty() ? "" : text + "CASE:" + caseName + "." + place;
+    }
     if (case_->hasSeveralCases() && !isDifference)
         text += "CASE:" + (caseName.startsWith("Case") ? caseName.mid(5) : caseName) + ".";
     const QString location = location_->getValue();

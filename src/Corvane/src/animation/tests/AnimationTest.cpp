@@ -228,6 +228,7 @@ TEST_F(Animation, SweepsObjectsAndPutsThemBack) {
     user.onFrame = [&]() -> bool { return ++frames < 3 ? false : throw Interrupt(); };
     EXPECT_THROW(run("> animate quickAnimate\n"), Interrupt);
     EXPECT_EQ(getState(), before);
+    EXPECT_NEAR(evaluate("ave(X)@Cut"), 0.1, 1e-6);
 }
 
 TEST_F(Animation, PlaysTimestepsAndPutsAllCasesBack) {

@@ -367,6 +367,26 @@ TEST_F(Load, AppendsACaseAndUnloadsItWithoutATrace) {
     EXPECT_EQ(DataReader::getDI(), nullptr);
 }
 
+TEST_F(Load, AMachineTellsItsSpeedAlsoWhenItIsLoadedAgain) {
+    load("annulus.res", resultswriter::writeAnnulus, "", 500);
+    const std::string names = value("/DATA READER/CASE:Case annulus", "Expression List");
+    EXPECT_NE(names.find("Angular Velocity"), std::string::npos);
+    load("annulus.res", resultswriter::writeAnnulus, ", force_reload=true, multifile=append", 500);
+    EXPECT_EQ(value("/DATA READER/CASE:Case annulus", "Expression List"), names);
+}
+
+TEST_F(Load, WhatIsMadeFromResultsWaitsForTheNextOnes) {
+    load("duct.res", resultswriter::writeDuct);
+    run("PLANE:P\n  Option = YZ Plane\n  X = 0.25 * maxVal(X)@Outlet\nEND\n"
+        "CONTOUR:C\n  Location List = Outlet\n  Colour Variable = Pressure\nEND\n");
+    EXPECT_NO_THROW(run("> unload case=Case duct\n"));
+    EXPECT_NO_THROW(run("> forceupdate\n"));
+    load("other.res", resultswriter::writeDuct);
+    EXPECT_TRUE(errors.empty()) << errors.front();
+    EXPECT_FLOAT_EQ(evaluate("ave(X)@P"), 0.5);
+    EXPECT_THROW(run("PLANE:P\n  X = nonsense\nEND\n"), Error);
+}
+
 TEST_F(Load, GivesAnAppendedCaseAViewOfItsOwn) {
     run("VIEW:View 1\nEND\nVIEW:View 2\nEND\nVIEWPORT MANAGER:\nEND\n");
     load("duct.res", resultswriter::writeDuct);
