@@ -121,7 +121,7 @@ void computeGradient(benchmark::State& state) {
     store.getVariable("Velocity", firstDomain());
     for (auto _ : state) {
         benchmark::DoNotOptimize(store.getVariable("Velocity u.Gradient", firstDomain()));
-        store.deleteVariable("Velocity u.Gradient", false);
+        store.deleteVariable("Velocity u.Gradient");
     }
 }
 
