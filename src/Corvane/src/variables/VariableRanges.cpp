@@ -219,7 +219,8 @@ std::string findRangeLimit(const ZAQObject& object, const std::string& name) {
 
 } // namespace
 
-void VariableZAQObject::defineRangeParameters() {
+void VariableZAQObject::registerBaseType() {
+    ZAQObjectClass::registerBaseType();
     for (const RangeParameter& parameter : rangeParameters)
         ResultParameters::define(parameter.name, findRangeLimit);
 }

@@ -14,6 +14,7 @@ class TROVDIImp;
 // vector has three component objects beside it.
 class VariableZAQObject : public ZAQObjectClass<VariableZAQObject> {
   public:
+    static void registerBaseType(); // with the parameters that tell ranges
     ~VariableZAQObject() override;
     // A user variable refuses names that results and other variables have.
     void initialize(const std::string& parentPath, const std::string& name) override;
@@ -49,7 +50,6 @@ class VariableZAQObject : public ZAQObjectClass<VariableZAQObject> {
     void updateBackupStatus(const TROVDIImp& results); // whether the file holds a replaced one
 
   private:
-    static void defineRangeParameters();
     void forgetValues();
     void forgetOnObjects() const;
     void recalculate();
