@@ -61,7 +61,6 @@ class StepRecord {
         std::unordered_map<std::string, std::size_t> places;
 
         void note(Value value);
-        std::string getValue(const std::string& name) const;
     };
     using Objects = std::map<std::string, Before>; // by path
     struct Restored;
