@@ -28,10 +28,10 @@ HostWindow::HostWindow(const QString& number) {
         screen_ = x11->connection();
     const xcb_window_t id = number.toUInt(nullptr, 0); // 0 if it is none
     if (!screen_ || !take(xcb_get_window_attributes_reply(screen_, xcb_get_window_attributes(screen_, id), nullptr)))
-        throw yol::Error(
-            yol::UserMsg("There is no window '%1' on this screen (option -w).").arg(number.toStdString()));
+        throw yol::Error(yol::UserMsg("There is no window '%1' on this screen (option -w).").arg(number.toStdString()));
     host_.reset(QWindow::fromWinId(id));
     frame_.reset(QWindow::fromWinId(findFrame()));
+    hasKeys_ = frame_->winId() == id;
     listen(screen_, frame_->winId(), XCB_EVENT_MASK_FOCUS_CHANGE);
     listen(screen_, id, XCB_EVENT_MASK_FOCUS_CHANGE | XCB_EVENT_MASK_STRUCTURE_NOTIFY);
 }
@@ -72,10 +72,9 @@ bool HostWindow::nativeEventFilter(const QByteArray&, void* message, qintptr*) {
             fill(change->width, change->height);
         break;
     case XCB_FOCUS_IN:
-        if (const auto* focus = reinterpret_cast<const xcb_focus_in_event_t*>(event);
-            (focus->event == host_->winId() || focus->event == frame_->winId()) &&
-            (focus->detail == XCB_NOTIFY_DETAIL_ANCESTOR || focus->detail == XCB_NOTIFY_DETAIL_NONLINEAR))
-            giveFocus();
+        if (guest_)
+            followFocus(reinterpret_cast<const xcb_focus_in_event_t*>(event)->event,
+                        reinterpret_cast<const xcb_focus_in_event_t*>(event)->detail);
         break;
     case XCB_DESTROY_NOTIFY:
         if (reinterpret_cast<const xcb_destroy_notify_event_t*>(event)->window == host_->winId())
@@ -83,6 +82,20 @@ bool HostWindow::nativeEventFilter(const QByteArray&, void* message, qintptr*) {
         break;
     }
     return false;
+}
+
+// The host may have fields of its own. Who had the keys last gets them back, after a dialog or another program.
+void HostWindow::followFocus(WId window, int detail) {
+    const bool isHost = window == host_->winId() || window == frame_->winId();
+    const bool isFromGuest = detail == XCB_NOTIFY_DETAIL_INFERIOR;
+    if (detail != XCB_NOTIFY_DETAIL_ANCESTOR && detail != XCB_NOTIFY_DETAIL_NONLINEAR && !isFromGuest)
+        return;
+    if (window == guest_->winId())
+        hasKeys_ = true;
+    else if (isHost && isFromGuest)
+        hasKeys_ = false;
+    else if (isHost && hasKeys_)
+        giveFocus();
 }
 
 // Qt asks the host for the focus, and window managers don't know the main window: they would hide a dialog behind it.

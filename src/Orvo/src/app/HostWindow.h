@@ -28,10 +28,12 @@ class HostWindow : public QObject, public QAbstractNativeEventFilter {
     bool nativeEventFilter(const QByteArray& type, void* message, qintptr* result) override;
     bool eventFilter(QObject* object, QEvent* event) override;
     void fill(int width, int height);
+    void followFocus(WId window, int detail);
     void giveFocus();
     void letGo();
 
     xcb_connection_t* screen_ = nullptr;
     std::unique_ptr<QWindow> host_, frame_; // the frame is what the window manager knows: the host or one around it
     QPointer<QWidget> guest_;
+    bool hasKeys_ = false; // the guest, when anything in the frame has them
 };

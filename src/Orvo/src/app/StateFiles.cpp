@@ -192,8 +192,8 @@ void StateFiles::saveAutoStateFile() {
     engine().sendZAQWithoutUpdate(makeSaveAction(autoSaveFile_), false);
 }
 
-// What is recovered has no other copy: it counts as unsaved. A save that is declined or could only be read in part is put
-// aside, so that it neither comes up again nor gives way to the next one.
+// What is recovered has no other copy: it counts as unsaved. A save that is declined or could only be read in part is
+// put aside, so that it neither comes up again nor gives way to the next one.
 bool StateFiles::offerRecovery() {
     if (!QFileInfo::exists(autoSaveFile_))
         return false;

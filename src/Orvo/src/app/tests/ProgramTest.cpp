@@ -6,8 +6,9 @@
 #include "yol/GuiProxy/EngineStarter.h"
 #include "yol/System/Socket.h"
 
-#include <QProcess>
 #include <xcb/xcb.h>
+
+#include <QProcess>
 
 namespace {
 
