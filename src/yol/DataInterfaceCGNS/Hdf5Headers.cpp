@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <cstring>
 
@@ -15,6 +16,7 @@ namespace {
 using namespace std::string_view_literals;
 
 constexpr uint64_t nowhere = UINT64_MAX;
+constexpr size_t sizeOfChecksum = sizeof(uint32_t);
 
 // Takes numbers and texts from a piece of the file; what lies beyond its end turns it bad.
 class Bytes {
@@ -114,6 +116,49 @@ struct Elsewhere {
     uint64_t heap, index;
 };
 
+// What the format writes behind each header: Jenkins' hash "lookup3".
+uint32_t checksumOf(std::string_view text) {
+    uint32_t words[3];
+    std::ranges::fill(words, 0xdeadbeef + uint32_t(text.size()));
+    auto& [a, b, c] = words;
+    const auto add = [&] {
+        uint32_t next[3] = {};
+        std::memcpy(next, text.data(), std::min(text.size(), sizeof next));
+        for (size_t i = 0; i < 3; ++i)
+            words[i] += next[i];
+    };
+    const auto mix = [](uint32_t& from, uint32_t& by, uint32_t& to, int bits) {
+        from = (from - by) ^ std::rotl(by, bits);
+        by += to;
+    };
+    for (; text.size() > sizeof words; text.remove_prefix(sizeof words)) {
+        add();
+        for (const std::array bits : {std::array{4, 6, 8}, {16, 19, 4}}) {
+            mix(a, c, b, bits[0]);
+            mix(b, a, c, bits[1]);
+            mix(c, b, a, bits[2]);
+        }
+    }
+    if (text.empty())
+        return c;
+    add();
+    const auto finish = [](uint32_t& to, uint32_t by, int bits) { to = (to ^ by) - std::rotl(by, bits); };
+    finish(c, b, 14);
+    finish(a, c, 11);
+    finish(b, a, 25);
+    finish(c, b, 16);
+    finish(a, c, 4);
+    finish(b, a, 14);
+    finish(c, b, 24);
+    return c;
+}
+
+bool isIntact(std::string_view withChecksum) {
+    const size_t size = withChecksum.size() - std::min(withChecksum.size(), sizeOfChecksum);
+    return size > 0 &&
+           Bytes(withChecksum.substr(size)).number(sizeOfChecksum) == checksumOf(withChecksum.substr(0, size));
+}
+
 size_t bytesFor(uint64_t greatest) {
     return (static_cast<size_t>(std::bit_width(std::max<uint64_t>(greatest, 1))) - 1) / 8 + 1;
 }
@@ -130,7 +175,9 @@ class Hdf5Headers::LinkHeap {
         isKnown_ = header.take(4) == "FRHP" && header.number(1) == 0;
         header.take(2);
         isKnown_ &= header.number(2) == 0; // no filters
-        header.take(1 + 4 + 12 * 8);
+        constexpr uint64_t hasChecksums = 2;
+        isKnown_ &= (header.number(1) & hasChecksums) != 0;
+        header.take(4 + 12 * 8);
         width_ = header.number(2);
         smallest_ = header.number(8);
         greatest_ = header.number(8);
@@ -174,14 +221,16 @@ class Hdf5Headers::LinkHeap {
     bool readNode(uint64_t address, uint64_t count, uint64_t depth, std::vector<Link>& links) {
         const std::string piece = file_.readPiece(address, nodeSize_);
         Bytes node(piece);
-        if (node.take(4) != (depth == 0 ? "BTLF" : "BTIN") || ++nodes_ > 1'000'000) // damage may lead in a circle
+        if (node.take(4) != (depth == 0 ? "BTLF" : "BTIN"))
             return false;
         node.take(2);
         for (uint64_t i = 0; i < count; ++i) {
-            node.take(4);
-            constexpr uint64_t isElsewhere = 0x30;
+            const uint64_t checksum = node.number(4);
+            constexpr uint64_t isElsewhere = 0x30, shortest = 12; // of the texts
             const uint64_t flags = node.number(1), offset = node.number(offsetBytes_), length = node.number(2);
-            if (!node.isGood() || flags & isElsewhere || !readLinkAt(offset, length, links.emplace_back()))
+            if (!node.isGood() || flags & isElsewhere || !readLinkAt(offset, length, links.emplace_back()) ||
+                checksumOf(links.back().name) != checksum ||
+                links.size() > file_.size_ / shortest) // damage may lead in a circle
                 return false;
         }
         for (uint64_t i = 0; i <= count && depth > 0; ++i) {
@@ -214,10 +263,22 @@ class Hdf5Headers::LinkHeap {
             }
             block_ = file_.readPiece(address, size);
             blockBegin_ = begin;
-            if (!block_.starts_with("FHDB") || offset - begin + length > block_.size())
+            if (!isIntactBlock() || offset - begin + length > block_.size())
                 return false;
         }
         return readLink(Bytes(std::string_view(block_).substr(offset - blockBegin_, length)), link);
+    }
+
+    bool isIntactBlock() const {
+        Bytes header(block_);
+        const bool isBlock = header.take(4) == "FHDB" && header.number(1) == 0;
+        header.take(8 + offsetBytes_);
+        std::string summed = block_;
+        const size_t at = summed.size() - header.size();
+        const uint64_t checksum = header.number(sizeOfChecksum);
+        if (header.isGood())
+            std::fill_n(&summed[at], sizeOfChecksum, '\0');
+        return isBlock && header.isGood() && checksumOf(summed) == checksum;
     }
 
     const Hdf5Headers& file_;
@@ -227,8 +288,7 @@ class Hdf5Headers::LinkHeap {
     uint64_t nodeSize_ = 0, recordSize_ = 0;
     size_t countBytes_ = 0;        // of a number of records
     std::vector<size_t> sumBytes_; // of a number of records in a whole branch, by depth from 1
-    size_t nodes_ = 0;
-    std::string block_; // the one read last
+    std::string block_;            // the one read last
     uint64_t blockBegin_ = 0;
 };
 
@@ -275,9 +335,10 @@ bool Hdf5Headers::read(uint64_t address, Object& object) const {
     const size_t begin = piece.size() - header.size();
     if (!header.isGood())
         return false;
-    if (piece.size() < begin + sizeOfFirst)
-        piece = readPiece(address, begin + sizeOfFirst);
-    if (piece.size() < begin + sizeOfFirst)
+    if (piece.size() < begin + sizeOfFirst + sizeOfChecksum)
+        piece = readPiece(address, begin + sizeOfFirst + sizeOfChecksum);
+    piece.resize(std::min(piece.size(), begin + sizeOfFirst + sizeOfChecksum));
+    if (piece.size() < begin + sizeOfFirst + sizeOfChecksum || !isIntact(piece))
         return false;
     std::vector<std::pair<uint64_t, uint64_t>> continuations; // their places and sizes
     if (!readMessages(std::string_view(piece).substr(begin, sizeOfFirst), flags, object, continuations))
@@ -286,8 +347,9 @@ bool Hdf5Headers::read(uint64_t address, Object& object) const {
     for (size_t i = 0; i < continuations.size(); ++i) {
         const auto [at, size] = continuations[i];
         piece = readPiece(at, size);
-        if (size <= 8 || piece.size() != size || !piece.starts_with("OCHK") || i == mostContinuations ||
-            !readMessages(std::string_view(piece).substr(4, size - 8), flags, object, continuations)) // no checksum
+        if (size <= 8 || piece.size() != size || !piece.starts_with("OCHK") || !isIntact(piece) ||
+            i == mostContinuations ||
+            !readMessages(std::string_view(piece).substr(4, size - 4 - sizeOfChecksum), flags, object, continuations))
             return false;
     }
     std::ranges::sort(object.links, {}, &Link::order);
@@ -353,6 +415,7 @@ bool Hdf5Headers::readLayout(std::string_view text, Object& object) const {
     }
     return message.isGood() && (version == 3 || version == 4);
 }
+
 bool Hdf5Headers::isNative(std::string_view stored, std::string_view type) {
     // Class and properties of little-endian numbers; the upper half of the first byte is a version.
     static constexpr std::pair<std::string_view, std::string_view> forms[] = {
