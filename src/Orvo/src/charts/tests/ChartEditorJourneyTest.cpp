@@ -62,7 +62,7 @@ TEST(ChartEditor, KeepsWhatItKnowsOfAFontThatIsNotInstalled) {
     user.perform([] { mainWindow().editObject("/CHART:F"); }).tab("Chart Display");
     user.press("Frutiger 12 B").press("OK");
     EXPECT_TRUE(user.sees("Frutiger 12 B"));
-    user.press("Frutiger 12 B").type("Size", "20").press("OK").press("Apply").press("Apply"); // though it has no series
+    user.press("Frutiger 12 B").select("20").press("OK").press("Apply").press("Apply"); // though it has no series
     EXPECT_EQ(user.value("/CHART:F", "Chart Title Font"), "Frutiger, 20, True, False, False, False");
 }
 
