@@ -36,8 +36,7 @@ std::shared_ptr<void> allocateZeroed(size_t bytes) {
 }
 
 void useLargePages(void* memory, size_t bytes) {
-    constexpr int populate = 23; // MADV_POPULATE_WRITE, since Linux 5.14: memory that nobody has touched so far
-    constexpr int collapse = 25; // MADV_COLLAPSE, since Linux 6.1; older systems refuse these, and nothing is lost
+    constexpr int collapse = 25; // MADV_COLLAPSE, since Linux 6.1; older systems refuse it, and nothing is lost
     const size_t offset = toNextHugePage(memory);
     if (bytes < offset + 16 * hugePage)
         return;
@@ -45,7 +44,6 @@ void useLargePages(void* memory, size_t bytes) {
     char* const start = static_cast<char*>(memory) + offset;
     madvise(start, whole * hugePage, MADV_HUGEPAGE);
     parallelFor(whole, 8, [&](size_t begin, size_t end) {
-        madvise(start + begin * hugePage, (end - begin) * hugePage, populate);
         madvise(start + begin * hugePage, (end - begin) * hugePage, collapse);
     });
 }

@@ -72,11 +72,8 @@ const PictureFormat& findPictureFormat(const std::string& name) {
 std::filesystem::path makePicturePath(const std::string& name, const PictureFormat& format) {
     std::filesystem::path path = std::filesystem::absolute(name);
     const std::string extension = StringUtilities::toUpperCase(path.extension().string());
-    const auto* known = std::ranges::find_if(
-        pictureFormats, [&](const PictureFormat& f) { return extension == '.' + std::string(f.name); });
-    if (known != std::end(pictureFormats) && known->word == format.word)
-        return path; // "f.jpeg" and "F.JPG" are as good as "f.jpg"
-    if (known != std::end(pictureFormats))
+    if (std::ranges::any_of(pictureFormats,
+                            [&](const PictureFormat& f) { return extension == '.' + std::string(f.name); }))
         path.replace_extension();
     return path += format.extension;
 }

@@ -56,8 +56,9 @@ class PictureOptions : public QWidget, public WindowContent {
     }
 
     QString file() const {
-        const QString path = QFileInfo(file_->text().trimmed()).absoluteFilePath();
-        return path + (findFormat(path) >= 0 ? "" : "." + format_->currentData().toString());
+        const QFileInfo given(file_->text().trimmed());
+        const bool hasEnding = format_->findData(given.suffix(), Qt::UserRole, Qt::MatchFixedString) >= 0;
+        return given.absoluteFilePath() + (hasEnding ? "" : "." + format_->currentData().toString());
     }
 
     bool isReadyToApply() override {
@@ -82,14 +83,8 @@ class PictureOptions : public QWidget, public WindowContent {
     }
 
   private:
-    // By the file's ending; -1 for those that no format has.
-    int findFormat(const QString& file) const {
-        const QString ending = QFileInfo(file).suffix().toLower();
-        return format_->findData(ending == "jpeg" ? "jpg" : ending);
-    }
-
     void followEnding() {
-        if (const int index = findFormat(file_->text()); index >= 0)
+        if (const int index = format_->findData(QFileInfo(file_->text()).suffix().toLower()); index >= 0)
             format_->setCurrentIndex(index);
     }
 

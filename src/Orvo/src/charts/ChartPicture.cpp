@@ -20,7 +20,7 @@ class ChartPrintEditor : public ParamPanel, public WindowContent {
         const Rows rows(form_, *this, {});
         const Row file = rows.add<FileParamWgt>("Filename", "File", "Print Chart");
         const Row format = rows.add<ComboParamWgt>("Format").choices(
-            {{"png", "PNG"}, {"bmp", "Windows Bitmap"}, {"xpm", "XPM"}, {"pbm", "PBM"}, {"jpg", "JPEG"}});
+            {{"png", "PNG"}, {"bmp", "Windows Bitmap"}, {"xpm", "XPM"}, {"pbm", "PBM"}});
         tieFileToFormat(file, format);
         rows.add<IntParamWgt>("X Size", "Width").range(10, 10000);
         rows.add<IntParamWgt>("Y Size", "Height").range(10, 10000);

@@ -4,13 +4,9 @@
 
 namespace {
 
-QString getFormat(const QString& file) {
-    const QString extension = QFileInfo(file).suffix().toLower();
-    return extension == "jpeg" ? "jpg" : extension;
-}
-
 bool hasKnownExtension(const QString& file, const ComboParamWgt& format) {
-    return std::ranges::count(format.getChoices(), getFormat(file), &Choice::value) > 0;
+    const Choices formats = format.getChoices();
+    return std::ranges::count(formats, QFileInfo(file).suffix().toLower(), &Choice::value) > 0;
 }
 
 } // namespace
@@ -44,7 +40,7 @@ void tieFileToFormat(const Row& file, const Row& format) {
     const auto followFormat = [file, &formats] { file->setValue(withExtension(file->getValue(), formats)); };
     QObject::connect(&file.as<ParamWgt>(), &ParamWgt::valueChanged, &formats, [&formats](const QString& name) {
         if (hasKnownExtension(name, formats))
-            formats.setValue(getFormat(name));
+            formats.setValue(QFileInfo(name).suffix().toLower());
     });
     onFileChosen(file, followFormat);
     format.onEdit([followFormat](const Values&) { followFormat(); });
