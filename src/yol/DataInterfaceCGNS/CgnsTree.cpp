@@ -253,8 +253,8 @@ class TreeReader {
     // A link of HDF5 itself leads into another file unseen.
     int findFile(double node, int fileOfParent) {
         char name[4096] = {};
-        const bool isKnown = H5Fget_name(std::bit_cast<hid_t>(node), name, sizeof name) <= 0 ||
-                             tree.files[size_t(fileOfParent)] == name;
+        const bool isKnown =
+            H5Fget_name(std::bit_cast<hid_t>(node), name, sizeof name) <= 0 || tree.files[size_t(fileOfParent)] == name;
         return isKnown ? fileOfParent : addFile(name, node);
     }
 
@@ -271,7 +271,7 @@ class TreeReader {
             static_cast<TreeReader*>(reader)->tree.brokenLinks.push_back(std::string(name) + " (" + target + ")");
             return 0;
         };
-        H5Literate(std::bit_cast<hid_t>(parent), H5_INDEX_NAME, H5_ITER_NATIVE, nullptr, note, this);
+        H5Literate(std::bit_cast<hid_t>(parent), H5_INDEX_NAME, H5_ITER_INC, nullptr, note, this);
     }
 
     // The library has rules of its own for where linked files are.

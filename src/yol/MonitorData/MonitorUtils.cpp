@@ -53,8 +53,8 @@ const MonDatabase& MonitorUtils::getDatabase(const std::string& file) {
     const FileStamp stamp(file);
     std::unique_ptr<Entry>& entry = files_[file];
     if (!entry || entry->stamp != stamp) {
-        entry.reset(new Entry{stamp, MonDatabase(file, false)});
-        entry->run.updateFrom(file.ends_with(".mon") ? MonDatabase::monitorFile : MonDatabase::resultsFile, file, true);
+        entry.reset(new Entry{stamp, MonDatabase(file)});
+        entry->run.updateFrom(file.ends_with(".mon") ? MonDatabase::monitorFile : MonDatabase::resultsFile, file);
         entry->run.updateData();
     }
     return entry->run;
@@ -100,7 +100,7 @@ std::vector<float> MonitorUtils::getVariableData(const std::string& file, const 
     std::vector<float> values;
     if (timesteps && data) {
         for (int timestep = timesteps->getFirstTimestep(); timestep <= timesteps->getLastTimestep(); ++timestep)
-            values.push_back(data->getValue(timestep, -1));
+            values.push_back(data->getValue(timestep));
     }
     return values;
 }

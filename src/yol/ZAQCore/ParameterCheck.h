@@ -1,20 +1,16 @@
 #pragma once
 
-#include "yol/Error/UserMsg.h"
-
-#include <optional>
+#include <string>
 
 namespace yol {
 
 class ZAQObject;
 
-// What the type definitions have against a line of a text: the type has no such parameter, or the value is none of its
-// choices. It counts all the same.
-std::optional<UserMsg> findFault(const ZAQObject& object, const std::string& parameter, const std::string& value);
-
-// The same for a name that may come later in the text, where the program goes on without the named object: a colour map,
-// a coordinate frame … Whatever stands on a location or a variable tells by itself that it is missing.
-void doubtName(const ZAQObject& object, const std::string& parameter, const std::string& value);
+// Tells what the type definitions have against a line of a text: the type has no such parameter, the value is none of
+// its choices, or it names a colour map, a coordinate frame … that doesn't exist. The value counts all the same. Each
+// fault is told once, and a batch run fails by those of its own commands. States and results may come from other
+// releases: they are taken as far as they are understood.
+void checkParameter(const ZAQObject& object, const std::string& parameter, const std::string& value, bool isCommand);
 
 void warnOfMissingCalculation(const std::string& calculation, const std::string& type); // once
 

@@ -1,7 +1,6 @@
 #include "yol/ZAQCore/TextRun.h"
 
 #include "yol/Error/ErrorReporter.h"
-#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Utilities/NameHints.h"
@@ -122,24 +121,9 @@ void TextRun::apply(const ObjectBlock& block, const std::string& parentPath) {
 void TextRun::setParameters(ZAQObject& object, const ObjectBlock& block) {
     for (const ObjectBlock::Parameter& parameter : block.parameters) {
         line_ = parameter.line;
-        checkParameter(object, parameter);
+        checkParameter(object, parameter.name, parameter.value, updateMode_ == zaqUpdateNormal);
         object.setValue(parameter.name, parameter.value);
     }
-}
-
-// What the user writes himself must be done as it stands there. States and results may come from other releases: they
-// are taken as far as they are understood, and the same fault of many objects is told once.
-void TextRun::checkParameter(const ZAQObject& object, const ObjectBlock::Parameter& parameter) {
-    static constexpr std::size_t enough = 1000;
-    if (updateMode_ == zaqUpdateNormal)
-        doubtName(object, parameter.name, parameter.value);
-    const std::optional<UserMsg> fault = findFault(object, parameter.name, parameter.value);
-    if (!fault)
-        return;
-    if (updateMode_ == zaqUpdateNormal)
-        Shortfalls::report({*fault, errorType::warning});
-    else if (faultsTold_.size() < enough && faultsTold_.insert(object.getType() + "/" + parameter.name).second)
-        ErrorReporter::instance().reportError({*fault, errorType::warning});
 }
 
 void TextRun::runAction(const ObjectBlock::Action& action) {

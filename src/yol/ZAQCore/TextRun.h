@@ -2,8 +2,6 @@
 
 #include "yol/ZAQCore/ObjectBlock.h"
 
-#include <set>
-
 namespace yol {
 
 class ZAQObject;
@@ -24,14 +22,12 @@ class TextRun {
     void runBlock(const ObjectBlock& block);
     void apply(const ObjectBlock& block, const std::string& parentPath);
     void setParameters(ZAQObject& object, const ObjectBlock& block);
-    void checkParameter(const ZAQObject& object, const ObjectBlock::Parameter& parameter);
     void runAction(const ObjectBlock::Action& action);
 
     int updateMode_;
     std::size_t firstPending_;
     bool isOutermost_;
     int line_ = 0;
-    std::set<std::string> faultsTold_;
 };
 
 } // namespace yol

@@ -60,7 +60,7 @@ void writeContents(TreeAndLeafReadModel& model, const ZAQPath& from, ZAQBuilder&
 
 } // namespace
 
-std::unique_ptr<TreeAndLeafReadModel> ZAQCoreTreeAndLeafModel::create(ZAQCoreAPI*) {
+std::unique_ptr<TreeAndLeafReadModel> ZAQCoreTreeAndLeafModel::create() {
     return std::make_unique<DatabaseModel>();
 }
 
@@ -93,7 +93,7 @@ void CopyExecutor::invoke(const Names& tokens) {
     }
     ZAQCoreAPI& core = *ZAQCoreAPI::instance();
     core.processZAQ(ZAQCopyImpl::obtainCopyZAQ({tokens.front(), "from=" + from, "to=" + to},
-                                               *ZAQCoreTreeAndLeafModel::create(&core)),
+                                               *ZAQCoreTreeAndLeafModel::create()),
                     zaqUpdateNormal);
 }
 

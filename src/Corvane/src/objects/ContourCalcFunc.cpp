@@ -27,7 +27,8 @@ FloatYOLVectorConcrete getFaceValues(const ContourZAQObject& object, Geometry& s
     return FloatYOLVectorConcrete(static_cast<const ScalarVariable*>(variable)->getFloatValues(onFaces));
 }
 
-// What of the surface isn't drawn in bands stays no part of the object: hasValue(face, corners) tells. It is only shown.
+// What of the surface isn't drawn in bands stays no part of the object: hasValue(face, corners) tells. It is only
+// shown.
 template <class F>
 void keep(ContourZAQObject& object, const std::string& domain, ContourZAQObject::Contours contours, F hasValue) {
     const Geometry& surface = *object.getGeometryInStorage(domain);
@@ -127,8 +128,8 @@ void ContourCalcFunc::build(GeometricZAQObject& base) {
             continue;
         }
         if (object.getBoolValue("Clip Contour"))
-            for (const auto& [level, side] : {std::pair(levels.front(), SurfaceOps::Side::AtLeast),
-                                              {levels.back(), SurfaceOps::Side::AtMost}}) {
+            for (const auto& [level, side] :
+                 {std::pair(levels.front(), SurfaceOps::Side::AtLeast), {levels.back(), SurfaceOps::Side::AtMost}}) {
                 Geometry& surface = *object.getGeometryInStorage(domain);
                 object.setGeometry(domain, SurfaceOps::clip(surface, variable.at(surface), level, side));
             }

@@ -6,8 +6,8 @@
 
 namespace yol {
 
-// Contours: beside its surface, which is what others stand on and compute with, it keeps the coloured bands and the lines
-// between them.
+// Contours: beside its surface, which is what others stand on and compute with, it keeps the coloured bands and the
+// lines between them.
 class ContourZAQObject : public ZAQObjectClass<ContourZAQObject, GeometricZAQObject> {
   public:
     // The values of the lines, ascending. Band n lies between the lines n - 1 and n.

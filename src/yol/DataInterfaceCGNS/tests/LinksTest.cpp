@@ -15,8 +15,9 @@ class CgnsLinks : public FolderTest {
   protected:
     // The points of a block that lies at firstX.
     std::string write(const std::string& name, int firstX) const {
-        writeFile(folder + name, {base("Base", 3, {zone("At " + std::to_string(firstX), {1000, 729, 0},
-                                                        lattice(10, 10, 10, firstX))})});
+        writeFile(
+            folder + name,
+            {base("Base", 3, {zone("At " + std::to_string(firstX), {1000, 729, 0}, lattice(10, 10, 10, firstX))})});
         return folder + name;
     }
 };
@@ -55,7 +56,7 @@ TEST_F(CgnsLinks, AreRefusedWhereValuesLieInAPipe) {
     H5Pset_external(form, "pipe", 0, 8000);
     H5Ldelete(node, " data", H5P_DEFAULT);
     EXPECT_GE(H5Dclose(H5Dcreate2(node, " data", H5T_NATIVE_DOUBLE, space, H5P_DEFAULT, form, H5P_DEFAULT)), 0);
-    for (const auto& [id, close] : {std::pair(form, H5Pclose), {space, H5Sclose}, {node, H5Gclose}, {file, H5Fclose}})
-        close(id);
+    for (const hid_t id : {form, space, node, file})
+        H5Idec_ref(id);
     EXPECT_THROW(CgnsFile{path}, trovdi::DIFailure);
 }
