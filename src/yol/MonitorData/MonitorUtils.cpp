@@ -10,7 +10,7 @@ namespace {
 
 float valueOf(const MonDatabase& run, const MonVariable& variable, int timestep) {
     const TimestepData& data = *run.getVariable(variable.getName());
-    return data.getValue(timestep == MonitorUtils::lastTimestep ? data.getLastTimestep() : timestep, -1);
+    return data.getValue(timestep == MonitorUtils::lastTimestep ? data.getLastTimestep() : timestep);
 }
 
 std::vector<MonVariable> select(const MonDatabase& run, const std::string& ruleText) {
