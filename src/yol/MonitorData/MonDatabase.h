@@ -21,7 +21,7 @@ class TimestepData {
   public:
     int getFirstTimestep() const { return first_; }
     int getLastTimestep() const { return first_ + int(values_.size()) - 1; } // -1 without data
-    float getValue(int timestep) const; // at its end; FLT_MAX where there is none
+    float getValue(int timestep) const;                                      // at its end; FLT_MAX where there is none
 
   private:
     friend class MonDatabase;

@@ -92,9 +92,9 @@ void CopyExecutor::invoke(const Names& tokens) {
             throw zaq::invalid(UserMsg("Parts of the results and of the program cannot be copied: '%1'.").arg(from));
     }
     ZAQCoreAPI& core = *ZAQCoreAPI::instance();
-    core.processZAQ(ZAQCopyImpl::obtainCopyZAQ({tokens.front(), "from=" + from, "to=" + to},
-                                               *ZAQCoreTreeAndLeafModel::create()),
-                    zaqUpdateNormal);
+    core.processZAQ(
+        ZAQCopyImpl::obtainCopyZAQ({tokens.front(), "from=" + from, "to=" + to}, *ZAQCoreTreeAndLeafModel::create()),
+        zaqUpdateNormal);
 }
 
 } // namespace yol
