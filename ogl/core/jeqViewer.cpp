@@ -952,7 +952,7 @@ float jeqViewer::ProjectedArea(Vec3f direction, const std::vector<std::string>& 
 }
 
 void jeqViewer::PollLevelOfDetail() {
-    if (IsWriting() || holdDrawing_) // what a burst of changes brings may go with it
+    if (IsWriting() || (host_ && holdDrawing_)) // what a burst of changes brings may go with it
         return;
     if (const jeqGraphicObj* busy = GetObjectById(simplifying_);
         busy && busy->geometry() && busy->geometry()->IsSimplifying())
