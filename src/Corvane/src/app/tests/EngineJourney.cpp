@@ -180,6 +180,8 @@ TEST_F(EngineJourney, ABatchRunEndsWhereItCantDoWhatItWasAsked) {
         {"PLANE:P\n Visibilty = Off\nEND\n", "line 2: 'Visibilty' is not a parameter of PLANE objects ('/PLANE:P')."},
         {"PLANE:P\n Colour Map = Greyscale\nEND\n", nullptr},
         {"CONTOUR:C\nEND\n", "line 2: C shows nothing"},
+        {"> report save=page.htm\n",
+         "line 2: Invalid parameter in report action: 'save=page.htm'. Did you mean 'name="},
         {"SURFACE GROUP:G\nEND\n> show G\n", "G shows nothing"},
         {"> load filename=empty.cst\n", "line 2: "},
         {"> load filename=duct.res, multifile=apend\n", "'multifile=apend'"},
