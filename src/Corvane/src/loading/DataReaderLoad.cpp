@@ -462,7 +462,7 @@ void DataReader::CaseLoad::showTimestep() {
     DataStorage& store = *DataStorage::instance();
     for (const std::string& domain : domains)
         store.clearVariables(DataStorage::ClearResultsVariables | DataStorage::ClearSystemVariables, domain);
-    forgetValues(domains);
+    if (!std::getenv("LU_A")) forgetValues(domains);
 
     for (ZAQObject* object : ObjectDB::instance()->getAllObjects())
         if (auto* part = dynamic_cast<ResGeometricZAQObject*>(object);
@@ -537,7 +537,7 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
     TROVDIImp& results = *getDI("", request_.caseName);
     writeTimestep(results);
     CaseUpdates::activateCase(request_.caseName);
-    ExpressionsZAQObject::invalidateExpressionsCache();
+    if (!std::getenv("LU_B")) ExpressionsZAQObject::invalidateExpressionsCache();
     results.notifyDataLoaded();
 
     CaseUpdates::writeCaseList();

@@ -5,6 +5,8 @@
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Utilities/EncodingUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ZAQObject.h"
 
 #include <random>
 #include <sstream>
@@ -151,7 +153,10 @@ void FrozenCopies::rename(const std::string& before, const std::string& after) {
     }
 }
 
-void FrozenCopies::keepOnly(const std::set<std::string>& keys) {
+void FrozenCopies::forgetDeleted() {
+    std::set<std::string> keys;
+    for (const ZAQObject* variable : ObjectDB::instance()->getAllObjectsByCategory("user-variable"))
+        keys.insert(variable->getValue("Copied Values"));
     std::erase_if(all(), [&](const auto& entry) { return !keys.contains(entry.first); });
 }
 

@@ -23,7 +23,7 @@ class FrozenCopies {
     static std::string read(const std::string& text);
 
     static void rename(const std::string& before, const std::string& after); // the beginning of paths
-    static void keepOnly(const std::set<std::string>& keys);
+    static void forgetDeleted(); // those that no variable has any more, once undo can't bring one back
 };
 
 } // namespace yol

@@ -240,7 +240,7 @@ std::string VariableZAQObject::setValue(const std::string& name, const std::stri
         if (const std::string key = FrozenCopies::read(value); !key.empty()) // from a state
             return GenericZAQObject::setValue(name, key);
     std::string result = GenericZAQObject::setValue(name, value);
-    if (name == "Variable Dimensions" && getValue("Base Units").empty()) // states hold no units
+    if (name == "Variable Dimensions" && !value.empty()) // states and undo bring no units
         GenericZAQObject::setValue("Base Units", getBaseUnitsOf(value));
     return result;
 }

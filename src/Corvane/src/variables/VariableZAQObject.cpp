@@ -86,7 +86,7 @@ void VariableZAQObject::findDependencies(const ParameterFacets& facets, const st
 }
 
 void VariableZAQObject::calculate(const std::string& event) {
-    if (getBoolValue("Is Local Variable")) {
+    if (!isA("user-variable") && getBoolValue("Is Local Variable")) {
         ranges_.clear();
         // A variable of the user knows its units only once it is calculated, and gets others with another expression.
         if (event == "top" && findTurboOwner(getValue("Related Object")))
