@@ -71,7 +71,8 @@ bool isUsersOwn(const std::string& path) {
     return (definition && definition->isA("deletable")) || type == "COLOUR MAP" ||
            type.starts_with("INTERNAL ") || // the window makes and deletes them
            (type == "VIEW" && !lastingViews.contains(name)) ||
-           (type == "DEFAULT LEGEND" && name.starts_with(legendOf) && !lastingViews.contains(name.substr(legendOf.size())));
+           (type == "DEFAULT LEGEND" && name.starts_with(legendOf) &&
+            !lastingViews.contains(name.substr(legendOf.size())));
 }
 
 ZAQObject* findNamedObject(const std::string& text, const NamePlace& place) {

@@ -462,7 +462,7 @@ void DataReader::CaseLoad::showTimestep() {
     DataStorage& store = *DataStorage::instance();
     for (const std::string& domain : domains)
         store.clearVariables(DataStorage::ClearResultsVariables | DataStorage::ClearSystemVariables, domain);
-    if (!std::getenv("LU_A")) forgetValues(domains);
+    forgetValues(domains);
 
     for (ZAQObject* object : ObjectDB::instance()->getAllObjects())
         if (auto* part = dynamic_cast<ResGeometricZAQObject*>(object);
@@ -537,7 +537,7 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
     TROVDIImp& results = *getDI("", request_.caseName);
     writeTimestep(results);
     CaseUpdates::activateCase(request_.caseName);
-    if (!std::getenv("LU_B")) ExpressionsZAQObject::invalidateExpressionsCache();
+    ExpressionsZAQObject::invalidateExpressionsCache();
     results.notifyDataLoaded();
 
     CaseUpdates::writeCaseList();
@@ -675,14 +675,6 @@ void DataReader::CaseLoad::run() {
 
 // --- The ways into a load
 
-static Names getCasesOf(const std::string& fileName) {
-    Names names;
-    for (const ZAQObject* object : CaseObjects::getCases())
-        if (object->getValue("Current Results File") == fileName)
-            names.push_back(object->getName());
-    return names;
-}
-
 void DataReader::load(const LoadRequest& request) {
     if (request.caseName.empty() && request.fileName.empty()) {
         reload(request);
@@ -694,14 +686,17 @@ void DataReader::load(const LoadRequest& request) {
     const std::string append =
         firstNotEmpty(request.appendResults, CaseObjects::getReader().getValue("Append Results"));
     appendMode_ = StringUtilities::isTrue(append) && getDI() != nullptr;
-    const Names others = appendMode_ && request.isForced && request.caseName.empty() ? getCasesOf(request.fileName) : Names();
-    if (others.size() < 2)
-        return CaseLoad(*this, request).run();
-    for (const std::string& name : others) { // it is read again wherever it is shown
-        LoadRequest each = request;
-        each.caseName = name;
-        CaseLoad(*this, std::move(each)).run();
-    }
+    std::vector<LoadRequest> loads; // by force, a file is read again wherever it is shown
+    if (appendMode_ && request.isForced && request.caseName.empty())
+        for (const ZAQObject* object : CaseObjects::getCases())
+            if (object->getValue("Current Results File") == request.fileName) {
+                loads.push_back(request);
+                loads.back().caseName = object->getName();
+            }
+    if (loads.size() > 1)
+        loadTogether(loads, CaseObjects::getReader().getValue("Active Case Name"));
+    else
+        CaseLoad(*this, request).run();
 }
 
 bool DataReader::loadConfigurations(const LoadRequest& request) {

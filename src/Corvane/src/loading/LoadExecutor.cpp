@@ -24,9 +24,8 @@ namespace {
 
 const auto heapBegin = reinterpret_cast<uintptr_t>(sbrk(0)) / getpagesize() * getpagesize();
 
-// What only undo could bring back is of no use after a case has gone. And the allocator would keep most of what it has
-// taken. And where the heap has large pages, the system would soon
-// fill the holes again.
+// Undo doesn't reach back beyond a case that has gone. The allocator would keep most of what it has taken, and where
+// the heap has large pages, the system would soon fill the holes again.
 void giveBackFreedMemory() {
     FrozenCopies::forgetDeleted();
     if (const auto heapEnd = reinterpret_cast<uintptr_t>(sbrk(0)); heapEnd > heapBegin)

@@ -206,7 +206,8 @@ std::unique_ptr<Variable> DataStorage::makeExternalVariable(const std::string& n
     const TROVDIImp* results = ResGeometricZAQObject::findReady(master) ? OpenCases::getDI(master, "") : nullptr;
     if (!cases_ || !results)
         return nullptr;
-    if (const GenericZAQObject* object = getVariableObject(name); object && object->getValue("Recipe") == "Frozen Copy") {
+    if (const GenericZAQObject* object = getVariableObject(name);
+        object && object->getValue("Recipe") == "Frozen Copy") {
         std::unique_ptr<Variable> frozen = getFrozen(*object, domain);
         if (frozen)
             chooseBoundaryValues(*frozen, name);

@@ -96,7 +96,7 @@ void GeometryInfo::getDomainVariables(const std::string& name, std::vector<std::
 }
 
 void GeometryInfo::valuesRead(const std::string& variable) const {
-    if (!Reads::areNoted() && !std::getenv("LU_C"))
+    if (!Reads::areNoted())
         return;
     const GenericZAQObject* object = store().getVariableObject(variable);
     if (!object)

@@ -3,6 +3,7 @@
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ZAQInterface.h"
 
 #include <fstream>
 
@@ -208,8 +209,8 @@ TEST_F(Following, AFrozenCopyKeepsItsValuesWhateverChanges) {
         freeze("USER SCALAR VARIABLE", copy, source);
         then[copy] = evaluate("ave(" + std::string(source) + ")@Casing");
     }
-    freeze("USER VECTOR VARIABLE", "Old Three", "Three");
-    then["Old Three Y"] = then["Old Twice"];
+    freeze("USER VECTOR VARIABLE", "Vector", "Three");
+    then["Vector Y"] = then["Old Twice"];
     freeze("USER SCALAR VARIABLE", "Older", "Old Above");
     then["Older"] = then["Old Above"];
 
@@ -220,13 +221,15 @@ TEST_F(Following, AFrozenCopyKeepsItsValuesWhateverChanges) {
     expectThen("another timestep");
     run("> copy from=/USER SCALAR VARIABLE:Old Above, to=/USER SCALAR VARIABLE:Duplicate\n");
     then["Duplicate"] = then["Old Above"];
-    run("> delete Old Twice, Old Three\n");
-    run("> undo\n");
+    ZAQInterface& user = *ZAQInterface::instance();
+    user.runUserText("> delete Old Twice, Vector\n");
+    user.undo();
     expectThen("undo");
-    run("USER SCALAR VARIABLE:Old Twice\n  Variable to Copy = X\nEND\n");
+    user.runUserText("USER SCALAR VARIABLE:Old Twice\n  Variable to Copy = X\nEND\n");
     EXPECT_NEAR(evaluate("ave(Old Twice)@Casing"), evaluate("ave(X)@Casing"), 1e-5) << "another copy is one of now";
-    run("> undo\n");
-    EXPECT_EQ(value("/USER SCALAR VARIABLE:Old Twice", "Base Units"), "kg m^-1 s^-2");
+    user.undo();
+    EXPECT_EQ(value("/USER SCALAR VARIABLE:Old Twice", "Base Units"),
+              value("/USER SCALAR VARIABLE:Twice", "Base Units"));
     expectThen("undo of another copy");
     run("> savestate filename=" + folder + "state.cst, mode=overwrite\n> readstate filename=" + folder +
         "state.cst, mode=overwrite, load=true\n");
@@ -251,13 +254,16 @@ TEST_F(Following, ACaseThatGoesHandsOnWhatItSaidForAll) {
 
 TEST_F(Following, AFileThatIsLoadedTwiceIsReadAgainForBothCases) {
     load("pump.res", resultswriter::writePump, "", 8);
-    run("> load filename=" + folder + "pump.res, multifile=append\n> load timestep=3\n");
+    run("> load filename=" + folder + "pump.res, multifile=append\n");
+    for (const char* name : {"Case pump", "Case pump 1"})
+        run("> load case=" + std::string(name) + ", timestep=3\n");
     resultswriter::writePump(folder + "pump.res", 64);
     run("> load filename=" + folder + "pump.res, multifile=append, force_reload=true\n");
     EXPECT_TRUE(errors.empty()) << errors.front();
     for (const char* name : {"Case pump", "Case pump 1"}) {
         EXPECT_EQ(value("/DATA READER/CASE:" + std::string(name), "Current Timestep"), "3");
-        EXPECT_GT(store.getGeometry("/DATA READER/CASE:" + std::string(name) + "/DOMAIN:Chamber")->getNumVertices(), 50);
+        EXPECT_GT(store.getGeometry("/DATA READER/CASE:" + std::string(name) + "/DOMAIN:Chamber")->getNumVertices(),
+                  50);
     }
 }
 
