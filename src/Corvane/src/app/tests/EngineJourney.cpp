@@ -176,6 +176,8 @@ TEST_F(EngineJourney, ABatchRunEndsWhereItCantDoWhatItWasAsked) {
         {coloured("Pressure"), nullptr},
         {"SURFACE GROUP:G\n Location List = Inlet, Outlt\nEND\n> show G\n", "'Outlt'"},
         {"CONTOUR:C\nEND\n", "line 2: C shows nothing"},
+        {"> report save=page.htm\n",
+         "line 2: Invalid parameter in report action: 'save=page.htm'. Did you mean 'name="},
         {"SURFACE GROUP:G\nEND\n> show G\n", "G shows nothing"},
         {"> load filename=empty.cst\n", "line 2: "},
         {"> readstate filename=empty.cst, mode=overwrite\n", "holds no state"},
