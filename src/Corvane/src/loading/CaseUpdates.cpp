@@ -17,7 +17,6 @@
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQParseUtilities/MiniZAQParser.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
-#include "yol/ZAQParseUtilities/ZAQLineReader.h"
 
 namespace yol::CaseUpdates {
 
@@ -169,14 +168,9 @@ void takeFileExpressions(const std::string& caseName, const TROVDIImp& results, 
 }
 
 Names getExpressionsToRemove(const ZAQObject& caseObject) {
-    std::map<std::string, std::string> own;
-    std::set<std::string> clashes;
-    if (const TROVDIImp* results = OpenCases::getDI("", caseObject.getName()))
-        for (const Definition& definition : findDefinitions(*results, clashes))
-            own[definition.name] = normaliseZAQValue(definition.text);
     Names names = StringUtilities::stringToVector(caseObject.getValue("Expression List"), ',');
     std::erase_if(names, [&](const std::string& name) {
-        return isOfOtherCase(caseObject, name) && getExpressions().getValue(name) != own[name];
+        return isOfOtherCase(caseObject, name) && !ResultsExpressions::instance().getEdited(name).empty();
     });
     return names;
 }
