@@ -2,6 +2,7 @@
 
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/FrozenCopies.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Units/UnitDimensions.h"
@@ -24,9 +25,10 @@ namespace {
 
 const auto heapBegin = reinterpret_cast<uintptr_t>(sbrk(0)) / getpagesize() * getpagesize();
 
-// The allocator would keep most of what a case has taken. And where the heap has large pages, the system would soon
-// fill the holes again.
+// Undo doesn't reach back beyond a case that has gone. The allocator would keep most of what it has taken, and where
+// the heap has large pages, the system would soon fill the holes again.
 void giveBackFreedMemory() {
+    FrozenCopies::forgetDeleted();
     if (const auto heapEnd = reinterpret_cast<uintptr_t>(sbrk(0)); heapEnd > heapBegin)
         madvise(reinterpret_cast<void*>(heapBegin), heapEnd - heapBegin, MADV_NOHUGEPAGE);
     malloc_trim(0);
@@ -106,6 +108,7 @@ void LoadExecutor::invoke(const Names& tokens) {
     if (request.fileName.empty())
         ViewerInterface::instance()->keepFits();
     reader_.load(request);
+    FrozenCopies::forgetDeleted(); // there is no undo beyond a load
 }
 
 void UnloadExecutor::invoke(const Names& tokens) {
