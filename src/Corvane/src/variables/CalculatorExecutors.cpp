@@ -13,6 +13,7 @@
 #include "yol/Expressions/LocatorFunctions.h"
 #include "yol/GeomDataAccess/FunctionCalculator.h"
 #include "yol/Units/Quantity.h"
+#include "yol/Units/UnitsConverter.h"
 #include "yol/Units/UnitsUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ActionOptions.h"
@@ -110,7 +111,10 @@ void CalculateExecutor::invoke(const Names& tokens) {
     const ZAQObject* variable = VariableUtilities::findVariableObject(expression);
     const bool isDifference = PostCalcDomainLimiter().isDifference(location) ||
                               (variable && variable->getBoolValue("Is Temperature Difference"));
-    writeResult(calculator, result, known && !hasArgument ? known->units : "", isDifference);
+    const UnitsConverter& converter = UnitsConverter::instance();
+    const bool isTorque =
+        function == "torque" && converter.dimsFromUnits(result.getUnits()) == converter.dimsFromUnits("N m");
+    writeResult(calculator, result, isTorque ? "N m" : "", isDifference);
     const bool hasAxis = known && known->axis != LocatorFunction::Axis::none && !axis.empty();
     answer(function + (hasAxis ? "_" + axis : "") + "(" + (hasArgument ? expression : "") + ")@" + location,
            calculator.getValue("Result"), calculator.getValue("Result Units"));

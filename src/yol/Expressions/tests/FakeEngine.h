@@ -83,6 +83,10 @@ class FakeEngine : public yol::ExpressionStoreInterface,
         return callResult;
     }
 
+    yol::UnitDimensions getDimensions(const yol::LocatorCall&, const yol::UnitDimensions&) override {
+        return yol::UnitsConverter::instance().dimsFromUnits(callResult.getUnits());
+    }
+
     size_t size() const override { return points; }
     bool fetch(const std::string& variable) override { return variables.count(variable) > 0; }
     bool column(const std::string& variable, int component, yol::ExpressionColumn& column) override {
