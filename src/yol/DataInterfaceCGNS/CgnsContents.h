@@ -27,7 +27,8 @@ struct CgnsContents {
 
     bool isTwoDimensional() const { return !zones.empty() && zones[0].isLayer(); }
     std::vector<const CgnsZone*> zonesAndSurfaces() const;
-    // True for data that the file calls normalised or dimensionless: the first of these nodes that says something counts.
+    // True for data that the file calls normalised or dimensionless: the first of these nodes that says something
+    // counts.
     static bool isDimensionless(const CgnsFile&, const std::vector<const CgnsNode*>& arrayAndWhatHoldsIt);
 
   private:

@@ -224,9 +224,9 @@ struct Axis {
         const auto lever = [&](size_t i) {
             const std::string coordinate(1, "XYZ"[i]);
             const std::string units = lengthUnits.empty() ? "" : " [" + lengthUnits + "]";
-            return origin[i] == 0 ? coordinate
-                                  : "(" + coordinate + (origin[i] < 0 ? " + " : " - ") + toText(std::abs(origin[i])) +
-                                        units + ")";
+            return origin[i] == 0
+                       ? coordinate
+                       : "(" + coordinate + (origin[i] < 0 ? " + " : " - ") + toText(std::abs(origin[i])) + units + ")";
         };
         return combine([&](size_t i) {
             const size_t j = (i + 1) % 3, k = (i + 2) % 3;
@@ -376,8 +376,9 @@ UnitDimensions findDimensions(const LocatorCall& call, const UnitDimensions& val
 std::string unitsOf(std::string_view function, const UnitDimensions& dimensions) {
     const UnitsConverter& converter = UnitsConverter::instance();
     const std::string torque = converter.getBaseUnitsFromQuant("Torque"); // else it would read as an energy
-    return function == "torque" && converter.dimsFromUnits(torque) == dimensions ? torque
-                                                                                 : converter.getBaseUnitName(dimensions);
+    return function == "torque" && converter.dimsFromUnits(torque) == dimensions
+               ? torque
+               : converter.getBaseUnitName(dimensions);
 }
 
 std::unique_ptr<FunctionCalculator> calculator;
@@ -446,7 +447,8 @@ FunctionCalculator::StandIns FunctionCalculator::findDifferences(const LocatorCa
     if (StringUtilities::trimmed(call.variable).empty())
         return {};
     StandIns differences;
-    for (const std::string& name : ExpressionEvaluator::compile({call.variable}, "", WeightDimensions().getNames()).variables()) {
+    for (const std::string& name :
+         ExpressionEvaluator::compile({call.variable}, "", WeightDimensions().getNames()).variables()) {
         if (ofShape.contains(name))
             continue;
         differences[name] = domainLimiter_->getDifferenceOf(name);

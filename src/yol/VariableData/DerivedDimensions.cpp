@@ -31,7 +31,8 @@ constexpr Product products[] = {
 };
 
 std::string_view withoutComponent(std::string_view name) {
-    const bool isComponent = name.size() > 2 && name[name.size() - 2] == ' ' && name.back() >= 'X' && name.back() <= 'Z';
+    const bool isComponent =
+        name.size() > 2 && name[name.size() - 2] == ' ' && name.back() >= 'X' && name.back() <= 'Z';
     return isComponent ? name.substr(0, name.size() - 2) : name;
 }
 

@@ -45,8 +45,7 @@ struct MeshVariable {
 constexpr MeshVariable meshVariables[] = {
     {length, "Length", "Half of the total length of all adjacent line segments. Meaningful for line locators only."},
     {area, "Area", "Total sector area of all faces adjacent to a node. Meaningful for surface locators only."},
-    {volume, "Volume",
-     "Total sector volume of all elements adjacent to a node. Meaningful for volume locators only."},
+    {volume, "Volume", "Total sector volume of all elements adjacent to a node. Meaningful for volume locators only."},
     {elementVolumeInverse, "Volume Inverse",
      "Inverse of the volume of each element. Meaningful for volume locators only."},
     {normal, "", "Vertex normal."},

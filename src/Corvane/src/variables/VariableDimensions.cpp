@@ -30,9 +30,8 @@ std::optional<UnitDimensions> findDimensionsInFile(const TROVDIImp& results, con
             return length;
         }
         const auto known = results.getVariableInfoMap().find(name);
-        return known == results.getVariableInfoMap().end()
-                   ? std::nullopt
-                   : std::optional(UnitDimensions(known->second.dimensions));
+        return known == results.getVariableInfoMap().end() ? std::nullopt
+                                                           : std::optional(UnitDimensions(known->second.dimensions));
     };
     const std::optional<UnitDimensions> told = find(variable);
     return told ? told : deriveDimensions(variable, find);
@@ -54,7 +53,7 @@ std::optional<UnitDimensions> findDimensionsInCase(const std::string& caseName, 
     std::optional<UnitDimensions> dimensions;
     try {
         const ExpressionScope scope(OpenCases::getCasePath(caseName) + "/");
-        const char* formula = recipe == "Gradient"               ? "Variable to Gradient"
+        const char* formula = recipe == "Gradient"             ? "Variable to Gradient"
                               : object->isA("vector-variable") ? "X Expression"
                                                                : "Expression";
         dimensions = ExpressionEvaluator::getDimensions(object->getValue(formula), variable);

@@ -13,8 +13,8 @@ class TROVDIImp;
 // Describes a variable that the engine makes. Its type of quantity stays only where it has these dimensions.
 void setDimensions(trovdi::DIVariableInfo& info, const UnitDimensions& dimensions);
 
-// The dimensions that a variable has in one case: those that its file tells, and what follows from them for coordinates,
-// measures of the mesh, flows and forces. Nothing for all others.
+// The dimensions that a variable has in one case: those that its file tells, and what follows from them for
+// coordinates, measures of the mesh, flows and forces. Nothing for all others.
 std::optional<UnitDimensions> findDimensionsInFile(const TROVDIImp& results, const std::string& variable);
 
 // The same for every variable, also the user's own and the components of vectors. The object of a variable has the

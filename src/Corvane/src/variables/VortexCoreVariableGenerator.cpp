@@ -12,8 +12,8 @@
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
-#include "yol/VariableData/DerivedDimensions.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/VariableData/DerivedDimensions.h"
 
 #include <cstdlib>
 
