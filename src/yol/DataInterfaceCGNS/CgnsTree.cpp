@@ -1,7 +1,7 @@
 #include "yol/DataInterfaceCGNS/CgnsTree.h"
 
 #include "yol/DataInterfaceBase/DIFailure.h"
-#include "yol/DataInterfaceCGNS/Hdf5Headers.h"
+#include "yol/DataInterfaceCGNS/CgnsHeaderReader.h"
 #include "yol/DataInterfaceCGNS/workInCopies.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -20,33 +20,11 @@
 
 namespace yol {
 
+using cgnsForm::brokenLink;
+using cgnsForm::bytesOf;
+using cgnsForm::isWorthEntering;
+
 namespace {
-
-constexpr size_t fewBytes = 1 << 10;     // of values that go with the tree
-constexpr const char* brokenLink = "LK"; // the type of links, which are followed where that is possible
-
-// Nodes whose children tell something about meshes and results.
-bool isWorthEntering(const std::string& label) {
-    static const std::set<std::string> labels = {"CGNSBase_t",
-                                                 "Zone_t",
-                                                 "Family_t",
-                                                 "GridCoordinates_t",
-                                                 "Elements_t",
-                                                 "FlowSolution_t",
-                                                 "DataArray_t",
-                                                 "ZoneBC_t",
-                                                 "BC_t",
-                                                 "BCDataSet_t",
-                                                 "BCData_t",
-                                                 "ZoneGridConnectivity_t",
-                                                 "GridConnectivity_t",
-                                                 "GridConnectivity1to1_t",
-                                                 "GridConnectivityProperty_t",
-                                                 "Periodic_t",
-                                                 "BaseIterativeData_t",
-                                                 "ZoneIterativeData_t"};
-    return labels.contains(label);
-}
 
 int64_t sizeOfFile(const std::string& path) {
     std::error_code error;
@@ -61,14 +39,6 @@ bool isNoFile(const std::string& file, const std::string& link) {
         return std::filesystem::exists(path, error) && !std::filesystem::is_regular_file(path, error);
     };
     return !link.empty() && (isOther(std::filesystem::path(file).parent_path() / link) || isOther(link));
-}
-
-// Of texts and numbers; 0 for all else.
-size_t bytesOf(const std::string& type) {
-    static const std::map<std::string, size_t> bytes = {{"C1", 1}, {"I4", 4}, {"U4", 4}, {"R4", 4},
-                                                        {"I8", 8}, {"U8", 8}, {"R8", 8}};
-    const auto known = bytes.find(type);
-    return known == bytes.end() ? 0 : known->second;
 }
 
 [[noreturn]] void failDamaged(const std::string& path, const std::string& reason) {
@@ -290,7 +260,7 @@ class TreeReader {
                            : node.type == "I8" || node.type == "U8" ? H5T_NATIVE_INT64
                            : node.type == "R4"                      ? H5T_NATIVE_FLOAT
                                                                     : H5T_NATIVE_DOUBLE;
-        if (size_t(count) <= fewBytes / bytes) {
+        if (size_t(count) <= Hdf5Headers::fewBytes / bytes) {
             node.values.resize(size_t(count) * bytes);
             if (!isOpen || H5Dread(data.id, type, H5S_ALL, H5S_ALL, H5P_DEFAULT, node.values.data()) < 0)
                 library_.read(id, node.type, node.values.data());
@@ -298,49 +268,7 @@ class TreeReader {
             node.path = path;
     }
 
-    // --- The same without the library. False for a part that holds something only it can read.
-
-    bool readHeaders(CgnsNode& node, uint64_t address, const std::string& pathAbove,
-                     std::vector<std::string>& labelsAbove) const {
-        Hdf5Headers::Object object;
-        if (!headers_->read(address, object) || object.name.empty() || object.label.empty() || object.type.empty() ||
-            object.type == brokenLink)
-            return false;
-        node.name = object.name;
-        node.label = object.label;
-        node.type = object.type;
-        const std::string path = pathAbove + "/" + node.name;
-        const bool isEntered = isWorthEntering(node.label) && std::ranges::count(labelsAbove, node.label) == 0;
-        labelsAbove.push_back(node.label);
-        const bool isRead = std::ranges::all_of(object.links, [&](const Hdf5Headers::Link& link) {
-            if (link.name == " data")
-                return node.type == "MT" || readHeadersOfData(node, link.address, path);
-            return !isEntered || link.name.starts_with(' ') ||
-                   readHeaders(node.children.emplace_back(), link.address, path, labelsAbove);
-        });
-        labelsAbove.pop_back();
-        return isRead;
-    }
-
-    bool readHeadersOfData(CgnsNode& node, uint64_t address, const std::string& path) const {
-        Hdf5Headers::Object data;
-        if (!headers_->read(address, data) || !data.isData || data.sizes.empty())
-            return false;
-        node.sizes.assign(data.sizes.rbegin(), data.sizes.rend());
-        const size_t bytes = bytesOf(node.type), count = size_t(std::max<int64_t>(node.count(), 0));
-        const bool isAsNeeded =
-            Hdf5Headers::isNative(data.storedType, node.type) && data.values.size() == count * bytes;
-        if (count * bytes <= fewBytes) {
-            node.values.assign(data.values.begin(), data.values.end());
-            return isAsNeeded || count * bytes == 0;
-        }
-        if (isAsNeeded)
-            node.offset = data.offset;
-        else
-            node.path = path;
-        return true;
-    }
-
+    // The same without the library. False for a part that holds something only it can read.
     bool readByHeaders(CgnsNode& node, double id, const std::string& path,
                        std::vector<std::string>& labelsAbove) const {
         H5O_info_t info = {}, root = {};
@@ -348,7 +276,7 @@ class TreeReader {
             H5Oget_info2(std::bit_cast<hid_t>(library_.root()), &root, H5O_INFO_BASIC) < 0 ||
             info.fileno != root.fileno)
             return false;
-        const bool isRead = readHeaders(node, info.addr, path, labelsAbove);
+        const bool isRead = headers_->read(node, info.addr, path, labelsAbove);
         if (!isRead)
             node = {};
         return isRead;
@@ -397,7 +325,7 @@ class TreeReader {
     }
 
     const CgnsLibraryFile library_;
-    std::optional<Hdf5Headers> headers_; // of the file itself
+    std::optional<CgnsHeaderReader> headers_; // of the file itself
     const size_t share_, shares_;
     int64_t size_;              // of all files
     std::vector<char> isPlain_; // of each file: its arrays may be read without the library
@@ -470,6 +398,8 @@ std::mutex& libraryMutex() {
 } // namespace
 
 CgnsTree readCgnsTree(const std::string& path) {
+    if (auto root = CgnsHeaderReader(path).readRoot())
+        return {std::move(*root), {path}, {}, sizeOfFile(path)};
     constexpr int64_t bytesPerReader = 4 << 20; // below, a further process costs more than it spares
     const size_t readers = size_t(
         std::clamp<int64_t>(sizeOfFile(path) / bytesPerReader, 1, std::max(1u, std::thread::hardware_concurrency())));

@@ -12,7 +12,8 @@ struct CgnsTree {
     int64_t size = 0;                     // of all files, in bytes
 };
 
-// Copies of this process read it side by side, for the library allows no threads, and crashes on some damaged files.
+// Where that takes the library, copies of this process read side by side: it allows no threads, and crashes on some
+// damaged files.
 // Throws trovdi::DIFailure.
 CgnsTree readCgnsTree(const std::string& path);
 

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "yol/DataInterfaceCGNS/CgnsNode.h"
+#include "yol/DataInterfaceCGNS/Hdf5Headers.h"
+
+#include <optional>
+
+namespace yol {
+
+namespace cgnsForm {
+
+constexpr const char* brokenLink = "LK";        // the type of links, which are followed where that is possible
+bool isWorthEntering(const std::string& label); // whether children tell something about meshes and results
+size_t bytesOf(const std::string& type);        // of texts and numbers; 0 for all else
+
+} // namespace cgnsForm
+
+// The tree of a CGNS file from its HDF5 headers, without the library.
+class CgnsHeaderReader {
+  public:
+    explicit CgnsHeaderReader(const std::string& path) : headers_(path) {}
+
+    // None when something in the file takes the library: links to other files, or another form.
+    std::optional<CgnsNode> readRoot() const;
+    // The same for one node and all below it. labelsAbove: of those that it stands in.
+    bool read(CgnsNode&, uint64_t address, const std::string& pathAbove, std::vector<std::string>& labelsAbove) const;
+
+  private:
+    bool readChildren(CgnsNode&, const std::vector<Hdf5Headers::Link>&, const std::string& path,
+                      std::vector<std::string>& labelsAbove) const;
+    bool readData(CgnsNode&, uint64_t address, const std::string& path) const;
+
+    const Hdf5Headers headers_;
+};
+
+} // namespace yol
