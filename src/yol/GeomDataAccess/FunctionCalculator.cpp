@@ -14,6 +14,7 @@
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Units/UnitsConverter.h"
+#include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/VariableData/DerivedDimensions.h"
 #include "yol/ZAQCore/CaseLocator.h"
@@ -181,7 +182,7 @@ void checkFluid(const std::string& fluid) {
     const std::vector<std::string> known =
         store && !fluid.empty() ? store->getPhases(allPhases, "") : std::vector<std::string>();
     if (!known.empty() && std::find(known.begin(), known.end(), fluid) == known.end())
-        fail(UserMsg("Fluid '%1' does not exist.").arg(fluid));
+        fail(withNameHint(UserMsg("Fluid '%1' does not exist.").arg(fluid), fluid, known));
 }
 
 // Flows and forces of one fluid; without one, and where the case has no common flow, of all fluids together.
@@ -483,7 +484,7 @@ std::vector<Geometry*> FunctionCalculator::findGeometries(const LocatorCall& cal
     if (const std::string caseName = splitCaseLocator(call.location).first;
         domainLimiter_ && !caseName.empty() &&
         std::ranges::none_of(cases, [](const std::string& path) { return ObjectDB::instance()->hasObject(path); }))
-        fail(UserMsg("Case '%1' does not exist.").arg(caseName));
+        fail(describeUnknownObject(caseName, "CASE", UserMsg("Case '%1' does not exist.").arg(caseName)));
     if (objects.empty())
         fail(describeUnknownLocation(call.location));
     std::vector<Geometry*> geometries;

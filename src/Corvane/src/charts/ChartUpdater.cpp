@@ -276,12 +276,18 @@ void ChartUpdater::reportEmptySeries() const {
             continue;
         const UserMsg text =
             UserMsg("The chart '%1' has no values for the series '%2'.").arg(chart_.getName()).arg(series->getName());
-        const char* const ofVariable = chart_.isTimeChart()        ? "Time Chart Variable"
-                                       : chart_.isHistogramChart() ? "Chart X Variable"
-                                                                   : "Chart Y Variable";
-        const std::string variable =
-            series->isRegular() && !series->plotsExpression() ? series->getSetting(ofVariable) : "";
-        Shortfalls::report({variable.empty() ? text : describeUnknownVariable(variable, text), errorType::warning});
+        Names choices;
+        if (series->isRegular() && !series->plotsExpression())
+            choices = chart_.isTimeChart()        ? Names{"Time Chart Variable"}
+                      : chart_.isHistogramChart() ? Names{"Chart X Variable"}
+                                                  : Names{"Chart X Variable", "Chart Y Variable"};
+        const auto open =
+            std::ranges::find_if(choices, [&](const auto& name) { return series->getSetting(name).empty(); });
+        const UserMsg reason =
+            open != choices.end() ? UserMsg("The chart '%1' has no '%2'.").arg(chart_.getName()).arg("Default " + *open)
+            : choices.empty()     ? text
+                                  : describeUnknownVariable(series->getSetting(choices.back()), text);
+        Shortfalls::report({reason, errorType::warning});
     }
 }
 

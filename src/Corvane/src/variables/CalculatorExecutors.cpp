@@ -95,7 +95,7 @@ void CalculateExecutor::invoke(const Names& tokens) {
     ZAQCoreAPI::instance()->updateNow(); // the location may have changed in the same text
     for (const std::string& name : StringUtilities::stringToVector(calculator.getValue("Case Name"), ','))
         if (!CaseObjects::findCase(StringUtilities::pathBaseName(resolveComparisonCaseName(name, false))))
-            throw data::notFound(UserMsg("Case '%1' is not loaded.").arg(name));
+            throw data::notFound(describeUnknownObject(name, "CASE", UserMsg("Case '%1' is not loaded.").arg(name)));
     checkCaseOfLocation(calculator);
     const ExpressionCases ofCalculator(calculator.getValue("Case Name"));
     // "Global_X" is the axis X, "Global" alone none.
@@ -188,7 +188,8 @@ void MeshExecutor::invoke(const Names& tokens) {
     const std::string caseName = options.get("case", reader ? reader->getValue("Active Case Name") : "");
     const std::vector<ZAQObject*> domains = findDomains(resolveComparisonCaseName(caseName, false));
     if (domains.empty())
-        throw data::notFound(UserMsg("Case '%1' is not loaded.").arg(caseName));
+        throw data::notFound(
+            describeUnknownObject(caseName, "CASE", UserMsg("Case '%1' is not loaded.").arg(caseName)));
     if (const std::string function = calculator.getValue("Mesh Function"); function == "Mesh Statistics")
         addUpCounts(calculator, domains);
     else
