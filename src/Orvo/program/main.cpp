@@ -5,14 +5,9 @@
 #include "yol/GuiApplication/MessageHandler.h"
 #include "yol/System/SignalHandler.h"
 
-#include <xcb/xcb.h>
-
 #include <clocale>
 #include <csignal>
 #include <iostream>
-#include <memory>
-#include <QAbstractNativeEventFilter>
-#include <QWindow>
 #include <thread>
 
 namespace {
@@ -34,42 +29,6 @@ void endBySignal(int signal) {
     std::_Exit(1);
 }
 
-// Keeps a widget as large as the window of another program that it lives in. Qt doesn't tell of that window's size.
-class HostFollower : public QAbstractNativeEventFilter {
-  public:
-    HostFollower(QWidget& guest, xcb_connection_t* screen, xcb_window_t host) : guest_(guest), host_(host) {
-        const std::uint32_t changes = XCB_EVENT_MASK_STRUCTURE_NOTIFY;
-        xcb_change_window_attributes(screen, host, XCB_CW_EVENT_MASK, &changes);
-        const std::unique_ptr<xcb_get_geometry_reply_t, decltype(&std::free)> now(
-            xcb_get_geometry_reply(screen, xcb_get_geometry(screen, host), nullptr), &std::free);
-        if (now)
-            fill(now->width, now->height);
-        qApp->installNativeEventFilter(this);
-    }
-
-  private:
-    bool nativeEventFilter(const QByteArray&, void* message, qintptr*) override {
-        const auto& event = *static_cast<const xcb_configure_notify_event_t*>(message);
-        if ((event.response_type & 0x7f) == XCB_CONFIGURE_NOTIFY && event.window == host_)
-            fill(event.width, event.height);
-        return false;
-    }
-    void fill(int width, int height) { guest_.setGeometry({{0, 0}, QSize(width, height) / guest_.devicePixelRatio()}); }
-
-    QWidget& guest_;
-    xcb_window_t host_;
-};
-
-// Where windows of other programs cannot be reached, it stays a window of its own.
-std::unique_ptr<HostFollower> embed(QWidget& window, WId parent) {
-    const auto* x11 = qApp->nativeInterface<QNativeInterface::QX11Application>();
-    QWindow* host = x11 ? QWindow::fromWinId(parent) : nullptr;
-    if (!host)
-        return nullptr;
-    window.windowHandle()->setParent(host);
-    return std::make_unique<HostFollower>(window, x11->connection(), static_cast<xcb_window_t>(parent));
-}
-
 int runMainWindow(const CommandLine& commandLine) {
     ConfigStore store(commandLine);
     AppWindow window;
@@ -79,7 +38,6 @@ int runMainWindow(const CommandLine& commandLine) {
         QCoreApplication::exit(code);
     });
     window.initialize();
-    const auto follower = commandLine.parentWindow == 0 ? nullptr : embed(window, commandLine.parentWindow);
     QTimer::singleShot(0, &window, &AppWindow::openStartFiles);
     return hasFinished ? 1 : QApplication::exec();
 }

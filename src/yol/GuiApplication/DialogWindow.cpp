@@ -126,7 +126,8 @@ void PanelWindow::showEvent(QShowEvent* event) {
     const QWidget& owner = *parentWidget()->window();
     const QPoint place = *std::exchange(firstPlace_, {});
     const int top = place.y() < 0 ? owner.height() - height() + place.y() : place.y();
-    const QPoint wanted = owner.pos() + QPoint(place.x(), top);
+    const QPoint corner = owner.mapToGlobal(owner.pos() - owner.geometry().topLeft()); // also within a host
+    const QPoint wanted = corner + QPoint(place.x(), top);
     const QSize whole = size(), frame = yol::gui::getFrameSize(*this) - whole;
     QRect found = besideOthers({wanted, whole + frame});
     if (countCovered(placesOfOthers(*this), found) > 0) { // smaller, as far as it stays of use

@@ -91,7 +91,7 @@ ZAQObjectEditor::ZAQObjectEditor(QWidget* parent, const QString& name, const Edi
     pathChanged();
 
     connect(&form_, &Form::edited, this, [this] { isTouched_ = true; });
-    connect(apply_, &QPushButton::clicked, this, [this] { applyState(); });
+    connect(apply_, &QPushButton::clicked, this, &ZAQObjectEditor::apply);
     connect(reset_, &QPushButton::clicked, this, &ZAQObjectEditor::resetState);
     connect(default_, &QPushButton::clicked, this, &ZAQObjectEditor::defaultState);
 }
@@ -298,9 +298,12 @@ bool ZAQObjectEditor::isReadyToApply() {
     return true;
 }
 
+void ZAQObjectEditor::apply() {
+    if (isReadyToApply())
+        applyState();
+}
+
 void ZAQObjectEditor::applyState() {
-    if (!isReadyToApply())
-        return;
     ParamCollection state;
     QStringList deleted;
     form_.getState(state, deleted);
@@ -335,7 +338,7 @@ void ZAQObjectEditor::applyState(ParamCollection& state, QStringList& deletedPat
 
 void ZAQObjectEditor::keyPressEvent(QKeyEvent* event) {
     if (options_.applyRow && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter))
-        applyState();
+        apply();
     else
         ZAQObjectWidget::keyPressEvent(event);
 }

@@ -53,7 +53,8 @@ class ZAQObjectEditor : public ZAQObjectWidget {
     virtual void getDefaultState(ParamMap& state); // of a new object
     virtual void setDefaultGuiState() {}           // after the defaults were filled in
     bool isReadyToApply() override;                // tells the user when it is not
-    void applyState() override;
+    void applyState() override;                    // when it is
+    void apply();                                  // both, as the button does
     void resetState();
     void defaultState();
     void setAction(const QString& text) { options_.action = text; }

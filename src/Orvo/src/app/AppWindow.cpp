@@ -5,6 +5,7 @@
 #include "Orvo/src/app/ErrorBox.h"
 #include "Orvo/src/app/FreedMemory.h"
 #include "Orvo/src/app/HostChannel.h"
+#include "Orvo/src/app/HostWindow.h"
 #include "Orvo/src/app/InputLock.h"
 #include "Orvo/src/app/Menus.h"
 #include "Orvo/src/app/ResultsLoader.h"
@@ -167,6 +168,13 @@ void AppWindow::createStatusBar() {
 }
 
 void AppWindow::initialize() {
+    if (const QString& id = store().commandLine().parentWindow; !id.isEmpty() && id != "0") {
+        hostWindow_ = std::make_unique<HostWindow>(id);
+        connect(hostWindow_.get(), &HostWindow::closed, this, [this] {
+            if (!host_) // the platform itself says when to end
+                close();
+        });
+    }
     Splash splash;
     startEngine([&splash](const QString& step) { splash.tell(step); });
     splash.tell(QUserMsg("Generating panels..."));
@@ -180,6 +188,8 @@ void AppWindow::initialize() {
     updatePanels();
     if (store().isInTovalin())
         host_ = std::make_unique<HostChannel>(*this, store().commandLine().externalPort);
+    if (hostWindow_)
+        hostWindow_->takeIn(*this);
     show();
     showStatus(QUserMsg("Ready"));
 }

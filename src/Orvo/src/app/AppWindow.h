@@ -7,6 +7,7 @@
 class EngineInterface;
 class ErrorBox;
 class HostChannel;
+class HostWindow;
 class InputLock;
 class Menus;
 class QSplitter;
@@ -83,6 +84,7 @@ class AppWindow : public MainWindowIF {
     std::unique_ptr<ResultsLoader> resultsLoader_;
     std::unique_ptr<SolutionMonitoring> monitoring_;
     std::unique_ptr<HostChannel> host_;
+    std::unique_ptr<HostWindow> hostWindow_;
 
     QSplitter* splitter_;
     WorkspaceContainer *panels_, *views_;

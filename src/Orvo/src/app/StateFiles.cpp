@@ -192,36 +192,45 @@ void StateFiles::saveAutoStateFile() {
     engine().sendZAQWithoutUpdate(makeSaveAction(autoSaveFile_), false);
 }
 
-// What is recovered has no other copy: it counts as unsaved. A save that could only be read in part is put aside, so
-// that it neither comes up again nor stands in the way of the next one.
+// What is recovered has no other copy: it counts as unsaved. A save that is declined or could only be read in part is
+// put aside, so that it neither comes up again nor gives way to the next one.
 bool StateFiles::offerRecovery() {
-    if (!QFileInfo::exists(autoSaveFile_) ||
+    if (!QFileInfo::exists(autoSaveFile_))
+        return false;
+    const bool isWanted =
         MessageHandler::ask(
             QUserMsg("Backup Recovery"),
             QUserMsg("Backup files appear in local directory.\nDo you want to recover this simulation?"),
-            {QUserMsg("&Yes"), QUserMsg("&No")}, QMessageBox::Warning) != 0)
-        return false;
-    if (!engine().runZAQ(QStringActionBuilder("readstate")
-                             .addParam("filename", autoSaveFile_)
-                             .addParam("mode", "overwrite")
-                             .addParam("load", "true")
-                             .getZAQ())) {
-        QString kept;
-        for (int number = 1; kept.isEmpty() || QFile::exists(kept); ++number)
-            kept = autoSaveFile_.chopped(4) + QString("_%1.cst").arg(number);
-        const bool isAside = QFile::rename(autoSaveFile_, kept);
+            {QUserMsg("&Yes"), QUserMsg("&No")}, QMessageBox::Warning) == 0;
+    if (isWanted && engine().runZAQ(QStringActionBuilder("readstate")
+                                        .addParam("filename", autoSaveFile_)
+                                        .addParam("mode", "overwrite")
+                                        .addParam("load", "true")
+                                        .getZAQ()))
+        return true;
+    const QString kept = putAutoSaveAside();
+    if (isWanted)
         Q_EMIT engine().error(
             "WARNING\n" +
-            (isAside
-                 ? QUserMsg("The automatic save was not recovered completely. It is kept as '%1'.").arg(kept)
-                 : QUserMsg("The automatic save '%1' was not recovered completely, and can't be put aside. It stays "
+            (kept.isEmpty()
+                 ? QUserMsg("The automatic save '%1' was not recovered completely, and can't be put aside. It stays "
                             "as it is: there are no automatic saves until the next start.")
-                       .arg(autoSaveFile_))
+                       .arg(autoSaveFile_)
+                 : QUserMsg("The automatic save was not recovered completely. It is kept as '%1'.").arg(kept))
                 .str());
-        if (!isAside)
-            autoSaveFile_.clear();
-    }
-    return true;
+    else if (!kept.isEmpty())
+        window_.showStatus(QUserMsg("The automatic save is kept as '%1'.").arg(kept));
+    if (kept.isEmpty())
+        autoSaveFile_.clear();
+    return isWanted;
+}
+
+// Its new name, or nothing when it has to stay.
+QString StateFiles::putAutoSaveAside() const {
+    QString kept;
+    for (int number = 1; kept.isEmpty() || QFile::exists(kept); ++number)
+        kept = autoSaveFile_.chopped(4) + QString("_%1.cst").arg(number);
+    return QFile::rename(autoSaveFile_, kept) ? kept : QString();
 }
 
 void StateFiles::removeBackups() const {

@@ -31,6 +31,7 @@ class StateFiles : public QObject {
     bool read(const QString& file, bool overwrite, bool withResults, bool keepExpressions);
     void startAutoSaveTimer();
     void saveAutoStateFile();
+    QString putAutoSaveAside() const;
 
     AppWindow& window_;
     QString fileName_, lastLoaded_, autoSaveFile_;

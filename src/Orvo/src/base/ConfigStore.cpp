@@ -90,8 +90,7 @@ const std::map<QChar, ValueOption> valueOptions = {
     {'s', {"The session file argument is missing.", [](CommandLine& c, const QString& v) { c.sessionFile = v; }}},
     {'t', {"The state file argument is missing.", [](CommandLine& c, const QString& v) { c.stateFile = v; }}},
     {'v', {"The port number argument is missing.", [](CommandLine& c, const QString& v) { c.remotePort = v.toInt(); }}},
-    {'w',
-     {"The parent window id is missing.", [](CommandLine& c, const QString& v) { c.parentWindow = v.toULongLong(); }}},
+    {'w', {"The parent window id is missing.", [](CommandLine& c, const QString& v) { c.parentWindow = v; }}},
     {'x',
      {"The external port number is missing.", [](CommandLine& c, const QString& v) { c.externalPort = v.toInt(); }}},
 };

@@ -16,7 +16,7 @@ struct CommandLine {
     bool useRemoteHost = false; // -c: join an engine that runs,
     QString remoteHost;         // -d: on this host,
     int remotePort = 0;         // -v: whose viewer connects to this port
-    quintptr parentWindow = 0;  // -w: of the hosting platform,
+    QString parentWindow;       // -w: number of a window of the hosting platform,
     int externalPort = 0;       // -x: and its port
 
     // Only the first letter of an option counts. False after a message about a missing or wrong value.

@@ -30,9 +30,11 @@ Source neededSource(const ParamMap& series, bool overTime) {
     return {overTime ? "Time Chart Location" : "Location", "The data series location is missing."};
 }
 
-bool wantsToMend(const char* problem, const char* question, const char* mend) {
+enum Answer { mends, applies, cancels };
+
+int askToMend(const char* problem, const char* question, const char* mend) {
     return MessageHandler::ask(translated("Data Is Missing"), translated(problem) + "\n\n" + translated(question),
-                               {translated(mend), translated("&Apply")}) == 0;
+                               {translated(mend), translated("&Apply"), translated("Cancel")});
 }
 
 } // namespace
@@ -127,23 +129,27 @@ bool ChartEditor::areNamesDistinct() {
 }
 
 bool ChartEditor::areSeriesReady() {
-    if (series_->getSeriesPaths().isEmpty() &&
-        wantsToMend("There are no data series yet defined.",
-                    "Would you like to create a series now or continue with apply?", "&Create")) {
-        getTabs()->setCurrentIndex(seriesTab);
-        series_->addSeries();
-        return false;
+    if (series_->getSeriesPaths().isEmpty()) {
+        const int answer = askToMend("There are no data series yet defined.",
+                                     "Would you like to create a series now or continue with apply?", "&Create");
+        if (answer == mends) {
+            getTabs()->setCurrentIndex(seriesTab);
+            series_->addSeries();
+        }
+        return answer == applies;
     }
     for (const QString& path : series_->getSeriesPaths()) {
         const ParamMap values = series_->valuesOf(path);
         const Source source = neededSource(values, isTimeChart().holds(getValues()));
         if (!source.problem || !values.value(source.parameter).trimmed().isEmpty())
             continue;
-        if (!wantsToMend(source.problem, "Would you like to edit the series now or continue with apply?", "&Edit"))
-            break;
-        getTabs()->setCurrentIndex(seriesTab);
-        series_->selectSeries(path, source.parameter);
-        return false;
+        const int answer =
+            askToMend(source.problem, "Would you like to edit the series now or continue with apply?", "&Edit");
+        if (answer == mends) {
+            getTabs()->setCurrentIndex(seriesTab);
+            series_->selectSeries(path, source.parameter);
+        }
+        return answer == applies;
     }
     return true;
 }

@@ -156,14 +156,20 @@ IsoClipEditor::IsoClipEditor(QWidget* parent, const QString& name)
 }
 
 bool IsoClipEditor::isReadyToApply() {
-    if (!limiters_->isEmpty() ||
-        MessageHandler::ask(QUserMsg("Data Is Missing"),
-                            translated("There are no visibility parameters defined.") + '\n' +
-                                translated("Would you like to create a parameter now or continue with apply?"),
-                            {QUserMsg("&Create"), QUserMsg("&Apply")}) == 1)
+    enum Answer { create, apply, cancel };
+    const int answer =
+        limiters_->isEmpty()
+            ? MessageHandler::ask(QUserMsg("Data Is Missing"),
+                                  translated("There are no visibility parameters defined.") + '\n' +
+                                      translated("Would you like to create a parameter now or continue with apply?"),
+                                  {QUserMsg("&Create"), QUserMsg("&Apply"), QUserMsg("Cancel")})
+            : apply;
+    if (answer == apply)
         return ZAQObjectEditor::isReadyToApply();
-    getTabs()->setCurrentIndex(0);
-    limiters_->addClipLimiter();
+    if (answer == create) {
+        getTabs()->setCurrentIndex(0);
+        limiters_->addClipLimiter();
+    }
     return false;
 }
 

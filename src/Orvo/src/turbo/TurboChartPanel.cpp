@@ -342,7 +342,7 @@ void TurboChartPanel::showPlot() {
 
 bool TurboChartPanel::ensureChart() {
     if (!engine().doesObjectExist(chartPath(kind_)))
-        ZAQObjectEditor::applyState();
+        apply();
     return engine().doesObjectExist(chartPath(kind_));
 }
 

@@ -6,9 +6,61 @@
 #include "yol/GuiProxy/EngineStarter.h"
 #include "yol/System/Socket.h"
 
+#include <xcb/xcb.h>
+
 #include <QProcess>
 
 namespace {
+
+// The screen's window manager: it takes each new window into a frame of its own.
+class WindowManager {
+  public:
+    WindowManager() {
+        const std::uint32_t redirect = XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT;
+        xcb_change_window_attributes(screen_, root_, XCB_CW_EVENT_MASK, &redirect);
+    }
+    ~WindowManager() { xcb_disconnect(screen_); }
+
+    xcb_window_t makeWindow(QSize size) {
+        const xcb_window_t window = xcb_generate_id(screen_);
+        xcb_create_window(screen_, XCB_COPY_FROM_PARENT, window, root_, 0, 0, static_cast<std::uint16_t>(size.width()),
+                          static_cast<std::uint16_t>(size.height()), 0, XCB_WINDOW_CLASS_INPUT_OUTPUT,
+                          XCB_COPY_FROM_PARENT, 0, nullptr);
+        xcb_map_window(screen_, window);
+        return window;
+    }
+    void resize(xcb_window_t window, QSize size) {
+        const std::uint32_t values[] = {std::uint32_t(size.width()), std::uint32_t(size.height())};
+        xcb_configure_window(screen_, window, XCB_CONFIG_WINDOW_WIDTH | XCB_CONFIG_WINDOW_HEIGHT, values);
+    }
+    void close(xcb_window_t window) {
+        xcb_destroy_window(screen_, window);
+        xcb_flush(screen_);
+    }
+    QSize sizeOfGuest(xcb_window_t host) {
+        while (const auto event = own(xcb_poll_for_event(screen_)))
+            if (event->response_type == XCB_MAP_REQUEST) {
+                const xcb_window_t window = reinterpret_cast<xcb_map_request_event_t*>(event.get())->window;
+                xcb_reparent_window(screen_, window, makeWindow({500, 400}), 0, 0);
+                xcb_map_window(screen_, window);
+            }
+        const auto tree = own(xcb_query_tree_reply(screen_, xcb_query_tree(screen_, host), nullptr));
+        if (!tree || tree->children_len != 1)
+            return {};
+        const xcb_window_t guest = xcb_query_tree_children(tree.get())[0];
+        const auto area = own(xcb_get_geometry_reply(screen_, xcb_get_geometry(screen_, guest), nullptr));
+        return area ? QSize(area->width, area->height) : QSize();
+    }
+
+  private:
+    template <class T>
+    static std::unique_ptr<T, decltype(&std::free)> own(T* reply) {
+        return {reply, &std::free};
+    }
+
+    xcb_connection_t* screen_ = xcb_connect(nullptr, nullptr);
+    xcb_window_t root_ = xcb_setup_roots_iterator(xcb_get_setup(screen_)).data->root;
+};
 
 TEST(CommandLine, TakesOptionsByTheirFirstLetter) {
     std::ostringstream messages;
@@ -66,6 +118,20 @@ TEST(Program, LoadsAndSavesForTheHostingPlatform) {
     EXPECT_EQ(platform.exitCode(), 0) << platform.readAllStandardError().toStdString();
     EXPECT_TRUE(platform.readAllStandardOutput().contains("CTTL duct"));
     EXPECT_TRUE(QFile::exists(user.file("project.cst")));
+}
+
+TEST(Program, LivesInTheWindowOfItsHost) {
+    User user;
+    WindowManager manager;
+    const xcb_window_t host = manager.makeWindow({900, 700});
+    QProcess program;
+    program.start(LUMORA_BIN "/Orvo", {"-w", QString::number(host)});
+    user.waitUntil([&] { return manager.sizeOfGuest(host) == QSize(900, 700); });
+    manager.resize(host, {1000, 650});
+    user.waitUntil([&] { return manager.sizeOfGuest(host) == QSize(1000, 650); });
+    manager.close(host);
+    user.waitUntil([&] { return program.state() == QProcess::NotRunning; });
+    EXPECT_EQ(program.exitCode(), 0);
 }
 
 } // namespace

@@ -147,6 +147,9 @@ TEST(Window, WorkSurvivesTheDeathOfTheEngine) {
     EXPECT_EQ(user.press("OK").exitCode(), 1);
 
     EXPECT_TRUE(showsBox(user.restart(), "Backup Recovery"));
+    user.key(Qt::Key_Escape);
+    ASSERT_TRUE(QFile::rename("AutoSaveState_1.cst", "AutoSaveState.cst")) << "declined, and kept";
+    EXPECT_TRUE(showsBox(user.restart(), "Backup Recovery"));
     EXPECT_NEAR(user.press("Yes").evaluate("area()@Cut"), 2, 1e-4);
     EXPECT_TRUE(showsBox(user.menu("File", "Quit"), "save the current"));
     user.press("Quit");

@@ -44,6 +44,18 @@ TEST(ChartEditor, MakesChangesAndDeletesSeries) {
     EXPECT_EQ(sortDivisions({"2 [cm]", "5 [mm]", "1 [m]"}), (QStringList{"5 [mm]", "2 [cm]", "1 [m]"}));
 }
 
+TEST(ChartEditor, AsksOnceAboutMissingData) {
+    User user("duct");
+    user.menu("Insert", "Chart").name("Rise").press("Apply").key(Qt::Key_Escape);
+    EXPECT_EQ(user.box(), "");
+    EXPECT_FALSE(engine().doesObjectExist("/CHART:Rise")) << "Escape applies nothing";
+    user.type("Title", "Along").doubleClick("Inlet");
+    EXPECT_TRUE(user.box().startsWith("Changes Not Applied"));
+    EXPECT_TRUE(user.press("Apply").box().startsWith("Data Is Missing"));
+    EXPECT_EQ(user.press("Apply").box(), "");
+    EXPECT_TRUE(engine().doesObjectExist("/CHART:Rise"));
+}
+
 TEST(ChartEditor, OpensOnASeriesAndOffersTheVariablesOfItsLine) {
     User user("duct");
     QFile points("own.csv");

@@ -55,7 +55,9 @@ TEST(Editors, MakeLocationsAndAVariableFromTheInsertMenu) {
 
     user.menu("Insert", "Location", "Iso Clip").name("High").choose("Locations", "Walls").press("Apply");
     EXPECT_TRUE(user.box().startsWith("Data Is Missing"));
-    user.press("Create").type("Value", "110").press("Apply");
+    EXPECT_EQ(user.key(Qt::Key_Escape).box(), "");
+    EXPECT_FALSE(engine().doesObjectExist("/ISO CLIP:High")) << "Escape doesn't apply";
+    user.press("Apply").press("Create").type("Value", "110").press("Apply");
     EXPECT_NEAR(user.evaluate("area()@High"), 4, 1e-3);
     user.press("New").choose("Variable", "X").choose("Visible where", "<=").type("Value", "1.5").press("Apply");
     EXPECT_NEAR(user.evaluate("area()@High"), 2, 1e-3);
