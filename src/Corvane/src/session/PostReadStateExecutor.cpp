@@ -15,9 +15,11 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ActionOptions.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQParseUtilities/ActionBuilder.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
+#include "yol/ZAQParseUtilities/ZAQLineReader.h"
 
 namespace yol {
 
@@ -103,6 +105,36 @@ void PostReadStateExecutor::loadStateData(Names& lines) {
     runState(PostBackCompatibilityHandler().updateContents(lines));
 }
 
+// --- What is there already, and is another after the state
+
+static void addChangedValues(const ObjectBlock& block, const ZAQPath& parent, Names& changed) {
+    ZAQPath path = parent;
+    path.push_back(block.type, block.name);
+    const ZAQObject* object = ObjectDB::instance()->getObjectByPath(path.getFullPath());
+    if (!object)
+        return;
+    for (const ObjectBlock::Parameter& parameter : block.parameters)
+        if (const std::string before = object->getValue(parameter.name);
+            !before.empty() && before != normaliseZAQValue(parameter.value))
+            changed.push_back(parameter.name);
+    for (const ObjectBlock& child : block.children)
+        addChangedValues(child, path, changed);
+}
+
+static Names findReplaced(const std::vector<ObjectBlock>& objects) {
+    Names replaced;
+    for (const ObjectBlock& object : objects) {
+        Names changed;
+        addChangedValues(object, ZAQPath(), changed);
+        const std::string path = "/" + object.type + ":" + object.name;
+        if (object.type == "LIBRARY") // of expressions
+            std::ranges::copy(changed, std::back_inserter(replaced));
+        else if (!changed.empty() && isUsersOwn(path))
+            replaced.push_back(path);
+    }
+    return replaced;
+}
+
 void PostReadStateExecutor::runState(const Names& lines) {
     StateText state = StateText::read(lines);
     if (!isLoadModeSet())
@@ -114,10 +146,13 @@ void PostReadStateExecutor::runState(const Names& lines) {
     defaultLegendPlots_ = std::move(filter.legendPlots);
 
     ZAQCoreAPI& core = *ZAQCoreAPI::instance();
-    if (!filter.toDelete.empty())
+    Names replaced = filter.toDelete;
+    if (getReadStateMode() == "Append")
+        std::ranges::copy(findReplaced(state.objects), std::back_inserter(replaced));
+    if (!replaced.empty())
         ErrorReporter::instance().reportError(
             {UserMsg("Objects of the state have the names of these, and take their place: '%1'.")
-                 .arg(StringUtilities::vectorToString(filter.toDelete, "', '")),
+                 .arg(StringUtilities::vectorToString(replaced, "', '")),
              errorType::warning});
     for (const std::string& path : filter.toDelete)
         ObjectDB::instance()->deleteObject(path);

@@ -134,6 +134,23 @@ TEST_F(State, SettingsOfTheOneCaseGoToTheOtherThatIsLoaded) {
     EXPECT_FALSE(exists(inlet));
 }
 
+TEST_F(State, AppendedTellsWhatItReplaces) {
+    const auto set = [](const std::string& z, const std::string& head) {
+        run("PLANE: Cut\n  Z = " + z + " [m]\nEND\nLIBRARY:\n WYL:\n  EXPRESSIONS:\n   Head = " + head +
+            " [m]\n  END\n END\nEND\n");
+    };
+    set("1", "1");
+    run("PLANE: Same\nEND\n");
+    save("a.cst");
+    read("a.cst");
+    EXPECT_EQ(warnings, Names());
+    set("2", "2");
+    read("a.cst");
+    EXPECT_EQ(value("/PLANE:Cut", "Z"), "1 [m]");
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_NE(warnings[0].find("take their place: '/PLANE:Cut', 'Head'."), std::string::npos) << warnings[0];
+}
+
 TEST_F(State, BackupGivesObjectsBackUnderAnotherCase) {
     load("duct.res", resultswriter::writeDuct);
     run("PLANE: Cut\n  Domain List = /DATA READER/CASE:Case duct/DOMAIN:Duct\nEND\n"
