@@ -276,18 +276,15 @@ void ChartUpdater::reportEmptySeries() const {
             continue;
         const UserMsg text =
             UserMsg("The chart '%1' has no values for the series '%2'.").arg(chart_.getName()).arg(series->getName());
-        Names choices;
-        if (series->isRegular() && !series->plotsExpression())
-            choices = chart_.isTimeChart()        ? Names{"Time Chart Variable"}
-                      : chart_.isHistogramChart() ? Names{"Chart X Variable"}
-                                                  : Names{"Chart X Variable", "Chart Y Variable"};
-        const auto open =
-            std::ranges::find_if(choices, [&](const auto& name) { return series->getSetting(name).empty(); });
-        const UserMsg reason =
-            open != choices.end() ? UserMsg("The chart '%1' has no '%2'.").arg(chart_.getName()).arg("Default " + *open)
-            : choices.empty()     ? text
-                                  : describeUnknownVariable(series->getSetting(choices.back()), text);
-        Shortfalls::report({reason, errorType::warning});
+        const char* const ofVariable = chart_.isTimeChart()        ? "Time Chart Variable"
+                                       : chart_.isHistogramChart() ? "Chart X Variable"
+                                                                   : "Chart Y Variable";
+        const bool plotsVariable = series->isRegular() && !series->plotsExpression();
+        const std::string variable = plotsVariable ? series->getSetting(ofVariable) : "";
+        Shortfalls::report({!plotsVariable     ? text
+                            : variable.empty() ? UserMsg("%1 No '%2' is given.").arg(text).arg(ofVariable)
+                                               : describeUnknownVariable(variable, text),
+                            errorType::warning});
     }
 }
 

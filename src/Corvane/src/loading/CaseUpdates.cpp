@@ -3,6 +3,7 @@
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/ResultsExpressions.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
@@ -22,7 +23,6 @@ using CaseObjects::set;
 
 namespace {
 
-constexpr const char* expressionsPath = "/LIBRARY/WYL/EXPRESSIONS";
 constexpr const char* wireframePath = "/WIREFRAME:Wireframe";
 constexpr const char* immersedSolids = "All Immersed Solids";
 
@@ -37,16 +37,10 @@ ZAQObject& getOrCreateNamed(const std::string& type, const std::string& name) {
     return *ObjectDB::instance()->getObjectByPath(path);
 }
 
-ZAQObject& getExpressions() {
-    if (!ObjectDB::instance()->hasObject(expressionsPath))
-        ZAQCoreAPI::instance()->processZAQ("LIBRARY:\n  WYL:\n    EXPRESSIONS:\n    END\n  END\nEND\n", zaqUpdateLater);
-    return *ObjectDB::instance()->getObjectByPath(expressionsPath);
-}
-
 // A definition that the language doesn't take is no reason to refuse the results.
 void define(const std::string& name, const std::string& definition) {
     try {
-        getExpressions().setValue(name, definition);
+        ResultsExpressions::instance().define(name, definition);
     } catch (const Error& error) {
         warn(UserMsg("Expression '%1' of the results file is left out:\n%2").arg(name).arg(error.getText()));
     }

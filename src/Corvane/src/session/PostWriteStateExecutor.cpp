@@ -2,6 +2,7 @@
 
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
+#include "Corvane/src/store/ResultsExpressions.h"
 #include "yol/GeometricZAQ/CameraExecutors.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -18,6 +19,9 @@ PostWriteStateExecutor::PostWriteStateExecutor() {
         addParameterToPurge(type, "Domain List");
     addParameterToFilter("VIEW", "Object Visibility List");
     addParameterToFilter("LEGEND", "Legend Plot");
+    addParameterToRewrite("DATA READER", "Edited Expressions", [](const std::string&, const std::string&) {
+        return StringUtilities::vectorToString(ResultsExpressions::instance().listEdited(), ',');
+    });
 }
 
 bool PostWriteStateExecutor::areResultsOrGeometryPresent() {

@@ -79,6 +79,38 @@ TEST_F(State, FindsResultsThatHaveMovedWithIt) {
     EXPECT_NE(warnings[0].find("Local results file with the same name was loaded instead"), std::string::npos);
 }
 
+// The solver has run again, and written another model under the same name.
+TEST_F(State, TellsOfNewResultsWhatTheySayThemselves) {
+    const std::string plane = "PLANE: Cut\n  Option = XY Plane\nEND\n";
+    load("run.res", resultswriter::writeDuct);
+    run(plane);
+    save("old.cst");
+    load("run.res", resultswriter::writePump, "", 8);
+    read("old.cst", whole);
+    save("reopened.cst");
+    run("> close\n");
+    reader.clearAndReset();
+    load("run.res", resultswriter::writePump, "", 8);
+    run(plane);
+    save("fresh.cst");
+    const auto getSortedLines = [this](const char* state) {
+        Names lines = StringUtilities::stringToVector(contents(state), '\n');
+        std::ranges::sort(lines);
+        return lines;
+    };
+    EXPECT_EQ(getSortedLines("reopened.cst"), getSortedLines("fresh.cst"));
+}
+
+TEST_F(State, KeepsWhatTheUserHasMadeOfAnExpressionOfTheResults) {
+    load("duct.res", resultswriter::writeDuct);
+    run("LIBRARY:\n  WYL:\n    EXPRESSIONS:\n      Inlet Speed = 7 [m s^-1]\n    END\n  END\nEND\n");
+    EXPECT_FLOAT_EQ(evaluate("2 * Inlet Speed"), 14);
+    save("a.cst");
+    reader.clearAndReset();
+    read("a.cst", whole);
+    EXPECT_FLOAT_EQ(evaluate("2 * Inlet Speed"), 14);
+}
+
 TEST_F(State, GivesTheCasesOfAPlatformTheirTimesteps) {
     load("pump.res", resultswriter::writePump, ", timestep=3, platformid=A1");
     save("a.cst");
