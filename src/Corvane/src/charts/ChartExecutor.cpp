@@ -40,6 +40,18 @@ void refresh(const std::string& which) {
     throw zaq::invalid(withNameHint(UserMsg("Invalid 'chart' action parameter: '%1'.").arg(token), word, known), place);
 }
 
+// Graphel would go on with what it had before.
+void requireUsable(const std::string& option, const std::string& value) {
+    int pixels = 0;
+    float factor = 0;
+    const bool isUsable = option.ends_with(" size")     ? StringUtilities::toNumber(value, pixels) && pixels > 0
+                          : option == "factor"          ? StringUtilities::toNumber(value, factor)
+                          : option == "black and white" ? StringUtilities::isBoolean(value)
+                                                        : true;
+    if (!isUsable && !value.empty())
+        throw zaq::invalid(UserMsg("Invalid 'chart' action parameter: '%1'.").arg(option + "=" + value));
+}
+
 // The format that a file's name asks for by its ending; "" for endings that charts can't have.
 std::string findFormat(const std::string& file) {
     static const std::set<std::string> formats = {"png", "jpg", "jpeg", "bmp", "xpm", "pbm"};
@@ -69,6 +81,7 @@ void ChartExecutor::invoke(const Names& tokens) {
         else if (word == "chart name")
             name = value;
         else if (printOptions.contains(word)) {
+            requireUsable(word, value);
             parameters.set(printOptions.at(word), value);
             hasFormat |= word == "format";
             if (word == "filename")

@@ -78,12 +78,14 @@ bool StateObjectFilter::keep(ObjectBlock& block, const ZAQPath& parent) {
         renameCase(parameter.value);
         if (block.type == "DEFAULT LEGEND" && parameter.name == "Legend Plot")
             legendPlots[block.name] = parameter.value;
-        if (parameter.name == "Recipe" && parameter.value == "Frozen Copy")
-            ErrorReporter::instance().reportError(
-                {UserMsg("State contains user variables created with Frozen Copy option. "
-                         "Please note that such variables are not supported in state files."),
-                 errorType::warning});
     }
+    // It will be a copy of what is shown now.
+    if (StateText::getParameter(block, "Recipe") == "Frozen Copy" &&
+        StateText::getParameter(block, "Copied Values").empty())
+        ErrorReporter::instance().reportError(
+            {UserMsg("State contains user variables created with Frozen Copy option. "
+                     "Please note that such variables are not supported in state files."),
+             errorType::warning});
     std::erase_if(block.children, [&](ObjectBlock& child) { return !keep(child, path); });
     if (!isOfResults || parent.empty()) // parts of a mesh have the order of the file
         paths.insert(paths.begin() + static_cast<std::ptrdiff_t>(place), path.getFullPath());

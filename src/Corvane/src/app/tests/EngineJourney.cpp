@@ -185,6 +185,11 @@ TEST_F(EngineJourney, ABatchRunEndsWhereItCantDoWhatItWasAsked) {
          "line 2: Invalid parameter in report action: 'save=page.htm'. Did you mean 'name="},
         {"SURFACE GROUP:G\nEND\n> show G\n", "G shows nothing"},
         {"> load filename=empty.cst\n", "line 2: "},
+        {"> load filename=duct.res, multifile=apend\n", "'multifile=apend'"},
+        {"> load filename=duct.res, lengthUnit=furlongish\n", "'lengthunit=furlongish'"},
+        {"> animate goto=end\n", "'end'"},
+        {"> report showitem=Presure Table\n", "'Presure Table'"},
+        {"CHART:C\nEND\n> chart print, x size=wide\n", "'x size=wide'"},
         {"> readstate filename=empty.cst, mode=overwrite\n", "holds no state"},
     };
     for (const auto& [commands, message] : cases) {
