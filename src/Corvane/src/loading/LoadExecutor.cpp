@@ -11,25 +11,11 @@
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
-#include <malloc.h>
-#include <sys/mman.h>
-#include <unistd.h>
-
 namespace yol {
 
 using CaseObjects::set;
 
 namespace {
-
-const auto heapBegin = reinterpret_cast<uintptr_t>(sbrk(0)) / getpagesize() * getpagesize();
-
-// The allocator would keep most of what a case has taken. And where the heap has large pages, the system would soon
-// fill the holes again.
-void giveBackFreedMemory() {
-    if (const auto heapEnd = reinterpret_cast<uintptr_t>(sbrk(0)); heapEnd > heapBegin)
-        madvise(reinterpret_cast<void*>(heapBegin), heapEnd - heapBegin, MADV_NOHUGEPAGE);
-    malloc_trim(0);
-}
 
 // Cases outlive a change of the working directory.
 std::string toFullPath(const std::string& file) {
@@ -102,7 +88,6 @@ void UnloadExecutor::invoke(const Names& tokens) {
     if (CaseObjects::getCases().size() == before)
         throw data::notFound(
             UserMsg("Nothing is unloaded: '%1' is not loaded.").arg(options.get("case", options.get("file"))));
-    giveBackFreedMemory();
 }
 
 void TimestepExecutor::invoke(const Names& tokens) {
@@ -118,7 +103,6 @@ void TimestepExecutor::invoke(const Names& tokens) {
 
 void CloseExecutor::invoke(const Names&) {
     reader_.clearAndReset();
-    giveBackFreedMemory();
 }
 
 } // namespace yol
