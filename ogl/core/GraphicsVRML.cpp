@@ -121,6 +121,43 @@ QImage pictureOnColour(const SurfaceStyle& style, Rgba colour) {
     return picture;
 }
 
+// A shape has one transparency, and without light it can't have it together with colours of its vertices. So what fades
+// gets a picture: from left to right its colours, from below their opacity.
+struct FadingColours {
+    QImage picture;
+    std::vector<float> coordinates;
+};
+
+std::optional<FadingColours> findFadingColours(const Graphics& graphics, const FaceMesh& mesh,
+                                               const SurfaceStyle& style) {
+    const std::span<const Rgba> colours = mesh.colours;
+    if (!style.transparent || colours.empty())
+        return std::nullopt;
+    const auto [least, most] = std::ranges::minmax(colours, {}, &Rgba::a);
+    const auto isLikeFirst = [&](Rgba c) { return Rgba{c.r, c.g, c.b, colours[0].a} == colours[0]; };
+    const bool isOneColour = std::ranges::all_of(colours, isLikeFirst);
+    if (most.a == 0 || (isOneColour ? least.a == most.a : mesh.values.empty() || (least.a == most.a && style.lit)))
+        return std::nullopt;
+
+    constexpr int steps = 32;
+    FadingColours fading{{isOneColour ? 2 : 256, steps, QImage::Format_RGBA8888}, {}};
+    const auto last = static_cast<float>(fading.picture.width() - 1);
+    for (int x = 0; x < fading.picture.width(); ++x) {
+        const size_t entry =
+            mesh.colourTable.empty() ? 0 : (mesh.colourTable.size() - 1) * static_cast<size_t>(x) / 255;
+        const Rgba c = graphics.ConvertColor(isOneColour ? colours[0] : mesh.colourTable[entry]);
+        for (int y = 0; y < steps; ++y)
+            fading.picture.setPixelColor(x, steps - 1 - y, QColor(c.r, c.g, c.b, most.a * y / (steps - 1)));
+    }
+    for (size_t i = 0; i < colours.size(); ++i) {
+        const float place = isOneColour ? 0 : std::clamp(mesh.values[i], 0.f, 1.f);
+        const float opacity = static_cast<float>(colours[i].a) / static_cast<float>(most.a);
+        fading.coordinates.insert(fading.coordinates.end(),
+                                  {(place * last + 0.5f) / (last + 1), (opacity * (steps - 1) + 0.5f) / steps});
+    }
+    return fading;
+}
+
 // Boxes, axes, the pivot and the shadow help with looking, and aren't part of the scene.
 bool isObject(const SurfaceStyle& style) {
     return style.objectId >= 0;
@@ -200,11 +237,14 @@ void GraphicsVRML::writeHeader() {
     writeBackground();
     write("DEF myProximitySensor ProximitySensor {\nsize 6000 6000 6000\n}\n");
     beginFollowingTheEye("myNoTransform");
-    // The light of Graphics.h. In ambient light readers lose the colours of faces: four lights around the view take its
-    // place, which together shine on whatever faces the eye with 0.45, give or take some hundredths.
-    std::vector<std::pair<Vec3f, double>> lights{{LightDirection(), 0.45}, {{0, 0, 1}, 0.33}};
-    for (const auto& [x, y] : {std::pair(1, 1), {1, -1}, {-1, 1}, {-1, -1}})
-        lights.emplace_back(Vec3f{0.6645f * x, 0.6645f * y, 0.342f}, 0.318);
+    // The light of Graphics.h. In ambient light readers lose the colours of faces: six lights around the view take its
+    // place and that of the light from the eye, which together shine on a face as these two would, give or take some
+    // hundredths. None comes from the eye itself: it would make all that faces the eye glossy white.
+    std::vector<std::pair<Vec3f, double>> lights{{LightDirection(), 0.45}};
+    for (int i = 0; i < 6; ++i) {
+        const float angle = static_cast<float>(i) * std::numbers::pi_v<float> / 3;
+        lights.emplace_back(Vec3f{0.866f * std::cos(angle), 0.866f * std::sin(angle), 0.5f}, 0.266);
+    }
     for (const auto& [direction, intensity] : lights)
         write("PointLight {\nambientIntensity 0\nintensity " + numbers({intensity}) + "\nlocation " +
               numbers(100000 * direction) + "\nradius 200000\n}\n");
@@ -315,13 +355,18 @@ void GraphicsVRML::writeFaceSet(const FaceMesh& mesh, const SurfaceStyle& style,
         look.texture = &picture;
         look.repeats = style.textureRepeats;
     }
+    std::optional<FadingColours> fading;
+    if (!look.texture && (fading = findFadingColours(*this, mesh, style)))
+        look = {.colour = std::nullopt, .lit = style.lit, .specular = style.specular, .texture = &fading->picture};
     write("Shape {\n");
     writeAppearance(look);
     write("geometry IndexedFaceSet {\nsolid FALSE\n");
     write(mesh.normals.empty() ? "creaseAngle 0\n" : "creaseAngle 3.14\n"); // at creases the mesh is cut already
     writeCoordinates(mesh.positions, placement);
     writeIndices(mesh.triangles, 3);
-    if (look.texture) {
+    if (fading) {
+        writeTextureCoordinates(fading->coordinates, fading->picture, true);
+    } else if (look.texture) {
         writeTextureCoordinates(mesh.textureCoordinates, *style.texture, look.repeats);
     } else if (!look.colour && perVertex) {
         writeColors(colours, true);
@@ -459,11 +504,15 @@ void GraphicsVRML::writeLetterShapes(const std::string& text, const TextStyle& s
 bool GraphicsVRML::DrawText3D(const std::string& text, Vec3f anchor, const TextStyle& style, const SurfaceStyle&) {
     if (!file_)
         return true;
-    write("Transform {\ntranslation " + numbers(matrices.GetMatrix(MatrixStack::modelView).transformPoint(anchor)) +
+    const Vec3f place = matrices.GetMatrix(MatrixStack::modelView).transformPoint(anchor);
+    write("Transform {\ntranslation " + numbers(place) +
           "\nchildren [\nBillboard {\naxisOfRotation 0 0 0\nchildren [\n");
     const auto side = static_cast<float>(std::min(viewport().width, viewport().height));
     const double reach = measureText(text, style).width() * (style.justification == 1 ? 1 : 2);
-    writeText(text, {0, 0, static_cast<float>(2 * reach / side)}, style, style.height / side);
+    // As large as in the window, which shows texts of one size near and far.
+    const double distance = length(place + settings.viewOffset), nearer = std::min(2 * reach / side, distance / 2);
+    writeText(text, {0, 0, static_cast<float>(nearer)}, style,
+              static_cast<float>(style.height / side * (distance - nearer) / -settings.viewOffset.z));
     write("]\n}\n]\n}\n");
     return true;
 }

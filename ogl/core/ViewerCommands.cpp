@@ -137,12 +137,13 @@ bool jeqViewer::CheckForCommand(int waitSeconds) {
     // While an engine sends a burst of changes the viewer waits a moment for the rest; a window must stay alive.
     constexpr int waitForRest = 50;
     constexpr std::chrono::milliseconds longestTurn{100};
-    if (readingCommand_)
+    if (readingCommand_ || IsWriting())
         return false;
     readingCommand_ = true;
+    finishWriting();
     const auto start = std::chrono::steady_clock::now();
     bool hasMore = false;
-    while (socket_->HasReadSocket()) {
+    while (socket_->HasReadSocket() && !ordered_) {
         if (socket_->IsReadSocketConnected() &&
             !socket_->waitForData(holdDrawing_ && host_ ? waitForRest : std::clamp(waitSeconds, 0, 3600) * 1000))
             break;
@@ -159,8 +160,8 @@ bool jeqViewer::CheckForCommand(int waitSeconds) {
         }
         if (afterCommandCallback)
             afterCommandCallback();
-        hasMore = host_ && std::chrono::steady_clock::now() - start > longestTurn && socket_->IsReadSocketConnected() &&
-                  socket_->waitForData(0);
+        hasMore = host_ && !ordered_ && std::chrono::steady_clock::now() - start > longestTurn &&
+                  socket_->IsReadSocketConnected() && socket_->waitForData(0);
         if (hasMore)
             break;
     }

@@ -132,10 +132,8 @@ bool jeqViewer::WriteOutputFile(bool toFile, bool screenCapture, int width, int 
     }
     if (host_)
         host_->SetWaitCursor(true);
-    const bool written = output_.type == wqs    ? SaveState(output_.fileName)
-                         : output_.type == vrml ? writeVRML()
-                         : output_.type >= gltf ? exportGLTF(*this, output_.fileName)
-                                                : writePicture(screenCapture, width, height);
+    const bool written = writeFile(
+        screenCapture && host_ && !options_.noScreenCapture ? host_->CaptureWindow() : QImage(), width, height);
     if (host_)
         host_->SetWaitCursor(false);
     const bool isScene = output_.type == wqs || output_.type >= gltf;
@@ -146,6 +144,58 @@ bool jeqViewer::WriteOutputFile(bool toFile, bool screenCapture, int width, int 
     if (!written && !host_)
         Report(ViewerHost::Message::error, "Could not write picture file '" + output_.fileName + "'.");
     return written;
+}
+
+bool jeqViewer::writeFile(const QImage& ofScreen, int width, int height) {
+    return output_.type == wqs    ? SaveState(output_.fileName)
+           : output_.type == vrml ? writeVRML()
+           : output_.type >= gltf ? exportGLTF(*this, output_.fileName)
+                                  : writePicture(ofScreen, width, height);
+}
+
+// False: it is to be written at once.
+bool jeqViewer::orderPicture() {
+    if (!writtenCallback || !readingCommand_ || isReplaying() || options_.socketDriven || output_.printScreen ||
+        output_.type == wqs)
+        return false;
+    ordered_ = currentViewport_;
+    return true;
+}
+
+void jeqViewer::BeginWriting() {
+    if (!ordered_)
+        return;
+    isWriting_ = true;
+    writing_ = std::async(std::launch::async, [this, viewport = std::exchange(ordered_, nullptr)] {
+        const auto end = [this, before = std::exchange(currentViewport_, viewport)] {
+            currentViewport_ = before;
+            isWriting_ = false;
+            writtenCallback();
+        };
+        try {
+            writeFile({}, -1, -1);
+        } catch (...) {
+            end();
+            throw;
+        }
+        end();
+    });
+}
+
+void jeqViewer::AwaitWriting() const {
+    if (writing_.valid())
+        writing_.wait();
+}
+
+void jeqViewer::finishWriting() {
+    if (!writing_.valid())
+        return;
+    try {
+        writing_.get();
+    } catch (const std::bad_alloc&) {
+        Report(ViewerHost::Message::error, "Viewer Out of Memory\n");
+    }
+    afterDrawing();
 }
 
 bool jeqViewer::writeVRML() {
@@ -188,7 +238,7 @@ void jeqViewer::ReportOutputFile() {
     messageText += '\n';
 }
 
-bool jeqViewer::writePicture(bool screenCapture, int width, int height) {
+bool jeqViewer::writePicture(QImage picture, int width, int height) {
     const QSize size = pictureSize(width, height);
     int w = size.width(), h = size.height();
     const bool onPage = output_.type == ps || output_.type == eps;
@@ -202,9 +252,6 @@ bool jeqViewer::writePicture(bool screenCapture, int width, int height) {
         if (page.landscape)
             std::swap(w, h);
     }
-    QImage picture;
-    if (screenCapture && host_ && !options_.noScreenCapture)
-        picture = host_->CaptureWindow();
     if (onPage && !picture.isNull()) {
         // The window fills the page: its pixels become larger, and all lengths are told in them.
         const int dpi = std::max({picture.width() * page.dpi / w, picture.height() * page.dpi / h, 1});

@@ -35,6 +35,7 @@ jeqViewer::jeqViewer(ViewerHost* host, const ViewerOptions& options)
 }
 
 jeqViewer::~jeqViewer() {
+    AwaitWriting();
     holdDrawing_ = true;
     Clear();
 }
@@ -43,7 +44,7 @@ void jeqViewer::Clear() {
     const Hold hold(*this);
     simplifyNext_.clear();
     simplifying_ = -1;
-    currentViewport_ = nullptr;
+    currentViewport_ = ordered_ = nullptr;
     viewports_.clear();
     currentObject_ = nullptr;
     objectNames_.clear();
@@ -64,7 +65,7 @@ void jeqViewer::Reset() {
         stereoMode_ = logoState_ = 0;
         outlineMode_ = 2;
         eyeDistance_ = -5, eyeSeparation_ = 0.05f;
-        outlineFrameRate_ = 10, lodError_ = 0.1f, pickTolerance_ = 0.1f;
+        outlineFrameRate_ = 10, lodError_ = 0.1f;
         cameraName_.clear();
         messageText.clear();
         std::array<float, 3> eye{}; // distance, separation, stereo mode
@@ -73,8 +74,6 @@ void jeqViewer::Reset() {
             eyeDistance_ = eye[0], eyeSeparation_ = eye[1] / 2;
         if (const char* text = std::getenv("VIEWER_AUTO_SPARSE"))
             outlineFrameRate_ = parseFloat(text, outlineFrameRate_);
-        if (const char* text = std::getenv("VIEWER_PICK_TOLERANCE"))
-            pickTolerance_ = std::abs(parseFloat(text, pickTolerance_));
         SetBackground(0, {0, 0, 0}, {1, 1, 1});
 
         viewportOrder_.clear();
@@ -152,8 +151,6 @@ float jeqViewer::GetFloatParameter(unsigned id) const {
         return eyeDistance_;
     case lodError:
         return lodError_;
-    case pickTolerance:
-        return pickTolerance_;
     case xSplit:
         return xSplit_;
     case ySplit:
@@ -274,9 +271,6 @@ bool jeqViewer::SetFloatParameter(unsigned id, float value, bool redraw) {
         break;
     case lodError:
         lodError_ = value;
-        break;
-    case pickTolerance:
-        pickTolerance_ = std::abs(value);
         break;
     case printTolerance: // the software renderer sorts exactly
         break;
@@ -688,6 +682,8 @@ void jeqViewer::LookAt(Vec3f eye, Vec3f pivot, Vec3f up, float scale) {
 
 bool jeqViewer::Redraw() {
     if (std::exchange(printPending_, false)) {
+        if (orderPicture())
+            return true;
         const bool written = WriteOutputFile(true, output_.printScreen);
         afterDrawing();
         return written;
@@ -956,6 +952,8 @@ float jeqViewer::ProjectedArea(Vec3f direction, const std::vector<std::string>& 
 }
 
 void jeqViewer::PollLevelOfDetail() {
+    if (IsWriting() || (host_ && holdDrawing_)) // what a burst of changes brings may go with it
+        return;
     if (const jeqGraphicObj* busy = GetObjectById(simplifying_);
         busy && busy->geometry() && busy->geometry()->IsSimplifying())
         return;
@@ -974,7 +972,7 @@ void jeqViewer::PollLevelOfDetail() {
 void jeqViewer::Report(ViewerHost::Message kind, const std::string& text) {
     if (messages_.size() < 20) // a damaged stream would bring thousands
         messages_.emplace_back(kind, text);
-    if (!readingCommand_)
+    if (!readingCommand_ && !IsWriting())
         showMessages();
 }
 

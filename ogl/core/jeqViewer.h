@@ -4,8 +4,10 @@
 #include "ogl/core/ViewerHost.h"
 #include "ogl/core/Viewport.h"
 
+#include <atomic>
 #include <deque>
 #include <functional>
+#include <future>
 #include <map>
 #include <memory>
 #include <string>
@@ -33,7 +35,6 @@ enum Id : unsigned {
     lodError = 18,
     logoState = 19,
     outlineMode = 20, // 0 never, 1 while moving, 2 when drawing is slow
-    pickTolerance = 22,
     antialias = 23,
     colourMode = 24,
     outputFileName = 25,
@@ -116,6 +117,16 @@ class jeqViewer {
     // again.
     bool CheckForCommand(int waitSeconds);
 
+    // Pictures that the engine orders may be drawn on another thread, so that the window goes on living: its host sets
+    // this callback, which comes from that thread when the file is there, and calls BeginWriting whenever commands have
+    // been read and it is done with the viewer for a while. Until then nobody else may use the viewer, but for asking
+    // whether it IsWriting, or waiting. CheckForCommand goes on after the picture.
+    std::function<void()> writtenCallback;
+    void BeginWriting();
+    bool IsWriting() const { return isWriting_; }
+    bool HasWritten() const { return writing_.valid() && !isWriting_; } // and the engine is to be told
+    void AwaitWriting() const;
+
     // --- Settings ---
     int GetIntParameter(unsigned id) const;
     float GetFloatParameter(unsigned id) const;
@@ -176,6 +187,7 @@ class jeqViewer {
     // Draws what changed, or writes the output file when one is due. False when the back end refused.
     bool Redraw();
     Graphics& graphics() const { return *graphics_; } // the back end that draws now
+    Graphics& screen() const { return *screen_; }
     // Lets another back end draw the whole scene once, at its size, and puts everything back.
     bool DrawWith(Graphics&);
     // What lies under a rectangle of the current viewport (window pixels from the lower left), nearest first.
@@ -237,10 +249,13 @@ class jeqViewer {
     static bool isProgramLogo(const std::string& name);
     QSize pictureSize(int width = -1, int height = -1) const;
     QImage drawPicture(const GraphicsSettings&);
+    bool orderPicture();
+    void finishWriting();
+    bool writeFile(const QImage& ofScreen, int width, int height);
     bool drawWithoutMargins(const std::function<bool()>& draw);
     bool canBeDrawnAsAreas() const;
     bool writeVRML();
-    bool writePicture(bool screenCapture, int width, int height);
+    bool writePicture(QImage ofScreen, int width, int height);
     bool writeObjects(int file, bool hiddenToo);
     void WriteViewerSection(int file) const;
     bool RestoreViewerSection(int file);
@@ -292,11 +307,14 @@ class jeqViewer {
     bool holdDrawing_ = false, respondAfterUpdate_ = false, moving_ = false, syncViewports_ = false;
     bool limitZoom_ = true, doubleBuffering_ = true;
     int stereoMode_ = 0, logoState_ = 0, outlineMode_ = 2;
-    float eyeDistance_ = -5, eyeSeparation_ = 0.05f, outlineFrameRate_ = 10, lodError_ = 0.1f, pickTolerance_ = 0.1f;
+    float eyeDistance_ = -5, eyeSeparation_ = 0.05f, outlineFrameRate_ = 10, lodError_ = 0.1f;
     float frameMilliseconds_ = 0;
     std::deque<float> frameTimes_; // the last ones, newest last
     std::string cameraName_;
 
     bool readingCommand_ = false;
+    Viewport* ordered_ = nullptr; // current when the picture was ordered that is to be written next
+    std::future<void> writing_;
+    std::atomic<bool> isWriting_ = false;
     std::vector<std::pair<ViewerHost::Message, std::string>> messages_; // to be shown afterwards
 };

@@ -11,6 +11,8 @@
 
 namespace {
 
+constexpr int waitForScene = 20; // milliseconds
+
 int modifiersOf(const QInputEvent& event) {
     return static_cast<int>(event.modifiers() & (Qt::ShiftModifier | Qt::ControlModifier | Qt::AltModifier));
 }
@@ -62,6 +64,7 @@ GLWindow::GLWindow(jeqViewer& viewer, QWidget* parent) : QOpenGLWidget(parent), 
     setMouseTracking(true);
     setFocusPolicy(Qt::StrongFocus);
     setMinimumSize(50, 50);
+    keptTimer_.callOnTimeout([this] { giveKept(); });
 }
 
 QOpenGLContext* GLWindow::MakeCurrent() {
@@ -77,10 +80,11 @@ void GLWindow::PictureChanged() {
 }
 
 void GLWindow::initializeGL() {
-    viewer_.graphics().settings.pixelScale = static_cast<float>(devicePixelRatioF());
+    viewer_.screen().settings.pixelScale = static_cast<float>(devicePixelRatioF());
 }
 
 void GLWindow::resizeGL(int width, int height) {
+    viewer_.AwaitWriting();
     const double ratio = devicePixelRatioF();
     // A layout tries several sizes in a row: only the one that gets painted is worth a picture.
     const int wasHeld = viewer_.GetIntParameter(viewerParameter::holdDrawing);
@@ -90,11 +94,13 @@ void GLWindow::resizeGL(int width, int height) {
 }
 
 void GLWindow::paintGL() {
-    auto* graphics = dynamic_cast<GraphicsOGL*>(&viewer_.graphics());
+    auto* graphics = dynamic_cast<GraphicsOGL*>(&viewer_.screen());
     if (!graphics)
-        return; // another back end draws for a file
+        return;
     const int width = viewer_.windowWidth(), height = viewer_.windowHeight();
     if (!graphics->Present(defaultFramebufferObject(), width, height)) {
+        if (viewer_.IsWriting() || &viewer_.graphics() != graphics) // the scene is being drawn for a file
+            return QTimer::singleShot(waitForScene, this, [this] { update(); });
         painting_ = true;
         viewer_.MarkDirty();
         viewer_.Redraw();
@@ -156,7 +162,30 @@ void GLWindow::wheelEvent(QWheelEvent* event) {
     WheelTurn(static_cast<float>(delta.y() != 0 ? delta.y() : delta.x()) / 120, x, y, modifiersOf(*event));
 }
 
+// A movement alone is soon out of date.
+bool GLWindow::isKept(const QEvent& event) {
+    const bool usesScene = event.isInputEvent() || event.type() == QEvent::Leave;
+    if (!usesScene || (kept_.empty() && !viewer_.IsWriting()))
+        return false;
+    if (event.type() != QEvent::MouseMove || static_cast<const QMouseEvent&>(event).buttons() != Qt::NoButton)
+        kept_.emplace_back(event.clone());
+    keptTimer_.start(waitForScene);
+    return true;
+}
+
+void GLWindow::giveKept() {
+    keptTimer_.stop();
+    for (std::deque<std::unique_ptr<QEvent>> events = std::exchange(kept_, {}); !events.empty(); events.pop_front()) {
+        if (viewer_.IsWriting())
+            kept_.push_back(std::move(events.front()));
+        else
+            QCoreApplication::sendEvent(this, events.front().get());
+    }
+}
+
 bool GLWindow::event(QEvent* event) {
+    if (isKept(*event))
+        return true;
     switch (event->type()) {
     case QEvent::WindowActivate:
         WindowActivated();

@@ -4,7 +4,10 @@
 #include "ogl/window/SpaceMouseDevice.h"
 #include "ogl/window/VWindow.h"
 
+#include <deque>
+#include <memory>
 #include <QOpenGLWidget>
+#include <QTimer>
 
 class Editor;
 
@@ -43,9 +46,16 @@ class GLWindow : public QOpenGLWidget, public VWindow, public GraphicsOGL::Surfa
         int x, y;
     };
     Place placeOf(QPointF position) const; // device pixels from the lower left corner
+    bool isKept(const QEvent&);
+    void giveKept();
 
     jeqViewer& viewer_;
     bool painting_ = false;
-    SpaceMouseDevice spaceMouse_{[this](std::span<const SpaceMotion> motions) { SpaceMouseMotion(motions); }};
+    std::deque<std::unique_ptr<QEvent>> kept_; // input for a scene that is being written
+    QTimer keptTimer_;
+    SpaceMouseDevice spaceMouse_{[this](std::span<const SpaceMotion> motions) {
+        if (!viewer_.IsWriting())
+            SpaceMouseMotion(motions);
+    }};
     Editor* editor_ = nullptr; // made when first asked for
 };

@@ -66,9 +66,10 @@ QSize Graphel::getLayoutSize() const {
 }
 
 void Graphel::printToFile() const {
-    if (!std::set<std::string>{"png", "bmp", "xpm", "pbm"}.contains(format_))
-        refuse(fileName_, UserMsg("the format '%1' is none of png, bmp, xpm and pbm.").arg(format_));
-    const std::string file = fileName_.ends_with(format_) ? fileName_ : fileName_ + "." + format_;
+    if (!std::set<std::string>{"png", "jpg", "jpeg", "bmp", "xpm", "pbm"}.contains(format_))
+        refuse(fileName_, UserMsg("the format '%1' is none of png, jpg, bmp, xpm and pbm.").arg(format_));
+    const bool hasEnding = yol::StringUtilities::toLowerCase(fileName_).ends_with(format_);
+    const std::string file = hasEnding ? fileName_ : fileName_ + "." + format_;
     if (std::max(imageSize_.width(), imageSize_.height()) > longestSide)
         refuse(file, UserMsg("pictures have at most %1 pixels a side.").arg(longestSide));
 

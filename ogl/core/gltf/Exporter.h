@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ogl/core/gltf/Model.h"
+#include "ogl/core/gltf/Surroundings.h"
 #include "ogl/core/Graphics.h"
 #include "ogl/core/jeqGraphicObj.h"
 #include "ogl/core/Matrix.h"
@@ -22,15 +23,20 @@ struct LegendRange {
 // What decides how a primitive looks.
 struct Look {
     const ObjectAttributes* object = nullptr;
-    int mode = webgl::triangles; // or lines or points
-    bool hasSizes = false;       // points of sizes of their own
-    bool isAnchored = false;     // stands upright at points of the scene, as large on the screen from everywhere
+    int mode = webgl::triangles;    // or lines or points
+    bool hasSizes = false;          // points of sizes of their own
+    const Texture* views = nullptr; // of what is anchored: from where it is seen
     const Data2D* placement = nullptr;
     bool vertexNormals = false;
     std::optional<Vec3f> faceNormal{}; // of a volume's slice, which fades as it turns away
     std::vector<const Texture*> textures{};
     float opacity = 1;
     std::optional<Rgba> diffuse{};
+};
+
+// Where a letter stands in the scene, and the place of its text in the picture of directions from which that is seen.
+struct Anchor {
+    Vec3f point, views;
 };
 
 // One export. The constructor turns the viewer's scenes into objects and writes buffers, shaders and images as it goes;
@@ -57,8 +63,8 @@ class Exporter {
     // Either map may be null. Colours run along the width, transparencies along the height, or the width when alone.
     const Texture* makeColourMapTexture(const ColorMap*, const TransparencyMap*, const LegendRange*);
 
-    float lightAngleXToZ = 0, lightAngleZToY = 0;    // of the viewport that is being converted
-    const LegendRange* currentLegendRange = nullptr; // of the object that is being converted
+    float lightAngleXToZ = 0, lightAngleZToY = 0, viewScale = 1; // of the viewport that is being converted
+    const LegendRange* currentLegendRange = nullptr;             // of the object that is being converted
 
   private:
     using Primitives = std::vector<const Primitive*>;
@@ -84,7 +90,8 @@ class Exporter {
     Primitives convertTexts(const jeqGraphicObj&, const LabelRecord&, const Data2D&, float scale);
     Primitives convertDrawing(const Shapes&, const ObjectAttributes&, const ColorMap&, const Data2D&);
     Primitives convertSceneTexts(const jeqGraphicObj&);
-    Primitives convertAnchored(const Shapes&, std::span<const Vec3f> anchors, const ObjectAttributes&);
+    Primitives convertAnchored(const Shapes&, std::span<const Anchor>, const Texture* views, const ObjectAttributes&);
+    std::vector<Anchor> findAnchors(const TextsRecord&, const Texture*& views);
     ObjectAttributes textLook(const jeqGraphicObj&, float colourValue, std::optional<Rgba> markedColour);
 
     // --- Materials.cpp and Textures.cpp ---
@@ -102,6 +109,7 @@ class Exporter {
     std::map<int, std::string> nodeNames_;              // by object id, as the next
     std::map<int, const Node*> objectNodes_;
     StrokeFonts fonts_;
+    std::optional<Surroundings> surroundings_; // of texts, once there are some
 };
 
 // The scale of a colour legend and the name of its plot, read back from its texts; none for other drawings.

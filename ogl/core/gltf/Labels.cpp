@@ -4,9 +4,13 @@
 #include "ogl/core/FaceList.h"
 #include "ogl/core/gltf/Exporter.h"
 #include "ogl/core/Graphics.h"
+#include "ogl/core/jeqViewer.h"
 #include "ogl/core/KeyLines.h"
 #include "ogl/core/Lettering.h"
 #include "ogl/core/Overlays.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <bit>
 
 namespace GraphicsGLTF {
 
@@ -155,20 +159,53 @@ Exporter::Primitives Exporter::convertTexts(const jeqGraphicObj& object, const L
     return primitives;
 }
 
+// The directions of all points in one picture, a square for each.
+std::vector<Anchor> Exporter::findAnchors(const TextsRecord& texts, const Texture*& views) {
+    const auto points = asPoints(std::span(texts.positions));
+    constexpr size_t side = Surroundings::side;
+    if (!surroundings_) {
+        std::vector<const Shapes*> shapes;
+        for (const auto& [id, object] : viewer_.objects())
+            if (const ObjectGeometry* geometry = object->geometry();
+                geometry && object->IsDrawn({}) && object->attributes().faces && !geometry->IsBackground())
+                shapes.push_back(&geometry->drawn());
+        surroundings_.emplace(shapes);
+    }
+    const size_t across = std::bit_ceil(static_cast<size_t>(std::ceil(std::sqrt(points.size()))));
+    const size_t width = across * side;
+    QImage picture(static_cast<int>(width), static_cast<int>(width), QImage::Format_RGBA8888);
+    const std::span pixels(reinterpret_cast<Rgba*>(picture.bits()), width * width);
+    std::vector<Anchor> anchors(points.size());
+    yol::parallelFor(points.size(), 1, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const size_t left = i % across * side, bottom = i / across * side;
+            const auto seen = surroundings_->findViews(points[i], texts.sizes[i] / viewScale);
+            for (size_t k = 0; k < seen.size(); ++k)
+                pixels[(width - 1 - bottom - k / side) * width + left + k % side] = {seen[k], seen[k], seen[k], 255};
+            const auto part = [&](size_t place) { return static_cast<float>(place) / static_cast<float>(width); };
+            anchors[i] = {points[i], {part(left), part(bottom), part(side)}};
+        }
+    });
+    views = &makeTexture(picture, false);
+    return anchors;
+}
+
 Exporter::Primitives Exporter::convertSceneTexts(const jeqGraphicObj& object) {
     const TextsRecord& texts = *object.geometry()->texts;
+    const Texture* views = nullptr;
+    const std::vector<Anchor> places = findAnchors(texts, views);
     std::vector<Lettering> letterings;
-    std::vector<std::vector<Vec3f>> anchors; // of the vertices of each
+    std::vector<std::vector<Anchor>> anchors; // of the vertices of each
     for (size_t i = 0; i < texts.strings.size(); ++i) {
         writeLetters(texts.strings[i], texts.justifications[i], texts.angles[i], fonts_[texts.family],
                      2. * texts.sizes[i], {}, letterings);
         anchors.resize(letterings.size());
         for (size_t k = 0; k < letterings.size(); ++k)
-            anchors[k].resize(letterings[k].shapes.vertices.size() / 3, asPoints(std::span(texts.positions))[i]);
+            anchors[k].resize(letterings[k].shapes.vertices.size() / 3, places[i]);
     }
     Primitives primitives;
     for (size_t k = 0; k < letterings.size(); ++k)
-        std::ranges::copy(convertAnchored(letterings[k].shapes, anchors[k],
+        std::ranges::copy(convertAnchored(letterings[k].shapes, anchors[k], views,
                                           textLook(object, texts.colourValue, letterings[k].colour)),
                           std::back_inserter(primitives));
     return primitives;

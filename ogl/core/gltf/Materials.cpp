@@ -2,6 +2,7 @@
 
 #include "ogl/core/gltf/Exporter.h"
 #include "ogl/core/Graphics.h"
+#include "ogl/core/KeyLines.h"
 
 namespace GraphicsGLTF {
 
@@ -34,7 +35,7 @@ class ShaderWriter {
         }
         forTextures(&ShaderWriter::passCoordinates);
         add("gl_Position = u_projectionMatrix * l_eyePosition;");
-        if (look_.isAnchored)
+        if (look_.views)
             standUpright();
         if (look_.placement)
             add("gl_Position.z = 0.0;");
@@ -50,6 +51,8 @@ class ShaderWriter {
             add("l_color.a *= u_opacity;");
         if (shaded_)
             add("vec3 l_normal = normalize(v_normal);");
+        if (look_.views)
+            hideWhole();
         forTextures(&ShaderWriter::applyColourMap);
         forTextures(&ShaderWriter::applyPicture);
         if (lit_)
@@ -119,8 +122,8 @@ class ShaderWriter {
         } else {
             declare(webgl::mat4, "u_modelViewMatrix", "MODELVIEW");
         }
-        if (look_.isAnchored)
-            declare(webgl::vec3, "a_offset", "OFFSET");
+        if (look_.views)
+            declareAnchor();
         if (look_.mode == webgl::points && look_.hasSizes)
             declare(webgl::scalar, "a_pointSize", "POINTSIZE");
         else if (look_.mode == webgl::points)
@@ -172,16 +175,36 @@ class ShaderWriter {
                 "l_eyePosition.y -= u_height2D / 2.0;");
     }
 
-    // Offsets are parts of the screen, which shows 2 units at the distance of 5 from the eye. What stands at a surface
-    // comes towards the eye by some of its own lengths, so that it doesn't sink in where that is steep.
+    void declareAnchor() {
+        declare(webgl::vec3, "a_offset", "OFFSET");
+        declare(webgl::vec3, "a_views", "VIEWS");
+        add("varying vec3 v_views;\n"
+            "varying vec3 v_towardsEye;");
+    }
+
+    // Offsets are parts of the screen, which shows 2 units at the distance of 5 from the eye. What is anchored stands
+    // before all else, for it is left out as a whole where its anchor is hidden.
     void standUpright() {
-        add("float l_scale = u_projectionMatrix[3][3] == 1.0 ? 1.0 : gl_Position.w / 5.0;\n"
-            "vec4 l_near = u_projectionMatrix * (l_eyePosition + vec4(0.0, 0.0, 4.0 * length(a_offset) * l_scale, "
-            "0.0));\n"
+        add("bool l_flat = u_projectionMatrix[3][3] == 1.0;\n"
+            "float l_scale = l_flat ? 1.0 : gl_Position.w / 5.0;\n"
             "gl_Position.x += u_projectionMatrix[0][0] * a_offset.x * l_scale;\n"
             "gl_Position.y += u_projectionMatrix[1][1] * a_offset.y * l_scale;\n"
-            "if (l_near.w > 0.0)\n"
-            "gl_Position.z = l_near.z / l_near.w * gl_Position.w;");
+            "if (gl_Position.w > 0.0)\n"
+            "gl_Position.z = -0.99 * gl_Position.w;\n"
+            "v_views = a_views;\n"
+            "v_towardsEye = (vec4(l_flat ? vec3(0.0, 0.0, 1.0) : -l_eyePosition.xyz, 0.0) * u_modelViewMatrix).xyz;");
+    }
+
+    // The directions from which an anchor is seen lie in a square as on an octahedron that is laid flat.
+    void hideWhole() {
+        add("vec3 l_d = v_towardsEye / (abs(v_towardsEye.x) + abs(v_towardsEye.y) + abs(v_towardsEye.z));\n"
+            "if (l_d.z < 0.0)\n"
+            "l_d.xy = (1.0 - abs(l_d.yx)) * vec2(l_d.x < 0.0 ? -1.0 : 1.0, l_d.y < 0.0 ? -1.0 : 1.0);\n"
+            "vec2 l_place = clamp(0.5 + 0.5 * l_d.xy, " +
+            formatFloat(0.5 / Surroundings::side) + ", " + formatFloat(1 - 0.5 / Surroundings::side) +
+            ");\n"
+            "if (texture2D(u_seenFrom, v_views.xy + v_views.z * l_place).r < 0.5)\n"
+            "discard;");
     }
 
     void passCoordinates(const Texture& texture) {
@@ -218,6 +241,11 @@ class ShaderWriter {
         if (shaded_)
             add("varying vec3 v_eyePosition;\n"
                 "varying vec3 v_normal;");
+        if (look_.views) {
+            declare(webgl::sampler2D, "u_seenFrom");
+            add("varying vec3 v_views;\n"
+                "varying vec3 v_towardsEye;");
+        }
         forTextures(&ShaderWriter::declareSampler);
         declareWithValue(webgl::vec4, "u_diffuse", {1, 1, 1, 1});
     }
@@ -309,6 +337,12 @@ const Material* Exporter::makeMaterial(const Look& look) {
             set(value.name + "max", {look.textures[i]->rangeMax});
         }
     }
+    if (look.views) {
+        auto& value = store.create<Value>();
+        value.name = "seenFrom";
+        value.reference = look.views;
+        material.values.push_back(&value);
+    }
     if (const Data2D* placement = look.placement) {
         material.values.push_back(placement->matrix2D);
         if (placement->attachment2D != 0) {
@@ -356,8 +390,7 @@ void Exporter::addTechniqueStates(const Look& look, Technique& technique) {
     const auto add = [&](const std::string& name, double value) { technique.states.push_back(makeState(name, value)); };
     const auto fades = [](const Texture* texture) { return (texture->mapChannels & Texture::transparency) != 0; };
     const bool blending = look.opacity != 1 || std::ranges::any_of(look.textures, fades);
-    const int culling =
-        look.mode == webgl::triangles && !technique.is2D && !look.isAnchored ? look.object->cullingMode : 0;
+    const int culling = look.mode == webgl::triangles && !technique.is2D && !look.views ? look.object->cullingMode : 0;
     add("depthTestEnable", !technique.is2D);
     add("blendEnable", blending);
     add("depthMask", !blending);
@@ -365,7 +398,7 @@ void Exporter::addTechniqueStates(const Look& look, Technique& technique) {
     if (culling > 0)
         add("cullFace", culling == SurfaceStyle::backFaces ? webgl::back : webgl::front);
     if (look.mode == webgl::lines)
-        return add("lineWidth", technique.is2D || look.isAnchored ? 1 : look.object->lineWidth);
+        return add("lineWidth", technique.is2D || look.views ? 1 : look.object->lineWidth);
     if (look.mode == webgl::points)
         return;
     add("polygonOffsetFillEnable", 1);

@@ -82,7 +82,7 @@ class Converter {
                               : nullptr) {}
 
     std::vector<const Primitive*> primitives;
-    std::span<const Vec3f> anchors;    // of anchored drawings, per vertex
+    std::span<const Anchor> anchors;   // of anchored drawings, per vertex
     std::span<const float> pointSizes; // per vertex, or none
 
     void convertFaces(const ObjectAttributes& a, Look look, bool wantsNormals) {
@@ -328,9 +328,11 @@ class Converter {
             }
             set_.indices.push_back(index);
             const size_t original = originalOf(elements, vertex);
-            append(set_.positions, anchors.empty() ? positions_[original] : anchors[original]);
-            if (!anchors.empty())
+            append(set_.positions, anchors.empty() ? positions_[original] : anchors[original].point);
+            if (!anchors.empty()) {
                 append(set_.offsets, positions_[original]);
+                append(set_.views, anchors[original].views);
+            }
             if (!pointSizes.empty())
                 set_.sizes.push_back(pointSizes[original]);
             if (colouring.look.vertexNormals)
@@ -354,8 +356,10 @@ class Converter {
         primitive.indices = exporter_.makeIndex(set_.indices);
         if (!set_.normals.empty())
             primitive.attributes.push_back(exporter_.makeAttribute("NORMAL", 3, set_.normals));
-        if (!set_.offsets.empty())
+        if (!set_.offsets.empty()) {
             primitive.attributes.push_back(exporter_.makeAttribute("OFFSET", 3, set_.offsets));
+            primitive.attributes.push_back(exporter_.makeAttribute("VIEWS", 3, set_.views));
+        }
         if (!set_.sizes.empty())
             primitive.attributes.push_back(exporter_.makeAttribute("POINTSIZE", 1, set_.sizes));
         primitives.push_back(&primitive);
@@ -364,7 +368,7 @@ class Converter {
     }
 
     struct VertexSet {
-        std::vector<float> positions, normals, coordinates, offsets, sizes;
+        std::vector<float> positions, normals, coordinates, offsets, views, sizes;
         std::vector<uint16_t> indices;
     };
     // Where a vertex was last put.
@@ -478,13 +482,13 @@ Exporter::Primitives Exporter::convertDrawing(const Shapes& shapes, const Object
     return converter.primitives;
 }
 
-Exporter::Primitives Exporter::convertAnchored(const Shapes& shapes, std::span<const Vec3f> anchors,
-                                               const ObjectAttributes& a) {
+Exporter::Primitives Exporter::convertAnchored(const Shapes& shapes, std::span<const Anchor> anchors,
+                                               const Texture* views, const ObjectAttributes& a) {
     const ColorMap none;
     Converter converter(*this, shapes, none, nullptr);
     converter.anchors = anchors;
-    converter.convertFaces(a, {.object = &a, .isAnchored = true}, false);
-    converter.convertLines(a, {.object = &a, .isAnchored = true});
+    converter.convertFaces(a, {.object = &a, .views = views}, false);
+    converter.convertLines(a, {.object = &a, .views = views});
     return converter.primitives;
 }
 

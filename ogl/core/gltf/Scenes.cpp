@@ -91,6 +91,7 @@ void Exporter::appendScene(const Viewport& viewport) {
     using namespace viewportParameter;
     lightAngleXToZ = viewport.GetParameterPointer(lightAngles)[0];
     lightAngleZToY = viewport.GetParameterPointer(lightAngles)[1];
+    viewScale = std::max(viewport.view().scale, 1e-18f);
     const GraphicsSettings& settings = screen().settings;
     auto& scene = store.create<Scene>();
     scene.name = viewport.name();

@@ -82,4 +82,18 @@ TEST_F(VRML, APictureLiesOnItsSurfaceWithinThePlainColour) {
     EXPECT_TRUE(text.contains("TextureCoordinate {\npoint [\n0.375 0.375,\n0.5 0.375,\n0.5 0.625,"));
 }
 
+TEST_F(VRML, WhatFadesHasItsOpacityAtEachPoint) {
+    ObjectStream object(stream, "cloud");
+    object.rectangle(0, 0, 1, 1, 0, 1);
+    object->WriteValues(ViewerToken::VERTEX_TRANSPARENCIES, std::array{0.f, .5f, 1.f, 1.f});
+    object->WriteTransparencyMap(std::array{0.f, 0.f, 1.f, 1.f});
+    object.show();
+    const QString text = write();
+    EXPECT_TRUE(text.contains("image 2 32 4\n0xff000000")) << "from clear to solid red";
+    const QStringList points = text.section("TextureCoordinate {\npoint [\n", 1).section("]", 0, 0).split(",\n");
+    ASSERT_EQ(points.size(), 4 + 1);
+    for (const auto& [point, opacity] : {std::pair{0, 1.}, {1, .5}, {2, 0.}, {3, 0.}})
+        EXPECT_NEAR(points[point].section(' ', 1).toDouble(), opacity, .02);
+}
+
 } // namespace

@@ -20,6 +20,7 @@
 #include <QPrinter>
 #include <QProcess>
 #include <QPushButton>
+#include <QSemaphore>
 #include <QTemporaryDir>
 #include <QUrl>
 #include <QWheelEvent>
@@ -243,6 +244,43 @@ TEST_F(WindowTest, AnAddressThatSendsWithoutEndIsLeft) {
     jeqViewer other; // which opens no box
     EXPECT_FALSE(loadScene(other, "http://127.0.0.1:" + std::to_string(port) + "/scene.wqs"));
     serving.join();
+}
+
+// The window lives while a large picture of its scene is made, which shows nothing of what the user does meanwhile.
+TEST_F(WindowTest, APictureForTheEngineKeepsTheSceneUntilItIsThere) {
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("scene.png");
+    std::array<int, 2> ends{};
+    ASSERT_EQ(::socketpair(AF_UNIX, SOCK_STREAM, 0, ends.data()), 0);
+    viewer.socket().SetReadSocket(::dup(ends[0]), true);
+    viewer.socket().SetWriteSocket(ends[0], true);
+    ViewerIFSocket engine;
+    engine.SetReadSocket(::dup(ends[1]), true);
+    engine.SetWriteSocket(ends[1], true);
+    QSemaphore written;
+    viewer.writtenCallback = [&] { written.release(); };
+    engine.SendCommand(ViewerCommand::DONT_UPDATE, 1);
+    engine.SendCommand(ViewerCommand::RESPOND_AFTER_UPDATE);
+    engine.SetParametersBracket(true);
+    engine.WriteTextParameter(ViewerToken::PRINT_FILE, file.toStdString());
+    engine.WriteTextParameter(ViewerToken::PRINT_RASTER_SIZE, "2000 1500");
+    engine.WriteIntParameter(ViewerToken::VIEWER_PRINT, 1);
+    engine.SetParametersBracket(false);
+    engine.SendCommand(ViewerCommand::DONT_UPDATE, 0);
+
+    const QImage before = viewer.DrawPicture(2000, 1500);
+    const auto turned = [this, rotation = view().rotation.values()] { return view().rotation.values() != rotation; };
+    viewer.CheckForCommand(1);
+    EXPECT_FALSE(engine.waitForData(0)); // told only when the picture is there
+    viewer.BeginWriting();
+    drag({200, 150}, {260, 190}, Qt::LeftButton);
+    written.acquire();
+    EXPECT_EQ(countDifferent(QImage(file), before), 0);
+    viewer.CheckForCommand(1);
+    EXPECT_EQ(engine.ReadCommand(), ViewerCommand::UPDATE_DONE);
+    for (QDeadlineTimer limit(20000); !turned() && !limit.hasExpired();)
+        QApplication::processEvents(QEventLoop::AllEvents, 20);
+    EXPECT_TRUE(turned());
 }
 
 TEST_F(WindowTest, NormalsShowOnTheScreenOnly) {

@@ -77,8 +77,8 @@ TEST_F(GraphelTest, PrintsWithoutADisplayAndTellsWhatItCannotSave) {
     };
     services.sendMessage(">ChartData");
     EXPECT_NE(failureOf([&] { print("missing/a.png", "png"); }).find("missing/a.png"), std::string::npos);
-    EXPECT_NE(failureOf([&] { print("b.jpg", "jpg"); }).find("b.jpg"), std::string::npos);
-    for (const std::string format : {"png", "bmp", "xpm", "pbm"}) {
+    EXPECT_NE(failureOf([&] { print("b.tif", "tif"); }).find("b.tif"), std::string::npos);
+    for (const std::string format : {"png", "jpg", "bmp", "xpm", "pbm"}) {
         print("α, >PrintParams $1", format);
         EXPECT_EQ(QImage(QString::fromStdString(path("α, >PrintParams $1." + format))).size(), QSize(320, 200));
     }

@@ -28,7 +28,9 @@ class PrintSettings {
         const auto stored = stored_.find(name);
         return stored == stored_.end() ? "" : stored->second;
     }
-    bool truth(const std::string& name) const { return StringUtilities::isTrue(text(name)); }
+    bool truth(const std::string& name) const {
+        return options_.getBool(StringUtilities::toLowerCase(name), StringUtilities::isTrue(text(name)));
+    }
     int number(const std::string& name, int smallest, int largest) const {
         int value = 0;
         if (!StringUtilities::toNumber(text(name), value) || value < smallest || value > largest)

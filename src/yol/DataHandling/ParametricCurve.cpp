@@ -2,7 +2,7 @@
 
 namespace yol {
 
-ParametricCurve::ParametricCurve(const TripletYOLVector& points, int, int) {
+ParametricCurve::ParametricCurve(const TripletYOLVector& points) {
     for (const Triplet& point : points)
         if (points_.empty() || point.x() > points_[points_.size() - 1].x())
             points_.push_back(point);

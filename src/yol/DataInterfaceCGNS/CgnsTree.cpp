@@ -32,13 +32,18 @@ int64_t sizeOfFile(const std::string& path) {
     return error ? 0 : int64_t(size);
 }
 
-// A pipe, for example, to which a file links: the library would wait for somebody who writes there.
+// A pipe, for example, to which a file links: the libraries would wait for somebody who writes there.
 bool isNoFile(const std::string& file, const std::string& link) {
     const auto isOther = [](const std::filesystem::path& path) {
         std::error_code error;
         return std::filesystem::exists(path, error) && !std::filesystem::is_regular_file(path, error);
     };
     return !link.empty() && (isOther(std::filesystem::path(file).parent_path() / link) || isOther(link));
+}
+
+// HDF5 asks this before it follows a link into another file, whoever told it to.
+herr_t checkLink(const char* file, const char*, const char* link, const char*, unsigned*, hid_t, void*) {
+    return isNoFile(file, link) ? -1 : 0;
 }
 
 [[noreturn]] void failDamaged(const std::string& path, const std::string& reason) {
@@ -215,6 +220,30 @@ class TreeReader {
         return int(found - tree.files.begin());
     }
 
+    // A link of HDF5 itself leads into another file unseen.
+    int findFile(double node, int fileOfParent) {
+        char name[4096] = {};
+        const bool isKnown =
+            H5Fget_name(std::bit_cast<hid_t>(node), name, sizeof name) <= 0 || tree.files[size_t(fileOfParent)] == name;
+        return isKnown ? fileOfParent : addFile(name, node);
+    }
+
+    // The library passes over those of them that lead nowhere.
+    void noteBrokenLinks(double parent) {
+        const auto note = [](hid_t group, const char* name, const H5L_info_t* link, void* reader) -> herr_t {
+            if (link->type == H5L_TYPE_HARD || H5Oexists_by_name(group, name, H5P_DEFAULT) > 0)
+                return 0;
+            std::vector<char> value(link->u.val_size + 1);
+            const char *target = value.data(), *object = nullptr;
+            if (H5Lget_val(group, name, value.data(), value.size(), H5P_DEFAULT) >= 0 &&
+                link->type == H5L_TYPE_EXTERNAL)
+                H5Lunpack_elink_val(value.data(), link->u.val_size, nullptr, &target, &object);
+            static_cast<TreeReader*>(reader)->tree.brokenLinks.push_back(std::string(name) + " (" + target + ")");
+            return 0;
+        };
+        H5Literate(std::bit_cast<hid_t>(parent), H5_INDEX_NAME, H5_ITER_INC, nullptr, note, this);
+    }
+
     // The library has rules of its own for where linked files are.
     bool isIn(int file, hid_t data) const {
         char name[4096] = {};
@@ -241,9 +270,31 @@ class TreeReader {
         return isOnePiece;
     }
 
+    // Values may lie in further files.
+    void checkFilesOf(const CgnsNode& node, hid_t data) const {
+        const Handle form(data < 0 ? -1 : H5Dget_create_plist(data));
+        if (form.id < 0)
+            return;
+        const auto check = [&](const char* name) {
+            if (isNoFile(tree.files[0], name))
+                failDamaged(tree.files[0], "the values of " + node.name + " lie in " + name + ", which is no file");
+        };
+        char name[4096] = {};
+        for (int i = 0; i < H5Pget_external_count(form.id); ++i)
+            if (H5Pget_external(form.id, unsigned(i), sizeof name - 1, name, nullptr, nullptr) >= 0)
+                check(name);
+        size_t sources = 0;
+        if (H5Pget_layout(form.id) == H5D_VIRTUAL)
+            H5Pget_virtual_count(form.id, &sources);
+        for (size_t i = 0; i < sources; ++i)
+            if (H5Pget_virtual_filename(form.id, i, name, sizeof name) > 0)
+                check(name);
+    }
+
     void readData(CgnsNode& node, double id, bool isPlain, const std::string& path, int file) const {
         const Handle data(isPlain ? H5Dopen2(std::bit_cast<hid_t>(id), " data", H5P_DEFAULT) : -1);
         const bool isOpen = readSizes(node, data.id);
+        checkFilesOf(node, data.id);
         if (!isOpen) {
             int dimensions = 0;
             cgsize_t sizes[32] = {};
@@ -295,6 +346,8 @@ class TreeReader {
         std::vector<double> ids(size_t(count), 0.0);
         if (count > 0)
             library_.check(cgio_children_ids(handle, parentId, 1, count, &count, ids.data()));
+        if (size_t(count) < ids.size() && library_.isHdf5())
+            noteBrokenLinks(parentId);
         const bool isDivided = isShared && size_t(count) >= 2 * shares_;
         parent.children.resize(size_t(count));
         for (size_t i = 0; i < size_t(count); ++i) {
@@ -312,6 +365,8 @@ class TreeReader {
                 node.type = brokenLink;
                 continue;
             }
+            if (isPlain)
+                fileOfNode = findFile(id, file);
             const std::string ownPath = path + "/" + node.name;
             if (node.type != "MT")
                 readData(node, id, isPlain, ownPath, fileOfNode);
@@ -441,6 +496,7 @@ CgnsTree readCgnsTree(const std::string& path) {
 CgnsLibraryFile::CgnsLibraryFile(const std::string& path) : path_(path) {
     const std::lock_guard guard(libraryMutex());
     H5dont_atexit(); // after a damaged file its clearing up at the end of the program fails, with pages of messages
+    H5Pset_elink_cb(H5P_LINK_ACCESS_DEFAULT, checkLink, nullptr);
     check(cgio_open_file(path.c_str(), CGIO_MODE_READ, CGIO_FILE_NONE, &handle_));
     try {
         int type = 0;

@@ -333,7 +333,7 @@ bool Hdf5Headers::read(uint64_t address, Object& object) const {
     header.take((flags & 32 ? 16 : 0) + (flags & 16 ? 4 : 0));
     const uint64_t sizeOfFirst = header.number(size_t(1) << (flags & 3));
     const size_t begin = piece.size() - header.size();
-    if (!header.isGood())
+    if (!header.isGood() || sizeOfFirst > size_)
         return false;
     if (piece.size() < begin + sizeOfFirst + sizeOfChecksum)
         piece = readPiece(address, begin + sizeOfFirst + sizeOfChecksum);

@@ -1,6 +1,7 @@
 #include "yol/DataInterfaceTROV/CommandText.h"
 
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQParseUtilities/ZAQLineReader.h"
 
 namespace yol {
 
@@ -28,22 +29,14 @@ CommandObject parseCommandText(const std::vector<std::string>& lines) {
         open.pop_back();
         (open.empty() ? root : open.back()).children.push_back(std::move(ended));
     };
-    for (const std::string& raw : StringUtilities::removeContinuation(lines)) {
-        const std::string line = StringUtilities::removeWhitespace(StringUtilities::removeComment(raw, '#'));
-        const size_t equals = line.find('='), colon = line.find(':');
-        if (line == "END") {
-            if (!open.empty())
-                close();
-        } else if (equals != std::string::npos && !open.empty()) {
-            open.back().parameters.emplace_back(StringUtilities::removeWhitespace(line.substr(0, equals)),
-                                                StringUtilities::removeWhitespace(line.substr(equals + 1)));
-        } else if (colon != std::string::npos && open.size() < deepest) {
-            open.push_back({StringUtilities::removeWhitespace(line.substr(0, colon)),
-                            StringUtilities::removeWhitespace(line.substr(colon + 1)),
-                            {},
-                            {}});
-        }
-    }
+    const std::string text = StringUtilities::vectorToString(lines, '\n');
+    for (ZAQLineReader line(text); line.next();)
+        if (line.type == MiniZAQParser::END && !open.empty())
+            close();
+        else if (line.type == MiniZAQParser::PARAMETER && !open.empty())
+            open.back().parameters.emplace_back(line.name, line.value);
+        else if (line.type == MiniZAQParser::OBJECT && open.size() < deepest)
+            open.push_back({std::string(line.name), std::string(line.value), {}, {}});
     while (!open.empty())
         close();
     return root;

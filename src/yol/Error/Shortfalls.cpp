@@ -84,6 +84,11 @@ void setBatchRun(bool isOn) {
     state().isBatchRun = isOn;
 }
 
+bool isBatchRun() {
+    const std::lock_guard lock(state().mutex);
+    return state().isBatchRun;
+}
+
 void tolerate() {
     std::vector<ErrorMsg> open;
     {

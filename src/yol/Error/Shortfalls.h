@@ -20,6 +20,7 @@ void reportUnlessShown(const ErrorMsg& warning, bool isReason) noexcept;
 
 // --- For whoever runs the commands of a batch run, one after the other
 void setBatchRun(bool isOn);
+bool isBatchRun();
 void setWindow(bool isThere);
 void requireNone();                          // throws Error after a shortfall, or an error that was only reported
 void tolerate();                             // those so far are no reason to stop: shortfalls become warnings after all

@@ -9,6 +9,7 @@
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Geometry/FacesOfParts.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Units/UnitsConverter.h"
@@ -255,7 +256,8 @@ VarLocation chooseLocation(Geometry& geometry, const std::string& value, const s
     };
     if (location != VarLocation::Vertex)
         return location;
-    if (geometry.hasFaceData() ? !geometry.hasInterpolant("Face To Face Interpolant")
+    const auto isOnBoundary = [](const Interpolant* toFaces) { return isOfBoundaryFaces(*toFaces); };
+    if (geometry.hasFaceData() ? std::ranges::none_of(geometry.getFaceInterpolants(), isOnBoundary)
                                : std::ranges::none_of(variables, isGivenOnFaces))
         return location;
     const auto faceCount = static_cast<size_t>(geometry.getNumFaces());

@@ -142,8 +142,8 @@ std::vector<Place> getPlaces(GeometricZAQObject& location) {
     return places;
 }
 
-std::map<std::string, GeometryAutoPtr>
-mergeLocations(const GeometricZAQObject& object, const std::vector<GeometricZAQObject*>& locations, bool eachFaceOnce) {
+std::map<std::string, GeometryAutoPtr> mergeLocations(const GeometricZAQObject& object,
+                                                      const std::vector<GeometricZAQObject*>& locations) {
     std::map<std::string, std::vector<const Geometry*>> parts;
     std::vector<GeometryAutoPtr> hulls;
     for (GeometricZAQObject* location : locations)
@@ -161,7 +161,7 @@ mergeLocations(const GeometricZAQObject& object, const std::vector<GeometricZAQO
     std::map<std::string, GeometryAutoPtr> merged;
     for (auto& [domain, surfaces] : parts) {
         std::vector<GeometryAutoPtr> remainders;
-        if (eachFaceOnce && surfaces.size() > 1)
+        if (surfaces.size() > 1)
             remainders = leaveOutRepeatedFaces(surfaces);
         auto group = std::make_unique<SurfaceGroupGeometry>();
         for (const Geometry* surface : surfaces)

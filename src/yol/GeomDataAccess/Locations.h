@@ -40,10 +40,9 @@ struct Place {
 std::vector<Place> getPlaces(GeometricZAQObject& location); // builds a hidden one
 
 // The faces and lines of all locations: one geometry for each domain in the object's list. Hidden locations are built.
-// eachFaceOnce: what several locations share, or one that is named twice, is there once.
+// What several locations share is there once.
 std::map<std::string, GeometryAutoPtr> mergeLocations(const GeometricZAQObject& object,
-                                                      const std::vector<GeometricZAQObject*>& locations,
-                                                      bool eachFaceOnce = false);
+                                                      const std::vector<GeometricZAQObject*>& locations);
 
 // The values of a variable at the vertices; vectors count by their length. Throws yol::data::notFound.
 FloatYOLVectorConcrete getVertexValues(Geometry& geometry, const std::string& variable, VarType type);

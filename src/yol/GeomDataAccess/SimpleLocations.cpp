@@ -144,7 +144,7 @@ void buildSurfaceGroup(GeometricZAQObject& group) {
                                         .arg(group.getName())
                                         .arg(StringUtilities::vectorToString(unusable, ", ")),
                                     errorType::warning));
-    std::map<std::string, GeometryAutoPtr> surfaces = mergeLocations(group, members, true);
+    std::map<std::string, GeometryAutoPtr> surfaces = mergeLocations(group, members);
     group.deleteAllGeometry();
     for (auto& [domain, surface] : surfaces)
         if (surface->getNumFaces() > 0)

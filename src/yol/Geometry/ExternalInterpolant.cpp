@@ -5,29 +5,70 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Utilities/parallelFor.h"
 
+#include <tbb/enumerable_thread_specific.h>
 #include <tbb/parallel_sort.h>
 
 #include <atomic>
 #include <limits>
+#include <numeric>
 
 namespace yol {
 namespace {
 
-constexpr size_t grain = 1 << 10;
+constexpr size_t grain = 1 << 10, coarseGrain = 1 << 14;
+
+// Long lists are filled by all cores, without zeros before.
+template <class T>
+using Unfilled = std::vector<T, UnfilledAllocator<T>>;
 
 // The order in which neighbouring points follow each other, so that they are looked up in the same part of memory.
-std::vector<uint32_t> orderInSpace(const TripletYOLVector& points) {
-    std::vector<std::pair<uint64_t, uint32_t>> codes(points.size());
+Unfilled<uint32_t> orderInSpace(const TripletYOLVector& points) {
+    struct Entry {
+        uint64_t code;
+        uint32_t point;
+        bool operator<(const Entry& o) const { return code != o.code ? code < o.code : point < o.point; }
+    };
+    Unfilled<Entry> entries(points.size());
     const SpatialCode code(points);
-    parallelFor(points.size(), 1 << 14, [&](size_t begin, size_t end) {
+    parallelFor(points.size(), coarseGrain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
-            codes[i] = {code(points[i]), static_cast<uint32_t>(i)};
+            entries[i] = {code(points[i]), static_cast<uint32_t>(i)};
     });
-    tbb::parallel_sort(codes.begin(), codes.end());
-    std::vector<uint32_t> order(points.size());
-    std::transform(codes.begin(), codes.end(), order.begin(), [](const auto& entry) { return entry.second; });
+    tbb::parallel_sort(entries.begin(), entries.end());
+    Unfilled<uint32_t> order(points.size());
+    parallelFor(points.size(), coarseGrain, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            order[i] = entries[i].point;
+    });
     return order;
 }
+
+struct Corner {
+    int node;
+    float weight;
+};
+
+// Where one thread keeps the corners that it finds: they stay where they are.
+class CornerStore {
+  public:
+    explicit CornerStore(size_t atOnce) : atOnce_(atOnce) {}
+
+    // Nodes without a weight are left out.
+    std::span<const Corner> keep(const Shape& element, const std::vector<float>& weights) {
+        if (lists_.empty() || lists_.back().capacity() - lists_.back().size() < weights.size())
+            lists_.emplace_back().reserve(std::max(atOnce_, weights.size()));
+        Unfilled<Corner>& list = lists_.back();
+        const size_t first = list.size();
+        for (size_t k = 0; k < weights.size(); ++k)
+            if (weights[k] != 0)
+                list.push_back({element.getVertex(static_cast<int>(k)), weights[k]});
+        return std::span<const Corner>(list).subspan(first);
+    }
+
+  private:
+    size_t atOnce_;
+    std::vector<Unfilled<Corner>> lists_;
+};
 
 } // namespace
 
@@ -35,18 +76,14 @@ std::unique_ptr<ExternalInterpolant> ExternalInterpolant::make(const TripletYOLV
                                                                const std::vector<const Geometry*>& domains,
                                                                Outside outside, float tolerance) {
     struct Found {
-        int domain = -1;
-        uint32_t block = 0;
-        uint32_t first = 0; // in the block
-        uint32_t count = 0;
+        const Corner* corners;
+        uint32_t count;
+        int domain; // negative: in none
     };
-    const std::vector<uint32_t> order = orderInSpace(points);
-    std::vector<Found> found(points.size());
-    struct Block {
-        std::vector<int> nodes;
-        std::vector<float> weights;
-    };
-    std::vector<Block> blocks((points.size() + grain - 1) / grain);
+    const Unfilled<uint32_t> order = orderInSpace(points);
+    Unfilled<Found> found(points.size());
+    constexpr size_t cornersAtOnce = 1 << 20;
+    tbb::enumerable_thread_specific<CornerStore> stores(std::min(8 * points.size(), cornersAtOnce));
     std::atomic<bool> any{false};
 
     std::vector<double> reach; // how far outside each domain a point may lie
@@ -62,20 +99,12 @@ std::unique_ptr<ExternalInterpolant> ExternalInterpolant::make(const TripletYOLV
                                                            : (extents.max - extents.min).length() * tolerance / 100;
     }
     const auto findRange = [&](size_t begin, size_t end) {
-        Block& block = blocks[begin / grain];
-        block.nodes.reserve(8 * (end - begin));
-        block.weights.reserve(8 * (end - begin));
-        std::vector<Found> entries(end - begin);
+        CornerStore& store = stores.local();
+        std::vector<Found> entries(end - begin, Found{nullptr, 0, -1});
         const auto take = [&](size_t entry, size_t domain, const shapeIndex& element,
                               const std::vector<float>& weights) {
-            const size_t first = block.nodes.size();
-            for (size_t k = 0; k < weights.size(); ++k)
-                if (weights[k] != 0) {
-                    block.nodes.push_back(element.shape.getVertex(static_cast<int>(k)));
-                    block.weights.push_back(weights[k]);
-                }
-            entries[entry] = {static_cast<int>(domain), static_cast<uint32_t>(begin / grain),
-                              static_cast<uint32_t>(first), static_cast<uint32_t>(block.nodes.size() - first)};
+            const std::span<const Corner> corners = store.keep(element.shape, weights);
+            entries[entry] = {corners.data(), static_cast<uint32_t>(corners.size()), static_cast<int>(domain)};
             any.store(true, std::memory_order_relaxed);
         };
 
@@ -129,19 +158,25 @@ std::unique_ptr<ExternalInterpolant> ExternalInterpolant::make(const TripletYOLV
     std::unique_ptr<ExternalInterpolant> result(new ExternalInterpolant);
     for (const Geometry* domain : domains)
         result->domains_.push_back(domain ? domain->getName() : std::string());
+    const size_t parts = (points.size() + coarseGrain - 1) / coarseGrain;
+    std::vector<size_t> firsts(parts + 1); // corner of each part
+    parallelFor(points.size(), coarseGrain, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            firsts[begin / coarseGrain + 1] += found[i].count;
+    });
+    std::partial_sum(firsts.begin(), firsts.end(), firsts.begin());
     result->offsets_.resize(points.size() + 1);
-    for (size_t i = 0; i < points.size(); ++i)
-        result->offsets_[i + 1] = result->offsets_[i] + found[i].count;
-    result->nodes_.resize(result->offsets_.back());
-    result->weights_.resize(result->offsets_.back());
     result->entryDomains_.resize(points.size());
-    parallelFor(points.size(), 1 << 14, [&](size_t begin, size_t end) {
+    result->nodes_.resize(firsts.back());
+    result->weights_.resize(firsts.back());
+    parallelFor(points.size(), coarseGrain, [&](size_t begin, size_t end) {
+        size_t next = firsts[begin / coarseGrain];
         for (size_t i = begin; i < end; ++i) {
-            const Block& block = blocks[found[i].block];
-            std::copy_n(block.nodes.begin() + found[i].first, found[i].count,
-                        result->nodes_.begin() + result->offsets_[i]);
-            std::copy_n(block.weights.begin() + found[i].first, found[i].count,
-                        result->weights_.begin() + result->offsets_[i]);
+            for (const Corner& corner : std::span(found[i].corners, found[i].count)) {
+                result->nodes_[next] = corner.node;
+                result->weights_[next++] = corner.weight;
+            }
+            result->offsets_[i + 1] = next;
             result->entryDomains_[i] = found[i].domain;
         }
     });

@@ -48,4 +48,10 @@ void FacesOfParts::gather(const std::vector<Source>& sources, int components, fl
     });
 }
 
+bool isOfBoundaryFaces(const Interpolant& interpolant) {
+    const auto* whole = dynamic_cast<const FacesOfParts*>(&interpolant);
+    return whole ? std::ranges::all_of(whole->getParts(), [](const auto& part) { return isOfBoundaryFaces(*part); })
+                 : dynamic_cast<const FaceToFaceInterpolant*>(&interpolant) != nullptr;
+}
+
 } // namespace yol

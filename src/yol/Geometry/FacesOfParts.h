@@ -16,6 +16,7 @@ class FacesOfParts : public Interpolant {
     size_t size() const override { return faces_.size(); }
     bool isForFaces() const override { return true; }
     void getInternalData(size_t face, HybridInterpolantData& data, std::string& domain) const override;
+    const std::vector<std::unique_ptr<Interpolant>>& getParts() const { return parts_; }
 
   private:
     Source findSource(const Variable& variable, VarType type, std::vector<float>& memory) const override;
@@ -24,5 +25,8 @@ class FacesOfParts : public Interpolant {
     std::vector<std::unique_ptr<Interpolant>> parts_;
     std::vector<int> faces_;
 };
+
+// Whether it gives the values of a boundary's own faces, which are exact there, whole or cut.
+bool isOfBoundaryFaces(const Interpolant& interpolant);
 
 } // namespace yol

@@ -194,11 +194,23 @@ std::unique_ptr<Variable> Interpolant::interpolate(const std::vector<const Varia
     return result;
 }
 
+std::vector<int> Interpolant::getNodesOf(int domain) const {
+    std::vector<int> nodes;
+    listNodesOf(domain, nodes);
+    std::ranges::sort(nodes);
+    nodes.erase(std::ranges::unique(nodes).begin(), nodes.end());
+    return nodes;
+}
+
 // ----------------------------------------------------------------------------------------------- VertexInterpolant
 
 void VertexInterpolant::gather(const std::vector<Source>& sources, int components, float* out) const {
     copyValues(
         sources[0], components, nodes_.size(), [&](size_t i) { return static_cast<size_t>(nodes_[i]); }, out);
+}
+
+void VertexInterpolant::listNodesOf(int, std::vector<int>& nodes) const {
+    nodes.assign(nodes_.begin(), nodes_.end());
 }
 
 void VertexInterpolant::getInternalData(size_t point, HybridInterpolantData& data, std::string& domain) const {
@@ -221,6 +233,11 @@ void EdgeInterpolant::gather(const std::vector<Source>& sources, int components,
             }
         });
     });
+}
+
+void EdgeInterpolant::listNodesOf(int, std::vector<int>& nodes) const {
+    for (const Entry& entry : entries_)
+        nodes.insert(nodes.end(), {entry.first, entry.second});
 }
 
 void EdgeInterpolant::getInternalData(size_t point, HybridInterpolantData& data, std::string& domain) const {
@@ -273,6 +290,12 @@ void HybridInterpolant::gather(const std::vector<Source>& sources, int component
             }
         });
     });
+}
+
+void HybridInterpolant::listNodesOf(int domain, std::vector<int>& nodes) const {
+    for (size_t i = 0; i < size(); ++i)
+        if (entryDomains_[i] == domain)
+            nodes.insert(nodes.end(), nodes_.begin() + offsets_[i], nodes_.begin() + offsets_[i + 1]);
 }
 
 void HybridInterpolant::getInternalData(size_t point, HybridInterpolantData& data) const {

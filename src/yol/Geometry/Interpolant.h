@@ -48,6 +48,8 @@ class Interpolant {
     // The nodes and weights of one point, and the domain that they belong to (empty: none).
     virtual void getInternalData(size_t point, HybridInterpolantData& data, std::string& domain) const = 0;
     virtual int getDomainNumber(size_t) const { return 0; } // in getDomains(); negative: in none
+    // All nodes of a domain, by its number, that points are made from: each once, ascending.
+    std::vector<int> getNodesOf(int domain) const;
 
   protected:
     // The values of one domain; data is null when the domain has none.
@@ -64,6 +66,7 @@ class Interpolant {
     virtual void gather(const std::vector<Source>& sources, int components, float* out) const = 0;
     // The values that gather() counts through. `memory` is there for those that must be put together first.
     virtual Source findSource(const Variable& variable, VarType type, std::vector<float>& memory) const;
+    virtual void listNodesOf(int /*domain*/, std::vector<int>& /*nodes*/) const {} // each as often as it occurs
 
     std::string name_;
     std::vector<std::string> domains_;
@@ -90,6 +93,7 @@ class VertexInterpolant : public Interpolant {
 
   private:
     void gather(const std::vector<Source>& sources, int components, float* out) const override;
+    void listNodesOf(int domain, std::vector<int>& nodes) const override;
 
     IntYOLVector nodes_;
 };
@@ -116,6 +120,7 @@ class EdgeInterpolant : public Interpolant {
 
   private:
     void gather(const std::vector<Source>& sources, int components, float* out) const override;
+    void listNodesOf(int domain, std::vector<int>& nodes) const override;
 
     std::vector<Entry> entries_;
 };
@@ -143,6 +148,7 @@ class HybridInterpolant : public Interpolant {
 
   private:
     void gather(const std::vector<Source>& sources, int components, float* out) const override;
+    void listNodesOf(int domain, std::vector<int>& nodes) const override;
 };
 
 // Each point lies in an element of the domain, with weights for the element's nodes: streamlines.

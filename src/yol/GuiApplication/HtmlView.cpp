@@ -15,12 +15,12 @@ HtmlView::HtmlView(QWidget* parent) : QTextBrowser(parent) {
 }
 
 void HtmlView::setHtml(const QString& html) {
-    constexpr qsizetype shortPage = 50'000; // is there in a moment
+    constexpr qsizetype shortPage = 50'000, picture = 10'000; // characters: a short page is there in a moment
     html_ = html;
     const int number = ++pages_;
     const int room = std::max(width() - 22 * fontMetrics().averageCharWidth(), 1); // less margins and scroll bar
     const yol::HtmlLook look = {font(), room, zoom_};
-    if (html.size() < shortPage)
+    if (html.size() + picture * html.count("<img", Qt::CaseInsensitive) < shortPage)
         return show(yol::makeHtmlDocument(html, look));
     QThreadPool::globalInstance()->start([view = QPointer(this), number, html, look] {
         QTextDocument* made = yol::makeHtmlDocument(html, look).release();

@@ -80,6 +80,9 @@ ViewerWindow::ViewerWindow(int readHandle, int writeHandle, QWidget* parent)
             getViewer().StoreCurrentView(shown);
         shown = name;
     };
+    getViewer().writtenCallback = [this] { QMetaObject::invokeMethod(this, &ViewerWindow::checkViewerSocket); };
+    readOn_.setSingleShot(true);
+    readOn_.callOnTimeout(this, &ViewerWindow::checkViewerSocket);
     connect(notifier_, &QSocketNotifier::activated, this, &ViewerWindow::checkViewerSocket);
     connect(&engine(), &EngineInterface::checkViewer, this, &ViewerWindow::checkViewerSocket);
     connect(HighlightManager::instance(), &HighlightManager::outlinesChanged, this, &ViewerWindow::updateBBoxSelection);
@@ -97,7 +100,9 @@ ViewerWindow::~ViewerWindow() {
 ViewerWindow* ViewerWindow::instance() {
     return theWindow;
 }
+// The engine's picture needs the scene as it is.
 jeqViewer& ViewerWindow::getViewer() const {
+    view_->viewer().AwaitWriting();
     return view_->viewer();
 }
 GLWindow& ViewerWindow::getWindow3D() const {
@@ -219,18 +224,20 @@ void ViewerWindow::disablePickingActionAvailability(bool isDisabled) {
 // Engine and user each have a current viewport: that of the engine must not take the focus from the user, and the
 // user's must not get what the engine goes on sending.
 void ViewerWindow::checkViewerSocket() {
-    jeqViewer& viewer = getViewer();
-    if (isReading_ || !notifier_->isEnabled() || !viewer.socket().waitForData(0))
+    jeqViewer& viewer = view_->viewer();
+    if (isReading_ || !notifier_->isEnabled() || viewer.IsWriting() ||
+        !(viewer.HasWritten() || viewer.socket().waitForData(0)))
         return;
     isReading_ = true;
     viewer.SetCurrentViewportByNumber(engineViewport_);
     if (viewer.CheckForCommand(0)) // what has been received already doesn't wake the notifier
-        QTimer::singleShot(0, this, &ViewerWindow::checkViewerSocket);
+        readOn_.start(0);          // with other events in between, unlike a call that is queued
     engineViewport_ = numberOfCurrentViewport(viewer);
     viewer.SetCurrentViewportByNumber(ViewUtilities::getCurrentViewport());
     isReading_ = false;
     applyObjectStates();
     followViewports();
+    viewer.BeginWriting();
 }
 
 // A view that comes back into a viewport is asked for by its name, and must be as the user left it.
@@ -331,6 +338,8 @@ QStringVector ViewerWindow::getMatchingViewerNames(const QString& path, const QS
 // ---- Mouse and keys
 
 bool ViewerWindow::eventFilter(QObject*, QEvent* event) {
+    if (view_->viewer().IsWriting())
+        return false;                      // the view keeps its input for later
     if (event->type() == QEvent::KeyPress) // in the viewer as a program of its own, Escape ends it
         return static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape;
     if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::Wheel)

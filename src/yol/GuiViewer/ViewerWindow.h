@@ -3,6 +3,7 @@
 #include "yol/GuiUtilities/QStringUtils.h"
 
 #include <array>
+#include <QTimer>
 #include <QWidget>
 
 class GLWindow;
@@ -25,7 +26,7 @@ class ViewerWindow : public QWidget {
     ~ViewerWindow() override;
     static ViewerWindow* instance();
 
-    jeqViewer& getViewer() const;
+    jeqViewer& getViewer() const; // when it is free
     GLWindow& getWindow3D() const;
 
     void updateZAQ(); // captions and tool bar follow the engine
@@ -70,6 +71,7 @@ class ViewerWindow : public QWidget {
 
     trovViewer* view_;
     QSocketNotifier* notifier_;
+    QTimer readOn_;
     PickHandler* pickHandler_ = nullptr;
     ViewerPopupBase* popup_ = nullptr;
     std::array<ViewportCaption*, 4> captions_{};

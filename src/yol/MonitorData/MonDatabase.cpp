@@ -7,7 +7,6 @@
 #include <algorithm>
 #include <cmath>
 #include <fstream>
-#include <iostream>
 
 namespace yol {
 
@@ -21,7 +20,7 @@ constexpr int widestGap = 1'000'000;
 
 } // namespace
 
-float TimestepData::getValue(int timestep, int) const {
+float TimestepData::getValue(int timestep) const {
     const int64_t position = int64_t(timestep) - first_;
     return position >= 0 && position < int64_t(values_.size()) ? values_[size_t(position)] : FLT_MAX;
 }
@@ -37,11 +36,10 @@ void TimestepData::set(int timestep, float value) {
     values_[size_t(position)] = value;
 }
 
-MonDatabase::MonDatabase(const std::string& fileName, bool showMessages)
-    : fileName_(fileName), showMessages_(showMessages) {}
+MonDatabase::MonDatabase(const std::string& fileName) : fileName_(fileName) {}
 MonDatabase::~MonDatabase() = default;
 
-bool MonDatabase::updateFrom(int sourceType, const std::string& fileName, bool) {
+bool MonDatabase::updateFrom(int sourceType, const std::string& fileName) {
     fileName_ = fileName;
     sourceType_ = sourceType;
     return openInput(fileName).good();
@@ -51,9 +49,7 @@ bool MonDatabase::updateData() {
     try {
         sourceType_ == monitorFile ? readText() : readResults();
         return !variables_.empty();
-    } catch (const std::exception& error) {
-        if (showMessages_)
-            std::cerr << fileName_ << ": " << error.what() << "\n";
+    } catch (const std::exception&) {
         return false;
     }
 }
@@ -71,7 +67,7 @@ void MonDatabase::define(const std::vector<std::string>& names, const std::vecto
 }
 
 void MonDatabase::forget() {
-    MonDatabase empty(fileName_, showMessages_);
+    MonDatabase empty(fileName_);
     empty.sourceType_ = sourceType_;
     *this = empty;
 }
@@ -88,7 +84,7 @@ bool MonDatabase::isOfSameRun(const trovfile::File& file) const {
         return true;
     const std::vector<float> values = file.floats(*set);
     for (size_t v = 0; v < std::min(values.size(), data_.size()); ++v) {
-        const float known = data_[v].getValue(set->when, -1);
+        const float known = data_[v].getValue(set->when);
         if (values[v] != known && !(std::isnan(values[v]) && std::isnan(known))) // as runs that diverge have
             return false;
     }

@@ -21,8 +21,7 @@ class TimestepData {
   public:
     int getFirstTimestep() const { return first_; }
     int getLastTimestep() const { return first_ + int(values_.size()) - 1; } // -1 without data
-    // FLT_MAX where there is none. coefficientLoop -1: the value at the end of the timestep, the only one kept.
-    float getValue(int timestep, int coefficientLoop) const;
+    float getValue(int timestep) const;                                      // at its end; FLT_MAX where there is none
 
   private:
     friend class MonDatabase;
@@ -35,18 +34,18 @@ class TimestepData {
 // What a solver run monitored, from a results file or from the text file that it writes while it runs. Nothing here
 // throws: a file that can't be read gives an empty database.
 //
-//     MonDatabase run("duct.res", false);
-//     run.updateFrom(MonDatabase::resultsFile, "duct.res", true);
+//     MonDatabase run("duct.res");
+//     run.updateFrom(MonDatabase::resultsFile, "duct.res");
 //     run.updateData();
-//     float last = run.getVariable("TIME")->getValue(run.getVariable("TIME")->getLastTimestep(), -1);
+//     float last = run.getVariable("TIME")->getValue(run.getVariable("TIME")->getLastTimestep());
 class MonDatabase {
   public:
     static constexpr int resultsFile = 1, monitorFile = 2;
 
-    MonDatabase(const std::string& fileName, bool showMessages);
+    explicit MonDatabase(const std::string& fileName);
     ~MonDatabase();
 
-    bool updateFrom(int sourceType, const std::string& fileName, bool reserved); // false when it can't be read
+    bool updateFrom(int sourceType, const std::string& fileName); // false when it can't be read
     // Reads the values; later calls only what was added since. When another run has begun the file anew, all that was
     // read or handed out before is gone.
     bool updateData();
@@ -69,7 +68,6 @@ class MonDatabase {
     void readLine(const std::string& line);
 
     std::string fileName_;
-    bool showMessages_ = false;
     int sourceType_ = 0;
     std::vector<MonVariable> variables_;
     std::vector<TimestepData> data_; // of each variable

@@ -10,7 +10,7 @@ namespace {
 
 float valueOf(const MonDatabase& run, const MonVariable& variable, int timestep) {
     const TimestepData& data = *run.getVariable(variable.getName());
-    return data.getValue(timestep == MonitorUtils::lastTimestep ? data.getLastTimestep() : timestep, -1);
+    return data.getValue(timestep == MonitorUtils::lastTimestep ? data.getLastTimestep() : timestep);
 }
 
 std::vector<MonVariable> select(const MonDatabase& run, const std::string& ruleText) {
@@ -53,8 +53,8 @@ const MonDatabase& MonitorUtils::getDatabase(const std::string& file) {
     const FileStamp stamp(file);
     std::unique_ptr<Entry>& entry = files_[file];
     if (!entry || entry->stamp != stamp) {
-        entry.reset(new Entry{stamp, MonDatabase(file, false)});
-        entry->run.updateFrom(file.ends_with(".mon") ? MonDatabase::monitorFile : MonDatabase::resultsFile, file, true);
+        entry.reset(new Entry{stamp, MonDatabase(file)});
+        entry->run.updateFrom(file.ends_with(".mon") ? MonDatabase::monitorFile : MonDatabase::resultsFile, file);
         entry->run.updateData();
     }
     return entry->run;
@@ -100,7 +100,7 @@ std::vector<float> MonitorUtils::getVariableData(const std::string& file, const 
     std::vector<float> values;
     if (timesteps && data) {
         for (int timestep = timesteps->getFirstTimestep(); timestep <= timesteps->getLastTimestep(); ++timestep)
-            values.push_back(data->getValue(timestep, -1));
+            values.push_back(data->getValue(timestep));
     }
     return values;
 }

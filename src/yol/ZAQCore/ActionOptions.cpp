@@ -44,7 +44,10 @@ std::string ActionOptions::get(const std::string& name, const std::string& other
 }
 
 bool ActionOptions::getBool(const std::string& name, bool otherwise) const {
-    return has(name) ? StringUtilities::isTrue(get(name)) : otherwise;
+    const std::string value = get(name);
+    if (!value.empty() && !StringUtilities::isBoolean(value))
+        throw zaq::invalid(UserMsg("'%1' is on or off, not '%2'.").arg(name).arg(value));
+    return has(name) ? StringUtilities::isTrue(value) : otherwise;
 }
 
 Names ActionOptions::getAll(const std::string& name) const {

@@ -58,7 +58,6 @@ std::string GenericZAQObject::setValue(const std::string& name, const std::strin
     Reads::written(Reads::parameter(*this, name));       // comparing is no reading
     if (facets && !isRemoved && getValue(name) == value) // states repeat all defaults
         return getPath() + "/" + name + " = " + value;
-    warnOfUnusualValue(*this, facets, name, value);
     const std::string result = setValueInternal(&getOrAddParameter(name), value);
     if (isEntry && getValue(name).empty())
         removeParameter(name);

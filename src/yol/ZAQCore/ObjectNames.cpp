@@ -62,6 +62,7 @@ std::string getKindOf(const ZAQObject& object, const std::string& parameter) {
 
 bool isUsersOwn(const std::string& path) {
     static const std::set<std::string> lastingViews{"View 1", "View 2", "View 3", "View 4"};
+    static const std::string legendOf = "Default Legend ";
     const ZAQPath parts(path);
     const std::string type = parts.getType(0), name = parts.getName(0);
     if (parts.size() > 1)
@@ -69,7 +70,9 @@ bool isUsersOwn(const std::string& path) {
     const auto definition = TypeDefinitions::instance().find(type);
     return (definition && definition->isA("deletable")) || type == "COLOUR MAP" ||
            type.starts_with("INTERNAL ") || // the window makes and deletes them
-           (type == "VIEW" && !lastingViews.contains(name));
+           (type == "VIEW" && !lastingViews.contains(name)) ||
+           (type == "DEFAULT LEGEND" && name.starts_with(legendOf) &&
+            !lastingViews.contains(name.substr(legendOf.size())));
 }
 
 ZAQObject* findNamedObject(const std::string& text, const NamePlace& place) {

@@ -1,13 +1,17 @@
 #include "yol/ZAQCore/ParameterCheck.h"
 
 #include "yol/Error/ErrorReporter.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQAPI/ParameterValues.h"
 #include "yol/ZAQAPI/TypeDefinitions.h"
-#include "yol/ZAQCore/ZAQCoreAPI.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQObject.h"
+
+#include <set>
 
 namespace yol {
 
@@ -15,10 +19,6 @@ static bool isFirstTime(const std::string& subject) {
     static std::set<std::string> told;
     static constexpr std::size_t enough = 1000; // a strange file must not fill the memory or the log
     return told.size() < enough && told.insert(subject).second;
-}
-
-static void warn(const UserMsg& text, const CodePlace& place = CodePlace::current()) {
-    ErrorReporter::instance().reportError(ErrorMsg(text, errorType::warning, place));
 }
 
 static UserMsg describeUnknownParameter(const ZAQObject& object, const std::string& parameter) {
@@ -33,26 +33,60 @@ static UserMsg describeUnknownParameter(const ZAQObject& object, const std::stri
     return withNameHint(text, parameter, known);
 }
 
-void warnOfUnusualValue(const ZAQObject& object, const ParameterFacets* facets, const std::string& parameter,
-                        const std::string& value) {
-    if (!object.getDefinition() || object.getDefinition()->isOpen)
+static UserMsg describeUnknownValue(const ZAQObject& object, const ParameterFacets& facets, const std::string& value) {
+    return UserMsg("'%1' of '%2': '%3' is none of the known values%4.")
+        .arg(facets.name)
+        .arg(object.getPath())
+        .arg(value)
+        .arg(facets.allowedValues.empty() ? ""
+                                          : " (" + StringUtilities::vectorToString(facets.allowedValues, ", ") + ")");
+}
+
+// A name that may come later in the text. What stands on a location or a variable tells by itself that it is missing;
+// these are done without.
+static void doubtName(const ZAQObject& object, const ParameterFacets& facets, const std::string& value) {
+    static const std::set<std::string> kinds = {"colourmap", "instance-transformation", "COORDINATE FRAME",
+                                                "CLIP PLANE", "has-variable-colour"};
+    static const std::set<std::string> nothing = {"", "None", "Off", "Global"};
+    if (!kinds.contains(facets.refersTo) || facets.type != "String" || nothing.contains(value) ||
+        value == facets.defaultValue)
         return;
-    if (!facets && isFirstTime(object.getType() + "/" + parameter))
-        warn(describeUnknownParameter(object, parameter));
-    if (facets && !isAllowedValue(*facets, StringUtilities::simplifyWhitespace(value)) &&
-        isFirstTime(object.getType() + "/" + parameter + "=" + value))
-        warn(UserMsg("'%1' of '%2': '%3' is none of the known values%4.")
-                 .arg(parameter)
-                 .arg(object.getPath())
-                 .arg(value)
-                 .arg(facets->allowedValues.empty()
-                          ? ""
-                          : " (" + StringUtilities::vectorToString(facets->allowedValues, ", ") + ")"));
+    const auto check = [path = object.getPath(), parameter = facets.name, value,
+                        kind = facets.refersTo]() -> std::optional<ErrorMsg> {
+        const ZAQObject* user = ObjectDB::instance()->getObjectByPath(path);
+        if (!user || user->getValue(parameter) != value || findNamedObject(value, {kind}))
+            return std::nullopt;
+        return ErrorMsg(UserMsg("'%1' of '%2': there is no '%3'.").arg(parameter).arg(path).arg(value),
+                        errorType::warning);
+    };
+    Shortfalls::doubt(object.getPath() + "/" + facets.name, check);
+}
+
+void checkParameter(const ZAQObject& object, const std::string& parameter, const std::string& value, bool isCommand) {
+    const TypeDefinition* type = object.getDefinition();
+    if (!type || type->isOpen)
+        return;
+    const int index = type->indexOf(parameter);
+    const ParameterFacets* facets = index < 0 ? nullptr : type->parameters[static_cast<std::size_t>(index)].get();
+    if (facets && isCommand)
+        doubtName(object, *facets, value);
+    if (facets &&
+        (isAllowedValue(*facets, StringUtilities::simplifyWhitespace(value)) || object.getValue(parameter) == value))
+        return;
+    const bool failsRun = isCommand && Shortfalls::isBatchRun();
+    if (!failsRun && !isFirstTime(object.getType() + "/" + parameter + (facets ? "=" + value : "")))
+        return;
+    const ErrorMsg warning(facets ? describeUnknownValue(object, *facets, value)
+                                  : describeUnknownParameter(object, parameter),
+                           errorType::warning);
+    failsRun ? Shortfalls::report(warning) : ErrorReporter::instance().reportError(warning);
 }
 
 void warnOfMissingCalculation(const std::string& calculation, const std::string& type) {
     if (isFirstTime(calculation))
-        warn(UserMsg("%1 objects are not computed: this program has no '%2'.").arg(type).arg(calculation));
+        ErrorReporter::instance().reportError(
+            {UserMsg("%1 objects are not computed: this program has no '%2'.").arg(type).arg(calculation),
+             errorType::warning});
 }
 
 } // namespace yol

@@ -5,12 +5,13 @@
 namespace yol {
 
 class ZAQObject;
-struct ParameterFacets;
 
-// Warnings about texts that the type definitions don't foresee. Each is given once; the value counts all the same.
-// None while validation is off (ZAQCoreAPI::setValidationEnabled).
-void warnOfUnusualValue(const ZAQObject& object, const ParameterFacets* facets, const std::string& parameter,
-                        const std::string& value);
-void warnOfMissingCalculation(const std::string& calculation, const std::string& type);
+// Tells what the type definitions have against a line of a text: the type has no such parameter, the value is none of
+// its choices, or it names a colour map, a coordinate frame … that doesn't exist. The value counts all the same. Each
+// fault is told once, and a batch run fails by those of its own commands. States and results may come from other
+// releases: they are taken as far as they are understood.
+void checkParameter(const ZAQObject& object, const std::string& parameter, const std::string& value, bool isCommand);
+
+void warnOfMissingCalculation(const std::string& calculation, const std::string& type); // once
 
 } // namespace yol

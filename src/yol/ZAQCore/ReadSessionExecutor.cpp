@@ -12,7 +12,7 @@
 
 namespace yol {
 
-ReadSessionExecutor::ReadSessionExecutor(SessionUpdateStrategy* strategy, bool) : strategy_(strategy) {}
+ReadSessionExecutor::ReadSessionExecutor(SessionUpdateStrategy* strategy) : strategy_(strategy) {}
 
 static int countLines(const std::string& text) {
     return static_cast<int>(std::count(text.begin(), text.end(), '\n'));

@@ -12,7 +12,7 @@ class SessionUpdateStrategy;
 // file and line; what was done before stays.
 class ReadSessionExecutor : public ZAQFileReadExecutor {
   public:
-    explicit ReadSessionExecutor(SessionUpdateStrategy* strategy = nullptr, bool flag = false); // not owned
+    explicit ReadSessionExecutor(SessionUpdateStrategy* strategy = nullptr); // not owned
 
   protected:
     void processContents(Names& lines, const std::string& file) override;

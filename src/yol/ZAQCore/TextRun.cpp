@@ -12,6 +12,7 @@
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectFactory.h"
 #include "yol/ZAQCore/ObjectNames.h"
+#include "yol/ZAQCore/ParameterCheck.h"
 #include "yol/ZAQCore/Scheduler.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQInterface.h"
@@ -120,6 +121,7 @@ void TextRun::apply(const ObjectBlock& block, const std::string& parentPath) {
 void TextRun::setParameters(ZAQObject& object, const ObjectBlock& block) {
     for (const ObjectBlock::Parameter& parameter : block.parameters) {
         line_ = parameter.line;
+        checkParameter(object, parameter.name, parameter.value, updateMode_ == zaqUpdateNormal);
         object.setValue(parameter.name, parameter.value);
     }
 }

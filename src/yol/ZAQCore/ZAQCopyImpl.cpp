@@ -60,7 +60,7 @@ void writeContents(TreeAndLeafReadModel& model, const ZAQPath& from, ZAQBuilder&
 
 } // namespace
 
-std::unique_ptr<TreeAndLeafReadModel> ZAQCoreTreeAndLeafModel::create(ZAQCoreAPI*) {
+std::unique_ptr<TreeAndLeafReadModel> ZAQCoreTreeAndLeafModel::create() {
     return std::make_unique<DatabaseModel>();
 }
 
@@ -92,9 +92,9 @@ void CopyExecutor::invoke(const Names& tokens) {
             throw zaq::invalid(UserMsg("Parts of the results and of the program cannot be copied: '%1'.").arg(from));
     }
     ZAQCoreAPI& core = *ZAQCoreAPI::instance();
-    core.processZAQ(ZAQCopyImpl::obtainCopyZAQ({tokens.front(), "from=" + from, "to=" + to},
-                                               *ZAQCoreTreeAndLeafModel::create(&core)),
-                    zaqUpdateNormal);
+    core.processZAQ(
+        ZAQCopyImpl::obtainCopyZAQ({tokens.front(), "from=" + from, "to=" + to}, *ZAQCoreTreeAndLeafModel::create()),
+        zaqUpdateNormal);
 }
 
 } // namespace yol

@@ -7,11 +7,10 @@
 namespace yol {
 
 class TreeAndLeafReadModel;
-class ZAQCoreAPI;
 
 // The object database as a tree model.
 struct ZAQCoreTreeAndLeafModel {
-    static std::unique_ptr<TreeAndLeafReadModel> create(ZAQCoreAPI* core);
+    static std::unique_ptr<TreeAndLeafReadModel> create();
 };
 
 struct ZAQCopyImpl {

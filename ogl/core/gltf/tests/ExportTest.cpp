@@ -174,6 +174,40 @@ TEST_F(ViewerExport, TextsKeepTheirLettersColoursAndPlaces) {
     EXPECT_NEAR(inkOf(ours) / inkOf(theirs), 1, 0.25);
 }
 
+TEST_F(ViewerExport, ATextIsSeenWholeOrNotAtAll) {
+    ObjectStream wall(stream, "Wall"); // which goes back by twice its height
+    wall->WriteVertices(std::array{-1.f, -1.f, 2.f, 1.f, -1.f, 2.f, 1.f, 1.f, -2.f, -1.f, 1.f, -2.f});
+    wall->WriteFaces(1, std::array{4, 0, 1, 2, 3});
+    wall->WriteSingleValue(FACE_COLOR, 0);
+    wall.show();
+    TextsRecord number;
+    number.kind = 1;
+    number.colourValue = 2;
+    number.justifications = {0};
+    number.wrapWidths = number.angles = {0};
+    number.sizes = {.1f};
+    number.strings = {"26280"};
+    const auto inkWith = [&](Vec3f place) {
+        number.positions = {place.x, place.y, place.z};
+        ObjectStream shown(stream, "Number");
+        shown->Write(number);
+        shown.show({}, {{OBJECT_OVERLAY, 1}});
+        load();
+        const auto inkOf = [](const QImage& picture) {
+            int white = 0;
+            for (int y = 0; y < picture.height(); ++y)
+                for (int x = 0; x < picture.width(); ++x)
+                    white += qRed(picture.pixel(x, y)) > 150;
+            return white;
+        };
+        return std::pair(inkOf(exported().draw(300, 300, Qt::black)), inkOf(drawScene(viewer, 300, 300)));
+    };
+    const auto [onWall, onWallInViewer] = inkWith({-.5f, 0, 0});
+    EXPECT_GT(onWallInViewer, 200);
+    EXPECT_NEAR(onWall, onWallInViewer, 0.25 * onWallInViewer);
+    EXPECT_EQ(inkWith({-.5f, 0, -.5f}), std::pair(0, 0));
+}
+
 TEST_F(ViewerExport, ReflectionsVolumesAndOddDataGiveValidFiles) {
     QBuffer png;
     QImage(4, 4, QImage::Format_RGB32).save(&png, "png");

@@ -84,6 +84,8 @@ AnimationExecutor::Command AnimationExecutor::parse(const Names& tokens) {
                 throw refuse(UserMsg("Invalid number of commands set on Animate action line.\nShould have only one!"));
             command.word = word == words.end() ? name : word->second;
             command.value = word == words.end() ? value : "";
+            if (long frame = 0; name == "goto" && !StringUtilities::toNumber(value, frame))
+                throw refuse(UserMsg("Invalid parameter value: '%1'.").arg(value));
         } else if (name == "filename")
             command.fileName = value;
         else if (name != "quickAnimate" && name != "timestepAnimate")

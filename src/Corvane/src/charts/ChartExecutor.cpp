@@ -8,6 +8,9 @@
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
 
+#include <filesystem>
+#include <set>
+
 namespace yol {
 
 namespace {
@@ -37,13 +40,33 @@ void refresh(const std::string& which) {
     throw zaq::invalid(withNameHint(UserMsg("Invalid 'chart' action parameter: '%1'.").arg(token), word, known), place);
 }
 
+// Graphel would go on with what it had before.
+void requireUsable(const std::string& option, const std::string& value) {
+    int pixels = 0;
+    float factor = 0;
+    const bool isUsable = option.ends_with(" size")     ? StringUtilities::toNumber(value, pixels) && pixels > 0
+                          : option == "factor"          ? StringUtilities::toNumber(value, factor)
+                          : option == "black and white" ? StringUtilities::isBoolean(value)
+                                                        : true;
+    if (!isUsable && !value.empty())
+        throw zaq::invalid(UserMsg("Invalid 'chart' action parameter: '%1'.").arg(option + "=" + value));
+}
+
+// The format that a file's name asks for by its ending; "" for endings that charts can't have.
+std::string findFormat(const std::string& file) {
+    static const std::set<std::string> formats = {"png", "jpg", "jpeg", "bmp", "xpm", "pbm"};
+    const std::string ending = StringUtilities::toLowerCase(std::filesystem::path(file).extension().string());
+    return ending.size() > 1 && formats.contains(ending.substr(1)) ? ending.substr(1) : "";
+}
+
 } // namespace
 
 void ChartExecutor::invoke(const Names& tokens) {
     ChartViewer& viewer = ChartViewer::instance();
     ChartMessage parameters = printParameters_; // those of an action that fails are not kept
     std::string name;
-    bool prints = false;
+    std::string formatOfFile; // unless a format is given, too
+    bool prints = false, hasFormat = false;
     for (const std::string& token : std::span(tokens).subspan(1)) {
         const auto [written, value] = StringUtilities::splitNameValue(token);
         const std::string word = StringUtilities::toLowerCase(written);
@@ -57,11 +80,17 @@ void ChartExecutor::invoke(const Names& tokens) {
             prints = true;
         else if (word == "chart name")
             name = value;
-        else if (printOptions.contains(word))
+        else if (printOptions.contains(word)) {
+            requireUsable(word, value);
             parameters.set(printOptions.at(word), value);
-        else
+            hasFormat |= word == "format";
+            if (word == "filename")
+                formatOfFile = findFormat(value);
+        } else
             refuseOption(token, word);
     }
+    if (!hasFormat && !formatOfFile.empty())
+        parameters.set("Format", formatOfFile);
     if (prints) {
         ChartZAQObject& chart = name.empty() ? viewer.getChart() : ChartZAQObject::find(name);
         viewer.print(chart, parameters);

@@ -147,7 +147,7 @@ std::vector<double> getEvenValues(const XYData& samples) {
     TripletYOLVector points, even;
     for (size_t i = 0; i < samples.size(); ++i)
         points.push_back({samples.x.values[i], samples.y.values[i], 0});
-    ParametricCurve(points, 0, 1).getCurveForEquidistantS(2 * samples.size(), even);
+    ParametricCurve(points).getCurveForEquidistantS(2 * samples.size(), even);
     std::vector<double> values;
     for (const Triplet& point : even)
         values.push_back(point[1]);

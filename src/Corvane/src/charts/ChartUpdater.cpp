@@ -279,9 +279,12 @@ void ChartUpdater::reportEmptySeries() const {
         const char* const ofVariable = chart_.isTimeChart()        ? "Time Chart Variable"
                                        : chart_.isHistogramChart() ? "Chart X Variable"
                                                                    : "Chart Y Variable";
-        const std::string variable =
-            series->isRegular() && !series->plotsExpression() ? series->getSetting(ofVariable) : "";
-        Shortfalls::report({variable.empty() ? text : describeUnknownVariable(variable, text), errorType::warning});
+        const bool plotsVariable = series->isRegular() && !series->plotsExpression();
+        const std::string variable = plotsVariable ? series->getSetting(ofVariable) : "";
+        Shortfalls::report({!plotsVariable     ? text
+                            : variable.empty() ? UserMsg("%1 No '%2' is given.").arg(text).arg(ofVariable)
+                                               : describeUnknownVariable(variable, text),
+                            errorType::warning});
     }
 }
 

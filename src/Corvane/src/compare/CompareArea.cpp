@@ -5,6 +5,7 @@
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
+#include "Corvane/src/variables/GeometryInfo.h"
 #include "Corvane/src/variables/PostDomainVariableProvider.h"
 #include "Corvane/src/variables/PostExpressionServer.h"
 #include "yol/DynamicLoader/Calculations.h"
@@ -84,6 +85,7 @@ void registerComparison() {
     ComparisonZAQObject::registerBaseType();
     Calculations::add("DifferenceObjectCalcFunc", new BuilderCalcFunc(buildDifferenceObject));
     PostExpressionServer::addVariableMaker(makeNamedDifference);
+    GeometryInfo::addLocalVariableMaker(makeDifferenceOn);
     static std::once_flag once; // generators stay for the life of the process
     std::call_once(once, [] {
         PostDomainVariableProvider::registerVariableGenerator(std::make_unique<ComparisonVariableGenerator>());

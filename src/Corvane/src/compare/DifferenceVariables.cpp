@@ -148,7 +148,7 @@ void subtract(const VectorVariable& first, const VectorVariable& second, VarType
 
 // Of each kind of values that both have; undefined when there is none.
 template <class Kind>
-std::unique_ptr<Variable> makeDifference(const Kind& own, const Variable* other, bool isOwnFirst, size_t count) {
+std::unique_ptr<Variable> makeDifferenceOf(const Kind& own, const Variable* other, bool isOwnFirst, size_t count) {
     auto result = std::make_unique<Kind>();
     if (const auto* theirs = dynamic_cast<const Kind*>(other))
         for (const VarType type : own.getAllTypes(VarLocation::Vertex))
@@ -159,6 +159,37 @@ std::unique_ptr<Variable> makeDifference(const Kind& own, const Variable* other,
     else if (hasValues(*result, own.getGlobalType(), count))
         result->setGlobalType(own.getGlobalType());
     return result;
+}
+
+std::unique_ptr<Variable> makeDifference(const Variable& own, const Variable* other, bool isOwnFirst, size_t count) {
+    return own.isVector() ? makeDifferenceOf(dynamic_cast<const VectorVariable&>(own), other, isOwnFirst, count)
+                          : makeDifferenceOf(dynamic_cast<const ScalarVariable&>(own), other, isOwnFirst, count);
+}
+
+// --- From the other meshes
+
+std::unique_ptr<Interpolant> findInOthers(const TripletYOLVector& points, const Names& domains) {
+    return DomainGeometryBase::makeExternalInterpolant(points, domains, false, true);
+}
+
+std::unique_ptr<Variable> import(const Interpolant* fromOthers, const std::string& variable) {
+    if (!fromOthers)
+        return nullptr;
+    std::vector<const Variable*> sources;
+    for (const std::string& domain : fromOthers->getDomains())
+        sources.push_back(DataStorage::instance()->getGeometry(domain)->getVariable(variable));
+    return fromOthers->interpolate(sources);
+}
+
+// The values of some nodes of a mesh with `count` nodes, as one of the mesh that is undefined at the others.
+std::unique_ptr<Variable> spread(const Variable& some, const std::vector<int>& nodes, size_t count) {
+    IntYOLVector places(count);
+    std::ranges::fill(places, -1);
+    for (size_t i = 0; i < nodes.size(); ++i)
+        places[size_t(nodes[i])] = int(i);
+    VertexInterpolant toAll("");
+    toAll.swapInternalData(places);
+    return toAll.interpolate({&some});
 }
 
 } // namespace
@@ -240,7 +271,7 @@ void DifferenceVariables::forgetMeshes() {
     transfers_.clear();
 }
 
-const DifferenceVariables::Transfer& DifferenceVariables::getTransfer(const std::string& domain, const Geometry& mesh) {
+DifferenceVariables::Transfer& DifferenceVariables::getTransfer(const std::string& domain, const Geometry& mesh) {
     Transfer transfer;
     transfer.revisions = {mesh.getRevision()};
     const Geometry* source = nullptr;
@@ -255,10 +286,7 @@ const DifferenceVariables::Transfer& DifferenceVariables::getTransfer(const std:
             return known->second;
         transfers_.erase(known); // first: two may not fit into the memory
     }
-    transfer.isSameMesh = transfer.sources.size() == 1 && isSameMesh(mesh, *source);
-    if (!transfer.isSameMesh)
-        transfer.interpolant =
-            DomainGeometryBase::makeExternalInterpolant(mesh.getVertices(), transfer.sources, false, true);
+    transfer.isKnown = transfer.isSameMesh = transfer.sources.size() == 1 && isSameMesh(mesh, *source);
     return transfers_[domain] = std::move(transfer);
 }
 
@@ -283,25 +311,67 @@ Variable* DifferenceVariables::compute(const std::string& name, const std::strin
     progress.add("Meshes", 4, 1);
     progress.add("Values", 1, 1);
     progress.start("Meshes");
-    const Transfer& transfer = getTransfer(domain, *mesh);
+    Transfer& transfer = getTransfer(domain, *mesh);
+    if (!std::exchange(transfer.isKnown, true))
+        transfer.interpolant = findInOthers(mesh->getVertices(), transfer.sources);
     progress.start("Values");
-    std::vector<const Variable*> sources;
-    for (const std::string& source : transfer.interpolant ? transfer.interpolant->getDomains() : transfer.sources)
-        sources.push_back(store.getGeometry(source)->getVariable(variable));
-    const std::unique_ptr<Variable> imported =
-        transfer.interpolant ? transfer.interpolant->interpolate(sources) : nullptr;
-    const Variable* const other = transfer.isSameMesh ? sources.front() : imported.get();
+    const std::unique_ptr<Variable> imported = import(transfer.interpolant.get(), variable);
+    const Variable* const other =
+        transfer.isSameMesh ? store.getGeometry(transfer.sources.front())->getVariable(variable) : imported.get();
 
     const Variable* const own = mesh->getVariable(variable);
     if (!own)
         throw data::error(
             UserMsg("Cannot compute difference of variable %1,\nas it is not available on the entire domain.")
                 .arg(name));
-    const bool isFirst = alias == "Case:1";
-    return VariableUtilities::storeGenerated(
-        name, domain,
-        own->isVector() ? makeDifference(dynamic_cast<const VectorVariable&>(*own), other, isFirst, count)
-                        : makeDifference(dynamic_cast<const ScalarVariable&>(*own), other, isFirst, count));
+    return VariableUtilities::storeGenerated(name, domain, makeDifference(*own, other, alias == "Case:1", count));
+}
+
+std::unique_ptr<Variable> DifferenceVariables::computeAt(const std::vector<int>& nodes, const std::string& name,
+                                                         const std::string& domain) {
+    constexpr size_t smallPart = 4; // of a mesh: for more, all of it is hardly more work, and serves others, too
+    const std::string alias = comparedCaseAliasOfPath(domain);
+    const bool isCopy = SupplementaryGeometryUtilities::isSupplementaryGeometryPath(domain);
+    Geometry* const mesh = alias.empty() || isCopy ? nullptr : DataStorage::instance()->getGeometry(domain);
+    if (!mesh || smallPart * nodes.size() > mesh->getVertices().size())
+        return nullptr;
+    const Transfer& transfer = getTransfer(domain, *mesh);
+    if (transfer.isKnown)
+        return nullptr;
+    TripletYOLVector points(nodes.size());
+    std::ranges::transform(nodes, points.begin(), [&](int node) { return mesh->getVertices()[size_t(node)]; });
+    const std::string variable = VariableUtilities::findVariableObject(name)->getValue("Variable");
+    const std::unique_ptr<Variable> imported = import(findInOthers(points, transfer.sources).get(), variable);
+    const size_t count = mesh->getVertices().size();
+    const std::unique_ptr<Variable> other = imported ? spread(*imported, nodes, count) : nullptr;
+    const Variable* const own = mesh->getVariable(variable);
+    return own ? makeDifference(*own, other.get(), alias == "Case:1", count) : nullptr;
+}
+
+bool DifferenceVariables::computeOn(const std::string& name, Geometry& part) {
+    const ZAQObject& object = *VariableUtilities::findVariableObject(name);
+    if (object.getValue("Recipe") == "Vector Component")
+        return part.makeComponentVariable(object.getValue("Variable"), name, object.getIntValue("Component Index") - 1,
+                                          VarLocation::Vertex);
+    const Interpolant* const toPart = part.getInterpolant();
+    if (!toPart || std::ranges::any_of(toPart->getDomains(), [&](const std::string& domain) {
+            return DataStorage::instance()->hasVariable(name, domain);
+        }))
+        return false;
+    std::vector<std::unique_ptr<Variable>> ofDomains;
+    std::vector<const Variable*> sources;
+    for (const std::string& domain : toPart->getDomains()) {
+        ofDomains.push_back(computeAt(toPart->getNodesOf(int(sources.size())), name, domain));
+        sources.push_back(ofDomains.back().get());
+        if (!sources.back())
+            return false;
+    }
+    std::unique_ptr<Variable> values = toPart->interpolate(sources);
+    if (!values || values->isUndef(VarType::Current))
+        return false;
+    values->setName(name);
+    part.addVariable(std::move(values));
+    return true;
 }
 
 bool ComparisonVariableGenerator::canGenerateVariableInDomain(const std::string& name, const std::string&) const {
@@ -312,6 +382,11 @@ bool ComparisonVariableGenerator::canGenerateVariableInDomain(const std::string&
 Variable* ComparisonVariableGenerator::getVariable(const std::string& name, const std::string& domain) const {
     ComparisonZAQObject* comparison = getComparisonObject();
     return comparison ? comparison->getVariables().compute(name, domain) : nullptr;
+}
+
+bool makeDifferenceOn(const std::string& name, Geometry& part) {
+    ComparisonZAQObject* comparison = isDifferenceVariable(name) ? getComparisonObject() : nullptr;
+    return comparison && comparison->getVariables().computeOn(name, part);
 }
 
 } // namespace yol

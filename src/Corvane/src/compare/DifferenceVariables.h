@@ -28,6 +28,9 @@ class DifferenceVariables {
 
     // Into the data store. Throws data::error when the domain's own case lacks the variable.
     Variable* compute(const std::string& name, const std::string& domain);
+    // Onto a part of the meshes, such as a plane, from the few nodes that it lies between. False when that is no
+    // shorter way.
+    bool computeOn(const std::string& name, Geometry& part);
 
   private:
     // How the values of the other case get to the vertices of a domain.
@@ -35,14 +38,19 @@ class DifferenceVariables {
         Names sources;                            // domains of the other case
         std::vector<uint64_t> revisions;          // of the domain's mesh and theirs
         bool isSameMesh = false;                  // so the values of the one source serve as they are
-        std::unique_ptr<Interpolant> interpolant; // else; null when the meshes lie apart
+        bool isKnown = false;                     // for all vertices
+        std::unique_ptr<Interpolant> interpolant; // then; null when the meshes lie apart
     };
-    const Transfer& getTransfer(const std::string& domain, const Geometry& mesh);
+    Transfer& getTransfer(const std::string& domain, const Geometry& mesh);
+    std::unique_ptr<Variable> computeAt(const std::vector<int>& nodes, const std::string& name,
+                                        const std::string& domain);
     void makeObject(const std::string& variable, bool isVector);
 
     std::map<std::string, Transfer> transfers_; // by domain
     std::set<std::string> leftOut_;             // because the user has a variable of that name, and was told
 };
+
+bool makeDifferenceOn(const std::string& name, Geometry& part); // DifferenceVariables::computeOn, while there are any
 
 class ComparisonVariableGenerator : public VariableGenerator {
   public:

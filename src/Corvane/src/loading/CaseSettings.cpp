@@ -2,7 +2,7 @@
 
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/store/CaseObjects.h"
-#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/FrozenCopies.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -34,23 +34,6 @@ ParamMap getChoices(const ZAQObject& object) {
             choices[facets.name] = value;
     });
     return choices;
-}
-
-// They are what new results on the same mesh are compared with.
-void moveFrozenCopies(const std::string& before, const std::string& after) {
-    DataStorage& store = *DataStorage::instance();
-    for (auto entry = store.getVariableIter(); !store.isLastVariable(entry);) {
-        const trovdi::DIVarKey& key = entry->first;
-        if (key.type != trovdi::DIVarKey::VarType::clone || !key.domain.starts_with(before)) {
-            ++entry;
-            continue;
-        }
-        if (const std::string domain = after + key.domain.substr(before.size()); !store.hasVariable(key.name, domain)) {
-            entry->second->setDomain(domain);
-            store.setVariable(std::move(entry->second), key.type);
-        }
-        entry = store.removeVariable(entry);
-    }
 }
 
 constexpr const char* visibilityList = "Object Visibility List";
@@ -129,7 +112,7 @@ void CaseSettings::renameReferences(const std::string& oldCase, const std::strin
     const std::string before = partOfCase(oldCase), after = partOfCase(newCase);
     if (oldCase.empty() || newCase.empty() || oldCase == newCase)
         return;
-    moveFrozenCopies(before, after);
+    FrozenCopies::rename(before, after); // they are what new results on the same mesh are compared with
     for (ZAQObject* object : ObjectDB::instance()->getAllObjects()) {
         if (object->getPath().starts_with("/DATA READER"))
             continue;

@@ -1,8 +1,10 @@
 #include "Corvane/src/loading/CaseUpdates.h"
 
 #include "Corvane/src/loading/DataReader.h"
+#include "Corvane/src/regions/RegionUtilities.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/ResultsExpressions.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
@@ -22,7 +24,6 @@ using CaseObjects::set;
 
 namespace {
 
-constexpr const char* expressionsPath = "/LIBRARY/WYL/EXPRESSIONS";
 constexpr const char* wireframePath = "/WIREFRAME:Wireframe";
 constexpr const char* immersedSolids = "All Immersed Solids";
 
@@ -37,16 +38,10 @@ ZAQObject& getOrCreateNamed(const std::string& type, const std::string& name) {
     return *ObjectDB::instance()->getObjectByPath(path);
 }
 
-ZAQObject& getExpressions() {
-    if (!ObjectDB::instance()->hasObject(expressionsPath))
-        ZAQCoreAPI::instance()->processZAQ("LIBRARY:\n  WYL:\n    EXPRESSIONS:\n    END\n  END\nEND\n", zaqUpdateLater);
-    return *ObjectDB::instance()->getObjectByPath(expressionsPath);
-}
-
 // A definition that the language doesn't take is no reason to refuse the results.
 void define(const std::string& name, const std::string& definition) {
     try {
-        getExpressions().setValue(name, definition);
+        ResultsExpressions::instance().define(name, definition);
     } catch (const Error& error) {
         warn(UserMsg("Expression '%1' of the results file is left out:\n%2").arg(name).arg(error.getText()));
     }
@@ -106,44 +101,78 @@ void takeSolutionUnits(const std::string& caseName, bool setBaseUnits) {
 
 // --- Expressions
 
-void takeFileExpressions(const std::string& caseName, const TROVDIImp& results, bool append,
-                         const std::vector<std::string>& others) {
-    ZAQObject& reader = CaseObjects::getReader();
-    const std::string before = reader.getValue("Expression List");
-    if (!append)
-        removeExpressions(StringUtilities::stringToVector(before, ','));
+namespace {
 
-    std::set<std::string> names, clashes;
-    std::vector<std::string> inOrder, lines = results.getExpressions();
-    const size_t ownLines = lines.size();
-    lines.insert(lines.end(), others.begin(), others.end());
-    for (size_t i = 0; i < lines.size(); ++i) {
-        std::string name, definition;
-        if (MiniZAQParser::determineLineType(lines[i], name, definition) != MiniZAQParser::PARAMETER ||
-            (i >= ownLines && names.contains(name)))
-            continue;
-        if (TROVDI::instance()->isResObject(name, "")) {
-            clashes.insert(name);
-            name += " RENAMED";
-            const std::string renamed = name;
-            for (int number = 1; names.contains(name); ++number)
-                name = renamed + " " + std::to_string(number);
+struct Definition {
+    std::string name, text;
+    bool isOfDomains; // follows from them; counts where no case before has one
+};
+
+// What a case brings. `clashes`: names of results, which its file has given to expressions.
+std::vector<Definition> findDefinitions(const TROVDIImp& results, std::set<std::string>& clashes) {
+    std::set<std::string> names;
+    std::vector<Definition> definitions;
+    const auto add = [&](const std::string& line, bool isOfDomains) {
+        Definition found{"", "", isOfDomains};
+        if (MiniZAQParser::determineLineType(line, found.name, found.text) != MiniZAQParser::PARAMETER ||
+            (isOfDomains && names.contains(found.name)))
+            return;
+        if (TROVDI::instance()->isResObject(found.name, "")) {
+            clashes.insert(found.name);
+            const std::string renamed = found.name += " RENAMED";
+            for (int number = 1; names.contains(found.name); ++number)
+                found.name = renamed + " " + std::to_string(number);
         }
-        define(name, definition);
-        if (names.insert(name).second)
-            inOrder.push_back(name);
+        names.insert(found.name);
+        definitions.push_back(std::move(found));
+    };
+    for (const std::string& line : results.getExpressions())
+        add(line, false);
+    const std::set<std::string> domains = DataStorage::instance()->getLoadedDomainsForCase(results.getCaseName());
+    for (const std::string& line : RegionUtilities::getDomainExpressions(results, domains))
+        add(line, true);
+    return definitions;
+}
+
+bool isOfOtherCase(const ZAQObject& caseObject, const std::string& expression) {
+    return std::ranges::any_of(CaseObjects::getCases(), [&](const ZAQObject* other) {
+        return other != &caseObject && StringUtilities::isInList(other->getValue("Expression List"), expression);
+    });
+}
+
+// An expression that comes with the results, and goes with them.
+void defineForCase(ZAQObject& caseObject, const std::string& name, const std::string& definition) {
+    define(name, definition);
+    for (ZAQObject* owner : {&caseObject, &CaseObjects::getReader()}) {
+        std::string list = owner->getValue("Expression List");
+        StringUtilities::addToList(list, name);
+        set(*owner, "Expression List", list);
     }
+}
+
+} // namespace
+
+void takeFileExpressions(const std::string& caseName, const TROVDIImp& results, bool append) {
+    if (!append)
+        removeExpressions(StringUtilities::stringToVector(CaseObjects::getReader().getValue("Expression List"), ','));
+    ZAQObject& caseObject = *CaseObjects::findCase(caseName);
+    set(caseObject, "Expression List", std::string());
+    std::set<std::string> clashes;
+    for (const Definition& definition : findDefinitions(results, clashes))
+        if (!definition.isOfDomains || !isOfOtherCase(caseObject, definition.name))
+            defineForCase(caseObject, definition.name, definition.text);
     if (!clashes.empty())
         warn(UserMsg("The following expressions have been renamed due to\nobject name conflict. Note that this will "
                      "invalidate any\nexpression that depends on them.\n\n %1")
                  .arg(StringUtilities::vectorToString(StringUtilities::stringSetToStringVector(clashes), "\n")));
+}
 
-    std::string list = append ? before : "";
-    for (const std::string& name : inOrder)
-        StringUtilities::addToList(list, name);
-    set(reader, "Expression List", list);
-    if (ZAQObject* caseObject = CaseObjects::findCase(caseName))
-        set(*caseObject, "Expression List", StringUtilities::vectorToString(inOrder, ','));
+Names getExpressionsToRemove(const ZAQObject& caseObject) {
+    Names names = StringUtilities::stringToVector(caseObject.getValue("Expression List"), ',');
+    std::erase_if(names, [&](const std::string& name) {
+        return isOfOtherCase(caseObject, name) && !ResultsExpressions::instance().getEdited(name).empty();
+    });
+    return names;
 }
 
 void removeExpressions(const Names& names) {
@@ -155,16 +184,18 @@ void removeExpressions(const Names& names) {
             StringUtilities::removeFromList(list, name);
         }
     set(reader, "Expression List", list);
-}
 
-// An expression that comes with the results, and goes with them.
-static void defineForCase(ZAQObject& caseObject, const std::string& name, const std::string& definition) {
-    define(name, definition);
-    for (ZAQObject* owner : {&caseObject, &CaseObjects::getReader()}) {
-        std::string list = owner->getValue("Expression List");
-        StringUtilities::addToList(list, name);
-        set(*owner, "Expression List", list);
-    }
+    std::map<std::string, std::pair<ZAQObject*, std::string>> others;
+    for (ZAQObject* object : CaseObjects::getCases())
+        if (const TROVDIImp* results = OpenCases::getDI("", object->getName())) {
+            std::set<std::string> clashes;
+            for (const auto& [name, text, isOfDomains] : findDefinitions(*results, clashes))
+                if (!isOfDomains || !others.contains(name))
+                    others[name] = {object, text};
+        }
+    for (const std::string& name : names)
+        if (const auto other = others.find(name); other != others.end())
+            defineForCase(*other->second.first, name, other->second.second);
 }
 
 // That of the active case, or else of the first one that has a phase: its timestep may have changed too.

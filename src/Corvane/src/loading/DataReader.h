@@ -89,7 +89,8 @@ class DataReader : public OpenCases {
         bool before_;
     };
 
-    void reload(const LoadRequest& request);             // every case, or the active one
+    void reload(const LoadRequest& request); // every case, or the active one
+    void loadTogether(const std::vector<LoadRequest>& loads, const std::string& activeCase);
     bool loadConfigurations(const LoadRequest& request); // each as a case; false: the file has only one
     void removeCase(const std::string& caseName, bool keepsCaseObject);
     void remakeVariables();

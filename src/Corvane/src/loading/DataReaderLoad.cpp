@@ -109,7 +109,7 @@ class DataReader::CaseLoad {
     void writeCase(TROVDIImp& results);
     void buildDomains(TROVDIImp& results, const std::set<std::string>& domains);
     void readSurfaceGroups(TROVDIImp& results) const;
-    Names updateDomains(TROVDIImp& results, const std::set<std::string>& domains) const;
+    void updateDomains(TROVDIImp& results, const std::set<std::string>& domains) const;
     void addUserTimesteps();
     void reportMissingTimestep() const;
     bool showNearestTimestep(TROVDIImp& results); // false: there is none
@@ -376,9 +376,8 @@ void DataReader::CaseLoad::loadEverything() {
     settings_.giveBack(replaced, request_.caseName); // before the file fills in what the user has left open
     if (isBackAgain)
         unloaded->second.giveBackUnloaded(request_.caseName);
-    const std::vector<std::string> expressions = updateDomains(results, domains);
-    const bool isFirst = !reader_.appendMode_ || CaseObjects::getCases().front()->getName() == request_.caseName;
-    CaseUpdates::takeFileExpressions(request_.caseName, results, reader_.appendMode_, isFirst ? expressions : Names());
+    updateDomains(results, domains);
+    CaseUpdates::takeFileExpressions(request_.caseName, results, reader_.appendMode_);
     CaseUpdates::updateDeformation(&results);
     CaseUpdates::writeTurboComponents(request_.caseName, results);
     CaseUpdates::moveBesideOthers(request_.caseName, domains);
@@ -389,15 +388,14 @@ void DataReader::CaseLoad::loadEverything() {
     CaseSettings::renameReferences(replaced, request_.caseName);
 }
 
-// Returns lines of expressions that follow from the domains.
-Names DataReader::CaseLoad::updateDomains(TROVDIImp& results, const std::set<std::string>& domains) const {
+void DataReader::CaseLoad::updateDomains(TROVDIImp& results, const std::set<std::string>& domains) const {
     if (results.isFileTurbo() && fileType_ == "TROV5" && Preferences::instance()->getBoolValue("Disable Region Load"))
         report(UserMsg("Please note that turbo auto initialization may fail, since region load is currently disabled. "
                        "To turn it back on, visit Edit > Options > Lumora > Files."),
                errorType::warning);
     if (results.isFileTurbo() && !CaseObjects::getReader().getBoolValue("Load Domain Geometry On Demand"))
         RegionUtilities::calculatePeriodicTransforms();
-    return RegionUtilities::updateDomainsInformation(domains);
+    RegionUtilities::updateDomainsInformation(domains);
 }
 
 // Surface groups that came with the file, as command text. The file may be anybody's, so no action in it runs.
@@ -688,7 +686,17 @@ void DataReader::load(const LoadRequest& request) {
     const std::string append =
         firstNotEmpty(request.appendResults, CaseObjects::getReader().getValue("Append Results"));
     appendMode_ = StringUtilities::isTrue(append) && getDI() != nullptr;
-    CaseLoad(*this, request).run();
+    std::vector<LoadRequest> loads; // by force, a file is read again wherever it is shown
+    if (appendMode_ && request.isForced && request.caseName.empty())
+        for (const ZAQObject* object : CaseObjects::getCases())
+            if (object->getValue("Current Results File") == request.fileName) {
+                loads.push_back(request);
+                loads.back().caseName = object->getName();
+            }
+    if (loads.size() > 1)
+        loadTogether(loads, CaseObjects::getReader().getValue("Active Case Name"));
+    else
+        CaseLoad(*this, request).run();
 }
 
 bool DataReader::loadConfigurations(const LoadRequest& request) {

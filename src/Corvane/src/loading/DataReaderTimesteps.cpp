@@ -249,6 +249,10 @@ void DataReader::reload(const LoadRequest& request) {
         each.clearsObjects &= loads.empty();
         loads.push_back(std::move(each));
     }
+    loadTogether(loads, master);
+}
+
+void DataReader::loadTogether(const std::vector<LoadRequest>& loads, const std::string& activeCase) {
     const ViewerUpdateSentry oneChange;
     struct Reloading {
         bool& isOn;
@@ -264,7 +268,7 @@ void DataReader::reload(const LoadRequest& request) {
                 CaseObjects::deleteObjects({getCasePath(each.caseName)});
             CaseUpdates::writeCaseList();
         }
-    CaseUpdates::activateCase(master);
+    CaseUpdates::activateCase(activeCase);
     if (!isTimestepChangeInProgress())
         CaseUpdates::updateObjects();
 }

@@ -66,24 +66,6 @@ void DataReader::remakeVariables() {
     settings.giveBack("", "");
 }
 
-static bool isExpressionOfOther(const ZAQObject& caseObject, const std::string& expression) {
-    const std::vector<ZAQObject*> cases = CaseObjects::getCases();
-    return std::any_of(cases.begin(), cases.end(), [&](const ZAQObject* other) {
-        return other != &caseObject && StringUtilities::isInList(other->getValue("Expression List"), expression);
-    });
-}
-
-// Frozen copies tell of each case at which timestep they were made. The last one stays: without any, a copy that comes
-// back from a state would be one of now.
-static void removeFromCopies(const std::string& caseName) {
-    for (ZAQObject* variable : ObjectDB::instance()->getAllObjectsByCategory("user-variable")) {
-        Names copied = StringUtilities::stringToVector(variable->getValue("Copied Timesteps"), ',');
-        std::erase_if(copied, [&](const std::string& item) { return item.starts_with(caseName + "="); });
-        if (!copied.empty())
-            set(*variable, "Copied Timesteps", StringUtilities::vectorToString(copied, ", "));
-    }
-}
-
 void DataReader::unloadCase(const std::string& nameOrFile, bool cleanReferences) {
     const ZAQObject* caseObject = getCaseObject(nameOrFile, false);
     const std::string caseName = caseObject ? caseObject->getName() : "";
@@ -96,8 +78,7 @@ void DataReader::unloadCase(const std::string& nameOrFile, bool cleanReferences)
     for (ZAQObject* calculator : ObjectDB::instance()->getAllObjectsByType("CALCULATOR"))
         if (calculator->getValue("Case Name") == caseName) // or it would find nothing in the others
             set(*calculator, "Case Name", "");
-    Names expressions = StringUtilities::stringToVector(caseObject->getValue("Expression List"), ',');
-    std::erase_if(expressions, [&](const std::string& name) { return isExpressionOfOther(*caseObject, name); });
+    const Names expressions = CaseUpdates::getExpressionsToRemove(*caseObject);
 
     tell(&CaseObserver::aboutToGo, caseName, false);
     clearViewCaseReferences(caseName);
@@ -105,7 +86,6 @@ void DataReader::unloadCase(const std::string& nameOrFile, bool cleanReferences)
         CaseUpdates::removeDomainGroup(CaseObjects::getDomainGroupName(caseName));
     removeCase(caseName, false);
     data.unloadCaseOrFile(caseName);
-    removeFromCopies(caseName);
     CaseUpdates::removeExpressions(expressions);
     CaseObjects::deleteObjects(VariableUtilities::getVariablesToUnload());
     followRemainingCases();

@@ -27,6 +27,7 @@ ParamMap getExpressions() {
 
 void LoadBackup::takeCases(const Names& caseNames) {
     expressions_ = getExpressions();
+    ofResults_ = ResultsExpressions::instance();
     const auto keep = [this](const ZAQObject& object) { objects_.emplace_back(object.getPath(), object.getParams()); };
     keep(CaseObjects::getReader());
     if (const ZAQObject* wireframe = ObjectDB::instance()->getObjectByPath(wireframePath))
@@ -63,6 +64,7 @@ void LoadBackup::giveBackCases() const {
         ZAQCoreAPI::instance()->processZAQ(text, zaqUpdateLater);
     };
     write(expressionsPath, expressions_);
+    ResultsExpressions::instance() = ofResults_;
     for (const auto& [path, parameters] : objects_)
         write(path, parameters);
 }

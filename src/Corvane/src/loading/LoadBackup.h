@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Corvane/src/commands/StateBackup.h"
+#include "Corvane/src/store/ResultsExpressions.h"
 
 namespace yol {
 
@@ -20,6 +21,7 @@ class LoadBackup {
   private:
     std::vector<std::pair<std::string, ParamMap>> objects_; // by path, in their order
     ParamMap expressions_;
+    ResultsExpressions ofResults_;
     StateBackup userObjects_;
 };
 

@@ -2,9 +2,11 @@
 
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/FrozenCopies.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Units/UnitDimensions.h"
+#include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/ActionOptions.h"
@@ -22,12 +24,22 @@ std::string toFullPath(const std::string& file) {
     return file.empty() ? "" : YOLFile::getFilePath(file);
 }
 
+[[noreturn]] void refuse(const ActionOptions& options, const std::string& option, const std::string& action) {
+    throw zaq::invalid(
+        UserMsg("Invalid parameter in %1 action: '%2'.").arg(action).arg(option + "=" + options.get(option)));
+}
+
 int readTimestep(const ActionOptions& options, const std::string& action) {
     int timestep = -1;
     if (!StringUtilities::toNumber(options.get("timestep"), timestep))
-        throw zaq::invalid(
-            UserMsg("Invalid parameter in %1 action: '%2'.").arg(action).arg("timestep=" + options.get("timestep")));
+        refuse(options, "timestep", action);
     return timestep;
+}
+
+bool isUnitOf(const std::string& quantity, const std::string& unit) {
+    const UnitsConverter& converter = UnitsConverter::instance();
+    float converted = 0;
+    return unit.empty() || converter.convertUnits(unit, converter.getBaseUnitsFromQuant(quantity), 1, converted);
 }
 
 // The load dialog and sessions write these to the DATA READER, for the next load alone.
@@ -58,8 +70,11 @@ void LoadExecutor::invoke(const Names& tokens) {
     request.fileName = toFullPath(options.get("filename"));
     request.caseName = options.get("case");
     request.timestep = options.get("timestep");
-    if (options.has("multifile"))
-        request.appendResults = options.get("multifile") == "append" ? "true" : "false";
+    if (const std::string mode = StringUtilities::toLowerCase(options.get("multifile")); options.has("multifile")) {
+        if (const std::set<std::string> known = {"append", "overwrite", "new", ""}; !known.contains(mode))
+            refuse(options, "multifile", tokens[0]); // else a slip of the pen would cost the other cases
+        request.appendResults = mode == "append" ? "true" : "false";
+    }
     request.converterArguments = {options.has("gtm_args"), options.get("gtm_args")};
     request.platformId = options.get("platformid");
     request.domainsToLoad = takeOnce("Domains to Load", "");
@@ -68,13 +83,17 @@ void LoadExecutor::invoke(const Names& tokens) {
     request.clearsObjects = StringUtilities::isTrue(takeOnce("Clear All Objects", "false"));
     request.keepsCamera = StringUtilities::isTrue(takeOnce("Keep Camera Position", "true"));
     for (const auto& [option, quantity] : units)
-        if (options.has(option))
+        if (options.has(option)) {
+            if (!isUnitOf(UnitDimensions::getQuantityFor(quantity), options.get(option)))
+                refuse(options, option, tokens[0]);
             request.fileUnits[quantity] = options.get(option);
+        }
     if (!request.fileName.empty())
         set(CaseObjects::getReader(), "Load Domain Geometry On Demand", options.getBool("delay_volume"));
     if (request.fileName.empty())
         ViewerInterface::instance()->keepFits();
     reader_.load(request);
+    FrozenCopies::forgetDeleted(); // there is no undo beyond a load
 }
 
 void UnloadExecutor::invoke(const Names& tokens) {
@@ -88,6 +107,7 @@ void UnloadExecutor::invoke(const Names& tokens) {
     if (CaseObjects::getCases().size() == before)
         throw data::notFound(
             UserMsg("Nothing is unloaded: '%1' is not loaded.").arg(options.get("case", options.get("file"))));
+    FrozenCopies::forgetDeleted(); // undo doesn't reach back beyond a case that has gone
 }
 
 void TimestepExecutor::invoke(const Names& tokens) {
@@ -103,6 +123,7 @@ void TimestepExecutor::invoke(const Names& tokens) {
 
 void CloseExecutor::invoke(const Names&) {
     reader_.clearAndReset();
+    FrozenCopies::forgetDeleted(); // undo doesn't reach back beyond a case that has gone
 }
 
 } // namespace yol

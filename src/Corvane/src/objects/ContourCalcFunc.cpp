@@ -7,7 +7,6 @@
 #include "yol/DataHandling/VectorLengths.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/Locations.h"
-#include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/GraphicObject.h"
@@ -28,54 +27,43 @@ FloatYOLVectorConcrete getFaceValues(const ContourZAQObject& object, Geometry& s
     return FloatYOLVectorConcrete(static_cast<const ScalarVariable*>(variable)->getFloatValues(onFaces));
 }
 
-// The same for all locations, in the order of the merged surface.
-FloatYOLVectorConcrete getFaceValues(const ContourZAQObject& object, const Geometry& merged, const std::string& domain,
-                                     const std::vector<GeometricZAQObject*>& locations) {
-    std::vector<FloatYOLVectorConcrete> ofParts;
-    for (const GeometricZAQObject* location : locations)
-        if (Geometry* part = location->getGeometryInStorage(domain))
-            ofParts.push_back(part->getNumFaces() > 0 ? getFaceValues(object, *part) : FloatYOLVectorConcrete());
-    FloatYOLVectorConcrete values;
-    for (const auto& [part, begin, count] : dynamic_cast<const SurfaceGroupGeometry&>(merged).getFaceRuns())
-        for (size_t i = begin; i < begin + count; ++i)
-            values.push_back(ofParts[part][i]);
-    return values;
-}
-
-// Takes the bands as the object's geometry. The faces that hasValue(face, corners) refuses are shown beside them.
+// What of the surface isn't drawn in bands stays no part of the object: hasValue(face, corners) tells. It is only
+// shown.
 template <class F>
-void keep(ContourZAQObject& object, const std::string& domain, const Geometry& surface, GeometryAutoPtr bands,
-          ContourZAQObject::Contours contours, F hasValue) {
+void keep(ContourZAQObject& object, const std::string& domain, ContourZAQObject::Contours contours, F hasValue) {
+    const Geometry& surface = *object.getGeometryInStorage(domain);
+    const auto hasNone = [&](size_t face, std::span<const int> corners) { return !hasValue(face, corners); };
+    GeometryAutoPtr others = SurfaceOps::select(surface, hasNone, nullptr);
+    if (others->getNumFaces() > 0 || surface.getNumFaces() == 0) {
+        GeometryAutoPtr rest = SurfaceOps::select(surface, hasValue, nullptr);
+        rest->setName(object.getPath());
+        object.setGeometry(domain, rest->getNumFaces() > 0 ? std::move(rest) : nullptr);
+    }
     if (!object.getBoolValue("Clip Contour")) // else only what lies in the range is shown
-        contours.withoutValues = SurfaceOps::select(
-            surface, [&](size_t face, std::span<const int> corners) { return !hasValue(face, corners); }, nullptr);
+        contours.withoutValues = std::move(others);
     object.contours[domain] = std::move(contours);
-    bands->setName(object.getPath());
-    object.setGeometry(domain, bands->getNumFaces() > 0 ? std::move(bands) : nullptr);
 }
 
 // Whole faces go into the band of their value.
-void sortFacesIntoBands(ContourZAQObject& object, const std::string& domain, Geometry& surface,
-                        const FloatYOLVectorConcrete& values, const std::vector<float>& levels) {
+void sortFacesIntoBands(ContourZAQObject& object, const std::string& domain, const FloatYOLVectorConcrete& values,
+                        const std::vector<float>& levels) {
     const bool clips = object.getBoolValue("Clip Contour");
+    const auto isShown = [&](size_t face, std::span<const int>) {
+        return face < values.size() && isDefined(values[face]) &&
+               !(clips && (values[face] < levels.front() || values[face] > levels.back()));
+    };
+    Geometry& surface = *object.getGeometryInStorage(domain);
     size_t face = 0;
     for (const std::string& name : surface.getFaceSetNames()) // the faces keep their numbers when others go
         for (size_t i = 0; i < surface.getFaceSet(name)->size(); ++i)
             surface.getFaceSet(name)->setNum(i, static_cast<int>(face++));
-    GeometryAutoPtr bands = SurfaceOps::select(
-        surface,
-        [&](size_t f, std::span<const int>) {
-            return f < values.size() && isDefined(values[f]) &&
-                   !(clips && (values[f] < levels.front() || values[f] > levels.back()));
-        },
-        nullptr);
     ContourZAQObject::Contours contours;
-    for (const ShapeSet* set : std::as_const(*bands).getFaceSets())
+    contours.bands = SurfaceOps::select(surface, isShown, nullptr);
+    for (const ShapeSet* set : std::as_const(*contours.bands).getFaceSets())
         for (size_t i = 0; i < set->size(); ++i)
             contours.bandOfFace.push_back(
                 static_cast<int>(std::ranges::upper_bound(levels, values[set->getNum(i)]) - levels.begin()));
-    keep(object, domain, surface, std::move(bands), std::move(contours),
-         [&](size_t f, std::span<const int>) { return f < values.size() && isDefined(values[f]); });
+    keep(object, domain, std::move(contours), isShown);
 }
 
 // The value whose colour a band has: its middle. Outside the levels it is that of the ends.
@@ -133,27 +121,26 @@ void ContourCalcFunc::build(GeometricZAQObject& base) {
     const bool showsFaces = object.getBoolValue("Use Face Values");
     bool hasFaceValues = false;
     for (const std::string& domain : object.getDomainList()) {
-        Geometry* surface = object.getGeometryInStorage(domain);
         if (showsFaces) {
-            const FloatYOLVectorConcrete values = getFaceValues(object, *surface, domain, locations);
+            const FloatYOLVectorConcrete values = getFaceValues(object, *object.getGeometryInStorage(domain));
             hasFaceValues |= isDefined(values.getMin());
-            sortFacesIntoBands(object, domain, *surface, values, levels);
+            sortFacesIntoBands(object, domain, values, levels);
             continue;
         }
-        GeometryAutoPtr clipped;
-        if (object.getBoolValue("Clip Contour")) {
-            clipped = SurfaceOps::clip(*surface, variable.at(*surface), levels.front(), SurfaceOps::Side::AtLeast);
-            clipped = SurfaceOps::clip(*clipped, variable.at(*clipped), levels.back(), SurfaceOps::Side::AtMost);
-            surface = clipped.get();
-        }
-        const FloatYOLVectorConcrete values = variable.at(*surface);
+        if (object.getBoolValue("Clip Contour"))
+            for (const auto& [level, side] :
+                 {std::pair(levels.front(), SurfaceOps::Side::AtLeast), {levels.back(), SurfaceOps::Side::AtMost}}) {
+                Geometry& surface = *object.getGeometryInStorage(domain);
+                object.setGeometry(domain, SurfaceOps::clip(surface, variable.at(surface), level, side));
+            }
+        Geometry& surface = *object.getGeometryInStorage(domain);
+        const FloatYOLVectorConcrete values = variable.at(surface);
         ContourZAQObject::Contours contours;
-        GeometryAutoPtr bands = SurfaceOps::bands(*surface, values, levels, contours.bandOfFace);
-        contours.lines = SurfaceOps::levelLines(*surface, values, levels, contours.levelOfSegment);
-        keep(object, domain, *surface, std::move(bands), std::move(contours),
-             [&](size_t, std::span<const int> corners) {
-                 return std::ranges::all_of(corners, [&](int vertex) { return isDefined(values[vertex]); });
-             });
+        contours.bands = SurfaceOps::bands(surface, values, levels, contours.bandOfFace);
+        contours.lines = SurfaceOps::levelLines(surface, values, levels, contours.levelOfSegment);
+        keep(object, domain, std::move(contours), [&](size_t, std::span<const int> corners) {
+            return std::ranges::all_of(corners, [&](int vertex) { return isDefined(values[vertex]); });
+        });
     }
     variable.requireSome();
     if (showsFaces && !hasFaceValues)
@@ -193,11 +180,10 @@ void ContourCalcFunc::draw(GeometricZAQObject& base) {
             faces.setOnSurface(true);
             object.draw(&faces);
         }
-        Geometry* bandsOfDomain = object.getGeometryInStorage(domain);
-        if (!bandsOfDomain)
+        if (!contours.bands || contours.bands->getNumFaces() == 0)
             continue;
         if (showsFaces) {
-            GraphicObject bands = makeGraphic(0, bandsOfDomain);
+            GraphicObject bands = makeGraphic(0, contours.bands.get());
             FloatYOLVectorConcrete values(contours.bandOfFace.size());
             for (size_t i = 0; i < values.size(); ++i)
                 values[i] = getBandValue(levels, contours.bandOfFace[i]);

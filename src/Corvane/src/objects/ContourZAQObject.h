@@ -6,7 +6,8 @@
 
 namespace yol {
 
-// Contours: beside the coloured bands, its geometry, it keeps the lines between them.
+// Contours: beside its surface, which is what others stand on and compute with, it keeps the coloured bands and the
+// lines between them.
 class ContourZAQObject : public ZAQObjectClass<ContourZAQObject, GeometricZAQObject> {
   public:
     // The values of the lines, ascending. Band n lies between the lines n - 1 and n.
@@ -14,6 +15,7 @@ class ContourZAQObject : public ZAQObjectClass<ContourZAQObject, GeometricZAQObj
     std::pair<float, float> getColourVariableRange() override;
 
     struct Contours {
+        GeometryAutoPtr bands; // the surface, cut along the lines
         std::vector<int> bandOfFace;
         GeometryAutoPtr lines;
         std::vector<int> levelOfSegment;

@@ -140,10 +140,11 @@ void takeLevel(GeometricZAQObject& object, bool wantsBand) {
         refuse(object, "'Contour Level' must be from 1 to " + std::to_string(count) + ".");
     Parts parts;
     for (const auto& [domain, contours] : contour->contours)
-        if (const Geometry* bands = contour->getGeometryInStorage(domain); bands && wantsBand)
+        if (wantsBand && contours.bands)
             parts[domain] = SurfaceOps::select(
-                *bands, [&](size_t face, std::span<const int>) { return contours.bandOfFace[face] == level; }, nullptr);
-        else if (bands && contours.lines)
+                *contours.bands, [&](size_t face, std::span<const int>) { return contours.bandOfFace[face] == level; },
+                nullptr);
+        else if (!wantsBand && contours.lines)
             parts[domain] = SurfaceOps::select(*contours.lines, nullptr,
                                                [&](size_t line) { return contours.levelOfSegment[line] == level; });
     setDomainGeometry(object, std::move(parts));

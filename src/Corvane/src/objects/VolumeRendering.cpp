@@ -211,8 +211,9 @@ GraphicObject::VolumeSlices countSlices(const Geometry& geometry) {
     return slices;
 }
 
-// The cloud fades out towards the edges of its slices, in place of ending in steps.
-void clearEdges(const Geometry& geometry, FloatYOLVectorConcrete& transparencies) {
+// At the edges of its slices the cloud has only a part of its opacity. Seen from aside, where a slice fewer covers each
+// row of pixels, it would else end in steps.
+void fadeEdges(const Geometry& geometry, FloatYOLVectorConcrete& transparencies, float part) {
     const ShapeSet& faces = *geometry.getFaceSet("QUAD");
     // Inside a slice, four squares meet at a point.
     struct Point {
@@ -222,7 +223,7 @@ void clearEdges(const Geometry& geometry, FloatYOLVectorConcrete& transparencies
     std::vector<Point> points(transparencies.size());
     const auto finish = [&](size_t i) {
         if (points[i].squares < 4)
-            transparencies[i] = 1;
+            transparencies[i] = 1 - part * (1 - transparencies[i]);
     };
     for (size_t i = 0; i < faces.size(); ++i)
         for (const int corner : faces.getVertices(i)) {
@@ -281,8 +282,7 @@ FloatYOLVectorConcrete getTransparencies(GeometricZAQObject& object, Geometry& g
         const double density = opacity * map.getColourAt(std::clamp(part, 0.f, 1.f)).opacity;
         value = static_cast<float>(std::pow(1 - density, perSlice));
     }
-    if (object.getBoolValue("Make Edges Transparent"))
-        clearEdges(geometry, transparencies);
+    fadeEdges(geometry, transparencies, object.getBoolValue("Make Edges Transparent") ? 0 : 0.25F);
     if (object.getBoolValue("Clip Planes"))
         clearBehindPlanes(geometry, transparencies);
     return transparencies;

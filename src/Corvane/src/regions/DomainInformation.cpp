@@ -235,8 +235,7 @@ const Component* findComponent(const TROVDIImp& results, const std::string& doma
 
 } // namespace
 
-std::vector<std::string> RegionUtilities::updateDomainsInformation(const std::set<std::string>& domains) {
-    std::map<std::string, std::string> definitions; // of the first domain that has one
+void RegionUtilities::updateDomainsInformation(const std::set<std::string>& domains) {
     for (const std::string& path : domains) {
         ZAQObject* domain = ObjectDB::instance()->getObjectByPath(path);
         TROVDIImp* results = domain ? OpenCases::getDI(path, "") : nullptr;
@@ -244,16 +243,22 @@ std::vector<std::string> RegionUtilities::updateDomainsInformation(const std::se
             continue;
         if (results->isTBRDomain(path))
             writeBladeRow(*domain, results->getTBRInfoMap().at(path));
-        const Component* component = findComponent(*results, path);
-        if (!component)
-            continue;
-        MachineDomain(*domain, *results, *component).write();
-        const std::string speed = toText(component->angularVelocity);
-        if (component->isRotating)
-            definitions.emplace("Angular Velocity",
-                                speed.empty() ? toText(component->solidMotionAngularVelocity) : speed);
-        definitions.emplace("Reference Pressure", toText(component->referencePressure));
+        if (const Component* component = findComponent(*results, path))
+            MachineDomain(*domain, *results, *component).write();
     }
+}
+
+std::vector<std::string> RegionUtilities::getDomainExpressions(const TROVDIImp& results,
+                                                               const std::set<std::string>& domains) {
+    std::map<std::string, std::string> definitions; // of the first domain that has one
+    for (const std::string& path : domains)
+        if (const Component* component = findComponent(results, path)) {
+            const std::string speed = toText(component->angularVelocity);
+            if (component->isRotating)
+                definitions.emplace("Angular Velocity",
+                                    speed.empty() ? toText(component->solidMotionAngularVelocity) : speed);
+            definitions.emplace("Reference Pressure", toText(component->referencePressure));
+        }
     std::vector<std::string> lines;
     for (const auto& [name, value] : definitions)
         if (!value.empty())

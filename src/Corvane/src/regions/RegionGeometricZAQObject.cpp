@@ -160,4 +160,10 @@ void BoundaryGeometricZAQObject::deleteAllGeometry() {
     RegionGeometricZAQObject::deleteAllGeometry();
 }
 
+void BoundaryGeometricZAQObject::paramChanged(const ParamDefinition& parameter) {
+    if (parameter.getName() == "Rotation Angle" || parameter.getName() == "Translation Vector")
+        isPeriodicInfoKnown_ = false;
+    RegionGeometricZAQObject::paramChanged(parameter);
+}
+
 } // namespace yol

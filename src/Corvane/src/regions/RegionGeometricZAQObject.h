@@ -41,6 +41,7 @@ class BoundaryGeometricZAQObject : public ZAQObjectClass<BoundaryGeometricZAQObj
     bool getPeriodicInfoFlag() const { return isPeriodicInfoKnown_; }
     void setPeriodicInfoFlag(bool isKnown) { isPeriodicInfoKnown_ = isKnown; }
     void deleteAllGeometry() override;
+    void paramChanged(const ParamDefinition& parameter) override; // a text may bring an older way, or none
 
   private:
     bool isPeriodicInfoKnown_ = false;

@@ -36,9 +36,11 @@ class RegionUtilities {
                                   const Triplet& axisTo, double& angle);
 
     // Writes into domains what the file says about them: blade rows, components of machines with their
-    // regions, rotation and instances. What the user may have set stays. Returns "name = value" lines for expressions
-    // that follow from it.
-    static std::vector<std::string> updateDomainsInformation(const std::set<std::string>& domains);
+    // regions, rotation and instances. What the user may have set stays.
+    static void updateDomainsInformation(const std::set<std::string>& domains);
+    // "name = value" lines for the expressions that follow from it.
+    static std::vector<std::string> getDomainExpressions(const TROVDIImp& results,
+                                                         const std::set<std::string>& domains);
 };
 
 } // namespace yol

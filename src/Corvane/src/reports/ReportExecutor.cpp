@@ -63,7 +63,11 @@ void runTemplate(const std::string& option, const std::string& mode) {
     templates.loadTemplate(known.empty() ? option : known, mode);
 }
 
-void save(const std::string&, Options& options) {
+void save(const std::string& value, Options& options) {
+    if (value.find_first_of("./") != std::string::npos) // else the file would get another name
+        refuse(UserMsg("%1 Did you mean '%2'?")
+                   .arg(UserMsg("Invalid parameter in %1 action: '%2'.").arg("report").arg("save=" + value))
+                   .arg("name=" + value));
     if (!options["format"].empty() && !findFormat(options["format"]))
         refuse(UserMsg("Invalid save format specified for action '%1'.").arg("report"));
     if (!options["option"].empty())

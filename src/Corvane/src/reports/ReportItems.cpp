@@ -3,6 +3,7 @@
 #include "Corvane/src/reports/GeneratorUtils.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "yol/DataInterface/TROVDI.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectNames.h"
@@ -149,7 +150,9 @@ void setShown(const Names& items, bool shown) {
             shown ? lists.excluded.remove(object) : lists.excluded.add(object);
             if (object->getType() != "INTERNAL TABLE")
                 lists.items.add(object);
-        }
+        } else if (shown)
+            Shortfalls::reportUnlessShown(
+                {UserMsg("The report can't show '%1': there is no such object.").arg(item), errorType::warning}, true);
     }
     lists.store();
     core().processZAQ(sections, zaqUpdateNormal); // their tables follow

@@ -15,9 +15,11 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ActionOptions.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQParseUtilities/ActionBuilder.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
+#include "yol/ZAQParseUtilities/ZAQLineReader.h"
 
 namespace yol {
 
@@ -87,15 +89,34 @@ void PostReadStateExecutor::bringBack(const StateBackup& before) {
     finishStateLoad();
 }
 
-// The built-in expressions, and with keepexpressions those of the loaded results, stay as they are.
-void PostReadStateExecutor::removeResultsExpressions(ObjectBlock& library) const {
-    std::set<std::string> kept = DataReader::getSystemExpressions();
-    if (const ZAQObject* reader = CaseObjects::findReader(); reader && keepResultsExpressions_)
-        kept.merge(StringUtilities::stringToSet(reader->getValue("Expression List"), ','));
-    if (library.type == "EXPRESSIONS")
-        std::erase_if(library.parameters, [&](const auto& expression) { return kept.contains(expression.name); });
-    for (ObjectBlock& child : library.children)
-        removeResultsExpressions(child);
+// Expressions that results have brought, which a state doesn't change: the built-in ones, and with keepexpressions
+// those of the loaded results. A state that loads its results itself leaves all of theirs to them, but for those that
+// the user had edited: the solver may have run again since.
+std::set<std::string> PostReadStateExecutor::findResultsExpressions(const StateText& state) const {
+    const auto getNames = [](const std::string& list) { return StringUtilities::stringToSet(list, ','); };
+    const ZAQObject* const reader = CaseObjects::findReader();
+    const bool hasLoaded = isLoadModeSet() && !CaseObjects::getCases().empty();
+    if (!reader || (isLoadModeSet() && !hasLoaded))
+        return {};
+    std::set<std::string> found = DataReader::getSystemExpressions();
+    const ObjectBlock* const saved = state.find("DATA READER");
+    const std::string* const edited = saved ? StateText::findParameter(*saved, "Edited Expressions") : nullptr;
+    if (hasLoaded ? edited != nullptr : keepResultsExpressions_) // states of earlier releases don't tell
+        found.merge(getNames(reader->getValue("Expression List")));
+    if (hasLoaded && edited) {
+        found.merge(getNames(StateText::getParameter(*saved, "Expression List")));
+        for (const std::string& name : getNames(*edited))
+            found.erase(name);
+    }
+    return found;
+}
+
+static void removeExpressions(std::vector<ObjectBlock>& objects, const std::set<std::string>& names) {
+    for (ObjectBlock& object : objects) {
+        if (object.type == "EXPRESSIONS")
+            std::erase_if(object.parameters, [&](const auto& expression) { return names.contains(expression.name); });
+        removeExpressions(object.children, names);
+    }
 }
 
 void PostReadStateExecutor::loadStateData(Names& lines) {
@@ -103,21 +124,51 @@ void PostReadStateExecutor::loadStateData(Names& lines) {
     runState(PostBackCompatibilityHandler().updateContents(lines));
 }
 
+// --- What is there already, and is another after the state
+
+static void addChangedValues(const ObjectBlock& block, const ZAQPath& parent, Names& changed) {
+    ZAQPath path = parent;
+    path.push_back(block.type, block.name);
+    const ZAQObject* object = ObjectDB::instance()->getObjectByPath(path.getFullPath());
+    if (!object)
+        return;
+    for (const ObjectBlock::Parameter& parameter : block.parameters)
+        if (const std::string before = object->getValue(parameter.name);
+            !before.empty() && before != normaliseZAQValue(parameter.value))
+            changed.push_back(parameter.name);
+    for (const ObjectBlock& child : block.children)
+        addChangedValues(child, path, changed);
+}
+
+static Names findReplaced(const std::vector<ObjectBlock>& objects) {
+    Names replaced;
+    for (const ObjectBlock& object : objects) {
+        Names changed;
+        addChangedValues(object, ZAQPath(), changed);
+        const std::string path = "/" + object.type + ":" + object.name;
+        if (object.type == "LIBRARY") // of expressions
+            std::ranges::copy(changed, std::back_inserter(replaced));
+        else if (!changed.empty() && isUsersOwn(path))
+            replaced.push_back(path);
+    }
+    return replaced;
+}
+
 void PostReadStateExecutor::runState(const Names& lines) {
     StateText state = StateText::read(lines);
-    if (!isLoadModeSet())
-        for (ObjectBlock& object : state.objects)
-            if (object.type == "LIBRARY")
-                removeResultsExpressions(object);
+    removeExpressions(state.objects, findResultsExpressions(state));
     StateObjectFilter filter(getResDefinedTypes());
     filter.apply(state);
     defaultLegendPlots_ = std::move(filter.legendPlots);
 
     ZAQCoreAPI& core = *ZAQCoreAPI::instance();
-    if (!filter.toDelete.empty())
+    Names replaced = filter.toDelete;
+    if (getReadStateMode() == "Append")
+        std::ranges::copy(findReplaced(state.objects), std::back_inserter(replaced));
+    if (!replaced.empty())
         ErrorReporter::instance().reportError(
             {UserMsg("Objects of the state have the names of these, and take their place: '%1'.")
-                 .arg(StringUtilities::vectorToString(filter.toDelete, "', '")),
+                 .arg(StringUtilities::vectorToString(replaced, "', '")),
              errorType::warning});
     for (const std::string& path : filter.toDelete)
         ObjectDB::instance()->deleteObject(path);

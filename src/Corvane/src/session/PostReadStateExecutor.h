@@ -3,12 +3,13 @@
 #include "yol/ZAQCore/ReadStateExecutor.h"
 
 #include <map>
+#include <set>
 
 namespace yol {
 
 class DataReader;
 class StateBackup;
-struct ObjectBlock;
+struct StateText;
 
 // > readstate filename=/data/a.cst, mode=overwrite, load=true, keepexpressions=true
 //
@@ -28,7 +29,7 @@ class PostReadStateExecutor : public ReadStateExecutor {
   private:
     void runState(const Names& lines); // in the current language
     void bringBack(const StateBackup& before);
-    void removeResultsExpressions(ObjectBlock& library) const;
+    std::set<std::string> findResultsExpressions(const StateText& state) const;
 
     DataReader& reader_;
     bool keepResultsExpressions_ = true;

@@ -2,6 +2,8 @@
 
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
+#include "Corvane/src/store/FrozenCopies.h"
+#include "Corvane/src/store/ResultsExpressions.h"
 #include "yol/GeometricZAQ/CameraExecutors.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -16,8 +18,14 @@ PostWriteStateExecutor::PostWriteStateExecutor() {
     for (const char* type :
          {"BOUNDARY", "PRIMITIVE2D", "PRIMITIVE3D", "COMPOSITE", "COMPOSITE INTER BLOCK", "COMPOSITE PERIODIC"})
         addParameterToPurge(type, "Domain List");
+    for (const char* type : {"USER SCALAR VARIABLE", "USER VECTOR VARIABLE"})
+        addParameterToRewrite(type, "Copied Values",
+                              [](const std::string& key, const std::string&) { return FrozenCopies::write(key); });
     addParameterToFilter("VIEW", "Object Visibility List");
     addParameterToFilter("LEGEND", "Legend Plot");
+    addParameterToRewrite("DATA READER", "Edited Expressions", [](const std::string&, const std::string&) {
+        return StringUtilities::vectorToString(ResultsExpressions::instance().listEdited(), ',');
+    });
 }
 
 bool PostWriteStateExecutor::areResultsOrGeometryPresent() {

@@ -33,6 +33,8 @@ std::map<std::string, std::string> readWords(const Names& tokens) {
             refuse(withNameHint(SystemMsg("Invalid parameter in %1: '%2'.").arg("solmon").arg(name), name, known));
         if (name == "directory" && !YOLFile::isDirectory(value))
             refuse(SystemMsg("Option directory value '%1' is not a directory.").arg(value));
+        if (name != "directory" && !StringUtilities::isBoolean(value))
+            refuse(SystemMsg("'%1' is on or off, not '%2'.").arg(name).arg(value));
         words[name] = value;
     }
     return words;

@@ -34,6 +34,19 @@ void StateObjectFilter::matchCases(const StateText& state) {
     }
 }
 
+// The results that are loaded now describe their parts and variables themselves. A state holds what older ones said.
+static bool isToldByResults(const std::string& typeName, const std::string& parameter) {
+    const auto type = TypeDefinitions::instance().find(typeName);
+    static const std::set<std::string> ofUser = {
+        "User Units",   "User Level",   "Boundary Values", "Expression",
+        "X Expression", "Y Expression", "Z Expression",    "Replaced with Expression"};
+    if (type && type->isA("variable"))
+        return !ofUser.contains(parameter);
+    const int index = type ? type->indexOf(parameter) : -1;
+    return parameter == "Domain List" || (index >= 0 && type->parameters[static_cast<std::size_t>(index)]->internal ==
+                                                            ParameterFacets::Internal::yes);
+}
+
 bool StateObjectFilter::keep(ObjectBlock& block, const ZAQPath& parent) {
     if (block.type == "CASE" && block.name == oldCase_ && !oldCase_.empty())
         block.name = newCase_;
@@ -51,12 +64,13 @@ bool StateObjectFilter::keep(ObjectBlock& block, const ZAQPath& parent) {
     static const std::set<std::string> ownOfEngine = {"Path Stack", "User Files Directory",
                                                       "Supress File Replacement Warnings"};
     const bool isOfResults = resultsTypes_.contains(block.type);
+    const bool isDescribed = isOfResults && ObjectDB::instance()->hasObject(path.getFullPath());
     // Where theta begins stood in the states of earlier releases even if the engine had found it.
     const bool isThetaFound = std::ranges::any_of(block.parameters, [](const ObjectBlock::Parameter& parameter) {
         return parameter.name == "Is Zero Theta Point Found" && StringUtilities::isTrue(parameter.value);
     });
     std::erase_if(block.parameters, [&](const ObjectBlock::Parameter& parameter) {
-        return (isOfResults && parameter.name == "Domain List") ||
+        return (isDescribed && isToldByResults(block.type, parameter.name)) ||
                (isThetaFound && parameter.name.find("Zero Theta Point") != std::string::npos) ||
                (block.type == "FILE PROCESSING" && ownOfEngine.contains(parameter.name));
     });
@@ -64,14 +78,17 @@ bool StateObjectFilter::keep(ObjectBlock& block, const ZAQPath& parent) {
         renameCase(parameter.value);
         if (block.type == "DEFAULT LEGEND" && parameter.name == "Legend Plot")
             legendPlots[block.name] = parameter.value;
-        if (parameter.name == "Recipe" && parameter.value == "Frozen Copy")
-            ErrorReporter::instance().reportError(
-                {UserMsg("State contains user variables created with Frozen Copy option. "
-                         "Please note that such variables are not supported in state files."),
-                 errorType::warning});
     }
+    // It will be a copy of what is shown now.
+    if (StateText::getParameter(block, "Recipe") == "Frozen Copy" &&
+        StateText::getParameter(block, "Copied Values").empty())
+        ErrorReporter::instance().reportError(
+            {UserMsg("State contains user variables created with Frozen Copy option. "
+                     "Please note that such variables are not supported in state files."),
+             errorType::warning});
     std::erase_if(block.children, [&](ObjectBlock& child) { return !keep(child, path); });
-    paths.insert(paths.begin() + static_cast<std::ptrdiff_t>(place), path.getFullPath());
+    if (!isOfResults || parent.empty()) // parts of a mesh have the order of the file
+        paths.insert(paths.begin() + static_cast<std::ptrdiff_t>(place), path.getFullPath());
     return !isContainer || !block.children.empty();
 }
 

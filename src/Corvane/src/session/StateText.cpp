@@ -40,11 +40,14 @@ std::string StateText::write(const std::vector<ObjectBlock>& objects) {
     return text;
 }
 
+const std::string* StateText::findParameter(const ObjectBlock& block, const std::string& name) {
+    const auto found = std::ranges::find(block.parameters, name, &ObjectBlock::Parameter::name);
+    return found == block.parameters.end() ? nullptr : &found->value;
+}
+
 std::string StateText::getParameter(const ObjectBlock& block, const std::string& name) {
-    for (const ObjectBlock::Parameter& parameter : block.parameters)
-        if (parameter.name == name)
-            return parameter.value;
-    return "";
+    const std::string* value = findParameter(block, name);
+    return value ? *value : "";
 }
 
 void StateText::setParameter(ObjectBlock& block, const std::string& name, const std::string& value) {

@@ -14,7 +14,8 @@ struct StateText {
     const ObjectBlock* find(const std::string& type) const; // at top level; null when missing
 
     static std::string write(const std::vector<ObjectBlock>& objects);
-    static std::string getParameter(const ObjectBlock& block, const std::string& name); // "" when missing
+    static const std::string* findParameter(const ObjectBlock& block, const std::string& name); // null when missing
+    static std::string getParameter(const ObjectBlock& block, const std::string& name);         // "" when missing
     // Replaces a value that is there; a parameter that isn't is not added.
     static void setParameter(ObjectBlock& block, const std::string& name, const std::string& value);
 };

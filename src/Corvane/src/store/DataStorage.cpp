@@ -3,12 +3,11 @@
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/DomainTransformer.h"
+#include "Corvane/src/store/FrozenCopies.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
-#include "yol/Error/ErrorReporter.h"
-#include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/TurnedVectors.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -85,7 +84,7 @@ std::set<std::string> DataStorage::getLoadedDomainsForCase(const std::string& ca
 
 Variable* DataStorage::getVariable(const std::string& name, const std::string& domain, bool isExpression) {
     OpenCases::getShownResults(domain); // whoever takes the values follows the timestep
-    // A frozen copy outlives the mesh that it was taken on. On another one its numbers would mean nothing.
+    // What came from a text file outlives the mesh that it was for. On another one its numbers would mean nothing.
     if (const iterator copy = getVariableIter({name, domain});
         !isLastVariable(copy) && copy->first.type == DIVarKey::VarType::clone) {
         const size_t size = copy->second->getSize(VarType::Current, VarLocation::Vertex);
@@ -126,7 +125,7 @@ bool DataStorage::isOwnInCopies(const std::string& variable) {
         return isOwnInCopies(variable.ends_with(".Gradient") ? StringUtilities::removeFromEnd(variable, ".Gradient")
                                                              : object->getValue("Variable to Gradient"));
     if (recipe == "Frozen Copy")
-        return isOwnInCopies(object->getValue("Variable to Copy"));
+        return FrozenCopies::hasOwnInCopies(object->getValue("Copied Values"));
     return recipe == "Vector Component" || recipe == "Expression" || recipe == "Fourier Coefficients" ||
            (object && object->getValue("Instancing Recipe") == "Independent");
 }
@@ -143,67 +142,25 @@ GenericZAQObject* DataStorage::getVariableObject(const std::string& nameOrPath) 
     return asVariable(findNamedObject(nameOrPath, {"variable"}));
 }
 
-// Null when the results don't hold the values of a timestep as they are.
-std::unique_ptr<Variable> DataStorage::readAtTimestep(const std::string& name, const std::string& domain,
-                                                      int timestep) {
-    TROVDIImp& results = *OpenCases::getDI(domain, "");
-    const auto info = results.getVariableInfoMap().find(name);
-    if (info == results.getVariableInfoMap().end() || info->second.fourier ||
-        results.variableScatteringNeeded(domain) || !results.getTransientInfoMap().contains(timestep) ||
-        !ResGeometricZAQObject::findReady(domain))
-        return nullptr;
-    struct AtTimestep {
-        TROVDIImp& results;
-        const int before;
-        AtTimestep(TROVDIImp& shown, int wanted) : results(shown), before(shown.getCurrentTimestep()) {
-            results.setCurrentTimestep(wanted);
-        }
-        ~AtTimestep() { results.setCurrentTimestep(before); }
-    } journey(results, timestep);
-    bool undefined = false;
-    std::unique_ptr<Variable> variable = loadVariable(name, domain, undefined);
-    if (!variable || undefined)
-        return nullptr;
-    variable->setName(name);
-    variable->setDomain(domain);
-    makeHybridVariable(name, domain, variable.get());
-    return variable;
-}
-
-void DataStorage::cloneVariable(const std::string& name, const std::string& newName,
-                                const std::map<std::string, int>& timesteps) {
-    const bool isOwn = isOwnInCopies(name);
-    bool isOfNow = false;
+std::string DataStorage::freezeVariable(const std::string& name) {
+    FrozenCopies::Values values;
     for (const std::string& domain : SupplementaryGeometryUtilities::getAllDomainGeometryPaths(
-             ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"), !isOwn)) {
-        const TROVDIImp* results = OpenCases::getDI(domain, "");
-        const auto wanted = results ? timesteps.find(results->getCaseName()) : timesteps.end();
-        if (results && !timesteps.empty() && wanted == timesteps.end())
-            continue; // its case was loaded later
-        const bool isOfOther = wanted != timesteps.end() && wanted->second != results->getCurrentTimestep();
-        if (std::unique_ptr<Variable> then = isOfOther ? readAtTimestep(name, domain, wanted->second) : nullptr) {
-            then->setName(newName);
-            setVariable(std::move(then), DIVarKey::VarType::clone);
-            continue;
-        }
+             ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"), !isOwnInCopies(name))) {
         const Variable* variable = getVariable(name, domain);
         if (Geometry* mesh = variable ? nullptr : getGeometry(domain)) // expressions live there
             variable = mesh->getVariable(name);
-        if (variable) {
-            isOfNow |= isOfOther;
-            std::unique_ptr<Variable> copy = variable->clone();
-            copy->setName(newName);
-            copy->setDomain(domain);
-            setVariable(std::move(copy), DIVarKey::VarType::clone);
-        }
+        if (variable)
+            values[domain] = variable->clone();
     }
-    if (isOfNow)
-        ErrorReporter::instance().reportError(
-            {UserMsg("'%1' was copied from '%2' at another timestep, whose values can't be read again: it now holds "
-                     "those of the timestep that is shown.")
-                 .arg(newName)
-                 .arg(name),
-             errorType::warning});
+    return FrozenCopies::add(name, std::move(values));
+}
+
+// Nothing on another mesh than the one that it was taken on, where its numbers would mean nothing.
+std::unique_ptr<Variable> DataStorage::getFrozen(const GenericZAQObject& variable, const std::string& domain) {
+    std::unique_ptr<Variable> copy = FrozenCopies::get(variable.getValue("Copied Values"), domain);
+    const Geometry* mesh = copy ? getGeometry(domain) : nullptr;
+    const size_t size = copy ? copy->getSize(VarType::Current, VarLocation::Vertex) : 0;
+    return !mesh || (size != 0 && size != mesh->getVertices().size()) ? nullptr : std::move(copy);
 }
 
 // --- Phases and cases

@@ -46,10 +46,7 @@ class DataStorage : public DataStorageBase {
     std::vector<DIVarKey> getVariablesInDomain(const std::string& domain);
     GenericZAQObject* getVariableObject(const std::string& nameOrPath);
     bool hasVariableObject(const std::string& nameOrPath) override { return getVariableObject(nameOrPath) != nullptr; }
-    // The values that it has at these timesteps, by case, or everywhere at the current ones. Where those of another
-    // timestep can't be read again, the current ones are taken, with a warning.
-    void cloneVariable(const std::string& name, const std::string& newName,
-                       const std::map<std::string, int>& timesteps = {});
+    std::string freezeVariable(const std::string& name); // gives the key of the copy (FrozenCopies)
 
     enum ClearOptFilter {
         ClearResultsVariables = 0x01, // ordinary ones, differences of cases among them
@@ -58,7 +55,7 @@ class DataStorage : public DataStorageBase {
         ClearOtherGeneratedVariables = 0x08,
         ClearDifferenceVariables = 0x10,
         ClearFourierCoefficientVariables = 0x20, // they stay without this
-        ClearAllVariables = 0x2F                 // but for copies made by cloneVariable
+        ClearAllVariables = 0x2F                 // but for those that a text file brought
     };
     void clearVariables() { clearVariables(ClearAllVariables); }
     void clearVariables(int filter, const std::string& domain = ""); // of one domain, or of all
@@ -94,7 +91,7 @@ class DataStorage : public DataStorageBase {
     void makeHybridVariable(const std::string& name, const std::string& domain, Variable* variable) override;
     std::unique_ptr<Variable> loadVariable(const std::string& name, const std::string& domain, bool& undefined);
     void scatterToNodes(Variable& variable, const std::string& domain); // and on the other domains of the case
-    std::unique_ptr<Variable> readAtTimestep(const std::string& name, const std::string& domain, int timestep);
+    std::unique_ptr<Variable> getFrozen(const GenericZAQObject& variable, const std::string& domain);
     std::unique_ptr<Variable> makeView(const std::string& name, const std::string& domain);
 
     OpenCases* cases_ = nullptr;

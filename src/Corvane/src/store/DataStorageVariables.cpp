@@ -206,6 +206,13 @@ std::unique_ptr<Variable> DataStorage::makeExternalVariable(const std::string& n
     const TROVDIImp* results = ResGeometricZAQObject::findReady(master) ? OpenCases::getDI(master, "") : nullptr;
     if (!cases_ || !results)
         return nullptr;
+    if (const GenericZAQObject* object = getVariableObject(name);
+        object && object->getValue("Recipe") == "Frozen Copy") {
+        std::unique_ptr<Variable> frozen = getFrozen(*object, domain);
+        if (frozen)
+            chooseBoundaryValues(*frozen, name);
+        return frozen;
+    }
     const auto info = results->getVariableInfoMap().find(name);
     if (master != domain) // no file has values of copies
         return makeView(name, domain);

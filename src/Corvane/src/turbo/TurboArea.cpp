@@ -84,7 +84,7 @@ void registerTurbo() {
     ResultParameters::define("Theta Offset", findThetaOffset);
     ResultParameters::define("Is Zero Theta Point Found", isZeroThetaFound);
 
-    GeometryInfo::setLocalVariableMaker(TurboVariables::createLocalTurboVariable);
+    GeometryInfo::addLocalVariableMaker(TurboVariables::createLocalTurboVariable);
     VariableZAQObject::setRangeFinder("Theta", TurboVariables::findThetaRange);
     PostExpressionServer::addVariableMaker(makeAverageObject);
     static TurboFrameConverter frames;

@@ -21,7 +21,7 @@ namespace yol {
 
 namespace {
 
-GeometryInfo::LocalVariableMaker localVariableMaker = nullptr;
+std::set<GeometryInfo::LocalVariableMaker> localVariableMakers;
 
 DataStorage& store() {
     return *DataStorage::instance();
@@ -171,12 +171,12 @@ std::vector<const GeomTransformer*> GeometryInfo::followMasters(const std::strin
     return turns;
 }
 
-void GeometryInfo::setLocalVariableMaker(LocalVariableMaker maker) {
-    localVariableMaker = maker;
+void GeometryInfo::addLocalVariableMaker(LocalVariableMaker maker) {
+    localVariableMakers.insert(maker);
 }
 
 bool GeometryInfo::calculateVariableOnGeometry(const std::string& name, Geometry* geometry) const {
-    return localVariableMaker && localVariableMaker(name, *geometry);
+    return std::ranges::any_of(localVariableMakers, [&](LocalVariableMaker make) { return make(name, *geometry); });
 }
 
 // Those of an immersed body are the ones around it.

@@ -8,9 +8,9 @@ namespace yol {
 // for. With it a cut through a domain shows the domain's values.
 class GeometryInfo : public GeometryInfoInterface {
   public:
-    // Adds to a geometry a variable that must come from its own points; false for all other names.
+    // Adds a variable to a part of meshes in another way than from the values of whole domains; false when it can't.
     using LocalVariableMaker = bool (*)(const std::string& name, Geometry& geometry);
-    static void setLocalVariableMaker(LocalVariableMaker maker);
+    static void addLocalVariableMaker(LocalVariableMaker maker);
 
     std::vector<const GeomTransformer*> followMasters(const std::string& variable,
                                                       std::vector<std::string>& domains) const override;

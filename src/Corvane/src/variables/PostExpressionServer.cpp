@@ -4,6 +4,7 @@
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/ResultsExpressions.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/SystemMsg.h"
@@ -94,6 +95,8 @@ std::shared_ptr<const ExpressionDef> PostExpressionServer::getExpression(const s
 }
 
 std::string PostExpressionServer::getCaseExpression(const std::string& expression, const std::string& caseName) {
+    if (const std::string edited = ResultsExpressions::instance().getEdited(expression); !edited.empty())
+        return edited;
     const std::string resolved = resolveComparisonCaseName(caseName, false);
     const TROVDIImp* results = resolved.empty() ? nullptr : OpenCases::getDI("", resolved);
     return results ? results->getExpressionDefinition(expression) : "";

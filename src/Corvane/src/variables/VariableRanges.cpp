@@ -5,6 +5,7 @@
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
+#include "Corvane/src/store/FrozenCopies.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
@@ -235,8 +236,11 @@ static std::string getBaseUnitsOf(const std::string& dimensions) {
 }
 
 std::string VariableZAQObject::setValue(const std::string& name, const std::string& value) {
+    if (name == "Copied Values")
+        if (const std::string key = FrozenCopies::read(value); !key.empty()) // from a state
+            return GenericZAQObject::setValue(name, key);
     std::string result = GenericZAQObject::setValue(name, value);
-    if (name == "Variable Dimensions" && getValue("Base Units").empty()) // states hold no units
+    if (name == "Variable Dimensions" && !value.empty()) // states and undo bring no units
         GenericZAQObject::setValue("Base Units", getBaseUnitsOf(value));
     return result;
 }

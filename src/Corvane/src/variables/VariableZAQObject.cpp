@@ -3,6 +3,7 @@
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/FrozenCopies.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "Corvane/src/variables/VariableUtilities.h"
@@ -36,24 +37,6 @@ E refusal(const MessageText& text, const CodePlace& place = CodePlace::current()
 const GenericZAQObject* findTurboOwner(const std::string& relatedObject) {
     const ZAQObject* owner = relatedObject.empty() ? nullptr : ObjectDB::instance()->getObjectByPath(relatedObject);
     return owner && owner->isA("turbo-object") ? dynamic_cast<const GenericZAQObject*>(owner) : nullptr;
-}
-
-// "Case pump=10, Case duct=0"
-std::string describeShownTimesteps() {
-    Names steps;
-    for (const ZAQObject* object : CaseObjects::getCases())
-        if (const TROVDIImp* results = OpenCases::getDI("", object->getName()))
-            steps.push_back(object->getName() + "=" + std::to_string(results->getCurrentTimestep()));
-    return StringUtilities::vectorToString(steps, ", ");
-}
-
-std::map<std::string, int> readTimesteps(const std::string& text) {
-    std::map<std::string, int> timesteps;
-    for (const std::string& item : StringUtilities::stringToVector(text, ','))
-        if (const size_t equals = item.rfind('='); equals != std::string::npos)
-            timesteps[std::string(StringUtilities::trimmed(item.substr(0, equals)))] =
-                std::atoi(item.c_str() + equals + 1);
-    return timesteps;
 }
 
 } // namespace
@@ -103,7 +86,7 @@ void VariableZAQObject::findDependencies(const ParameterFacets& facets, const st
 }
 
 void VariableZAQObject::calculate(const std::string& event) {
-    if (getBoolValue("Is Local Variable")) {
+    if (!isA("user-variable") && getBoolValue("Is Local Variable")) {
         ranges_.clear();
         // A variable of the user knows its units only once it is calculated, and gets others with another expression.
         if (event == "top" && findTurboOwner(getValue("Related Object")))
@@ -121,9 +104,6 @@ void VariableZAQObject::calculate(const std::string& event) {
             warn(UserMsg("There is already an expression called '%1', which will be hidden now that you have created a "
                          "variable with the same name. You should probably delete one or the other to avoid confusion.")
                      .arg(getName()));
-    const bool isCopy = getValue("Recipe") == "Frozen Copy";
-    if (isCopy && !frozenSource_.empty() && frozenSource_ == getValue("Variable to Copy"))
-        return; // another timestep doesn't change it
     forgetValues();
     if (isA("user-variable"))
         recalculate();
@@ -148,9 +128,6 @@ void VariableZAQObject::describeDifference() {
 void VariableZAQObject::forgetValues() {
     forgetOnObjects();
     DataStorage::instance()->deleteVariable(getName());
-    if (!frozenSource_.empty())
-        DataStorage::instance()->deleteCopies(getName());
-    frozenSource_.clear();
 }
 
 void VariableZAQObject::forgetOnObjects() const {
@@ -177,13 +154,15 @@ std::vector<std::string> VariableZAQObject::getExpressions() const {
 void VariableZAQObject::recalculate() {
     const std::string recipe = getValue("Recipe");
     bool isSound = true;
-    if (recipe == "Frozen Copy")
-        copyFrozen();
-    else if (recipe == "Gradient")
+    if (recipe == "Frozen Copy") {
+        if (!FrozenCopies::isCopyOf(getValue("Copied Values"), getValue("Variable to Copy")))
+            copyFrozen(); // else it is there, whatever has become of the other
+    } else if (recipe == "Gradient")
         describeGradient();
     else if (recipe == "Expression")
         isSound = describeExpression();
-    updateLocation();
+    if (recipe != "Frozen Copy")
+        updateLocation();
     if (recipe == "Expression" && isSound && getBoolValue("Calculate Global Range"))
         getRange(false); // tells now what is wrong with the values
     if (getType() == "USER VECTOR VARIABLE" || recipe == "Gradient")
@@ -208,13 +187,10 @@ void VariableZAQObject::copyFrozen() {
             UserMsg("Variable '%1' cannot be a copy of the scalar '%2', because it is a vector.")
                 .arg(getName())
                 .arg(source));
-    // A copy that comes back, from a state or by undo, was made at other timesteps than those of now.
-    if (std::exchange(hasCopied_, true) || getValue("Copied Timesteps").empty())
-        setValue("Copied Timesteps", describeShownTimesteps());
-    DataStorage::instance()->cloneVariable(source, getName(), readTimesteps(getValue("Copied Timesteps")));
-    frozenSource_ = source;
-    for (const char* parameter : {"Has Hybrid Values", "Variable Dimensions", "User Units", "Base Units",
-                                  "Boundary Only", "Quantity Type", "Is Temperature Difference", "Related Object"})
+    setValue("Copied Values", DataStorage::instance()->freezeVariable(source));
+    for (const char* parameter :
+         {"Has Hybrid Values", "Variable Dimensions", "User Units", "Base Units", "Boundary Only", "Quantity Type",
+          "Is Temperature Difference", "Related Object", "Variable Location"})
         setValue(parameter, original->getValue(parameter));
     setValue("Variable Group", "User Defined");
 }
@@ -287,8 +263,6 @@ void VariableZAQObject::updateLocation() {
         sources = ExpressionEvaluator::getVariablesUsed(getExpressions(), false, "");
     else if (recipe == "Gradient")
         sources = {getValue("Variable to Gradient")};
-    else if (recipe == "Frozen Copy")
-        sources = {getValue("Variable to Copy")};
     std::set<std::string> locations{"Element", "Face", "Vertex"};
     for (const std::string& name : sources)
         if (const VariableZAQObject* source = VariableUtilities::findVariableObject(name)) {

@@ -75,8 +75,6 @@ class VariableZAQObject : public ZAQObjectClass<VariableZAQObject> {
     static void writeVariableExpressions(TROVDIImp& results);
 
     std::map<bool, Range> ranges_; // by isHybrid; until the next "top"
-    std::string frozenSource_;     // what the values in the store are a frozen copy of
-    bool hasCopied_ = false;       // another copy is one of now
 };
 
 } // namespace yol

@@ -35,7 +35,7 @@ const ViewZAQObject& findSource(const std::string& viewport) {
 void copyObject(const ZAQObject& original, const std::string& path) {
     ZAQCoreAPI& core = *ZAQCoreAPI::instance();
     const Names tokens{"copy", "from=" + original.getPath(), "to=" + path};
-    core.processZAQ(ZAQCopyImpl::obtainCopyZAQ(tokens, *ZAQCoreTreeAndLeafModel::create(&core)), zaqUpdateLater);
+    core.processZAQ(ZAQCopyImpl::obtainCopyZAQ(tokens, *ZAQCoreTreeAndLeafModel::create()), zaqUpdateLater);
 }
 
 // The copies that belong to one figure, and what must refer to them in place of the originals.

@@ -122,7 +122,7 @@ TEST(TensorEigenizer, FindsTheSwirlOfAStretchedRotation) {
 
 TEST(ParametricCurve, ReadsAtEqualStepsOfX) {
     TripletYOLVector out;
-    ParametricCurve({{0, 0, 0}, {1, 10, 0}, {1, 99, 0}, {4, 40, 0}}, 0, 1).getCurveForEquidistantS(5, out);
+    ParametricCurve({{0, 0, 0}, {1, 10, 0}, {1, 99, 0}, {4, 40, 0}}).getCurveForEquidistantS(5, out);
     ASSERT_EQ(out.size(), 5u);
     for (size_t i = 0; i < 5; ++i)
         expectNear(out[i], {float(i), float(10 * i), 0});

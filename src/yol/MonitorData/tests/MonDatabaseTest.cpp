@@ -16,15 +16,15 @@ using MonitorFiles = FolderTest;
 // A steady run of 100 iterations.
 TEST_F(MonitorFiles, ComeWithResults) {
     resultswriter::writeDuct(folder + "duct.res", 300);
-    MonDatabase run(folder + "duct.res", false);
-    ASSERT_TRUE(run.updateFrom(MonDatabase::resultsFile, folder + "duct.res", true));
+    MonDatabase run(folder + "duct.res");
+    ASSERT_TRUE(run.updateFrom(MonDatabase::resultsFile, folder + "duct.res"));
     ASSERT_TRUE(run.updateData());
     const TimestepData* steps = run.getVariable("ACCUMULATED TIMESTEP");
     ASSERT_TRUE(steps);
     EXPECT_EQ(steps->getLastTimestep(), 100);
     for (int step = steps->getFirstTimestep(); step <= 100; ++step)
-        EXPECT_EQ(steps->getValue(step, -1), float(step));
-    EXPECT_EQ(steps->getValue(101, -1), FLT_MAX);
+        EXPECT_EQ(steps->getValue(step), float(step));
+    EXPECT_EQ(steps->getValue(101), FLT_MAX);
     EXPECT_EQ(run.getVariable("NONE"), nullptr);
 
     const MonVariableRule flows("GROUP = Momentum and Mass ; CATEGORY = FLOW ; SUBCATEGORY = list:BOUNDARY/ ; "
@@ -34,8 +34,8 @@ TEST_F(MonitorFiles, ComeWithResults) {
         found += flows.match(variable);
     EXPECT_GT(found, 0);
 
-    MonDatabase nothing("", false);
-    EXPECT_FALSE(nothing.updateFrom(MonDatabase::resultsFile, folder + "missing.res", true));
+    MonDatabase nothing("");
+    EXPECT_FALSE(nothing.updateFrom(MonDatabase::resultsFile, folder + "missing.res"));
     EXPECT_FALSE(nothing.updateData());
     EXPECT_TRUE(nothing.getVariableList().empty());
 }
@@ -46,17 +46,17 @@ TEST_F(MonitorFiles, GrowWhileTheSolverRuns) {
     file << "NAME\tACCUMULATED TIMESTEP\tRESIDUAL,RMS,P-Mass,Duct\nLABEL\t\tMass residual\nTIMEVAR\t\tTRANSFORMED "
             "TIME,,,Rotor\n5\t0.5\n6\tun"
          << std::flush;
-    MonDatabase run(path, false);
-    run.updateFrom(MonDatabase::monitorFile, path, true);
+    MonDatabase run(path);
+    run.updateFrom(MonDatabase::monitorFile, path);
     ASSERT_TRUE(run.updateData());
     const TimestepData* residual = run.getVariable("RESIDUAL,RMS,P-Mass,Duct");
     EXPECT_EQ(residual->getFirstTimestep(), 5);
     EXPECT_EQ(residual->getLastTimestep(), 5);
     file << "def\n7\t0.25\n" << std::flush;
     ASSERT_TRUE(run.updateData());
-    EXPECT_EQ(residual->getValue(5, -1), 0.5f);
-    EXPECT_EQ(residual->getValue(6, -1), FLT_MAX);
-    EXPECT_EQ(residual->getValue(7, -1), 0.25f);
+    EXPECT_EQ(residual->getValue(5), 0.5f);
+    EXPECT_EQ(residual->getValue(6), FLT_MAX);
+    EXPECT_EQ(residual->getValue(7), 0.25f);
     EXPECT_EQ(run.getMonVariable("RESIDUAL,RMS,P-Mass,Duct")->getPreferredLabel(), "Mass residual");
     EXPECT_EQ(run.getAssociatedTimeTransformedVariable("RESIDUAL,RMS,P-Mass,Duct"), "TRANSFORMED TIME,,,Rotor");
     EXPECT_EQ(run.getAssociatedTimeTransformedVariable("ACCUMULATED TIMESTEP"), "TIME");
@@ -78,15 +78,15 @@ TEST_F(MonitorFiles, BeginAnewWithTheResultsOfAnotherRun) {
         file.write({"R/MON/DATA", "EVERY", 1}, times);
         file.close();
     };
-    MonDatabase run(path, false);
-    run.updateFrom(MonDatabase::resultsFile, path, true);
+    MonDatabase run(path);
+    run.updateFrom(MonDatabase::resultsFile, path);
     writeRun({1, 2, 3});
     ASSERT_TRUE(run.updateData());
     EXPECT_EQ(run.getVariable("TIME")->getLastTimestep(), 3);
     writeRun({0.5f, 1});
     ASSERT_TRUE(run.updateData());
     EXPECT_EQ(run.getVariable("TIME")->getLastTimestep(), 2);
-    EXPECT_EQ(run.getVariable("TIME")->getValue(1, -1), 0.5f);
+    EXPECT_EQ(run.getVariable("TIME")->getValue(1), 0.5f);
 }
 
 TEST(MonVariable, ExplainsItselfByItsName) {

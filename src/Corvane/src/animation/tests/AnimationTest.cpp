@@ -193,6 +193,16 @@ TEST_F(Animation, ComesBackFromItsFileWithItsResults) {
     EXPECT_EQ(warnings.size(), 1u) << "of the other file";
 }
 
+// A keyframe knows how the boundaries of its time looked, not where lines cross them to the next passage.
+TEST_F(Animation, KeyframesLeavePeriodicBoundariesOpen) {
+    load("swirl.res", resultswriter::writeSwirl, "", 2000);
+    run("DATA READER:\n CASE:Case swirl\n  BOUNDARY:Outlet\n   Visibility = On\n  END\n END\nEND\n> animate new=\n"
+        "STREAMLINE:Flow\n Location List = Periodic 1\n Number of Samples = 5\nEND\n");
+    const double length = evaluate("length()@Flow");
+    run("> animate new=\n> animate goto=1\n> forceupdate\n");
+    EXPECT_NEAR(evaluate("length()@Flow"), length, 1e-3);
+}
+
 TEST_F(Animation, OfRelease10ShowsWhatEachKeyframeShowed) {
     load("duct.res", resultswriter::writeDuct);
     std::ofstream file(folder + "old.can");

@@ -175,9 +175,20 @@ TEST_F(EngineJourney, ABatchRunEndsWhereItCantDoWhatItWasAsked) {
         {coloured("Presure"), "line 6: Couldn't find variable Presure. Did you mean 'Pressure'?"},
         {coloured("Pressure"), nullptr},
         {"SURFACE GROUP:G\n Location List = Inlet, Outlt\nEND\n> show G\n", "'Outlt'"},
+        {"STREAMLINE:S\n Location List = Inlet\n Streamline Direction = Sideways\nEND\n",
+         "'Sideways' is none of the known values (Forward, Backward, Forward and Backward)"},
+        {"PLANE:P\n Visibilty = Off\nEND\n", "line 2: 'Visibilty' is not a parameter of PLANE objects ('/PLANE:P')."},
+        {"PLANE:P\n Colour Map = Greyscale\nEND\n", nullptr},
         {"CONTOUR:C\nEND\n", "line 2: C shows nothing"},
+        {"> report save=page.htm\n",
+         "line 2: Invalid parameter in report action: 'save=page.htm'. Did you mean 'name="},
         {"SURFACE GROUP:G\nEND\n> show G\n", "G shows nothing"},
         {"> load filename=empty.cst\n", "line 2: "},
+        {"> load filename=duct.res, multifile=apend\n", "'multifile=apend'"},
+        {"> load filename=duct.res, lengthUnit=furlongish\n", "'lengthunit=furlongish'"},
+        {"> animate goto=end\n", "'end'"},
+        {"> report showitem=Presure Table\n", "'Presure Table'"},
+        {"CHART:C\nEND\n> chart print, x size=wide\n", "'x size=wide'"},
         {"> readstate filename=empty.cst, mode=overwrite\n", "holds no state"},
     };
     for (const auto& [commands, message] : cases) {
@@ -195,14 +206,23 @@ TEST_F(EngineJourney, ABatchRunEndsWhereItCantDoWhatItWasAsked) {
     }
 }
 
-// The plane may come after the table that names it.
-TEST_F(EngineJourney, ABatchRunEndsWithTheCellsThatStayWrong) {
+// What a command names may come after it.
+TEST_F(EngineJourney, ABatchRunEndsWithTheNamesThatStayWrong) {
     const std::string table = "TABLE:T\n TABLE CELLS:\n  A1 = \"=area()@P\"\n END\nEND\n> load filename=duct.res\n";
     write("plane.cse", table + "PLANE:P\nEND\n> delete P\n");
     EXPECT_EQ(run("-b plane.cse"), 0) << read("errors.txt");
     write("table.cse", table);
     EXPECT_EQ(run("-b table.cse"), -5);
     EXPECT_NE(read("errors.txt").find("table.cse, line 1: T: the cell A1 can't be computed."), std::string::npos)
+        << read("errors.txt");
+
+    const std::string plane = "> load filename=duct.res\nPLANE:P\n Colour Map = Mine\nEND\n";
+    write("mine.cse", plane + "COLOUR MAP:Mine\nEND\n");
+    EXPECT_EQ(run("-b mine.cse"), 0) << read("errors.txt");
+    write("nobodys.cse", plane);
+    EXPECT_EQ(run("-b nobodys.cse"), -5);
+    EXPECT_NE(read("errors.txt").find("nobodys.cse, line 2: 'Colour Map' of '/PLANE:P': there is no 'Mine'."),
+              std::string::npos)
         << read("errors.txt");
 }
 

@@ -3,6 +3,7 @@
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ZAQInterface.h"
 
 #include <fstream>
 
@@ -186,24 +187,84 @@ TEST_F(Following, AnswersAreThoseOfWhatIsShownNow) {
     }
 }
 
-TEST_F(Following, AFrozenCopyComesBackWithTheValuesOfItsTimestep) {
+TEST_F(Following, AFrozenCopyKeepsItsValuesWhateverChanges) {
     load("pump.res", resultswriter::writePump, "", 8);
-    run("> load timestep=0\nUSER SCALAR VARIABLE:Then\n  Recipe = Frozen Copy\n  Variable to Copy = Pressure\nEND\n");
-    const double then = evaluate("ave(Then)@Casing");
+    run("> load timestep=0\n"
+        "USER SCALAR VARIABLE:Twice\n  Expression = 2 * Pressure\nEND\n"
+        "ISOSURFACE:Middle\n  Variable = Twice\n  Value = 0.5 * (maxVal(Twice)@Casing + minVal(Twice)@Casing)\nEND\n"
+        "USER SCALAR VARIABLE:Above\n  Expression = Twice - ave(Pressure)@Middle\nEND\n"
+        "USER VECTOR VARIABLE:Three\n  X Expression = Pressure\n  Y Expression = Twice\n  Z Expression = Above\nEND\n"
+        "USER SCALAR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Twice\nEND\n");
+    const auto freeze = [](const std::string& type, const std::string& name, const std::string& source) {
+        run(type + ":" + name + "\n  Recipe = Frozen Copy\n  Variable to Copy = " + source + "\nEND\n");
+    };
+    std::map<std::string, double> then;
+    const auto expectThen = [&](const char* what) {
+        SCOPED_TRACE(what);
+        for (const auto& [name, answer] : then)
+            EXPECT_NEAR(evaluate("ave(" + name + ")@Casing"), answer, 1e-4 * std::abs(answer) + 1e-6) << name;
+    };
+    for (const char* source : {"Pressure", "Twice", "Above", "Three Z", "Slope X", "X"}) {
+        const std::string copy = "Old " + std::string(source);
+        freeze("USER SCALAR VARIABLE", copy, source);
+        then[copy] = evaluate("ave(" + std::string(source) + ")@Casing");
+    }
+    freeze("USER VECTOR VARIABLE", "Vector", "Three");
+    then["Vector Y"] = then["Old Twice"];
+    freeze("USER SCALAR VARIABLE", "Older", "Old Above");
+    then["Older"] = then["Old Above"];
+
+    run("USER SCALAR VARIABLE:Twice\n  Expression = 5 * Pressure\nEND\n");
+    expectThen("another expression");
     run("> load timestep=10\n");
-    ASSERT_GT(std::abs(evaluate("ave(Pressure)@Casing") - then), 1);
-    run("> copy from=/USER SCALAR VARIABLE:Then, to=/USER SCALAR VARIABLE:Second\n");
-    EXPECT_NEAR(evaluate("ave(Second)@Casing"), then, 1e-3);
+    ASSERT_GT(std::abs(evaluate("ave(Pressure)@Casing") - then["Old Pressure"]), 1);
+    expectThen("another timestep");
+    run("> copy from=/USER SCALAR VARIABLE:Old Above, to=/USER SCALAR VARIABLE:Duplicate\n");
+    then["Duplicate"] = then["Old Above"];
+    ZAQInterface& user = *ZAQInterface::instance();
+    user.runUserText("> delete Old Twice, Vector\n");
+    user.undo();
+    expectThen("undo");
+    user.runUserText("USER SCALAR VARIABLE:Old Twice\n  Variable to Copy = X\nEND\n");
+    EXPECT_NEAR(evaluate("ave(Old Twice)@Casing"), evaluate("ave(X)@Casing"), 1e-5) << "another copy is one of now";
+    user.undo();
+    EXPECT_EQ(value("/USER SCALAR VARIABLE:Old Twice", "Base Units"),
+              value("/USER SCALAR VARIABLE:Twice", "Base Units"));
+    expectThen("undo of another copy");
     run("> savestate filename=" + folder + "state.cst, mode=overwrite\n> readstate filename=" + folder +
         "state.cst, mode=overwrite, load=true\n");
-    EXPECT_NEAR(evaluate("ave(Then)@Casing"), then, 1e-3);
-    run("USER SCALAR VARIABLE:Then\n  Variable to Copy = Velocity u\nEND\n");
-    run("USER SCALAR VARIABLE:Then\n  Variable to Copy = Pressure\nEND\n");
-    EXPECT_NEAR(evaluate("ave(Then)@Casing"), evaluate("ave(Pressure)@Casing"), 1e-3) << "another copy is one of now";
+    expectThen("a state");
+    EXPECT_TRUE(errors.empty()) << errors.front();
+    EXPECT_TRUE(warnings.empty()) << warnings.front();
+}
 
-    load("duct.res", resultswriter::writeDuct, ", multifile=append");
-    run("USER SCALAR VARIABLE:Then\n  Variable to Copy = Velocity u\nEND\n> unload case=Case duct\n");
-    EXPECT_EQ(value("/USER SCALAR VARIABLE:Then", "Copied Timesteps"), "Case pump=10") << "of what is still there";
+// What only the first case says for all comes from the next one when it goes.
+TEST_F(Following, ACaseThatGoesHandsOnWhatItSaidForAll) {
+    load("duct.res", resultswriter::writeDuct);
+    load("first.res", resultswriter::writeTurningAnnulus, ", multifile=append", 300);
+    load("second.res", resultswriter::writeTurningAnnulus, ", multifile=append", 300);
+    const double speed = evaluate("omega");
+    ASSERT_GT(std::abs(speed), 1);
+    run("> unload case=Case duct\n> unload case=Case first\n");
+    EXPECT_NEAR(evaluate("omega"), speed, 1e-4);
+    EXPECT_NEAR(evaluate("Reference Pressure"), 101325, 1);
+    run("> unload case=Case second\n");
+    EXPECT_EQ(value("/LIBRARY/WYL/EXPRESSIONS", "Angular Velocity"), "");
+}
+
+TEST_F(Following, AFileThatIsLoadedTwiceIsReadAgainForBothCases) {
+    load("pump.res", resultswriter::writePump, "", 8);
+    run("> load filename=" + folder + "pump.res, multifile=append\n");
+    for (const char* name : {"Case pump", "Case pump 1"})
+        run("> load case=" + std::string(name) + ", timestep=3\n");
+    resultswriter::writePump(folder + "pump.res", 64);
+    run("> load filename=" + folder + "pump.res, multifile=append, force_reload=true\n");
+    EXPECT_TRUE(errors.empty()) << errors.front();
+    for (const char* name : {"Case pump", "Case pump 1"}) {
+        EXPECT_EQ(value("/DATA READER/CASE:" + std::string(name), "Current Timestep"), "3");
+        EXPECT_GT(store.getGeometry("/DATA READER/CASE:" + std::string(name) + "/DOMAIN:Chamber")->getNumVertices(),
+                  50);
+    }
 }
 
 TEST_F(Following, AskingForARangeChangesNoPicture) {

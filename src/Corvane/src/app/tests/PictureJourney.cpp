@@ -195,6 +195,24 @@ TEST_F(PictureJourney, CutsACloudAtThePlanesThatComeAndGo) {
     }
 }
 
+TEST_F(PictureJourney, ACloudSeenFromAsideEndsWithoutSteps) {
+    ASSERT_EQ(runSession("> load filename=duct.res\n"
+                         "VOLUME RENDERING: Cloud\n  Colour = 1, 0, 0\nEND\n"
+                         "> hide Wireframe\n> show Cloud\n> setcamera viewport=1, camera=Isometric Y\n"
+                         "> print cloud.png, Width=700, Height=600\n"),
+              0)
+        << errors();
+    const Picture picture(folder + "cloud.png");
+    int largestStep = 0, palest = 255;
+    for (int x = 1; x < 700; ++x) {
+        const int green = picture.at((x + 0.5) / 700, 0.6)[1];
+        largestStep = std::max(largestStep, std::abs(green - picture.at((x - 0.5) / 700, 0.6)[1]));
+        palest = std::min(palest, green);
+    }
+    EXPECT_LT(palest, 100);
+    EXPECT_LT(largestStep, 20);
+}
+
 TEST_F(PictureJourney, HasItsBackgroundInNewViewportsToo) {
     std::ofstream(folder + "red.ppm") << "P3 1 1 255 255 0 0\n";
     ASSERT_EQ(runSession("> load filename=duct.res\nWIREFRAME:Wireframe\n  Visibility = Off\nEND\n"

@@ -50,6 +50,10 @@ const Place places[] = {
     {"vectors", {"has-variable", "DOMAIN"}, "VECTOR:New" + sampled + "Equally Spaced"},
     {"streamlines", {"has-variable", "DOMAIN"}, "STREAMLINE:New" + sampled + "Equally Spaced"},
     {"lines on surfaces", {"surface"}, "STREAMLINE:New;Location List = @;Streamline Type = Surface Streamline"},
+    {"lines from points on surfaces",
+     {"point"},
+     "STREAMLINE:New;Location List = Stator Inlet;Streamline Type = Surface Streamline;Seed Point Type = Locations"
+     ";Seed Location List = @"},
     {"contours", {"surface"}, "CONTOUR:New;Location List = @;Colour Variable = Pressure"},
     {"iso clips",
      {"line", "surface", "volume"},

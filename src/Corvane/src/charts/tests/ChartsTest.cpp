@@ -457,7 +457,8 @@ TEST_F(ChartsTest, ABatchRunPrintsWithoutADisplayAndFailsWhenItCannot) {
     const auto runEngine = [&](const std::string& file) {
         write("run.cse", "> load filename=duct.res\n" + centre +
                              block("CHART: C", pressureAlongX, block("CHART SERIES: S", "Location = Centre")) +
-                             "> chart print, x size=300, y size=200, format=bmp, filename=" + file + "\n");
+                             "> chart print, x size=300, y size=200, format=bmp, filename=" + file +
+                             "\n> chart print, filename=chart.JPG\n");
         ExternalProcess engine;
         engine.start({LUMORA_BIN "/engine", "-b", "run.cse"},
                      {folder, {"DISPLAY=", "XDG_STATE_HOME=" + folder}, ExternalProcess::Options::silent, true});
@@ -466,6 +467,7 @@ TEST_F(ChartsTest, ABatchRunPrintsWithoutADisplayAndFailsWhenItCannot) {
     EXPECT_TRUE(runEngine("größe\\, α"));
     const std::string picture = YOLStream(folder + "größe, α.bmp").getFileAsString();
     EXPECT_NE(picture.find({"\xb2\x72\x00", 3}), std::string::npos); // the colour of the first line
+    EXPECT_TRUE(YOLStream(folder + "chart.JPG").getFileAsString().starts_with("\xff\xd8"));
     EXPECT_FALSE(runEngine("missing/chart.bmp"));
 }
 

@@ -136,6 +136,18 @@ TEST_F(Comparison, IsCaseOneMinusCaseTwoOnBothMeshes) {
     EXPECT_NEAR(evaluate("areaAve(Velocity.Difference X)@CASE:1.Cut"), -0.5, 1e-3);
 }
 
+// Large meshes take their time, and a plane needs few of their nodes.
+TEST_F(Comparison, IsWorkedOutWhereItIsNeeded) {
+    load("duct.res", resultswriter::writeDuct, "", 10000);
+    load("variant.res", resultswriter::writeDuctVariant, ", multifile=append", 12000);
+    compare("Case duct", "Case variant");
+    run(cut);
+    EXPECT_NEAR(evaluate("areaAve(Pressure.Difference)@CASE:1.Cut"), -5, 1e-3);
+    EXPECT_NEAR(evaluate("areaAve(Velocity.Difference X)@CASE:1.Cut"), 0.5, 1e-3);
+    for (const char* variable : {"Pressure.Difference", "Velocity.Difference"})
+        EXPECT_FALSE(store.hasVariable(variable, "/DATA READER/CASE:Case duct/DOMAIN:Duct")) << variable;
+}
+
 TEST_F(Comparison, FollowsTheTimestepsOfEitherCase) {
     load("pump.res", resultswriter::writePump, ", timestep=10", 200);
     run("> load filename=" + folder + "pump.res, multifile=append\n");

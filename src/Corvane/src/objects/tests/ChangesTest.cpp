@@ -162,7 +162,8 @@ TEST_F(ObjectTimestepTest, ContoursShowTheValuesOfFaces) {
     run("PLANE:Cut\n  Option = XY Plane\n  Z = 0.52 [m]\nEND\n"
         "ISO CLIP:Upper Half\n  Location List = Cut, Walls\n  ISO CLIP LIMITER:Limit\n    Variable = Y\n"
         "    Limiter Operation = Greater Or Equal To\n    Value = 0.5\n  END\nEND\n");
-    for (const auto& [location, area] : {std::pair{"Cut", 1.0}, {"Upper Half", 2.5}, {"Upper Half, Cut", 3.5}}) {
+    // What is in both counts once.
+    for (const auto& [location, area] : {std::pair{"Cut", 1.0}, {"Upper Half", 2.5}, {"Upper Half, Cut", 3.0}}) {
         run(std::string("CONTOUR:Bands\n  Location List = ") + location + "\nEND\n");
         EXPECT_NEAR(getArea("/CONTOUR:Bands"), area, 1e-4) << location;
     }

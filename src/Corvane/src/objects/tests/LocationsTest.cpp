@@ -134,6 +134,7 @@ const Case cases[] = {
     {"SurfaceGroup", "SURFACE GROUP", "  Location List = Inlet, Outlet, Cut\n", 4},
     {"SurfacesNamedTwice", "SURFACE GROUP", "  Location List = Inlet, Inner, Cut, Inlet, Inner\n", 4},
     {"Contour", "CONTOUR", "  Location List = Cut\n", 2},
+    {"ContourOfSurfacesThatShareFaces", "CONTOUR", "  Location List = Inlet, Inner\n", 2},
     {"ClippedContour", "CONTOUR",
      "  Location List = Cut\n  Contour Range = User Specified\n  Min = 104 [Pa]\n  Max = 110 [Pa]\n  Clip Contour = "
      "On\n",

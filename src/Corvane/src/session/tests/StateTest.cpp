@@ -79,6 +79,38 @@ TEST_F(State, FindsResultsThatHaveMovedWithIt) {
     EXPECT_NE(warnings[0].find("Local results file with the same name was loaded instead"), std::string::npos);
 }
 
+// The solver has run again, and written another model under the same name.
+TEST_F(State, TellsOfNewResultsWhatTheySayThemselves) {
+    const std::string plane = "PLANE: Cut\n  Option = XY Plane\nEND\n";
+    load("run.res", resultswriter::writeDuct);
+    run(plane);
+    save("old.cst");
+    load("run.res", resultswriter::writePump, "", 8);
+    read("old.cst", whole);
+    save("reopened.cst");
+    run("> close\n");
+    reader.clearAndReset();
+    load("run.res", resultswriter::writePump, "", 8);
+    run(plane);
+    save("fresh.cst");
+    const auto getSortedLines = [this](const char* state) {
+        Names lines = StringUtilities::stringToVector(contents(state), '\n');
+        std::ranges::sort(lines);
+        return lines;
+    };
+    EXPECT_EQ(getSortedLines("reopened.cst"), getSortedLines("fresh.cst"));
+}
+
+TEST_F(State, KeepsWhatTheUserHasMadeOfAnExpressionOfTheResults) {
+    load("duct.res", resultswriter::writeDuct);
+    run("LIBRARY:\n  WYL:\n    EXPRESSIONS:\n      Inlet Speed = 7 [m s^-1]\n    END\n  END\nEND\n");
+    EXPECT_FLOAT_EQ(evaluate("2 * Inlet Speed"), 14);
+    save("a.cst");
+    reader.clearAndReset();
+    read("a.cst", whole);
+    EXPECT_FLOAT_EQ(evaluate("2 * Inlet Speed"), 14);
+}
+
 TEST_F(State, GivesTheCasesOfAPlatformTheirTimesteps) {
     load("pump.res", resultswriter::writePump, ", timestep=3, platformid=A1");
     save("a.cst");
@@ -132,6 +164,23 @@ TEST_F(State, SettingsOfTheOneCaseGoToTheOtherThatIsLoaded) {
     EXPECT_EQ(value("/PLANE:Cut", "Domain List"), "/DATA READER/CASE:Case next/DOMAIN:Duct");
     EXPECT_FALSE(exists("/ISOSURFACE:Cut")) << "the state needs the name";
     EXPECT_FALSE(exists(inlet));
+}
+
+TEST_F(State, AppendedTellsWhatItReplaces) {
+    const auto set = [](const std::string& z, const std::string& head) {
+        run("PLANE: Cut\n  Z = " + z + " [m]\nEND\nLIBRARY:\n WYL:\n  EXPRESSIONS:\n   Head = " + head +
+            " [m]\n  END\n END\nEND\n");
+    };
+    set("1", "1");
+    run("PLANE: Same\nEND\n");
+    save("a.cst");
+    read("a.cst");
+    EXPECT_EQ(warnings, Names());
+    set("2", "2");
+    read("a.cst");
+    EXPECT_EQ(value("/PLANE:Cut", "Z"), "1 [m]");
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_NE(warnings[0].find("take their place: '/PLANE:Cut', 'Head'."), std::string::npos) << warnings[0];
 }
 
 TEST_F(State, BackupGivesObjectsBackUnderAnotherCase) {

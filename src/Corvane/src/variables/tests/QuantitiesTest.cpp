@@ -230,6 +230,16 @@ TEST_F(Quantities, FitEveryKindOfLocation) {
         }
 }
 
+// The faces of a boundary have values of their own, whatever else shows them.
+TEST_F(Quantities, OfABoundaryAreTheSameOnWhatIsMadeOfIt) {
+    load("duct.res", resultswriter::writeElementDuct);
+    run("SURFACE GROUP:Group\n Location List = Outlet\nEND\nSURFACE GROUP:Outer\n Location List = Group, Outlet\nEND\n"
+        "CONTOUR:Bands\n Location List = Group\nEND\n"
+        "ISO CLIP:Half\n Location List = Outlet\n ISO CLIP LIMITER:A\n  Variable = Y\n  Value = 0.5 [m]\n END\nEND\n");
+    for (const char* location : {"Outlet", "Group", "Outer", "Bands", "Half"})
+        EXPECT_NEAR(evaluate("areaAve(Pressure)@" + std::string(location)), 120, 1e-3) << location;
+}
+
 TEST_F(Quantities, OfSeveralFluidsAddUp) {
     load("exchanger.res", resultswriter::writeExchanger, "", 1000);
     run("PLANE:Plane 1\n  Option = YZ Plane\n  X = 42 [mm]\nEND\n"

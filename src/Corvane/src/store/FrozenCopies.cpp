@@ -1,0 +1,163 @@
+#include "Corvane/src/store/FrozenCopies.h"
+
+#include "yol/Error/UserMsg.h"
+#include "yol/Exception/Exceptions.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Utilities/EncodingUtilities.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ZAQObject.h"
+
+#include <random>
+#include <sstream>
+
+namespace yol {
+
+namespace {
+
+struct Copy {
+    std::string source;
+    FrozenCopies::Values values;
+};
+
+std::map<std::string, Copy>& all() {
+    static auto& copies = *new std::map<std::string, Copy>; // outlives every object
+    return copies;
+}
+
+// It may meet the keys of other sessions in a text that somebody hands on.
+std::string makeKey() {
+    static std::random_device random;
+    std::ostringstream key;
+    key << std::hex << (static_cast<uint64_t>(random()) << 32 | random());
+    return key.str();
+}
+
+// The numbers of one list of values; a vector has three at each place.
+std::span<const float> getNumbers(const Variable& variable, const Variable::Description& which) {
+    if (const auto* vector = dynamic_cast<const VectorVariable*>(&variable)) {
+        const TripletYOLVector& values = vector->getTripletValues(which);
+        return {reinterpret_cast<const float*>(values.data()), 3 * values.size()};
+    }
+    const FloatYOLVector& values = dynamic_cast<const ScalarVariable&>(variable).getFloatValues(which);
+    return {values.data(), values.size()};
+}
+
+void setNumbers(Variable& variable, const Variable::Description& which, std::vector<float>&& numbers) {
+    if (auto* vector = dynamic_cast<VectorVariable*>(&variable)) {
+        TripletYOLVector values;
+        values.redefine(std::move(numbers));
+        vector->setTripletValues(std::move(values), which);
+    } else
+        dynamic_cast<ScalarVariable&>(variable).setFloatValues(FloatYOLVectorConcrete(std::move(numbers)), which);
+}
+
+// Where the variable has values; first the kind that is shown.
+std::vector<Variable::Description> getLists(const Variable& variable) {
+    std::vector<Variable::Description> lists;
+    const auto add = [&](VarLocation location, const Names& sets) {
+        for (const VarType type : variable.getAllTypes(location))
+            for (const std::string& set : sets)
+                lists.push_back({type, location, set});
+    };
+    add(VarLocation::Vertex, {"All"});
+    add(VarLocation::Face, variable.getFaceSetNames());
+    add(VarLocation::Element, variable.getElementSetNames());
+    std::ranges::stable_partition(
+        lists, [&](const Variable::Description& list) { return list.type == variable.getGlobalType(); });
+    return lists;
+}
+
+std::unique_ptr<Variable> makeVariable(bool isVector, const Variable::Description& first) {
+    if (isVector)
+        return std::make_unique<VectorVariable>(first.type, first.location);
+    return std::make_unique<ScalarVariable>(first.type, first.location);
+}
+
+} // namespace
+
+std::string FrozenCopies::add(const std::string& source, Values values) {
+    const std::string key = makeKey();
+    all()[key] = {source, std::move(values)};
+    return key;
+}
+
+bool FrozenCopies::isCopyOf(const std::string& key, const std::string& source) {
+    const auto copy = all().find(key);
+    return copy != all().end() && copy->second.source == source;
+}
+
+std::unique_ptr<Variable> FrozenCopies::get(const std::string& key, const std::string& domain) {
+    const auto copy = all().find(key);
+    if (copy == all().end() || !copy->second.values.contains(domain))
+        return nullptr;
+    const Variable& values = *copy->second.values.at(domain);
+    if (const auto* vector = dynamic_cast<const VectorVariable*>(&values))
+        return std::make_unique<VectorVariable>(*vector);
+    return std::make_unique<ScalarVariable>(dynamic_cast<const ScalarVariable&>(values));
+}
+
+bool FrozenCopies::hasOwnInCopies(const std::string& key) {
+    const auto copy = all().find(key);
+    return copy != all().end() && std::ranges::any_of(copy->second.values, [](const auto& entry) {
+               return SupplementaryGeometryUtilities::isSupplementaryGeometryPath(entry.first);
+           });
+}
+
+// --- The text: the source, then for each list its domain, its set, and what it is with its values.
+
+std::string FrozenCopies::write(const std::string& key) {
+    const auto copy = all().find(key);
+    if (copy == all().end())
+        return "";
+    std::string text = copy->second.source;
+    for (const auto& [domain, variable] : copy->second.values)
+        for (const Variable::Description& list : getLists(*variable))
+            text += ", " + domain + ", " + list.set + ", " + std::to_string(variable->isVector() ? 3 : 1) + " " +
+                    std::to_string(static_cast<int>(list.type)) + " " +
+                    std::to_string(static_cast<int>(list.location)) + " " +
+                    EncodingUtilities::EncodeBase64(getNumbers(*variable, list));
+    return text;
+}
+
+std::string FrozenCopies::read(const std::string& text) {
+    const Names items = StringUtilities::stringToVector(text, ',');
+    if (items.size() < 4)
+        return "";
+    std::map<std::string, std::unique_ptr<Variable>> made;
+    for (size_t i = 1; i + 2 < items.size(); i += 3) {
+        int components = 0, type = 0, location = 0;
+        std::istringstream description(items[i + 2].substr(0, 20));
+        std::vector<float> numbers;
+        if (!(description >> components >> type >> location) ||
+            !EncodingUtilities::DecodeBase64ToFloatVector(items[i + 2].substr(size_t(description.tellg())), numbers))
+            throw data::invalid(UserMsg("The values of the frozen copy of '%1' can't be read.").arg(items[0]));
+        const Variable::Description list{static_cast<VarType>(type), static_cast<VarLocation>(location), items[i + 1]};
+        std::unique_ptr<Variable>& variable = made[items[i]];
+        if (!variable)
+            variable = makeVariable(components == 3, list);
+        setNumbers(*variable, list, std::move(numbers));
+    }
+    Values values;
+    for (auto& [domain, variable] : made)
+        values[domain] = std::move(variable);
+    return add(items[0], std::move(values));
+}
+
+void FrozenCopies::rename(const std::string& before, const std::string& after) {
+    for (auto& [key, copy] : all()) {
+        Values values;
+        for (auto& [domain, variable] : copy.values)
+            values[domain.starts_with(before) ? after + domain.substr(before.size()) : domain] = std::move(variable);
+        copy.values = std::move(values);
+    }
+}
+
+void FrozenCopies::forgetDeleted() {
+    std::set<std::string> keys;
+    for (const ZAQObject* variable : ObjectDB::instance()->getAllObjectsByCategory("user-variable"))
+        keys.insert(variable->getValue("Copied Values"));
+    std::erase_if(all(), [&](const auto& entry) { return !keys.contains(entry.first); });
+}
+
+} // namespace yol

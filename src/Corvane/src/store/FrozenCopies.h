@@ -1,0 +1,29 @@
+#pragma once
+
+#include "yol/Geometry/Variable.h"
+#include "yol/ZAQAPI/TypeDefinitions.h"
+
+namespace yol {
+
+// The values of variables as they were when the user froze them. The variable that is the copy keeps only the key of
+// its values, so whatever brings it back finds the same ones: undo, a duplicate, another timestep, other results of the
+// same mesh. A saved state holds them in full.
+class FrozenCopies {
+  public:
+    using Values = std::map<std::string, std::shared_ptr<const Variable>>; // by the path of the domain
+
+    static std::string add(const std::string& source, Values values); // gives the key
+    static bool isCopyOf(const std::string& key, const std::string& source);
+    // They share the memory of the copy; null when it has none there.
+    static std::unique_ptr<Variable> get(const std::string& key, const std::string& domain);
+    static bool hasOwnInCopies(const std::string& key); // for moved copies of domains
+
+    // As text, for states. What is read gets a key of its own; no key for anything but such a text.
+    static std::string write(const std::string& key);
+    static std::string read(const std::string& text);
+
+    static void rename(const std::string& before, const std::string& after); // the beginning of paths
+    static void forgetDeleted(); // those that no variable has any more, once undo can't bring one back
+};
+
+} // namespace yol
