@@ -3,7 +3,6 @@
 #include "Orvo/src/animation/AnimationArea.h"
 #include "Orvo/src/app/Areas.h"
 #include "Orvo/src/app/ErrorBox.h"
-#include "Orvo/src/app/FreedMemory.h"
 #include "Orvo/src/app/HostChannel.h"
 #include "Orvo/src/app/HostWindow.h"
 #include "Orvo/src/app/InputLock.h"
@@ -385,7 +384,6 @@ void AppWindow::closeCase() {
     monitoring_->stopMonitoring();
     engine_->sendZAQ(">close\n");
     stateFiles_->forget();
-    giveBackFreedMemory(this);
 }
 
 void AppWindow::closeEvent(QCloseEvent* event) {
