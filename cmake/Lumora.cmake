@@ -34,6 +34,14 @@ if(LUMORA_SANITIZE)
   target_link_options(lumora_runtime INTERFACE LINKER:--export-dynamic-symbol=dlclose)
 endif()
 
+# What programs and benchmarks link, but no tests.
+add_library(lumora_allocator INTERFACE)
+if(NOT LUMORA_SANITIZE)
+  find_library(JEMALLOC jemalloc_pic REQUIRED)
+  add_library(lumora_allocator_settings OBJECT ${CMAKE_CURRENT_LIST_DIR}/allocator.cpp)
+  target_link_libraries(lumora_allocator INTERFACE $<TARGET_OBJECTS:lumora_allocator_settings> ${JEMALLOC})
+endif()
+
 # Adds each named folder that holds a CMakeLists.txt; without names, every such folder below the current one.
 function(add_folders)
   set(folders ${ARGN})
@@ -123,7 +131,7 @@ function(lumora_program name)
   cmake_parse_arguments(arg "GUI;NOT_INSTALLED" "" "" ${ARGN})
   file(GLOB sources CONFIGURE_DEPENDS *.cpp *.h)
   add_executable(${name} ${sources})
-  target_link_libraries(${name} PRIVATE ${arg_UNPARSED_ARGUMENTS} lumora_runtime)
+  target_link_libraries(${name} PRIVATE ${arg_UNPARSED_ARGUMENTS} lumora_runtime lumora_allocator)
   lumora_settings(${name} ${arg_GUI})
   if(NOT arg_NOT_INSTALLED)
     install(TARGETS ${name})

@@ -318,7 +318,7 @@ void Overlays::drawRuler(float scale) const {
         std::string text = rulerLabel(i * step);
         const QPointF at(left + i * length / divisions, divisions > 1 && i % 2 == 1 ? top + bar + 9 * b : top - 9 * b);
         drawText(painter_, at, text, style);
-        if (i == divisions) {
+        if (i == divisions && !g_.settings.rulerUnits.empty()) {
             const double numberWidth = measureText(text, style).width();
             style.justification = 0;
             drawText(painter_, at + QPointF(numberWidth / 2 + 4 * b, 0), "(" + g_.settings.rulerUnits + ")", style);

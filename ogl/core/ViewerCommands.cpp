@@ -490,9 +490,9 @@ void jeqViewer::applyText(ViewerToken token, const std::string& text) {
             currentViewport_->SetArrayParameter(viewportParameter::lightAngles, n.data());
         break;
     case T::VIEWPORT_RULER_UNITS:
-        if (const size_t units = text.find_first_not_of(' ', text.find(' '));
-            units != std::string::npos && parseFloats(text, std::span(n).first(1)))
-            currentViewport_->SetRulerUnits(n[0], text.substr(units));
+        if (parseFloats(text, std::span(n).first(1))) // dimensionless results have no name of a unit behind it
+            currentViewport_->SetRulerUnits(
+                n[0], text.substr(std::min(text.size(), text.find_first_not_of(' ', text.find(' ')))));
         break;
     default:
         break;

@@ -97,19 +97,20 @@ bool jeqViewer::writeObjects(int file, bool hiddenToo) {
 
 void jeqViewer::WriteViewerSection(int file) const {
     const auto writeInt = [&](std::string_view key, int value) { KeyWriteInts(file, key, {&value, 1}); };
+    const auto writeSetting = [&](unsigned id) { writeInt(findSetting(id)->key, GetIntParameter(id)); };
     const auto writeColour = [&](std::string_view key, Vec3f c) {
         KeyWriteFloats(file, key, std::array{c.x, c.y, c.z});
     };
     WriteTextLine(file, "++ VIEWER");
     WriteTextLine(file, "++ MANAGED VIEWPORT");
     writeInt("numViewports", static_cast<int>(viewports_.size()));
-    writeInt("viewportLayout", layout_);
+    writeSetting(viewerParameter::viewportLayout);
     KeyWriteInts(file, "viewportOrder", viewportOrder_);
     writeColour("backGroundColor", graphics_->settings.background1);
     writeColour("backGroundColor2", graphics_->settings.background2);
     writeInt("backGroundType", graphics_->settings.backgroundGradient);
-    writeInt("LogoState", logoState_);
-    writeInt("outlineMode", outlineMode_);
+    writeSetting(viewerParameter::logoState);
+    writeSetting(viewerParameter::outlineMode);
     for (const auto& viewport : viewports_)
         viewport->Save(file);
     WriteTextLine(file, "-- MANAGED VIEWPORT");
@@ -310,8 +311,6 @@ bool jeqViewer::RestoreViewerSection(int file) {
             count = parseInt(value);
             if (count != static_cast<int>(viewports_.size()))
                 return false;
-        } else if (key == "viewportLayout") {
-            SetLayout(parseInt(value, 1));
         } else if (key == "viewportOrder") {
             if (std::array<float, 4> places; parseFloats(value, places)) {
                 std::array<int, 4> numbers;
@@ -325,14 +324,8 @@ bool jeqViewer::RestoreViewerSection(int file) {
             readColour(value, colours[1]);
         } else if (key == "backGroundType") {
             gradient = std::clamp(parseInt(value), 0, 3);
-        } else if (key == "LogoState") {
-            SetLogo(parseInt(value, 1));
-        } else if (key == "outlineMode") {
-            SetIntParameter(viewerParameter::outlineMode, parseInt(value));
-        } else if (key == "xSplit") {
-            SetFloatParameter(viewerParameter::xSplit, parseFloat(value, 0.5f));
-        } else if (key == "ySplit") {
-            SetFloatParameter(viewerParameter::ySplit, parseFloat(value, 0.5f));
+        } else if (const Setting* setting = findSetting(key)) {
+            SetFloatParameter(setting->id, parseFloat(value, setting->first.value_or(0)));
         }
     }
     return false;

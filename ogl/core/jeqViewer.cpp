@@ -20,7 +20,93 @@ const std::string frameRateName = "\tframe rate"; // decorations begin with a TA
 // Sides that a pane shares with others.
 enum Side { right = 1, left = 2, bottom = 4, top = 8 };
 
+// What a setting becomes that is given this value. Some values change nothing.
+float fitted(unsigned id, float value, float before) {
+    using namespace viewerParameter;
+    const auto choice = [&](int count) { return static_cast<float>(wrapped(static_cast<int>(value), count)); };
+    switch (id) {
+    case outlineMode:
+    case colourMode:
+        return choice(3);
+    case outputType:
+        return choice(10);
+    case oversampling:
+        return value >= 0 ? value : before;
+    case jpegQuality:
+        return value >= 0 && value <= 100 ? value : before;
+    case scaleFactor:
+        return value >= 1 ? value : before;
+    case xSplit:
+    case ySplit:
+        return limited(value, 0.f, 1.f);
+    default:
+        return value;
+    }
+}
+
 } // namespace
+
+const jeqViewer::Setting jeqViewer::settings[] = {
+    {viewerParameter::viewportLayout, "viewportLayout", &jeqViewer::layout_, -1},
+    {viewerParameter::logoState, "LogoState", &jeqViewer::logoState_, 0},
+    {viewerParameter::outlineMode, "outlineMode", &jeqViewer::outlineMode_, 2},
+    {viewerParameter::xSplit, "xSplit", &jeqViewer::xSplit_, 0.5f},
+    {viewerParameter::ySplit, "ySplit", &jeqViewer::ySplit_, 0.5f},
+    {viewerParameter::maximizeViewport, "", &jeqViewer::maximized_, 0},
+    {viewerParameter::syncViewports, "", &jeqViewer::syncViewports_, 0},
+    {viewerParameter::stereoMode, "", &jeqViewer::stereoMode_, 0},
+    {viewerParameter::eyeDistance, "", &jeqViewer::eyeDistance_, -5},
+    {viewerParameter::eyeSeparation, "", &jeqViewer::eyeSeparation_, 0.05f},
+    {viewerParameter::outlineFrameRate, "", &jeqViewer::outlineFrameRate_, 10},
+    {viewerParameter::lodError, "", &jeqViewer::lodError_, 0.1f},
+    {viewerParameter::moving, "", &jeqViewer::moving_, 0},
+    {viewerParameter::respondAfterUpdate, "", &jeqViewer::respondAfterUpdate_, 0},
+    {viewerParameter::limitZoom, "", &jeqViewer::limitZoom_},
+    {viewerParameter::holdDrawing, "", &jeqViewer::holdDrawing_},
+    {viewerParameter::doubleBuffering, "", &jeqViewer::doubleBuffering_},
+    {viewerParameter::antialias, "", &ViewerOutputSettings::antialias},
+    {viewerParameter::colourMode, "", &ViewerOutputSettings::colourMode},
+    {viewerParameter::jpegQuality, "", &ViewerOutputSettings::jpegQuality},
+    {viewerParameter::outputType, "", &ViewerOutputSettings::type},
+    {viewerParameter::oversampling, "", &ViewerOutputSettings::oversampling},
+    {viewerParameter::printScreen, "", &ViewerOutputSettings::printScreen},
+    {viewerParameter::reverseVideo, "", &ViewerOutputSettings::reverseVideo},
+    {viewerParameter::scaleFactor, "", &ViewerOutputSettings::scaleFactor},
+};
+
+const jeqViewer::Setting* jeqViewer::findSetting(unsigned id) {
+    const auto found = std::ranges::find(settings, id, &Setting::id);
+    return found == std::end(settings) ? nullptr : found;
+}
+
+const jeqViewer::Setting* jeqViewer::findSetting(std::string_view key) {
+    const auto found = std::ranges::find(settings, key, &Setting::key);
+    return found == std::end(settings) || key.empty() ? nullptr : found;
+}
+
+auto jeqViewer::Setting::visit(auto& viewer, const auto& use) const {
+    return std::visit(
+        [&](auto field) {
+            if constexpr (requires { viewer.*field; })
+                return use(viewer.*field);
+            else
+                return use(viewer.output_.*field);
+        },
+        member);
+}
+
+float jeqViewer::Setting::of(const jeqViewer& viewer) const {
+    return visit(viewer, [](auto value) { return static_cast<float>(value); });
+}
+
+void jeqViewer::Setting::set(jeqViewer& viewer, float value) const {
+    visit(viewer, [value](auto& place) {
+        if constexpr (std::is_same_v<decltype(place), bool&>)
+            place = value != 0;
+        else
+            place = static_cast<std::remove_reference_t<decltype(place)>>(value);
+    });
+}
 
 jeqViewer::jeqViewer(ViewerHost* host, const ViewerOptions& options)
     : host_(host), options_(options), socket_(std::make_unique<ViewerIFSocket>(ViewerIFSocket::viewer)) {
@@ -58,14 +144,11 @@ void jeqViewer::Reset() {
         const Hold hold(*this);
         Clear();
         output_ = {};
-        layout_ = -1;
-        maximized_ = printPending_ = respondAfterUpdate_ = moving_ = syncViewports_ = false;
+        printPending_ = false;
+        for (const Setting& setting : settings)
+            if (setting.first)
+                setting.set(*this, *setting.first);
         limitZoom_ = std::getenv("VIEWER_NOLIMIT_MAXZOOM") == nullptr;
-        xSplit_ = ySplit_ = 0.5f;
-        stereoMode_ = logoState_ = 0;
-        outlineMode_ = 2;
-        eyeDistance_ = -5, eyeSeparation_ = 0.05f;
-        outlineFrameRate_ = 10, lodError_ = 0.1f;
         cameraName_.clear();
         messageText.clear();
         std::array<float, 3> eye{}; // distance, separation, stereo mode
@@ -97,197 +180,111 @@ void jeqViewer::Reset() {
 // --- Settings ---
 
 int jeqViewer::GetIntParameter(unsigned id) const {
+    return static_cast<int>(GetFloatParameter(id));
+}
+
+float jeqViewer::GetFloatParameter(unsigned id) const {
     using namespace viewerParameter;
     switch (id) {
     case askOutputName:
         return options_.askOutputName;
     case inputIsSocket:
         return socket_->IsReadSocketConnected();
-    case doubleBuffering:
-        return doubleBuffering_;
-    case stereoMode:
-        return stereoMode_;
-    case viewportLayout:
-        return layout_;
-    case maximizeViewport:
-        return maximized_;
-    case limitZoom:
-        return limitZoom_;
-    case logoState:
-        return logoState_;
-    case outlineMode:
-        return outlineMode_;
-    case antialias:
-        return output_.antialias;
-    case colourMode:
-        return output_.colourMode;
-    case outputType:
-        return output_.type;
-    case jpegQuality:
-        return output_.jpegQuality;
-    case scaleFactor:
-        return output_.scaleFactor;
     case socketDriven:
         return options_.socketDriven;
-    case holdDrawing:
-        return holdDrawing_;
     case numViewports:
-        return static_cast<int>(viewports_.size());
-    case syncViewports:
-        return syncViewports_;
+        return static_cast<float>(viewports_.size());
     default:
-        return 0;
-    }
-}
-
-float jeqViewer::GetFloatParameter(unsigned id) const {
-    using namespace viewerParameter;
-    switch (id) {
-    case outlineFrameRate:
-        return outlineFrameRate_;
-    case eyeSeparation:
-        return eyeSeparation_;
-    case eyeDistance:
-        return eyeDistance_;
-    case lodError:
-        return lodError_;
-    case xSplit:
-        return xSplit_;
-    case ySplit:
-        return ySplit_;
-    default:
-        return static_cast<float>(GetIntParameter(id));
+        const Setting* setting = findSetting(id);
+        return setting ? setting->of(*this) : 0;
     }
 }
 
 bool jeqViewer::SetIntParameter(unsigned id, int value, bool redraw) {
+    return SetFloatParameter(id, static_cast<float>(value), redraw);
+}
+
+bool jeqViewer::SetFloatParameter(unsigned id, float value, bool redraw) {
+    value = std::isnan(value) ? 0 : std::clamp(value, -2e9f, 2e9f);
+    if (!carryOut(id, static_cast<int>(value))) {
+        const Setting* setting = findSetting(id);
+        if (!setting)
+            return false;
+        setting->set(*this, fitted(id, value, setting->of(*this)));
+        settingChanged(id);
+    }
+    if (redraw)
+        Redraw();
+    return true;
+}
+
+// Parameters that are an order rather than a value to be kept. False: it is none.
+bool jeqViewer::carryOut(unsigned id, int value) {
     using namespace viewerParameter;
-    const bool on = value != 0;
     switch (id) {
     case printPending:
         printPending_ = true;
-        break;
+        return true;
+    case printTolerance: // the software renderer sorts exactly
+        return true;
     case backGroundType:
         SetBackground(wrapped(value, 4), graphics_->settings.background1, graphics_->settings.background2);
-        break;
-    case doubleBuffering:
-        doubleBuffering_ = on;
-        break;
+        return true;
     case stereoMode:
         if (value != stereoMode_) {
             stereoMode_ = 0;
             SetLayout(value == 3 || value == 4 ? 3 : 1);
             stereoMode_ = std::clamp(value, 0, 5);
         }
-        break;
+        return true;
     case viewportLayout:
         SetLayout(value);
-        break;
+        return true;
     case maximizeViewport:
-        MaximizeViewport(on);
-        break;
-    case limitZoom:
-        limitZoom_ = on;
-        break;
+        MaximizeViewport(value != 0);
+        return true;
     case logoState:
         SetLogo(value);
-        break;
-    case outlineMode:
-        outlineMode_ = wrapped(value, 3);
-        break;
-    case antialias:
-        output_.antialias = on;
-        break;
-    case colourMode:
-        output_.colourMode = wrapped(value, 3);
-        break;
-    case outputType:
-        output_.type = wrapped(value, 10);
-        SetOutputFileName(output_.fileName);
-        break;
-    case oversampling:
-        output_.oversampling = value >= 0 ? value : output_.oversampling;
-        break;
-    case jpegQuality:
-        output_.jpegQuality = value >= 0 && value <= 100 ? value : output_.jpegQuality;
-        break;
-    case printScreen:
-        output_.printScreen = on;
-        break;
-    case scaleFactor:
-        output_.scaleFactor = value > 0 ? value : output_.scaleFactor;
-        break;
-    case reverseVideo:
-        output_.reverseVideo = on;
-        break;
-    case respondAfterUpdate:
-        respondAfterUpdate_ = on;
-        break;
-    case moving:
-        moving_ = on;
-        if (!on) {
-            if (currentViewport_)
-                currentViewport_->SetIntParameter(viewportParameter::sparse, 0);
-            MarkDirty();
-        }
-        break;
-    case holdDrawing:
-        holdDrawing_ = on;
-        break;
+        return true;
     case viewerParameter::currentViewport:
         SetCurrentViewportByNumber(value);
-        break;
-    case syncViewports:
-        syncViewports_ = on;
-        SyncViewports(currentViewport_);
-        break;
+        return true;
     case syncSource:
         syncViewports_ = value != 0;
         SyncViewports(value > 0 ? GetViewportByNumber(value) : currentViewport_);
-        break;
+        return true;
     default:
         return false;
     }
-    if (redraw)
-        Redraw();
-    return true;
 }
 
-bool jeqViewer::SetFloatParameter(unsigned id, float value, bool redraw) {
+void jeqViewer::settingChanged(unsigned id) {
     using namespace viewerParameter;
-    if (std::isnan(value))
-        value = 0;
     switch (id) {
-    case outlineFrameRate:
-        outlineFrameRate_ = value;
+    case outputType:
+        SetOutputFileName(output_.fileName);
         break;
-    case eyeSeparation:
-        eyeSeparation_ = value;
+    case moving:
+        if (moving_)
+            break;
+        if (currentViewport_)
+            currentViewport_->SetIntParameter(viewportParameter::sparse, 0);
+        MarkDirty();
+        break;
+    case syncViewports:
+        SyncViewports(currentViewport_);
         break;
     case eyeDistance:
-        eyeDistance_ = value;
         for (const auto& viewport : viewports_)
-            viewport->SetArrayParameter(viewportParameter::eyePoint, std::array{0.f, 0.f, value}.data());
-        break;
-    case lodError:
-        lodError_ = value;
-        break;
-    case printTolerance: // the software renderer sorts exactly
+            viewport->SetArrayParameter(viewportParameter::eyePoint, std::array{0.f, 0.f, eyeDistance_}.data());
         break;
     case xSplit:
-        xSplit_ = limited(value, 0.f, 1.f);
-        layOut();
-        break;
     case ySplit:
-        ySplit_ = limited(value, 0.f, 1.f);
         layOut();
         break;
     default:
-        return SetIntParameter(id, static_cast<int>(std::clamp(value, -2e9f, 2e9f)), redraw);
+        break;
     }
-    if (redraw)
-        Redraw();
-    return true;
 }
 
 bool jeqViewer::ToggleParameter(unsigned id, bool redraw) {

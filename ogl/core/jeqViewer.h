@@ -10,7 +10,9 @@
 #include <future>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
+#include <variant>
 #include <vector>
 
 class ViewerIFSocket;
@@ -232,6 +234,25 @@ class jeqViewer {
     void Reset();
 
   private:
+    // What is one number, and can be read and set from outside.
+    struct Setting {
+        unsigned id;
+        std::string_view key; // in state files; the others aren't kept there
+        std::variant<bool jeqViewer::*, int jeqViewer::*, float jeqViewer::*, bool ViewerOutputSettings::*,
+                     int ViewerOutputSettings::*>
+            member;
+        std::optional<float> first{}; // that Reset gives it, unless it has its own way
+
+        float of(const jeqViewer&) const;
+        void set(jeqViewer&, float value) const;
+        auto visit(auto& viewer, const auto& use) const; // the member's value
+    };
+    static const Setting settings[];
+    static const Setting* findSetting(unsigned id);
+    static const Setting* findSetting(std::string_view key);
+    bool carryOut(unsigned id, int value);
+    void settingChanged(unsigned id);
+
     // Holds drawing for its life.
     class Hold {
       public:
@@ -299,15 +320,14 @@ class jeqViewer {
     int simplifying_ = -1;
 
     int windowWidth_ = -1, windowHeight_ = -1;
-    int layout_ = -1, topBand_ = 0, paneGap_ = 0;
-    bool maximized_ = false;
-    float xSplit_ = 0.5f, ySplit_ = 0.5f;
+    int topBand_ = 0, paneGap_ = 0;
     ViewerOutputSettings output_;
     bool printPending_ = false;
-    bool holdDrawing_ = false, respondAfterUpdate_ = false, moving_ = false, syncViewports_ = false;
-    bool limitZoom_ = true, doubleBuffering_ = true;
-    int stereoMode_ = 0, logoState_ = 0, outlineMode_ = 2;
-    float eyeDistance_ = -5, eyeSeparation_ = 0.05f, outlineFrameRate_ = 10, lodError_ = 0.1f;
+    bool holdDrawing_ = false, limitZoom_ = true, doubleBuffering_ = true;
+    // Their first values stand in the table of settings.
+    bool maximized_{}, respondAfterUpdate_{}, moving_{}, syncViewports_{};
+    int layout_{}, stereoMode_{}, logoState_{}, outlineMode_{};
+    float xSplit_{}, ySplit_{}, eyeDistance_{}, eyeSeparation_{}, outlineFrameRate_{}, lodError_{};
     float frameMilliseconds_ = 0;
     std::deque<float> frameTimes_; // the last ones, newest last
     std::string cameraName_;

@@ -2,8 +2,7 @@
 
 #include "gtm_common/support/Debug.h"
 
-#include <sys/mman.h>
-
+#include <algorithm>
 #include <cstdlib>
 #include <mutex>
 
@@ -47,13 +46,9 @@ class MemoryMonitor {
 } // namespace
 
 void* allocateMemory(size_t bytes) {
-    constexpr size_t largePage = 2 << 20; // fresh memory comes many times faster in these
-    const bool isLarge = bytes >= 2 * largePage;
-    void* block = nullptr;
-    if (posix_memalign(&block, isLarge ? largePage : alignof(std::max_align_t), bytes) != 0)
+    void* const block = std::malloc(std::max<size_t>(bytes, 1));
+    if (!block)
         throw OutOfMemory(Routine::current(), bytes);
-    if (isLarge)
-        madvise(block, bytes, MADV_HUGEPAGE);
     MemoryMonitor::instance().record('A', block, static_cast<long long>(bytes));
     return block;
 }

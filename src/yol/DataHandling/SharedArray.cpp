@@ -20,19 +20,10 @@ size_t toNextHugePage(const void* memory) {
 } // namespace
 
 std::shared_ptr<void> allocateZeroed(size_t bytes) {
-    if (bytes < 4 * hugePage) {
-        void* memory = std::calloc(std::max<size_t>(bytes, 1), 1);
-        if (!memory)
-            throw std::bad_alloc();
-        return {memory, std::free};
-    }
-    // Large pages make random access to big lists (vertices of elements) twice as fast, and the first touch cheaper.
-    const size_t mapped = (bytes + 2 * hugePage - 1) / hugePage * hugePage;
-    void* start = mmap(nullptr, mapped, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
-    if (start == MAP_FAILED)
+    void* memory = std::calloc(std::max<size_t>(bytes, 1), 1);
+    if (!memory)
         throw std::bad_alloc();
-    madvise(start, mapped, MADV_HUGEPAGE);
-    return {static_cast<char*>(start) + toNextHugePage(start), [start, mapped](void*) { munmap(start, mapped); }};
+    return {memory, std::free};
 }
 
 void useLargePages(void* memory, size_t bytes) {

@@ -243,7 +243,9 @@ bool TROVDI::doesFileHaveUnits(const std::string& file) {
     const std::string type = getFileType(file);
     bool hasUnits = type != "Unknown"; // a damaged file is not worth a question: loading it tells what is wrong
     if (type == "CGNS")
-        askIfReadable(file, [&](const TROVDIImp& contents) { hasUnits = !contents.getFileUnits().empty(); });
+        askIfReadable(file, [&](const TROVDIImp& contents) { // there are none to ask for in dimensionless results
+            hasUnits = !contents.getFileUnits().empty() || !contents.hasLengthUnits();
+        });
     return hasUnits;
 }
 

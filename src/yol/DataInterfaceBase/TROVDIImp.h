@@ -264,6 +264,7 @@ class TROVDIImp {
     // The units in which the file is written, by quantity number; empty texts leave the file's own.
     virtual void setBaseUnitNames(const std::vector<std::string>& /*tenNames*/) {}
     virtual std::map<int, std::string> getFileUnits() const { return {}; }
+    virtual bool hasLengthUnits() const { return true; } // false where the file calls its coordinates dimensionless
     virtual void systemBaseUnitsChanged() {}
     virtual void setLoadVarsFromNearestFullTimestep(bool) {}
 

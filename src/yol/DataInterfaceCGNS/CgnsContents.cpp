@@ -147,6 +147,13 @@ void CgnsContents::readSteps(const CgnsFile& file) {
             assignToSteps(file, stepsOfBase[zone.base], steps, zone, omissions);
 }
 
+bool CgnsContents::isDimensionless(const CgnsFile& file, const std::vector<const CgnsNode*>& arrayAndWhatHoldsIt) {
+    for (const CgnsNode* node : arrayAndWhatHoldsIt)
+        if (const std::string kind = file.text(node->labelled("DataClass_t")); !kind.empty() && kind != "Null")
+            return kind != "Dimensional" && kind != "UserDefined";
+    return false;
+}
+
 // Units stand with the base, a zone, or only with the data.
 void CgnsContents::readUnits(const CgnsFile& file) {
     static const std::map<std::string, std::string> symbols = {
@@ -159,6 +166,12 @@ void CgnsContents::readUnits(const CgnsFile& file) {
     for (const char* label : {"GridCoordinates_t", "FlowSolution_t"})
         if (const CgnsNode* data = zone.node->labelled(label))
             places.insert(places.end(), {data, data->labelled("DataArray_t")});
+    std::vector<const CgnsNode*> ofCoordinates = {zone.node, zone.base};
+    if (const CgnsNode* grid = zone.node->labelled("GridCoordinates_t"))
+        ofCoordinates.insert(ofCoordinates.begin(), grid);
+    if (const CgnsNode* array = ofCoordinates[0]->labelled("DataArray_t"))
+        ofCoordinates.insert(ofCoordinates.begin(), array);
+    hasLengthUnits = !isDimensionless(file, ofCoordinates);
     units.resize(5);
     for (const CgnsNode* place : places) {
         const std::vector<std::string> names = file.names(place ? place->labelled("DimensionalUnits_t") : nullptr);

@@ -22,10 +22,14 @@ struct CgnsContents {
     std::vector<CgnsZone> surfaces; // all other zones of faces
     std::vector<CgnsStep> steps;    // ascending
     std::vector<std::string> units; // mass, length, time, temperature, angle, as far as the file says
+    bool hasLengthUnits = true;     // false where it calls the coordinates normalised or dimensionless
     CgnsOmissions omissions;
 
     bool isTwoDimensional() const { return !zones.empty() && zones[0].isLayer(); }
     std::vector<const CgnsZone*> zonesAndSurfaces() const;
+    // True for data that the file calls normalised or dimensionless: the first of these nodes that says something
+    // counts.
+    static bool isDimensionless(const CgnsFile&, const std::vector<const CgnsNode*>& arrayAndWhatHoldsIt);
 
   private:
     void readZones(const CgnsFile&, const CgnsChoice&);

@@ -123,13 +123,6 @@ struct Component {
     std::vector<std::string> all; // the three names; none for a name that is no component
 };
 
-bool isDimensionless(const CgnsFile& file, const Field& field) {
-    for (const CgnsNode* node : field.place)
-        if (const std::string kind = file.text(node->labelled("DataClass_t")); !kind.empty() && kind != "Null")
-            return kind != "Dimensional" && kind != "UserDefined";
-    return false;
-}
-
 // Exponents of mass, length, time, temperature and angle.
 UnitDimensions readDimensions(const CgnsFile& file, const Field& field, const Known* known) {
     std::vector<float> exponents = file.read<float>(field.place[0]->labelled("DimensionalExponents_t"));
@@ -166,7 +159,7 @@ CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents,
         entry.fields = isVector ? component.all : std::vector{field.name};
         entry.isAtVertices = field.isAtVertices;
         entry.isAtCells = field.isAtCells;
-        const bool hasUnits = !isDimensionless(file, field);
+        const bool hasUnits = !CgnsContents::isDimensionless(file, field.place);
         if (hasUnits)
             entry.dimensions = readDimensions(file, field, known);
 

@@ -252,7 +252,7 @@ void TROVDIImpCgns::describeSurfaces() {
 void TROVDIImpCgns::describeInterfaces() {
     using Sides = std::tuple<const CgnsNode*, std::string, std::string, int>; // base, zone, donor, periodic kind
     std::multimap<Sides, size_t> waiting;                                     // for their other side
-    const FileUnits::Conversion lengths = units_.lengths();
+    const FileUnits::Conversion toBase = lengths();
     for (size_t z = 0; z < contents_.zones.size(); ++z)
         for (size_t p = 0; p < contents_.zones[z].patches.size(); ++p) {
             const CgnsZone& zone = contents_.zones[z];
@@ -272,7 +272,7 @@ void TROVDIImpCgns::describeInterfaces() {
             interface.isPeriodic = patch.periodicKind > 0;
             interface.periodicKind = patch.periodicKind;
             for (int c = 0; c < 3; ++c) {
-                interface.axisFrom[c] = lengths(patch.centre[c]);
+                interface.axisFrom[c] = toBase(patch.centre[c]);
                 interface.axisTo[c] = interface.axisFrom[c] + patch.rotation[c];
             }
         }
@@ -355,9 +355,13 @@ bool TROVDIImpCgns::isDomainOfSurfaces(const std::string& domain) const {
     return contents_.zones.empty() && domain == domainPaths_[0];
 }
 
+FileUnits::Conversion TROVDIImpCgns::lengths() const {
+    return contents_.hasLengthUnits ? units_.lengths() : FileUnits::Conversion();
+}
+
 std::vector<float> TROVDIImpCgns::readVertices(const CgnsZone& zone, int timestep) const {
     std::vector<float> xyz = zone.readVertices<float>(file_, stepIndex(timestep));
-    units_.lengths().apply(xyz);
+    lengths().apply(xyz);
     return xyz;
 }
 

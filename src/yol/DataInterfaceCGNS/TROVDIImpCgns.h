@@ -68,6 +68,7 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource {
 
     void setBaseUnitNames(const std::vector<std::string>& tenNames) override;
     std::map<int, std::string> getFileUnits() const override;
+    bool hasLengthUnits() const override { return contents_.hasLengthUnits; }
     void systemBaseUnitsChanged() override;
 
   private:
@@ -89,6 +90,7 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource {
     bool isDomainOfSurfaces(const std::string& domain) const;
     size_t stepIndex(int timestep) const; // position among the file's steps
     std::vector<float> readVertices(const CgnsZone&, int timestep) const;
+    FileUnits::Conversion lengths() const;
     // At the vertices, wherever the file has them; none when it has none.
     FieldValues readSurfaceValues(const CgnsVariables::Entry&, const CgnsZone&, int timestep) const;
     // Of one surface after the other, undefined on those without any; none when none has some.

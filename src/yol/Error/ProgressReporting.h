@@ -7,6 +7,8 @@ namespace yol {
 
 class ProgressReporting {
   public:
+    static constexpr int unknown = -1; // the percentage of work whose end nobody can tell
+
     virtual ~ProgressReporting() = default;
     virtual void reportProgress(int percent, const std::string& text = "") = 0;
 };

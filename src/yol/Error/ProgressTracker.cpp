@@ -138,7 +138,11 @@ const std::string& ProgressTracker::shownText() const {
 
 void ProgressTracker::report(bool always) {
     reached_ = std::max(reached_, position(double(count_)));
-    const int percent = int(100 * std::min(reached_, 1.0) + 1e-9);
+    const ProgressTracker* whole = this;
+    while (whole->outer_)
+        whole = whole->outer_;
+    const bool isKnown = !whole->steps_.empty() || whole->stopped_;
+    const int percent = isKnown ? int(100 * std::min(reached_, 1.0) + 1e-9) : ProgressReporting::unknown;
 
     const std::lock_guard lock(display.mutex);
     if (!display.reporting)

@@ -35,7 +35,7 @@ class ProgressTracker {
     ProgressTracker(const ProgressTracker&) = delete;
     ProgressTracker& operator=(const ProgressTracker&) = delete;
 
-    // Weights are relative to each other; they need not add up to 1.
+    // Weights are relative to each other; they need not add up to 1. Without steps, nobody knows how far it is.
     void add(const std::string& step, float weight, int increments);
 
     // Begins a step; the one before is complete. Increments above 0 replace the number given to add().

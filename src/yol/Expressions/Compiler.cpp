@@ -318,10 +318,10 @@ class Compiler {
         value.index = static_cast<int>(std::find(calls_.begin(), calls_.end(), call) - calls_.begin());
         if (value.index == static_cast<int>(calls_.size()))
             calls_.push_back(call);
-        UnitDimensions dimensions = UnitsConverter::instance().dimsFromUnits(node.locatorFunction->units);
-        if (node.locatorFunction->argument == LocatorFunction::Argument::value)
-            dimensions = combine(meant[node.operands[0]].dimensions, dimensions, 1);
-        return {addValue(value), dimensions};
+        const UnitDimensions argument = node.operands[0] < 0 ? UnitDimensions() : meant[node.operands[0]].dimensions;
+        const UnitDimensions dimensions =
+            engine.locatorFunctions ? engine.locatorFunctions->getDimensions(call, argument) : argument;
+        return {addValue(value), settleAngles(dimensions)};
     }
 
     // The common units of two operands. Angles and plain numbers mix.

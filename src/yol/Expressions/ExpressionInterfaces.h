@@ -85,6 +85,8 @@ class LocatorFunctionsIF {
     virtual ~LocatorFunctionsIF() = default;
     // The value is undefined when the location has no usable point.
     virtual Quantity evaluate(const LocatorCall& call) = 0;
+    // Of the value, which is not computed. `argument` are those of the expression between the brackets.
+    virtual UnitDimensions getDimensions(const LocatorCall& call, const UnitDimensions& argument) = 0;
 };
 
 // The values of one variable (or one component of a vector) at all points: value i is data[i * stride]. Stride 0

@@ -19,8 +19,6 @@ struct LocatorFunction {
     Axis axis;
     bool takesFluid;
     Location location;
-    // Units of the result; with a value as argument these times the value's own units.
-    const char* units;
 };
 
 // The kind of object that has such a place, as names are looked up: "surface, geometry" (ObjectNames.h).

@@ -85,7 +85,11 @@ std::vector<std::string> ExpressionServer::listVariables() {
 }
 
 std::vector<std::string> ExpressionServer::listLocators() {
-    return getNames("geometry");
+    std::vector<std::string> names;
+    for (const ZAQObject* object : ZAQCoreAPI::instance()->getObjectsByCategory("geometry"))
+        if (!object->getType().starts_with("INTERNAL ")) // such as a preview
+            names.push_back(object->getName());
+    return names;
 }
 
 std::set<std::string> ExpressionServer::getNamesWithOperators() {

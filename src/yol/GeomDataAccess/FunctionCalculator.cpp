@@ -2,7 +2,9 @@
 
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Expressions/Environment.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/Expressions/ExpressionScope.h"
 #include "yol/Expressions/LocatorFunctions.h"
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
@@ -13,7 +15,9 @@
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Units/UnitsConverter.h"
+#include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/VariableData/DerivedDimensions.h"
 #include "yol/ZAQCore/CaseLocator.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
@@ -63,31 +67,56 @@ constexpr FunctionRule rules[] = {
     {"volumeInt", "Volume", Result::weightedSum},
 };
 
-// The quantities that geometries have by themselves, whatever variables the case knows.
-const std::map<std::string, UnitDimensions>& weightNames() {
-    static const std::map<std::string, UnitDimensions> names = [] {
-        std::map<std::string, UnitDimensions> result;
-        const auto add = [&](const std::string& name, const char* units) {
-            result[name] = UnitsConverter::instance().dimsFromUnits(units);
-        };
-        for (const char* axis : {"X", "Y", "Z"}) {
-            add(axis, "m");
-            add(std::string("Area Vector ") + axis, "m^2");
-            add(std::string("Force ") + axis, "N");
-            add(std::string("Surface Stress ") + axis, "Pa");
-        }
-        add("Area", "m^2");
-        add("Length", "m");
-        add("Volume", "m^3");
-        add("Mass Flow", "kg s^-1");
-        return result;
-    }();
-    return names;
+const FunctionRule* findRule(std::string_view function) {
+    const auto rule = std::ranges::find(rules, function, &FunctionRule::name);
+    return rule == std::end(rules) ? nullptr : rule;
 }
 
 // Those that each fluid has of its own.
 constexpr const char* fluidQuantities[] = {"Mass Flow",        "Force X",          "Force Y",         "Force Z",
                                            "Surface Stress X", "Surface Stress Y", "Surface Stress Z"};
+
+// Those that geometries have by themselves, whatever variables the case knows.
+constexpr const char* weightQuantities[] = {
+    "X", "Y", "Z", "Length", "Area", "Volume", "Area Vector X", "Area Vector Y", "Area Vector Z"};
+
+// In which units the case that is being looked at has them.
+class WeightDimensions {
+  public:
+    // Each fluid's own are named "Water.Mass Flow".
+    std::map<std::string, UnitDimensions> getNames(const std::vector<std::string>& fluids = {}) {
+        std::map<std::string, UnitDimensions> names;
+        const auto add = [&](const std::string& name) {
+            const auto find = [this](const std::string& variable) { return findVariable(variable); };
+            const std::optional<UnitDimensions> derived = deriveDimensions(name, find);
+            names[name] = derived ? *derived : findLengthDimensions(find);
+        };
+        for (const char* quantity : weightQuantities)
+            add(quantity);
+        for (const char* quantity : fluidQuantities) {
+            add(quantity);
+            for (const std::string& fluid : fluids)
+                add(fluid + "." + quantity);
+        }
+        return names;
+    }
+
+  private:
+    std::optional<UnitDimensions> findVariable(const std::string& name) {
+        const auto [known, isNew] = known_.try_emplace(name);
+        ExpressionVariablesInterface* variables = expressions::environment().variables;
+        if (VariableDescription found; isNew && variables && variables->getVariable(name, found))
+            known->second = found.dimensions;
+        return known->second;
+    }
+
+    std::map<std::string, std::optional<UnitDimensions>> known_;
+};
+
+Result findResult(std::string_view function) {
+    const FunctionRule* rule = findRule(function);
+    return rule ? rule->result : Result::weightSum; // of a torque
+}
 
 [[noreturn]] void fail(const UserMsg& message, const CodePlace& place = CodePlace::current()) {
     throw expressions::error(message, place);
@@ -154,7 +183,7 @@ void checkFluid(const std::string& fluid) {
     const std::vector<std::string> known =
         store && !fluid.empty() ? store->getPhases(allPhases, "") : std::vector<std::string>();
     if (!known.empty() && std::find(known.begin(), known.end(), fluid) == known.end())
-        fail(UserMsg("Fluid '%1' does not exist.").arg(fluid));
+        fail(withNameHint(UserMsg("Fluid '%1' does not exist.").arg(fluid), fluid, known));
 }
 
 // Flows and forces of one fluid; without one, and where the case has no common flow, of all fluids together.
@@ -193,12 +222,13 @@ struct Axis {
     std::string partOf(const std::string& vector) const {
         return combine([&](size_t i) { return vector + " " + "XYZ"[i]; });
     }
-    std::string torque() const {
+    std::string torque(const std::string& lengthUnits) const {
         const auto lever = [&](size_t i) {
             const std::string coordinate(1, "XYZ"[i]);
-            return origin[i] == 0 ? coordinate
-                                  : "(" + coordinate + (origin[i] < 0 ? " + " : " - ") + toText(std::abs(origin[i])) +
-                                        " [" + UnitsConverter::instance().getBaseUnitsFromQuant("Length") + "])";
+            const std::string units = lengthUnits.empty() ? "" : " [" + lengthUnits + "]";
+            return origin[i] == 0
+                       ? coordinate
+                       : "(" + coordinate + (origin[i] < 0 ? " + " : " - ") + toText(std::abs(origin[i])) + units + ")";
         };
         return combine([&](size_t i) {
             const size_t j = (i + 1) % 3, k = (i + 2) % 3;
@@ -219,32 +249,41 @@ struct Axis {
     }
 };
 
-std::string weightText(const LocatorCall& call, Geometry& geometry) {
+// An expression of the names that the case gives to its quantities.
+std::string weightText(const LocatorCall& call, const std::map<std::string, UnitDimensions>& names) {
     const std::string axis(StringUtilities::trimmed(call.axis));
-    std::string weight;
     if (call.function == "torque")
-        weight = Axis(axis).torque();
-    for (const FunctionRule& rule : rules)
-        if (rule.name == call.function)
-            weight = rule.vector ? std::string(rule.weight) + " * " + Axis(axis).partOf(rule.vector) : rule.weight;
-    if (weight.empty())
+        return Axis(axis).torque(UnitsConverter::instance().getBaseUnitName(names.at("X")));
+    const FunctionRule* rule = findRule(call.function);
+    if (!rule)
         fail(UserMsg("Function '%1' cannot be evaluated.").arg(call.function));
-    if (weight == "Area" && !axis.empty())
-        return Axis(axis).partOf("Area Vector");
-    for (const char* quantity : fluidQuantities)
-        weight = ofFluids(weight, quantity, call.fluid, geometry);
-    return weight;
+    if (rule->vector)
+        return std::string(rule->weight) + " * " + Axis(axis).partOf(rule->vector);
+    return std::string_view(rule->weight) == "Area" && !axis.empty() ? Axis(axis).partOf("Area Vector") : rule->weight;
 }
 
-std::map<std::string, UnitDimensions> namesFor(const LocatorCall& call, const Geometry& geometry) {
-    std::map<std::string, UnitDimensions> names = weightNames();
-    std::vector<std::string> fluids = {call.fluid};
-    if (call.fluid.empty() && Geometry::getGeometryInfo())
-        fluids = Geometry::getGeometryInfo()->getFluids(geometry.getDomain());
-    for (const std::string& fluid : fluids)
-        for (const char* quantity : fluidQuantities)
-            names[fluid + "." + quantity] = weightNames().at(quantity);
-    return names;
+std::vector<std::string> findFluids(const LocatorCall& call, const Geometry& geometry) {
+    if (!call.fluid.empty())
+        return {call.fluid};
+    return Geometry::getGeometryInfo() ? Geometry::getGeometryInfo()->getFluids(geometry.getDomain())
+                                       : std::vector<std::string>();
+}
+
+// A cut lies across the domains of one case.
+std::string findDomain(const Geometry& geometry) {
+    const std::string& domain = geometry.getDomain();
+    return domain.empty() && !geometry.getParentDomains().empty() ? geometry.getParentDomains().front() : domain;
+}
+
+// With the names and units of the geometry's case.
+ExpressionProgram compileFor(const LocatorCall& call, const std::string& value, Geometry& geometry,
+                             WeightDimensions& weights) {
+    const ExpressionScope scope(findDomain(geometry));
+    const std::map<std::string, UnitDimensions> names = weights.getNames(findFluids(call, geometry));
+    std::string weight = weightText(call, names);
+    for (const char* quantity : fluidQuantities)
+        weight = ofFluids(weight, quantity, call.fluid, geometry);
+    return ExpressionEvaluator::compile({value, weight}, "", names);
 }
 
 // Results that lie on the faces of boundaries are exact there; what has no values on faces is taken at the vertices.
@@ -314,15 +353,35 @@ double resultOf(Result result, const ExpressionTotals& totals) {
     }
 }
 
-std::string unitsOf(const LocatorFunction& function, const UnitDimensions& valueDimensions) {
+UnitDimensions dimensionsOf(Result result, const UnitDimensions& value, const UnitDimensions& weight) {
+    switch (result) {
+    case Result::count:
+    case Result::countTrue:
+        return {};
+    case Result::weightSum:
+        return weight;
+    case Result::weightedSum:
+        return multiply(value, weight);
+    default:
+        return value;
+    }
+}
+
+UnitDimensions findDimensions(const LocatorCall& call, const UnitDimensions& value) {
+    std::map<std::string, UnitDimensions> names = WeightDimensions().getNames({call.fluid});
+    if (!call.fluid.empty())
+        for (const char* quantity : fluidQuantities)
+            names[quantity] = names.at(call.fluid + "." + quantity);
+    const UnitDimensions weight = ExpressionEvaluator::compile({weightText(call, names)}, "", names).dimensions();
+    return dimensionsOf(findResult(call.function), value, weight);
+}
+
+std::string unitsOf(std::string_view function, const UnitDimensions& dimensions) {
     const UnitsConverter& converter = UnitsConverter::instance();
-    if (std::string_view(function.name) == "torque")
-        return converter.getBaseUnitsFromQuant("Torque");
-    UnitDimensions dimensions = converter.dimsFromUnits(function.units);
-    if (function.argument == LocatorFunction::Argument::value)
-        for (int i = 0; i < UnitDimensions::count; ++i)
-            dimensions.setValue(i, dimensions.getValue(i) + valueDimensions.getValue(i));
-    return converter.getBaseUnitName(dimensions);
+    const std::string torque = converter.getBaseUnitsFromQuant("Torque"); // else it would read as an energy
+    return function == "torque" && converter.dimsFromUnits(torque) == dimensions
+               ? torque
+               : converter.getBaseUnitName(dimensions);
 }
 
 std::unique_ptr<FunctionCalculator> calculator;
@@ -391,7 +450,8 @@ FunctionCalculator::StandIns FunctionCalculator::findDifferences(const LocatorCa
     if (StringUtilities::trimmed(call.variable).empty())
         return {};
     StandIns differences;
-    for (const std::string& name : ExpressionEvaluator::compile({call.variable}, "", weightNames()).variables()) {
+    for (const std::string& name :
+         ExpressionEvaluator::compile({call.variable}, "", WeightDimensions().getNames()).variables()) {
         if (ofShape.contains(name))
             continue;
         differences[name] = domainLimiter_->getDifferenceOf(name);
@@ -426,19 +486,27 @@ std::vector<Geometry*> FunctionCalculator::findGeometries(const LocatorCall& cal
     if (const std::string caseName = splitCaseLocator(call.location).first;
         domainLimiter_ && !caseName.empty() &&
         std::ranges::none_of(cases, [](const std::string& path) { return ObjectDB::instance()->hasObject(path); }))
-        fail(UserMsg("Case '%1' does not exist.").arg(caseName));
+        fail(describeUnknownObject(caseName, "CASE", UserMsg("Case '%1' does not exist.").arg(caseName)));
     if (objects.empty())
         fail(describeUnknownLocation(call.location));
     std::vector<Geometry*> geometries;
     for (GeometricZAQObject* object : objects)
         for (Geometry* geometry : object->getGeometry()) {
-            std::string domain = geometry->getDomain();
-            if (domain.empty() && !geometry->getParentDomains().empty()) // it lies across those of one case
-                domain = geometry->getParentDomains().front();
+            const std::string domain = findDomain(*geometry);
             if (domain.empty() || !domainLimiter_ || std::ranges::count(cases, getPathOfCase(domain)) > 0)
                 geometries.push_back(geometry);
         }
     return geometries;
+}
+
+UnitDimensions FunctionCalculator::getDimensions(const LocatorCall& call, const UnitDimensions& argument) {
+    const std::vector<std::string> cases = domainLimiter_ ? domainLimiter_->getCases(call.location) : Names();
+    const std::string inCase = cases.empty() || cases.front().empty() ? "" : cases.front() + "/";
+    if (inCase.empty() || ExpressionScope::getDomain().starts_with(inCase))
+        return findDimensions(call, argument);
+    const ExpressionScope scope(inCase); // where the same variables may have other units
+    const bool hasArgument = !StringUtilities::trimmed(call.variable).empty();
+    return findDimensions(call, hasArgument ? ExpressionEvaluator::getDimensions(call.variable, "") : argument);
 }
 
 Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries, const LocatorCall& call,
@@ -454,13 +522,26 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
     checkLocation(geometries, *function, call.location);
 
     const std::string value = function->argument == LocatorFunction::Argument::none ? "1" : call.variable;
-    UnitDimensions valueDimensions = ExpressionEvaluator::getDimensions(value, "");
+    const Result result = findResult(call.function);
     ExpressionTotals totals;
+    std::optional<UnitDimensions> dimensions;
+    WeightDimensions weights;
+    std::string caseOfWeights;
     bool isAnywhere = false;
     std::string absent; // a variable that a domain lacks
     for (Geometry* geometry : geometries) {
-        const ExpressionProgram program =
-            ExpressionEvaluator::compile({value, weightText(call, *geometry)}, "", namesFor(call, *geometry));
+        if (const std::string path = getPathOfCase(findDomain(*geometry)); path != caseOfWeights) {
+            weights = {};
+            caseOfWeights = path;
+        }
+        const ExpressionProgram program = compileFor(call, value, *geometry, weights);
+        const UnitDimensions own = dimensionsOf(result, program.dimensions(0), program.dimensions(1));
+        if (dimensions.value_or(own) != own)
+            fail(UserMsg("'%1' has other units in another case: [%2] and [%3].")
+                     .arg(call.function)
+                     .arg(unitsOf(call.function, *dimensions))
+                     .arg(unitsOf(call.function, own)));
+        dimensions = own;
         const std::vector<std::string> variables = program.variables();
         const VarLocation location =
             standIns.empty() ? chooseLocation(*geometry, value, variables) : VarLocation::Vertex; // as differences lie
@@ -476,14 +557,13 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
     }
     if (!isAnywhere && !absent.empty())
         ErrorReporter::instance().reportError({describeAbsent(absent, call), errorType::warning});
-    const auto rule =
-        std::find_if(std::begin(rules), std::end(rules), [&](const auto& r) { return r.name == call.function; });
-    const Result result = rule == std::end(rules) ? Result::weightSum : rule->result;
     if (!isAnywhere && absent.empty() && result != Result::count && result != Result::countTrue)
         ErrorReporter::instance().reportError(
             {UserMsg("'%1' has no result: '%2' is empty here.").arg(call.function).arg(call.location),
              errorType::warning});
-    return Quantity(resultOf(result, totals), unitsOf(*function, valueDimensions));
+    if (!dimensions)
+        dimensions = findDimensions(call, ExpressionEvaluator::getDimensions(value, ""));
+    return Quantity(resultOf(result, totals), unitsOf(call.function, *dimensions));
 }
 
 } // namespace yol

@@ -33,7 +33,8 @@ struct CalcDomainLimiterIF {
 //
 //     FunctionCalculator::instance()->evaluate("areaAve", "Plane 1", "Pressure", "", "");
 //
-// The functions are listed in Expressions/LocatorFunctions.h. Results are in base units. Points where the value or its
+// The functions are listed in Expressions/LocatorFunctions.h. Results are in base units, which follow
+// from those of the variables: where pressure has none, a force is an area. Points where the value or its
 // weight is undefined do not count; the result is undefined when nothing is left.
 class FunctionCalculator : public LocatorFunctionsIF {
   public:
@@ -46,6 +47,7 @@ class FunctionCalculator : public LocatorFunctionsIF {
     Quantity evaluate(const std::string& function, const std::string& location, const std::string& variable,
                       const std::string& axis, const std::string& fluid);
     Quantity evaluate(const LocatorCall& call) override;
+    UnitDimensions getDimensions(const LocatorCall& call, const UnitDimensions& argument) override;
     // Over these geometries, whatever location the call names.
     using StandIns = std::map<std::string, std::string>; // variables that are read in the place of others
     static Quantity evaluateOn(const std::vector<Geometry*>& geometries, const LocatorCall& call,

@@ -5,6 +5,7 @@
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ActionOptions.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
 
@@ -32,7 +33,7 @@ std::string findLastColouredPlot(const ZAQObject& view) {
 void updateLegend(const std::string& viewName, const std::string& wantedPlot) {
     const ZAQObject* view = ZAQCoreAPI::instance()->getObjectByPath("/VIEW:" + viewName);
     if (!view)
-        throw zaq::invalid(UserMsg("There is no view '%1'.").arg(viewName));
+        throw zaq::invalid(describeUnknownObject(viewName, "VIEW", UserMsg("There is no view '%1'.").arg(viewName)));
     const std::string legend = "/DEFAULT LEGEND:Default Legend " + view->getName();
     const GeometricZAQObject* named = GeometricZAQObject::find(wantedPlot, "has-variable-colour");
     const std::string plot = named ? named->getPath() : findLastColouredPlot(*view);

@@ -5,6 +5,7 @@
 #include "yol/System/DirectoryUtils.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/VariableData/VariableDefStoreBase.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -128,8 +129,8 @@ void ViewportManagerZAQObject::applyToViewer() const {
     layout.axisVisible = !hasParam("Axis Visibility") || getBoolValue("Axis Visibility");
     layout.rulerVisible = !hasParam("Ruler Visibility") || getBoolValue("Ruler Visibility");
 
-    const std::string base = UnitsConverter::instance().getBaseUnitsFromQuant("Length");
-    layout.rulerUnits = EngineUnitSystemHandler::instance()->getPreferredUnitFor("Length");
+    const std::string base = VariableDefStoreBase::instance()->getBaseUnits("X", true); // none of dimensionless results
+    layout.rulerUnits = base.empty() ? "" : EngineUnitSystemHandler::instance()->getPreferredUnitFor("Length");
     layout.rulerFactor = UnitsConverter::instance().convertUnits(base, layout.rulerUnits, 1);
 
     ViewerInterface* viewer = ViewerInterface::instance();

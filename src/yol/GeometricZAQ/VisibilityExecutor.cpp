@@ -18,7 +18,7 @@ namespace {
 ViewZAQObject& findView(const std::string& pathOrName) {
     if (auto* view = dynamic_cast<ViewZAQObject*>(findNamedObject(pathOrName, {"VIEW"})))
         return *view;
-    throw zaq::invalid(UserMsg("There is no view '%1'.").arg(pathOrName));
+    throw zaq::invalid(describeUnknownObject(pathOrName, "VIEW", UserMsg("There is no view '%1'.").arg(pathOrName)));
 }
 
 Names findPaths(const Names& objects, bool mustExist) {

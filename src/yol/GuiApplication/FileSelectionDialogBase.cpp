@@ -3,7 +3,6 @@
 #include "yol/GuiApplication/ConfigStoreBase.h"
 #include "yol/GuiApplication/MessageHandler.h"
 #include "yol/GuiApplication/PreferencesIF.h"
-#include "yol/GuiApplication/ScreenRoom.h"
 
 #include <QHeaderView>
 #include <QScrollArea>
@@ -35,6 +34,7 @@ void arrangeColumns(QHeaderView& header) {
     enum Column { name, size, type, date };
     header.hideSection(type); // the system guesses it wrongly for the files of solvers
     header.setStretchLastSection(false);
+    header.setMinimumSectionSize(12 * header.fontMetrics().averageCharWidth());
     header.setSectionResizeMode(QHeaderView::ResizeToContents);
     header.setSectionResizeMode(name, QHeaderView::Stretch);
 }
@@ -76,9 +76,11 @@ QStringList FileSelectionDialogBase::ask(const QString& typeName, const QString&
                  : Entry{{typeName, QUserMsg("Select File"), YOLFileType::open, {QUserMsg("All Files (*)")}}, ""},
              several);
     restoreState(QByteArray::fromBase64(preferences().getPrefValue("filedialog/state").toLatin1()));
-    resize(fontMetrics().averageCharWidth() * 160, fontMetrics().height() * 40);
+    const QSize letter(fontMetrics().averageCharWidth(), fontMetrics().height());
+    resize(letter.width() * 160, letter.height() * 40);
     ConfigStoreBase::restoreWindow(*this, "filedialog");
-    resize(size().boundedTo(yol::gui::getRoomFor(*this)));
+    resize(size().expandedTo({letter.width() * 120, letter.height() * 25})); // the font may have grown since
+    ConfigStoreBase::ensureWindowVisible(*this);
     goTo(start);
     if (auto* details = findChild<QTreeView*>("treeView"))
         arrangeColumns(*details->header());

@@ -117,7 +117,7 @@ void LineInterface::print(const ErrorMsg& message) {
 void LineInterface::reportProgress(int percent, const std::string& text) {
     static constexpr int step = 10;
     static constexpr std::chrono::seconds patience{1}; // what takes less needs no report
-    if (mode_ == Mode::batch || std::chrono::steady_clock::now() - begin_ < patience ||
+    if (mode_ == Mode::batch || percent == unknown || std::chrono::steady_clock::now() - begin_ < patience ||
         (percent > lastPercent_ && percent < lastPercent_ + step && percent < 100))
         return;
     if (percent != lastPercent_)

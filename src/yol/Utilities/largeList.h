@@ -2,33 +2,21 @@
 
 #include "yol/Utilities/parallelFor.h"
 
-#include <cstdint>
+#include <cstring>
 #include <vector>
-
-#ifdef __linux__
-#include <sys/mman.h>
-#endif
 
 namespace yol {
 
-// A list of n zeros. Fresh memory costs many times more than filling it: long lists take it in large pages, on all
-// cores.
+// A list of n zeros. Fresh memory costs more than what comes into it: all cores touch that of a long list first.
 template <class T>
 std::vector<T> largeList(size_t n) {
     std::vector<T> list;
     list.reserve(n);
-#ifdef MADV_POPULATE_WRITE
-    constexpr size_t largePage = 2 << 20, part = 8 << 20;
-    const auto address = reinterpret_cast<uintptr_t>(list.data());
-    const uintptr_t begin = (address + largePage - 1) / largePage * largePage;
-    const uintptr_t end = (address + n * sizeof(T)) / largePage * largePage;
-    if (begin < end) {
-        madvise(reinterpret_cast<void*>(begin), end - begin, MADV_HUGEPAGE);
-        parallelFor(end - begin, part, [&](size_t from, size_t to) {
-            madvise(reinterpret_cast<void*>(begin + from), to - from, MADV_POPULATE_WRITE);
+    constexpr size_t part = (8 << 20) / sizeof(T);
+    if (n > part)
+        parallelFor(n, part, [&](size_t begin, size_t end) {
+            std::memset(static_cast<void*>(list.data() + begin), 0, (end - begin) * sizeof(T));
         });
-    }
-#endif
     list.resize(n);
     return list;
 }

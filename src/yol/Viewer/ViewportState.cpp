@@ -1,6 +1,7 @@
 #include "yol/Viewer/ViewportState.h"
 
 #include "yol/Error/UserMsg.h"
+#include "yol/Utilities/NameHints.h"
 
 #include <algorithm>
 #include <string_view>
@@ -30,8 +31,12 @@ constexpr StandardCamera standardCameras[] = {
 
 std::array<float, 4> getStandardCamera(const std::string& name) {
     const auto* found = std::ranges::find_if(standardCameras, [&](const StandardCamera& c) { return c.name == name; });
-    if (found == std::end(standardCameras))
-        throw data::notFound(UserMsg("There is no camera '%1'.").arg(name));
+    if (found == std::end(standardCameras)) {
+        std::vector<std::string> names;
+        for (const StandardCamera& camera : standardCameras)
+            names.emplace_back(camera.name);
+        throw data::notFound(withNameHint(UserMsg("There is no camera '%1'.").arg(name), name, names));
+    }
     return found->quaternion;
 }
 

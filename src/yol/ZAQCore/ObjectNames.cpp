@@ -2,6 +2,7 @@
 
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -122,6 +123,14 @@ std::vector<ZAQObject*> findNamedInEachCase(const std::string& text, const std::
 
 bool isOfKind(const ZAQObject& object, const std::string& kind) {
     return findKind(object, kind).has_value();
+}
+
+UserMsg describeUnknownObject(const std::string& name, const std::string& kind, const UserMsg& text) {
+    std::vector<std::string> known;
+    for (const ZAQObject* object : ObjectDB::instance()->getAllObjects())
+        if (isOfKind(*object, kind))
+            known.push_back(object->getName());
+    return withNameHint(text, name, known);
 }
 
 void warnOfSharedNames(const std::set<std::string>& newPaths) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "yol/Error/UserMsg.h"
+
 #include <set>
 #include <string>
 #include <vector>
@@ -35,6 +37,9 @@ ZAQObject* findNamedObject(const std::string& text, const NamePlace& place = {})
 std::vector<ZAQObject*> findNamedInEachCase(const std::string& text, const std::string& kind);
 
 bool isOfKind(const ZAQObject& object, const std::string& kind); // or of one of several
+
+// The text about a name that means none of that kind, and those that may have been meant.
+UserMsg describeUnknownObject(const std::string& name, const std::string& kind, const UserMsg& text);
 
 // Tells the user which of these new objects have the name of another that could be meant in the same places.
 void warnOfSharedNames(const std::set<std::string>& newPaths);

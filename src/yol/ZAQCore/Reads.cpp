@@ -118,14 +118,16 @@ Reads::Calculation::~Calculation() {
         return;
     for (const Fact fact : own)
         facts.erase(fact);
+    std::vector<Fact> sorted(facts.begin(), facts.end());
+    std::ranges::sort(sorted);
     if (kind_ == Kind::more) {
         for (Calculation* around = outer_; around; around = around->outer_)
             if (around->event_ && around->event_ == event_) // which will replace what is kept now
                 around->facts.insert(facts.begin(), facts.end());
-        facts.insert(event_->facts_.begin(), event_->facts_.end());
+        std::vector<Fact> whole;
+        std::ranges::set_union(sorted, event_->facts_, std::back_inserter(whole));
+        sorted = std::move(whole);
     }
-    std::vector<Fact> sorted(facts.begin(), facts.end());
-    std::ranges::sort(sorted);
     if (event_) {
         keep(*event_, &Readers::events, std::move(sorted));
         return;

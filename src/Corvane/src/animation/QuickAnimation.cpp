@@ -249,8 +249,8 @@ class QuickAnimation {
             frames = std::max(frames, countFrames(object));
         frames = std::min<int64_t>(frames, std::numeric_limits<int>::max() / 2);
         ProgressTracker progress(UserMsg("Animating"), false);
-        progress.add("Frames", 1, static_cast<int>(frames));
-        progress.start("Frames");
+        if (timing_.cycles >= 0)
+            progress.start("Frames", static_cast<int>(frames));
         for (int frame = 0; frame < frames && !RunningEngine::interruptReceived("QuickAnimationStop"); ++frame) {
             for (const Moving& object : objects_)
                 write(object.path, frame < countFrames(object) ? object.movement.getParameters(frame) : object.before);

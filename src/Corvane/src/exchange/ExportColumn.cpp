@@ -4,6 +4,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/variables/GeomVariableUtils.h"
 #include "Corvane/src/variables/PostExpressionServer.h"
+#include "yol/Expressions/UnknownNames.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectNames.h"
@@ -61,8 +62,9 @@ void ExportColumn::describeVariable(const std::string& name, const ExportUnits& 
         PostExpressionServer::makeNamedVariable(name);
     const ZAQObject* object = store().getVariableObject(name);
     if (!object)
-        refuseExport(UserMsg(findNamedObject(name) ? "%1 is not a Variable object." : "Variable '%1' does not exist.")
-                         .arg(name));
+        refuseExport(findNamedObject(name)
+                         ? UserMsg("%1 is not a Variable object.").arg(name)
+                         : describeUnknownVariable(name, UserMsg("Variable '%1' does not exist.").arg(name)));
     variable_ = object->getName();
     conversion_ = units.ofVariable(*object);
     isVector_ = object->isA("vector-variable");

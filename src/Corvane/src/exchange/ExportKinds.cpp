@@ -3,6 +3,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/Shortfalls.h"
+#include "yol/Expressions/UnknownNames.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -37,7 +38,8 @@ std::vector<GeometricZAQObject*> extractLocationList(const std::string& list) {
     }
     if (locations.empty())
         refuseExport(unknown.empty() ? UserMsg("No location is given for the export.")
-                                     : UserMsg("There is no location '%1' to export.").arg(list));
+                                     : describeUnknownLocation(
+                                           unknown.front(), UserMsg("There is no location '%1' to export.").arg(list)));
     if (!unknown.empty())
         reportMissingInExport(UserMsg("Locations that don't exist are not exported: %1")
                                   .arg(StringUtilities::vectorToString(unknown, ", ")));

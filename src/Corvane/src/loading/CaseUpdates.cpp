@@ -342,6 +342,8 @@ Extents getExtents(const std::set<std::string>& domains) {
 void moveBesideOthers(const std::string& caseName, const std::set<std::string>& domains) {
     static constexpr std::array switches = {"Apply X Offset", "Apply Y Offset", "Apply Z Offset"};
     ZAQObject& reader = CaseObjects::getReader();
+    if (std::ranges::none_of(switches, [&](const char* name) { return reader.getBoolValue(name); }))
+        return;
     const Extents own = getExtents(domains), all = getExtents(DataStorage::instance()->getLoadedDomains());
     const std::string units = UnitsConverter::instance().getBaseUnitsFromQuant("Length");
     Names offsets;

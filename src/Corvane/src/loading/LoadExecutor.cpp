@@ -13,26 +13,11 @@
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
-#include <malloc.h>
-#include <sys/mman.h>
-#include <unistd.h>
-
 namespace yol {
 
 using CaseObjects::set;
 
 namespace {
-
-const auto heapBegin = reinterpret_cast<uintptr_t>(sbrk(0)) / getpagesize() * getpagesize();
-
-// Undo doesn't reach back beyond a case that has gone. The allocator would keep most of what it has taken, and where
-// the heap has large pages, the system would soon fill the holes again.
-void giveBackFreedMemory() {
-    FrozenCopies::forgetDeleted();
-    if (const auto heapEnd = reinterpret_cast<uintptr_t>(sbrk(0)); heapEnd > heapBegin)
-        madvise(reinterpret_cast<void*>(heapBegin), heapEnd - heapBegin, MADV_NOHUGEPAGE);
-    malloc_trim(0);
-}
 
 // Cases outlive a change of the working directory.
 std::string toFullPath(const std::string& file) {
@@ -122,7 +107,7 @@ void UnloadExecutor::invoke(const Names& tokens) {
     if (CaseObjects::getCases().size() == before)
         throw data::notFound(
             UserMsg("Nothing is unloaded: '%1' is not loaded.").arg(options.get("case", options.get("file"))));
-    giveBackFreedMemory();
+    FrozenCopies::forgetDeleted(); // undo doesn't reach back beyond a case that has gone
 }
 
 void TimestepExecutor::invoke(const Names& tokens) {
@@ -138,7 +123,7 @@ void TimestepExecutor::invoke(const Names& tokens) {
 
 void CloseExecutor::invoke(const Names&) {
     reader_.clearAndReset();
-    giveBackFreedMemory();
+    FrozenCopies::forgetDeleted(); // undo doesn't reach back beyond a case that has gone
 }
 
 } // namespace yol

@@ -12,6 +12,7 @@
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/SchedulerObject.h"
 
 namespace yol::TurboInitialization {
@@ -27,7 +28,7 @@ std::vector<ZAQObject*> getCases(const NameSet& names) {
     for (const std::string& name : names) {
         ZAQObject* found = CaseObjects::findCase(name);
         if (!found)
-            throw data::notFound(UserMsg("There is no case '%1'.").arg(name));
+            throw data::notFound(describeUnknownObject(name, "CASE", UserMsg("There is no case '%1'.").arg(name)));
         cases.push_back(found);
     }
     return cases;

@@ -4,6 +4,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/turbo/CTransformDB.h"
 #include "Corvane/src/turbo/VelocityComponents.h"
+#include "Corvane/src/variables/VariableDimensions.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
@@ -79,8 +80,9 @@ trovdi::DIVariableInfo makeInfo(const std::string& name, bool isVector, const st
     info.userLevel = "2";
     info.type = isVector ? 3 : 1;
     info.quantityType = quantityType;
-    info.dimensions[UnitDimensions::LENGTH] = quantityType == "Length";
     info.dimensions[UnitDimensions::ANGLE] = quantityType == "Angle";
+    if (quantityType == "Length")
+        setDimensions(info, getLengthDimensions());
     info.ranges.isValid = false;
     return info;
 }

@@ -13,6 +13,7 @@
 #include "yol/Expressions/LocatorFunctions.h"
 #include "yol/GeomDataAccess/FunctionCalculator.h"
 #include "yol/Units/Quantity.h"
+#include "yol/Units/UnitsConverter.h"
 #include "yol/Units/UnitsUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ActionOptions.h"
@@ -94,7 +95,7 @@ void CalculateExecutor::invoke(const Names& tokens) {
     ZAQCoreAPI::instance()->updateNow(); // the location may have changed in the same text
     for (const std::string& name : StringUtilities::stringToVector(calculator.getValue("Case Name"), ','))
         if (!CaseObjects::findCase(StringUtilities::pathBaseName(resolveComparisonCaseName(name, false))))
-            throw data::notFound(UserMsg("Case '%1' is not loaded.").arg(name));
+            throw data::notFound(describeUnknownObject(name, "CASE", UserMsg("Case '%1' is not loaded.").arg(name)));
     checkCaseOfLocation(calculator);
     const ExpressionCases ofCalculator(calculator.getValue("Case Name"));
     // "Global_X" is the axis X, "Global" alone none.
@@ -110,7 +111,10 @@ void CalculateExecutor::invoke(const Names& tokens) {
     const ZAQObject* variable = VariableUtilities::findVariableObject(expression);
     const bool isDifference = PostCalcDomainLimiter().isDifference(location) ||
                               (variable && variable->getBoolValue("Is Temperature Difference"));
-    writeResult(calculator, result, known && !hasArgument ? known->units : "", isDifference);
+    const UnitsConverter& converter = UnitsConverter::instance();
+    const bool isTorque =
+        function == "torque" && converter.dimsFromUnits(result.getUnits()) == converter.dimsFromUnits("N m");
+    writeResult(calculator, result, isTorque ? "N m" : "", isDifference);
     const bool hasAxis = known && known->axis != LocatorFunction::Axis::none && !axis.empty();
     answer(function + (hasAxis ? "_" + axis : "") + "(" + (hasArgument ? expression : "") + ")@" + location,
            calculator.getValue("Result"), calculator.getValue("Result Units"));
@@ -184,7 +188,8 @@ void MeshExecutor::invoke(const Names& tokens) {
     const std::string caseName = options.get("case", reader ? reader->getValue("Active Case Name") : "");
     const std::vector<ZAQObject*> domains = findDomains(resolveComparisonCaseName(caseName, false));
     if (domains.empty())
-        throw data::notFound(UserMsg("Case '%1' is not loaded.").arg(caseName));
+        throw data::notFound(
+            describeUnknownObject(caseName, "CASE", UserMsg("Case '%1' is not loaded.").arg(caseName)));
     if (const std::string function = calculator.getValue("Mesh Function"); function == "Mesh Statistics")
         addUpCounts(calculator, domains);
     else

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/StationaryFrame.h"
+#include "Corvane/src/variables/VariableDimensions.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/ApplicationSupport/Preferences.h"
@@ -38,24 +39,22 @@ const std::string& nameOf(SystemVariable variable) {
 struct MeshVariable {
     SystemVariable variable;
     const char* quantity;
-    int dimension; // exponent of the length, or of the angle for angles
     const char* description;
 };
 
 constexpr MeshVariable meshVariables[] = {
-    {length, "Length", 1, "Half of the total length of all adjacent line segments. Meaningful for line locators only."},
-    {area, "Area", 2, "Total sector area of all faces adjacent to a node. Meaningful for surface locators only."},
-    {volume, "Volume", 3,
-     "Total sector volume of all elements adjacent to a node. Meaningful for volume locators only."},
-    {elementVolumeInverse, "Volume Inverse", -3,
+    {length, "Length", "Half of the total length of all adjacent line segments. Meaningful for line locators only."},
+    {area, "Area", "Total sector area of all faces adjacent to a node. Meaningful for surface locators only."},
+    {volume, "Volume", "Total sector volume of all elements adjacent to a node. Meaningful for volume locators only."},
+    {elementVolumeInverse, "Volume Inverse",
      "Inverse of the volume of each element. Meaningful for volume locators only."},
-    {normal, "", 0, "Vertex normal."},
-    {maximumFaceAngle, "Angle", 1, "Maximum Face Angle for faces adjacent to a node."},
-    {minimumFaceAngle, "Angle", 1, "Minimum Face Angle for faces adjacent to a node."},
-    {connectivityNumber, "", 0, "Connectivity Number"},
-    {edgeLengthRatio, "", 0, "Edge Length Ratio for edges adjacent to a node."},
-    {elementVolumeRatio, "", 0, "Element Volume Ratio for volumes adjacent to a node."},
-    {maximumEdgeLength, "Length", 1, "Maximum length of edges adjacent to a node. (Beta)"}};
+    {normal, "", "Vertex normal."},
+    {maximumFaceAngle, "Angle", "Maximum Face Angle for faces adjacent to a node."},
+    {minimumFaceAngle, "Angle", "Minimum Face Angle for faces adjacent to a node."},
+    {connectivityNumber, "", "Connectivity Number"},
+    {edgeLengthRatio, "", "Edge Length Ratio for edges adjacent to a node."},
+    {elementVolumeRatio, "", "Element Volume Ratio for volumes adjacent to a node."},
+    {maximumEdgeLength, "Length", "Maximum length of edges adjacent to a node. (Beta)"}};
 
 // What remains of a variable that changes while the blades pass.
 struct Statistic {
@@ -113,8 +112,17 @@ void ComputedVariables::create(const trovdi::DIVariableInfo& info) const {
     VariableUtilities::createVariableZAQObject(info, options);
 }
 
+// In the units that follow from what it is made of.
+void ComputedVariables::createDerived(trovdi::DIVariableInfo info) const {
+    if (const auto dimensions = findDimensionsInFile(results_, info.name))
+        setDimensions(info, *dimensions);
+    create(info);
+}
+
 // Of a flow, which the solver keeps as Fourier coefficients when it computes one passage of a blade row.
 void ComputedVariables::createFlow(trovdi::DIVariableInfo info) const {
+    if (const auto dimensions = findDimensionsInFile(results_, info.name))
+        setDimensions(info, *dimensions);
     info.fourier = results_.isTBRCase();
     if (info.fourier)
         createStatistics(info);
@@ -153,8 +161,7 @@ void ComputedVariables::createCoordinates() const {
     for (size_t axis = 0; axis < 3; ++axis) {
         trovdi::DIVariableInfo info =
             makeInfo(TROVDIImp::getSystemVarNameList()[axis], "Geometric", "Length", "Coordinate");
-        info.dimensions[UnitDimensions::LENGTH] = 1;
-        create(info);
+        createDerived(info);
     }
 }
 
@@ -163,13 +170,12 @@ void ComputedVariables::createMeshVariables() const {
         if (entry.variable == maximumEdgeLength && !Preferences::instance()->getBoolValue("Enable Beta Features"))
             continue;
         trovdi::DIVariableInfo info = makeInfo(nameOf(entry.variable), "Geometric", entry.quantity, entry.description);
-        const bool isAngle = std::string_view(entry.quantity) == "Angle";
-        info.dimensions[isAngle ? UnitDimensions::ANGLE : UnitDimensions::LENGTH] = static_cast<float>(entry.dimension);
+        info.dimensions[UnitDimensions::ANGLE] = info.quantityType == "Angle";
         if (entry.variable == elementVolumeInverse)
             info.locationKind = 3;
         if (entry.variable == normal)
             info.type = 3;
-        create(info);
+        createDerived(info);
     }
 }
 
@@ -184,8 +190,6 @@ void ComputedVariables::createMassFlows() const {
     trovdi::DIVariableInfo info =
         makeInfo("", "Solution", nameOf(massFlow),
                  "IP mass flow (if available) or approximate mass flow through associated sector area.");
-    info.dimensions[UnitDimensions::MASS] = 1;
-    info.dimensions[UnitDimensions::TIME] = -1;
     const std::string base = trovdi::getDIFlowName(trovdi::DIFlowType::mass);
     const std::vector<std::string> inFile = results_.getFlowVariableNames(trovdi::DIFlowType::mass, base);
     for (const std::string& name : inFile) {
@@ -212,7 +216,7 @@ void ComputedVariables::createMassFlows() const {
             }
     if (!results_.isMultiphase("") && hasVariables("", {"Velocity", "Density"})) {
         info.name = nameOf(massFlow);
-        create(info);
+        createDerived(info);
         followSources(info.name);
     }
 }
@@ -232,9 +236,6 @@ void ComputedVariables::createForces() const {
     trovdi::DIVariableInfo info =
         makeInfo("", "Solution", nameOf(force), "Fluid force acting on associated sector area.");
     info.type = 3;
-    info.dimensions[UnitDimensions::MASS] = 1;
-    info.dimensions[UnitDimensions::LENGTH] = 1;
-    info.dimensions[UnitDimensions::TIME] = -2;
     const std::vector<std::string> inFile = results_.getFlowVariableNames(trovdi::DIFlowType::momentum, nameOf(force));
     for (const std::string& name : inFile) {
         info.name = name;

@@ -21,6 +21,7 @@ class ComputedVariables {
     void createHeatFluxes() const;
     void createForces() const;
     void create(const trovdi::DIVariableInfo& info) const;
+    void createDerived(trovdi::DIVariableInfo info) const;
     void createFlow(trovdi::DIVariableInfo info) const;
     void followSources(const std::string& flow) const;
     void createStatistics(const trovdi::DIVariableInfo& info) const; // "Pressure.Trnavg" and its kin

@@ -7,11 +7,11 @@
 #include "Corvane/src/store/SharedNodes.h"
 #include "Corvane/src/variables/ElementExpressions.h"
 #include "Corvane/src/variables/GradientKernels.h"
+#include "Corvane/src/variables/VariableDimensions.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
-#include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -222,8 +222,7 @@ void GradientGenerator::createVelocityGradientVariables(const std::string& vecto
     const VariableZAQObject* velocity = VariableUtilities::findVariableObject(vector);
     if (!velocity || velocity->getBoolValue("Boundary Only"))
         return;
-    UnitDimensions dimensions = UnitsConverter::instance().dimsFromUnits(velocity->getValue("Base Units"));
-    dimensions.setValue(UnitDimensions::LENGTH, dimensions.getValue(UnitDimensions::LENGTH) - 1);
+    const UnitDimensions dimensions = getGradientDimensions(vector);
     for (const auto& [index, component] : VariableUtilities::getVectorComponentNames(vector)) {
         const std::string name = component + std::string(gradientSuffix);
         if (!VariableUtilities::findVariableObject(name)) {
@@ -233,8 +232,7 @@ void GradientGenerator::createVelocityGradientVariables(const std::string& vecto
             info.type = 3;
             info.userLevel = "2";
             info.hybrid = velocity->getBoolValue("Has Hybrid Values");
-            for (int i = 0; i < UnitDimensions::count; ++i)
-                info.dimensions[i] = dimensions.getValue(i);
+            setDimensions(info, dimensions);
             info.description = "Derivative of " + component;
             info.ranges.isValid = false;
             VariableUtilities::Options options;

@@ -5,6 +5,7 @@
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResultsExpressions.h"
+#include "Corvane/src/variables/VariableDimensions.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/SystemMsg.h"
@@ -73,8 +74,14 @@ bool PostExpressionServer::makeNamedVariable(const std::string& name) {
 }
 
 bool PostExpressionServer::getVariable(const std::string& name, VariableDescription& description) {
-    return ExpressionServer::getVariable(name, description) ||
-           (makeNamedVariable(name) && ExpressionServer::getVariable(name, description));
+    if (!ExpressionServer::getVariable(name, description) &&
+        !(makeNamedVariable(name) && ExpressionServer::getVariable(name, description)))
+        return false;
+    if (CaseObjects::getCases().size() > 1)
+        if (const Names names = StringUtilities::stringToVector(getScopeCaseName(), ','); !names.empty())
+            if (const auto inCase = findDimensionsInCase(names.front(), description.name))
+                description.dimensions = *inCase;
+    return true;
 }
 
 std::shared_ptr<const ExpressionDef> PostExpressionServer::getExpression(const std::string& name) {

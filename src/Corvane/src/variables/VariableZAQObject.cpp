@@ -6,6 +6,7 @@
 #include "Corvane/src/store/FrozenCopies.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
+#include "Corvane/src/variables/VariableDimensions.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
@@ -213,8 +214,7 @@ void VariableZAQObject::describeGradient() {
     if (original->isA("vector-variable"))
         throw refusal<internal::badParam>(UserMsg("Gradient won't apply to vector variable '%1' ").arg(source));
 
-    UnitDimensions dimensions = UnitsConverter::instance().dimsFromUnits(original->getValue("Base Units"));
-    dimensions.setValue(UnitDimensions::LENGTH, dimensions.getValue(UnitDimensions::LENGTH) - 1);
+    const UnitDimensions dimensions = getGradientDimensions(source);
     setValue("Has Hybrid Values", original->getValue("Has Hybrid Values"));
     setValue("Base Units", UnitsConverter::instance().getBaseUnitName(dimensions));
     setValue("Variable Dimensions", dimensions.commaString());

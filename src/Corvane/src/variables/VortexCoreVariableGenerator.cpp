@@ -3,6 +3,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/variables/GradientGenerator.h"
+#include "Corvane/src/variables/VariableDimensions.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "Corvane/src/variables/VelocityNameResolver.h"
@@ -11,8 +12,8 @@
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
-#include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/VariableData/DerivedDimensions.h"
 
 #include <cstdlib>
 
@@ -33,8 +34,8 @@ struct Measure {
     const char* name;   // behind "Velocity."
     const char* method; // under which it is offered for vortex cores; "" when it isn't
     const char* isoLevel;
-    float timeExponent;
-    bool isVelocitySquared; // its units follow those of the velocity
+    int derivatives;  // how many derivatives of the velocity are multiplied in it
+    bool hasVelocity; // and the velocity itself
     bool needsSwirl;
     FloatYOLVectorConcrete (*scalar)(const Flow&); // one of these two; neither for the eigenvalues themselves
     TripletYOLVector (*vector)(const Flow&);
@@ -59,30 +60,30 @@ FloatYOLVectorConcrete helicity(const Flow& flow) {
 }
 
 const Measure measures[] = {
-    {"Swirling Strength", "Swirling Strength", "1.0", -1, false, true, nullptr, nullptr,
+    {"Swirling Strength", "Swirling Strength", "1.0", 1, false, true, nullptr, nullptr,
      "Imaginary part of the complex eigenvalues of velocity gradient tensor.        It is positive if and only if the "
      "discriminant is positive and        its value represents the strength of swirling motion around local centers."},
-    {"Swirling Discriminant", "Swirling Discriminant", "6.0", -6, false, false,
+    {"Swirling Discriminant", "Swirling Discriminant", "6.0", 6, false, false,
      [](const Flow& flow) { return scalars(flow, [&](auto& out) { flow.gradient.getDiscrim(out); }); }, nullptr,
      "Discriminant with the complex eigenvalues of velocity gradient tensor.        The positive values indicate "
      "existence of swirling local flow pattern."},
-    {"Lambda 2", "Lambda 2-Criterion", "-2.0", -2, false, false,
+    {"Lambda 2", "Lambda 2-Criterion", "-2.0", 2, false, false,
      [](const Flow& flow) { return scalars(flow, [&](auto& out) { flow.gradient.get2ndEValSymmTT(out); }); }, nullptr,
      "The second eigen value of the symmetric square of velocity gradient tensor."},
-    {"Real Eigenvalue", "", "1.0", -1, false, true, nullptr, nullptr,
+    {"Real Eigenvalue", "", "1.0", 1, false, true, nullptr, nullptr,
      "Real eigenvalue of velocity gradient tensor when it has complex eigenvalues."},
-    {"Invariant Q", "Q-Criterion", "2.0", -2, false, false,
+    {"Invariant Q", "Q-Criterion", "2.0", 2, false, false,
      [](const Flow& flow) { return scalars(flow, [&](auto& out) { flow.gradient.getInvariantQ(out); }); }, nullptr,
      "The second invariant of velocity gradient tensor. It could include regions        without local swirling motion "
      "and exclude regions with local swirling motion"},
-    {"Divergence", "", "1.0", -1, false, false,
+    {"Divergence", "", "1.0", 1, false, false,
      [](const Flow& flow) { return scalars(flow, [&](auto& out) { flow.gradient.getDivergence(out); }); }, nullptr,
      "Divergence, or the first Invariant of velocity gradient tensor."},
-    {"Curl", "Vorticity", "1.0", -1, false, false, nullptr,
+    {"Curl", "Vorticity", "1.0", 1, false, false, nullptr,
      [](const Flow& flow) { return vectors(flow, [&](auto& out) { flow.gradient.getVorticity(out); }); },
      "Curl of velocity vector."},
-    {"Helicity", "", "1.0", -2, true, false, helicity, nullptr, "Dot product of velocity and vorticity."},
-    {"Absolute Helicity", "Absolute Helicity", "1.0", -2, true, false,
+    {"Helicity", "", "1.0", 1, true, false, helicity, nullptr, "Dot product of velocity and vorticity."},
+    {"Absolute Helicity", "Absolute Helicity", "1.0", 1, true, false,
      [](const Flow& flow) {
          FloatYOLVectorConcrete values = helicity(flow);
          for (float& value : values)
@@ -90,30 +91,30 @@ const Measure measures[] = {
          return values;
      },
      nullptr, "Absolute value of dot product of velocity and vorticity."},
-    {"Swirling Normal", "", "1.0", -1, false, true, nullptr,
+    {"Swirling Normal", "", "1.0", 1, false, true, nullptr,
      [](const Flow& flow) {
          return vectors(flow, [&](auto& out) { flow.gradient.getSwirlNormal(flow.swirl, flow.real, out); });
      },
      "Direction is normal of swirling plane spanned by real and imaginary parts        of complex eigen vectors of "
      "velocity gradient tensor, magnitude is swirling strength."},
-    {"Swirling Vector", "", "1.0", -1, false, true, nullptr,
+    {"Swirling Vector", "", "1.0", 1, false, true, nullptr,
      [](const Flow& flow) {
          return vectors(flow, [&](auto& out) { flow.gradient.getEVecReal(flow.swirl, flow.real, out); });
      },
      "Direction is real eigen vector, magnitude is swirling strength."},
-    {"Stretched Swirling Strength", "", "1.0", -1, false, true,
+    {"Stretched Swirling Strength", "", "1.0", 1, false, true,
      [](const Flow& flow) {
          return scalars(flow, [&](auto& out) { flow.gradient.getSwirlStretchRate(flow.swirl, flow.real, out); });
      },
      nullptr, "Swirling strength times dot product of real eigenvector and normal of swirling plane."},
-    {"Normal Eigen Helicity", "Eigen Helicity", "1.0", -1, false, true,
+    {"Normal Eigen Helicity", "Eigen Helicity", "1.0", 1, false, true,
      [](const Flow& flow) {
          return scalars(flow, [&](auto& out) { flow.gradient.getNormEigenHelicity(flow.swirl, flow.real, out); });
      },
      nullptr,
      "Dot product of vorticity and normal of swirling plane spanned by        real and imaginary parts of complex "
      "eigen-vectors of velocity gradient tensor."},
-    {"Real Eigen Helicity", "Real Eigen Helicity", "1.0", -1, false, true,
+    {"Real Eigen Helicity", "Real Eigen Helicity", "1.0", 1, false, true,
      [](const Flow& flow) {
          return scalars(flow, [&](auto& out) { flow.gradient.getRealEigenHelicity(flow.swirl, flow.real, out); });
      },
@@ -231,12 +232,10 @@ trovdi::DIVariableInfo describe(const Measure& measure, const std::string& name,
     info.userLevel = "2";
     info.description = measure.description;
     info.ranges.isValid = false;
-    info.dimensions[UnitDimensions::TIME] = measure.timeExponent;
-    if (measure.isVelocitySquared) // a velocity times its own derivative
-        info.dimensions[UnitDimensions::LENGTH] =
-            UnitsConverter::instance()
-                .dimsFromUnits(VariableUtilities::findVariableObject(velocity)->getValue("Base Units"))
-                .getValue(UnitDimensions::LENGTH);
+    UnitDimensions dimensions = multiply({}, getGradientDimensions(velocity), static_cast<float>(measure.derivatives));
+    if (measure.hasVelocity)
+        dimensions = multiply(dimensions, getDimensions(velocity));
+    setDimensions(info, dimensions);
     return info;
 }
 

@@ -3,7 +3,6 @@
 #include "Orvo/src/animation/AnimationArea.h"
 #include "Orvo/src/app/Areas.h"
 #include "Orvo/src/app/ErrorBox.h"
-#include "Orvo/src/app/FreedMemory.h"
 #include "Orvo/src/app/HostChannel.h"
 #include "Orvo/src/app/HostWindow.h"
 #include "Orvo/src/app/InputLock.h"
@@ -160,7 +159,7 @@ void AppWindow::createStatusBar() {
     connect(stop, &QToolButton::clicked, this, &AppWindow::interruptOperation);
     connect(engine_.get(), &EngineInterface::progress, this, [label, bar](int percent, const QString& text) {
         const bool isKnown = percent >= 0 && percent < 100;
-        label->setText(isKnown ? describeProgress(text) : QString());
+        label->setText(percent < 100 ? describeProgress(text) : QString());
         bar->setRange(0, isKnown ? 100 : 0);
         bar->setValue(percent);
     });
@@ -234,9 +233,19 @@ void AppWindow::provideCommands() {
     provide("undo", [this](const QString&) { undoOrRedo(false); });
     provide("redo", [this](const QString&) { undoOrRedo(true); });
     connect(this, &MainWindowIF::preferencesChanged, this, [this] {
+        const int letterBefore = fontMetrics().averageCharWidth();
         applyLookPreferences();
+        if (const int letter = fontMetrics().averageCharWidth(); letter != letterBefore)
+            resizePanels(double(letter) / letterBefore);
         viewer_->applyPreferences();
     });
+}
+
+// The forms in them need as many letters as before; the views keep most of the window.
+void AppWindow::resizePanels(double factor) {
+    const int width = splitter_->sizes()[0], whole = splitter_->width();
+    const int wanted = std::min(static_cast<int>(width * factor), std::max(width, whole * 2 / 5));
+    splitter_->setSizes({wanted, whole - wanted});
 }
 
 void AppWindow::openStartFiles() {
@@ -375,7 +384,6 @@ void AppWindow::closeCase() {
     monitoring_->stopMonitoring();
     engine_->sendZAQ(">close\n");
     stateFiles_->forget();
-    giveBackFreedMemory(this);
 }
 
 void AppWindow::closeEvent(QCloseEvent* event) {

@@ -70,6 +70,7 @@ class AppWindow : public MainWindowIF {
     void createStatusBar();
     void startEngine(const std::function<void(const QString&)>& tellStep);
     void provideCommands();
+    void resizePanels(double factor);
     void updatePanels();
     void interruptOperation();
     void undoOrRedo(bool isRedo);

@@ -8,6 +8,7 @@
 
 #include <QSplitter>
 #include <QToolBar>
+#include <QWindow>
 
 namespace {
 
@@ -48,9 +49,12 @@ void readWindowPreferences(AppWindow& window) {
 void writeWindowPreferences(AppWindow& window, const std::function<void()>& writePages) {
     if (preferences().getBoolValue("Save Panels on Exit")) {
         const QList<int> widths = window.splitter().sizes();
-        const std::pair<const char*, int> numbers[] = {
-            {"WindowWidth", window.width()}, {"WindowHeight", window.height()}, {"WindowX", window.x()},
-            {"WindowY", window.y()},         {"PanelsWidth", widths[0]},        {"ViewerWidth", widths[1]}};
+        std::vector<std::pair<const char*, int>> numbers = {{"PanelsWidth", widths[0]}, {"ViewerWidth", widths[1]}};
+        if (!window.windowHandle()->parent()) // there, the size is that of the host
+            numbers.insert(numbers.end(), {{"WindowWidth", window.width()},
+                                           {"WindowHeight", window.height()},
+                                           {"WindowX", window.x()},
+                                           {"WindowY", window.y()}});
         for (const auto& [key, value] : numbers)
             preferences().setPrefValue(key, value);
         for (const auto& [title, key] : toolBarKeys)

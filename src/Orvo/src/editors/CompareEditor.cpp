@@ -125,7 +125,8 @@ void CompareEditor::keepCasesApart(int changed) {
     if (chosen.isEmpty() || chosen != getValue(caseNames[1 - changed]) ||
         (isCaseTransient(chosen) && handleSameCase(chosen)))
         return;
-    setRegisteredValue(caseNames[1 - changed], before.isEmpty() || before == chosen ? firstCaseBut(chosen) : before);
+    const QString other = before.isEmpty() || before == chosen ? firstCaseBut(chosen) : before;
+    setRegisteredValue(caseNames[other.isEmpty() ? changed : 1 - changed], other); // the only case stays on its side
 }
 
 bool CompareEditor::handleSameCase(const QString& caseName) {

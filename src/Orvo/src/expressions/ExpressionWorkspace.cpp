@@ -112,6 +112,8 @@ void ExpressionWorkspace::editNewExpression(const QString& name) {
 
 void ExpressionWorkspace::editExpression(const QString& name) {
     editor_->editExistingExpression(name);
+    if (!pendingSelection_.isEmpty()) // that of one which was applied before it gave way
+        pendingSelection_ = editor_->getName();
     tree_->selectObject(yol::ExpressionTreeModel::nodeOf(editor_->getName().toStdString()));
 }
 

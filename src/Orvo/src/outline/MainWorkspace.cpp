@@ -33,6 +33,8 @@ MainWorkspace::MainWorkspace(QWidget* parent)
     connect(&controller_, &ObjectEditController::objectSelectionChanged, this, [this](const QString& path) {
         mainWindow().offer("editedObjectChanged", path);
         mainWindow().offer("setCurrentlyEditedObject", path);
+        if (!pendingSelection_.isEmpty()) // that of one which was applied before it gave way
+            pendingSelection_ = path;
         tree_->selectObject(path.toStdString());
     });
 }

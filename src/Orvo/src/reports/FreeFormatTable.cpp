@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int rowsAtFirst = 200, charactersInAColumn = 18;
+constexpr int rowsAtFirst = 200, charactersInAColumn = 18, pauseMilliseconds = 500;
 
 CellPosition positionOf(const QModelIndex& index) {
     return {index.row(), index.column()};
@@ -23,10 +23,15 @@ void setColours(QTableWidgetItem& item, const QColor& background, const QColor& 
     item.setData(Qt::ForegroundRole, isPlain ? QVariant() : QBrush(text));
 }
 
+// Of several each has a line, and the rest in the tool tip of its cell.
 void tellErrors(const std::map<CellPosition, QString>& errors) {
+    constexpr int lineLength = 76;
     QStringList lines;
-    for (const auto& [position, problem] : errors)
+    for (const auto& [position, problem] : errors) {
         lines << position.name() + ":  " + problem;
+        if (errors.size() > 1 && lines.back().size() > lineLength)
+            lines.back() = lines.back().first(lineLength) + " ...";
+    }
     MessageHandler::displayMessage(
         QUserMsg("The following errors occurred during evaluation of the table:\n%1").arg(lines.join('\n')),
         QMessageBox::Critical, QUserMsg("Warning"));
@@ -72,6 +77,14 @@ FreeFormatTable::FreeFormatTable(FreeFormatLineEdit& topLine, QLabel& cellName)
     setSelectionMode(ContiguousSelection);
     setWordWrap(false);
     setItemDelegate(new Delegate(*this));
+    pause_.setSingleShot(true);
+    pause_.setInterval(pauseMilliseconds);
+    pause_.callOnTimeout([this] {
+        if (cellEditor_ || typedFor_)
+            pause_.start();
+        else if (!untold_.empty())
+            tellErrors(std::exchange(untold_, {}));
+    });
 
     connect(&topLine, &QLineEdit::textEdited, this, [this] {
         if (currentIndex().isValid())
@@ -182,7 +195,6 @@ void FreeFormatTable::mergeBlocks() {
 }
 
 void FreeFormatTable::showValues(const QStringList& names, bool tellsErrors) {
-    std::map<CellPosition, QString> errors;
     std::set<int> tallRows;
     const QString answer = engine().sendQuery("table values, " + (QStringList{path_} + names).join(','));
     for (const QString& line : answer.split('\n', Qt::SkipEmptyParts)) {
@@ -193,21 +205,23 @@ void FreeFormatTable::showValues(const QStringList& names, bool tellsErrors) {
         const TableCellData& cell = cells_[*position];
         QTableWidgetItem& shown = *item(position->row, position->column);
         const QString problem = QStringUtils::getStringFromSafeZAQ(fields.value(2));
+        untold_.erase(*position);
         if (problem.isEmpty()) {
             shown.setText(QStringUtils::getStringFromSafeZAQ(fields.value(1)));
             setColours(shown, cell.background, cell.textColour);
         } else {
             shown.setToolTip("<p>" + problem.toHtmlEscaped());
             setColours(shown, QColor(Qt::red).lighter(150), Qt::white);
-            errors[*position] = problem;
+            if (tellsErrors)
+                untold_[*position] = problem;
         }
         if (wordWrap() || cell.fontStep > 0)
             tallRows.insert(position->row);
     }
     for (const int row : tallRows)
         setRowHeight(row, std::max(rowHeight(row), sizeHintForRow(row)));
-    if (tellsErrors && !errors.empty()) // later: the box would take the focus from an editor that is just closing
-        QTimer::singleShot(0, this, [errors] { tellErrors(errors); });
+    if (!untold_.empty())
+        pause_.start();
 }
 
 // ---- Typing
@@ -294,6 +308,8 @@ void FreeFormatTable::closeEditor(QWidget* editor, QAbstractItemDelegate::EndEdi
 
 void FreeFormatTable::keyPressEvent(QKeyEvent* event) {
     const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (pause_.isActive())
+        pause_.start();
     if (!cellEditor_ && event->key() == Qt::Key_Delete)
         deleteSelection();
     else if (!cellEditor_ && isReturn)

@@ -6,6 +6,7 @@
 #include <map>
 #include <QPointer>
 #include <QTableWidget>
+#include <QTimer>
 
 class FreeFormatLineEdit;
 class QLabel;
@@ -75,6 +76,8 @@ class FreeFormatTable : public QTableWidget {
     std::optional<CellPosition> typedFor_; // while the top line holds text that its cell lacks
     QString path_;
     Cells cells_;
+    std::map<CellPosition, QString> untold_; // errors of what was typed
+    QTimer pause_;                           // in the typing: before, a box would take the keys meant for the next cell
 
     struct CellRegion {
         Cells cells; // counted from its corner

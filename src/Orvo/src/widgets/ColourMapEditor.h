@@ -14,6 +14,7 @@ class ColourMapEditor : public ZAQObjectEditor {
 
     void getDefaultState(ParamMap& state) override;
     using ZAQObjectEditor::applyState;
+    bool canClose() override { return settleEdits(); }
 
   protected:
     void applyState(ParamCollection& state, QStringList& deletedPaths) override;

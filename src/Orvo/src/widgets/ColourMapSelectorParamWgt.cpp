@@ -3,6 +3,7 @@
 #include "Orvo/src/base/PostNameValidator.h"
 #include "Orvo/src/widgets/ColourMapEditor.h"
 #include "Orvo/src/widgets/ColourMaps.h"
+#include "yol/GuiApplication/DialogWindow.h"
 #include "yol/GuiApplication/Icons.h"
 #include "yol/GuiApplication/MessageHandler.h"
 #include "yol/GuiApplication/NameTypeDialog.h"
@@ -43,11 +44,10 @@ QString ColourMapSelectorParamWgt::askForNewName(const QString& title, const QSt
 }
 
 void ColourMapSelectorParamWgt::runEditor(const QString& name) {
-    QDialog dialog(this);
-    dialog.setWindowTitle(name);
+    PanelWindow dialog(this, name);
     auto* editor = new ColourMapEditor(&dialog, name);
-    (new QVBoxLayout(&dialog))->addWidget(editor);
-    connect(editor->addButton("Close"), &QPushButton::clicked, &dialog, &QDialog::accept);
+    dialog.setWidget(editor);
+    connect(editor->addButton("Close"), &QPushButton::clicked, &dialog, &PanelWindow::reject);
     connect(&engine(), &EngineInterface::updateObjectLists, editor, &ZAQObjectEditor::updateZAQ);
     editor->updateZAQFromPath(colourMapPathForName(name));
     dialog.resize(64 * fontMetrics().averageCharWidth(), 33 * fontMetrics().height());

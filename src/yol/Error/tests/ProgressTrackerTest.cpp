@@ -50,6 +50,20 @@ TEST(ProgressTracker, NestedWorkFillsItsStepAndNeverGoesBack) {
     EXPECT_EQ(std::count(user.texts.begin(), user.texts.end(), "Plane"), 0) << "the frame's name stays";
 }
 
+TEST(ProgressTracker, WorkWithoutStepsHasNoPercentage) {
+    User user;
+    {
+        ProgressTracker endless("Animation", false);
+        ProgressTracker plane("Plane", false);
+        plane.start("Cut", 2);
+        std::this_thread::sleep_for(std::chrono::milliseconds(110));
+        plane++;
+    }
+    ASSERT_GE(user.percents.size(), 2u);
+    EXPECT_EQ(user.percents.front(), yol::ProgressReporting::unknown);
+    EXPECT_EQ(user.percents.back(), 100);
+}
+
 TEST(ProgressTracker, AnInterruptionLeavesLoopsThatGoOnAfterErrors) {
     User user;
     ProgressTracker tracker("Work", false);

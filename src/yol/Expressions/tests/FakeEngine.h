@@ -83,6 +83,13 @@ class FakeEngine : public yol::ExpressionStoreInterface,
         return callResult;
     }
 
+    yol::UnitDimensions getDimensions(const yol::LocatorCall& call, const yol::UnitDimensions& argument) override {
+        static const std::map<std::string, const char*> units = {
+            {"massFlow", "kg s^-1"}, {"torque", "N m"}, {"areaInt", "N"}, {"countTrue", ""}};
+        const auto own = units.find(call.function);
+        return own == units.end() ? argument : yol::UnitsConverter::instance().dimsFromUnits(own->second);
+    }
+
     size_t size() const override { return points; }
     bool fetch(const std::string& variable) override { return variables.count(variable) > 0; }
     bool column(const std::string& variable, int component, yol::ExpressionColumn& column) override {

@@ -1,6 +1,7 @@
 #include "yol/GeomDataAccess/ExpressionServer.h"
 
 #include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/GeomDataAccess/FunctionCalculator.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/ZAQAPI/TypeDefinitions.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
@@ -42,6 +43,7 @@ END
     GenericZAQObject::registerBaseType();
     ExpressionServer server;
     server.registerWithEvaluator();
+    FunctionCalculator::instance();
     ZAQCoreAPI::instance()->processZAQ(R"(
 LIBRARY:
   WYL:
@@ -72,6 +74,7 @@ END
     EXPECT_EQ(ExpressionEvaluator::evalSingleValue("2 * Half-Life", "").getValUnitsString(), "6 [s]");
     EXPECT_EQ(ExpressionEvaluator::getVariablesUsed("Head", true, ""), (std::set<std::string>{"Density", "Velocity"}));
 
+    FunctionCalculator::instance(true);
     ObjectDB::instance()->clear();
     ExpressionEvaluator::setExpressionStore(nullptr);
     ExpressionEvaluator::setExpressionVariables(nullptr);

@@ -169,6 +169,7 @@ TEST_F(EngineJourney, ABatchRunEndsWhereItCantDoWhatItWasAsked) {
         {"> hide Nowhere\n", nullptr},
         {"> toggle Nowhere\n", "line 2: "},
         {with(chart, "Presure"), "line 13: The chart 'C' has no values for the series 'S'. Did you mean 'Pressure'?"},
+        {with(chart, ""), "line 13: The chart 'C' has no values for the series 'S'. No 'Chart Y Variable' is given."},
         {with(chart, "Pressure"), nullptr},
         {with(table, "Nowhere"), "line 7: T: the cell B2 can't be computed."},
         {with(table, "Inlet"), nullptr},
@@ -362,8 +363,7 @@ TEST_F(EngineJourney, TheMemoryOfAClosedCaseGoesBackToTheSystem) {
     ExternalProcess engine;
     start(engine, {"-g", "-p", "0"});
     Gui gui(readPort(engine));
-    const auto kilobytesAfter = [&](const std::string& action) {
-        EXPECT_EQ(gui.ask("ZAQ", action + "\n"), "DONE ok");
+    const auto getKilobytes = [&] {
         std::ifstream status("/proc/" + std::to_string(engine.getProcessId()) + "/status");
         std::string word;
         while (status >> word && word != "RssAnon:")
@@ -371,9 +371,14 @@ TEST_F(EngineJourney, TheMemoryOfAClosedCaseGoesBackToTheSystem) {
         status >> word;
         return std::stol(word);
     };
-    for (const char* ending : {">close", ">unload case=Case stage"}) {
-        const long loaded = kilobytesAfter(">load filename=stage.res");
-        EXPECT_LT(kilobytesAfter(ending), loaded * 2 / 3) << ending;
+    for (const char* ending : {">close\n", ">unload case=Case stage\n"}) {
+        EXPECT_EQ(gui.ask("ZAQ", ">load filename=stage.res\n"), "DONE ok");
+        const long enough = getKilobytes() * 2 / 3;
+        EXPECT_EQ(gui.ask("ZAQ", ending), "DONE ok");
+        const auto start = std::chrono::steady_clock::now();
+        while (getKilobytes() > enough && std::chrono::steady_clock::now() - start < std::chrono::minutes(1))
+            std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        EXPECT_LT(getKilobytes(), enough) << ending;
     }
     gui.ask("ZAQ", "> quit\n");
     engine.waitForEnd();

@@ -244,6 +244,62 @@ TEST_F(CgnsWriters, GiveSurfacesWithOrWithoutVolumes) {
     }
 }
 
+// A force is pressure times area, whatever units those have in the file.
+TEST_F(CgnsWriters, GiveUnitsOnlyToWhatFollowsFromUnits) {
+    const auto dataClass = [](const char* kind) { return Node{"DataClass", "DataClass_t", kind}; };
+    const auto write = [&](const char* ofAll, const char* ofValues) {
+        const Node values = solution("Values", {dataClass(ofValues), array("Pressure", Reals(8, 2)),
+                                                array("Density", Reals(8, 1)), array("VelocityX", Reals(8, 1)),
+                                                array("VelocityY", Reals(8, 0)), array("VelocityZ", Reals(8, 3))});
+        const Node lid = conditions({condition("Lid", "FaceCenter", {2, 2})});
+        const Node face = section("Faces", quad4, {2, 2}, {connectivity({5, 6, 8, 7})});
+        return base("Base", 3, {dataClass(ofAll), cube({hexahedron(), face, lid, values})});
+    };
+    const auto unitsOf = [](const std::string& expression) {
+        return ExpressionEvaluator::evalSingleValue(expression, "").getUnits();
+    };
+    struct Case {
+        const char* expression;
+        const char* units[3]; // with all units, without those of the values, without any
+    };
+    const Case cases[] = {
+        {"force_z()@Lid", {"N", "m^2", ""}},
+        {"torque_x()@Lid", {"N m", "m^3", ""}},
+        {"area()@Lid", {"m^2", "m^2", ""}},
+        {"volumeInt(Pressure)@Cube", {"J", "m^3", ""}},
+        {"massFlow()@Lid", {"kg s^-1", "m^2", ""}},
+        {"areaAve(Mass Flow)@Lid", {"kg s^-1", "m^2", ""}},
+        {"maxVal(Force Z)@Lid", {"N", "m^2", ""}},
+        {"maxVal(X)@Cube", {"m", "m", ""}},
+        {"maxVal(Slope X)@Cube", {"Pa m^-1", "m^-1", ""}},
+        {"maxVal(Velocity.Curl)@Cube", {"s^-1", "m^-1", ""}},
+        {"maxVal(Velocity.Helicity)@Cube", {"m s^-2", "m^-1", ""}},
+        {"maxVal(Head)@Cube", {"Pa", "", ""}},
+    };
+    const char* classes[][2] = {{"Dimensional", "Null"},
+                                {"Dimensional", "NormalizedByUnknownDimensional"},
+                                {"NondimensionalParameter", "Null"}};
+    for (size_t kind = 0; kind < std::size(classes); ++kind) {
+        open({write(classes[kind][0], classes[kind][1])});
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Pressure\nEND\n"
+            "USER SCALAR VARIABLE:Head\n  Expression = Density * Velocity^2\nEND\n");
+        for (const Case& c : cases)
+            EXPECT_EQ(unitsOf(c.expression), c.units[kind]) << c.expression << ", " << classes[kind][1];
+        EXPECT_NEAR(ExpressionEvaluator::evalSingleValue("force_z()@Lid", "").getVal(), 2, 1e-5);
+    }
+    // Beside another case each keeps its own, but for what is made of derivatives: that has one description for all.
+    writeFile(folder + "pipe.cgns", {write("Dimensional", "Null")});
+    run("> load filename=" + folder + "pipe.cgns, multifile=append\n");
+    for (const Case& c : cases) {
+        const std::string call = c.expression;
+        if (call.find("Velocity.") != std::string::npos)
+            continue;
+        const size_t at = call.find('@') + 1;
+        EXPECT_EQ(unitsOf(call.substr(0, at) + "CASE:pipe." + call.substr(at)), c.units[0]) << call;
+        EXPECT_EQ(unitsOf(call.substr(0, at) + "CASE:file3." + call.substr(at)), c.units[2]) << call;
+    }
+}
+
 TEST_F(CgnsWriters, KeepTheValuesOfFacesInSurfacesAndTheirFamilies) {
     const Node wall{"FamilyName", "FamilyName_t", "WALL"};
     const auto strip = [&](const char* name, int firstX, Reals pressure) {

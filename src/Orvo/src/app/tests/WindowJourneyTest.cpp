@@ -232,7 +232,15 @@ TEST(Window, LayoutAndOptionsComeBack) {
 TEST(Window, FitsASmallScreenWithLargeFonts) {
     const QSize screen(1366, 768 - 40); // less the title bar
     User user("duct");
+    const auto widthOfNames = [&user] {
+        user.menu("File", "Load Results");
+        const int width = user.visible<QTreeView>().at(0)->columnWidth(0);
+        user.press("Cancel");
+        return width / user.window().fontMetrics().averageCharWidth();
+    };
+    EXPECT_GE(widthOfNames(), 12);
     user.menu("Edit", "Options").select("Appearance").type("Font Size", "14").press("OK");
+    EXPECT_GE(widthOfNames(), 12) << "though the dialog remembers its size";
     user.menu("Insert", "Streamline").name("Flow");
     for (const char* page : {"Variables", "Expressions", "Calculators", "Turbo", "Outline"}) {
         user.tab(page);

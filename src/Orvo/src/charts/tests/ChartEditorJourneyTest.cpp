@@ -56,6 +56,16 @@ TEST(ChartEditor, AsksOnceAboutMissingData) {
     EXPECT_TRUE(engine().doesObjectExist("/CHART:Rise"));
 }
 
+TEST(ChartEditor, KeepsWhatItKnowsOfAFontThatIsNotInstalled) {
+    User user("duct");
+    user.send("CHART: F\n Chart Title Font = Frutiger, 12, True, False, False, False\nEND\n");
+    user.perform([] { mainWindow().editObject("/CHART:F"); }).tab("Chart Display");
+    user.press("Frutiger 12 B").press("OK");
+    EXPECT_TRUE(user.sees("Frutiger 12 B"));
+    user.press("Frutiger 12 B").select("20").press("OK").press("Apply").press("Apply"); // though it has no series
+    EXPECT_EQ(user.value("/CHART:F", "Chart Title Font"), "Frutiger, 20, True, False, False, False");
+}
+
 TEST(ChartEditor, OpensOnASeriesAndOffersTheVariablesOfItsLine) {
     User user("duct");
     QFile points("own.csv");

@@ -442,7 +442,8 @@ TEST(Editors, ForgetAColourMapThatWasDeletedFromItsSelector) {
     User user("duct");
     const QString map = "/COLOUR MAP:Heat", selector = "Insert, edit, duplicate or delete a color map";
     user.menu("Insert", "Contour").name("Bands").press(selector).menu("Duplicate").name("Heat");
-    user.check("Make available for other cases").press("Apply").press("Close").press("Apply");
+    EXPECT_TRUE(user.check("Make available for other cases").key(Qt::Key_Escape).box().startsWith("Changes Not"));
+    user.press("Apply").press("Apply");
     EXPECT_TRUE(user.value("/CONTOUR:Bands", "Colour Map").endsWith("Heat"));
 
     user.restart({"-f", user.makeResults("duct", "other.res")});
@@ -473,4 +474,12 @@ TEST(Editors, CompareTwoDifferentCases) {
     edit(user, comparison).check("Case Comparison Active").choose("Case 1", "other").press("Apply");
     EXPECT_EQ(user.value(comparison, "Case Name 1"), "Case other");
     EXPECT_EQ(user.value(comparison, "Case Name 2"), "Case duct");
+}
+
+TEST(Editors, DontCompareACaseWithItselfAfterCancel) {
+    User user("pump");
+    edit(user, "/DATA READER/CASE COMPARISON").check("Case Comparison Active").choose("Case 2", "pump at 1s");
+    EXPECT_TRUE(user.box().startsWith("Copy Case"));
+    EXPECT_EQ(user.key(Qt::Key_Escape).read("Case 2"), "");
+    EXPECT_EQ(user.read("Case 1"), "pump at 1s");
 }

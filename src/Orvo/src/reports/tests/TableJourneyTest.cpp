@@ -33,9 +33,11 @@ TEST(Tables, ShowLiveValuesAndTellOfWrongOnesOnce) {
     user.check("Show Units", false).press("OK");
     EXPECT_EQ(user.shown("A1"), "120.0");
 
-    user.enter("A2", "=2*Factor");
-    EXPECT_TRUE(user.box().contains("A2:  ")) << user.box().toStdString();
+    user.enter("A2", "=2*Factor").enter("A3", "=3*Factor").enter("A4", "typed"); // no box takes these keys
+    user.waitUntil([&] { return !user.box().isEmpty(); });
+    EXPECT_TRUE(user.box().contains("A2:  ") && user.box().contains("A3:  ")) << user.box().toStdString();
     user.press("OK").send("PLANE: Other\nEND\n"); // no second box
+    EXPECT_EQ(user.shown("A4"), "typed");
     EXPECT_EQ(user.shown("A2"), "=2*Factor");
     EXPECT_EQ(user.item("A2")->background().color(), QColor(Qt::red).lighter(150));
 
