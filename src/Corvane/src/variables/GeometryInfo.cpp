@@ -96,6 +96,8 @@ void GeometryInfo::getDomainVariables(const std::string& name, std::vector<std::
 }
 
 void GeometryInfo::valuesRead(const std::string& variable) const {
+    if (!Reads::areNoted())
+        return;
     const GenericZAQObject* object = store().getVariableObject(variable);
     if (!object)
         return;

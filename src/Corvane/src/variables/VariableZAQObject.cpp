@@ -90,11 +90,9 @@ void VariableZAQObject::calculate(const std::string& event) {
     if (!isA("user-variable") && getBoolValue("Is Local Variable")) {
         ranges_.clear();
         // A variable of the user knows its units only once it is calculated, and gets others with another expression.
-        if (event == "top" && findTurboOwner(getValue("Related Object"))) {
-            forgetOnObjects();
+        if (event == "top" && findTurboOwner(getValue("Related Object")))
             if (const ZAQObject* source = VariableUtilities::findVariableObject(getValue("Variable")))
                 takeUnitsOf(*source);
-        }
         return;
     }
     if (event == "bndValues")

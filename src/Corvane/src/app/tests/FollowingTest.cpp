@@ -289,7 +289,10 @@ TEST_F(Following, ACaseThatGoesHandsOnWhatItSaidForAll) {
     run("> unload case=Case duct\n> unload case=Case first\n");
     EXPECT_NEAR(evaluate("omega"), speed, 1e-4);
     EXPECT_NEAR(evaluate("Reference Pressure"), 101325, 1);
-    run("> unload case=Case second\n");
+    load("third.res", resultswriter::writeTurningAnnulus, ", multifile=append", 300);
+    run("LIBRARY:\n WYL:\n EXPRESSIONS:\n Reference Pressure = 5 [Pa]\n END\n END\nEND\n> unload case=Case second\n");
+    EXPECT_NEAR(evaluate("Reference Pressure"), 5, 1e-3) << "that of the user";
+    run("> unload case=Case third\n");
     EXPECT_EQ(value("/LIBRARY/WYL/EXPRESSIONS", "Angular Velocity"), "");
 }
 
