@@ -77,6 +77,9 @@ class Graphics {
     virtual void DrawLines(const LineMesh&, const SurfaceStyle&) {}
     virtual void DrawPoints(const PointMesh&, const SurfaceStyle&) {}
     virtual void DrawSprite(const Sprite&) {}
+    // Clouds follow, after all transparent surfaces. A back end that doesn't sort what is transparent is given them
+    // twice: for what lies behind these surfaces, then for what lies before them. False: it needs them no more.
+    virtual bool BeginClouds(bool beforeSurfaces) { return !beforeSurfaces; }
     // For back ends that keep texts as such. False: the text is to come as a sprite.
     virtual bool DrawText3D(const std::string& /*text*/, Vec3f /*anchor*/, const TextStyle&, const SurfaceStyle&) {
         return false;

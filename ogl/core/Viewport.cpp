@@ -398,6 +398,10 @@ void Viewport::DrawObjects(Graphics& g) {
         drawShadow(g);
     drawAll(jeqGraphicObj::Pass::texts); // first, so that what is transparent veils those behind it
     drawAll(jeqGraphicObj::Pass::transparent);
+    if (GetIntParameter(viewportParameter::hasVolumes))
+        for (const bool beforeSurfaces : {false, true})
+            if (g.BeginClouds(beforeSurfaces))
+                drawAll(jeqGraphicObj::Pass::clouds);
     g.DisableClipPlane(0);
 }
 

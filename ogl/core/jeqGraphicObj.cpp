@@ -777,7 +777,8 @@ void jeqGraphicObj::Draw(Graphics& g, const Pass& pass) {
     forEachCopy(g, [&](int instance) {
         if (pass.kind != Pass::texts) {
             drawFaces(g, pass, instance);
-            drawLines(g, pass, instance);
+            if (pass.kind != Pass::clouds)
+                drawLines(g, pass, instance);
         } else if (instance == 0 && attributes_.overlay && geometry_->Has3DTexts()) {
             drawTexts(g);
         }
@@ -787,7 +788,8 @@ void jeqGraphicObj::Draw(Graphics& g, const Pass& pass) {
 
 void jeqGraphicObj::drawFaces(Graphics& g, const Pass& pass, int instance) {
     const bool isTransparent = hasTransparentFaces();
-    if (isTransparent != (pass.kind == Pass::transparent) || attributes_.transparencyLevel >= 1)
+    const Pass::Kind due = !isTransparent ? Pass::opaque : geometry_->HasFaceSets() ? Pass::clouds : Pass::transparent;
+    if (pass.kind != due || attributes_.transparencyLevel >= 1)
         return;
     SurfaceStyle style = styleFor(isTransparent, instance);
     const ColourSource source = colours(g, attributes_.transparencyLevel, attributes_.faceColour);

@@ -188,7 +188,7 @@ class jeqGraphicObj {
 
     // Which part of a viewport's drawing is under way.
     struct Pass {
-        enum Kind { opaque, transparent, texts };
+        enum Kind { opaque, transparent, clouds, texts };
         Kind kind = opaque;
         bool sparse = false; // the user is turning the scene: the simplified copy will do
     };

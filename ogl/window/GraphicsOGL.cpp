@@ -125,6 +125,7 @@ struct GraphicsOGL::Impl {
 
     PixelRect pass;
     bool sceneFinished = true, hasLayers = false;
+    enum CloudPart { whole, behindLayers, beforeLayers } cloudPart = whole;
     QImage overlay;
     // Pictures that fill the viewport keep their memory from frame to frame.
     struct Canvas {
@@ -584,6 +585,7 @@ struct GraphicsOGL::Impl {
         gl->glUniform4f(at("oneColour"), static_cast<float>(c.r) / 255, static_cast<float>(c.g) / 255,
                         static_cast<float>(c.b) / 255, static_cast<float>(c.a) / 255);
         gl->glUniform1i(at("firstPrimitive"), 0);
+        gl->glUniform1i(at("cloudPart"), cloudPart);
         gl->glUniform1i(at("hasFaceNumbers"), mesh.textures[0] != 0);
         for (size_t i = 0; i < mesh.textures.size(); ++i) {
             gl->glActiveTexture(GL_TEXTURE2 + static_cast<GLenum>(i));
@@ -686,34 +688,40 @@ struct GraphicsOGL::Impl {
         }
     }
 
+    void copyPass(GLuint from, GLuint to, GLenum attachment) {
+        gl->glDisable(GL_SCISSOR_TEST);
+        gl->glBindFramebuffer(GL_READ_FRAMEBUFFER, from);
+        gl->glBindFramebuffer(GL_DRAW_FRAMEBUFFER, to);
+        gl->glReadBuffer(attachment);
+        gl->glDrawBuffer(attachment);
+        const int right = pass.x + pass.width, top = pass.y + pass.height;
+        gl->glBlitFramebuffer(pass.x, pass.y, right, top, pass.x, pass.y, right, top, GL_COLOR_BUFFER_BIT, GL_NEAREST);
+    }
+
     // Everything with a depth is there: what follows lies flat over it.
     void finishScene() {
         if (sceneFinished)
             return;
         drawTexts();
         sceneFinished = true;
-        const auto copy = [&](GLuint from, GLuint to, GLenum attachment) {
-            gl->glDisable(GL_SCISSOR_TEST);
-            gl->glBindFramebuffer(GL_READ_FRAMEBUFFER, from);
-            gl->glBindFramebuffer(GL_DRAW_FRAMEBUFFER, to);
-            gl->glReadBuffer(attachment);
-            gl->glDrawBuffer(attachment);
-            const int right = pass.x + pass.width, top = pass.y + pass.height;
-            gl->glBlitFramebuffer(pass.x, pass.y, right, top, pass.x, pass.y, right, top, GL_COLOR_BUFFER_BIT,
-                                  GL_NEAREST);
-        };
-        copy(sceneTarget, pictureTarget, GL_COLOR_ATTACHMENT0);
-        if (hasLayers) {
-            copy(layersTarget, sumTarget, GL_COLOR_ATTACHMENT0);
-            copy(layersTarget, sumTarget, GL_COLOR_ATTACHMENT1);
-        }
-        limitTo(pictureTarget);
-        gl->glDisable(GL_DEPTH_TEST);
-        if (!std::exchange(hasLayers, false))
-            return;
+        copyPass(sceneTarget, pictureTarget, GL_COLOR_ATTACHMENT0);
+        if (hasLayers)
+            sumLayers();
+        drawLayers(pictureTarget);
+    }
+
+    void sumLayers() {
+        copyPass(layersTarget, sumTarget, GL_COLOR_ATTACHMENT0);
+        copyPass(layersTarget, sumTarget, GL_COLOR_ATTACHMENT1);
         gl->glActiveTexture(GL_TEXTURE1);
         gl->glBindTexture(GL_TEXTURE_2D, weightTexture);
         gl->glActiveTexture(GL_TEXTURE0);
+    }
+    void drawLayers(GLuint target) {
+        limitTo(target);
+        gl->glDisable(GL_DEPTH_TEST);
+        if (!std::exchange(hasLayers, false))
+            return;
         gl->glBindTexture(GL_TEXTURE_2D, sumTexture);
         gl->glEnable(GL_BLEND);
         gl->glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
@@ -747,6 +755,7 @@ bool GraphicsOGL::BeginPass(bool clear) {
         return false;
     d.sceneFinished = false;
     d.hasLayers = false;
+    d.cloudPart = Impl::whole;
     if (clear) {
         d.limitTo(d.sceneTarget);
         d.gl->glDepthMask(true);
@@ -883,6 +892,20 @@ void GraphicsOGL::DrawSprite(const Sprite& sprite) {
     d.gl->glEndQuery(GL_ANY_SAMPLES_PASSED);
     d.gl->glColorMask(true, true, true, true);
     d.texts.push_back({sprite, anchorQuery});
+}
+
+bool GraphicsOGL::BeginClouds(bool beforeSurfaces) {
+    Impl& d = *impl_;
+    if (!beforeSurfaces) {
+        d.cloudPart = d.hasLayers ? Impl::behindLayers : Impl::whole;
+        if (d.hasLayers)
+            d.sumLayers();
+        return true;
+    }
+    if (std::exchange(d.cloudPart, Impl::beforeLayers) == Impl::whole)
+        return false;
+    d.drawLayers(d.sceneTarget);
+    return true;
 }
 
 QPainter* GraphicsOGL::BeginOverlays() {

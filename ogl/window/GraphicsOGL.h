@@ -35,6 +35,7 @@ class GraphicsOGL : public Graphics {
     void DrawLines(const LineMesh&, const SurfaceStyle&) override;
     void DrawPoints(const PointMesh&, const SurfaceStyle&) override;
     void DrawSprite(const Sprite&) override;
+    bool BeginClouds(bool beforeSurfaces) override;
     QPainter* BeginOverlays() override;
     void EndOverlays() override;
 

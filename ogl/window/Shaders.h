@@ -109,6 +109,10 @@ uniform mat3 normalMatrix;
 uniform vec3 light;
 uniform sampler2D picture;
 uniform bool repeats;
+#ifdef MIXED
+uniform int cloudPart;
+uniform sampler2D weights;
+#endif
 layout(location = 0) out vec4 result;
 layout(location = 1) out vec4 weight;
 
@@ -180,8 +184,11 @@ void main() {
     // Layers are averaged, the nearer ones counting more, and cover what is behind them all together.
     float share = colour.a * exp2(3.0 * clamp(vEye.z, -3.0, 3.0));
     result = vec4(colour.rgb * share, colour.a);
-    weight = vec4(share, 0.0, 0.0, 0.0);
+    weight = vec4(share, share * vEye.z, 0.0, 0.0);
 #elif defined(MIXED)
+    vec4 surfaces = texelFetch(weights, ivec2(gl_FragCoord.xy), 0);
+    if (cloudPart != 0 && (vEye.z * surfaces.r >= surfaces.g) != (cloudPart == 2))
+        discard;
     result = colour;
 #else
     result = vec4(colour.rgb, 1.0);

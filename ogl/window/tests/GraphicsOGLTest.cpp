@@ -217,6 +217,36 @@ TEST(GraphicsOGL, SlicesAreMixedInTheirOrder) {
     EXPECT_NEAR(middle.blue(), 0.8 * 255 + 0.2 * 0.2 * 77, 3);
 }
 
+TEST(GraphicsOGL, ASurfaceWithinACloudIsVeiledByWhatLiesBeforeIt) {
+    Offscreen surface;
+    GraphicsOGL graphics({}, surface);
+    const std::vector<uint32_t> triangles = {0, 1, 2, 0, 2, 3};
+    const auto drawSquare = [&](float z, Rgba colour, bool fromBehind) {
+        const std::vector<Vec3f> corners = {{-1, -1, z}, {1, -1, z}, {1, 1, z}, {-1, 1, z}};
+        const std::vector<Rgba> colours(4, colour);
+        FaceMesh square;
+        square.positions = corners;
+        square.triangles = triangles;
+        square.colours = colours;
+        SurfaceStyle style;
+        style.transparent = true;
+        style.fromBehind = fromBehind;
+        graphics.DrawFaces(square, style);
+    };
+    drawFrame(graphics, [&] {
+        drawSquare(0, {0, 255, 0, 128}, false);
+        for (const bool beforeSurfaces : {false, true})
+            if (graphics.BeginClouds(beforeSurfaces)) {
+                drawSquare(-0.5f, {255, 0, 0, 255}, true);
+                drawSquare(0.5f, {0, 0, 255, 128}, true);
+            }
+    });
+    const QColor middle = graphics.GetImage().pixelColor(150, 100);
+    EXPECT_NEAR(middle.blue(), 128, 3);
+    EXPECT_NEAR(middle.green(), 64, 3);
+    EXPECT_NEAR(middle.red(), 64, 3);
+}
+
 // Between the corners the value changes and the colour follows the table, through colours that no corner has.
 TEST(GraphicsOGL, ColoursFollowTheTable) {
     Offscreen surface;

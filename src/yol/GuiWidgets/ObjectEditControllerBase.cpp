@@ -36,14 +36,19 @@ ZAQObjectEditor* ObjectEditControllerBase::editorFor(const QString& type, const 
     return kept;
 }
 
+bool ObjectEditControllerBase::settleEdits() {
+    if (!editor_ || editor_->settleEdits())
+        return true;
+    Q_EMIT objectSelectionChanged(activeObject_);
+    return false;
+}
+
 void ObjectEditControllerBase::editObject(const QString& path, bool isNew) {
     const QString object = getObjectForEdit(path);
     ZAQObjectEditor* editor = editorFor(QStringUtils::getTypeFromPath(object), QStringUtils::getNameFromPath(object));
     const bool isOpenAlready = editor && editor == editor_ && editor->getPath() == object && !isNew;
-    if (editor_ && !isOpenAlready && !editor_->settleEdits()) {
-        Q_EMIT objectSelectionChanged(activeObject_);
+    if (!isOpenAlready && !settleEdits())
         return;
-    }
     if (editor != editor_)
         clearObjectEditor();
     if (!editor)

@@ -31,6 +31,7 @@ class ObjectEditControllerBase : public QWidget {
     virtual void addAutoLegend(const QString&) {}
     virtual void setInitialGuiStateForNewObject() {}
     QWidget* getContainer() const { return container_; }
+    bool settleEdits(); // of the editor that is shown, before another object is; false: it stays
 
   private:
     ZAQObjectEditor* editorFor(const QString& type, const QString& name);

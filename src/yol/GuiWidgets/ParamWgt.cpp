@@ -26,6 +26,24 @@ int indentationOf(const QWidget* row) {
     return indentation;
 }
 
+// As many letters wide in each row, wherever that stands.
+void align(QLabel& label) {
+    label.setFixedWidth(ConfigStoreBase::getLabelCharWidth() * label.fontMetrics().averageCharWidth() -
+                        indentationOf(label.parentWidget()));
+}
+
+class RowLabel : public QLabel {
+  public:
+    using QLabel::QLabel;
+
+  private:
+    void changeEvent(QEvent* event) override {
+        QLabel::changeEvent(event);
+        if (event->type() == QEvent::FontChange && isVisible())
+            align(*this);
+    }
+};
+
 } // namespace
 
 QString translated(const QString& text) {
@@ -169,7 +187,7 @@ void ParamWgt::runRefreshers() {
 }
 
 FullParamWgt::FullParamWgt(QWidget* parent, const QString& name)
-    : ParamWgt(parent, name), grid_(new QGridLayout(this)), label_(new QLabel(this)) {
+    : ParamWgt(parent, name), grid_(new QGridLayout(this)), label_(new RowLabel(this)) {
     grid_->setContentsMargins(0, 0, 0, 0);
     grid_->setHorizontalSpacing(4);
     grid_->setVerticalSpacing(2);
@@ -215,7 +233,6 @@ QToolButton* FullParamWgt::addButton(const QString& text, const QString& toolTip
 }
 
 void FullParamWgt::showEvent(QShowEvent* event) {
-    label_->setFixedWidth(ConfigStoreBase::getLabelCharWidth() * fontMetrics().averageCharWidth() -
-                          indentationOf(this));
+    align(*label_);
     ParamWgt::showEvent(event);
 }

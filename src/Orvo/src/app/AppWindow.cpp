@@ -233,10 +233,11 @@ void AppWindow::provideCommands() {
     provide("undo", [this](const QString&) { undoOrRedo(false); });
     provide("redo", [this](const QString&) { undoOrRedo(true); });
     connect(this, &MainWindowIF::preferencesChanged, this, [this] {
-        const int letterBefore = fontMetrics().averageCharWidth();
+        const auto letter = [] { return QFontMetricsF(QApplication::font()).averageCharWidth(); };
+        const double before = letter();
         applyLookPreferences();
-        if (const int letter = fontMetrics().averageCharWidth(); letter != letterBefore)
-            resizePanels(double(letter) / letterBefore);
+        if (letter() != before)
+            resizePanels(letter() / before);
         viewer_->applyPreferences();
     });
 }

@@ -28,6 +28,8 @@ void ObjectEditController::editObject(const QString& path, bool isNew) {
             return;
     }
     if (type == "COMMENT" || type == "TABLE" || type == "INTERNAL TABLE") {
+        if ((isNew || type == "COMMENT") && !settleEdits())
+            return;
         mainWindow().run(isNew ? "newInViewerWorkspace" : "editInViewerWorkspace", path);
         if (isNew) { // that page makes the object
             Q_EMIT editOnNextUpdate(path);

@@ -241,6 +241,7 @@ TEST(Window, FitsASmallScreenWithLargeFonts) {
     EXPECT_GE(widthOfNames(), 12);
     user.menu("Edit", "Options").select("Appearance").type("Font Size", "14").press("OK");
     EXPECT_GE(widthOfNames(), 12) << "though the dialog remembers its size";
+    EXPECT_GT(user.window().splitter().sizes()[0], 450) << "room for the forms";
     user.menu("Insert", "Streamline").name("Flow");
     for (const char* page : {"Variables", "Expressions", "Calculators", "Turbo", "Outline"}) {
         user.tab(page);

@@ -150,7 +150,9 @@ TEST(Editors, AskBeforeTypingIsLost) {
 
     user.menu("Insert", "Chart").name("Rise").choose("Type", "Histogram").menu("Insert", "Chart").name("Fall");
     EXPECT_TRUE(user.box().contains("'Rise'"));
-    user.press("Discard");
+    user.press("Discard").choose("Type", "Histogram").menu("Insert", "Comment").name("Note");
+    EXPECT_TRUE(user.box().contains("'Fall'"));
+    EXPECT_EQ(user.press("Cancel").read("Type"), "Histogram");
 }
 
 TEST(Editors, TellWhatNumbersAreAllowedAndStartWithinTheRange) {
