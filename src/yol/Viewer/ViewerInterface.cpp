@@ -158,6 +158,7 @@ struct ViewerInterface::Impl {
     RedrawClientIF* redraw = nullptr;
 
     std::map<std::string, Object> objects; // by viewer name
+    std::set<std::string> drawnFrames;     // that objects may be in
     std::optional<ViewerLayout> layout;
     ViewCameras cameras;
     // What the viewer has been told, so that only changes travel.
@@ -295,11 +296,12 @@ struct ViewerInterface::Impl {
     }
     void draw(GraphicObject& graphic) {
         const std::set<std::string> frames = framesShown();
-        remove([&](const ViewerObjectInfo& info) { // what another frame showed is out of date now
-            return info.objectPath == graphic.getPath() && info.geometryPath == graphic.getDomain() &&
-                   info.subObject == graphic.getSubObj() && info.isHighlight == graphic.isHighlight() &&
-                   !frames.contains(info.frame);
-        });
+        for (const std::string& frame : drawnFrames)
+            if (!frames.contains(frame)) // what it showed is out of date now
+                remove([name = describe(graphic, frame).viewerName](const ViewerObjectInfo& info) {
+                    return info.viewerName == name;
+                });
+        drawnFrames.insert(frames.begin(), frames.end());
         for (const std::string& frame : frames) {
             const ViewerObjectInfo info = describe(graphic, frame);
             Object& object = objects[info.viewerName];
