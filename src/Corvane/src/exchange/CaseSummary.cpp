@@ -56,7 +56,8 @@ void exportCaseSummary(ExportFile& file, const ZAQObject& settings) {
     for (const std::string& name : OpenCases::getCurrentCaseList())
         if (const TROVDIImp* results = OpenCases::getDI("", name)) {
             summary.open({"TROV_RESULTS", {{"file", OpenCases::getFileForCase(name)}}});
-            addDomains(summary, OpenCases::getCasePath(name), units.ofQuantity("Area"));
+            addDomains(summary, OpenCases::getCasePath(name),
+                       results->hasLengthUnits() ? units.ofQuantity("Area") : ExportConversion());
             addTimesteps(summary, *results, units.ofQuantity("Time"));
             summary.close();
         }

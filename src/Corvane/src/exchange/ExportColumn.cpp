@@ -32,7 +32,7 @@ ExportColumn::ExportColumn(const std::string& name, const ExportUnits& units, co
         source_ = Source::vertices;
         reading_ = Reading::component;
         component_ = axis % 3;
-        conversion_ = units.ofQuantity("Length");
+        conversion_ = units.ofCoordinates();
     } else if (name == "Node Number") {
         source_ = Source::nodeNumber;
     } else if (name == "Heat Flow") {

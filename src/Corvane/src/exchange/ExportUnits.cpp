@@ -3,6 +3,7 @@
 #include "Corvane/src/exchange/ExportKinds.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Units/UnitsConverter.h"
+#include "yol/VariableData/VariableDefStoreBase.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 
 namespace yol {
@@ -29,6 +30,11 @@ ExportUnits::ExportUnits(const ZAQObject& settings) : system_(settings.getValue(
 ExportConversion ExportUnits::ofQuantity(const std::string& quantityType) const {
     return ExportConversion::between(UnitsConverter::instance().getBaseUnitsFromQuant(quantityType),
                                      EngineUnitSystemHandler::instance()->getUnitsFor(system_, quantityType));
+}
+
+ExportConversion ExportUnits::ofCoordinates() const {
+    const bool haveUnits = !VariableDefStoreBase::instance()->getBaseUnits("X", true).empty();
+    return haveUnits ? ofQuantity("Length") : ExportConversion();
 }
 
 ExportConversion ExportUnits::ofVariable(const ZAQObject& variable) const {

@@ -24,6 +24,7 @@ class ExportUnits {
 
     const std::string& getSystem() const { return system_; } // never "Current"
     ExportConversion ofQuantity(const std::string& quantityType) const;
+    ExportConversion ofCoordinates() const; // none where the results call them dimensionless
     ExportConversion ofVariable(const ZAQObject& variable) const;
 
   private:

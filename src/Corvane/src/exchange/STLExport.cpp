@@ -12,7 +12,7 @@ namespace {
 class FacetWriter {
   public:
     explicit FacetWriter(const ZAQObject& settings)
-        : numbers_(settings, std::chars_format::scientific), length_(ExportUnits(settings).ofQuantity("Length")) {
+        : numbers_(settings, std::chars_format::scientific), length_(ExportUnits(settings).ofCoordinates()) {
         addPoint(normalLine_, "facet normal", Triplet());
     }
 

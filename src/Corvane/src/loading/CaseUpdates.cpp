@@ -38,12 +38,13 @@ ZAQObject& getOrCreateNamed(const std::string& type, const std::string& name) {
     return *ObjectDB::instance()->getObjectByPath(path);
 }
 
-// A definition that the language doesn't take is no reason to refuse the results.
-void define(const std::string& name, const std::string& definition) {
+// A definition that the language doesn't take is no reason to refuse the results. Returns what define() does there.
+std::string define(const std::string& name, const std::string& definition) {
     try {
-        ResultsExpressions::instance().define(name, definition);
+        return ResultsExpressions::instance().define(name, definition);
     } catch (const Error& error) {
         warn(UserMsg("Expression '%1' of the results file is left out:\n%2").arg(name).arg(error.getText()));
+        return "";
     }
 }
 
@@ -142,7 +143,11 @@ bool isOfOtherCase(const ZAQObject& caseObject, const std::string& expression) {
 
 // An expression that comes with the results, and goes with them.
 void defineForCase(ZAQObject& caseObject, const std::string& name, const std::string& definition) {
-    define(name, definition);
+    if (const std::string ofUser = define(name, definition); !ofUser.empty())
+        warn(UserMsg("The results of '%1' define '%2' too. Their definition takes the place of yours:\n\n  %2 = %3")
+                 .arg(caseObject.getName())
+                 .arg(name)
+                 .arg(ofUser));
     for (ZAQObject* owner : {&caseObject, &CaseObjects::getReader()}) {
         std::string list = owner->getValue("Expression List");
         StringUtilities::addToList(list, name);

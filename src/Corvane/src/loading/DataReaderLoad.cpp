@@ -378,6 +378,8 @@ void DataReader::CaseLoad::loadEverything() {
         unloaded->second.giveBackUnloaded(request_.caseName);
     updateDomains(results, domains);
     CaseUpdates::takeFileExpressions(request_.caseName, results, reader_.appendMode_);
+    if (!request_.clearsObjects)
+        before_.giveBackEditedExpressions();
     CaseUpdates::updateDeformation(&results);
     CaseUpdates::writeTurboComponents(request_.caseName, results);
     CaseUpdates::moveBesideOthers(request_.caseName, domains);

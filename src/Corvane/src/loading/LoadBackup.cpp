@@ -28,6 +28,7 @@ ParamMap getExpressions() {
 void LoadBackup::takeCases(const Names& caseNames) {
     expressions_ = getExpressions();
     ofResults_ = ResultsExpressions::instance();
+    edited_ = ofResults_.getEdited();
     const auto keep = [this](const ZAQObject& object) { objects_.emplace_back(object.getPath(), object.getParams()); };
     keep(CaseObjects::getReader());
     if (const ZAQObject* wireframe = ObjectDB::instance()->getObjectByPath(wireframePath))

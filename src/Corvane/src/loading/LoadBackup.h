@@ -17,11 +17,14 @@ class LoadBackup {
 
     void giveBackCases() const; // the objects only; their results are the caller's
     void giveBackUserObjects() const;
+    // After the load: what the user has made of expressions that results define.
+    void giveBackEditedExpressions() const { ResultsExpressions::instance().edit(edited_); }
 
   private:
     std::vector<std::pair<std::string, ParamMap>> objects_; // by path, in their order
     ParamMap expressions_;
     ResultsExpressions ofResults_;
+    ParamMap edited_;
     StateBackup userObjects_;
 };
 

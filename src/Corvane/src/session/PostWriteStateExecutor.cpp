@@ -24,7 +24,10 @@ PostWriteStateExecutor::PostWriteStateExecutor() {
     addParameterToFilter("VIEW", "Object Visibility List");
     addParameterToFilter("LEGEND", "Legend Plot");
     addParameterToRewrite("DATA READER", "Edited Expressions", [](const std::string&, const std::string&) {
-        return StringUtilities::vectorToString(ResultsExpressions::instance().listEdited(), ',');
+        Names names;
+        for (const auto& [name, definition] : ResultsExpressions::instance().getEdited())
+            names.push_back(name);
+        return StringUtilities::vectorToString(names, ',');
     });
 }
 

@@ -19,14 +19,16 @@ ResultsExpressions& ResultsExpressions::instance() {
     return expressions;
 }
 
-void ResultsExpressions::define(const std::string& name, const std::string& definition) {
+std::string ResultsExpressions::define(const std::string& name, const std::string& definition) {
     if (!findLibrary())
         ZAQCoreAPI::instance()->processZAQ("LIBRARY:\n  WYL:\n    EXPRESSIONS:\n    END\n  END\nEND\n", zaqUpdateLater);
     ZAQObject& library = *findLibrary();
-    told_.erase(name);
+    const std::string before = told_.erase(name) == 0 && library.hasParam(name) ? library.getValue(name) : "";
     library.setValue(name, definition);
-    if (!definition.empty())
-        told_[name] = library.getValue(name);
+    if (definition.empty())
+        return before;
+    const std::string& now = told_[name] = library.getValue(name);
+    return before == now ? "" : before;
 }
 
 std::string ResultsExpressions::getEdited(const std::string& name) const {
@@ -36,12 +38,18 @@ std::string ResultsExpressions::getEdited(const std::string& name) const {
     return now.empty() || now == told->second ? "" : now;
 }
 
-Names ResultsExpressions::listEdited() const {
-    Names edited;
+ParamMap ResultsExpressions::getEdited() const {
+    ParamMap edited;
     for (const auto& [name, definition] : told_)
-        if (!getEdited(name).empty())
-            edited.push_back(name);
+        if (const std::string now = getEdited(name); !now.empty())
+            edited[name] = now;
     return edited;
+}
+
+void ResultsExpressions::edit(const ParamMap& definitions) const {
+    for (const auto& [name, definition] : definitions)
+        if (told_.contains(name))
+            findLibrary()->setValue(name, definition);
 }
 
 } // namespace yol

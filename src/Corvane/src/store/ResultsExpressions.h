@@ -10,9 +10,12 @@ class ResultsExpressions {
   public:
     static ResultsExpressions& instance();
 
-    void define(const std::string& name, const std::string& definition); // an empty one removes it
+    // An empty definition removes the expression. Returns the other one of an expression of the user that this
+    // replaces.
+    std::string define(const std::string& name, const std::string& definition);
     std::string getEdited(const std::string& name) const; // the user's definition; "" while that of the results holds
-    Names listEdited() const;
+    ParamMap getEdited() const;
+    void edit(const ParamMap& definitions) const; // of those that results define
 
   private:
     ParamMap told_; // as the library has them

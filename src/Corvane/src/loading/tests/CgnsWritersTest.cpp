@@ -279,6 +279,8 @@ TEST_F(CgnsWriters, GiveUnitsOnlyToWhatFollowsFromUnits) {
     const char* classes[][2] = {{"Dimensional", "Null"},
                                 {"Dimensional", "NormalizedByUnknownDimensional"},
                                 {"NondimensionalParameter", "Null"}};
+    const char* headers[] = {"X [ m ], Y [ m ], Z [ m ], Pressure [ Pa ]", "X [ m ], Y [ m ], Z [ m ], Pressure\n",
+                             "X, Y, Z, Pressure\n"};
     for (size_t kind = 0; kind < std::size(classes); ++kind) {
         open({write(classes[kind][0], classes[kind][1])});
         run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Pressure\nEND\n"
@@ -286,6 +288,9 @@ TEST_F(CgnsWriters, GiveUnitsOnlyToWhatFollowsFromUnits) {
         for (const Case& c : cases)
             EXPECT_EQ(unitsOf(c.expression), c.units[kind]) << c.expression << ", " << classes[kind][1];
         EXPECT_NEAR(ExpressionEvaluator::evalSingleValue("force_z()@Lid", "").getVal(), 2, 1e-5);
+        run("EXPORT:\n  Location List = Lid\n  Variable List = Pressure\nEND\n> export overwrite=on, filename=" +
+            folder + "lid.csv\n");
+        EXPECT_NE(read("lid.csv").find(headers[kind]), std::string::npos) << read("lid.csv");
     }
     // Beside another case each keeps its own, but for what is made of derivatives: that has one description for all.
     writeFile(folder + "pipe.cgns", {write("Dimensional", "Null")});

@@ -109,6 +109,8 @@ TEST_F(State, KeepsWhatTheUserHasMadeOfAnExpressionOfTheResults) {
     reader.clearAndReset();
     read("a.cst", whole);
     EXPECT_FLOAT_EQ(evaluate("2 * Inlet Speed"), 14);
+    run("> load filename=" + folder + "duct.res, force_reload=true\n");
+    EXPECT_FLOAT_EQ(evaluate("2 * Inlet Speed"), 14);
 }
 
 TEST_F(State, GivesTheCasesOfAPlatformTheirTimesteps) {
