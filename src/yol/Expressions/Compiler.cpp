@@ -6,8 +6,8 @@
 #include "yol/Expressions/Kernels.h"
 #include "yol/Expressions/Parser.h"
 #include "yol/Expressions/UnknownNames.h"
-#include "yol/Units/UnitSystemTypes.h"
 #include "yol/Units/UnitsConverter.h"
+#include "yol/Units/UnitSystemTypes.h"
 #include "yol/Utilities/StringUtilities.h"
 
 #include <algorithm>
