@@ -166,8 +166,8 @@ TEST_F(ProcessText, StepsLeadToTheSameStatesBothWays) {
              {"dependencies turn round", {"GROUP: C\nLocation List =\nEND\nPLANE: A\nLocation List = C\nEND"}, 1},
              {"deleted ones too", {"> delete C\nPLANE: A\nLocation List = D\nEND\nPLANE: D\nX = 2\nEND"}, 1},
              {"what changes nothing is no step",
-              {"PLANE: A\nX = 2\nEND\nPLANE: A\nX = 0 [m]\nEND", "> forceupdate", "PLANE: N\nEND\n> delete N", "> order A, B",
-               "> order B, A\n> order A, B"},
+              {"PLANE: A\nX = 2\nEND\nPLANE: A\nX = 0 [m]\nEND", "> forceupdate", "PLANE: N\nEND\n> delete N",
+               "> order A, B", "> order B, A\n> order A, B"},
               0},
              {"a circle is refused", {"PLANE: A\nX = 1\nEND\nPLANE: A\nLocation List = C\nEND"}, 1},
          }) {
