@@ -167,7 +167,8 @@ std::vector<Anchor> Exporter::findAnchors(const TextsRecord& texts, const Textur
         std::vector<const Shapes*> shapes;
         for (const auto& [id, object] : viewer_.objects())
             if (const ObjectGeometry* geometry = object->geometry();
-                geometry && object->IsDrawn({}) && object->attributes().faces && !geometry->IsBackground())
+                geometry && object->IsDrawn({}) && object->attributes().faces && !object->IsTransparent() &&
+                !geometry->IsBackground())
                 shapes.push_back(&geometry->drawn());
         surroundings_.emplace(shapes);
     }

@@ -206,6 +206,8 @@ TEST_F(ViewerExport, ATextIsSeenWholeOrNotAtAll) {
     EXPECT_GT(onWallInViewer, 200);
     EXPECT_NEAR(onWall, onWallInViewer, 0.25 * onWallInViewer);
     EXPECT_EQ(inkWith({-.5f, 0, -.5f}), std::pair(0, 0));
+    ObjectStream(stream, "Pane").rectangle(-1, -1, 1, 1, 2.5f, 0).show({{OBJECT_FACE_TRANSPARENCY, "0.2"}});
+    EXPECT_GT(inkWith({-.5f, 0, 0}).first, 200) << "through a transparent pane";
 }
 
 TEST_F(ViewerExport, ReflectionsVolumesAndOddDataGiveValidFiles) {

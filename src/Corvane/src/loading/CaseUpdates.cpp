@@ -172,19 +172,13 @@ void takeFileExpressions(const std::string& caseName, const TROVDIImp& results, 
                  .arg(StringUtilities::vectorToString(StringUtilities::stringSetToStringVector(clashes), "\n")));
 }
 
-Names getExpressionsToRemove(const ZAQObject& caseObject) {
-    Names names = StringUtilities::stringToVector(caseObject.getValue("Expression List"), ',');
-    std::erase_if(names, [&](const std::string& name) {
-        return isOfOtherCase(caseObject, name) && !ResultsExpressions::instance().getEdited(name).empty();
-    });
-    return names;
-}
-
 void removeExpressions(const Names& names) {
     ZAQObject& reader = CaseObjects::getReader();
     std::string list = reader.getValue("Expression List");
+    ParamMap edited;
     for (const std::string& name : names)
         if (!name.empty()) {
+            edited[name] = ResultsExpressions::instance().getEdited(name);
             define(name, "");
             StringUtilities::removeFromList(list, name);
         }
@@ -199,8 +193,11 @@ void removeExpressions(const Names& names) {
                     others[name] = {object, text};
         }
     for (const std::string& name : names)
-        if (const auto other = others.find(name); other != others.end())
+        if (const auto other = others.find(name); other != others.end()) {
             defineForCase(*other->second.first, name, other->second.second);
+            if (!edited[name].empty())
+                ObjectDB::instance()->getObjectByPath("/LIBRARY/WYL/EXPRESSIONS")->setValue(name, edited[name]);
+        }
 }
 
 // That of the active case, or else of the first one that has a phase: its timestep may have changed too.

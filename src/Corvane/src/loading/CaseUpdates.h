@@ -21,9 +21,8 @@ void takeSolutionUnits(const std::string& caseName, bool setBaseUnits);
 // The expressions that came with results files, and "Angular Velocity" and "Reference Pressure" of the first case that
 // has them. One that is named like an object of the results is renamed, and the user is told.
 void takeFileExpressions(const std::string& caseName, const TROVDIImp& results, bool append);
-// Those of the case that nobody has changed, or that no other case has: they go with it.
-Names getExpressionsToRemove(const ZAQObject& caseObject);
-void removeExpressions(const Names& names); // where an open case defines one too, its definition counts from now on
+// Where an open case defines one too, its definition counts from now on, or what the user has put in its place.
+void removeExpressions(const Names& names);
 // The DATA READER tells of this case, and so do "Time", "Current Time Step" and their kin. Nothing for a case that
 // isn't open.
 void activateCase(const std::string& caseName);

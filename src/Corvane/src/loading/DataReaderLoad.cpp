@@ -31,7 +31,6 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/Viewer/ViewerUpdateSentry.h"
-#include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/SchedulerObject.h"
@@ -479,7 +478,8 @@ void DataReader::CaseLoad::showTimestep() {
         moveMesh(domains);
 }
 
-// Objects on these domains keep their geometry; what was shown on it belongs to the timestep before.
+// Objects on these domains keep their geometry; what was shown on it belongs to the timestep before. Not all of it
+// follows what was read: the loads on a structural model are laid there by their export.
 void DataReader::CaseLoad::forgetValues(const std::set<std::string>& domains) const {
     for (ZAQObject* object : ZAQCoreAPI::instance()->getObjectsByCategory("geometry")) {
         auto* shown = dynamic_cast<GeometricZAQObject*>(object);
@@ -539,7 +539,6 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
     TROVDIImp& results = *getDI("", request_.caseName);
     writeTimestep(results);
     CaseUpdates::activateCase(request_.caseName);
-    ExpressionsZAQObject::invalidateExpressionsCache();
     results.notifyDataLoaded();
 
     CaseUpdates::writeCaseList();

@@ -78,7 +78,7 @@ void DataReader::unloadCase(const std::string& nameOrFile, bool cleanReferences)
     for (ZAQObject* calculator : ObjectDB::instance()->getAllObjectsByType("CALCULATOR"))
         if (calculator->getValue("Case Name") == caseName) // or it would find nothing in the others
             set(*calculator, "Case Name", "");
-    const Names expressions = CaseUpdates::getExpressionsToRemove(*caseObject);
+    const Names expressions = StringUtilities::stringToVector(caseObject->getValue("Expression List"), ',');
 
     tell(&CaseObserver::aboutToGo, caseName, false);
     clearViewCaseReferences(caseName);

@@ -3,6 +3,7 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
+#include "Corvane/src/variables/VortexCoreVariableGenerator.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
@@ -44,6 +45,14 @@ std::optional<UnitDimensions> findDimensionsInCase(const std::string& caseName, 
         return {};
     if (const auto dimensions = findDimensionsInFile(*results, variable))
         return dimensions;
+    if (const size_t point = variable.rfind('.'); point != std::string::npos)
+        if (const auto ofSource = findDimensionsInCase(caseName, variable.substr(0, point))) {
+            const UnitDimensions length = *findDimensionsInFile(*results, "X");
+            if (variable.ends_with(".Gradient"))
+                return multiply(*ofSource, length, -1);
+            if (const auto dimensions = findVortexDimensions(variable, *ofSource, length))
+                return dimensions;
+        }
     const VariableZAQObject* object = VariableUtilities::findVariableObject(variable);
     const std::string recipe = object ? object->getValue("Recipe") : "";
     if (recipe == "Vector Component")

@@ -222,6 +222,15 @@ Variable* VortexCoreVariableGenerator::getVariable(const std::string& name, cons
 
 // --- Objects
 
+std::optional<UnitDimensions> findVortexDimensions(const std::string& name, const UnitDimensions& velocity,
+                                                   const UnitDimensions& length) {
+    const Measure* measure = find(name).measure;
+    if (!measure)
+        return {};
+    const auto derivatives = static_cast<float>(measure->derivatives);
+    return multiply(multiply({}, velocity, derivatives + (measure->hasVelocity ? 1 : 0)), length, -derivatives);
+}
+
 namespace {
 
 trovdi::DIVariableInfo describe(const Measure& measure, const std::string& name, const std::string& velocity) {
@@ -232,10 +241,7 @@ trovdi::DIVariableInfo describe(const Measure& measure, const std::string& name,
     info.userLevel = "2";
     info.description = measure.description;
     info.ranges.isValid = false;
-    UnitDimensions dimensions = multiply({}, getGradientDimensions(velocity), static_cast<float>(measure.derivatives));
-    if (measure.hasVelocity)
-        dimensions = multiply(dimensions, getDimensions(velocity));
-    setDimensions(info, dimensions);
+    setDimensions(info, *findVortexDimensions(name, getDimensions(velocity), getLengthDimensions()));
     return info;
 }
 

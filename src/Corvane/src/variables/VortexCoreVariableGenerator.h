@@ -1,6 +1,9 @@
 #pragma once
 
 #include "Corvane/src/variables/VariableGenerator.h"
+#include "yol/Units/UnitDimensions.h"
+
+#include <optional>
 
 namespace yol {
 
@@ -14,6 +17,10 @@ class VortexCoreVariableGenerator : public VariableGenerator {
     bool canGenerateVariableInDomain(const std::string& name, const std::string& domain) const override;
     Variable* getVariable(const std::string& name, const std::string& domain) const override;
 };
+
+// Of such a variable, which follow from those of the velocity and of lengths; nothing for other names.
+std::optional<UnitDimensions> findVortexDimensions(const std::string& name, const UnitDimensions& velocity,
+                                                   const UnitDimensions& length);
 
 // The objects of these variables for each velocity that a case has, its phases' too.
 void updateCaseVariables(bool keepsSettings, const std::string& caseName, const TROVDIImp& results);

@@ -57,7 +57,8 @@ class AppWindow : public MainWindowIF {
     Menus& menus() { return *menus_; }
     StateFiles& stateFiles() { return *stateFiles_; }
     QSplitter& splitter() { return *splitter_; }
-    QString lastDirectory; // of the file that was loaded last
+    bool isHosted() const { return hostWindow_ != nullptr; } // it lives in the window of another program
+    QString lastDirectory;                                   // of the file that was loaded last
 
   Q_SIGNALS:
     void finished(int exitCode);

@@ -8,7 +8,6 @@
 
 #include <QSplitter>
 #include <QToolBar>
-#include <QWindow>
 
 namespace {
 
@@ -50,7 +49,7 @@ void writeWindowPreferences(AppWindow& window, const std::function<void()>& writ
     if (preferences().getBoolValue("Save Panels on Exit")) {
         const QList<int> widths = window.splitter().sizes();
         std::vector<std::pair<const char*, int>> numbers = {{"PanelsWidth", widths[0]}, {"ViewerWidth", widths[1]}};
-        if (!window.windowHandle()->parent()) // there, the size is that of the host
+        if (!window.isHosted()) // the size is that of the host, also when that is gone
             numbers.insert(numbers.end(), {{"WindowWidth", window.width()},
                                            {"WindowHeight", window.height()},
                                            {"WindowX", window.x()},

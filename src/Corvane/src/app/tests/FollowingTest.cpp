@@ -99,6 +99,47 @@ END
 
 > turbo update_theta
 )"},
+        {"values of another timestep", {{resultswriter::writePump, 8}, {resultswriter::writeTurningAnnulus, 300}}, R"(
+USER SCALAR VARIABLE:V
+  Expression = Pressure * atstep
+END
+
+PLANE:P
+  Option = YZ Plane
+  X = 0.3 [m]
+  Colour Mode = Variable
+  Colour Variable = V
+END
+
+LIBRARY:
+  WYL:
+    EXPRESSIONS:
+      Amount = areaAve(Pressure * 2)@P
+      Again = Amount * atstep
+    END
+  END
+END
+
+ISOSURFACE:I
+  Variable = Pressure * Again
+  Value = 0.5 * Again * (maxVal(Pressure)@Casing + minVal(Pressure)@Casing)
+END
+
+USER SCALAR VARIABLE:Then
+  Recipe = Frozen Copy
+  Variable to Copy = V
+END
+
+> load case=Case 3, timestep=5
+
+USER SCALAR VARIABLE:V
+  Expression = Pressure + Amount
+END
+
+> copy from=/USER SCALAR VARIABLE:Then, to=/USER SCALAR VARIABLE:Still Then
+
+> load case=Case 4, timestep=3
+)"},
         {"cases that come and go", {{resultswriter::writeDuct, 4}, {resultswriter::writePump, 8}}, R"(
 PLANE:P
   Option = YZ Plane
@@ -114,7 +155,7 @@ PLANE:P
   X = 0.1 [m]
 END
 
-> unload case=Case 3
+> unload case=Case 5
 
 > load timestep=0
 )"},
@@ -248,7 +289,10 @@ TEST_F(Following, ACaseThatGoesHandsOnWhatItSaidForAll) {
     run("> unload case=Case duct\n> unload case=Case first\n");
     EXPECT_NEAR(evaluate("omega"), speed, 1e-4);
     EXPECT_NEAR(evaluate("Reference Pressure"), 101325, 1);
-    run("> unload case=Case second\n");
+    load("third.res", resultswriter::writeTurningAnnulus, ", multifile=append", 300);
+    run("LIBRARY:\n WYL:\n EXPRESSIONS:\n Reference Pressure = 5 [Pa]\n END\n END\nEND\n> unload case=Case second\n");
+    EXPECT_NEAR(evaluate("Reference Pressure"), 5, 1e-3) << "that of the user";
+    run("> unload case=Case third\n");
     EXPECT_EQ(value("/LIBRARY/WYL/EXPRESSIONS", "Angular Velocity"), "");
 }
 

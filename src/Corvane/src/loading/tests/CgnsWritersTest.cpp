@@ -292,13 +292,11 @@ TEST_F(CgnsWriters, GiveUnitsOnlyToWhatFollowsFromUnits) {
             folder + "lid.csv\n");
         EXPECT_NE(read("lid.csv").find(headers[kind]), std::string::npos) << read("lid.csv");
     }
-    // Beside another case each keeps its own, but for what is made of derivatives: that has one description for all.
+    // Beside another case each keeps its own.
     writeFile(folder + "pipe.cgns", {write("Dimensional", "Null")});
     run("> load filename=" + folder + "pipe.cgns, multifile=append\n");
     for (const Case& c : cases) {
         const std::string call = c.expression;
-        if (call.find("Velocity.") != std::string::npos)
-            continue;
         const size_t at = call.find('@') + 1;
         EXPECT_EQ(unitsOf(call.substr(0, at) + "CASE:pipe." + call.substr(at)), c.units[0]) << call;
         EXPECT_EQ(unitsOf(call.substr(0, at) + "CASE:file3." + call.substr(at)), c.units[2]) << call;
