@@ -30,6 +30,8 @@ float fitted(unsigned id, float value, float before) {
         return choice(3);
     case outputType:
         return choice(10);
+    case pickTolerance:
+        return std::abs(value);
     case oversampling:
         return value >= 0 ? value : before;
     case jpegQuality:
@@ -59,6 +61,7 @@ const jeqViewer::Setting jeqViewer::settings[] = {
     {viewerParameter::eyeSeparation, "", &jeqViewer::eyeSeparation_, 0.05f},
     {viewerParameter::outlineFrameRate, "", &jeqViewer::outlineFrameRate_, 10},
     {viewerParameter::lodError, "", &jeqViewer::lodError_, 0.1f},
+    {viewerParameter::pickTolerance, "", &jeqViewer::pickTolerance_, 0.1f},
     {viewerParameter::moving, "", &jeqViewer::moving_, 0},
     {viewerParameter::respondAfterUpdate, "", &jeqViewer::respondAfterUpdate_, 0},
     {viewerParameter::limitZoom, "", &jeqViewer::limitZoom_},
@@ -157,6 +160,8 @@ void jeqViewer::Reset() {
             eyeDistance_ = eye[0], eyeSeparation_ = eye[1] / 2;
         if (const char* text = std::getenv("VIEWER_AUTO_SPARSE"))
             outlineFrameRate_ = parseFloat(text, outlineFrameRate_);
+        if (const char* text = std::getenv("VIEWER_PICK_TOLERANCE"))
+            pickTolerance_ = std::abs(parseFloat(text, pickTolerance_));
         SetBackground(0, {0, 0, 0}, {1, 1, 1});
 
         viewportOrder_.clear();

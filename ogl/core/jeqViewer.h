@@ -36,7 +36,8 @@ enum Id : unsigned {
     limitZoom = 17,
     lodError = 18,
     logoState = 19,
-    outlineMode = 20, // 0 never, 1 while moving, 2 when drawing is slow
+    outlineMode = 20,   // 0 never, 1 while moving, 2 when drawing is slow
+    pickTolerance = 22, // kept for those who ask; picking is exact
     antialias = 23,
     colourMode = 24,
     outputFileName = 25,
@@ -327,7 +328,7 @@ class jeqViewer {
     // Their first values stand in the table of settings.
     bool maximized_{}, respondAfterUpdate_{}, moving_{}, syncViewports_{};
     int layout_{}, stereoMode_{}, logoState_{}, outlineMode_{};
-    float xSplit_{}, ySplit_{}, eyeDistance_{}, eyeSeparation_{}, outlineFrameRate_{}, lodError_{};
+    float xSplit_{}, ySplit_{}, eyeDistance_{}, eyeSeparation_{}, outlineFrameRate_{}, lodError_{}, pickTolerance_{};
     float frameMilliseconds_ = 0;
     std::deque<float> frameTimes_; // the last ones, newest last
     std::string cameraName_;
