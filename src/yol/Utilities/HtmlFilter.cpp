@@ -17,6 +17,39 @@ const Words& allowedTags() {
     return tags;
 }
 
+// Of web pages that people paste or load: their tags are left out, what stands between them stays.
+const Words& otherTags() {
+    static const Words tags{
+        "abbr",   "acronym", "address", "applet",   "area",     "article",  "aside",  "audio",    "base",
+        "bdi",    "bdo",     "button",  "canvas",   "cite",     "col",      "data",   "colgroup", "datalist",
+        "del",    "details", "dfn",     "dialog",   "dir",      "embed",    "form",   "fieldset", "figcaption",
+        "figure", "footer",  "frame",   "frameset", "header",   "hgroup",   "iframe", "input",    "ins",
+        "kbd",    "label",   "legend",  "link",     "main",     "map",      "mark",   "marquee",  "math",
+        "menu",   "meta",    "meter",   "nav",      "nobr",     "noframes", "object", "noscript", "optgroup",
+        "option", "output",  "param",   "picture",  "progress", "q",        "rp",     "rt",       "ruby",
+        "samp",   "section", "select",  "source",   "strike",   "summary",  "svg",    "template", "textarea",
+        "time",   "track",   "var",     "video",    "wbr"};
+    return tags;
+}
+
+// They frame a page, and need no end.
+const Words& pageTags() {
+    static const Words tags{"!doctype", "!xml", "!xml:namespace", "body", "head", "html"};
+    return tags;
+}
+
+// What stands between them is no text either.
+const Words& hiddenTags() {
+    static const Words tags{"script", "style", "title"};
+    return tags;
+}
+
+// Harmless tags that need no end.
+const Words& singleTags() {
+    static const Words tags{"br", "dd", "dt", "hr", "img", "li", "p", "tbody", "td", "tfoot", "th", "thead", "tr"};
+    return tags;
+}
+
 const Words& allowedAttributes() {
     static const Words attributes{"align", "alt",     "bgcolor", "border", "cellpadding", "cellspacing", "class",
                                   "color", "colspan", "face",    "height", "href",        "name",        "rowspan",
@@ -60,7 +93,7 @@ bool isHarmless(std::string_view tag, std::string_view attribute, std::string_vi
 
 // One tag of the text, read from its "<".
 struct Tag {
-    std::string name; // lower case, empty for "<!...>"
+    std::string name; // lower case, "!doctype" for "<!DOCTYPE ...>", empty for a comment
     bool closing = false;
     std::vector<std::pair<std::string, std::string>> attributes;
     size_t length = 0; // 0: no tag, only the character "<"
@@ -74,7 +107,7 @@ class TagReader {
         Tag tag;
         if (text_.starts_with("<!--")) {
             const size_t end = text_.find("-->", 4);
-            tag.length = end == std::string_view::npos ? text_.size() : end + 3;
+            tag.length = end == std::string_view::npos ? 0 : end + 3;
             return tag;
         }
         at_ = 1;
@@ -84,7 +117,7 @@ class TagReader {
             return tag;
         tag.name = StringUtilities::toLowerCase(word(" \t\r\n/>"));
         if (isDeclaration)
-            tag.name.clear();
+            tag.name = "!" + tag.name;
         while (at_ < text_.size() && text_[at_] != '>')
             readAttribute(tag);
         if (at_ < text_.size())
@@ -154,6 +187,48 @@ size_t entityLength(std::string_view text) {
     return end > begin && end < text.size() && text[end] == ';' ? end + 1 : 0;
 }
 
+// Where the last end tag of each name stands. A text may hold "<" and ">" of its own, as in "<u> at y<b and c>d".
+class EndTags {
+  public:
+    explicit EndTags(std::string_view html) {
+        for (size_t at = html.find("</"); at != std::string_view::npos; at = html.find("</", at + 2)) {
+            const std::string_view rest = html.substr(at + 2);
+            last_[StringUtilities::toLowerCase(rest.substr(0, rest.find_first_of(" \t\r\n/><")))] = at;
+        }
+    }
+    bool hasAfter(const std::string& name, size_t at) const {
+        const auto found = last_.find(name);
+        return found != last_.end() && found->second >= at;
+    }
+
+  private:
+    std::map<std::string, size_t> last_;
+};
+
+size_t findEnd(std::string_view html, const std::string& name, size_t at) {
+    while (at < html.size() && StringUtilities::toLowerCase(html.substr(at, name.size() + 2)) != "</" + name)
+        at = std::min(html.find("</", at + 1), html.size());
+    return at;
+}
+
+enum class Use { text, kept, leftOut, leftOutWithContents };
+
+// `hasEnd`: an end tag follows, or this is one.
+Use chooseUse(const Tag& tag, bool hasEnd) {
+    if (tag.length == 0)
+        return Use::text;
+    if (tag.name.empty() || pageTags().contains(tag.name))
+        return Use::leftOut;
+    if (allowedTags().contains(tag.name))
+        return hasEnd || singleTags().contains(tag.name) ? Use::kept : Use::text;
+    if (hiddenTags().contains(tag.name) && hasEnd)
+        return tag.closing ? Use::leftOut : Use::leftOutWithContents;
+    const bool hasValue = std::ranges::any_of(tag.attributes, [](const auto& each) { return !each.second.empty(); });
+    const bool isOfOffice = tag.name.find(':') != std::string::npos; // <o:p></o:p>
+    return (otherTags().contains(tag.name) && (hasEnd || hasValue)) || (isOfOffice && hasEnd) ? Use::leftOut
+                                                                                              : Use::text;
+}
+
 } // namespace
 
 std::string escapedHtml(std::string_view text) {
@@ -184,24 +259,21 @@ std::string escapedHtml(std::string_view text) {
 }
 
 std::string harmlessHtml(std::string_view html) {
+    const EndTags ends(html);
     std::string result;
     size_t at = 0;
     while (at < html.size()) {
         const char c = html[at];
         if (c == '<') {
             const Tag tag = TagReader(html.substr(at)).read();
-            if (tag.length == 0) {
+            const Use use = chooseUse(tag, tag.closing || ends.hasAfter(tag.name, at + tag.length));
+            if (use == Use::text)
                 result += "&lt;";
-                ++at;
-                continue;
-            }
-            at += tag.length;
-            if (allowedTags().contains(tag.name)) {
+            else if (use == Use::kept)
                 result += writtenTag(tag);
-            } else if (!tag.closing && (tag.name == "script" || tag.name == "style" || tag.name == "title")) {
-                const std::string rest = StringUtilities::toLowerCase(html.substr(at));
-                at += std::min(rest.find("</" + tag.name), rest.size());
-            }
+            at += use == Use::text ? 1 : tag.length;
+            if (use == Use::leftOutWithContents)
+                at = findEnd(html, tag.name, at);
         } else if (c == '&') {
             const size_t length = entityLength(html.substr(at));
             result += length > 0 ? html.substr(at, length) : "&amp;";

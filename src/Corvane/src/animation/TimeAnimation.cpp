@@ -109,10 +109,12 @@ std::vector<int> takeNumber(const std::vector<int>& list, const Measure& measure
 const ZAQObject& findControlCase() {
     const std::string name = getAnimationObject().getValue("TimeAnim Control Case");
     std::vector<ZAQObject*> cases = CaseObjects::getCases();
-    if (const ZAQObject* named = CaseObjects::findCase(name); named || cases.size() == 1)
-        return named ? *named : *cases.front();
+    if (const ZAQObject* named = CaseObjects::findCase(name))
+        return *named;
     if (!name.empty())
         refuse(UserMsg("The Control Case '%1' provided for the animation does not match any loaded case.").arg(name));
+    if (cases.size() == 1)
+        return *cases.front();
     const std::string master = cases.empty() ? "" : CaseObjects::getReader().getValue("Master Results File");
     std::erase_if(cases, [&](const ZAQObject* object) {
         return !master.empty() && object->getValue("Current Results File") != master;

@@ -287,8 +287,7 @@ void EngineApp::runStartFiles() {
         runAction("readstate", {{"filename", options_.state},
                                 {"mode", "overwrite"},
                                 {"load", options_.resultsFiles.empty() ? "true" : "false"}});
-    if (!options_.session.empty() && runAction("readsession", {{"filename", options_.session}}))
-        requireNoDoubts();
+    const bool isDone = options_.session.empty() || runAction("readsession", {{"filename", options_.session}});
     if (!options_.monitorDirectory.empty())
         runAction("solmon", {{"directory", options_.monitorDirectory}});
     if (!options_.report.empty())
@@ -296,6 +295,8 @@ void EngineApp::runStartFiles() {
                              {"option", options_.report},
                              {"outdir", options_.outputDirectory},
                              {"name", options_.reportName}});
+    if (isDone)
+        requireNoDoubts();
 }
 
 // What the user sees goes first: the chart and picture programs, then the connection to him.

@@ -28,8 +28,9 @@ ErrorMsg describeFault(const std::string& table, const std::string& cell, const 
 class Grid {
   public:
     // With spans, a cell covers the places that it reaches over, unless a later cell takes them. A report is made even
-    // with cells that can't be computed; a table of its own then lacks what it is for.
-    Grid(const ZAQObject& table, bool withSpans, bool forReport) : table_(table.getName()), forReport_(forReport) {
+    // with cells that can't be computed, and a batch run fails at its end; a table of its own then lacks what it is
+    // for.
+    Grid(const ZAQObject& table, bool withSpans, bool forReport) : table_(table.getPath()), forReport_(forReport) {
         CellAddress anchor{CellAddress::mostRows, CellAddress::mostColumns};
         for (const ZAQObject* child : table.getChildObjectsByType("TABLE CELLS"))
             child->visitParameters([&](const ParameterFacets& facets, const std::string& value) {
@@ -66,7 +67,11 @@ class Grid {
         const auto number = static_cast<size_t>(std::ranges::find(cells_, &cell, [](const CellData& c) { return &c; }) -
                                                 cells_.begin());
         const std::string address = cellAddress(addresses_[number].row, addresses_[number].column);
-        Shortfalls::reportUnlessShown(describeFault(table_, address, problem), !forReport_);
+        if (forReport_)
+            Shortfalls::doubt("in report: " + table_ + '/' + address,
+                              [table = table_, address] { return checkCell(table, address); });
+        else
+            Shortfalls::reportUnlessShown(describeFault(StringUtilities::pathBaseName(table_), address, problem), true);
         return text;
     }
 

@@ -175,8 +175,12 @@ void VariableUtilities::createVariableZAQObject(const trovdi::DIVariableInfo& in
         whole->setValue("Recipe", "Fourier Coefficients");
         whole->setValue("Fourier Coefficient List", StringUtilities::setToString(coefficients, ','));
     }
-    if (const std::string locations = getLocations(info); !locations.empty())
-        whole->setValue("Variable Location", locations);
+    if (const std::string locations = getLocations(info); !locations.empty()) {
+        std::set<std::string> inAllCases = StringUtilities::stringToSet(locations, ',');
+        if (whole.keepsSettings())
+            inAllCases.merge(StringUtilities::stringToSet(whole->getValue("Variable Location"), ','));
+        whole->setValue("Variable Location", StringUtilities::setToString(inAllCases, ','));
+    }
     if (whole->getValue("Variable Description").empty())
         whole->setValue("Variable Description",
                         info.description.empty() ? VariableDefStoreBase::instance()->getVariableDescription(info.name)

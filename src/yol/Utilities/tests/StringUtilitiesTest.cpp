@@ -109,7 +109,14 @@ TEST(SafeText, BecomesHarmlessHtml) {
         {"<span style=\"font-weight:600;\">w</span>", "<span style=\"font-weight:600;\">w</span>"},
         {"<p style=\"background:url(x)\">w", "<p>w"},
         {"<b unclosed", "&lt;b unclosed"},
-        {"<!-- <b> -->x", "x"}};
+        {"<!-- <b> -->x", "x"},
+        {"Drop <inlet to outlet>", "Drop &lt;inlet to outlet>"},
+        {"<u> from <a> to <B>", "&lt;u> from &lt;a> to &lt;B>"},
+        {"if a<b and c>d", "if a&lt;b and c>d"},
+        {"<time>, <script> & <!-- open", "&lt;time>, &lt;script> &amp; &lt;!-- open"},
+        {"<Case onload=x()><b>1</b></Case>", "&lt;Case onload=x()><b>1</b>&lt;/Case>"},
+        {"<!DOCTYPE html><html><head><meta charset=\"utf-8\"><Style>p {}</sTyle></head><body>x<o:p></o:p>", "x"},
+        {"<section><iframe src=\"x\"></iframe><ul><li>1<li>2</ul></section>", "<ul><li>1<li>2</ul>"}};
     for (const auto& [text, html] : cases)
         EXPECT_EQ(StringUtilities::getStringFromSafeZAQ(text, yol::htmlBody), html);
     EXPECT_EQ(StringUtilities::getStringFromSafeZAQ("<a> & \"b\"", yol::htmlEscaped), "&lt;a&gt; &amp; &quot;b&quot;");

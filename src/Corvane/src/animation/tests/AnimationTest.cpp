@@ -263,6 +263,9 @@ TEST_F(Animation, PlaysTimestepsAndPutsAllCasesBack) {
 
 TEST_F(Animation, AMovingMeshLeavesTheSizeOfSymbols) {
     load("pump.res", resultswriter::writePump, ", timestep=0", 200);
+    set("TimeAnim Control Case = Case nonsense");
+    EXPECT_THROW(run("> animate timestepAnimate\n"), Error);
+    set("TimeAnim Control Case = Case pump");
     set("TimeAnim Looping Cycles = 1");
     const std::string before = getState();
     run("> animate timestepAnimate\n");

@@ -229,6 +229,18 @@ TEST_F(EngineJourney, ABatchRunEndsWithTheNamesThatStayWrong) {
         << read("errors.txt");
 }
 
+// The report is there, but it lacks what it is for.
+TEST_F(EngineJourney, ABatchRunTellsOfWrongCellsInItsReport) {
+    const std::string table = "TABLE:T\n TABLE CELLS:\n  A1 = \"=area()@Inlett\"\n END\nEND\n";
+    for (const char* file : {"session.cse", "state.cst"}) {
+        write(file, table);
+        EXPECT_EQ(run("-b -r " + std::string(file) + " -o . -n " + file + " duct.res"), -5) << file;
+        EXPECT_NE(read("errors.txt").find("T: the cell A1 can't be computed."), std::string::npos)
+            << read("errors.txt");
+        EXPECT_TRUE(std::filesystem::exists(folder + file + ".htm")) << file;
+    }
+}
+
 TEST_F(EngineJourney, NoPipeHoldsIt) {
     ASSERT_EQ(shell("mkfifo preferences pipe.res pipe.cst pipe.cse pipe.can pipe.csv pipe.html pipe.stl"), 0);
     for (const char* command :
