@@ -25,6 +25,7 @@ struct ExpressionProgram::Code {
     struct Result {
         int operand;
         UnitDimensions dimensions;
+        bool isTorque; // as far as its dimensions are those of one
     };
 
     std::vector<Step> uniformSteps; // step i computes uniform value i

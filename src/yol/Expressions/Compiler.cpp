@@ -7,6 +7,7 @@
 #include "yol/Expressions/Parser.h"
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/Units/UnitsConverter.h"
+#include "yol/Units/UnitSystemTypes.h"
 #include "yol/Utilities/StringUtilities.h"
 
 #include <algorithm>
@@ -35,6 +36,7 @@ struct Meant {
     int value = 0;
     UnitDimensions dimensions;
     bool isPlainZero = false; // "0" fits all units
+    bool isTorque = false;    // or a power of one
 };
 
 [[noreturn]] void fail(const UserMsg& message) {
@@ -131,7 +133,7 @@ class Compiler {
             code_->steps.push_back(step);
         }
         for (const Meant& result : results)
-            code_->results.push_back({operandOf[result.value], result.dimensions});
+            code_->results.push_back({operandOf[result.value], result.dimensions, result.isTorque});
         return code_;
     }
 
@@ -246,18 +248,32 @@ class Compiler {
             if (node.operands[k] >= 0)
                 values[k] = operand(k).value;
         const UnitDimensions dimensions = node.function ? checkFunction(node, operand) : checkOperator(node, operand);
-        return {addOperation(node.operation, values), dimensions};
+        return {addOperation(node.operation, values), dimensions, false, staysTorque(node, operand, dimensions)};
+    }
+
+    // Sums with a torque, and its products with plain numbers. Its product with an angle or a time is none.
+    template <class Operands>
+    static bool staysTorque(const Node& node, const Operands& operand, const UnitDimensions& result) {
+        bool hasTorque = false, hasOther = false;
+        for (int k = 0; k < 3 && node.operands[k] >= 0; ++k) {
+            const Meant& part = operand(k);
+            hasTorque |= part.isTorque;
+            hasOther |= !part.isTorque && !part.dimensions.isDimensionless() && part.dimensions != result;
+        }
+        return hasTorque && !hasOther && !withoutAngles(result).isDimensionless();
     }
 
     Meant compileNumber(double value, const std::string& units) {
         if (units.empty())
             return {addConstant(value), {}, value == 0};
+        static const int torque = UnitSystemTypes::quantityIndex("Torque");
         const UnitsConverter& converter = UnitsConverter::instance();
         try {
             const UnitDimensions dimensions = converter.dimsFromUnits(units);
             double scale = 1, offset = 0;
             converter.getConversionFactors(units, converter.getBaseUnitName(dimensions), scale, offset);
-            return {addConstant(value * scale + offset), dimensions};
+            const bool isTorque = UnitSystemTypes::quantityIndexFromUnits(units) == torque;
+            return {addConstant(value * scale + offset), dimensions, false, isTorque};
         } catch (const data::invalid& problem) {
             throw error(problem.getText());
         }
@@ -321,7 +337,7 @@ class Compiler {
         const UnitDimensions argument = node.operands[0] < 0 ? UnitDimensions() : meant[node.operands[0]].dimensions;
         const UnitDimensions dimensions =
             engine.locatorFunctions ? engine.locatorFunctions->getDimensions(call, argument) : argument;
-        return {addValue(value), settleAngles(dimensions)};
+        return {addValue(value), settleAngles(dimensions), false, call.function == "torque"};
     }
 
     // The common units of two operands. Angles and plain numbers mix.

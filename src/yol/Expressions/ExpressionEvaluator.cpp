@@ -98,14 +98,10 @@ Quantity ExpressionEvaluator::evalSingleValue(const std::string& text, const std
     if (!program.isUniform())
         fail(UserMsg("Expression '%1' has no single value.").arg(expressions::excerpt(text)));
     const ExpressionProgram::Code& code = program.code();
-    const std::vector<Quantity> callResults = evaluateCalls(code);
-    const int result = -code.results.front().operand - 1;
-    const ExpressionProgram::Code::Step& lastStep = code.uniformSteps[result];
-    if (lastStep.operation == expressions::Operation::locatorCall)
-        return callResults[lastStep.index]; // with units of its own: a torque is in N m
-    const double value = computeUniforms(code, callResults)[result];
+    const double value = computeUniforms(code, evaluateCalls(code))[-code.results.front().operand - 1];
     return Quantity(std::abs(value) < FLT_MAX ? value : FLT_MAX,
-                    UnitsConverter::instance().getBaseUnitName(program.dimensions()));
+                    UnitsConverter::instance().getBaseUnitName(program.dimensions()))
+        .convertTo(program.resultUnits());
 }
 
 UnitDimensions ExpressionEvaluator::getDimensions(const std::string& text, const std::string& name) {

@@ -1,4 +1,5 @@
 #include "yol/Expressions/Code.h"
+#include "yol/Units/UnitsConverter.h"
 
 #include <algorithm>
 
@@ -6,6 +7,11 @@ namespace yol {
 
 const UnitDimensions& ExpressionProgram::dimensions(size_t result) const {
     return code_->results[result].dimensions;
+}
+
+std::string ExpressionProgram::resultUnits() const {
+    const Code::Result& result = code_->results.front();
+    return UnitsConverter::instance().getResultUnits(result.dimensions, result.isTorque);
 }
 
 bool ExpressionProgram::isUniform() const {

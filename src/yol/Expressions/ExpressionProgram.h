@@ -19,6 +19,8 @@ class ExpressionProgram {
     const Code& code() const { return *code_; }
 
     const UnitDimensions& dimensions(size_t result = 0) const;
+    // In which evalSingleValue gives the result (UnitsConverter::getResultUnits).
+    std::string resultUnits() const;
     // True when the results are single values, the same at every point.
     bool isUniform() const;
     // The variables whose values it reads.

@@ -376,12 +376,8 @@ UnitDimensions findDimensions(const LocatorCall& call, const UnitDimensions& val
     return dimensionsOf(findResult(call.function), value, weight);
 }
 
-std::string unitsOf(std::string_view function, const UnitDimensions& dimensions) {
-    const UnitsConverter& converter = UnitsConverter::instance();
-    const std::string torque = converter.getBaseUnitsFromQuant("Torque"); // else it would read as an energy
-    return function == "torque" && converter.dimsFromUnits(torque) == dimensions
-               ? torque
-               : converter.getBaseUnitName(dimensions);
+std::string unitsOf(const LocatorCall& call, const UnitDimensions& dimensions) {
+    return UnitsConverter::instance().getResultUnits(dimensions, call.function == "torque");
 }
 
 std::unique_ptr<FunctionCalculator> calculator;
@@ -539,8 +535,8 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
         if (dimensions.value_or(own) != own)
             fail(UserMsg("'%1' has other units in another case: [%2] and [%3].")
                      .arg(call.function)
-                     .arg(unitsOf(call.function, *dimensions))
-                     .arg(unitsOf(call.function, own)));
+                     .arg(unitsOf(call, *dimensions))
+                     .arg(unitsOf(call, own)));
         dimensions = own;
         const std::vector<std::string> variables = program.variables();
         const VarLocation location =
@@ -563,7 +559,8 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
              errorType::warning});
     if (!dimensions)
         dimensions = findDimensions(call, ExpressionEvaluator::getDimensions(value, ""));
-    return Quantity(resultOf(result, totals), unitsOf(call.function, *dimensions));
+    return Quantity(resultOf(result, totals), UnitsConverter::instance().getBaseUnitName(*dimensions))
+        .convertTo(unitsOf(call, *dimensions));
 }
 
 } // namespace yol

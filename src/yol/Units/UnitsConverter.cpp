@@ -220,6 +220,12 @@ std::string UnitsConverter::getBaseUnitsFromQuant(const std::string& quantityTyp
     return getBaseUnitName(UnitSystemTypes::dimensions(type));
 }
 
+std::string UnitsConverter::getResultUnits(const UnitDimensions& dimensions, bool isTorque) const {
+    static const int torque = UnitSystemTypes::quantityIndex("Torque");
+    return isTorque && dimensions == UnitSystemTypes::dimensions(torque) ? UnitSystemTypes::siUnits(torque)
+                                                                         : getBaseUnitName(dimensions);
+}
+
 void UnitsConverter::setBaseUnitFor(int quantity, const std::string& unit) {
     if (quantity < 0 || quantity >= UnitDimensions::count)
         throw internal::badParam(SystemMsg("There is no base quantity %1.").arg(quantity));

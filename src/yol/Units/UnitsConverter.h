@@ -43,6 +43,9 @@ class UnitsConverter {
     std::string getBaseUnitsFromUnits(const std::string& units) const; // "Pa" for "bar"
     // The same for a quantity type ("Length", "Pressure", "Torque"); empty for an unknown one.
     std::string getBaseUnitsFromQuant(const std::string& quantityType) const;
+    // The units in which a computed value is given to those who show it: base units, but "N m" for a torque, which
+    // would else read as an energy. With other dimensions than those, `isTorque` changes nothing.
+    std::string getResultUnits(const UnitDimensions& dimensions, bool isTorque) const;
 
     // Values of this base quantity (UnitDimensions::QUANTITY) are from now on held in this unit. Angles always stay in
     // radian. Throws for a unit of other dimensions, or with an offset.

@@ -20,12 +20,13 @@ namespace yol {
 
 // --- Values
 
-static std::string getBaseUnits(const std::string& text) {
+// Of a variable, else those in which the value of an expression is given.
+static std::string getSourceUnits(const std::string& text) {
     if (std::string units = EngineUnitSystemHandler::instance()->getBaseUnitsForVariable(text);
         !units.empty() || text.empty())
         return units;
     try {
-        return UnitsConverter::instance().getBaseUnitName(ExpressionEvaluator::getDimensions(text, text));
+        return ExpressionEvaluator::compile({text}, text).resultUnits();
     } catch (const Error&) { // whoever asks for its values learns what is wrong with it
         return "";
     }
@@ -33,7 +34,7 @@ static std::string getBaseUnits(const std::string& text) {
 
 std::string getPreferredUnits(const std::string& text) {
     const EngineUnitSystemHandler& system = *EngineUnitSystemHandler::instance();
-    const std::string own = system.getPreferredUnitsForVariable(text), base = getBaseUnits(text);
+    const std::string own = system.getPreferredUnitsForVariable(text), base = getSourceUnits(text);
     return !own.empty() || base.empty() ? own : system.getPreferredUnitsFromUnits(base);
 }
 
@@ -52,7 +53,8 @@ std::optional<ChartValues> LocationPart::getValues(const std::string& name, cons
     if (source.size() != geometry->getVertices().size())
         return {};
 
-    ChartValues result{name, getBaseUnits(known), FieldValues(source.size())};
+    ChartValues result{name, UnitsConverter::instance().getBaseUnitsFromUnits(getSourceUnits(known)),
+                       FieldValues(source.size())};
     parallelFor(source.size(), 1 << 18, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
             result.values[i] = source[i];

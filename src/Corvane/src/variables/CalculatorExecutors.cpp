@@ -13,7 +13,6 @@
 #include "yol/Expressions/LocatorFunctions.h"
 #include "yol/GeomDataAccess/FunctionCalculator.h"
 #include "yol/Units/Quantity.h"
-#include "yol/Units/UnitsConverter.h"
 #include "yol/Units/UnitsUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ActionOptions.h"
@@ -43,13 +42,12 @@ ZAQObject& findSingleton(const std::string& type) {
     return *core.getAllObjectsByType(type).front();
 }
 
-// Six digits in preferred units. `kind`: units that tell a torque from an energy. A difference of temperatures is given
-// on a scale without offset.
-std::pair<std::string, std::string> toTexts(Quantity value, const std::string& kind = "", bool isDifference = false) {
+// Six digits in preferred units. A difference of temperatures is given on a scale without offset.
+std::pair<std::string, std::string> toTexts(Quantity value, bool isDifference = false) {
     if (!value.isValid())
         return {"undef", ""};
     const EngineUnitSystemHandler& system = *EngineUnitSystemHandler::instance();
-    const std::string units = system.getPreferredUnitsFromUnits(kind.empty() ? value.getUnits() : kind);
+    const std::string units = system.getPreferredUnitsFromUnits(value.getUnits());
     if (isDifference && UnitsUtilities::requiresAbsoluteTemperatureConversion(system, value))
         value = UnitsUtilities::convertToAbsoluteTemperatureUserUnits(system, value);
     else if (!units.empty())
@@ -57,8 +55,8 @@ std::pair<std::string, std::string> toTexts(Quantity value, const std::string& k
     return {StringUtilities::toString(value.getVal(), "%.6g"), value.getUnits()};
 }
 
-void writeResult(ZAQObject& object, const Quantity& value, const std::string& kind = "", bool isDifference = false) {
-    const auto [number, units] = toTexts(value, kind, isDifference);
+void writeResult(ZAQObject& object, const Quantity& value, bool isDifference = false) {
+    const auto [number, units] = toTexts(value, isDifference);
     object.setValue("Result", number);
     object.setValue("Result Units", units);
 }
@@ -111,10 +109,7 @@ void CalculateExecutor::invoke(const Names& tokens) {
     const ZAQObject* variable = VariableUtilities::findVariableObject(expression);
     const bool isDifference = PostCalcDomainLimiter().isDifference(location) ||
                               (variable && variable->getBoolValue("Is Temperature Difference"));
-    const UnitsConverter& converter = UnitsConverter::instance();
-    const bool isTorque =
-        function == "torque" && converter.dimsFromUnits(result.getUnits()) == converter.dimsFromUnits("N m");
-    writeResult(calculator, result, isTorque ? "N m" : "", isDifference);
+    writeResult(calculator, result, isDifference);
     const bool hasAxis = known && known->axis != LocatorFunction::Axis::none && !axis.empty();
     answer(function + (hasAxis ? "_" + axis : "") + "(" + (hasArgument ? expression : "") + ")@" + location,
            calculator.getValue("Result"), calculator.getValue("Result Units"));

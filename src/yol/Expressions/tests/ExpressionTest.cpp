@@ -146,6 +146,23 @@ TEST(Expression, FunctionsOnLocations) {
     EXPECT_EQ(valueOf("Water.torque_x_Coord 1()@CASE:C1.wall"), "7 [N m]");
     EXPECT_EQ(engine.lastCall, (LocatorCall{"torque", "", "CASE:C1.wall", "Coord 1_X", "Water"}));
 
+    // Those of a torque tell it from an energy, which has the same dimensions.
+    engine.expressions["Rated"] = "12 [N m]";
+    for (const auto& [text, value] : std::map<std::string, std::string>{
+             {"2 * torque_x()@inlet", "14 [N m]"},
+             {"abs(torque_x()@inlet) / 2 + Rated", "15.5 [N m]"},
+             {"sqrt(torque_x()@inlet^2 + torque_y()@inlet^2) - sqrt(2) * torque_x()@inlet", "0 [N m]"},
+             {"if(torque_x()@inlet > Rated, Rated, -torque_x()@inlet)", "-7 [N m]"},
+             {"Rated * 2", "24 [N m]"},
+             {"torque_x()@inlet * 2 [radian s^-1] * 3 [s]", "42 [J]"},
+             {"torque_x()@inlet * 2 [radian]", "14 [J]"},
+             {"torque_x()@inlet / Rated * 12 [J]", "7 [J]"},
+             {"2 [N] * 3 [m]", "6 [J]"}})
+        EXPECT_EQ(valueOf(text), value) << text;
+    UnitsConverter::instance().setBaseUnitFor(UnitDimensions::LENGTH, "mm");
+    EXPECT_EQ(valueOf("2 * torque_x()@inlet"), "14 [N m]");
+    UnitsConverter::instance().setBaseUnitFor(UnitDimensions::LENGTH, "m");
+
     // The longest text that is a location wins.
     engine.callResult = Quantity(2, "Pa");
     EXPECT_EQ(valueOf("areaAve( Pressure * 2 )@inlet-1 - 1 [Pa]"), "1 [Pa]");
