@@ -193,6 +193,14 @@ TEST_F(EngineJourney, ABatchRunEndsWhereItCantDoWhatItWasAsked) {
         {"> report showitem=Presure Table\n", "'Presure Table'"},
         {"CHART:C\nEND\n> chart print, x size=wide\n", "'x size=wide'"},
         {"> readstate filename=empty.cst, mode=overwrite\n", "holds no state"},
+        {"REPORT:\n TITLE PAGE:\n  Report Title = T\n END\nEND\n",
+         "line 2: TITLE PAGE has no effect within '/REPORT': it belongs outside all other objects."},
+        {"CASE COMPARISON:\nEND\n", "line 2: CASE COMPARISON has no effect here: it belongs into '/DATA READER'."},
+        {"COMMAND FILE:\n TROV Post Version = 18.2\nEND\nEXPRESSIONS:\n A = 3 [m]\nEND\n",
+         "line 5: EXPRESSIONS has no effect here: it belongs into '/LIBRARY/WYL'."},
+        {"PLANE:P\n OBJECT VIEW TRANSFORM:\n END\nEND\nLIBRARY:\n WYL:\n  EXPRESSIONS:\n   A = 3 [m]\n  END\n "
+         "END\nEND\n",
+         nullptr},
     };
     for (const auto& [commands, message] : cases) {
         const std::string text =
