@@ -209,4 +209,36 @@ TEST(LegendLayout, CoversItsTextsAndEndsWithItsTitle) {
     }
 }
 
+TEST(LegendLayout, LabelsLieNeitherOnOneAnotherNorOnTheBar) {
+    const struct {
+        bool vertical;
+        int ticks;
+        float textHeight, rotation;
+        std::vector<int> labelled;
+    } cases[] = {
+        {false, 5, 0.024f, 0, {0, 1, 2, 3, 4}},
+        {false, 7, 0.024f, 0, {0, 2, 4, 6}},
+        {false, 6, 0.024f, 0, {0, 2, 5}},
+        {false, 5, 0.035f, 0, {0, 2, 4}},
+        {false, 7, 0.024f, 45, {0, 1, 2, 3, 4, 5, 6}},
+        {true, 7, 0.024f, 0, {0, 1, 2, 3, 4, 5, 6}},
+        {true, 7, 0.1f, 0, {0, 2, 4, 6}},
+    };
+    for (const auto& c : cases) {
+        LegendSpec legend;
+        legend.vertical = c.vertical;
+        legend.textHeight = c.textHeight;
+        legend.textRotation = c.rotation;
+        for (int i = 0; i < c.ticks; ++i)
+            legend.ticks.emplace_back(static_cast<float>(i) / static_cast<float>(c.ticks - 1), "1.000e+02");
+        const LabelRecord label = layOutLegend(legend, blueToRed());
+        std::vector<int> labelled;
+        for (int i = 0; i < c.ticks; ++i)
+            if (!label.strings[static_cast<size_t>(i)].empty())
+                labelled.push_back(i);
+        EXPECT_EQ(labelled, c.labelled) << c.ticks << " ticks, " << c.textHeight << ", " << c.rotation;
+        EXPECT_EQ(label.justifications[0], c.vertical ? 0 : c.rotation > 0 ? 2 : 1); // aslant they end at their ticks
+    }
+}
+
 } // namespace

@@ -171,6 +171,8 @@ TEST_F(EngineJourney, ABatchRunEndsWhereItCantDoWhatItWasAsked) {
         {with(chart, "Presure"), "line 13: The chart 'C' has no values for the series 'S'. Did you mean 'Pressure'?"},
         {with(chart, ""), "line 13: The chart 'C' has no values for the series 'S'. No 'Chart Y Variable' is given."},
         {with(chart, "Pressure"), nullptr},
+        {"LINE:L\n Point 1 = 7, 7, 7\n Point 2 = 8, 8, 8\nEND\n" + with(chart, "Pressure").substr(line.size()),
+         "line 13: The chart 'C' has no values for the series 'S'.\n"}, // outside of the duct
         {with(table, "Nowhere"), "line 7: T: the cell B2 can't be computed."},
         {with(table, "Inlet"), nullptr},
         {coloured("Presure"), "line 6: Couldn't find variable Presure. Did you mean 'Pressure'?"},
