@@ -5,12 +5,14 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQAPI/ParameterValues.h"
 #include "yol/ZAQAPI/TypeDefinitions.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
+#include <map>
 #include <set>
 
 namespace yol {
@@ -80,6 +82,56 @@ void checkParameter(const ZAQObject& object, const std::string& parameter, const
                                   : describeUnknownParameter(object, parameter),
                            errorType::warning);
     failsRun ? Shortfalls::report(warning) : ErrorReporter::instance().reportError(warning);
+}
+
+// The types of the objects within which an object counts; "" is the top level. Others count anywhere.
+static const Names& getPlaces(const std::string& type) {
+    static const std::map<std::string, Names> places = {
+        {"CAMERA", {"VIEW"}},
+        {"CASE COMPARISON", {"DATA READER"}},
+        {"CHART", {""}},
+        {"CHART LINE", {"CHART SERIES"}},
+        {"CHART SERIES", {"CHART"}},
+        {"COMMENT", {""}},
+        {"DATA READER", {""}},
+        {"EXPRESSIONS", {"WYL"}},
+        {"FILE INFORMATION OPTIONS", {"REPORT"}},
+        {"LIBRARY", {""}},
+        {"MESH STATISTICS OPTIONS", {"REPORT"}},
+        {"PHYSICS SUMMARY OPTIONS", {"REPORT"}},
+        {"REPORT", {""}},
+        {"SOLUTION SUMMARY OPTIONS", {"REPORT"}},
+        {"TABLE", {""}},
+        {"TABLE CELLS", {"TABLE", "INTERNAL TABLE"}},
+        {"TEXT ITEM", {"TEXT", "INTERNAL TEXT"}},
+        {"TITLE PAGE", {""}},
+        {"UNIT SYSTEM", {""}},
+        {"VIEW", {""}},
+        {"VIEWPORT MANAGER", {""}},
+        {"WYL", {"LIBRARY"}},
+    };
+    static const Names anywhere;
+    const auto found = places.find(type);
+    return found == places.end() ? anywhere : found->second;
+}
+
+// Such as "/LIBRARY/WYL".
+static std::string describePlace(const std::string& type) {
+    const Names& places = getPlaces(type);
+    return places.empty() || places.front().empty() ? "" : describePlace(places.front()) + "/" + places.front();
+}
+
+void checkPlace(const ZAQObject& object) {
+    const std::string parent = object.getParentPath(), &type = object.getType();
+    const Names& places = getPlaces(type);
+    if (places.empty() || std::ranges::count(places, parent.empty() ? "" : ZAQPath(parent).getLastType()) > 0)
+        return;
+    const std::string place = describePlace(type);
+    const UserMsg text =
+        place.empty()
+            ? UserMsg("%1 has no effect within '%2': it belongs outside all other objects.").arg(type).arg(parent)
+            : UserMsg("%1 has no effect here: it belongs into '%2'.").arg(type).arg(place);
+    Shortfalls::report({text, errorType::warning});
 }
 
 void warnOfMissingCalculation(const std::string& calculation, const std::string& type) {

@@ -12,6 +12,9 @@ class ZAQObject;
 // releases: they are taken as far as they are understood.
 void checkParameter(const ZAQObject& object, const std::string& parameter, const std::string& value, bool isCommand);
 
+// An object that a command makes where nothing looks at it, such as a title page within the report.
+void checkPlace(const ZAQObject& object);
+
 void warnOfMissingCalculation(const std::string& calculation, const std::string& type); // once
 
 } // namespace yol

@@ -111,6 +111,8 @@ void TextRun::apply(const ObjectBlock& block, const std::string& parentPath) {
                                             TypeDefinitions::instance().getTypesByCategory("geometry")));
         setParameters(*made, block);
         line_ = block.line;
+        if (updateMode_ == zaqUpdateNormal)
+            checkPlace(*made);
         objects.addObject(made.get());
         (void)made.release();
     }

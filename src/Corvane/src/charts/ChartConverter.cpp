@@ -16,7 +16,9 @@ void printChart(const DataConversionInfo& info, const std::string& name) {
     parameters.set("X Size", std::to_string(info.chartSize().width));
     parameters.set("Y Size", std::to_string(info.chartSize().height));
     parameters.set("Format", info.chartFileType());
-    ChartViewer::instance().print(dynamic_cast<ChartZAQObject&>(*info.referenceObject()), parameters);
+    auto& chart = dynamic_cast<ChartZAQObject&>(*info.referenceObject());
+    ChartViewer::instance().print(chart, parameters);
+    chart.getChartUpdater().reportEmptySeries(true);
 }
 
 std::string getHtml(const std::string& title, const std::string& anchor, const std::string& caption,

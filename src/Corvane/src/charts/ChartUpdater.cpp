@@ -123,6 +123,26 @@ const XYData* findIn(const XYDataStorage& storage, const ChartSeriesZAQObject& s
     return found == lines->second.end() ? nullptr : &found->second;
 }
 
+UserMsg explainEmptySeries(const ChartSeriesZAQObject& series) {
+    const ChartZAQObject& chart = series.getChart();
+    const UserMsg text =
+        UserMsg("The chart '%1' has no values for the series '%2'.").arg(chart.getName()).arg(series.getName());
+    if (!series.isRegular() || series.plotsExpression())
+        return text;
+    const std::vector<const char*> parameters = chart.isTimeChart() ? std::vector{"Time Chart Variable"}
+                                                : chart.isHistogramChart()
+                                                    ? std::vector{"Chart X Variable"}
+                                                    : std::vector{"Chart Y Variable", "Chart X Variable"};
+    for (const char* parameter : parameters) {
+        const std::string variable = series.getSetting(parameter);
+        if (variable.empty())
+            return UserMsg("%1 No '%2' is given.").arg(text).arg(parameter);
+        if (isUnknownVariable(variable))
+            return describeUnknownVariable(variable, text);
+    }
+    return text;
+}
+
 } // namespace
 
 // --- What is out of date
@@ -265,26 +285,20 @@ void ChartUpdater::addSpectrum(const ChartSeriesZAQObject& series, ChartLineZAQO
     }
 }
 
-void ChartUpdater::reportEmptySeries() const {
+void ChartUpdater::reportEmptySeries(bool forReport) const {
     for (const ChartSeriesZAQObject* series : chart_.getSeries()) {
         const std::vector<ChartLineZAQObject*> lines = series->getValidLines();
         const auto hasPoints = [&](const ChartLineZAQObject* line) {
             const XYData* data = findData(*series, *line);
-            return data && data->size() > 0;
+            return data && data->hasPoints();
         };
         if (std::ranges::none_of(lines, &ChartLineZAQObject::isShown) || std::ranges::any_of(lines, hasPoints))
             continue;
-        const UserMsg text =
-            UserMsg("The chart '%1' has no values for the series '%2'.").arg(chart_.getName()).arg(series->getName());
-        const char* const ofVariable = chart_.isTimeChart()        ? "Time Chart Variable"
-                                       : chart_.isHistogramChart() ? "Chart X Variable"
-                                                                   : "Chart Y Variable";
-        const bool plotsVariable = series->isRegular() && !series->plotsExpression();
-        const std::string variable = plotsVariable ? series->getSetting(ofVariable) : "";
-        Shortfalls::report({!plotsVariable     ? text
-                            : variable.empty() ? UserMsg("%1 No '%2' is given.").arg(text).arg(ofVariable)
-                                               : describeUnknownVariable(variable, text),
-                            errorType::warning});
+        const ErrorMsg warning(explainEmptySeries(*series), errorType::warning);
+        if (forReport)
+            Shortfalls::reportUnlessShown(warning, false);
+        else
+            Shortfalls::report(warning);
     }
 }
 

@@ -6,6 +6,8 @@
 #include "yol/Utilities/FloatUtilities.h"
 #include "yol/Utilities/parallelFor.h"
 
+#include <ranges>
+
 namespace yol {
 
 bool ChartValues::convertTo(const std::string& wantedUnits) {
@@ -29,6 +31,12 @@ void ChartValues::makeAbsolute() {
 
 bool XYData::hasPoint(size_t i) const {
     return FloatUtilities::isValidFloat(x.values[i]) && FloatUtilities::isValidFloat(y.values[i]);
+}
+
+bool XYData::hasPoints() const {
+    if (!binTotals.empty())
+        return std::ranges::any_of(x.values, FloatUtilities::isValidFloat);
+    return std::ranges::any_of(std::views::iota(size_t(0), size()), [this](size_t i) { return hasPoint(i); });
 }
 
 void XYData::add(float xValue, float yValue) {

@@ -28,6 +28,7 @@ struct XYData {
 
     size_t size() const { return x.values.size(); }
     bool hasPoint(size_t i) const;
+    bool hasPoints() const;               // or values in the bins of a histogram
     void add(float xValue, float yValue); // a break when one of them is undefined
     void addBreak();
 };

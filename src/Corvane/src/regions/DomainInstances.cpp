@@ -26,6 +26,26 @@ const ZAQObject* findPeriodicBoundary(const ZAQObject& domain) {
     return nullptr;
 }
 
+// To each of that many copies, as they follow on one another.
+std::vector<GeomTransformer> makeWays(const ZAQObject& settings, float step, int count) {
+    const bool turns = settings.getBoolValue("Apply Rotation"), shifts = settings.getBoolValue("Apply Translation");
+    const Triplet shift = shifts ? DomainInstances::readVector(settings, "Translation Vector") : Triplet();
+    const auto [from, to] = turns ? DomainInstances::readAxis(settings) : DomainInstances::Axis{{0, 0, 0}, {0, 0, 1}};
+    if (from == to)
+        throw data::invalid(
+            UserMsg("The rotation axis of domain '%1' is not properly defined.").arg(settings.getName()));
+    std::vector<GeomTransformer> ways(static_cast<size_t>(count));
+    Triplet shifted = shift;
+    for (size_t i = 0; i < ways.size(); ++i) {
+        const double angle = double(step) * static_cast<double>(i + 1) * std::numbers::pi / 180;
+        ways[i].setReferencePoint(from);
+        ways[i].setRotationMatrixAndInverse(to - from, static_cast<float>(angle));
+        ways[i].setTranslationVector(shifted);
+        shifted = ways[0].transformDirection(shifted) + shift;
+    }
+    return ways;
+}
+
 } // namespace
 
 Triplet DomainInstances::readVector(const ZAQObject& settings, const char* parameter) {
@@ -74,7 +94,7 @@ std::vector<GeomTransformer> DomainInstances::makeTransformers(const ZAQObject& 
     if (count <= 1)
         return {};
     const bool turns = domain.getBoolValue("Apply Rotation"), shifts = domain.getBoolValue("Apply Translation");
-    const float step = turns ? findStep(domain, std::max(count, domain.getIntValue("Number of Copies"))) : 0;
+    const float step = turns ? findStep(domain, count * std::max(1, domain.getIntValue("Number of Copies"))) : 0;
     const Triplet shift = shifts ? readVector(domain, "Translation Vector") : Triplet();
     constexpr double tolerance = 0.01; // of a step: pitches in files are rounded
     const double places = step == 0 ? 1 : 360 / std::abs(double(step));
@@ -86,19 +106,22 @@ std::vector<GeomTransformer> DomainInstances::makeTransformers(const ZAQObject& 
                 .arg(count)
                 .arg(static_cast<int>(places + tolerance)));
 
-    const Axis axis = turns ? readAxis(domain) : Axis{{0, 0, 0}, {0, 0, 1}};
-    if (axis.from == axis.to)
-        throw data::invalid(UserMsg("The rotation axis of domain '%1' is not properly defined.").arg(domain.getName()));
-    std::vector<GeomTransformer> transformers(static_cast<size_t>(count - 1));
-    Triplet shifted = shift;
-    for (size_t i = 0; i < transformers.size(); ++i) {
-        const double angle = double(step) * static_cast<double>(i + 1) * std::numbers::pi / 180;
-        transformers[i].setReferencePoint(axis.from);
-        transformers[i].setRotationMatrixAndInverse(axis.to - axis.from, static_cast<float>(angle));
-        transformers[i].setTranslationVector(shifted);
-        shifted = transformers[0].transformDirection(shifted) + shift; // each copy goes on from the one before
-    }
-    return transformers;
+    return makeWays(domain, step, count - 1);
+}
+
+DomainInstances::DrawnCopies DomainInstances::findDrawnCopies(const ZAQObject& settings, int dataInstances) {
+    DrawnCopies drawn{.count = std::max(1, settings.getIntValue("Number of Copies"))};
+    const bool turns = settings.getBoolValue("Apply Rotation"), shifts = settings.getBoolValue("Apply Translation");
+    const float step = turns ? findStep(settings, drawn.count * dataInstances) : 0;
+    drawn.angle = step * static_cast<float>(dataInstances);
+    if (shifts && dataInstances == 1)
+        drawn.shift = readVector(settings, "Translation Vector");
+    else if (shifts) {
+        const Triplet from = turns ? readAxis(settings).from : Triplet();
+        drawn.shift = makeWays(settings, step, dataInstances).back().transformVertex(from) - from;
+    } else if (dataInstances > 1 && drawn.angle != 0) // more ones would lie on the first
+        drawn.count = std::min(drawn.count, static_cast<int>(std::ceil(360 / std::abs(drawn.angle) - 0.01f)));
+    return drawn;
 }
 
 } // namespace yol

@@ -25,6 +25,14 @@ float findStep(const ZAQObject& settings, int copies);
 // lie in one place.
 std::vector<GeomTransformer> makeTransformers(const ZAQObject& domain);
 
+// How often a domain is drawn, and the way from one of these copies to the next: each shows all data instances.
+struct DrawnCopies {
+    int count = 1;
+    float angle = 0; // degrees
+    Triplet shift{};
+};
+DrawnCopies findDrawnCopies(const ZAQObject& settings, int dataInstances);
+
 } // namespace DomainInstances
 
 } // namespace yol

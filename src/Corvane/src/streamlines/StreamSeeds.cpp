@@ -4,6 +4,7 @@
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Expressions/UnknownNames.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/ReductionUtility.h"
@@ -117,12 +118,19 @@ std::vector<GeometricZAQObject*> getLocatorObjects(const GeometricZAQObject& obj
         if (found.empty())
             unknown.push_back(name);
     }
-    if (named.empty())
-        throw data::invalid(UserMsg("No locators provided in location parameter '%1'.").arg(parameter));
+    const std::string entries = StringUtilities::vectorToString(unknown, ',');
+    if (named.empty()) {
+        const UserMsg text = UserMsg("No locators provided in location parameter '%1'.").arg(parameter);
+        throw data::invalid(
+            unknown.empty()
+                ? text
+                : describeUnknownLocation(unknown.front(), UserMsg("%1 '%2' is no location.").arg(text).arg(entries)));
+    }
     if (!unknown.empty())
-        Shortfalls::report({UserMsg("Unable to resolve some entries in locator parameter '%1'.")
-                                .arg(StringUtilities::vectorToString(unknown, ',')),
-                            errorType::warning});
+        Shortfalls::report(
+            {describeUnknownLocation(unknown.front(),
+                                     UserMsg("Unable to resolve some entries in locator parameter '%1'.").arg(entries)),
+             errorType::warning});
     std::vector<GeometricZAQObject*> locators;
     for (ZAQObject* entry : named)
         if (auto* locator = dynamic_cast<GeometricZAQObject*>(entry);

@@ -118,8 +118,12 @@ void PostGraphicTransformer::addInstances(const GeometricZAQObject& object, Grap
     if (!object.getBoolValue("Apply Instancing Transform"))
         return;
     const ZAQObject* settings = object.getValueAsObject("Instancing Transform");
-    if (settings && settings->getBoolValue("Instancing Info From Domain"))
+    int dataInstances = 1;
+    if (settings && settings->getBoolValue("Instancing Info From Domain")) {
         settings = SupplementaryGeometryUtilities::getDomainObjectFromPath(graphic.getDomain());
+        if (const auto* domain = dynamic_cast<const GeometricZAQObject*>(settings))
+            dataInstances += domain->getNumCopies();
+    }
     if (!settings)
         return;
     InstanceTransform copies;
@@ -127,10 +131,10 @@ void PostGraphicTransformer::addInstances(const GeometricZAQObject& object, Grap
     if (copies.copies <= 1 && !settings->getBoolValue("Apply Reflection"))
         return graphic.setInstanceTransform(copies); // without the search for an axis
     readTurnAndMirror(*settings, copies);
-    if (settings->getBoolValue("Apply Rotation"))
-        copies.rotationAngle = DomainInstances::findStep(*settings, copies.copies);
-    if (settings->getBoolValue("Apply Translation"))
-        copies.translation = write(readVector(*settings, "Translation Vector"));
+    const DomainInstances::DrawnCopies drawn = DomainInstances::findDrawnCopies(*settings, dataInstances);
+    copies.copies = drawn.count;
+    copies.rotationAngle = drawn.angle;
+    copies.translation = write(drawn.shift);
     graphic.setInstanceTransform(copies);
 }
 

@@ -171,6 +171,8 @@ TEST_F(EngineJourney, ABatchRunEndsWhereItCantDoWhatItWasAsked) {
         {with(chart, "Presure"), "line 13: The chart 'C' has no values for the series 'S'. Did you mean 'Pressure'?"},
         {with(chart, ""), "line 13: The chart 'C' has no values for the series 'S'. No 'Chart Y Variable' is given."},
         {with(chart, "Pressure"), nullptr},
+        {"LINE:L\n Point 1 = 7, 7, 7\n Point 2 = 8, 8, 8\nEND\n" + with(chart, "Pressure").substr(line.size()),
+         "line 13: The chart 'C' has no values for the series 'S'.\n"}, // outside of the duct
         {with(table, "Nowhere"), "line 7: T: the cell B2 can't be computed."},
         {with(table, "Inlet"), nullptr},
         {coloured("Presure"), "line 6: Couldn't find variable Presure. Did you mean 'Pressure'?"},
@@ -191,6 +193,14 @@ TEST_F(EngineJourney, ABatchRunEndsWhereItCantDoWhatItWasAsked) {
         {"> report showitem=Presure Table\n", "'Presure Table'"},
         {"CHART:C\nEND\n> chart print, x size=wide\n", "'x size=wide'"},
         {"> readstate filename=empty.cst, mode=overwrite\n", "holds no state"},
+        {"REPORT:\n TITLE PAGE:\n  Report Title = T\n END\nEND\n",
+         "line 2: TITLE PAGE has no effect within '/REPORT': it belongs outside all other objects."},
+        {"CASE COMPARISON:\nEND\n", "line 2: CASE COMPARISON has no effect here: it belongs into '/DATA READER'."},
+        {"COMMAND FILE:\n TROV Post Version = 18.2\nEND\nEXPRESSIONS:\n A = 3 [m]\nEND\n",
+         "line 5: EXPRESSIONS has no effect here: it belongs into '/LIBRARY/WYL'."},
+        {"PLANE:P\n OBJECT VIEW TRANSFORM:\n END\nEND\nLIBRARY:\n WYL:\n  EXPRESSIONS:\n   A = 3 [m]\n  END\n "
+         "END\nEND\n",
+         nullptr},
     };
     for (const auto& [commands, message] : cases) {
         const std::string text =

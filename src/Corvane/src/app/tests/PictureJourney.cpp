@@ -101,6 +101,27 @@ TEST_F(PictureJourney, ShowsCopiesBesideEachOtherAndCutsThemOff) {
     EXPECT_FALSE(isGreen(half.at(0.8, 0.5)));
 }
 
+TEST_F(PictureJourney, DrawsEachPassageOnceHoweverTheCircleIsFilled) {
+    shell(LUMORA_BIN "/makeresults annulus ring.res > makeresults.log");
+    const std::string fullCircle = "Instance Definition = Custom\n Full Circle = On\n ";
+    std::string session =
+        "> load filename=ring.res\nPLANE: P\n Option = XY Plane\n Z = 0.5 [m]\n Colour Mode = Variable\n"
+        " Transparency = 0.5\nEND\n> show P\n> hide Wireframe\n> setcamera viewport=1, camera=+Z\n"
+        "VIEW: View 1\n CAMERA:\n  Option = Pivot Point and Rotation\n  Scale = 0.4\n END\nEND\n";
+    const std::string ways[] = {"Number of Data Instances = 1\n Number of Copies = 12\n",
+                                "Number of Data Instances = 3\n Number of Copies = 4\n",
+                                "Number of Data Instances = 3\n Number of Copies = 12\n",
+                                "Number of Data Instances = 12\n Number of Copies = 1\n",
+                                fullCircle + "Number of Data Instances = 3\n Number of Copies = 4\n"};
+    for (size_t i = 0; i < std::size(ways); ++i)
+        session += "DATA READER:\n CASE: Case ring\n DOMAIN: Rotor\n " + ways[i] + " END\n END\nEND\n" +
+                   "> print Width=400, Height=300, Filename=ring" + std::to_string(i) + ".png\n";
+    ASSERT_EQ(runSession(session), 0) << errors();
+    const Picture first(folder + "ring0.png");
+    for (size_t i = 1; i < std::size(ways); ++i)
+        EXPECT_TRUE(first.looksLike(Picture(folder + "ring" + std::to_string(i) + ".png"))) << ways[i];
+}
+
 TEST_F(PictureJourney, ASessionOfRelease10PrintsThePictureOfItsEqual) {
     const auto print = [this](const std::string& session) {
         EXPECT_EQ(runSession("> readsession filename=" LUMORA_TEST_DATA "/../../session/tests/releases/" + session +

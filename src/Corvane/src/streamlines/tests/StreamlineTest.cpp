@@ -211,7 +211,8 @@ TEST_F(Streamlines, RefuseBadParametersAndLeaveNothingBehind) {
           {"Streamline Maximum Time = -1 [s]", "greater than or equal to 0."},
           {"Variable = Pressure", "'Pressure' is not a Vector Variable."},
           {"Variable = Wind", "Variable 'Wind' is not valid in domain"},
-          {"Location List = Nowhere", "No locators provided in location parameter 'Location List'."}}) {
+          {"Location List = Nowhere",
+           "No locators provided in location parameter 'Location List'. 'Nowhere' is no location."}}) {
         set(good);
         EXPECT_EQ(relatedVariables(), (Names{"Time on Lines", "Streamline Number on Lines"}));
         EXPECT_FALSE(drawnParts().empty());
