@@ -56,18 +56,13 @@ LegendSpec describe(const OverlayZAQObject& legend, GeometricZAQObject& plot, co
     spec.size = legend.getFloatValue("Legend Size");
     spec.textHeight = legend.getFloatValue("Text Height");
 
-    // Contours may have more levels than numbers have room beside the bar.
-    const std::vector<std::pair<float, float>> ticks = placeTicks(values, plot);
-    const float room = (spec.vertical ? 1.3f : 6.f) * spec.textHeight; // of one number
-    const auto step = std::max(1, static_cast<int>(std::ceil(float(ticks.size()) * room / std::max(spec.size, 0.01f))));
     std::string units;
-    for (const auto& [place, value] : ticks) {
+    for (const auto& [place, value] : placeTicks(values, plot)) {
         float shown = value;
         units.clear();
         EngineUnitSystemHandler::instance()->convertToPreferredUnits(variable, shown, units);
-        const bool hasNumber = !spec.banded || spec.ticks.size() % step == 0;
         const std::string number = StringUtilities::toString(shown, legend.getValue("Legend Format"));
-        spec.ticks.emplace_back(place, hasNumber ? StringUtilities::removeWhitespace(number) : "");
+        spec.ticks.emplace_back(place, StringUtilities::removeWhitespace(number));
     }
     if (legend.getBoolValue("Show Legend Units") && !units.empty())
         spec.units = "[" + units + "]";

@@ -23,7 +23,7 @@ UserMsg describeUnknownVariable(const std::string& name, const UserMsg& text) {
     if (engine.store)
         for (const std::string& expression : engine.store->listExpressions())
             known.push_back(expression);
-    return VariableNameUtils::describeMissing(name, withNameHint(text, name, known, plain));
+    return VariableNameUtils::describeMissing(name, withNameHint(text, name, known, plain), known);
 }
 
 UserMsg describeUnknownLocation(const std::string& location, const UserMsg& text) {

@@ -32,9 +32,12 @@ constexpr std::string_view turboNames[] = {
 constexpr std::string_view turboComponents[] = {" Axial",          " Radial",     " Circumferential", " Meridional",
                                                 " Blade To Blade", " Flow Angle", " Spanwise",        " Streamwise"};
 
-bool isTurboName(std::string_view name) {
-    return std::ranges::find(turboNames, name) != std::end(turboNames) ||
-           std::ranges::any_of(turboComponents, [&](std::string_view component) { return name.ends_with(component); });
+bool isCoordinate(std::string_view name) {
+    return std::ranges::find(turboNames, name) != std::end(turboNames);
+}
+
+bool isComponent(std::string_view name) {
+    return std::ranges::any_of(turboComponents, [&](std::string_view component) { return name.ends_with(component); });
 }
 
 } // namespace
@@ -45,9 +48,16 @@ void VariableNameUtils::addSuffix(std::string& name, const std::string& part, co
     name += part;
 }
 
-UserMsg VariableNameUtils::describeMissing(const std::string& name, const UserMsg& otherwise) {
-    if (!isTurboName(name))
+UserMsg VariableNameUtils::describeMissing(const std::string& name, const UserMsg& otherwise,
+                                           const std::vector<std::string>& known) {
+    const bool isTurbo = std::ranges::find(known, "Span") != known.end();
+    if (!isCoordinate(name) && (!isComponent(name) || (isTurbo && std::ranges::any_of(known, isComponent))))
         return otherwise;
+    if (isComponent(name) && std::ranges::none_of(known, isComponent))
+        return UserMsg(
+                   "Cannot find turbo variable '%1'.\nThe components of velocities are made by '> turbo more_vars', "
+                   "or by 'Calculate Velocity Components' in the window.")
+            .arg(name);
     return UserMsg("Cannot find turbo variable '%1'.\nTurbo mode may not be initialized properly.").arg(name);
 }
 

@@ -3,6 +3,7 @@
 #include "yol/Error/UserMsg.h"
 
 #include <string>
+#include <vector>
 
 namespace yol {
 
@@ -10,8 +11,10 @@ struct VariableNameUtils {
     // Appends part to name, the separator between them when both hold something.
     static void addSuffix(std::string& name, const std::string& part, const std::string& separator);
     // What to tell the user when there is no variable of this name: `otherwise`, unless the name belongs to the
-    // coordinates of a turbomachine, which exist once its components are known.
-    static UserMsg describeMissing(const std::string& name, const UserMsg& otherwise);
+    // coordinates of a turbomachine, which exist once its components are known, or to the components of vectors along
+    // them, which are made when asked for. `known`: the variables that there are.
+    static UserMsg describeMissing(const std::string& name, const UserMsg& otherwise,
+                                   const std::vector<std::string>& known = {});
 };
 
 } // namespace yol

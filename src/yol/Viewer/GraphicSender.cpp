@@ -588,7 +588,8 @@ bool GraphicSender::sendAttributes() {
            link_.WriteTextParameter(OBJECT_POLYGON_MODE, toPolygonMode(o.surfaceDrawing_)) &&
            link_.WriteIntParameter(OBJECT_CULLING_MODE, toCulling(o.culling_)) &&
            link_.WriteTextParameter(OBJECT_FACE_TRANSPARENCY, StringUtilities::toString(transparency)) &&
-           link_.WriteTextParameter(OBJECT_LINE_TRANSPARENCY, StringUtilities::toString(o.faces_ ? 0 : transparency)) &&
+           link_.WriteTextParameter(OBJECT_LINE_TRANSPARENCY,
+                                    StringUtilities::toString(o.faces_ && !isOfLines ? 0 : transparency)) &&
            link_.WriteTextParameter(OBJECT_CREASE_ANGLE, "75") &&
            link_.WriteIntParameter(OBJECT_POLYGON_OFFSET, onSurface ? 1 : 2) &&
            link_.WriteIntParameter(OBJECT_LIGHTING, o.lighting_ && !highlight && !o.volume_) &&

@@ -3,6 +3,9 @@
 #include "yol/Viewer/Overlay.h"
 
 #include <algorithm>
+#include <cmath>
+#include <limits>
+#include <numbers>
 #include <numeric>
 
 namespace yol {
@@ -10,6 +13,7 @@ namespace yol {
 namespace {
 
 constexpr float characterWidth = 0.58f; // of the text height, on average
+constexpr float viewportRoom = 0.97f;   // of its smaller side, between the margins
 
 // The first word of a justification, in the numbers of the viewer's anchors.
 int toAnchor(const std::string& x, const std::string& y) {
@@ -32,18 +36,22 @@ class LegendDrawing {
     }
 
     LabelRecord draw() {
-        const float h = legend_.textHeight, length = legend_.size;
-        const float width = std::max(legend_.aspect * length, h / 2);
+        const float h = legend_.textHeight, widest = widestTick();
+        width_ = std::max(legend_.aspect * legend_.size, h / 2);
         // Below a vertical bar stand the units; below a horizontal one also the tick labels.
-        left_ = legend_.vertical ? 0 : widestTick() / 2;
-        bottom_ = legend_.vertical ? 1.5f * h : 3 * h;
-        length_ = length;
-        width_ = width;
+        // Labels aslant end at their ticks, or start there: whichever end is the upper one.
+        const float along = std::abs(std::cos(angle_)), down = std::abs(std::sin(angle_));
+        tickJustification_ = legend_.vertical ? 0 : down < 0.01f ? 1 : std::sin(angle_) > 0 ? 2 : 0;
+        left_ = legend_.vertical ? 0 : tickJustification_ == 1 ? widest / 2 : widest * along;
+        bottom_ = legend_.vertical ? 1.5f * h : 3 * h + widest * down;
+        // A bar as long as the viewport leaves room for the texts at its ends.
+        const float texts = legend_.vertical ? bottom_ + 3.9f * h : 2 * left_;
+        length_ = legend_.size > 1 ? legend_.size : std::min(legend_.size, std::max(viewportRoom - texts, 0.2f));
         drawBar();
         drawOutline();
-        for (const auto& [place, text] : legend_.ticks)
-            drawTick(place, text);
-        const float top = bottom_ + (legend_.vertical ? length : width);
+        drawTicks(legend_.vertical ? std::min(1.3f * h / along, (widest + 0.4f * h) / down)
+                                   : std::min((widest + 0.4f * h) / along, 1.3f * h / down));
+        const float top = bottom_ + (legend_.vertical ? length_ : width_);
         // Who reads the drawing back knows these three by their order: the variable, the plot and the units.
         addText(0, top + 2.7f * h, legend_.variable, 0, 0);
         addText(0, top + 1.3f * h, legend_.plot, 0, 0);
@@ -78,7 +86,7 @@ class LegendDrawing {
         label_.textAngles.push_back(angle);
         label_.strings.push_back(text);
         const float width = characterWidth * legend_.textHeight * static_cast<float>(text.size());
-        right_ = std::max(right_, x + (justification == 1 ? width / 2 : width));
+        right_ = std::max(right_, x + width * (1 - static_cast<float>(justification) / 2));
     }
     float widestTick() const {
         size_t longest = 0;
@@ -114,6 +122,18 @@ class LegendDrawing {
         addSegment(c, d);
         addSegment(d, a);
     }
+    // Where labels would lie on one another, some ticks have none; the ends of the scale keep theirs.
+    void drawTicks(float room) {
+        float previous = -std::numeric_limits<float>::infinity();
+        for (const auto& [place, text] : legend_.ticks) {
+            const float toLast = legend_.ticks.back().first - place;
+            const bool isLast = &text == &legend_.ticks.back().second;
+            const bool hasRoom = (place - previous) * length_ >= room && (isLast || toLast * length_ >= room);
+            drawTick(place, hasRoom ? text : "");
+            if (hasRoom)
+                previous = place;
+        }
+    }
     void drawTick(float place, const std::string& text) {
         const float h = legend_.textHeight, mark = 0.25f * h / width_;
         if (legend_.vertical) {
@@ -121,7 +141,7 @@ class LegendDrawing {
             addText(width_ + h / 2, bottom_ + place * length_, text, 0, legend_.textRotation);
         } else {
             addSegment(addBarVertex(place, 0, legend_.colourIndex), addBarVertex(place, -mark, legend_.colourIndex));
-            addText(left_ + place * length_, bottom_ - h, text, 1, legend_.textRotation);
+            addText(left_ + place * length_, bottom_ - h, text, tickJustification_, legend_.textRotation);
         }
     }
     // The place of the drawing follows from its vertices: two more make it hold the texts.
@@ -135,6 +155,8 @@ class LegendDrawing {
     const LegendSpec& legend_;
     std::vector<float> places_; // of the map's colours
     LabelRecord label_;
+    const float angle_ = legend_.textRotation * std::numbers::pi_v<float> / 180;
+    int tickJustification_ = 0;
     float left_ = 0, bottom_ = 0, length_ = 0, width_ = 0, right_ = 0;
 };
 

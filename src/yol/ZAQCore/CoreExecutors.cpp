@@ -134,12 +134,16 @@ void OrderExecutor::invoke(const Names& tokens) {
     Names after = before;
     std::erase_if(after, [&](const std::string& path) { return moved.contains(path); });
     after.insert(std::find(after.begin(), after.end(), next), paths.begin(), paths.end());
-    for (const std::string& path : paths)
-        StepRecord::objectMoved(*objects.getObjectByPath(path));
     const auto [first, firstBefore] = std::mismatch(after.begin(), after.end(), before.begin());
     const auto last = std::mismatch(after.rbegin(), after.rend(), before.rbegin()).first.base();
-    if (first < last)
-        objects.putInOrder(Names(first, last));
+    if (first >= last)
+        return;
+    for (const std::string& path : paths)
+        StepRecord::objectMoved(*objects.getObjectByPath(path));
+    const Names changed(first, last);
+    for (const std::string& path : changed)
+        StepRecord::placeChanges(*objects.getObjectByPath(path));
+    objects.putInOrder(changed);
 }
 
 void UndoExecutor::invoke(const Names&) {

@@ -58,6 +58,11 @@ void StepRecord::objectMoved(const ZAQObject& object) {
         current_->notePlace(object, *before);
 }
 
+void StepRecord::placeChanges(const ZAQObject& object) {
+    if (isNoting())
+        current_->noteExisting(object);
+}
+
 // Parts come back in their order with the whole.
 void StepRecord::notePlace(const ZAQObject& object, Before& before) {
     const auto parent = objects_.find(object.getParentPath());
@@ -190,6 +195,8 @@ bool StepRecord::isDifferent(const Objects::value_type& entry) {
         return false;
     if (!object || !before.existed)
         return before.existed || object;
+    if (before.deletedAt == 0 && object->getSerial() != before.serial)
+        return true; // it stands in another place
     return std::ranges::any_of(before.values, [&](const Value& value) {
         return !value.isInternal && !value.isCalculated && object->getValue(value.name) != value.text;
     });

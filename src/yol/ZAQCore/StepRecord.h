@@ -17,6 +17,7 @@ class StepRecord {
     static void objectCreated(const ZAQObject& object);
     static void objectDeleted(const ZAQObject& object); // before it goes
     static void objectMoved(const ZAQObject& object);   // before it gets another place in the order of objects
+    static void placeChanges(const ZAQObject& object);  // before others move past it
     static void valueChanged(const ZAQObject& object, const ParameterFacets& facets, const std::string& before);
 
     // This record counts while the scope lives; null: none does.

@@ -6,6 +6,7 @@
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainTransformer.h"
+#include "Corvane/src/store/ResultsExpressions.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/views/ViewportUtilities.h"
 #include "yol/DataInterface/TROVDI.h"
@@ -145,6 +146,7 @@ void DataReader::clearAndReset() {
     DataStorage::instance()->clearVariables();
     DataStorage::instance()->clearAllGeometries();
     transformer_->clearTransforms({});
+    ResultsExpressions::instance() = {};
     TROVDI::instance()->terminate();
     tell(&CaseObserver::allGone);
     if (makeInitialState_)

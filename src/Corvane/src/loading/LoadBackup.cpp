@@ -50,6 +50,7 @@ void LoadBackup::clearUserObjects() {
     for (const ZAQObject* object : StateBackup::collectObjects(kinds, kept))
         paths.push_back(object->getPath());
     CaseObjects::deleteObjects(paths);
+    ResultsExpressions::instance().forgetReplaced();
     for (const auto& [name, definition] : getExpressions())
         if (!DataReader::getSystemExpressions().contains(name))
             findExpressions()->setValue(name, "");

@@ -23,12 +23,18 @@ std::string ResultsExpressions::define(const std::string& name, const std::strin
     if (!findLibrary())
         ZAQCoreAPI::instance()->processZAQ("LIBRARY:\n  WYL:\n    EXPRESSIONS:\n    END\n  END\nEND\n", zaqUpdateLater);
     ZAQObject& library = *findLibrary();
-    const std::string before = told_.erase(name) == 0 && library.hasParam(name) ? library.getValue(name) : "";
+    const std::string ofUser = !isDefined(name) && library.hasParam(name) ? library.getValue(name) : "";
+    if (definition.empty()) {
+        const auto replaced = replaced_.extract(name);
+        library.setValue(name, replaced ? replaced.mapped() : "");
+        told_.erase(name);
+        return "";
+    }
     library.setValue(name, definition);
-    if (definition.empty())
-        return before;
     const std::string& now = told_[name] = library.getValue(name);
-    return before == now ? "" : before;
+    if (ofUser.empty() || ofUser == now)
+        return "";
+    return replaced_[name] = ofUser;
 }
 
 std::string ResultsExpressions::getEdited(const std::string& name) const {

@@ -10,15 +10,18 @@ class ResultsExpressions {
   public:
     static ResultsExpressions& instance();
 
-    // An empty definition removes the expression. Returns the other one of an expression of the user that this
-    // replaces.
+    // Returns the other definition of an expression of the user that this replaces. An empty one takes away what
+    // results have defined, and gives that back.
     std::string define(const std::string& name, const std::string& definition);
+    void forgetReplaced() { replaced_.clear(); }
+    bool isDefined(const std::string& name) const { return told_.contains(name); }
     std::string getEdited(const std::string& name) const; // the user's definition; "" while that of the results holds
     ParamMap getEdited() const;
     void edit(const ParamMap& definitions) const; // of those that results define
 
   private:
-    ParamMap told_; // as the library has them
+    ParamMap told_;     // as the library has them
+    ParamMap replaced_; // of the user
 };
 
 } // namespace yol

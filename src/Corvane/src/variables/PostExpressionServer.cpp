@@ -56,11 +56,10 @@ void warnOfActiveCase(const std::string& location, const std::string& path) {
 }
 
 bool isCaseExpression(const std::string& name) {
-    for (const ZAQObject* object : CaseObjects::getCases())
-        if (const TROVDIImp* results = OpenCases::getDI("", object->getName());
-            results && results->getExpressionNames().contains(name))
-            return true;
-    return false;
+    return std::ranges::any_of(CaseObjects::getCases(), [&](const ZAQObject* object) {
+        const TROVDIImp* results = OpenCases::getDI("", object->getName());
+        return results && results->getExpressionNames().contains(name);
+    });
 }
 
 } // namespace
@@ -85,8 +84,10 @@ bool PostExpressionServer::getVariable(const std::string& name, VariableDescript
 }
 
 std::shared_ptr<const ExpressionDef> PostExpressionServer::getExpression(const std::string& name) {
-    if (!isCaseExpression(name))
-        return ExpressionServer::getExpression(name);
+    std::shared_ptr<const ExpressionDef> inLibrary = ExpressionServer::getExpression(name);
+    const bool isOfUser = inLibrary && !ResultsExpressions::instance().isDefined(name);
+    if (isOfUser || !isCaseExpression(name))
+        return inLibrary;
     const std::string caseName = getScopeCaseName();
     std::vector<std::string> candidates = StringUtilities::stringToVector(caseName, ',');
     if (candidates.empty())

@@ -83,6 +83,18 @@ class GraphicSenderTest : public ::testing::Test {
         EXPECT_TRUE(link.ReadCountedValues(8, values));
         return values;
     }
+    // Between the names of two attributes that follow each other.
+    std::string sentBetween(const std::string& name, const std::string& next) {
+        EXPECT_EQ(::ftruncate(file, 0), 0);
+        ::lseek(file, 0, SEEK_SET);
+        link.SetParametersBracket(true);
+        GraphicSender(link, nullptr, object, info).sendAttributes();
+        link.SetParametersBracket(false);
+        std::string bytes(10000, '\0');
+        bytes.resize(static_cast<size_t>(std::max<ssize_t>(0, ::pread(file, bytes.data(), bytes.size(), 0))));
+        const size_t begin = bytes.find(name), end = bytes.find(next);
+        return begin < end && end != std::string::npos ? bytes.substr(begin, end - begin) : "";
+    }
 
     ViewerIFSocket link;
     int file = -1;
@@ -147,6 +159,8 @@ TEST_F(GraphicSenderTest, LinesBecomeTubes) {
 
 // A body's edges have a colour of their own; a symbol of lines has nothing but its lines to show the object's with.
 TEST_F(GraphicSenderTest, SymbolsOfLinesHaveTheObjectsColour) {
+    object.setFacesOn(true);
+    object.setTransparency("0.75");
     for (const auto& [symbol, edges] : {std::pair("Crosshair", 2.f), {"Line Arrow", 2.f}, {"Cube", 3.f}}) {
         object.setColourIndex(2);
         object.setLineColourIndex(3);
@@ -165,6 +179,8 @@ TEST_F(GraphicSenderTest, SymbolsOfLinesHaveTheObjectsColour) {
         ASSERT_TRUE(link.Read(sent));
         EXPECT_EQ(sent.values, std::vector<float>(8, 2)) << symbol;
         EXPECT_EQ(sent.lineValues, std::vector<float>(8, edges)) << symbol;
+        const std::string transparency = sentBetween("OBJECT_LINE_TRANSPARENCY", "OBJECT_CREASE_ANGLE");
+        EXPECT_EQ(transparency.find("0.75") != std::string::npos, edges == 2) << symbol;
     }
 }
 
@@ -190,6 +206,38 @@ TEST(LegendLayout, CoversItsTextsAndEndsWithItsTitle) {
             EXPECT_LE(label.textPositions[2 * i + 1] + legend.textHeight, height) << label.strings[i];
         }
         EXPECT_EQ(label.numFaces, 1); // between two colours
+    }
+}
+
+TEST(LegendLayout, LabelsLieNeitherOnOneAnotherNorOnTheBar) {
+    const struct {
+        bool vertical;
+        int ticks;
+        float textHeight, rotation;
+        std::vector<int> labelled;
+    } cases[] = {
+        {false, 5, 0.024f, 0, {0, 1, 2, 3, 4}},
+        {false, 7, 0.024f, 0, {0, 2, 4, 6}},
+        {false, 6, 0.024f, 0, {0, 2, 5}},
+        {false, 5, 0.035f, 0, {0, 2, 4}},
+        {false, 7, 0.024f, 45, {0, 1, 2, 3, 4, 5, 6}},
+        {true, 7, 0.024f, 0, {0, 1, 2, 3, 4, 5, 6}},
+        {true, 7, 0.1f, 0, {0, 2, 4, 6}},
+    };
+    for (const auto& c : cases) {
+        LegendSpec legend;
+        legend.vertical = c.vertical;
+        legend.textHeight = c.textHeight;
+        legend.textRotation = c.rotation;
+        for (int i = 0; i < c.ticks; ++i)
+            legend.ticks.emplace_back(static_cast<float>(i) / static_cast<float>(c.ticks - 1), "1.000e+02");
+        const LabelRecord label = layOutLegend(legend, blueToRed());
+        std::vector<int> labelled;
+        for (int i = 0; i < c.ticks; ++i)
+            if (!label.strings[static_cast<size_t>(i)].empty())
+                labelled.push_back(i);
+        EXPECT_EQ(labelled, c.labelled) << c.ticks << " ticks, " << c.textHeight << ", " << c.rotation;
+        EXPECT_EQ(label.justifications[0], c.vertical ? 0 : c.rotation > 0 ? 2 : 1); // aslant they end at their ticks
     }
 }
 

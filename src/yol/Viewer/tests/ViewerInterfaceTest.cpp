@@ -5,6 +5,7 @@
 #include "yol/Geometry/Geometry.h"
 #include "yol/System/Socket.h"
 #include "yol/Viewer/GraphicObject.h"
+#include "yol/Viewer/ViewerClients.h"
 #include "yol/Viewer/ViewerUpdateSentry.h"
 
 #include <thread>
@@ -126,6 +127,33 @@ TEST(ViewerInterface, OutlivesTheGui) {
     drawTriangle("/PLANE:Plane 1");
     EXPECT_EQ(ErrorReporter::instance().getErrorCount(), before + 1);
     viewer->deleteFromViewer("/PLANE:Plane 1", "__ALL DOMAINS__", -1, false);
+}
+
+// A view that has changed to another frame shows nothing that was drawn for the one before.
+TEST(ViewerInterface, ForgetsWhatAnotherFrameShowed) {
+    struct Views : ViewportClientIF, FrameConverterIF {
+        std::string frame = "Cartesian";
+        int getNumViewports() const override { return 1; }
+        std::string getFrame(int) const override { return frame; }
+        bool shouldDraw(int, const ViewerObjectInfo&, const GraphicObject&) const override { return true; }
+        void convert(const std::string&, const std::string&, TripletYOLVector&) const override {}
+    } views;
+    ViewerInterface* viewer = ViewerInterface::instance();
+    viewer->setViewportClient(&views);
+    viewer->setFrameConverter(&views);
+    drawTriangle("/PLANE:Other");
+    for (const char* frame : {"Cartesian", "3D Turbo", "Cartesian"}) {
+        views.frame = frame;
+        drawTriangle("/PLANE:Plane 1");
+        const std::vector<ViewerObjectInfo> objects = viewer->getObjects("/PLANE:Plane 1");
+        ASSERT_EQ(objects.size(), 1u);
+        EXPECT_EQ(objects[0].frame, frame);
+    }
+    EXPECT_EQ(viewer->getObjects("/PLANE:Other").size(), 1u);
+    viewer->setViewportClient(nullptr);
+    viewer->setFrameConverter(nullptr);
+    for (const char* path : {"/PLANE:Plane 1", "/PLANE:Other"})
+        viewer->deleteFromViewer(path, "__ALL DOMAINS__", -1, false);
 }
 
 } // namespace

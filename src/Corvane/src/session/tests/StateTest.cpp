@@ -113,6 +113,15 @@ TEST_F(State, KeepsWhatTheUserHasMadeOfAnExpressionOfTheResults) {
     EXPECT_FLOAT_EQ(evaluate("2 * Inlet Speed"), 14);
 }
 
+TEST_F(State, GivesBackTheUsersExpressionWhenResultsThatReplacedItGo) {
+    run("LIBRARY:\n  WYL:\n    EXPRESSIONS:\n      Inlet Speed = 9 [m s^-1]\n    END\n  END\nEND\n");
+    load("duct.res", resultswriter::writeDuct);
+    EXPECT_FLOAT_EQ(evaluate("Inlet Speed"), 2);
+    EXPECT_EQ(warnings.size(), 1u);
+    run("> unload case=Case duct\n");
+    EXPECT_FLOAT_EQ(evaluate("Inlet Speed"), 9);
+}
+
 TEST_F(State, GivesTheCasesOfAPlatformTheirTimesteps) {
     load("pump.res", resultswriter::writePump, ", timestep=3, platformid=A1");
     save("a.cst");

@@ -6,6 +6,7 @@
 #include "io/DataSetWriter.h"
 #include "io/reader/File.h"
 #include "yol/ApplicationSupport/Preferences.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
 
 #include <fstream>
 
@@ -23,7 +24,19 @@ TEST_F(TurboCoordinates, OfTheAnnulusAreTheirFormulas) {
     EXPECT_FALSE(exists("/SCALAR VARIABLE:Span"));
     EXPECT_EQ(ask("is cylindrical initialized") + ask("is turbo initialized"), "truefalse");
     expectEqual("Rotor", "Theta", "atan2(Y, X) * 1 [rad]", 1e-5);
-    run("> turbo init\n> turbo more_vars\n");
+    const auto expectRefusal = [](const char* variable, const char* reason) {
+        try {
+            ExpressionEvaluator::evalSingleValue("ave(" + std::string(variable) + ")@Rotor", "");
+            ADD_FAILURE() << variable << " is there.";
+        } catch (const Error& error) {
+            EXPECT_NE(error.getMessage().find(reason), std::string::npos) << error.getMessage();
+        }
+    };
+    expectRefusal("Span", "Turbo mode may not be initialized properly");
+    run("> turbo init\n");
+    expectRefusal("Velocity Axial", "made by '> turbo more_vars'");
+    run("> turbo more_vars\n");
+    expectRefusal("Velocty Axial", "Did you mean 'Velocity Axial'?");
     EXPECT_EQ(ask("is turbo initialized, Rotor"), "true");
 
     const std::pair<const char*, const char*> formulas[] = {
