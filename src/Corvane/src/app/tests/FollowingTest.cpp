@@ -1,3 +1,4 @@
+#include "Corvane/src/app/StartTexts.h"
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
@@ -336,12 +337,15 @@ TEST_F(Following, FaultyObjectsCostNoOtherAction) {
     EXPECT_THROW(run("> forceupdate\n"), Error);
     run("> savestate filename=" + folder + "state.cst, mode=overwrite\n");
     EXPECT_TRUE(std::filesystem::exists(folder + "state.cst"));
+}
 
-    load("pump.res", resultswriter::writePump, ", multifile=new", 8);
-    run("> load timestep=10\nPLANE:Q\n  X = 0.1 [m]\nEND\n"
+TEST_F(Following, TheActionAfterAPlotHasFailedIsDone) {
+    load("pump.res", resultswriter::writePump, "", 8);
+    run(makeInitialObjects() +
+        "> load timestep=10\nPLANE:Q\n  X = 0.1 [m]\nEND\n"
         "PLANE:Coloured\n  Colour Mode = Variable\n  Range = User Specified\n  Min = minVal(Pressure)@Q\n"
         "  Max = 700 [Pa]\nEND\n> show Coloured\n");
     EXPECT_THROW(run("> delete Q\n"), Error);
-    EXPECT_NO_THROW(run("> load timestep=0\n"));
+    run("> load timestep=0\n");
     EXPECT_EQ(value("/DATA READER/CASE:Case pump", "Current Timestep"), "0");
 }
