@@ -121,8 +121,7 @@ void Scheduler::takeUp(GenericZAQObject& object) {
 static void report(const std::string& object, const Error& error, errorType::Value type = errorType::error) {
     const std::string prefix = Scheduler::getErrorPrefix(object, error.getMessage());
     ErrorReporter::instance().reportError(
-        ErrorMsg(MessageText(prefix + error.getEnglishMessage(), prefix + error.getMessage()), type,
-                 error.getPlace()));
+        ErrorMsg(MessageText(prefix + error.getEnglishMessage(), prefix + error.getMessage()), type, error.getPlace()));
 }
 
 std::string Scheduler::getErrorPrefix(const std::string& object, const std::string& message) {

@@ -84,7 +84,7 @@ class Scheduler {
     std::string failedObject_;
     std::unordered_map<const SchedulerObject*, std::string> failures_; // what those say that failed when they ran last
     std::unordered_set<const SchedulerObject*> repeated_;              // those that are pending without a change
-    int calculations_ = 0; // under way, one inside the other
+    int calculations_ = 0;                                             // under way, one inside the other
     std::uint64_t updates_ = 0;
     unsigned lastVisit_ = 0;
     bool catchExceptions_ = false;
