@@ -6,7 +6,11 @@
 #include <QApplication>
 #include <QCheckBox>
 #include <QFileInfo>
+#include <QLabel>
+#include <QPointer>
 #include <QPushButton>
+#include <QTimer>
+#include <QToolTip>
 
 namespace {
 
@@ -44,6 +48,29 @@ void yol::gui::setMessage(QMessageBox& box, const QString& text) {
     box.setText(shown == text.size() ? text : text.first(shown).trimmed() + "\n" + QUserMsg("More ...").str());
     if (shown < text.size())
         box.setDetailedText(text);
+}
+
+void yol::gui::showHint(const QWidget& field, const QString& text) {
+    static constexpr int milliseconds = 6000;
+    static QPointer<QLabel> hint;
+    delete hint;
+    hint = new QLabel(text, field.window(), Qt::ToolTip);
+    hint->setTextFormat(Qt::PlainText);
+    hint->setAttribute(Qt::WA_DeleteOnClose);
+    hint->setAttribute(Qt::WA_ShowWithoutActivating);
+    hint->setPalette(QToolTip::palette());
+    hint->setForegroundRole(QPalette::ToolTipText);
+    hint->setBackgroundRole(QPalette::ToolTipBase);
+    hint->setFrameStyle(QFrame::Box);
+    hint->setMargin(4);
+    hint->adjustSize();
+    const QRect screen = field.screen()->availableGeometry();
+    QPoint place = field.mapToGlobal(QPoint(0, field.height()));
+    if (place.y() + hint->height() > screen.bottom())
+        place = field.mapToGlobal(QPoint(0, -hint->height()));
+    hint->move(std::max(screen.left(), std::min(place.x(), screen.right() - hint->width())), place.y());
+    hint->show();
+    QTimer::singleShot(milliseconds, hint, &QWidget::close);
 }
 
 int yol::gui::runModal(QDialog& dialog) {

@@ -10,6 +10,8 @@ namespace yol::gui {
 int runModal(QDialog& dialog);
 // Plain text. Of a long one the box shows the beginning, and the rest on demand, so that it fits on every screen.
 void setMessage(QMessageBox& box, const QString& text);
+// Below a field, for some seconds. Unlike a tool tip it stays when the focus moves on.
+void showHint(const QWidget& field, const QString& text);
 } // namespace yol::gui
 
 // Modal boxes above the active window. Their texts are plain, so names and paths need no care.

@@ -1,9 +1,8 @@
 #pragma once
 
-#include "yol/GuiUtilities/QUserMsg.h"
+#include "yol/GuiApplication/MessageHandler.h"
 
 #include <QDoubleSpinBox>
-#include <QToolTip>
 
 // A spin box that takes every digit. When the typing is over, it brings a number outside its range back, and says what
 // is allowed. (Qt's own ignores the key that would lead outside: 20000 becomes 2000.)
@@ -24,10 +23,9 @@ class TolerantBox : public SpinBox {
             return SpinBox::fixup(input);
         const double allowed = std::clamp<double>(*typed, this->minimum(), this->maximum());
         if (allowed != *typed)
-            QToolTip::showText(this->mapToGlobal(this->rect().bottomLeft()),
-                               QUserMsg("The number must lie between %1 and %2.")
-                                   .arg(this->textFromValue(this->minimum()))
-                                   .arg(this->textFromValue(this->maximum())));
+            yol::gui::showHint(*this, QUserMsg("The number must lie between %1 and %2.")
+                                          .arg(this->textFromValue(this->minimum()))
+                                          .arg(this->textFromValue(this->maximum())));
         using Value = decltype(this->value());
         input = this->prefix() + this->textFromValue(static_cast<Value>(allowed)) + this->suffix();
     }

@@ -4,7 +4,7 @@
 #include "Orvo/src/animation/TimestepSyncWgt.h"
 #include "Orvo/src/base/CaseComparison.h"
 #include "Orvo/src/widgets/CaseParamWgt.h"
-#include "yol/GuiUtilities/QUserMsg.h"
+#include "yol/GuiApplication/MessageHandler.h"
 #include "yol/GuiWidgets/TextWidgets.h"
 
 #include <QSlider>
@@ -179,12 +179,20 @@ void TimeAnimator::showTimestep(int index) {
 }
 
 void TimeAnimator::takeTypedValue() {
-    bool isNumber = false;
-    const double value = current_->text().toDouble(&isNumber);
-    if (isNumber && current_->isModified())
-        load(getMeasure()                         ? table_.indexNearest(getMeasure(), value)
-             : value == TimestepTable::finalState ? slider_->maximum()
-                                                  : table_.indexOf(current_->text().toInt()));
+    if (current_->isModified() && !table_.rows.empty()) {
+        bool isNumber = false;
+        const double value = current_->text().toDouble(&isNumber);
+        const int index = !isNumber                            ? -1
+                          : getMeasure()                       ? table_.indexNearest(getMeasure(), value)
+                          : value == TimestepTable::finalState ? slider_->maximum()
+                                                               : table_.indexOf(current_->text().toInt());
+        if (index < 0)
+            yol::gui::showHint(*current_, QUserMsg("'%1' is none of the timesteps, which lie between %2 and %3.")
+                                              .arg(current_->text())
+                                              .arg(table_.rows.front().step)
+                                              .arg(table_.rows.back().step));
+        load(index);
+    }
     showTimestep(slider_->value());
 }
 

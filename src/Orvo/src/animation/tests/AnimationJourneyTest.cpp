@@ -34,6 +34,25 @@ void playAndStop(User& user, const std::function<void()>& stop) {
     user.waitUntil([] { return engine().isSettled(); }, "the end");
 }
 
+// Of the hint that is shown.
+std::string hint() {
+    for (const QWidget* window : QApplication::topLevelWidgets())
+        if (const auto* label = qobject_cast<const QLabel*>(window); label && label->isVisible())
+            return label->text().toStdString();
+    return "";
+}
+
+TEST(Animation, TellsWhichWholeNumbersAreAllowed) {
+    User user("pump");
+    user.menu("Tools", "Animation").press("Timestep Animation").type("Current Timestep", "55").key(Qt::Key_Return);
+    EXPECT_EQ(hint(), "'55' is none of the timesteps, which lie between 0 and 10.");
+    user.press("Keyframe Animation").press("New").press("New");
+    user.select(user.visible<QTreeWidget>().first()->topLevelItem(0)->text(0));
+    user.type("# of Frames", "20000").key(Qt::Key_Tab);
+    EXPECT_EQ(user.read("# of Frames"), "10000");
+    EXPECT_EQ(hint(), "The number must lie between 0 and 10000.");
+}
+
 TEST(Animation, TimestepsPlayStopAndMakeAMovie) {
     User user("pump");
     user.send(plane).menu("Tools", "Animation").press("Timestep Animation").press("To First Timestep");
