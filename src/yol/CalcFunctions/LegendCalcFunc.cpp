@@ -11,6 +11,8 @@ namespace yol {
 
 namespace {
 
+std::string (*getShownName)(const ZAQObject& plot) = [](const ZAQObject& plot) { return plot.getName(); };
+
 // The levels of a plot that has some, or else even steps over its range.
 std::vector<float> chooseTickValues(GeometricZAQObject& plot, int count) {
     std::vector<float> values = plot.getLevels();
@@ -49,7 +51,7 @@ LegendSpec describe(const OverlayZAQObject& legend, GeometricZAQObject& plot, co
     else if (titleMode != "No Title")
         spec.variable = variable;
     if (titleMode == "Variable and Location")
-        spec.plot = plot.getName();
+        spec.plot = getShownName(plot);
 
     spec.size = legend.getFloatValue("Legend Size");
     spec.textHeight = legend.getFloatValue("Text Height");
@@ -76,6 +78,10 @@ LegendSpec describe(const OverlayZAQObject& legend, GeometricZAQObject& plot, co
 }
 
 } // namespace
+
+void LegendCalcFunc::setPlotNaming(std::string (*naming)(const ZAQObject& plot)) {
+    getShownName = naming;
+}
 
 void LegendCalcFunc::operator()(ZAQObject* object, const std::string& event) {
     auto& legend = dynamic_cast<OverlayZAQObject&>(*object);

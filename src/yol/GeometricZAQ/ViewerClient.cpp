@@ -4,7 +4,7 @@
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
-#include "yol/ZAQCore/SchedulerObject.h"
+#include "yol/ZAQCore/Scheduler.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
 namespace yol {
@@ -47,13 +47,14 @@ void ViewerClient::redraw(const std::set<std::string>& objectPaths) {
         object->setRenderNeed(GeometricZAQObject::everything);
         for (const char* event : {"symbol", "render"})
             if (SchedulerObject* scheduler = object->findScheduler(event)) {
-                scheduler->setPending();
+                Scheduler::instance().repeat(*scheduler);
                 break;
             }
     }
 }
 
 void ViewerClient::finishDrawing() {
+    const Scheduler::Catching catching;
     ZAQCoreAPI::instance()->updateNow();
 }
 

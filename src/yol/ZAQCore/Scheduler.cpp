@@ -28,7 +28,9 @@ SchedulerObject* Scheduler::firstEventToMark(SchedulerObject& event) {
 
 void Scheduler::mark(SchedulerObject& event) {
     std::vector<SchedulerObject*> toMark{&event};
-    for (std::size_t i = 0; i < toMark.size(); ++i)
+    for (std::size_t i = 0; i < toMark.size(); ++i) {
+        for (const SchedulerObject* later = toMark[i]; later && !repeated_.empty(); later = later->next_)
+            repeated_.erase(later);
         for (SchedulerObject* marked = firstEventToMark(*toMark[i]);
              marked && (!marked->pending_ || marked->isPutOff()); marked = marked->next_) {
             marked->pending_ = true;
@@ -41,6 +43,16 @@ void Scheduler::mark(SchedulerObject& event) {
                     toMark.push_back(reader);
                 }
         }
+    }
+}
+
+void Scheduler::repeat(SchedulerObject& event) {
+    const SchedulerObject* changed = &event;
+    while (changed && (!changed->pending_ || repeated_.contains(changed)))
+        changed = changed->next_;
+    mark(event);
+    for (const SchedulerObject* same = &event; same != changed; same = same->next_)
+        repeated_.insert(same);
 }
 
 void Scheduler::markOutdated(SchedulerObject& event) {
@@ -65,6 +77,8 @@ void Scheduler::dequeue(SchedulerObject& event) {
 
 void Scheduler::forget(SchedulerObject& event) {
     dequeue(event);
+    failures_.erase(&event);
+    repeated_.erase(&event);
     if (event.waiting_) {
         std::erase(waiting_, &event);
         mayResume_ = true; // others may have waited for this one
@@ -104,11 +118,10 @@ void Scheduler::takeUp(GenericZAQObject& object) {
 
 // ---- Running it
 
-static void report(const std::string& object, const Error& error) {
+static void report(const std::string& object, const Error& error, errorType::Value type = errorType::error) {
     const std::string prefix = Scheduler::getErrorPrefix(object, error.getMessage());
     ErrorReporter::instance().reportError(
-        ErrorMsg(MessageText(prefix + error.getEnglishMessage(), prefix + error.getMessage()), errorType::error,
-                 error.getPlace()));
+        ErrorMsg(MessageText(prefix + error.getEnglishMessage(), prefix + error.getMessage()), type, error.getPlace()));
 }
 
 std::string Scheduler::getErrorPrefix(const std::string& object, const std::string& message) {
@@ -312,10 +325,18 @@ static bool waitsForResults(const GenericZAQObject& object) {
     return object.isA("domain-dependent") && ObjectDB::instance()->getAllObjectsByType("DOMAIN").empty();
 }
 
+bool Scheduler::wasTold(const GenericZAQObject& owner, const std::string& failure) const {
+    return std::ranges::any_of(owner.schedulers_, [&](const auto& event) {
+        const auto known = failures_.find(event.get());
+        return known != failures_.end() && known->second == failure;
+    });
+}
+
 void Scheduler::run(SchedulerObject& event) {
     GenericZAQObject& owner = *event.owner_;
     dequeue(event);
     event.pending_ = false;
+    const bool isRepeated = repeated_.erase(&event) > 0;
     if (runsForEver(event))
         return;
 
@@ -338,15 +359,20 @@ void Scheduler::run(SchedulerObject& event) {
 
     try {
         owner.calculate(event.type_);
+        failures_.erase(&event);
     } catch (const Error& error) {
         skipLaterEvents(event);
         if (waitsForResults(owner))
+            return;
+        const bool isKnown = wasTold(owner, error.getMessage());
+        failures_[&event] = error.getMessage();
+        if (isRepeated && isKnown)
             return;
         if (!catchExceptions_) {
             failedObject_ = owner.getPath();
             throw;
         }
-        report(owner.getPath(), error);
+        report(owner.getPath(), error, isKnown ? errorType::warning : errorType::error);
     } catch (const std::exception& error) {
         skipLaterEvents(event);
         const UserMsg message = UserMsg("%1: %2").arg(owner.getPath()).arg(error.what());

@@ -4,6 +4,8 @@
 
 #include <cstddef>
 #include <span>
+#include <unordered_map>
+#include <unordered_set>
 #include <utility>
 
 namespace yol {
@@ -18,6 +20,7 @@ class Scheduler {
 
     void mark(SchedulerObject& event);
     void markOutdated(SchedulerObject& event); // something has changed that it has read
+    void repeat(SchedulerObject& event);       // nothing has: when it fails as it did before, that is no news
     void takeUp(GenericZAQObject& object);     // what an interruption left undone of it is pending again
 
     // Runs what became pending since the queue had this length, parents first, each event once.
@@ -40,6 +43,17 @@ class Scheduler {
     // "/PLANE:P: " for a message that doesn't say itself which object it is about.
     static std::string getErrorPrefix(const std::string& objectPath, const std::string& message);
     bool setCatchExceptions(bool on) { return std::exchange(catchExceptions_, on); }
+    // While it lives, an object that fails is reported and stops nothing.
+    class Catching {
+      public:
+        Catching() : before_(instance().setCatchExceptions(true)) {}
+        ~Catching() { instance().setCatchExceptions(before_); }
+        Catching(const Catching&) = delete;
+        Catching& operator=(const Catching&) = delete;
+
+      private:
+        bool before_;
+    };
 
   private:
     struct Visit {
@@ -60,6 +74,7 @@ class Scheduler {
     static bool isReady(const SchedulerObject& event);
     static SchedulerObject* nextPendingParent(Visit& visit);
     static bool mustWait(const SchedulerObject& event);
+    bool wasTold(const GenericZAQObject& owner, const std::string& failure) const;
     void run(SchedulerObject& event);
     void skipLaterEvents(SchedulerObject& event);
 
@@ -67,7 +82,9 @@ class Scheduler {
     std::vector<SchedulerObject*> waiting_;
     std::vector<Visit> visits_; // from the event that was asked for down to the one that runs
     std::string failedObject_;
-    int calculations_ = 0; // under way, one inside the other
+    std::unordered_map<const SchedulerObject*, std::string> failures_; // what those say that failed when they ran last
+    std::unordered_set<const SchedulerObject*> repeated_;              // those that are pending without a change
+    int calculations_ = 0;                                             // under way, one inside the other
     std::uint64_t updates_ = 0;
     unsigned lastVisit_ = 0;
     bool catchExceptions_ = false;

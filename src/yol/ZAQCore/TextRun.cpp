@@ -52,15 +52,9 @@ void TextRun::update() {
     if (updateMode_ == zaqUpdateLater)
         return;
     ZAQCoreAPI::instance()->tellOfUpdate();
-    struct Catching {
-        const bool isOn;
-        const bool before;
-        explicit Catching(bool on) : isOn(on), before(on && Scheduler::instance().setCatchExceptions(true)) {}
-        ~Catching() {
-            if (isOn)
-                Scheduler::instance().setCatchExceptions(before);
-        }
-    } catching(updateMode_ == zaqUpdateWholeState);
+    std::optional<Scheduler::Catching> catching;
+    if (updateMode_ == zaqUpdateWholeState)
+        catching.emplace();
     Scheduler::instance().updateSince(firstPending_);
 }
 
@@ -136,8 +130,10 @@ void TextRun::runAction(const ObjectBlock::Action& action) {
     if (!executor)
         throw zaq::invalid(
             withNameHint(UserMsg("Action '%1' is not known.").arg(word), word, ActionRegistry::instance()->getWords()));
-    if (!executor->onlyEdits())
+    if (!executor->onlyEdits()) {
+        const Scheduler::Catching catching; // an object that fails is no reason to leave out the action
         update();
+    }
     executor->processAndInvoke(line);
 }
 

@@ -151,10 +151,21 @@ SeriesData calcXYSeries(const ChartSeriesZAQObject& series) {
     SeriesData data;
     if (x.name.empty() || y.name.empty() || series.getSource().empty())
         return data;
+    std::vector<Error> failures;
     for (const ChartLineZAQObject* line : series.getValidLines()) {
-        if (!line->isDifference() || takesDifferenceFromVariable(series))
+        if (line->isDifference() && !takesDifferenceFromVariable(series))
+            continue;
+        try {
             data[line->getName()] = calcLine(series, *line);
+        } catch (const Error& error) { // the other cases may have what this one lacks
+            data.erase(line->getName());
+            failures.push_back(error);
+        }
     }
+    if (data.empty() && !failures.empty())
+        throw Error(failures.front());
+    for (const Error& failure : failures)
+        reportChartWarning(failure.getText());
     return data;
 }
 

@@ -94,7 +94,7 @@ std::vector<GeomTransformer> DomainInstances::makeTransformers(const ZAQObject& 
     if (count <= 1)
         return {};
     const bool turns = domain.getBoolValue("Apply Rotation"), shifts = domain.getBoolValue("Apply Translation");
-    const float step = turns ? findStep(domain, count * std::max(1, domain.getIntValue("Number of Copies"))) : 0;
+    const float step = turns ? findStep(domain, std::max(count, domain.getIntValue("Number of Copies"))) : 0;
     const Triplet shift = shifts ? readVector(domain, "Translation Vector") : Triplet();
     constexpr double tolerance = 0.01; // of a step: pitches in files are rounded
     const double places = step == 0 ? 1 : 360 / std::abs(double(step));
@@ -112,7 +112,7 @@ std::vector<GeomTransformer> DomainInstances::makeTransformers(const ZAQObject& 
 DomainInstances::DrawnCopies DomainInstances::findDrawnCopies(const ZAQObject& settings, int dataInstances) {
     DrawnCopies drawn{.count = std::max(1, settings.getIntValue("Number of Copies"))};
     const bool turns = settings.getBoolValue("Apply Rotation"), shifts = settings.getBoolValue("Apply Translation");
-    const float step = turns ? findStep(settings, drawn.count * dataInstances) : 0;
+    const float step = turns ? findStep(settings, std::max(drawn.count, dataInstances)) : 0;
     drawn.angle = step * static_cast<float>(dataInstances);
     if (shifts && dataInstances == 1)
         drawn.shift = readVector(settings, "Translation Vector");

@@ -85,6 +85,15 @@ Names getViewsOfCase(const std::string& caseName) {
     return views;
 }
 
+std::string getNameOfOriginal(const ZAQObject& object) {
+    const std::string name =
+        isDifferenceObject(object.getPath()) ? getOriginalName(object.getPath()) : object.getName();
+    for (const ZAQObject* view : ObjectDB::instance()->getAllObjectsByType("VIEW"))
+        if (view->getBoolValue("Is A Figure") && name.ends_with(" " + view->getName()))
+            return name.substr(0, name.size() - view->getName().size() - 1);
+    return name;
+}
+
 std::string getLayoutWithOneMoreViewport(const std::string& layout) {
     if (layout == "No Split")
         return "Horizontal Split";

@@ -6,12 +6,17 @@
 
 namespace yol {
 
+class ZAQObject;
+
 // Which views the viewports show, and which case each of these views is kept to ("Valid Case").
 
 Names getViewportViews(bool skipFigures);             // names, in the order of the viewports
 Names getUnusedNumberedViews();                       // of "View 1" to "View 4" those in no viewport
 std::set<std::string> getObjectsVisibleInViewports(); // paths
 Names getViewsOfCase(const std::string& caseName);
+
+// What the user calls an object: a copy in a figure or for a difference of cases has the name of its original.
+std::string getNameOfOriginal(const ZAQObject& object);
 
 std::string getLayoutWithOneMoreViewport(const std::string& layout); // the same when it has four
 std::string getLayoutWithoutViewport(const std::string& layout, int viewport);

@@ -1,6 +1,7 @@
 #include "Corvane/src/views/ViewportViewExecutor.h"
 
 #include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/views/ViewportUtilities.h"
 #include "yol/AbstractDataModels/TreeAndLeafReadModel.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
@@ -108,12 +109,7 @@ class FigureObjects {
     }
     // "Plane 1 Figure 2", also for "Plane 1 Figure 1". Parts of results tell their case when there are several.
     std::string makeName(const ZAQObject& original) const {
-        std::string stem = original.getName();
-        for (const ZAQObject* view : ObjectDB::instance()->getAllObjectsByType("VIEW"))
-            if (stem.ends_with(" " + view->getName())) {
-                stem.resize(stem.size() - view->getName().size() - 1);
-                break;
-            }
+        std::string stem = getNameOfOriginal(original);
         if (const ZAQPath path(original.getPath()); path.size() > 2 && CaseObjects::getCases().size() > 1)
             stem += " " + path.getName(1);
         std::string name = stem + " " + figure_;

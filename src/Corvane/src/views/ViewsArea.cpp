@@ -7,8 +7,10 @@
 #include "Corvane/src/views/PostVisibilityExecutor.h"
 #include "Corvane/src/views/RedrawCalcFunc.h"
 #include "Corvane/src/views/TextItemZAQObject.h"
+#include "Corvane/src/views/ViewportUtilities.h"
 #include "Corvane/src/views/ViewportViewExecutor.h"
 #include "yol/ActionFunctions/PrintExecutor.h"
+#include "yol/CalcFunctions/LegendCalcFunc.h"
 #include "yol/DynamicLoader/Calculations.h"
 #include "yol/GeometricZAQ/AutoLegendExecutor.h"
 #include "yol/GeometricZAQ/CameraExecutors.h"
@@ -30,6 +32,7 @@ void registerViews() {
     Calculations::add("RedrawCalcFunc", new RedrawCalcFunc);
     static PostGraphicTransformer transformer;
     GeometricZAQObject::setGraphicTransformer(&transformer);
+    LegendCalcFunc::setPlotNaming(getNameOfOriginal);
 
     addAction({"show", "hide", "toggle"}, new PostVisibilityExecutor);
     addAction({"print"}, new PrintExecutor);

@@ -1,3 +1,4 @@
+#include "Corvane/src/app/StartTexts.h"
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
@@ -336,4 +337,15 @@ TEST_F(Following, FaultyObjectsCostNoOtherAction) {
     EXPECT_THROW(run("> forceupdate\n"), Error);
     run("> savestate filename=" + folder + "state.cst, mode=overwrite\n");
     EXPECT_TRUE(std::filesystem::exists(folder + "state.cst"));
+}
+
+TEST_F(Following, TheActionAfterAPlotHasFailedIsDone) {
+    load("pump.res", resultswriter::writePump, "", 8);
+    run(makeInitialObjects() +
+        "> load timestep=10\nPLANE:Q\n  X = 0.1 [m]\nEND\n"
+        "PLANE:Coloured\n  Colour Mode = Variable\n  Range = User Specified\n  Min = minVal(Pressure)@Q\n"
+        "  Max = 700 [Pa]\nEND\n> show Coloured\n");
+    EXPECT_THROW(run("> delete Q\n"), Error);
+    run("> load timestep=0\n");
+    EXPECT_EQ(value("/DATA READER/CASE:Case pump", "Current Timestep"), "0");
 }

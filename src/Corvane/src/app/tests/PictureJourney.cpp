@@ -112,7 +112,7 @@ TEST_F(PictureJourney, DrawsEachPassageOnceHoweverTheCircleIsFilled) {
                                 "Number of Data Instances = 3\n Number of Copies = 4\n",
                                 "Number of Data Instances = 3\n Number of Copies = 12\n",
                                 "Number of Data Instances = 12\n Number of Copies = 1\n",
-                                fullCircle + "Number of Data Instances = 3\n Number of Copies = 4\n"};
+                                fullCircle + "Number of Data Instances = 3\n Number of Copies = 12\n"};
     for (size_t i = 0; i < std::size(ways); ++i)
         session += "DATA READER:\n CASE: Case ring\n DOMAIN: Rotor\n " + ways[i] + " END\n END\nEND\n" +
                    "> print Width=400, Height=300, Filename=ring" + std::to_string(i) + ".png\n";

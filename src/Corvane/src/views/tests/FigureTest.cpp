@@ -1,4 +1,5 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
+#include "Corvane/src/views/ViewportUtilities.h"
 
 using namespace yol;
 
@@ -20,6 +21,7 @@ TEST_F(FigureTest, KeepsWhatAViewportShowed) {
         << shown;
     EXPECT_EQ(value("/CONTOUR:Contour 1 Figure 1", "Location List"), "Plane 1 Figure 1");
     EXPECT_EQ(value("/PLANE:Plane 1 Figure 1", "X"), "1 [m]");
+    EXPECT_EQ(getNameOfOriginal(*ObjectDB::instance()->getObjectByPath("/PLANE:Plane 1 Figure 1")), "Plane 1");
     EXPECT_EQ(value("/DEFAULT LEGEND:Default Legend Figure 1", "Legend Plot"), "/CONTOUR:Contour 1 Figure 1");
 
     run("> setViewportView view=/VIEW:Figure 2, viewport=1\n");
