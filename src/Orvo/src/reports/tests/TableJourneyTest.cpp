@@ -53,6 +53,15 @@ TEST(Tables, ShowLiveValuesAndTellOfWrongOnesOnce) {
     EXPECT_EQ(user.shown("C1"), "3.000e+00");
 }
 
+TEST(Tables, DeletingOneInTheOutlineKeepsWhatIsBeingTypedForUndo) {
+    ReportsUser user("duct");
+    user.menu("Insert", "Table").name("T");
+    user.selectCells("B2").key(Qt::Key_F2);
+    user.perform([] { QTest::keyClicks(QApplication::focusWidget(), "xyz"); });
+    user.select("T").press("Delete").menu("Edit", "Undo");
+    EXPECT_TRUE(user.value(cells, "B2").contains("xyz"));
+}
+
 TEST(Tables, WhatIsTypedIntoAMergedBlockBelongsToIt) {
     ReportsUser user("duct");
     user.menu("Insert", "Table").name("T");
