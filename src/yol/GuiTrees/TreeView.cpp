@@ -40,7 +40,7 @@ class TreeView::Menu : public MenuBuilder {
     void addAction(const QString& text, const QIcon& icon, const PathContextAction& action) override {
         QAction* entry = menu_.addAction(icon, QString(text).replace('&', "&&"));
         entry->setEnabled(action.isApplicable(selection_));
-        connect(entry, &QAction::triggered, &view_, 
+        connect(entry, &QAction::triggered, &view_,
                 [&view = view_, action, selection = selection_] { view.run(action, selection); });
     }
     void addSubMenu(const std::string& name, const QString& text, const QIcon& icon) override {

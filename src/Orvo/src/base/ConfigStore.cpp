@@ -108,8 +108,8 @@ bool CommandLine::parse(const QStringList& arguments, std::ostream& messages) {
         useRemoteHost = useRemoteHost || letter == 'c';
         useRandomPort = useRandomPort || letter == 'r';
         if (letter.isNull())
-            messages << "The argument '" << arguments[i].toStdString() << "' is ignored. To open a file, put -f before it."
-                     << std::endl;
+            messages << "The argument '" << arguments[i].toStdString()
+                     << "' is ignored. To open a file, put -f before it." << std::endl;
         const auto option = valueOptions.find(letter);
         if (option == valueOptions.end())
             continue;

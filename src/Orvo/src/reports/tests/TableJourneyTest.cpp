@@ -53,6 +53,16 @@ TEST(Tables, ShowLiveValuesAndTellOfWrongOnesOnce) {
     EXPECT_EQ(user.shown("C1"), "3.000e+00");
 }
 
+TEST(Tables, ColumnsGrowWithTheFont) {
+    ReportsUser user("duct");
+    user.menu("Insert", "Table").name("T");
+    user.enter("A1", "=areaAve(Pressure)@Outlet");
+    user.menu("Edit", "Options").select("Appearance").type("Font Size", "14").press("OK");
+    const QFontMetrics letters(user.item("A1")->font());
+    EXPECT_EQ(user.item("A1")->font().pointSize(), 14);
+    EXPECT_GT(user.grid().columnWidth(0), letters.horizontalAdvance(user.item("A1")->text()));
+}
+
 TEST(Tables, DeletingOneInTheOutlineKeepsWhatIsBeingTypedForUndo) {
     ReportsUser user("duct");
     user.menu("Insert", "Table").name("T");
