@@ -11,10 +11,7 @@ bool SymbolGeometricZAQObject::renderSymbol() {
     if (!isVisible(true))
         return false;
     getGeometry(); // builds a postponed one
-    // "Point2D" is measured in pixels.
-    const float sizeOfOne = getValue("Symbol Size Mode") == "Absolute" ? 1
-                            : getValue("Point Symbol") == "Point2D"    ? 5
-                                                                       : getSymbolFactor();
+    const float sizeOfOne = getValue("Symbol Size Mode") == "Absolute" ? 1 : getSymbolFactor(getValue("Point Symbol"));
     for (const std::string& domain : getDomainList()) {
         Geometry& points = *getGeometryInStorage(domain);
         SymbolInstancing symbols;
@@ -35,7 +32,9 @@ bool SymbolGeometricZAQObject::renderSymbol() {
     return hasGeometry();
 }
 
-float SymbolGeometricZAQObject::getSymbolFactor() {
+float SymbolGeometricZAQObject::getSymbolFactor(const std::string& symbol) {
+    if (symbol == "Point2D")
+        return 5;
     const ZAQObject* control = ObjectDB::instance()->getObjectByPath("/SYMBOL CONTROL");
     return control ? control->getFloatValue("Symbol Size Conversion Factor") : 1;
 }

@@ -12,8 +12,8 @@ class SymbolGeometricZAQObject : public ZAQObjectClass<SymbolGeometricZAQObject,
     // False when there was nothing to draw.
     virtual bool renderSymbol();
 
-    // How large a symbol of size 1 is in the scene.
-    static float getSymbolFactor();
+    // How large a symbol of size 1 is in the scene; "Point2D" is measured in pixels.
+    static float getSymbolFactor(const std::string& symbol = "");
 };
 
 } // namespace yol

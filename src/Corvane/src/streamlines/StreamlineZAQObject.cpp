@@ -12,7 +12,7 @@ namespace {
 void drawParticles(StreamlineZAQObject& object, StreamGeometry& lines, const VectorVariable* orientations) {
     static const std::set<std::string> compact = {"Ball", "Crosshair", "Cube", "Octahedron"};
     const std::string symbol = object.getValue("Stream Symbol");
-    const float size = object.getFloatValue("Symbol Size") * SymbolGeometricZAQObject::getSymbolFactor();
+    const float size = object.getFloatValue("Symbol Size") * SymbolGeometricZAQObject::getSymbolFactor(symbol);
     const SymbolTimes times{object.getFloatValue("Symbol Start Time"), object.getFloatValue("Symbol Stop Time"),
                             object.getFloatValue("Symbol Time Interval")};
     const std::string time = StreamGeometry::getTimeName(object.getName());

@@ -111,10 +111,13 @@ void drawParticles(GeometricZAQObject& object, const std::string& domain, Geomet
     const TripletYOLVector velocities = findVelocities(tracks, names.velocity);
     const VectorVariable* orientations =
         names.orientation.empty() ? nullptr : tracks.getVectorVariable(names.orientation);
-    const bool isRelative = object.getValue("Symbol Scale Type") == "Relative";
+    const std::string symbol = object.getValue("Track Symbol");
+    const float sizeOfOne = object.getValue("Symbol Scale Type") != "Relative" ? 1
+                            : symbol == "Point2D" ? SymbolGeometricZAQObject::getSymbolFactor(symbol)
+                                                  : SymbolGeometricZAQObject::getSymbolFactor() / 2;
     drawSymbols(object, domain,
-                {.symbol = object.getValue("Track Symbol"),
-                 .size = size.value_or(1) * (isRelative ? SymbolGeometricZAQObject::getSymbolFactor() / 2 : 1),
+                {.symbol = symbol,
+                 .size = size.value_or(1) * sizeOfOne,
                  .places = findSymbolPlaces(tracks, getVertexValues(tracks, time, VarType::Current), times),
                  .directions = velocities.empty() ? nullptr : &velocities,
                  .orientations = orientations ? &orientations->getTripletValues() : nullptr,

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "yol/GuiProxy/ParamMap.h"
 #include "yol/GuiWidgets/ZAQObjectWidget.h"
 
 class ParamPanel;
@@ -27,6 +28,9 @@ class CalculatorPage : public ZAQObjectWidget {
     QBoxLayout* buttons_;
 
   private:
+    void dropOldResults();
+
+    ParamCollection sources_; // what the results were made of; empty while there are none
     QTextEdit* results_;
     QBoxLayout* options_;
     QCheckBox* clearsResults_;

@@ -36,6 +36,24 @@ TEST(Calculators, ListEachOfAllCases) {
     EXPECT_TRUE(user.sees("Pressure.Difference") && user.sees("-5.5 [Pa]")) << user.read("Results").toStdString();
 }
 
+TEST(Calculators, ShowNoResultOfAnotherTimestep) {
+    User user("pump");
+    const auto timestep = [&](int number) { user.send(QString("> load timestep=%1\n").arg(number)); };
+    user.menu("Tools", "Function Calculator").choose("Function", "areaAve").choose("Location", "Inlet");
+    user.press("Calculate").send("PLANE: Cut\n  Option = YZ Plane\nEND\n> hide Inlet\n");
+    EXPECT_TRUE(user.sees("[Pa]"));
+    timestep(0);
+    EXPECT_EQ(user.read("Results"), "");
+    user.press("Calculate").select("Mesh Calculator").press("Calculate");
+    EXPECT_TRUE(user.sees("Min: "));
+    timestep(5);
+    EXPECT_EQ(user.read("Results"), "");
+    EXPECT_EQ(user.select("Function Calculator").read("Results"), "");
+    user.check("Clear previous results on calculate", false).press("Calculate");
+    timestep(0);
+    EXPECT_TRUE(user.sees("[Pa]") && user.sees("has changed since"));
+}
+
 TEST(Calculators, RunAMacroOfTheUser) {
     User user("duct");
     QFile file(user.file("mine.cse"));
