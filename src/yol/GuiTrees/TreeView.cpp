@@ -40,7 +40,8 @@ class TreeView::Menu : public MenuBuilder {
     void addAction(const QString& text, const QIcon& icon, const PathContextAction& action) override {
         QAction* entry = menu_.addAction(icon, QString(text).replace('&', "&&"));
         entry->setEnabled(action.isApplicable(selection_));
-        connect(entry, &QAction::triggered, &view_, [action, selection = selection_] { action.execute(selection); });
+        connect(entry, &QAction::triggered, &view_,
+                [&view = view_, action, selection = selection_] { view.run(action, selection); });
     }
     void addSubMenu(const std::string& name, const QString& text, const QIcon& icon) override {
         Menu(view_, *menu_.addMenu(icon, text), name);
@@ -124,8 +125,10 @@ void TreeView::setTreeMenuSource(std::unique_ptr<MenuSource> source) {
 }
 
 void TreeView::run(const PathContextAction& action, const Selection& selection) {
-    if (action.isApplicable(selection))
-        action.execute(selection);
+    if (!action.isApplicable(selection))
+        return;
+    Q_EMIT aboutToRun();
+    action.execute(selection);
 }
 
 void TreeView::updateButtons() {
@@ -136,7 +139,7 @@ void TreeView::updateButtons() {
 
 void TreeView::activateCurrentItem() {
     if (const Selection selected = selection(); default_.isApplicable(selected))
-        default_.execute(selected);
+        run(default_, selected);
     else if (QTreeWidgetItem* folder = treeWidget()->currentItem())
         folder->setExpanded(!folder->isExpanded());
 }

@@ -33,6 +33,9 @@ class TreeView : public ZAQTreeAdaptor {
     // Selects the node that stands for an object of the engine and scrolls to it, if the model has listed one.
     void selectObject(const yol::ZAQPath& enginePath);
 
+  Q_SIGNALS:
+    void aboutToRun(); // one of its actions
+
   protected:
     void doUpdateZAQ() override;
     void activateCurrentItem() override;

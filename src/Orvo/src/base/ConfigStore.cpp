@@ -107,6 +107,9 @@ bool CommandLine::parse(const QStringList& arguments, std::ostream& messages) {
         const QChar letter = arguments[i].size() > 1 && arguments[i][0] == '-' ? arguments[i][1] : QChar();
         useRemoteHost = useRemoteHost || letter == 'c';
         useRandomPort = useRandomPort || letter == 'r';
+        if (letter.isNull())
+            messages << "The argument '" << arguments[i].toStdString()
+                     << "' is ignored. To open a file, put -f before it." << std::endl;
         const auto option = valueOptions.find(letter);
         if (option == valueOptions.end())
             continue;

@@ -21,6 +21,7 @@ MainWorkspace::MainWorkspace(QWidget* parent)
     tree_->setMoveUpAction(actions_.moveReportItems(true));
     tree_->setMoveDownAction(actions_.moveReportItems(false));
     tree_->setTreeMenuSource(std::make_unique<yol::PostMenuSource>(actions_));
+    connect(tree_, &TreeView::aboutToRun, this, [] { mainWindow().offer("sendPendingComment"); });
     new yol::PostTreeHighlightLink(*tree_);
     addPanel(tree_);
 

@@ -72,8 +72,7 @@ FreeFormatTable::FreeFormatTable(FreeFormatLineEdit& topLine, QLabel& cellName)
     for (char letter = 'A'; letter <= 'Z'; ++letter)
         letters << QChar(letter);
     setHorizontalHeaderLabels(letters);
-    horizontalHeader()->setDefaultSectionSize(charactersInAColumn * fontMetrics().averageCharWidth());
-    verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 6);
+    fitSectionsToFont();
     setSelectionMode(ContiguousSelection);
     setWordWrap(false);
     setItemDelegate(new Delegate(*this));
@@ -166,6 +165,42 @@ void FreeFormatTable::widenColumn(int column) {
     setColumnWidth(column, std::max(columnWidth(column), std::min(sizeHintForColumn(column), widest)));
 }
 
+QFont FreeFormatTable::fontOf(const TableCellData& cell) const {
+    QFont look = font();
+    look.setBold(cell.bold);
+    look.setItalic(cell.italic);
+    look.setUnderline(cell.underline);
+    look.setPointSize(std::max(look.pointSize() + 2 * cell.fontStep, 1));
+    return look;
+}
+
+// Columns that the user or their contents have widened keep their proportion.
+void FreeFormatTable::fitSectionsToFont() {
+    const int before = horizontalHeader()->defaultSectionSize();
+    const int now = charactersInAColumn * fontMetrics().averageCharWidth();
+    std::vector<int> widths;
+    for (int column = 0; column < columnCount(); ++column)
+        widths.push_back(columnWidth(column) * now / before);
+    horizontalHeader()->setDefaultSectionSize(now);
+    verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 6);
+    for (int column = 0; column < columnCount(); ++column)
+        setColumnWidth(column, widths[column]);
+}
+
+void FreeFormatTable::changeEvent(QEvent* event) {
+    QTableWidget::changeEvent(event);
+    if (event->type() != QEvent::FontChange)
+        return;
+    fitSectionsToFont();
+    for (const auto& [position, cell] : cells_) {
+        item(position.row, position.column)->setFont(fontOf(cell));
+        if (wordWrap() || cell.fontStep > 0)
+            setRowHeight(position.row, std::max(rowHeight(position.row), sizeHintForRow(position.row)));
+    }
+    for (int column = 0; column < columnCount(); ++column)
+        widenColumn(column);
+}
+
 // The cell shows its input until its value is known.
 void FreeFormatTable::place(CellPosition position, const TableCellData& cell) {
     if (cell.isBlank()) {
@@ -177,12 +212,7 @@ void FreeFormatTable::place(CellPosition position, const TableCellData& cell) {
     const int rowsNeeded = std::min(position.row + cell.span.height() + 1, CellPosition::mostRows);
     setRowCount(std::max(rowCount(), rowsNeeded));
     auto* shown = new QTableWidgetItem(cell.input);
-    QFont look = font();
-    look.setBold(cell.bold);
-    look.setItalic(cell.italic);
-    look.setUnderline(cell.underline);
-    look.setPointSize(std::max(look.pointSize() + 2 * cell.fontStep, 1));
-    shown->setFont(look);
+    shown->setFont(fontOf(cell));
     shown->setTextAlignment(cell.alignment | Qt::AlignVCenter);
     setItem(position.row, position.column, shown);
 }

@@ -43,6 +43,7 @@ class FreeFormatTable : public QTableWidget {
     void unmergeCells();
 
   protected:
+    void changeEvent(QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void currentChanged(const QModelIndex& current, const QModelIndex& previous) override;
     void closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint hint) override;
@@ -56,6 +57,8 @@ class FreeFormatTable : public QTableWidget {
     void place(CellPosition position, const TableCellData& cell);
     void mergeBlocks();
     void widenColumn(int column);
+    QFont fontOf(const TableCellData& cell) const;
+    void fitSectionsToFont();
     void showValues(const QStringList& names, bool tellsErrors); // without names: of all cells
     void showCurrentInput();
     CellPosition anchorOf(CellPosition position) const; // the cell that a merged block shows in its place

@@ -71,7 +71,7 @@ TEST(CommandLine, TakesOptionsByTheirFirstLetter) {
     EXPECT_EQ(line.stateFile, "run.CST");
     EXPECT_TRUE(line.resultsFiles.isEmpty());
     EXPECT_EQ(line.multiConfigMode, "Last Case");
-    EXPECT_EQ(messages.str(), "");
+    EXPECT_EQ(messages.str(), "The argument 'stray.res' is ignored. To open a file, put -f before it.\n");
 
     for (const QStringList& wrong : {QStringList{"-m", "Single"}, QStringList{"-f", "a.res", "-p"}})
         EXPECT_FALSE(CommandLine().parse(wrong, messages));

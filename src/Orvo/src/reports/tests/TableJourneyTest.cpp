@@ -53,6 +53,25 @@ TEST(Tables, ShowLiveValuesAndTellOfWrongOnesOnce) {
     EXPECT_EQ(user.shown("C1"), "3.000e+00");
 }
 
+TEST(Tables, ColumnsGrowWithTheFont) {
+    ReportsUser user("duct");
+    user.menu("Insert", "Table").name("T");
+    user.enter("A1", "=areaAve(Pressure)@Outlet");
+    user.menu("Edit", "Options").select("Appearance").type("Font Size", "14").press("OK");
+    const QFontMetrics letters(user.item("A1")->font());
+    EXPECT_EQ(user.item("A1")->font().pointSize(), 14);
+    EXPECT_GT(user.grid().columnWidth(0), letters.horizontalAdvance(user.item("A1")->text()));
+}
+
+TEST(Tables, DeletingOneInTheOutlineKeepsWhatIsBeingTypedForUndo) {
+    ReportsUser user("duct");
+    user.menu("Insert", "Table").name("T");
+    user.selectCells("B2").key(Qt::Key_F2);
+    user.perform([] { QTest::keyClicks(QApplication::focusWidget(), "xyz"); });
+    user.select("T").press("Delete").menu("Edit", "Undo");
+    EXPECT_TRUE(user.value(cells, "B2").contains("xyz"));
+}
+
 TEST(Tables, WhatIsTypedIntoAMergedBlockBelongsToIt) {
     ReportsUser user("duct");
     user.menu("Insert", "Table").name("T");
