@@ -10,7 +10,6 @@
 
 namespace {
 
-constexpr double lineWidth = 0.12; // points, of a line of one pixel
 constexpr size_t shapesPerTile = 256;
 constexpr int smallestTile = 16;                // pixels
 constexpr size_t mostShapes = 2'000'000;        // a file of several hundred megabytes
@@ -275,8 +274,6 @@ bool GraphicsZeltPS::BeginFrame() {
                                      points(x1) + ' ' + points(y1) + '\n'
                                : "%!PS-Adobe-3.0\n";
     text_ += "1 setlinecap\n1 setlinejoin\n";
-    append(text_, {settings.pixelScale * lineWidth});
-    text_ += "setlinewidth\n";
     if (page_.landscape && !page_.encapsulated)
         text_ += points(page_.height) + " 0 translate\n90 rotate\n";
     text_ += "/vc {setrgbcolor 3 copy pop moveto 0 360 arc closepath fill} def\n"
@@ -359,10 +356,9 @@ void GraphicsZeltPS::DrawLines(const LineMesh& mesh, const SurfaceStyle& style) 
     Projector projector(*this, pass_);
     projector.project(mesh.positions);
     Item item{};
-    // The thinnest are as fine as print allows; thicker ones are as thick as in a window of 700 pixels.
+    // As thick as in a window of 700 pixels.
     const double windowPixel = scale_ * std::min(settings.width, settings.height) / 700;
-    item.size =
-        static_cast<float>(style.lineWidth > 1 ? style.lineWidth * windowPixel : settings.pixelScale * lineWidth);
+    item.size = static_cast<float>(std::max(style.lineWidth, 1.f) * windowPixel);
     const auto w = static_cast<float>(pass_.width), h = static_cast<float>(pass_.height);
     for (size_t i = 0; i + 1 < mesh.segments.size() && IsDrawing(); i += 2) {
         const uint32_t ends[] = {mesh.segments[i], mesh.segments[i + 1]};

@@ -21,6 +21,22 @@ constexpr std::string_view extensions[] = {".png", ".wqs", ".jpg", ".bmp",  ".pp
 // Letter paper at 300 dots an inch.
 constexpr int pageWidth = 2550, pageHeight = 3300;
 
+// The mean colour. Bright parts count more: dark lines and texts are to be seen before it as they are before these.
+Vec3f colourOf(const QImage& picture) {
+    const QImage small =
+        picture.scaled(32, 32, Qt::IgnoreAspectRatio, Qt::SmoothTransformation).convertToFormat(QImage::Format_RGB32);
+    Vec3f sum{0, 0, 0};
+    float weights = 0;
+    for (int y = 0; y < small.height(); ++y)
+        for (int x = 0; x < small.width(); ++x) {
+            const QColor c = small.pixelColor(x, y);
+            const float weight = c.valueF() + 0.001f;
+            sum = sum + weight * Vec3f{c.redF(), c.greenF(), c.blueF()};
+            weights += weight;
+        }
+    return weights > 0 ? (1 / weights) * sum : sum;
+}
+
 // A picture larger than a screen is looked at as a whole: it gets lines and rulers as large as in a window of 700
 // pixels.
 GraphicsSettings enlarged(GraphicsSettings settings) {
@@ -80,6 +96,19 @@ GraphicsSettings jeqViewer::outputSettings(int width, int height) const {
         settings.background1 = settings.background2 = {1, 1, 1};
         settings.whiteToBlack = true;
     }
+    return settings;
+}
+
+GraphicsSettings jeqViewer::sceneFileSettings(int width, int height) const {
+    GraphicsSettings settings = outputSettings(width, height);
+    if (output_.reverseVideo)
+        return settings;
+    for (const auto& [id, object] : objects_)
+        if (object->IsShown() && object->GetIntAttribute(objectAttribute::isBackground)) {
+            settings.backgroundGradient = GraphicsSettings::solid;
+            settings.background1 = settings.background2 = colourOf(object->geometry()->texturePixels);
+            break;
+        }
     return settings;
 }
 
@@ -200,7 +229,7 @@ void jeqViewer::finishWriting() {
 
 bool jeqViewer::writeVRML() {
     const WithoutAids plain(*this, logos_);
-    GraphicsVRML scene(outputSettings(graphics_->settings.width, graphics_->settings.height), output_.fileName);
+    GraphicsVRML scene(sceneFileSettings(graphics_->settings.width, graphics_->settings.height), output_.fileName);
     if (!DrawWith(scene) || !scene.IsComplete())
         return false;
     messageText.clear();

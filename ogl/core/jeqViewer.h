@@ -207,6 +207,8 @@ class jeqViewer {
     void ReportOutputFile(); // what that would write, as messageText
     // How an output of this size is drawn: as the screen, but for what was chosen for it.
     GraphicsSettings outputSettings(int width, int height) const;
+    // The same for files of the scene itself: they hold no picture behind it, only its colour.
+    GraphicsSettings sceneFileSettings(int width, int height) const;
     // Holds the objects that are shown; all of them while VIEWER_DEBUG is set, or with "debug" in the path.
     bool SaveState(const std::string& path);
     bool LoadStateFile(const std::string& path);

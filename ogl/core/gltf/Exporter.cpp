@@ -22,7 +22,8 @@ void writeBytes(const std::string& path, std::string_view bytes) {
 } // namespace
 
 Exporter::Exporter(jeqViewer& viewer, const std::string& path)
-    : viewer_(viewer), screen_(viewer.outputSettings(viewer.windowWidth(), viewer.windowHeight())), outputPath_(path) {
+    : viewer_(viewer), screen_(viewer.sceneFileSettings(viewer.windowWidth(), viewer.windowHeight())),
+      outputPath_(path) {
     const std::filesystem::path parts = path;
     directory_ = std::filesystem::path(parts).remove_filename().string();
     baseName_ = parts.stem().string();

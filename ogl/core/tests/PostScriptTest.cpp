@@ -74,6 +74,20 @@ TEST_F(PostScript, PagesAndPicturesStandWhereTheyShould) {
     }
 }
 
+// 540 points for a window of 700 pixels.
+TEST_F(PostScript, LinesAreAsThickAsInAWindow) {
+    viewer.SetWindowSize(700, 700);
+    for (const int width : {1, 3}) {
+        ObjectStream line(stream, "line" + std::to_string(width));
+        line->WriteVertices(std::array{-1.f, 0.f, 0.f, 1.f, static_cast<float>(width), 0.f});
+        line->WriteLines(std::array{0, 1});
+        line.show({{ViewerToken::OBJECT_LINE_WIDTH, std::to_string(width)}}, {{ViewerToken::OBJECT_LINES, 1}});
+    }
+    const std::string text = write(eps);
+    EXPECT_NE(text.find("0.77 setlinewidth"), std::string::npos);
+    EXPECT_NE(text.find("2.31 setlinewidth"), std::string::npos);
+}
+
 // What has no equal in PostScript makes the whole scene a picture instead of vanishing.
 TEST_F(PostScript, TransparentScenesBecomePictures) {
     viewer.SetWindowSize(700, 700);

@@ -82,6 +82,20 @@ TEST_F(VRML, APictureLiesOnItsSurfaceWithinThePlainColour) {
     EXPECT_TRUE(text.contains("TextureCoordinate {\npoint [\n0.375 0.375,\n0.5 0.375,\n0.5 0.625,"));
 }
 
+TEST_F(VRML, APictureBehindTheSceneLeavesItsColour) {
+    const std::string greenInBlack = "P3 2 1 255 0 0 0 0 255 0 ";
+    TextureRecord picture;
+    picture.mode = 4;
+    picture.encoded.assign(greenInBlack.begin(), greenInBlack.end());
+    ObjectStream background(stream, "/BACKGROUND IMAGE");
+    background->Write(picture);
+    background.show();
+    const QStringList colour = write().section("skyColor ", 1).section('\n', 0, 0).split(' ');
+    ASSERT_EQ(colour.size(), 3);
+    EXPECT_EQ(colour[0], "0");
+    EXPECT_GT(colour[1].toDouble(), 0.8);
+}
+
 TEST_F(VRML, WhatFadesHasItsOpacityAtEachPoint) {
     ObjectStream object(stream, "cloud");
     object.rectangle(0, 0, 1, 1, 0, 1);

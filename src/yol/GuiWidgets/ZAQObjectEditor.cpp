@@ -4,7 +4,6 @@
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiUtilities/QStringUtils.h"
 #include "yol/GuiWidgets/FormBuilder.h"
-#include "yol/GuiWidgets/Ranges.h"
 #include "yol/ZAQAPI/TypeDefinitions.h"
 
 #include <QKeyEvent>
@@ -23,22 +22,6 @@ const QString* findValue(const ParamCollection& state, const QString& path, cons
 bool holds(const ParamCollection& state, const QString& path, const QString& name, const QString& value) {
     const QString* found = findValue(state, path, name);
     return found && *found == value;
-}
-
-// Whether they say the same in other units, as after a change of the preferred ones.
-bool isSameInOtherUnits(const QString& text, const QString& other) {
-    const QStringList numbers = text.split(','), others = other.split(',');
-    const auto isSame = [](const QString& one, const QString& two) {
-        const auto a = NumberText::parse(one), b = NumberText::parse(two);
-        if (!a || !b || a->units == b->units)
-            return one.trimmed() == two.trimmed();
-        constexpr double precision = 1e-5; // of the texts
-        const auto isNear = [](std::optional<double> converted, double value) {
-            return converted && std::abs(*converted - value) <= precision * std::abs(value);
-        };
-        return isNear(a->in(b->units), b->value) || isNear(b->in(a->units), a->value);
-    };
-    return std::ranges::equal(numbers, others, isSame);
 }
 
 void overlay(ParamMap& target, const ParamMap& values) {
@@ -192,7 +175,7 @@ void ZAQObjectEditor::addEdits(ParamCollection& state) const {
     for (const auto& [path, values] : changesIn(shown))
         for (const auto& [name, value] : values) {
             const QString *before = findValue(held_, path, name), *now = findValue(state, path, name);
-            const bool isUnmoved = before && now ? isSameInOtherUnits(*before, *now) : !before && !now;
+            const bool isUnmoved = before && now ? *before == *now : !before && !now;
             const bool isNewerThanSent = findValue(sent_, path, name) && !holds(sent_, path, name, value);
             if (isUnmoved || isNewerThanSent)
                 state[path][name] = value;

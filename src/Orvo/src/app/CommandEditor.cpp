@@ -3,7 +3,6 @@
 #include "Orvo/src/app/AppWindow.h"
 #include "Orvo/src/app/Areas.h"
 #include "yol/GuiApplication/DialogWindow.h"
-#include "yol/GuiApplication/MessageHandler.h"
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiUtilities/QUserMsg.h"
 
@@ -24,15 +23,12 @@ class ZAQEditor : public PanelWindow {
         return *editor;
     }
 
-    // The text that makes these objects as they are, once the user has let go what he typed and did not process.
+    // The text that makes these objects as they are. It can be undone, like typing.
     void printState(const QStringList& paths) {
-        if (!settleText())
-            return;
         QString state;
         for (const QString& path : paths)
             state += EngineInterface::makeZAQ(engine().getParameters(path, EngineInterface::storedUnits, true));
         replaceText(state);
-        text_->document()->setModified(false);
         text_->moveCursor(QTextCursor::Start);
     }
 
@@ -45,10 +41,7 @@ class ZAQEditor : public PanelWindow {
         QPushButton* process = buttons->addButton(QUserMsg("&Process"), QDialogButtonBox::ActionRole);
         process->setShortcut(Qt::CTRL | Qt::Key_Return);
         process->setToolTip("Ctrl+Return");
-        connect(process, &QPushButton::clicked, this, [this] {
-            text_->document()->setModified(false);
-            engine().sendZAQ(text_->toPlainText().trimmed());
-        });
+        connect(process, &QPushButton::clicked, this, [this] { engine().sendZAQ(text_->toPlainText().trimmed()); });
         connect(buttons->addButton(QUserMsg("C&lear"), QDialogButtonBox::ActionRole), &QPushButton::clicked, this,
                 [this] { replaceText({}); });
         connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
@@ -57,12 +50,6 @@ class ZAQEditor : public PanelWindow {
         setCharWidth(70);
         setCharHeight(28);
         setFirstPlace({20, 200});
-    }
-
-    bool settleText() {
-        const QString text = text_->toPlainText().trimmed();
-        return text.isEmpty() || !text_->document()->isModified() ||
-               MessageHandler::settleEdits(windowTitle(), [&text] { return engine().runZAQ(text); });
     }
 
     void replaceText(const QString& text) {

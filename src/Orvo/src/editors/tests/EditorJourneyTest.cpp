@@ -485,17 +485,3 @@ TEST(Editors, DontCompareACaseWithItselfAfterCancel) {
     EXPECT_EQ(user.key(Qt::Key_Escape).read("Case 2"), "");
     EXPECT_EQ(user.read("Case 1"), "pump at 1s");
 }
-
-TEST(Editors, KeepWhatIsTypedWhenTheUnitsChange) {
-    User user("duct");
-    user.menu("Insert", "Location", "Surface of Revolution").name("Drum").press("Apply");
-    const auto setUnits = [&](const char* system) {
-        user.menu("Edit", "Options").select("Units").choose("System", system).press("OK");
-    };
-    setUnits("US Customary");
-    user.type("Point 1 (a,r)", "10");
-    setUnits("SI");
-    user.press("Apply");
-    const QString point = user.value("/SURFACE OF REVOLUTION:Drum", "Meridional Point 1");
-    EXPECT_TRUE(point.startsWith("0.254 [m]")) << point.toStdString();
-}

@@ -3,7 +3,6 @@
 #include "yol/GuiApplication/PreferencesIF.h"
 #include "yol/GuiProxy/EngineInterface.h"
 
-#include <QPlainTextEdit>
 #include <QScrollBar>
 
 namespace {
@@ -97,21 +96,6 @@ TEST(Outline, MenusFitTheSelection) {
     EXPECT_EQ(openMenu(user, "Duct", "Insert"), "Vector, -Contour, Streamline, Point Cloud, -Iso Clip, -Surface Group");
     EXPECT_EQ(openMenu(user, "Custom", "Insert"), "Color Map");
     EXPECT_EQ(openMenu(user, "Rainbow"), "Edit, Edit in Command Editor, Duplicate");
-}
-
-TEST(Outline, CommandsThatWereTypedAreNotLostToAnotherObject) {
-    User user("duct");
-    user.rightClick("Inlet").menu("Edit in Command Editor");
-    const auto text = [&] { return user.visible<QPlainTextEdit>().value(0); };
-    user.perform([&] { text()->insertPlainText("LIBRARY:\nWYL:\nEXPRESSIONS:\nMine = 3\nEND\nEND\nEND\n"); });
-    user.key(Qt::Key_Escape).rightClick("Outlet").menu("Edit in Command Editor");
-    EXPECT_TRUE(user.box().contains("'Command Editor'"));
-    user.press("Cancel");
-    EXPECT_TRUE(text()->toPlainText().contains("Mine = 3"));
-    user.key(Qt::Key_Escape).rightClick("Outlet").menu("Edit in Command Editor").press("Apply");
-    EXPECT_NEAR(user.evaluate("Mine"), 3, 1e-6);
-    EXPECT_TRUE(text()->toPlainText().contains("BOUNDARY:Outlet") ||
-                text()->toPlainText().contains("BOUNDARY: Outlet"));
 }
 
 TEST(Outline, NewObjectsStartOnTheSelectedLocations) {
