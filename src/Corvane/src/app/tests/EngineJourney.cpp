@@ -381,7 +381,7 @@ TEST_F(EngineJourney, AGuiDrivesIt) {
 
 #ifndef __SANITIZE_ADDRESS__ // the sanitizer holds freed memory back on purpose
 TEST_F(EngineJourney, TheMemoryOfAClosedCaseGoesBackToTheSystem) {
-    resultswriter::writeStage(folder + "stage.res", 200'000);
+    resultswriter::writeStage(folder + "stage.res", 2'000'000);
     ExternalProcess engine;
     start(engine, {"-g", "-p", "0"});
     Gui gui(readPort(engine));
