@@ -181,6 +181,8 @@ void GLWindow::giveKept() {
         else
             QCoreApplication::sendEvent(this, events.front().get());
     }
+    if (!kept_.empty())
+        keptTimer_.start(waitForScene);
 }
 
 bool GLWindow::event(QEvent* event) {

@@ -63,7 +63,8 @@ class Socket : public NonCopyable {
     int handle() const { return handle_; }
 
     // Does the program at the other end of an accepted connection run for the same user? True for another machine's,
-    // which reach only sockets that the user has opened to them.
+    // which reach only sockets that the user has opened to them. False when it has closed its end by now: nobody can
+    // tell whose it was.
     static bool isOwnPeer(int handle);
 
     static std::string localHostName() { return "127.0.0.1"; }

@@ -8,6 +8,7 @@
 #include <unistd.h>
 
 #include <csignal>
+#include <latch>
 #include <thread>
 
 using namespace yol;
@@ -28,12 +29,15 @@ TEST(Socket, CarriesWholeMessagesAndTellsTheEnd) {
     char ownName[256] = {};
     gethostname(ownName, sizeof ownName - 1);
     const std::string sent(3000000, 'x');
+    std::latch accepted(1);
     std::thread gui([&] {
         Socket socket(ownName, port, 10, false);
         socket.sendInt(-70000);
         socket.sendChar(sent.data(), int(sent.size()));
+        accepted.wait(); // whoever has closed by then is nobody's, and turned away
     });
     engine.waitForConnection(10);
+    accepted.count_down();
     int number = 0;
     EXPECT_GT(engine.recvInt(number), 0);
     EXPECT_EQ(number, -70000);
