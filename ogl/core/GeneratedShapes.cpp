@@ -156,6 +156,29 @@ Shapes ReadObjFile(const std::string& path) {
     return s;
 }
 
+// A flat arrow would be a mere line from most sides. With another one across it, it has a head from everywhere.
+Shapes crossed(Shapes s) {
+    const Shapes flat = s;
+    const int count = flat.numVertices();
+    for (const Vec3f p : asPoints(std::span(flat.vertices)))
+        addPoint(s, {p.y, p.x, p.z});
+    for (size_t i = 0; i < flat.lineSegs.size(); i += 2)
+        addEdge(s, count + flat.lineSegs[i], count + flat.lineSegs[i + 1]);
+    const FaceList faces(flat.numFaces, flat.faces);
+    for (size_t face = 0; face < faces.size(); ++face) {
+        s.faces.push_back(static_cast<int32_t>(faces[face].size()));
+        for (const int32_t corner : faces[face])
+            s.faces.push_back(count + corner);
+        ++s.numFaces;
+    }
+    return s;
+}
+
+Shapes openHead(float width, float length, float offset) {
+    const float neck = 1 - length - offset;
+    return makeShape({{0, 0, 1 - offset}, {width / 2, 0, neck}, {-width / 2, 0, neck}}, {{0, 1}, {0, 2}});
+}
+
 Shapes shifted(Shapes s, float offset) {
     for (Vec3f& p : asPoints(s.vertices))
         p.z -= offset;
@@ -430,23 +453,26 @@ Shapes symbolShape(const SymbolRecord& symbol) {
     case 4:
         return coneShape(std::clamp(symbol.resolution, 4, 256), h, w, l);
     case 19:
-        return makeShape({{0, 0, 1 - h},
-                          {w / 2, 0, 1 - l - h},
-                          {w / 6, 0, 1 - l - h},
-                          {w / 6, 0, -h},
-                          {-w / 6, 0, -h},
-                          {-w / 6, 0, 1 - l - h},
-                          {-w / 2, 0, 1 - l - h}},
-                         {{0, 1}, {1, 2}, {2, 3}, {3, 4}, {4, 5}, {5, 6}, {6, 0}}, {{0, 1, 2, 3, 4, 5, 6}});
+        return crossed(makeShape({{0, 0, 1 - h},
+                                  {w / 2, 0, 1 - l - h},
+                                  {w / 6, 0, 1 - l - h},
+                                  {w / 6, 0, -h},
+                                  {-w / 6, 0, -h},
+                                  {-w / 6, 0, 1 - l - h},
+                                  {-w / 2, 0, 1 - l - h}},
+                                 {{0, 1}, {1, 2}, {2, 3}, {3, 4}, {4, 5}, {5, 6}, {6, 0}}, {{0, 1, 2, 3, 4, 5, 6}}));
     case 20:
-        return makeShape({{0, 0, l - h * l}, {w / 2, 0, -h * l}, {-w / 2, 0, -h * l}}, {{0, 1}, {1, 2}, {2, 0}},
-                         {{0, 1, 2}});
+        return crossed(makeShape({{0, 0, l - h * l}, {w / 2, 0, -h * l}, {-w / 2, 0, -h * l}}, {{0, 1}, {1, 2}, {2, 0}},
+                                 {{0, 1, 2}}));
     case 33:
-    case 35:
-        return makeShape({{0, 0, 1 - h}, {w / 2, 0, 1 - l - h}, {-w / 2, 0, 1 - l - h}, {0, 0, -h}},
-                         {{0, 1}, {0, 3}, {0, 2}});
+    case 35: {
+        Shapes arrow = crossed(openHead(w, l, h));
+        addPoint(arrow, {0, 0, -h});
+        addEdge(arrow, 0, arrow.numVertices() - 1);
+        return arrow;
+    }
     case 36:
-        return makeShape({{0, 0, 1 - h}, {w / 2, 0, 1 - l - h}, {-w / 2, 0, 1 - l - h}}, {{0, 1}, {0, 2}});
+        return crossed(openHead(w, l, h));
     case 50:
         return shifted(fishShape(), h);
     case 51:

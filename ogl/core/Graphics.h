@@ -147,6 +147,7 @@ class Graphics {
     Rgba FurnitureColour() const;
     // For texts: the colour, or that of the furniture where it would vanish in a background of one colour.
     Rgba ReadableColour(Rgba colour) const;
+    Rgba TextColour(Rgba colour) const { return ReadableColour(ConvertColor(colour)); }
 
   private:
     bool drawing_ = true;

@@ -326,14 +326,12 @@ void GraphicsZeltRaster::DrawSprite(const Sprite& sprite) {
         spritesSeen_[number] = rasteriser_->IsSeen(x, y, sprite.reach, sprite.anchor.z);
     if (!spritesSeen_[number])
         return;
-    QImage image = sprite.picture.convertToFormat(QImage::Format_RGBA8888);
+    const QImage image = sprite.picture.convertToFormat(QImage::Format_RGBA8888);
     const int left = sprite.left() - pass_.x, bottom = sprite.bottom() - pass_.y;
     for (int row = 0; row < image.height(); ++row) {
-        auto* pixels = reinterpret_cast<Rgba*>(image.scanLine(image.height() - 1 - row));
-        for (int column = 0; column < image.width(); ++column) {
-            pixels[column] = ConvertColor(pixels[column]);
+        const auto* pixels = reinterpret_cast<const Rgba*>(image.constScanLine(image.height() - 1 - row));
+        for (int column = 0; column < image.width(); ++column)
             rasteriser_->PaintPixel(left + column, bottom + row, sprite.anchor.z, pixels[column]);
-        }
     }
     if (decides && bottom < 0 && pass_.y > pane.y) {
         QPainter painter(&image_);

@@ -60,7 +60,7 @@ QPointF anchoredCorner(const float position[2], int anchor, QSizeF size, QSizeF 
 Rgba textColour(const Graphics& g, float value, const ColorMap& colours) {
     if (value == unsetValue || colours.isEmpty())
         return g.FurnitureColour();
-    return g.ReadableColour(g.ConvertColor(ColourSource{&colours}.at(value)));
+    return g.TextColour(ColourSource{&colours}.at(value));
 }
 
 QRectF extentOf(const LabelRecord& label) {
@@ -160,6 +160,7 @@ void Overlays::drawTexts(const TextsRecord& texts, const ColorMap& colours, cons
     std::vector<PlacedText> placed = layOut(texts, shift);
     for (size_t i = 0; i < placed.size(); ++i) {
         placed[i].style.colour = textColour(g_, texts.colourValue, colours);
+        placed[i].style.output = &g_;
         drawText(painter_, placed[i].at, texts.strings[i], placed[i].style);
     }
 }
@@ -190,6 +191,7 @@ void Overlays::drawLabel(const LabelRecord& label, const ColorMap& colours, cons
         style.justification = std::clamp(label.justifications[i], 0, 2);
         style.angle = label.textAngles[i];
         style.colour = textColour(g_, label.colourValue, colours);
+        style.output = &g_;
         drawText(painter_,
                  {area.x() + (label.textPositions[2 * i] - x0) * unit,
                   area.bottom() - (label.textPositions[2 * i + 1] - y0) * unit},

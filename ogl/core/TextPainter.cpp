@@ -1,5 +1,6 @@
 #include "ogl/core/TextPainter.h"
 
+#include "ogl/core/Graphics.h"
 #include "ogl/core/KeyLines.h"
 
 #include <charconv>
@@ -133,7 +134,9 @@ void drawText(QPainter& painter, QPointF at, const std::string& text, const Text
     for (const auto& line : layOut(text, style, metrics)) {
         double x = -widthOf(line, metrics) * style.justification / 2;
         for (const TextPiece& piece : line) {
-            const Rgba c = piece.hasColour ? piece.colour : style.colour;
+            const Rgba c = !piece.hasColour ? style.colour
+                           : style.output   ? style.output->TextColour(piece.colour)
+                                            : piece.colour;
             const QString words = QString::fromStdString(piece.text);
             if (style.halo) {
                 QPainterPath outline;

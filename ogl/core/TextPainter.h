@@ -7,19 +7,21 @@
 #include <string>
 #include <vector>
 
+class Graphics;
 class QFont;
 class QPainter;
 
 // How texts look on the scene. Lines break at "\n" and "<BR>"; <COLOR=RRGGBB>...</COLOR> gives words a colour of their
 // own.
 struct TextStyle {
-    int family = 1;        // 0 serif, else sans serif
-    float height = 12;     // of a line, in pixels
-    int justification = 0; // 0 left, 1 centred, 2 right
-    float angle = 0;       // degrees, counter-clockwise
-    float wrapWidth = 0;   // pixels, 0: no wrapping
-    Rgba colour;
-    bool halo = true; // a thin shade around the letters, so that they are read on everything
+    int family = 1;                   // 0 serif, else sans serif
+    float height = 12;                // of a line, in pixels
+    int justification = 0;            // 0 left, 1 centred, 2 right
+    float angle = 0;                  // degrees, counter-clockwise
+    float wrapWidth = 0;              // pixels, 0: no wrapping
+    Rgba colour;                      // as the output shows it
+    bool halo = true;                 // a thin shade around the letters, so that they are read on everything
+    const Graphics* output = nullptr; // tells how words with a colour of their own are shown
 };
 
 QFont fontOf(const TextStyle&);

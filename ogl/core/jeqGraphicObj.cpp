@@ -779,7 +779,7 @@ void jeqGraphicObj::Draw(Graphics& g, const Pass& pass) {
             drawFaces(g, pass, instance);
             if (pass.kind != Pass::clouds)
                 drawLines(g, pass, instance);
-        } else if (instance == 0 && attributes_.overlay && geometry_->Has3DTexts()) {
+        } else if (attributes_.overlay && geometry_->Has3DTexts()) {
             drawTexts(g);
         }
     });
@@ -851,7 +851,8 @@ void jeqGraphicObj::drawTexts(Graphics& g) const {
         style.height = limited(texts.sizes[i] * static_cast<float>(side), 0.f, static_cast<float>(side));
         style.justification = std::clamp(texts.justifications[i], 0, 2);
         style.angle = texts.angles[i];
-        style.colour = g.ReadableColour(colours(g, 0, {-1, -1, -1}).at(texts.colourValue));
+        style.colour = g.TextColour(colours(g, 0, {-1, -1, -1}).at(texts.colourValue));
+        style.output = &g;
         if (g.DrawText3D(texts.strings[i], anchor, style, styleFor(false, 0)))
             continue;
         Vec3f window;

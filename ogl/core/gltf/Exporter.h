@@ -80,7 +80,7 @@ class Exporter {
     const Node* makeCameraNode(const Viewport&);
     const Node* makeObjectNode(const jeqGraphicObj&);
     Node& makeNode(std::vector<const Node*> children, const Value* matrix = nullptr);
-    Node& makeCopies(const Mesh*, const Mesh* once, const ObjectAttributes&);
+    Node& makeCopies(const Mesh*, const ObjectAttributes&);
 
     // --- Meshes.cpp and Labels.cpp; none when there is nothing to draw ---
     Primitives convertScene(const jeqGraphicObj&);

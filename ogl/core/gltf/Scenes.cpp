@@ -149,14 +149,8 @@ Node& Exporter::makeNode(std::vector<const Node*> children, const Value* matrix)
     return node;
 }
 
-// The mesh with its instances: a chain of nodes, each a step further, that all draw the same node. What is drawn `once`
-// belongs to the first of them only. Either mesh may be null.
-Node& Exporter::makeCopies(const Mesh* mesh, const Mesh* once, const ObjectAttributes& a) {
-    if (once) {
-        Node& single = makeNode({});
-        single.mesh = once;
-        return mesh ? makeNode({&single, &makeCopies(mesh, nullptr, a)}) : single;
-    }
+// The mesh with its instances: a chain of nodes, each a step further, that all draw the same node.
+Node& Exporter::makeCopies(const Mesh* mesh, const ObjectAttributes& a) {
     Node& original = makeNode({});
     original.mesh = mesh;
     if (a.numInstances <= 1)
@@ -180,26 +174,22 @@ const Node* Exporter::makeObjectNode(const jeqGraphicObj& object) {
     const auto range = legendRanges_.find(components.value(components.size() - 1).toStdString());
     currentLegendRange = range == legendRanges_.end() ? nullptr : &range->second;
 
-    const auto meshOf = [&](Primitives primitives) -> const Mesh* {
-        if (primitives.empty())
-            return nullptr;
-        auto& mesh = store.create<Mesh>();
-        mesh.primitives = std::move(primitives);
-        return &mesh;
-    };
     const auto label = labelOf(geometry);
-    const Mesh* mesh = meshOf(label                   ? convertLabel(object, *label)
-                              : geometry.Has2DTexts() ? convertTextRecord(object)
-                                                      : convertScene(object));
-    const Mesh* texts = meshOf(a.overlay && geometry.Has3DTexts() ? convertSceneTexts(object) : Primitives());
-    if (!mesh && !texts)
+    Primitives primitives = label                   ? convertLabel(object, *label)
+                            : geometry.Has2DTexts() ? convertTextRecord(object)
+                                                    : convertScene(object);
+    if (a.overlay && geometry.Has3DTexts())
+        std::ranges::copy(convertSceneTexts(object), std::back_inserter(primitives));
+    if (primitives.empty())
         return nullptr;
+    auto& mesh = store.create<Mesh>();
+    mesh.primitives = std::move(primitives);
 
     const bool mirrored = a.mirrorPlaneVisible && a.mirrorPlane != std::array<float, 9>{};
-    Node* top = !mirrored || a.visibilityMirrorBase ? &makeCopies(mesh, texts, a) : nullptr;
+    Node* top = !mirrored || a.visibilityMirrorBase ? &makeCopies(&mesh, a) : nullptr;
     if (mirrored) {
         const Matrix4 reflection = matrixAfter([&](Graphics& g) { g.ReflectInPlane(a.mirrorPlane.data()); });
-        const Node& copies = makeCopies(mesh ? mirrorMesh(*mesh) : nullptr, texts, a);
+        const Node& copies = makeCopies(mirrorMesh(mesh), a);
         Node& image = makeNode({&copies}, makeMatrix("matrix", reflection));
         top = top ? &makeNode({top, &image}) : &image;
     }

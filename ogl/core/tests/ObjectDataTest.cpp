@@ -142,8 +142,9 @@ TEST(GeneratedShapes, SymbolsStandWhereAndHowTheyShould) {
         int type, vertices, faces, lines;
     };
     // Octahedron, ball, cube, solid arrow, cone, flat arrow, triangle, line arrow, open head, cross, point.
-    const Case cases[] = {{1, 6, 8, 12}, {2, 8, 6, 12},    {4, 9, 5, 8},   {19, 7, 1, 7}, {20, 3, 1, 3}, {33, 4, 0, 3},
-                          {36, 3, 0, 2}, {50, 30, 44, 63}, {51, 13, 8, 9}, {7, 6, 0, 3},  {52, 0, 0, 0}};
+    const Case cases[] = {{1, 6, 8, 12},  {2, 8, 6, 12}, {4, 9, 5, 8},  {19, 14, 2, 14},
+                          {20, 6, 2, 6},  {33, 7, 0, 5}, {36, 6, 0, 4}, {50, 30, 44, 63},
+                          {51, 13, 8, 9}, {7, 6, 0, 3},  {52, 0, 0, 0}};
     for (const Case& c : cases) {
         SymbolRecord symbol;
         symbol.type = c.type;
@@ -164,10 +165,22 @@ TEST(GeneratedShapes, SymbolsStandWhereAndHowTheyShould) {
     arrows.positions = {1, 1, 1, 5, 5, 5, 0, 0, 0};
     arrows.frames = {1, 0, 0, 0, 0, 1, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 0};
     const Shapes placed = placeSymbols(arrows);
-    EXPECT_EQ(placed.numVertices(), 8) << "the second one is hidden";
+    EXPECT_EQ(placed.numVertices(), 14) << "the second one is hidden";
     const Vec3f tip = asPoints(std::span(placed.vertices))[0];
     EXPECT_NEAR(length(tip - Vec3f{3, 1, 1}), 0, 1e-5);
-    EXPECT_EQ(placed.lineValues[3], 6);
+    EXPECT_EQ(placed.lineValues[5], 6);
+}
+
+TEST(GeneratedShapes, FlatArrowsHaveAHeadFromEverySide) {
+    for (const int type : {19, 20, 33, 35, 36}) {
+        const Shapes arrow = symbolShape({.type = type, .headLength = .3f, .headWidth = .2f});
+        for (float angle = 0; angle < 3.2f; angle += .1f) {
+            float reach = 0;
+            for (const Vec3f p : asPoints(std::span(arrow.vertices)))
+                reach = std::max(reach, std::cos(angle) * p.x + std::sin(angle) * p.y);
+            EXPECT_GE(reach, .07f) << type << " seen at " << angle;
+        }
+    }
 }
 
 TEST(GeneratedShapes, TubesAndRibbonsHaveTheRightWidth) {
@@ -255,6 +268,8 @@ TEST(Meshes, ASimplifiedCopyKeepsShapeAndColours) {
 
 TEST(Meshes, ConcavePolygonsAreCutCorrectly) {
     Shapes arrow = symbolShape({19, 1, 0, .4f, .6f, 4});
+    arrow.numFaces = 1; // of its two
+    arrow.faces.resize(8);
     const auto mesh = buildFaceMesh(arrow, {}, {});
     ASSERT_EQ(mesh->triangles.size(), 15u);
     float area = 0;

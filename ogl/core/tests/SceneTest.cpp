@@ -220,6 +220,63 @@ TEST(Scene, CopiesMirrorImagesAndCutsArePlacedAsAsked) {
     }
 }
 
+namespace {
+
+// Two copies of a number in the scene, and a flat text with a word of its own colour.
+QImage drawTexts(float colour, const std::string& wordColour, bool whiteToBlack) {
+    TextsRecord texts{.family = 1,
+                      .colourValue = colour,
+                      .kind = 1,
+                      .positions = {-1, 0, 0},
+                      .justifications = {1},
+                      .wrapWidths = {0},
+                      .sizes = {0.1f},
+                      .angles = {0},
+                      .strings = {"118"}};
+    jeqViewer viewer;
+    viewer.SetWindowSize(300, 300);
+    SceneStream stream;
+    ObjectStream number(stream, "number");
+    number->WriteColorMap(std::array{0.f, 0.f, 0.f, 1.f, 1.f, 1.f, 0.f, 0.f, 2.f, 1.f, 1.f, 1.f, 3.f, 0.f, 0.f, 0.f});
+    number->Write(texts);
+    number.show({{ViewerToken::OBJECT_INSTANCE_TRANSLATION, "2 0 0"}},
+                {{ViewerToken::OBJECT_OVERLAY, 1}, {ViewerToken::OBJECT_INSTANCES, 2}});
+    ObjectStream title(stream, "title");
+    texts.kind = 0;
+    texts.positions = {0.5f, 0.8f, 0};
+    texts.strings = {"<COLOR=" + wordColour + ">word</COLOR>"};
+    title->Write(texts);
+    title.show();
+    ObjectStream(stream, "frame").rectangle(-2, -2, 2, 2, -1, 2).show();
+    lookFromFront(stream);
+    stream.replayInto(viewer);
+    GraphicsSettings settings = viewer.graphics().settings;
+    settings.width = settings.height = 300;
+    settings.background1 = settings.background2 = {1, 1, 1};
+    settings.backgroundGradient = GraphicsSettings::solid;
+    settings.whiteToBlack = whiteToBlack;
+    GraphicsZeltRaster raster(settings);
+    EXPECT_TRUE(raster.DrawScene(viewer));
+    return raster.GetImage();
+}
+
+} // namespace
+
+TEST(Scene, WhiteTextsArePrintedLikeBlackOnes) {
+    const QImage black = drawTexts(3, "000000", false);
+    EXPECT_EQ(drawTexts(2, "FFFFFF", true), black);
+    const auto darkestIn = [&](const QRect& area) {
+        int darkest = 255;
+        for (int y = area.top(); y <= area.bottom(); ++y)
+            for (int x = area.left(); x <= area.right(); ++x)
+                darkest = std::min(darkest, black.pixelColor(x, y).value());
+        return darkest;
+    };
+    EXPECT_LT(darkestIn({0, 120, 149, 60}), 50) << "the number";
+    EXPECT_LT(darkestIn({150, 120, 149, 60}), 50) << "that of the copy";
+    EXPECT_LT(darkestIn({0, 0, 299, 100}), 50) << "the word";
+}
+
 TEST(Scene, PickingFindsTheNearestFaceAndItsPoint) {
     jeqViewer viewer;
     viewer.SetWindowSize(400, 400);

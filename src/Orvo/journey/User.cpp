@@ -377,7 +377,9 @@ QString User::read(const QString& label, int field) {
 }
 
 User& User::key(const QKeySequence& keys) {
-    QWidget* front = frontWindows().first();
+    const QWidgetList windows = frontWindows();
+    QWidget* front = *std::ranges::find_if(
+        windows, [](const QWidget* window) { return window->windowType() != Qt::ToolTip; }); // which takes no keys
     return perform([front, keys] {
         QApplication::setActiveWindow(front);
         QTest::keySequence(front->focusWidget() ? front->focusWidget() : front, keys);

@@ -76,25 +76,24 @@ float getBandValue(const std::vector<float>& levels, int band) {
 }
 
 // The values of the lines, written beside them.
-void drawLabels(ContourZAQObject& object, const std::string& domain, const Geometry& lines,
-                const std::vector<int>& levelOfSegment, const std::vector<float>& levels) {
-    constexpr float smallestPart = 0.1f; // of the contour's size, that a line with a number covers
-    const Extents& box = lines.getExtents();
+void drawLabels(ContourZAQObject& object, const std::vector<float>& levels) {
+    std::vector<std::string> domains;
+    std::vector<ContourLines> parts;
+    for (const auto& [domain, contours] : object.contours)
+        if (contours.lines && !contours.lines->getLines().empty()) {
+            domains.push_back(domain);
+            parts.push_back({contours.lines.get(), &contours.levelOfSegment});
+        }
     const std::string variable = object.getColourVariableName();
-    std::vector<PointLabel> labels;
-    const float size = (box.max - box.min).length();
-    const float distance = 5 * object.getFloatValue("Text Height") * size; // of numbers that don't hide each other
-    for (const ContourLabel& label : placeContourLabels(lines, levelOfSegment, smallestPart * size)) {
-        const Triplet place = lines.getVertices()[label.vertex];
-        if (std::ranges::any_of(labels,
-                                [&](const PointLabel& other) { return (other.place - place).length() < distance; }))
-            continue;
+    std::vector<std::vector<PointLabel>> labels(parts.size());
+    for (const ContourLabel& label : placeContourLabels(parts, object.getFloatValue("Text Height"))) {
         float value = levels[label.level];
         std::string units;
         EngineUnitSystemHandler::instance()->convertToPreferredUnits(variable, value, units);
-        labels.push_back({StringUtilities::toString(value, "%.5g"), place});
+        labels[label.part].push_back({StringUtilities::toString(value, "%.5g"), label.place});
     }
-    drawPointLabels(object, domain, 2, labels, true);
+    for (size_t i = 0; i < parts.size(); ++i)
+        drawPointLabels(object, domains[i], 2, labels[i], true);
 }
 
 } // namespace
@@ -208,9 +207,9 @@ void ContourCalcFunc::draw(GeometricZAQObject& base) {
             lines.setOnSurface(true);
             object.draw(&lines);
         }
-        if (object.getBoolValue("Show Numbers") && contours.lines && !contours.lines->getLines().empty())
-            drawLabels(object, domain, *contours.lines, contours.levelOfSegment, levels);
     }
+    if (object.getBoolValue("Show Numbers"))
+        drawLabels(object, levels);
 }
 
 } // namespace yol

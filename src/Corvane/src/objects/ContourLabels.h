@@ -1,17 +1,26 @@
 #pragma once
 
+#include "yol/DataHandling/Triplet.h"
+
 #include <vector>
 
 namespace yol {
 
 class Geometry;
 
-// Where the numbers of contour lines stand: in the middle of each line that is long enough to bear one.
-struct ContourLabel {
-    int level;  // of the line
-    int vertex; // of the lines' geometry
+// What a contour plot has of lines in one domain.
+struct ContourLines {
+    const Geometry* lines;
+    const std::vector<int>* levelOfSegment;
 };
-std::vector<ContourLabel> placeContourLabels(const Geometry& lines, const std::vector<int>& levelOfSegment,
-                                             float smallestLength);
+
+struct ContourLabel {
+    size_t part; // the lines on which it stands
+    int level;
+    Triplet place;
+};
+// Where the numbers of contour lines stand: one on each level, as far as there is room, then more on its other long
+// lines. The height of a number is given as a part of the plot's size.
+std::vector<ContourLabel> placeContourLabels(const std::vector<ContourLines>& parts, float textHeight);
 
 } // namespace yol

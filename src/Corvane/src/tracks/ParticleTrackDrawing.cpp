@@ -111,8 +111,11 @@ void drawParticles(GeometricZAQObject& object, const std::string& domain, Geomet
     const TripletYOLVector velocities = findVelocities(tracks, names.velocity);
     const VectorVariable* orientations =
         names.orientation.empty() ? nullptr : tracks.getVectorVariable(names.orientation);
-    const std::string symbol = object.getValue("Track Symbol");
-    const float sizeOfOne = object.getValue("Symbol Scale Type") != "Relative" ? 1
+    const bool hasLength = object.getValue("Symbol Scale Type") != "Relative";
+    std::string symbol = object.getValue("Track Symbol");
+    if (hasLength && symbol == "Point2D") // which is measured in pixels
+        symbol = "Ball";
+    const float sizeOfOne = hasLength             ? 1
                             : symbol == "Point2D" ? SymbolGeometricZAQObject::getSymbolFactor(symbol)
                                                   : SymbolGeometricZAQObject::getSymbolFactor() / 2;
     drawSymbols(object, domain,
