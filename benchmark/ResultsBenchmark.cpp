@@ -121,7 +121,7 @@ void computeGradient(benchmark::State& state) {
     store.getVariable("Velocity", firstDomain());
     for (auto _ : state) {
         benchmark::DoNotOptimize(store.getVariable("Velocity u.Gradient", firstDomain()));
-        store.deleteVariable("Velocity u.Gradient");
+        store.forgetVariable("Velocity u.Gradient");
     }
 }
 

@@ -53,6 +53,11 @@ const ResultsFile& OpenCase::file(const std::string& path) const {
     return *file;
 }
 
+bool OpenCase::hasFileChanged() const {
+    return std::ranges::any_of(files_,
+                               [](const auto& entry) { return entry.second && entry.second->file().hasChanged(); });
+}
+
 void OpenCase::closeIdleFiles() {
     for (const auto& [path, file] : files_)
         if (file)

@@ -59,6 +59,7 @@ class OpenCase {
     const std::string& path() const { return path_; }
     const ResultsFile& mainFile() const { return file(path_); }
     const ResultsFile& file(const std::string& path) const; // opened at its first use
+    bool hasFileChanged() const;                            // one of those that were opened, since then
     void closeIdleFiles();
     void forgetFile(const std::string& path); // it has changed
 

@@ -197,7 +197,7 @@ std::string TROVDIImp5::getCurrentMeshFile() const {
 }
 
 bool TROVDIImp5::hasFileChanged() const {
-    return open_->mainFile().file().hasChanged();
+    return open_->hasFileChanged();
 }
 
 bool TROVDIImp5::configurationChangedSince(int timestep) const {

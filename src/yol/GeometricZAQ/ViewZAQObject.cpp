@@ -6,6 +6,7 @@
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/Viewer/ViewerObjectInfo.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/Reads.h"
 
 namespace yol {
 
@@ -54,6 +55,7 @@ void ViewZAQObject::drawMissingObjects() const {
 }
 
 std::set<std::string> ViewZAQObject::getObjectVisibilitySet() const {
+    const Reads::Calculation ofNobody(nullptr); // else a click on one object would draw all others anew
     std::set<std::string> paths = StringUtilities::stringToSet(getValue("Object Visibility List"), ',');
     paths.erase("");
     return paths;

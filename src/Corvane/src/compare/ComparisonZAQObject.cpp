@@ -75,11 +75,14 @@ void ComparisonZAQObject::calculate(const std::string& event) {
     if (event != "top" || isLoading_)
         return;
     if (getBoolValue("Mode Is Active") && !completeCases()) {
-        const UserMsg text =
-            UserMsg("'%1' and '%2' cannot be compared: that takes two different cases that are loaded.")
-                .arg(getValue("Case Name 1"))
-                .arg(getValue("Case Name 2"));
-        ErrorReporter::instance().reportError({text, errorType::warning});
+        const std::string first = getValue("Case Name 1"), second = getValue("Case Name 2");
+        const bool areGone = active_ && active_->firstCase == first && active_->secondCase == second;
+        if (!areGone) // else other results have taken their place
+            ErrorReporter::instance().reportError(
+                {UserMsg("'%1' and '%2' cannot be compared: that takes two different cases that are loaded.")
+                     .arg(first)
+                     .arg(second),
+                 errorType::warning});
         setValueWithoutPending("Mode Is Active", "false");
     }
     std::optional<Settings> wanted;
@@ -141,8 +144,8 @@ void ComparisonZAQObject::deactivate() {
     variables_.deleteObjects();
     variables_.forgetMeshes();
     clearViewCaseReferences("Difference");
-    renameViewCase("Case:1", active_->firstCase);
-    renameViewCase("Case:2", active_->secondCase);
+    for (const auto& [alias, name] : {std::pair{"Case:1", active_->firstCase}, {"Case:2", active_->secondCase}})
+        CaseObjects::findCase(name) ? renameViewCase(alias, name) : clearViewCaseReferences(alias);
 }
 
 void ComparisonZAQObject::follow() {

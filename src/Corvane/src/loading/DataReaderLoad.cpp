@@ -138,6 +138,7 @@ class DataReader::CaseLoad {
     bool isOpen_ = false;               // the data interface has changed: a failure must be undone
     std::vector<LoadRequest> previous_; // the cases that this load changes
     std::string previousActiveCase_;
+    Names viewsOfGone_; // that were kept to one of the cases which this one replaces
     LoadBackup before_;
     CaseSettings settings_;
 };
@@ -253,8 +254,11 @@ void DataReader::CaseLoad::rememberPrevious(bool allCases) {
                  .constructFromFourier = object->getValue("Construct Variables From Fourier Coefficients"),
                  .platformId = object->getValue("Tovalin ID")});
     Names names;
-    for (const LoadRequest& previous : previous_)
+    for (const LoadRequest& previous : previous_) {
         names.push_back(previous.caseName);
+        if (previous.caseName != (isNewCase_ ? previousActiveCase_ : request_.caseName))
+            std::ranges::copy(getViewsOfCase(previous.caseName), std::back_inserter(viewsOfGone_));
+    }
     before_.takeCases(names);
     settings_.take();
 }
@@ -554,6 +558,7 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
     const bool isOneOfMany = reader_.isReloading_ && !isNewCase_;
     if (!timestepChangeInProgress && !isOneOfMany)
         CaseUpdates::updateObjects();
+    removeViewportsOf(viewsOfGone_);
     if (isNewCase_)
         updateViews();
     if (isNewCase_ || isOtherFile_)

@@ -57,6 +57,9 @@ class DataStorage : public DataStorageBase {
         ClearFourierCoefficientVariables = 0x20, // they stay without this
         ClearAllVariables = 0x2F                 // but for those that a text file brought
     };
+    // So that its values are made anew when somebody asks for them. What was read from a file that has changed since
+    // stays, as nothing could take its place, and the user is told.
+    void forgetVariable(const std::string& name);
     void clearVariables() { clearVariables(ClearAllVariables); }
     void clearVariables(int filter, const std::string& domain = ""); // of one domain, or of all
 
@@ -103,6 +106,7 @@ class DataStorage : public DataStorageBase {
     };
     bool isUpToDate(const std::string& path, const UserVariableFile& file); // with all its variables there
     std::map<std::string, UserVariableFile> userVariableFiles_;             // by path
+    std::set<std::string> changedCases_;      // whose files have changed since, as the user was told
     std::map<DIVarKey, uint64_t> turnedFrom_; // for vectors on copies of domains: the revision of the domain's values
 };
 

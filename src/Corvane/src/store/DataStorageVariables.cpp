@@ -288,6 +288,32 @@ void DataStorage::makeHybridVariable(const std::string& name, const std::string&
 
 // --- Going
 
+void DataStorage::forgetVariable(const std::string& name) {
+    std::map<const TROVDIImp*, bool> haveChanged;
+    const auto canBeMadeAnew = [&](const std::string& domain) {
+        const bool isCopy = SupplementaryGeometryUtilities::isSupplementaryGeometryPath(domain);
+        const TROVDIImp* results = isCopy ? nullptr : OpenCases::getDI(domain, "");
+        if (!results || !results->getVariableInfoMap().contains(name))
+            return true;
+        const auto [known, isNew] = haveChanged.try_emplace(results);
+        if (isNew)
+            known->second = results->hasFileChanged();
+        if (known->second && changedCases_.insert(results->getCaseName()).second)
+            ErrorReporter::instance().reportError(
+                {UserMsg("The results of '%1' have changed on disk since they were loaded. What was read before stays "
+                         "as it was; load them again to see what is new.")
+                     .arg(results->getCaseName()),
+                 errorType::warning});
+        return !known->second;
+    };
+    for (iterator entry = getVariableIter(); !isLastVariable(entry);)
+        if (entry->first.name == name && entry->first.type == DIVarKey::VarType::ordinary &&
+            canBeMadeAnew(entry->first.domain))
+            entry = removeVariable(entry);
+        else
+            ++entry;
+}
+
 void DataStorage::clearVariables(int filter, const std::string& domain) {
     for (iterator entry = getVariableIter(); !isLastVariable(entry);) {
         const bool chosen = isSelected(entry->first, filter, domain);
@@ -296,8 +322,10 @@ void DataStorage::clearVariables(int filter, const std::string& domain) {
         else
             ++entry;
     }
-    if (filter & ClearResultsVariables)
+    if (filter & ClearResultsVariables) {
         massFlows_.clear();
+        changedCases_.clear();
+    }
 }
 
 } // namespace yol

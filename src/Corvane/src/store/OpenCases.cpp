@@ -178,6 +178,10 @@ std::unique_ptr<Variable> OpenCases::loadVariable(const std::string& name, const
             components = elementValues.components;
         }
     } catch (const trovdi::DIFailure& failure) {
+        if (failure.code == trovdi::errorCode::fileChanged)
+            throw data::error(UserMsg("Error reading variable %1:\n %2\n Load the file again to see its new results.")
+                                  .arg(name)
+                                  .arg(failure.getText()));
         const auto step = results->getTransientInfoMap().find(timestep);
         const std::string file =
             step == results->getTransientInfoMap().end() ? results->getFileName() : step->second.fileName;

@@ -128,7 +128,7 @@ void VariableZAQObject::describeDifference() {
 // What objects and domains hold of this variable was computed before it changed.
 void VariableZAQObject::forgetValues() {
     forgetOnObjects();
-    DataStorage::instance()->deleteVariable(getName());
+    DataStorage::instance()->forgetVariable(getName());
 }
 
 void VariableZAQObject::forgetOnObjects() const {

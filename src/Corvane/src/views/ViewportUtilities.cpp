@@ -149,6 +149,13 @@ void removeViewport(int viewport) {
     run(text);
 }
 
+void removeViewportsOf(const Names& views) {
+    const Names shown = getViewportViews(false);
+    for (int viewport = static_cast<int>(shown.size()); viewport > 0; --viewport) // from the end: numbers stay valid
+        if (std::ranges::find(views, shown[viewport - 1]) != views.end())
+            removeViewport(viewport);
+}
+
 void updateViewportViewsForLoad() {
     Names numbered = getViewportViews(true);
     const Names unused = getUnusedNumberedViews();
@@ -235,10 +242,7 @@ void resetCameras() {
 
 void clearViewCaseReferences(const std::string& caseName) {
     const Names ofCase = getViewsOfCase(caseName);
-    const Names shown = getViewportViews(false);
-    for (int viewport = static_cast<int>(shown.size()); viewport > 0; --viewport) // from the end: numbers stay valid
-        if (std::find(ofCase.begin(), ofCase.end(), shown[viewport - 1]) != ofCase.end())
-            removeViewport(viewport);
+    removeViewportsOf(ofCase);
     ZAQBuilder text;
     for (const std::string& view : ofCase)
         addValidCase(text, view, "");

@@ -24,6 +24,7 @@ std::string getLayoutWithoutViewport(const std::string& layout, int viewport);
 // Splits the window once more. An empty name becomes that of an unused view. Returns the new viewport, or 0.
 int addViewportForView(std::string& viewName);
 void removeViewport(int viewport);
+void removeViewportsOf(const Names& views); // one viewport always stays
 
 void updateViewportViewsForLoad();                              // new results: every view shows all cases
 void updateNumberedViewsValidCase(const std::string& caseName); // an appended case gets a view of its own

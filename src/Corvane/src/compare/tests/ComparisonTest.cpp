@@ -263,6 +263,18 @@ TEST_F(Comparison, LeavesNothingBehind) {
     EXPECT_FALSE(exists(comparisonPath));
 }
 
+// Each with the view that it had, in one viewport.
+TEST_F(Comparison, EndsWhenOtherResultsTakeThePlaceOfBothCases) {
+    for (const char* next : {"duct.res", "variant.res", "next.res"}) {
+        compareDucts();
+        load(next, resultswriter::writeDuct, ", multifile=overwrite");
+        EXPECT_FALSE(isComparisonModeActive()) << next;
+        EXPECT_EQ(getLeftovers(), Names()) << next;
+        EXPECT_EQ(value("/VIEWPORT MANAGER", "Viewport Layout"), "No Split") << next;
+    }
+    EXPECT_EQ(warnings, Names());
+}
+
 TEST_F(Comparison, StartsFromALoadAndComesBackFromAState) {
     run("DATA READER:\n Open to Compare = On\n Files to Compare = Case duct," + folder + "variant.res\nEND\n");
     load("duct.res", resultswriter::writeDuct);

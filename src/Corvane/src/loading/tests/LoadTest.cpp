@@ -3,6 +3,7 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "io/DataSetWriter.h"
 #include "io/reader/File.h"
+#include "io/samples/HalfDuct.h"
 #include "yol/Error/ProgressReporting.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/GeomDataAccess/FunctionCalculator.h"
@@ -303,6 +304,38 @@ TEST_F(Load, TakesAFileAnewThatASolverHasWrittenAgain) {
     EXPECT_GT(scalar("Pressure", "/DATA READER/CASE:Case run/DOMAIN:Duct").size(), 100u);
 }
 
+// Whatever makes variables anew, what was read from the old file stays until the user loads the new one.
+TEST_F(Load, KeepsTheValuesOfAFileThatIsWrittenAgain) {
+    load("run.res", resultswriter::writeDuct);
+    run("PLANE:P\n  X = 0.5 [m]\nEND\n");
+    EXPECT_FLOAT_EQ(evaluate("areaAve(Pressure)@P"), 105);
+    resultswriter::writeDuctVariant(folder + "run.res", 2);
+    resultswriter::writeDuct(folder + "other.res", 2);
+    for (const std::string& change :
+         {std::string("> forceupdate\n"), std::string("SCALAR VARIABLE:Pressure\n  User Units = kPa\nEND\n"),
+          "> load filename=" + folder + "other.res, multifile=append\n"}) {
+        run(change);
+        EXPECT_FLOAT_EQ(evaluate("areaAve(Pressure)@CASE:Case run.Inlet"), 100) << change;
+    }
+    EXPECT_EQ(errors, Names());
+    ASSERT_FALSE(warnings.empty());
+    EXPECT_NE(warnings[0].find("'Case run' have changed on disk"), std::string::npos) << warnings[0];
+    run("> load case=Case run, force_reload=true\n");
+    EXPECT_FLOAT_EQ(evaluate("areaAve(Pressure)@CASE:Case run.Inlet"), 90);
+}
+
+// The others may be as they were.
+TEST_F(Load, TakesATimestepAnewWhoseFileIsWrittenAgain) {
+    load("steps.res", resultswriter::writePumpFiles, "", 27);
+    run("> load timestep=5\n");
+    const std::string domain = "/DATA READER/CASE:Case steps/DOMAIN:Chamber";
+    const std::vector<float> before = scalar("Pressure", domain);
+    std::filesystem::last_write_time(folder + "steps_5.trn", std::filesystem::file_time_type::clock::now());
+    run("> load timestep=4\n> load timestep=5\n");
+    EXPECT_EQ(scalar("Pressure", domain), before);
+    EXPECT_EQ(errors, Names());
+}
+
 TEST_F(Load, TakesFurtherTimestepsIntoTheActiveCase) {
     const std::string ductCase = "/DATA READER/CASE:Case duct", later = folder + "later.res";
     load("duct.res", resultswriter::writeDuct);
@@ -402,6 +435,14 @@ TEST_F(Load, GivesAnAppendedCaseAViewOfItsOwn) {
     EXPECT_EQ(value("/VIEWPORT MANAGER", "Viewport Layout"), "No Split");
     EXPECT_EQ(value("/VIEWPORT MANAGER", "Viewport 1 View"), "View 2");
     EXPECT_EQ(value("/VIEW:View 1", "Valid Case"), "");
+
+    for (const char* next : {"duct.res", "pump.res", "next.res"}) { // in place of both
+        load("duct.res", resultswriter::writeDuct, ", multifile=overwrite");
+        load("pump.res", resultswriter::writePump, ", multifile=append", 27);
+        EXPECT_EQ(value("/VIEWPORT MANAGER", "Viewport Layout"), "Horizontal Split") << next;
+        load(next, resultswriter::writeDuct, ", multifile=overwrite");
+        EXPECT_EQ(value("/VIEWPORT MANAGER", "Viewport Layout"), "No Split") << next;
+    }
 }
 
 TEST_F(Load, KeepsSeveralCasesInStep) {

@@ -1,4 +1,8 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
+#include "yol/GeometricZAQ/ViewerClient.h"
+#include "yol/Viewer/GraphicObject.h"
+#include "yol/Viewer/ViewerObjectInfo.h"
+#include "yol/ZAQCore/Reads.h"
 
 using namespace yol;
 
@@ -40,4 +44,16 @@ TEST_F(VisibilityTest, LeavesOtherViewsAloneWhereItShould) {
     run("VIEWPORT MANAGER:\n  Synchronize Visibility = Off\nEND\n> show Plane 1, view=/VIEW:View 2\n");
     EXPECT_EQ(shownIn("View 2"), "/PLANE:Plane 1");
     EXPECT_EQ(shownIn("View 1"), "");
+}
+
+// Else a click on one object would send all others to the viewer once more.
+TEST_F(VisibilityTest, WhatIsDrawnDoesNotDependOnWhatElseIsShown) {
+    run("PLANE:Plane 2\nEND\n> show Plane 1, Plane 2\n");
+    Reads::Stamp drawing;
+    {
+        const Reads::Calculation reading(drawing);
+        EXPECT_TRUE(ViewerClient().shouldDraw(1, {"", "/PLANE:Plane 2", "", 0, "Cartesian", 0, false}, {}));
+    }
+    run("> hide Plane 1\n");
+    EXPECT_FALSE(drawing.isOutdated());
 }
