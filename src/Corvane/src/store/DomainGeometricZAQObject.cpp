@@ -162,8 +162,12 @@ std::unique_ptr<DomainGeometry> DomainGeometricZAQObject::readMesh(TROVDIImp& re
 Geometry* DomainGeometricZAQObject::takeMesh(std::unique_ptr<DomainGeometry> mesh) {
     const std::string path = getPath();
     if (DomainTransformer* transformer = DataStorage::instance()->getDomainTransformer()) {
-        if (transformer->transformPointList(path, mesh->getVertices()))
+        const GeomTransformer placement = transformer->getCurrentTransformer(path).transformer;
+        if (placement.hasRotation() || placement.hasTranslation()) {
+            mesh->getVerticesOfFile() = mesh->getVertices();
+            placement.transformVertices(mesh->getVertices());
             mesh->clearCache();
+        }
         transformer->applyPendingTransforms({path});
     }
     Geometry* stored = DataStorage::instance()->setGeometry(std::move(mesh));
@@ -206,6 +210,12 @@ void DomainGeometricZAQObject::rebuildGeometries(const std::vector<DomainGeometr
         for (Mesh& mesh : some)
             mesh.domain->takeMesh(std::move(mesh.geometry));
     }
+}
+
+void DomainGeometricZAQObject::rememberResultsSettings() {
+    resultsSettings_.clear();
+    visitParameters(
+        [this](const ParameterFacets& facets, const std::string& value) { resultsSettings_[facets.name] = value; });
 }
 
 bool DomainGeometricZAQObject::isTBRFlutterDomain() const {
