@@ -185,6 +185,20 @@ float ChartZAQObject::getLimit(const std::string& parameter, const std::string& 
     return float((units.empty() ? limit : limit.convertTo(units)).getVal());
 }
 
+std::optional<std::pair<float, float>> ChartZAQObject::findRange(const std::string& axis,
+                                                                 const std::string& units) const {
+    if (getBoolValue(axis + " Axis Automatic Range"))
+        return {};
+    const std::string min = "Min " + axis, max = "Max " + axis;
+    for (const std::string& limit : {min, max}) {
+        const std::string own = getQuantityValue(limit).getUnits();
+        float unused = 0;
+        if (!own.empty() && !units.empty() && !UnitsConverter::instance().convertUnits(own, units, 1, unused))
+            return {};
+    }
+    return std::pair(getLimit(min, units), getLimit(max, units));
+}
+
 std::vector<ChartSeriesZAQObject*> ChartZAQObject::getSeries() const {
     return getChildren<ChartSeriesZAQObject>(*this);
 }

@@ -69,9 +69,8 @@ class History {
         data.x = describeExpression(series.getSetting("Time Chart X Expression"), series);
         data.y = series.plotsExpression() ? describeExpression(series.getSource(), series)
                                           : ChartValues{variable, getPreferredUnits(variable)};
-        const ChartZAQObject& chart = series.getChart();
-        if (!chart.getBoolValue("X Axis Automatic Range") && !chart.isFFTChart())
-            range_ = std::minmax(chart.getLimit("Min X", data.x.units), chart.getLimit("Max X", data.x.units));
+        if (const auto range = series.getChart().findRange("X", data.x.units); range && !series.getChart().isFFTChart())
+            range_ = std::minmax(range->first, range->second);
     }
 
     bool isOf(const std::string& caseName) const { return line_.getCase().empty() || line_.getCase() == caseName; }

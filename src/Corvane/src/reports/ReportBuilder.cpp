@@ -228,6 +228,7 @@ void ReportBuilder::saveQrbReport(const std::string& file) try {
 void ReportBuilder::savePreviewReport() {
     DataConversionInfo info(DataConversionInfo::htmlPreview, true);
     info.setReportFile(Preferences::instance()->getPrefValue("Temporary Directory") + "Preview.html", true);
+    const Reads::Calculation reading(ofPreview_);
     preview_ = makeHtml(info);
 }
 

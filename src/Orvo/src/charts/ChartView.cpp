@@ -8,14 +8,14 @@
 #include "yol/GuiUtilities/QStringActionBuilder.h"
 #include "yol/GuiUtilities/QUserMsg.h"
 
-ChartView::ChartView(QWidget* parent, bool showsName)
-    : ZAQObjectWidget(parent), name_(new QLabel(this)), hint_(new QLabel(this)), refreshNotice_(new QLabel),
-      refreshRow_(new QWidget(this)), plot_(new Plot(this, "Chart View")) {
+ChartView::ChartView(QWidget* parent, bool isPage)
+    : ZAQObjectWidget(parent), showsAny_(isPage), name_(new QLabel(this)), hint_(new QLabel(this)),
+      refreshNotice_(new QLabel), refreshRow_(new QWidget(this)), plot_(new Plot(this, "Chart View")) {
     setHelpId("Chart View");
     name_->setTextFormat(Qt::RichText);
     name_->setMargin(4);
     name_->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
-    name_->setHidden(!showsName);
+    name_->setHidden(!isPage);
     hint_->setText(QUserMsg("There is no chart to show."));
     hint_->setAlignment(Qt::AlignCenter);
     hint_->setEnabled(false);
@@ -73,7 +73,12 @@ void ChartView::showEvent(QShowEvent* event) {
 
 void ChartView::read() {
     isStale_ = false;
-    const bool exists = !path_.isEmpty() && engine().doesObjectExist(path_);
+    bool exists = !path_.isEmpty() && engine().doesObjectExist(path_);
+    if (const QStringVector charts = showsAny_ && !exists ? engine().getObjectPathsByType("CHART") : QStringVector();
+        !charts.isEmpty()) {
+        path_ = charts.back();
+        exists = true;
+    }
     std::string data = exists ? engine().sendLongQuery("chart view data, " + path_) : std::string();
     name_->setText(exists ? "<b>" + QStringUtils::getNameFromPath(path_).toHtmlEscaped() + "</b>" : QString());
     hint_->setVisible(!exists);

@@ -79,3 +79,23 @@ TEST_F(CalculatorTest, ReplacesBoundaryValuesToo) {
     }
     EXPECT_TRUE(errors.empty()) << errors.front();
 }
+
+// 350 to 450 K. An offset of C or F belongs to a temperature, not to the difference of two.
+TEST_F(CalculatorTest, ShowsTemperatureDifferencesWithoutAnOffset) {
+    load("plate.res", resultswriter::writeHeatedPlate, ", timestep=0");
+    run("LIBRARY:\n WYL:\n EXPRESSIONS:\n"
+        "  Low = minVal(Temperature)@Case plate\n  Rise = maxVal(Temperature)@Case plate - Low\n END\n END\nEND\n"
+        "USER SCALAR VARIABLE:Above\n Expression = Temperature - Low\nEND\n");
+    for (const auto& [units, low, rise] :
+         {std::tuple("C", "76.85C", "100K"), {"F", "170.33F", "180R"}, {"K", "350K", "100K"}}) {
+        run("UNIT SYSTEM:\n Preferred Units System = Custom\n Custom Units Setting = Temperature," +
+            std::string(units) + "\nEND\n");
+        for (const auto& [name, shown] : {std::pair("Low", low), {"Rise", rise}}) {
+            run("EXPRESSION EVALUATOR:\n Evaluated Expression = " + std::string(name) +
+                "\nEND\n> forceupdate EXPRESSION EVALUATOR\n");
+            EXPECT_EQ(result("/EXPRESSION EVALUATOR"), shown) << name;
+        }
+        run("CALCULATOR:\n Function = maxVal\n Location = Case plate\n Expression = Above\nEND\n> calculate\n");
+        EXPECT_EQ(result("/CALCULATOR"), rise);
+    }
+}
