@@ -147,7 +147,9 @@ std::optional<FadingColours> findFadingColours(const Graphics& graphics, const F
             mesh.colourTable.empty() ? 0 : (mesh.colourTable.size() - 1) * static_cast<size_t>(x) / 255;
         const Rgba c = graphics.ConvertColor(isOneColour ? colours[0] : mesh.colourTable[entry]);
         for (int y = 0; y < steps; ++y)
-            fading.picture.setPixelColor(x, steps - 1 - y, QColor(c.r, c.g, c.b, most.a * y / (steps - 1)));
+            fading.picture.setPixelColor(
+                x, steps - 1 - y,
+                QColor(c.r, c.g, c.b, style.opacityOf(static_cast<uint8_t>(most.a * y / (steps - 1)))));
     }
     for (size_t i = 0; i < colours.size(); ++i) {
         const float place = isOneColour ? 0 : std::clamp(mesh.values[i], 0.f, 1.f);

@@ -447,9 +447,12 @@ void GraphicsZeltPS::finishScene() {
     items_ = {};
     surfaces_.clear();
     setClip(pass_);
-    for (const Sprite& sprite : sprites_)
-        writeVisibleParts(sprite.picture, sprite.left(), sprite.bottom());
-    sprites_.clear();
+    std::vector<Sprite> shown;
+    for (const Sprite& sprite : std::exchange(sprites_, {}))
+        if (std::ranges::none_of(shown, [&](const Sprite& other) { return sprite.isUnder(other); })) {
+            writeVisibleParts(sprite.picture, sprite.left(), sprite.bottom());
+            shown.push_back(sprite);
+        }
 }
 
 // Cuts the window until no part holds many shapes, so that sorting them takes little time.

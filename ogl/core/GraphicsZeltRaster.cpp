@@ -144,6 +144,9 @@ void GraphicsZeltRaster::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& sty
     const float pixelDepth = PixelDepth();
 
     const bool frontIsPositive = !projector.modelView().isMirroring();
+    std::array<uint8_t, 256> opacities;
+    for (size_t alpha = 0; alpha < opacities.size(); ++alpha)
+        opacities[alpha] = style.opacityOf(static_cast<uint8_t>(alpha));
 
     const auto fetch = [&](uint32_t triangle, std::array<Rasteriser::Attributes, 3>& attributes) {
         const uint32_t face = mesh.faceOf(triangle);
@@ -155,6 +158,7 @@ void GraphicsZeltRaster::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& sty
                 a.value = mesh.values[corner];
             if (convert)
                 a.colour = ConvertColor(a.colour);
+            a.colour.a = opacities[a.colour.a];
             if (needsNormals)
                 a.normal = flatNormals ? mesh.faceNormals[face] : mesh.normals[corner];
             if (!mesh.textureCoordinates.empty()) {
@@ -322,8 +326,13 @@ void GraphicsZeltRaster::DrawSprite(const Sprite& sprite) {
     const int x = std::clamp(static_cast<int>(sprite.anchor.x), pane.x, pane.x + pane.width - 1) - pass_.x,
               y = std::clamp(static_cast<int>(sprite.anchor.y), pane.y, pane.y + pane.height - 1) - pass_.y;
     const bool decides = y >= 0 && y < pass_.height;
-    if (decides)
-        spritesSeen_[number] = rasteriser_->IsSeen(x, y, sprite.reach, sprite.anchor.z);
+    if (decides) {
+        spritesSeen_[number] =
+            rasteriser_->IsSeen(x, y, sprite.reach, sprite.anchor.z) &&
+            std::ranges::none_of(shownSprites_, [&](const Sprite& other) { return sprite.isUnder(other); });
+        if (spritesSeen_[number])
+            shownSprites_.push_back(sprite);
+    }
     if (!spritesSeen_[number])
         return;
     const QImage image = sprite.picture.convertToFormat(QImage::Format_RGBA8888);

@@ -56,6 +56,7 @@ class GraphicsZeltRaster : public Graphics {
     int rowsAbove_ = 0;            // of the viewport, that belong to another band
     size_t spriteCount_ = 0;       // of this band so far
     std::vector<bool> spritesSeen_;
+    std::vector<Sprite> shownSprites_;
     QImage pane_; // the finished viewport
     std::unique_ptr<QPainter> painter_;
 };

@@ -69,6 +69,8 @@ struct SurfaceStyle {
     bool transparent = false;
     // The faces come from the back to the front, as the slices of a volume do: mixing them in their order is right.
     bool fromBehind = false;
+    // For how many times its own thickness a slice stands: the more, the more aslant it is seen.
+    float thickness = 1;
     Culling culling = noCulling;
     PolygonMode polygonMode = fill;
     // How far faces step back so that lines on them are seen: 0 not at all, 1 under contours, 2 under everything.
@@ -79,4 +81,11 @@ struct SurfaceStyle {
     bool textureOverlay = false;     // laid over instead of multiplied
     bool textureReflects = false;    // the coordinates follow from the normals, as in a mirror
     bool textureRepeats = false;
+
+    // Of a slice with this opacity, all that it stands for.
+    uint8_t opacityOf(uint8_t alpha) const {
+        return thickness == 1
+                   ? alpha
+                   : static_cast<uint8_t>(255.5f - 255 * std::pow(1 - static_cast<float>(alpha) / 255, thickness));
+    }
 };

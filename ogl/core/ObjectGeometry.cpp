@@ -423,10 +423,10 @@ const PointMesh* ObjectGeometry::symbolPointMesh(const ColourSource& source) {
     });
 }
 
-const FaceMesh* ObjectGeometry::sliceMesh(Vec3f towardsEye, const ColourSource& source,
-                                          const FaceMeshOptions& options) {
+std::pair<const FaceMesh*, float> ObjectGeometry::sliceMesh(Vec3f towardsEye, const ColourSource& source,
+                                                            const FaceMeshOptions& options) {
     if (!HasFaceSets())
-        return nullptr;
+        return {};
     // The stack whose slices lie closest together along the line of sight.
     const SliceStack* best = nullptr;
     float least = 0;
@@ -441,10 +441,12 @@ const FaceMesh* ObjectGeometry::sliceMesh(Vec3f towardsEye, const ColourSource& 
         }
     }
     if (!best)
-        return nullptr;
+        return {};
+    constexpr float longest = 4; // where a single stack is seen from its side
+    const float way = std::min(1 / std::abs(dot(towardsEye, best->direction)), longest);
     const SliceOptions wanted{options, static_cast<size_t>(best - stacks_.data()),
                               dot(towardsEye, best->direction) < 0};
-    return meshes_->slices.get(source, wanted, [&] {
+    const FaceMesh* mesh = meshes_->slices.get(source, wanted, [&] {
         std::vector<int32_t> entries;
         int count = 0;
         for (size_t i = 0; i < best->end - best->first; ++i) {
@@ -455,6 +457,7 @@ const FaceMesh* ObjectGeometry::sliceMesh(Vec3f towardsEye, const ColourSource& 
         }
         return buildFaceMesh(*this, count, entries, source, options);
     });
+    return {mesh, way};
 }
 
 bool ObjectGeometry::StartSimplifying(float tolerance) {

@@ -108,8 +108,9 @@ class ObjectGeometry : public Shapes {
     const PointMesh* symbolPointMesh(const ColourSource&); // the points with sizes
     const FaceMesh* streakSymbolMesh(const ColourSource&, const FaceMeshOptions&);
     const LineMesh* streakSymbolLines(const ColourSource&); // of symbols without faces
-    // Of the slices that lie most squarely before the eye, farthest first.
-    const FaceMesh* sliceMesh(Vec3f towardsEye, const ColourSource&, const FaceMeshOptions&);
+    // Of the slices that lie most squarely before the eye, farthest first; and how much longer than straight through
+    // them the way between two of them is.
+    std::pair<const FaceMesh*, float> sliceMesh(Vec3f towardsEye, const ColourSource&, const FaceMeshOptions&);
 
     // A coarser copy of many faces, made in the background; true when the work has begun.
     bool StartSimplifying(float tolerance);

@@ -798,10 +798,13 @@ void jeqGraphicObj::drawFaces(Graphics& g, const Pass& pass, int instance) {
     if (geometry_->HasFaceSets()) {
         style.fromBehind = true;
         Matrix4 inverse;
-        if (attributes_.volume && g.matrices.GetMatrix(MatrixStack::modelView).invert(inverse))
-            if (const FaceMesh* mesh =
-                    geometry_->sliceMesh(normalised(inverse.transformDirection({0, 0, 1})), source, options))
-                g.DrawFaces(*mesh, style);
+        if (!attributes_.volume || !g.matrices.GetMatrix(MatrixStack::modelView).invert(inverse))
+            return;
+        const auto [mesh, thickness] =
+            geometry_->sliceMesh(normalised(inverse.transformDirection({0, 0, 1})), source, options);
+        style.thickness = thickness;
+        if (mesh)
+            g.DrawFaces(*mesh, style);
         return;
     }
     if (attributes_.symbols)
@@ -862,7 +865,7 @@ void jeqGraphicObj::drawTexts(Graphics& g) const {
         window.z = std::max(window.z - 2 * g.PixelDepth(), 0.f);
         const auto [picture, origin] = paintText(texts.strings[i], style);
         if (!picture.isNull())
-            g.DrawSprite({picture, origin, window, static_cast<int>(style.height / 3)});
+            g.DrawSprite({picture, origin, window, static_cast<int>(style.height / 3), objectId_});
     }
 }
 

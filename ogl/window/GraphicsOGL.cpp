@@ -585,6 +585,7 @@ struct GraphicsOGL::Impl {
         gl->glUniform4f(at("oneColour"), static_cast<float>(c.r) / 255, static_cast<float>(c.g) / 255,
                         static_cast<float>(c.b) / 255, static_cast<float>(c.a) / 255);
         gl->glUniform1i(at("firstPrimitive"), 0);
+        gl->glUniform1f(at("thickness"), style.thickness);
         gl->glUniform1i(at("cloudPart"), cloudPart);
         gl->glUniform1i(at("hasFaceNumbers"), mesh.textures[0] != 0);
         for (size_t i = 0; i < mesh.textures.size(); ++i) {
@@ -670,7 +671,18 @@ struct GraphicsOGL::Impl {
         };
         chooseTarget(false);
         gl->glActiveTexture(GL_TEXTURE0);
-        for (const auto& [sprite, anchorQuery] : drawn) {
+        std::vector<const Text*> shown;
+        const auto isSeen = [&](const Text* text) {
+            GLuint seen = 0;
+            gl->glGetQueryObjectuiv(text->anchorQuery, GL_QUERY_RESULT, &seen);
+            return seen != 0;
+        };
+        for (const Text& text : drawn) {
+            const auto& [sprite, anchorQuery] = text;
+            if (std::ranges::any_of(
+                    shown, [&](const Text* other) { return text.sprite.isUnder(other->sprite) && isSeen(other); }))
+                continue;
+            shown.push_back(&text);
             const GLuint picture =
                 uploadPicture(sprite.picture.convertToFormat(QImage::Format_RGBA8888_Premultiplied), false);
             gl->glBeginConditionalRender(anchorQuery, GL_QUERY_WAIT);
@@ -684,8 +696,9 @@ struct GraphicsOGL::Impl {
             gl->glColorMask(true, true, true, true);
             gl->glEndConditionalRender();
             gl->glDeleteTextures(1, &picture);
-            gl->glDeleteQueries(1, &anchorQuery);
         }
+        for (const Text& text : drawn)
+            gl->glDeleteQueries(1, &text.anchorQuery);
     }
 
     void copyPass(GLuint from, GLuint to, GLenum attachment) {

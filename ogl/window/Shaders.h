@@ -110,6 +110,7 @@ uniform vec3 light;
 uniform sampler2D picture;
 uniform bool repeats;
 #ifdef MIXED
+uniform float thickness;
 uniform int cloudPart;
 uniform sampler2D weights;
 #endif
@@ -189,7 +190,7 @@ void main() {
     vec4 surfaces = texelFetch(weights, ivec2(gl_FragCoord.xy), 0);
     if (cloudPart != 0 && (vEye.z * surfaces.r >= surfaces.g) != (cloudPart == 2))
         discard;
-    result = colour;
+    result = vec4(colour.rgb, 1.0 - pow(1.0 - colour.a, thickness));
 #else
     result = vec4(colour.rgb, 1.0);
 #endif

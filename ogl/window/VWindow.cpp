@@ -223,9 +223,12 @@ const std::vector<VWindow::HotKey>& VWindow::hotKeys() {
         {'v', "toggle vertex visibility", [](VWindow& w) { toggleAll(w, oa::vertices); }},
         {'V', "toggle volume visibility", [](VWindow& w) { toggleAll(w, oa::volume); }},
         {'w', "cycle through viewport layouts",
-         [](VWindow& w) { w.viewer_.SetLayout(w.viewer_.GetIntParameter(viewerParameter::viewportLayout) % 8 + 1); }},
+         [](VWindow& w) { w.arrange(w.viewer_.GetIntParameter(viewerParameter::viewportLayout) % 8 + 1, false); }},
         {'W', "toggle current viewport fullscreen",
-         [](VWindow& w) { w.viewer_.MaximizeViewport(!w.viewer_.GetIntParameter(viewerParameter::maximizeViewport)); }},
+         [](VWindow& w) {
+             w.arrange(w.viewer_.GetIntParameter(viewerParameter::viewportLayout),
+                       !w.viewer_.GetIntParameter(viewerParameter::maximizeViewport));
+         }},
         {'x', "set view towards +x axis",
          [](VWindow& w) {
              w.lookAlong({{90, -90, 0}});
@@ -265,6 +268,14 @@ const std::vector<VWindow::HotKey>& VWindow::hotKeys() {
         {'-', nullptr, [](VWindow& w) { w.viewer_.ModifyTransform(Transform::panBy, 0, 0, -0.01f, 0); }},
     };
     return keys;
+}
+
+void VWindow::arrange(int layout, bool maximized) {
+    if (arranged)
+        return arranged(layout, maximized);
+    if (layout != viewer_.GetIntParameter(viewerParameter::viewportLayout))
+        viewer_.SetLayout(layout);
+    viewer_.MaximizeViewport(maximized);
 }
 
 std::string VWindow::describeHotKeys() const {

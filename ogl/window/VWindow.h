@@ -74,6 +74,9 @@ class VWindow {
     // While selecting, the left button drags an object for which this holds, instead of the scene.
     std::function<bool(const jeqGraphicObj& object)> isDraggable;
 
+    // By key the user has chosen a layout, or to see one viewport alone. Unset: the viewer takes it by itself.
+    std::function<void(int layout, bool maximized)> arranged;
+
     struct Rectangle {
         int x0, y0, x1, y1;
     };
@@ -125,6 +128,7 @@ class VWindow {
     void endZoomBox();
     void centrePick();
     bool clickTriad();
+    void arrange(int layout, bool maximized);
     void lookAlong(const std::optional<std::array<float, 3>>& angles);
     void glide(Transform from, Transform to);
     void change(const std::function<void()>& modify); // glides to what `modify` makes of the view

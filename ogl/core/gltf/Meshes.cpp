@@ -454,21 +454,39 @@ Exporter::Primitives Exporter::convertScene(const jeqGraphicObj& object) {
     return primitives;
 }
 
+// The slices of a direction together. All directions are drawn, each by as much as it faces the eye: three at right
+// angles make a cloud that is as dense from every side, and more would thicken it.
 Exporter::Primitives Exporter::convertFaceSets(const jeqGraphicObj& object) {
+    struct Stack {
+        Vec3f direction;
+        size_t begin, end;
+        int faces;
+    };
     const FaceSetsRecord& sets = *object.geometry()->faceSets;
-    const ObjectAttributes& a = object.attributes();
-    Converter converter = converterOf(*this, object, *object.geometry());
-    size_t begin = 0;
-    for (size_t set = 0; set < sets.faceCounts.size() && a.volume; ++set) {
-        size_t end = begin;
+    const auto directions = asPoints(std::span(sets.directions));
+    std::vector<Stack> stacks;
+    size_t end = 0;
+    for (size_t set = 0; set < sets.faceCounts.size(); ++set) {
+        if (stacks.empty() || directions[set] != stacks.back().direction)
+            stacks.push_back({directions[set], end, end, 0});
         for (int face = 0; face < sets.faceCounts[set]; ++face)
             end += 1 + static_cast<size_t>(sets.faces[end]);
-        const Look look{.object = &a,
-                        .faceNormal = asPoints(std::span(sets.directions))[set],
-                        .opacity = opacityOf(a, a.transparencyLevel)};
-        converter.convertFaceSet(a, look, sets.faceCounts[set], std::span(sets.faces).subspan(begin, end - begin));
-        begin = end;
+        stacks.back().end = end;
+        stacks.back().faces += sets.faceCounts[set];
     }
+    const auto areAtRightAngles = [&](size_t i, size_t k) {
+        return std::abs(dot(stacks[i].direction, stacks[k].direction)) < 1e-3f;
+    };
+    if (stacks.size() > 3 && areAtRightAngles(0, 1) && areAtRightAngles(1, 2) && areAtRightAngles(0, 2))
+        stacks.resize(3);
+
+    const ObjectAttributes& a = object.attributes();
+    Converter converter = converterOf(*this, object, *object.geometry());
+    for (const Stack& stack : stacks)
+        if (a.volume)
+            converter.convertFaceSet(
+                a, {.object = &a, .faceNormal = stack.direction, .opacity = opacityOf(a, a.transparencyLevel)},
+                stack.faces, std::span(sets.faces).subspan(stack.begin, stack.end - stack.begin));
     return converter.primitives;
 }
 

@@ -277,6 +277,34 @@ TEST(Scene, WhiteTextsArePrintedLikeBlackOnes) {
     EXPECT_LT(darkestIn({0, 0, 299, 100}), 50) << "the word";
 }
 
+TEST(Scene, NumbersOfOneObjectDontLieOnOneAnother) {
+    const auto draw = [](const std::vector<std::string>& numbers) {
+        TextsRecord texts;
+        texts.colourValue = 2;
+        texts.kind = 1;
+        texts.strings = numbers;
+        for (size_t i = 0; i < numbers.size(); ++i) {
+            texts.positions.insert(texts.positions.end(), {0.05f * static_cast<float>(i), 0, 0});
+            texts.justifications.push_back(1);
+            texts.wrapWidths.push_back(0);
+            texts.sizes.push_back(0.1f);
+            texts.angles.push_back(0);
+        }
+        jeqViewer viewer;
+        viewer.SetWindowSize(300, 300);
+        SceneStream stream;
+        ObjectStream(stream, "frame").rectangle(-1, -1, 1, 1, -1, 0).show();
+        ObjectStream object(stream, "numbers");
+        object->Write(texts);
+        object.show({}, {{ViewerToken::OBJECT_OVERLAY, 1}});
+        lookFromFront(stream);
+        stream.replayInto(viewer);
+        return drawScene(viewer, 300, 300);
+    };
+    EXPECT_EQ(draw({"118", "106"}), draw({"118"}));
+    EXPECT_NE(draw({"118"}), draw({}));
+}
+
 TEST(Scene, PickingFindsTheNearestFaceAndItsPoint) {
     jeqViewer viewer;
     viewer.SetWindowSize(400, 400);

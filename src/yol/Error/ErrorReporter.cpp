@@ -19,7 +19,8 @@ int onceScopes = 0;
 std::set<std::string> warningsTold; // within them
 
 bool isRepeatedWarning(const ErrorMsg& message) {
-    return message.getErrorType() == errorType::warning && !WarningsOnce::isNew(message.getMessage());
+    const bool isNew = WarningsOnce::isNew(message.getMessage()); // an error has told it too
+    return message.getErrorType() == errorType::warning && !isNew;
 }
 
 void log(const ErrorMsg& message) {

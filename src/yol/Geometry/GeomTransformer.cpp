@@ -66,11 +66,6 @@ void GeomTransformer::transformVertices(TripletYOLVector& points) const {
         forEachDefined(points, [&](const Triplet& p) { return transformVertex(p); });
 }
 
-void GeomTransformer::reverseVertices(TripletYOLVector& points) const {
-    if (hasRotation() || hasTranslation())
-        forEachDefined(points, [&](const Triplet& p) { return reverseVertex(p); });
-}
-
 void GeomTransformer::transformDirections(TripletYOLVector& directions) const {
     if (hasRotation())
         forEachDefined(directions, [&](const Triplet& v) { return transformDirection(v); });

@@ -15,7 +15,6 @@ class GeomTransformer {
     void setTranslationVector(const Triplet& translation) { translation_ = TripletD(translation); }
 
     void transformVertices(TripletYOLVector& points) const;
-    void reverseVertices(TripletYOLVector& points) const;         // back to where they came from
     void transformDirections(TripletYOLVector& directions) const; // the rotation alone: for vectors
     Triplet transformVertex(const Triplet& point) const;
     Triplet reverseVertex(const Triplet& point) const;

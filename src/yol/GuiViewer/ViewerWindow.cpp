@@ -41,7 +41,7 @@ int numberOfCurrentViewport(const jeqViewer& viewer) {
                                 all.begin());
 }
 
-// A picture of the panes, as icon of a layout.
+// In the viewer's order, each with a picture of its panes as icon.
 const std::pair<const char*, const char*> layoutIcons[] = {{"No Split", "layout-1"},
                                                            {"Vertical Split", "layout-2v"},
                                                            {"Horizontal Split", "layout-2h"},
@@ -69,6 +69,12 @@ ViewerWindow::ViewerWindow(int readHandle, int writeHandle, QWidget* parent)
     setPickHandler(new PickHandler(*this));
     setPopup(new ViewerPopupBase(*this));
     getWindow3D().installEventFilter(this);
+    getWindow3D().arranged = [](int layout, bool maximized) {
+        const int alone = maximized ? ViewUtilities::getCurrentViewport() : -1;
+        engine().setParameters({{manager,
+                                 {{"Viewport Layout", std::data(layoutIcons)[layout - 1].first},
+                                  {"Maximized Viewport", QString::number(alone)}}}});
+    };
 
     getViewer().socket().SetReadSocket(readHandle, true);
     getViewer().socket().SetWriteSocket(writeHandle, true);

@@ -41,18 +41,19 @@ ObjectDB::~ObjectDB() = default;
 
 // ---- Looking up
 
-// Another object may get the name, or this one go.
-static Reads::Fact nameFact(std::string_view nameOrPath) {
-    return Reads::named("object", nameOrPath.substr(nameOrPath.find_last_of("/:") + 1));
+// Another object may get the name or the path, or this one go.
+static void note(std::string_view nameOrPath) {
+    if (Reads::areNoted())
+        Reads::note(Reads::named("object", nameOrPath));
 }
 
-static void noteName(std::string_view nameOrPath) {
-    if (Reads::areNoted())
-        Reads::note(nameFact(nameOrPath));
+static void tellReaders(const ZAQObject& object) {
+    Reads::changed(Reads::named("object", object.getPath()));
+    Reads::changed(Reads::named("object", object.getName()));
 }
 
 ZAQObject* ObjectDB::getObjectByPath(const std::string& path) const {
-    noteName(path);
+    note(path);
     const auto found = byPath_.find(path);
     return found == byPath_.end() ? nullptr : found->second.get();
 }
@@ -65,7 +66,7 @@ ZAQObjects ObjectDB::getAllObjects() const {
 }
 
 ZAQObjects ObjectDB::getAllObjectsByName(const std::string& name) const {
-    noteName(name);
+    note(name);
     return listed(byName_, name);
 }
 ZAQObjects ObjectDB::getAllObjectsByType(const std::string& type) const {
@@ -166,7 +167,7 @@ void ObjectDB::addObject(ZAQObject* object) {
             if (event->isPending())
                 Scheduler::instance().enqueue(*event);
     }
-    Reads::changed(nameFact(object->getPath()));
+    tellReaders(*object);
     ChangeJournal::instance().objectCreated(*object);
     StepRecord::objectCreated(*object);
 }
@@ -191,7 +192,7 @@ void ObjectDB::deleteObject(const std::string& path) {
     if (computed)
         DependencyLinks::instance().disconnect(*computed);
     file(owned.get(), false);
-    Reads::changed(nameFact(wanted));
+    tellReaders(*owned);
     owned->serial_ = 0;
     DependencyLinks::instance().nameAppeared(owned->getName());
     if (computed && computed->isBeingCalculated())

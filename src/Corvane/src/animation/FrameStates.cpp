@@ -14,6 +14,7 @@
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ParamDefinition.h"
+#include "yol/ZAQCore/Scheduler.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQObject.h"
 #include "yol/ZAQParseUtilities/StringMapMapToZAQ.h"
@@ -156,6 +157,7 @@ void FrameStates::show(const Names& keyframes, const AnimationFrameInfo::Positio
                 value = interpolateValue(object->getParam(name)->getFacets(), value, to->second, position.fraction);
     }
     run(frame, zaqUpdateLater);
+    const Scheduler::Catching catching; // the frame is shown without what fails in it
     ZAQCoreAPI::instance()->updateNow();
 }
 

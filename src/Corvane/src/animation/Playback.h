@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Corvane/src/animation/MPEGGenerator.h"
+#include "yol/ZAQCore/Scheduler.h"
 #include "yol/ZAQCore/StepRecord.h"
 
 #include <chrono>
@@ -14,7 +15,7 @@ ZAQObject& getAnimationObject();      // "/ANIMATION", made when it is missing
 int getCycles(const char* parameter); // of that object: from 1, or -1 for no end. Throws data::invalid for others
 
 // What all three kinds of animation do while they play: each frame goes to the screen, and into the movie if there is
-// one.
+// one. An object that fails is reported, and the others move on.
 class Playback {
   public:
     // The parameters of the ANIMATION object that say whether there is a movie, and its name.
@@ -30,6 +31,7 @@ class Playback {
     std::optional<MPEGGenerator> movie_;
     std::size_t changesBefore_;
     StepRecord::Scope isNoStep_{nullptr};
+    Scheduler::Catching catching_;
     std::chrono::steady_clock::time_point lastFrame_;
 };
 

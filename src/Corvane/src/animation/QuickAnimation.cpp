@@ -7,6 +7,7 @@
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "Corvane/src/views/ViewportUtilities.h"
+#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
@@ -202,15 +203,18 @@ Timing readTiming() {
 class QuickAnimation {
   public:
     QuickAnimation() : timing_(readTiming()) {
+        std::vector<Error> failures;
         for (const std::string& item :
-             StringUtilities::stringToVector(getAnimationObject().getValue("QAnim Object List"), ',')) {
-            const std::vector<ZAQObject*> found =
-                findNamedInEachCase(item == deformationItem ? "/DEFORMATION INFO" : item, "quick-animatable");
-            if (found.empty())
-                throw internal::error(UserMsg("%1 object does not exist!").arg(item));
-            for (const ZAQObject* object : found)
-                objects_.push_back({object->getPath(), object->getParams(), animate(timing_, *object)});
-        }
+             StringUtilities::stringToVector(getAnimationObject().getValue("QAnim Object List"), ','))
+            try {
+                add(item);
+            } catch (const Error& error) {
+                failures.push_back(error);
+            }
+        if (objects_.empty() && !failures.empty())
+            throw Error(failures.front());
+        for (const Error& failure : failures) // the others move
+            ErrorReporter::instance().reportError(failure);
     }
 
     void run() {
@@ -237,6 +241,15 @@ class QuickAnimation {
         ParamMap before;
         AnimateObject movement;
     };
+
+    void add(const std::string& item) {
+        const std::vector<ZAQObject*> found =
+            findNamedInEachCase(item == deformationItem ? "/DEFORMATION INFO" : item, "quick-animatable");
+        if (found.empty())
+            throw internal::error(UserMsg("%1 object does not exist!").arg(item));
+        for (const ZAQObject* object : found)
+            objects_.push_back({object->getPath(), object->getParams(), animate(timing_, *object)});
+    }
 
     int64_t countFrames(const Moving& object) const {
         const int64_t cycles = timing_.cycles < 0 ? std::numeric_limits<int>::max() : timing_.cycles;

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/charts/ChartViewer.h"
 #include "Corvane/src/charts/ChartZAQObject.h"
+#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -21,10 +22,13 @@ const std::map<std::string, std::string> printOptions = {{"filename", "Filename"
 
 void refresh(const std::string& which) {
     if (which == "all") {
-        for (ChartZAQObject* chart : ChartZAQObject::getAll()) {
-            if (chart->isTimeChart())
-                chart->getChartUpdater().updateChart(true);
-        }
+        for (ChartZAQObject* chart : ChartZAQObject::getAll())
+            try {
+                if (chart->isTimeChart())
+                    chart->getChartUpdater().updateChart(true);
+            } catch (const Error& error) { // the others may do better
+                ErrorReporter::instance().reportError(error);
+            }
     } else if (findNamedObject(which, {"CHART"})) {
         ChartZAQObject::find(which).getChartUpdater().updateChart(true);
     } else {

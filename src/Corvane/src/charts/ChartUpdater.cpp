@@ -264,15 +264,24 @@ void ChartUpdater::keepUnitsOf(const std::string& parameter, const std::string& 
 
 void ChartUpdater::gatherChartData(const std::vector<ChartSeriesZAQObject*>& missing) {
     isPostProcessed_ = false;
+    LineFailures failures;
     if (chart_.isHistogramChart()) { // all series share the bins
         data_.clear();
         binEdges_.clear();
-        data_ = calcHistogramChart(chart_, binEdges_);
-        return;
+        data_ = calcHistogramChart(chart_, binEdges_, failures);
+    } else {
+        data_.merge(chart_.isTimeChart() ? calcSequenceChart(chart_, missing, failures)
+                                         : calcXYChart(missing, failures));
+        for (const ChartSeriesZAQObject* series : missing)
+            addDifferenceLine(*series);
     }
-    data_.merge(chart_.isTimeChart() ? calcSequenceChart(chart_, missing) : calcXYChart(missing));
-    for (const ChartSeriesZAQObject* series : missing)
-        addDifferenceLine(*series);
+    const bool hasLines = std::ranges::any_of(data_, [](const auto& series) { return !series.second.empty(); });
+    try {
+        failures.settle(chart_, hasLines);
+    } catch (...) {
+        data_.clear(); // to be tried again
+        throw;
+    }
 }
 
 void ChartUpdater::addDifferenceLine(const ChartSeriesZAQObject& series) {

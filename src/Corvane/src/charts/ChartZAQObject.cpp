@@ -4,6 +4,7 @@
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/variables/PostExpressionServer.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"

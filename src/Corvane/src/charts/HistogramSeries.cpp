@@ -88,7 +88,7 @@ std::optional<XYData> collectValues(const ChartSeriesZAQObject& series, const Ch
     return data.size() > 0 ? std::optional(std::move(data)) : std::nullopt;
 }
 
-SeriesData calcHistogramSeries(const ChartSeriesZAQObject& series) {
+SeriesData calcHistogramSeries(const ChartSeriesZAQObject& series, LineFailures& failures) {
     const std::string variable = series.getSetting("Chart X Variable");
     SeriesData data;
     if (!series.isRegular())
@@ -99,8 +99,11 @@ SeriesData calcHistogramSeries(const ChartSeriesZAQObject& series) {
             series.isRegular() && !variable.empty() && !(line->isDifference() && isDifferenceVariable(variable));
         if (!line->isShown())
             data.erase(line->getName());
-        else if (std::optional<XYData> values = isComputed ? collectValues(series, *line) : std::nullopt)
-            data[line->getName()] = std::move(*values);
+        else if (isComputed)
+            failures.tryTo(*line, [&] {
+                if (std::optional<XYData> values = collectValues(series, *line))
+                    data[line->getName()] = std::move(*values);
+            });
     }
     return data;
 }
@@ -175,7 +178,7 @@ void fillBins(const ChartZAQObject& chart, const HistogramData& bins, XYData& da
 
 } // namespace
 
-XYDataStorage calcHistogramChart(ChartZAQObject& chart, std::vector<double>& binEdges) {
+XYDataStorage calcHistogramChart(ChartZAQObject& chart, std::vector<double>& binEdges, LineFailures& failures) {
     ProgressTracker progress(UserMsg("Calculating Histogram Chart"), false);
     for (const ChartSeriesZAQObject* series : chart.getSeries())
         progress.add(series->getName(), 1, 1);
@@ -184,7 +187,9 @@ XYDataStorage calcHistogramChart(ChartZAQObject& chart, std::vector<double>& bin
     bool hasLines = false;
     for (const ChartSeriesZAQObject* series : chart.getSeries()) {
         progress.start(series->getName());
-        for (const auto& [name, line] : data[series->getName()] = calcHistogramSeries(*series)) {
+        SeriesData& lines = data[series->getName()];
+        failures.tryTo(*series, [&] { lines = calcHistogramSeries(*series, failures); });
+        for (const auto& [name, line] : lines) {
             range.add(line);
             hasLines = true;
         }

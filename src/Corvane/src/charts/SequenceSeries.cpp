@@ -62,14 +62,14 @@ ChartValues describeExpression(const std::string& text, const ChartSeriesZAQObje
 // One line while its points are being gathered.
 class History {
   public:
-    History(const ChartSeriesZAQObject& series, const ChartLineZAQObject& line, XYData& data)
-        : series_(series), line_(line), data_(data) {
+    History(const ChartSeriesZAQObject& series, const ChartLineZAQObject& line) : series_(series), line_(line) {
         const ExpressionScope ofCase(DataReader::getCasePath(line.getCase()) + "/");
         const std::string variable = series.getSetting("Time Chart Variable");
-        data.x = describeExpression(series.getSetting("Time Chart X Expression"), series);
-        data.y = series.plotsExpression() ? describeExpression(series.getSource(), series)
-                                          : ChartValues{variable, getPreferredUnits(variable)};
-        if (const auto range = series.getChart().findRange("X", data.x.units); range && !series.getChart().isFFTChart())
+        data_.x = describeExpression(series.getSetting("Time Chart X Expression"), series);
+        data_.y = series.plotsExpression() ? describeExpression(series.getSource(), series)
+                                           : ChartValues{variable, getPreferredUnits(variable)};
+        const ChartZAQObject& chart = series.getChart();
+        if (const auto range = chart.findRange("X", data_.x.units); range && !chart.isFFTChart())
             range_ = std::minmax(range->first, range->second);
     }
 
@@ -80,6 +80,28 @@ class History {
         return !x || isInRange(*x);
     }
 
+    // The first reason stands for all timesteps that have none.
+    void tryPoint(const std::string& caseName, const trovdi::DITransientInfo& step) {
+        try {
+            addPoint(caseName, step);
+        } catch (const Error& error) {
+            if (!failure_)
+                failure_.emplace(error);
+            hasGaps_ = true;
+        }
+    }
+
+    // Hands over what has been gathered.
+    void finish(XYDataStorage& chart, LineFailures& failures) {
+        if (failure_ && data_.size() == 0) {
+            failures.add(line_, *failure_);
+            return;
+        }
+        reportGaps();
+        chart[series_.getName()][line_.getName()] = std::move(data_);
+    }
+
+  private:
     // At the timestep that is loaded.
     void addPoint(const std::string& caseName, const trovdi::DITransientInfo& step) {
         series_.getChart().findScheduler("top")->update(false); // with the locations and variables that they name
@@ -97,6 +119,8 @@ class History {
     }
 
     void reportGaps() const {
+        if (failure_)
+            reportChartWarning(failure_->getText());
         if (hasGaps_)
             reportChartWarning(
                 series_.plotsExpression()
@@ -107,7 +131,6 @@ class History {
                           .arg(series_.getSource()));
     }
 
-  private:
     // A time in single precision may lie just beside the limit that names it.
     bool isInRange(float x) const {
         return x >= range_.first - 1e-6f * std::abs(x) && x <= range_.second + 1e-6f * std::abs(x);
@@ -145,8 +168,9 @@ class History {
 
     const ChartSeriesZAQObject& series_;
     const ChartLineZAQObject& line_;
-    XYData& data_;
+    XYData data_;
     std::pair<float, float> range_{-FLT_MAX, FLT_MAX};
+    std::optional<Error> failure_;
     bool hasGaps_ = false;
 };
 
@@ -167,7 +191,7 @@ void walkThroughCase(const std::string& caseName, std::vector<History>& historie
             continue;
         for (History& history : histories) {
             if (takesPart(history))
-                history.addPoint(caseName, step);
+                history.tryPoint(caseName, step);
         }
     }
 }
@@ -178,7 +202,8 @@ bool isSteppingThroughTime() {
     return isStepping;
 }
 
-XYDataStorage calcSequenceChart(ChartZAQObject& chart, const std::vector<ChartSeriesZAQObject*>& wanted) {
+XYDataStorage calcSequenceChart(ChartZAQObject& chart, const std::vector<ChartSeriesZAQObject*>& wanted,
+                                LineFailures& failures) {
     const OperationTimer timer("calcSequenceChart");
     const Names cases = DataReader::getCurrentCaseList();
     XYDataStorage data;
@@ -188,12 +213,14 @@ XYDataStorage calcSequenceChart(ChartZAQObject& chart, const std::vector<ChartSe
         if (!series->isRegular()) {
             const std::string y = series->plotsExpression() ? series->getValue("Time Chart Expression")
                                                             : series->getSetting("Time Chart Variable");
-            lines = readSeriesData(*series, {series->getSetting("Time Chart X Expression")},
-                                   {y, series->isOn("Time Variable Absolute Value")});
+            failures.tryTo(*series, [&] {
+                lines = readSeriesData(*series, {series->getSetting("Time Chart X Expression")},
+                                       {y, series->isOn("Time Variable Absolute Value")});
+            });
         } else if (!series->getSource().empty() && !cases.empty()) {
             for (const ChartLineZAQObject* line : series->getValidLines()) {
                 if (!line->isDifference())
-                    histories.emplace_back(*series, *line, lines[line->getName()]);
+                    failures.tryTo(*line, [&] { histories.emplace_back(*series, *line); });
             }
         }
     }
@@ -206,8 +233,8 @@ XYDataStorage calcSequenceChart(ChartZAQObject& chart, const std::vector<ChartSe
     ChartTravel travel(chart);
     for (const std::string& caseName : cases)
         walkThroughCase(caseName, histories, travel, progress);
-    for (const History& history : histories)
-        history.reportGaps();
+    for (History& history : histories)
+        history.finish(data, failures);
     return data;
 }
 

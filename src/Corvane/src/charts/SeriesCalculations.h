@@ -2,26 +2,42 @@
 
 #include "Corvane/src/charts/XYData.h"
 
+#include <functional>
+
 namespace yol {
 
 class ChartLineZAQObject;
 class ChartSeriesZAQObject;
 class ChartZAQObject;
+class ZAQObject;
 struct LocationPart;
 
-// The data of each type of chart, with an entry for each series that was asked for. What one line lacks is reported as
-// a warning. They throw for settings that make no sense, and Interrupt when the user stops them.
+// What keeps single lines from being drawn: the others are.
+class LineFailures {
+  public:
+    // Calculates a line, or all lines of a series. An Error is kept, anything else passes.
+    void tryTo(const ZAQObject& lineOrSeries, const std::function<void()>& calculate);
+    void add(const ZAQObject& lineOrSeries, const Error& error);
+    // Tells each once. Throws the first when the chart has no lines.
+    void settle(const ChartZAQObject&, bool hasLines) const;
 
-XYDataStorage calcXYChart(const std::vector<ChartSeriesZAQObject*>&);
+  private:
+    std::vector<std::pair<std::string, Error>> failures_; // by the title of the line
+};
+
+// The data of each type of chart, with an entry for each series that was asked for. What one line lacks is reported as
+// a warning. They throw for settings of the chart that make no sense, and Interrupt when the user stops them.
+
+XYDataStorage calcXYChart(const std::vector<ChartSeriesZAQObject*>&, LineFailures&);
 // Profiles from hub to shroud stand upright: the place is on the Y axis, and what cases differ in on the X axis.
 bool isUprightProfile(const ChartSeriesZAQObject&);
 
 // Loads the timesteps one by one. However it ends, each case is at its old timestep again.
-XYDataStorage calcSequenceChart(ChartZAQObject&, const std::vector<ChartSeriesZAQObject*>&);
+XYDataStorage calcSequenceChart(ChartZAQObject&, const std::vector<ChartSeriesZAQObject*>&, LineFailures&);
 bool isSteppingThroughTime();
 
 // Also writes "Histogram Divisions", when they are automatic, and the "Category Values" of the lines.
-XYDataStorage calcHistogramChart(ChartZAQObject&, std::vector<double>& binEdges);
+XYDataStorage calcHistogramChart(ChartZAQObject&, std::vector<double>& binEdges, LineFailures&);
 
 // --- What they share
 

@@ -20,6 +20,31 @@
 
 namespace yol {
 
+void LineFailures::tryTo(const ZAQObject& lineOrSeries, const std::function<void()>& calculate) {
+    try {
+        calculate();
+    } catch (const Error& error) {
+        add(lineOrSeries, error);
+    }
+}
+
+void LineFailures::add(const ZAQObject& lineOrSeries, const Error& error) {
+    const char* title = lineOrSeries.getType() == "CHART LINE" ? "Line Name" : "Series Name";
+    failures_.emplace_back(lineOrSeries.getValue(title), error);
+}
+
+void LineFailures::settle(const ChartZAQObject& chart, bool hasLines) const {
+    std::set<std::string> told;
+    for (const auto& [line, error] : failures_) {
+        const bool isThrown = !hasLines && told.empty();
+        if (told.insert(error.getMessage()).second && !isThrown)
+            reportChartWarning(
+                UserMsg("The chart '%1' lacks the line '%2':\n%3").arg(chart.getName()).arg(line).arg(error.getText()));
+    }
+    if (!hasLines && !failures_.empty())
+        throw Error(failures_.front().second);
+}
+
 std::vector<LocationPart> getPartsForLine(const ChartSeriesZAQObject& series, const ChartLineZAQObject& line) {
     if (CaseObjects::getCases().empty())
         return {};
@@ -143,7 +168,7 @@ bool takesDifferenceFromVariable(const ChartSeriesZAQObject& series) {
            !isOfOneLocation(series.getSetting("Chart Y Variable"));
 }
 
-SeriesData calcXYSeries(const ChartSeriesZAQObject& series) {
+SeriesData calcXYSeries(const ChartSeriesZAQObject& series, LineFailures& failures) {
     const WantedColumn x{series.getSetting("Chart X Variable"), series.isOn("X Variable Absolute Value")};
     const WantedColumn y{series.getSetting("Chart Y Variable"), series.isOn("Y Variable Absolute Value")};
     if (!series.isRegular())
@@ -151,21 +176,9 @@ SeriesData calcXYSeries(const ChartSeriesZAQObject& series) {
     SeriesData data;
     if (x.name.empty() || y.name.empty() || series.getSource().empty())
         return data;
-    std::vector<Error> failures;
-    for (const ChartLineZAQObject* line : series.getValidLines()) {
-        if (line->isDifference() && !takesDifferenceFromVariable(series))
-            continue;
-        try {
-            data[line->getName()] = calcLine(series, *line);
-        } catch (const Error& error) { // the other cases may have what this one lacks
-            data.erase(line->getName());
-            failures.push_back(error);
-        }
-    }
-    if (data.empty() && !failures.empty())
-        throw Error(failures.front());
-    for (const Error& failure : failures)
-        reportChartWarning(failure.getText());
+    for (const ChartLineZAQObject* line : series.getValidLines())
+        if (!line->isDifference() || takesDifferenceFromVariable(series))
+            failures.tryTo(*line, [&] { data.insert_or_assign(line->getName(), calcLine(series, *line)); });
     return data;
 }
 
@@ -182,10 +195,12 @@ bool isUprightProfile(const ChartSeriesZAQObject& series) {
            !otherPlaces.contains(x);
 }
 
-XYDataStorage calcXYChart(const std::vector<ChartSeriesZAQObject*>& wanted) {
+XYDataStorage calcXYChart(const std::vector<ChartSeriesZAQObject*>& wanted, LineFailures& failures) {
     XYDataStorage data;
-    for (const ChartSeriesZAQObject* series : wanted)
-        data[series->getName()] = calcXYSeries(*series);
+    for (const ChartSeriesZAQObject* series : wanted) {
+        SeriesData& lines = data[series->getName()];
+        failures.tryTo(*series, [&] { lines = calcXYSeries(*series, failures); });
+    }
     return data;
 }
 

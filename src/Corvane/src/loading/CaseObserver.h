@@ -25,6 +25,8 @@ class CaseObserver {
     virtual void timestepChanged(const std::string& /*caseName*/) {}
     // A load has failed or was stopped, and the cases from before are back, each by a load of its own.
     virtual void loadUndone() {}
+    // A state has been read on top of the results, perhaps of others than those that are loaded.
+    virtual void stateRead() {}
 
     // Its objects and meshes are still there. isReplaced: by a load, whose file the data interface serves already.
     virtual void aboutToGo(const std::string& /*caseName*/, bool /*isReplaced*/) {}

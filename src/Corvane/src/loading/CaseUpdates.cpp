@@ -148,11 +148,19 @@ void defineForCase(ZAQObject& caseObject, const std::string& name, const std::st
                  .arg(caseObject.getName())
                  .arg(name)
                  .arg(ofUser));
-    for (ZAQObject* owner : {&caseObject, &CaseObjects::getReader()}) {
-        std::string list = owner->getValue("Expression List");
-        StringUtilities::addToList(list, name);
-        set(*owner, "Expression List", list);
-    }
+    std::string list = caseObject.getValue("Expression List");
+    StringUtilities::addToList(list, name);
+    set(caseObject, "Expression List", list);
+}
+
+// The reader's list is that of its cases, one after the other.
+void joinExpressionLists() {
+    std::string all;
+    for (const ZAQObject* object : CaseObjects::getCases())
+        for (const std::string& name : StringUtilities::stringToVector(object->getValue("Expression List"), ','))
+            if (!name.empty())
+                StringUtilities::addToList(all, name);
+    set(CaseObjects::getReader(), "Expression List", all);
 }
 
 } // namespace
@@ -166,6 +174,7 @@ void takeFileExpressions(const std::string& caseName, const TROVDIImp& results, 
     for (const Definition& definition : findDefinitions(results, clashes))
         if (!definition.isOfDomains || !isOfOtherCase(caseObject, definition.name))
             defineForCase(caseObject, definition.name, definition.text);
+    joinExpressionLists();
     if (!clashes.empty())
         warn(UserMsg("The following expressions have been renamed due to\nobject name conflict. Note that this will "
                      "invalidate any\nexpression that depends on them.\n\n %1")
@@ -173,16 +182,12 @@ void takeFileExpressions(const std::string& caseName, const TROVDIImp& results, 
 }
 
 void removeExpressions(const Names& names) {
-    ZAQObject& reader = CaseObjects::getReader();
-    std::string list = reader.getValue("Expression List");
     ParamMap edited;
     for (const std::string& name : names)
         if (!name.empty()) {
             edited[name] = ResultsExpressions::instance().getEdited(name);
             define(name, "");
-            StringUtilities::removeFromList(list, name);
         }
-    set(reader, "Expression List", list);
 
     std::map<std::string, std::pair<ZAQObject*, std::string>> others;
     for (ZAQObject* object : CaseObjects::getCases())
@@ -198,6 +203,7 @@ void removeExpressions(const Names& names) {
             if (!edited[name].empty())
                 ObjectDB::instance()->getObjectByPath("/LIBRARY/WYL/EXPRESSIONS")->setValue(name, edited[name]);
         }
+    joinExpressionLists();
 }
 
 // That of the active case, or else of the first one that has a phase: its timestep may have changed too.
@@ -206,8 +212,10 @@ static void definePhase(ZAQObject& activeCase) {
     if (!StringUtilities::isInList(activeCase.getValue("Expression List"), "Phase")) // its file may define the name
         std::ranges::copy(CaseObjects::getCases(), std::back_inserter(cases));
     for (ZAQObject* object : cases)
-        if (const TROVDIImp* results = OpenCases::getDI("", object->getName()); results && results->hasPhaseValue())
-            return defineForCase(*object, "Phase", StringUtilities::toString(results->getCurrentPhase()));
+        if (const TROVDIImp* results = OpenCases::getDI("", object->getName()); results && results->hasPhaseValue()) {
+            defineForCase(*object, "Phase", StringUtilities::toString(results->getCurrentPhase()));
+            return joinExpressionLists();
+        }
 }
 
 static void defineTimeExpressions(ZAQObject& caseObject, const TROVDIImp& results) {

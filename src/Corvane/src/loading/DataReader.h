@@ -67,6 +67,8 @@ class DataReader : public OpenCases {
     void unloadFile(const std::string& fileName, bool cleanReferences);
     void clearAndReset(); // as after the start of the engine
 
+    void announceState() const; // to the observers
+
     bool isRestoring() const { return isRestoring_; } // does it load again what was there before a load that failed?
 
     // --- Timesteps. quiet: the caller steps through many, so objects are marked only and the undo history stays

@@ -781,6 +781,10 @@ bool DataReader::loadConfigurations(const LoadRequest& request) {
     return true;
 }
 
+void DataReader::announceState() const {
+    tell(&CaseObserver::stateRead);
+}
+
 void DataReader::replaceCase(const std::string& caseName, const std::string& fileName) {
     if (caseName.empty() || !YOLFile::exists(fileName))
         return;

@@ -183,6 +183,7 @@ void PostReadStateExecutor::runState(const Names& lines) {
 }
 
 void PostReadStateExecutor::finishStateLoad() {
+    reader_.announceState();
     for (ZAQObject* object : ZAQCoreAPI::instance()->getTopObjectsByType("VIEW"))
         if (const auto* view = dynamic_cast<ViewZAQObject*>(object); view && !view->getCamera().isUnset())
             object->calculate("camera");

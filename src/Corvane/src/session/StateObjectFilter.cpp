@@ -100,7 +100,7 @@ bool StateObjectFilter::isTakenFromState(const ObjectBlock& block, const ZAQPath
         const bool isVariable = block.type == "SCALAR VARIABLE" || block.type == "VECTOR VARIABLE";
         // Turbo variables come into being only with what the state says about the domains.
         const bool isTurbo = std::ranges::any_of(block.parameters, [](const ObjectBlock::Parameter& parameter) {
-            return parameter.name == "Turbo Variable Type" && parameter.value == "Turbo";
+            return parameter.name == "Turbo Variable Type" && parameter.value != "Not Turbo";
         });
         return objects.hasObject(path.getFullPath()) || (!areResultsPresent_ && isVariable) || isTurbo;
     }

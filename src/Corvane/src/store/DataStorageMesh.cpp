@@ -105,13 +105,14 @@ void DataStorage::updateDomainVertices(const std::string& caseName, const std::s
         DomainTransformer& transformer = *getDomainTransformer();
         const DomainTransformData before = transformer.getTransform(domain);
         const bool isPlacedAnew = !(before.transformer == transformer.getCurrentTransformer(domain).transformer);
-        TripletYOLVector vertices;
+        TripletYOLVector vertices, &ofFile = mesh->getVerticesOfFile();
         const bool isRead = readVertices(*results, domain, shown.size(), vertices);
         if (!isRead && !isPlacedAnew)
             continue;
         if (!isRead) {
-            vertices = shown;
-            transformer.applyStoredTransform(domain, vertices);
+            if (ofFile.empty())
+                ofFile = shown;
+            vertices = ofFile;
         }
         transformer.transformPointList(domain, vertices);
         const bool isVibrating = followVibration(domain, vertices); // copies move even when the domain stands still

@@ -162,8 +162,12 @@ std::unique_ptr<DomainGeometry> DomainGeometricZAQObject::readMesh(TROVDIImp& re
 Geometry* DomainGeometricZAQObject::takeMesh(std::unique_ptr<DomainGeometry> mesh) {
     const std::string path = getPath();
     if (DomainTransformer* transformer = DataStorage::instance()->getDomainTransformer()) {
-        if (transformer->transformPointList(path, mesh->getVertices()))
+        const GeomTransformer placement = transformer->getCurrentTransformer(path).transformer;
+        if (placement.hasRotation() || placement.hasTranslation()) {
+            mesh->getVerticesOfFile() = mesh->getVertices();
+            placement.transformVertices(mesh->getVertices());
             mesh->clearCache();
+        }
         transformer->applyPendingTransforms({path});
     }
     Geometry* stored = DataStorage::instance()->setGeometry(std::move(mesh));

@@ -17,6 +17,10 @@ class DomainGeometry : public Geometry, public DomainGeometryBase {
     VarLocation getVariableSearchLocation() const override { return searchLocation_; }
     void setVariableSearchLocation(VarLocation location) { searchLocation_ = location; }
 
+    // Of a domain that the results turn or shift, the vertices before that: each timestep starts from them, so that the
+    // errors of rounding don't add up. Else empty.
+    TripletYOLVector& getVerticesOfFile() { return verticesOfFile_; }
+
     struct ElementFace {
         Shape element; // none when the results file names a face that doesn't exist
         int side = 0;
@@ -34,6 +38,7 @@ class DomainGeometry : public Geometry, public DomainGeometryBase {
 
   private:
     VarLocation searchLocation_ = VarLocation::Vertex;
+    TripletYOLVector verticesOfFile_;
 };
 
 } // namespace yol

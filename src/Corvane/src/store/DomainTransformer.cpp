@@ -159,14 +159,6 @@ DomainTransformData DomainTransformer::getTransform(const std::string& domain) c
     return found == active_.end() ? DomainTransformData() : found->second;
 }
 
-bool DomainTransformer::applyStoredTransform(const std::string& domain, TripletYOLVector& points) const {
-    const auto found = active_.find(domain);
-    if (found == active_.end())
-        return false;
-    found->second.transformer.reverseVertices(points);
-    return true;
-}
-
 void DomainTransformer::applyPendingTransforms(const std::set<std::string>& domains) {
     const std::set<std::string> chosen = domains.empty() ? isRead_ : domains;
     for (const std::string& domain : chosen) {

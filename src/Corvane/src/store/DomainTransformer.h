@@ -32,7 +32,6 @@ class DomainTransformer {
 
     // --- The placement of the stored mesh
     DomainTransformData getTransform(const std::string& domain) const;
-    bool applyStoredTransform(const std::string& domain, TripletYOLVector& points) const; // takes it off
 
     // The meshes now stand where the current timestep asks for. No domains: all.
     void applyPendingTransforms(const std::set<std::string>& domains);

@@ -3,6 +3,7 @@
 #include "Corvane/src/commands/Actions.h"
 #include "Corvane/src/commands/IQHCorvane.h"
 #include "Corvane/src/loading/CaseObserver.h"
+#include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
 #include "Corvane/src/turbo/CircumferentialAverages.h"
@@ -37,6 +38,10 @@ class TurboObserver : public CaseObserver {
     }
     void gone(const std::string&) override { // the variables of the remaining cases were made anew
         TurboVariables::updateObjects();
+    }
+    void stateRead() override { // it may bring variables of a machine that isn't there
+        if (!CaseObjects::getCases().empty())
+            TurboVariables::updateObjects();
     }
     void allGone() override { CTransformDB::instance()->clearAll(); }
 };

@@ -251,6 +251,8 @@ void AppWindow::resizePanels(double factor) {
 
 void AppWindow::openStartFiles() {
     const CommandLine& line = store().commandLine();
+    for (const QString& warning : line.warnings)
+        errors_->add("WARNING\n" + warning);
     if (!line.useRemoteHost && !stateFiles_->offerRecovery()) {
         if (!line.monitorDirectory.isEmpty()) {
             run("monitorRun", line.monitorDirectory);

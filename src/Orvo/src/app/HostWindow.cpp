@@ -21,6 +21,14 @@ void listen(xcb_connection_t* screen, WId window, std::uint32_t events) {
     xcb_change_window_attributes(screen, static_cast<xcb_window_t>(window), XCB_CW_EVENT_MASK, &events);
 }
 
+// Qt complains of each dialog that its main window is no window of its own. The dialog gets the frame instead, when it
+// shows.
+QtMessageHandler tellOthers = nullptr;
+void tellButKnown(QtMsgType type, const QMessageLogContext& context, const QString& text) {
+    if (!text.endsWith("must be a top level window."))
+        tellOthers(type, context, text);
+}
+
 } // namespace
 
 HostWindow::HostWindow(const QString& number) {
@@ -36,7 +44,10 @@ HostWindow::HostWindow(const QString& number) {
     listen(screen_, id, XCB_EVENT_MASK_FOCUS_CHANGE | XCB_EVENT_MASK_STRUCTURE_NOTIFY);
 }
 
-HostWindow::~HostWindow() = default;
+HostWindow::~HostWindow() {
+    if (tellOthers)
+        qInstallMessageHandler(std::exchange(tellOthers, nullptr));
+}
 
 // Window managers mark the windows that they manage. Without one it is the outermost.
 WId HostWindow::findFrame() const {
@@ -54,6 +65,7 @@ WId HostWindow::findFrame() const {
 
 void HostWindow::takeIn(QWidget& guest) {
     guest_ = &guest;
+    tellOthers = qInstallMessageHandler(tellButKnown);
     guest.winId(); // makes its own window
     guest.windowHandle()->setParent(host_.get());
     qApp->installNativeEventFilter(this);

@@ -1,6 +1,7 @@
 #include "Orvo/src/base/ConfigStore.h"
 
 #include "Orvo/src/base/Names.h"
+#include "yol/GuiUtilities/QUserMsg.h"
 
 #include <ostream>
 
@@ -107,9 +108,10 @@ bool CommandLine::parse(const QStringList& arguments, std::ostream& messages) {
         const QChar letter = arguments[i].size() > 1 && arguments[i][0] == '-' ? arguments[i][1] : QChar();
         useRemoteHost = useRemoteHost || letter == 'c';
         useRandomPort = useRandomPort || letter == 'r';
-        if (letter.isNull())
-            messages << "The argument '" << arguments[i].toStdString()
-                     << "' is ignored. To open a file, put -f before it." << std::endl;
+        if (letter.isNull()) {
+            warnings << QUserMsg("The argument '%1' is ignored. To open a file, put -f before it.").arg(arguments[i]);
+            messages << warnings.last().toStdString() << std::endl;
+        }
         const auto option = valueOptions.find(letter);
         if (option == valueOptions.end())
             continue;

@@ -18,6 +18,7 @@ struct CommandLine {
     int remotePort = 0;         // -v: whose viewer connects to this port
     QString parentWindow;       // -w: number of a window of the hosting platform,
     int externalPort = 0;       // -x: and its port
+    QStringList warnings;       // for the window: who starts the program from a desktop sees no terminal
 
     // Only the first letter of an option counts. False after a message about a missing or wrong value.
     bool parse(const QStringList& arguments, std::ostream& messages);

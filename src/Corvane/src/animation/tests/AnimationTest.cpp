@@ -5,6 +5,7 @@
 #include "Corvane/src/commands/RunningEngine.h"
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "yol/DataInterfaceBase/DITransientInfo.h"
+#include "yol/Error/WarningsOnce.h"
 #include "yol/System/YOLStream.h"
 #include "yol/UserInterface/LineInterface.h"
 #include "yol/Utilities/Observer.h"
@@ -258,6 +259,32 @@ TEST_F(Animation, PlaysTimestepsAndPutsAllCasesBack) {
         EXPECT_EQ(StringUtilities::vectorToString(shown, ' '),
                   mode == "Off" ? "8/2 8/2 9/2 10/2 0/2" : "8/2 8/8 9/9 10/10 0/0");
         EXPECT_EQ(getState(), before);
+    }
+}
+
+// Such as one that names a variable which has gone.
+TEST_F(Animation, GoesOnBesideAnObjectThatFails) {
+    load("pump.res", resultswriter::writePump, ", timestep=0", 27);
+    run("VIEW:View 1\nEND\nPLANE:Cut\n Option = XY Plane\n Z = 0.1 [m]\nEND\n");
+    EXPECT_THROW(run("ISOSURFACE:Bad\n Value = atstep * areaAve(Nothing)@Cut\nEND\n> show Cut, Bad\n"), Error);
+    run("> show Cut, Bad\n> animate new=\nPLANE:Cut\n Z = 0.9 [m]\nEND\n> animate new=\n");
+    run("KEYFRAME:KeyframeNo1\n Number Of Frames = 3\nEND\n");
+    set("QAnim Object List = Cut, Nobody\nQAnim Frames = 16\nQAnim Looping Cycles = 1\nTimeAnim Looping Cycles = 1");
+    for (const auto& [action, places] : {std::pair{"quickAnimate", 4}, {"timestepAnimate", 10}, {"play=forward", 4}}) {
+        run("> animate Begin\n");
+        errors.clear();
+        const WarningsOnce command;
+        std::set<std::string> seen;
+        user.onFrame = [&] {
+            seen.insert(value("/PLANE:Cut", "Z") + value("/DATA READER/CASE:Case pump", "Current Timestep"));
+            return false;
+        };
+        run(std::string("> animate ") + action + "\n");
+        EXPECT_EQ(seen.size(), places) << action;
+        const auto told = std::ranges::count_if(
+            errors, [](const std::string& text) { return text.find("'Nothing'") != std::string::npos; });
+        EXPECT_LE(told, 1) << action;
+        errors.clear();
     }
 }
 

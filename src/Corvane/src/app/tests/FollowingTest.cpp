@@ -215,6 +215,8 @@ TEST_F(Following, AnswersAreThoseOfWhatIsShownNow) {
          "USER SCALAR VARIABLE:V\n  Expression = Pressure + 5 [Pa]\nEND\n", "ave(X)@I", 0.5},
         {"where theta begins", resultswriter::writeTurningAnnulus, "> load timestep=3\n", "> load timestep=0\n",
          "minVal(Theta)@Stator", 0},
+        {"the exact place of a rotor that has turned on and back", resultswriter::writeTurningAnnulus,
+         "> load timestep=3\n> load timestep=7\n", "> load timestep=0\n", "minVal(Y)@Rotor * 1e6", 0},
     };
     int number = 0;
     for (const auto& each : changes) {

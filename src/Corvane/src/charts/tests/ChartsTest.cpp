@@ -274,6 +274,15 @@ TEST_F(ChartsTest, HistoriesMatchTheFormulasAndLeaveTheTimestep) {
               "2.00000003e-01, 1.02500000e+02\n3.00000012e-01, 1.03500000e+02\n\n\n");
 }
 
+TEST_F(ChartsTest, AHistoryStaysWhenAnotherChartHasASeriesOfItsName) {
+    load("pump.res", writePump, "", 27);
+    run(probe);
+    chart(history, "Time Chart Location = Probe");
+    run("> chart refresh=C\n");
+    chart("Chart Type = XY", "", "Other");
+    EXPECT_EQ(value("/CHART:C", "Refresh Required"), "No");
+}
+
 TEST_F(ChartsTest, EachCaseHasItsHistoryAndIsPutBackAfterAnInterrupt) {
     load("tones.res", resultswriter::writeTones, ", timestep=9");
     load("pump.res", writePump, ", multifile=append, timestep=2", 27);
@@ -482,6 +491,31 @@ TEST_F(ChartsTest, WhatIsMissingIsToldAndTheNextChartWorks) {
     EXPECT_EQ(shown("Two").get("Y Label"), "Pressure [ Pa ]");
     EXPECT_THROW(run("CHART: Time\nEND\n"), Error);
     EXPECT_THROW(run("> chart print, chart name=Centre\n"), zaq::invalid);
+}
+
+TEST_F(ChartsTest, ALineThatFailsLeavesTheOthers) {
+    load("duct.res", writeDuct);
+    load("pump.res", writePump, ", multifile=append", 27);
+    run(centre);
+    const std::tuple<std::string, std::string, std::string, std::string> charts[] = {
+        {"Chart Type = Histogram; Default Chart X Variable = Pressure; Default Histogram Y Axis Weighting = Mass Flow",
+         "Location = Inlet", "Location = Centre", "'LINE'"},
+        {history, "Time Chart Type = Expression; Time Chart Expression = maxVal(Pressure)@Inlet",
+         "Time Chart Type = Expression; Time Chart Expression = maxVal(Nothing)@Inlet", "'Nothing'"},
+        // in one of the cases
+        {history, "Time Chart Type = Expression; Time Chart Expression = maxVal(Pressure)@Inlet",
+         "Time Chart Type = Expression; Time Chart Expression = maxVal(Pressure)@Chamber", "'Chamber'"}};
+    for (const auto& [settings, sound, failing, reason] : charts) {
+        run(block("CHART: C", settings,
+                  block("CHART SERIES: A", failing + "; Series Name = Bad") + block("CHART SERIES: S", sound)) +
+            "> chart refresh=C\n");
+        EXPECT_TRUE(std::ranges::any_of(warnings, [&](const std::string& each) {
+            return each.starts_with("The chart 'C' lacks the line 'Bad") && each.find(reason) != std::string::npos;
+        })) << reason;
+        EXPECT_NE(exported().find("[Data]"), std::string::npos) << reason;
+        warnings.clear(); // of the export
+        run("> delete C\n");
+    }
 }
 
 // --- The programs together

@@ -101,6 +101,28 @@ TEST_F(State, TellsOfNewResultsWhatTheySayThemselves) {
     EXPECT_EQ(getSortedLines("reopened.cst"), getSortedLines("fresh.cst"));
 }
 
+// Those that need only an axis stay when the machine's components are switched off.
+TEST_F(State, HasTheTurboVariablesOfItsMachineOnly) {
+    const Names variables = {"Velocity Axial", "Velocity Streamwise", "Span"};
+    load("run.res", resultswriter::writeAnnulus);
+    run("> turbo init\n> turbo more_vars\n");
+    for (const std::string& name : variables)
+        run("SCALAR VARIABLE: " + name + "\n  User Units = km\nEND\n");
+    save("machine.cst");
+    run("> turbo uninit\n");
+    save("axis.cst");
+    for (const auto& [state, isWhole] : {std::pair{"machine.cst", true}, {"axis.cst", false}}) {
+        read(state, whole);
+        EXPECT_EQ(value("/SCALAR VARIABLE:Velocity Axial", "User Units"), "km") << state;
+        EXPECT_EQ(value("/SCALAR VARIABLE:Velocity Streamwise", "User Units"), isWhole ? "km" : "no object");
+    }
+    run("> close\n");
+    load("duct.res", resultswriter::writeDuct);
+    read("machine.cst", ", mode=overwrite, load=false");
+    for (const std::string& name : variables)
+        EXPECT_FALSE(exists("/SCALAR VARIABLE:" + name)) << name;
+}
+
 TEST_F(State, KeepsWhatTheUserHasMadeOfAnExpressionOfTheResults) {
     load("duct.res", resultswriter::writeDuct);
     run("LIBRARY:\n  WYL:\n    EXPRESSIONS:\n      Inlet Speed = 7 [m s^-1]\n    END\n  END\nEND\n");

@@ -78,6 +78,13 @@ TEST(CommandLine, TakesOptionsByTheirFirstLetter) {
     EXPECT_NE(messages.str().find("port number argument is missing"), std::string::npos);
 }
 
+TEST(Program, TellsInItsWindowWhatItIgnores) {
+    User user;
+    const QString box = user.restart({"stray.res"}).box();
+    EXPECT_TRUE(box.contains("put -f before it")) << box.toStdString();
+    user.press("OK");
+}
+
 TEST(Program, AnEngineThatIsMissingOrEndsIsToldAtOnce) {
     const User user; // for the application object
     for (const auto& [program, reason] : {std::pair{"/no/engine", "could not be started"}, {"false", "exit code 1"}}) {

@@ -1,3 +1,4 @@
+#include "ogl/core/jeqViewer.h"
 #include "Orvo/journey/User.h"
 #include "Orvo/src/base/MainWindowIF.h"
 #include "Orvo/src/reports/ProbeWindow.h"
@@ -10,6 +11,7 @@
 #include <gtest/gtest.h>
 
 #include <QMouseEvent>
+#include <QTest>
 #include <ranges>
 
 namespace {
@@ -200,6 +202,30 @@ TEST(Viewer, APlaneIsDraggedFromOneDomainIntoTheNextAndShownAheadOfTheEngine) {
     }
     user.perform([&] { sendMouse(QEvent::MouseButtonRelease, from); });
     EXPECT_NEAR(xUnder(placeOf(plane)), x(), 1e-3);
+}
+
+TEST(Viewer, KeysAndUnitsReachAllViewports) {
+    User user("duct");
+    const QString manager = "/VIEWPORT MANAGER";
+    const auto areRulersFresh = [&] {
+        const QImage shown = user.picture();
+        user.perform([] {
+            ViewerWindow::instance()->getViewer().MarkDirty();
+            ViewerWindow::instance()->getViewer().Redraw();
+        });
+        return difference(shown, user.picture()) == 0;
+    };
+    const auto press = [&](char key) { user.perform([key] { QTest::keyClick(&view(), key); }); };
+    press('w');
+    EXPECT_EQ(user.value(manager, "Viewport Layout"), "Vertical Split");
+    press('w');
+    EXPECT_TRUE(user.sees("View 2"));
+    user.send("UNIT SYSTEM:\nPreferred Units System = Custom\nCustom Units Setting = Length,mm\nEND\n");
+    EXPECT_TRUE(areRulersFresh());
+    press('W');
+    EXPECT_FALSE(user.sees("View 2") && user.sees("View 1"));
+    press('W');
+    EXPECT_TRUE(user.sees("View 2") && user.sees("View 1"));
 }
 
 TEST(Viewer, ALegendHasAMenu) {
