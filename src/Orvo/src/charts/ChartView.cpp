@@ -75,7 +75,7 @@ void ChartView::read() {
     isStale_ = false;
     bool exists = !path_.isEmpty() && engine().doesObjectExist(path_);
     if (const QStringVector charts = showsAny_ && !exists ? engine().getObjectPathsByType("CHART") : QStringVector();
-        !charts.isEmpty()) {
+        !charts.empty()) {
         path_ = charts.back();
         exists = true;
     }
