@@ -46,11 +46,16 @@ QString ChartView::chartPathOf(const QString& path) {
 }
 
 void ChartView::setChartPath(const QString& path) {
-    if (std::exchange(path_, chartPathOf(path)) != path_) {
+    chosen_ = chartPathOf(path);
+    showChart(chosen_);
+    updateZAQ();
+}
+
+void ChartView::showChart(const QString& path) {
+    if (std::exchange(path_, path) != path_) {
         data_.clear();
         plot_->clear();
     }
-    updateZAQ();
 }
 
 const Plot& ChartView::getPlot() {
@@ -73,12 +78,10 @@ void ChartView::showEvent(QShowEvent* event) {
 
 void ChartView::read() {
     isStale_ = false;
-    bool exists = !path_.isEmpty() && engine().doesObjectExist(path_);
-    if (const QStringVector charts = showsAny_ && !exists ? engine().getObjectPathsByType("CHART") : QStringVector();
-        !charts.empty()) {
-        path_ = charts.back();
-        exists = true;
-    }
+    const bool isThere = !chosen_.isEmpty() && engine().doesObjectExist(chosen_);
+    const QStringVector others = showsAny_ && !isThere ? engine().getObjectPathsByType("CHART") : QStringVector();
+    showChart(others.empty() ? chosen_ : others.back());
+    const bool exists = isThere || !others.empty();
     std::string data = exists ? engine().sendLongQuery("chart view data, " + path_) : std::string();
     name_->setText(exists ? "<b>" + QStringUtils::getNameFromPath(path_).toHtmlEscaped() + "</b>" : QString());
     hint_->setVisible(!exists);

@@ -30,10 +30,11 @@ class ChartView : public ZAQObjectWidget {
 
   private:
     void read();
+    void showChart(const QString& path);
 
     const bool showsAny_;
-    QString path_;
-    std::string data_; // as the engine has described the chart
+    QString chosen_, path_; // path_: that is shown
+    std::string data_;      // as the engine has described the chart
     bool isStale_ = false;
     QLabel *name_, *hint_, *refreshNotice_;
     QWidget* refreshRow_;

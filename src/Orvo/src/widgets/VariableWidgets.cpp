@@ -141,14 +141,23 @@ Row addVariableValue(const Rows& rows, const QString& name, const QString& label
         const auto [min, max] = globalRange(values, variable);
         return Range::fromTexts(min, max);
     });
-    return row.rule([row, share, variable, before = std::make_shared<QString>()](const Values& values) {
-        const QString now = variable.name(values), old = std::exchange(*before, now);
-        if (!values.isEdit() || now.isEmpty() || old.isEmpty() || areOfOneQuantity(old, now) ||
-            !NumberText::parse(row->getValue()))
+    struct Seen {
+        QString variable, typed; // and not applied yet
+    };
+    const auto seen = std::make_shared<Seen>();
+    QObject::connect(&row.as<ParamWgt>(), &ParamWgt::stateChanged, [seen](const QString& text) { seen->typed = text; });
+    return row.rule([row, share, variable, seen](const Values& values) {
+        const QString now = variable.name(values), before = std::exchange(seen->variable, now);
+        if (!values.isEdit())
+            seen->typed.clear();
+        const auto number = NumberText::parse(row->getValue());
+        if (!values.isEdit() || now.isEmpty() || before.isEmpty() || !number || areOfOneQuantity(before, now))
             return;
         const QStringPair range =
             lacksGlobalRange(values, variable) ? localRange(values, variable) : globalRange(values, variable);
-        if (!range.first.isEmpty())
+        if (row->getValue() == seen->typed)
+            row->setValue(withUnits(number->digits, UnitsOffer::forVariable(now).preferred));
+        else if (!range.first.isEmpty())
             row->setValue(placeWithin(range, share));
     });
 }

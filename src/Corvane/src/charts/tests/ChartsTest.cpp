@@ -338,12 +338,12 @@ TEST_F(ChartsTest, TemperatureDifferencesKeepTheirZero) {
     load("plate.res", resultswriter::writeHeatedPlate);
     run("UNIT SYSTEM:\nPreferred Units System = Custom\nCustom Units Setting = Temperature,C\nEND\n");
     const std::string low = "minVal(Temperature)@Plate", rise = "maxVal(Temperature)@Plate - " + low;
-    for (const auto& [expression, units] : {std::pair(low, "C"), {rise, "K"}}) {
+    for (const auto& [expression, units, last] : {std::tuple(low, "C", 106.85), {rise, "K", 20}}) {
         chart("Chart Type = Time", "Time Chart Type = Expression; Time Chart Expression = " + expression);
         run("> chart refresh=all\n");
         EXPECT_TRUE(shown().get("Y Label").ends_with(std::string("[ ") + units + " ]")) << shown().get("Y Label");
         ASSERT_FALSE(numbers("Line Y Data").empty());
-        EXPECT_GT(numbers("Line Y Data").back(), 50) << expression;
+        EXPECT_NEAR(numbers("Line Y Data").back(), last, 1e-2) << expression;
     }
 }
 
