@@ -3,6 +3,8 @@
 #include "yol/Exception/Exceptions.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
 #include "yol/GeometricZAQ/OverlayZAQObject.h"
+#include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
+#include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/GraphicObject.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
@@ -12,6 +14,16 @@ namespace yol {
 namespace {
 
 std::string (*getShownName)(const ZAQObject& plot) = [](const ZAQObject& plot) { return plot.getName(); };
+
+GeometricZAQObject* findPlot(const GenericZAQObject& legend) {
+    const ViewportManagerZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject();
+    for (int viewport = 1; manager && viewport <= manager->getNumViewports(); ++viewport)
+        if (const ViewZAQObject* view = manager->getViewObjectInViewport(viewport);
+            view && StringUtilities::isInList(view->getValue("Object Visibility List"), legend.getPath()))
+            if (GeometricZAQObject* plot = view->findExplainedPlot(legend))
+                return plot;
+    return nullptr;
+}
 
 // The levels of a plot that has some, or else even steps over its range.
 std::vector<float> chooseTickValues(GeometricZAQObject& plot, int count) {
@@ -88,17 +100,15 @@ void LegendCalcFunc::operator()(ZAQObject* object, const std::string& event) {
     if (event != "render")
         return;
     legend.purgeFromViewer();
-    auto* plot = dynamic_cast<GeometricZAQObject*>(legend.getValueAsObject("Legend Plot"));
-    if (!plot || !legend.isVisible(true) || plot->getColourVariableName().empty())
+    GeometricZAQObject* const plot = legend.isVisible(true) ? findPlot(legend) : nullptr;
+    if (!plot)
         return;
     const int tickCount = std::max(2, legend.getIntValue("Legend Ticks"));
     std::vector<float> values;
     try {
         values = chooseTickValues(*plot, tickCount);
-    } catch (const Error&) {
-        if (plot->isVisible(true)) // it fails for the same reason when it is drawn, and tells it
-            return;
-        throw;
+    } catch (const Error&) { // the plot fails for the same reason when it is drawn, and tells it
+        return;
     }
 
     GraphicObject graphic;

@@ -60,8 +60,7 @@ std::string describeInputs(const ChartZAQObject& chart) {
 std::string describeFile(const ChartSeriesZAQObject& series) {
     if (!series.dataFromFile())
         return "";
-    const std::string file = series.getSource();
-    return std::to_string(YOLFile::getSize(file)) + ' ' + std::to_string(YOLFile::getTime(file));
+    return YOLFile::getStamp(series.getSource());
 }
 
 SignalAnalysis::Transform readTransformOption() {
