@@ -67,17 +67,6 @@ std::uint64_t YOLFile::getSize(const std::string& path) {
     return getStatus(path, status) ? std::uint64_t(status.st_size) : 0;
 }
 
-std::string YOLFile::getStamp(const std::string& path) {
-    struct stat status {};
-    if (!getStatus(path, status))
-        return "";
-    std::string stamp;
-    for (const std::int64_t part : {std::int64_t(status.st_ino), std::int64_t(status.st_size),
-                                    std::int64_t(status.st_mtim.tv_sec), std::int64_t(status.st_mtim.tv_nsec)})
-        stamp += std::to_string(part) + ' ';
-    return stamp;
-}
-
 std::time_t YOLFile::getTime(const std::string& path) {
     struct stat status {};
     return getStatus(path, status) ? status.st_mtime : 0;

@@ -22,7 +22,6 @@ class YOLFile {
 
     static std::uint64_t getSize(const std::string& path);     // 0 when there is no such file
     static std::time_t getTime(const std::string& path);       // of the last change, 0 when there is no such file
-    static std::string getStamp(const std::string& path);      // another one after every change; "" when there is none
     static bool isWriteable(const std::string& path);          // can it be written, or made in its folder?
     static std::string convertToUnixSlashes(std::string path); // "\" becomes "/"
 

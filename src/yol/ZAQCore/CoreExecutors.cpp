@@ -7,10 +7,10 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ActionOptions.h"
 #include "yol/ZAQCore/ActionRegistry.h"
+#include "yol/ZAQCore/FilesRead.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
-#include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/Scheduler.h"
 #include "yol/ZAQCore/SessionRecorder.h"
 #include "yol/ZAQCore/ZAQCopyImpl.h"
@@ -93,7 +93,7 @@ void DeleteExecutor::invoke(const Names& tokens) {
 }
 
 void UpdateExecutor::invoke(const Names&) {
-    Reads::lookAgain();
+    FilesRead::lookAgain();
     for (ZAQObject* object : ObjectDB::instance()->getAllObjects())
         if (auto* computed = dynamic_cast<GenericZAQObject*>(object))
             Scheduler::instance().takeUp(*computed);

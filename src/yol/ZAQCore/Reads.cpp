@@ -1,6 +1,5 @@
 #include "yol/ZAQCore/Reads.h"
 
-#include "yol/System/YOLFile.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
 #include "yol/ZAQCore/Scheduler.h"
 
@@ -47,33 +46,6 @@ void Reads::noteParameter(const ZAQObject& object, std::string_view name) {
 void Reads::noteResult(const SchedulerObject& event) {
     if (current_ && (!current_->event_ || current_->event_->getOwner() != event.getOwner()))
         current_->facts.insert(result(event));
-}
-
-std::map<std::string, std::set<std::string>>& Reads::files() {
-    static auto& files = *new std::map<std::string, std::set<std::string>>;
-    return files;
-}
-
-void Reads::noteFile(const std::string& path) {
-    const std::string stamp = YOLFile::getStamp(path);
-    files()[path].insert(stamp);
-    note(named(stamp, path));
-}
-
-void Reads::lookAgain(const std::string& path) {
-    const auto found = files().find(path);
-    if (found == files().end())
-        return;
-    std::set<std::string> outdated = std::exchange(found->second, {});
-    if (const std::string stamp = YOLFile::getStamp(path); outdated.erase(stamp) > 0)
-        found->second.insert(stamp);
-    for (const std::string& stamp : outdated)
-        changed(named(stamp, path));
-}
-
-void Reads::lookAgain() {
-    for (const auto& [path, stamps] : std::map(files()))
-        lookAgain(path);
 }
 
 void Reads::changed(Fact fact) {

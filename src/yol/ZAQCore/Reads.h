@@ -3,10 +3,7 @@
 #include "yol/Expressions/ExpressionScope.h"
 
 #include <cstdint>
-#include <map>
 #include <optional>
-#include <set>
-#include <string>
 #include <string_view>
 #include <unordered_map>
 #include <unordered_set>
@@ -40,10 +37,6 @@ class Reads {
         if (current_)
             current_->facts.insert(fact);
     }
-    // A file that is about to be read. Nobody tells when it changes on the disk: lookAgain() finds out.
-    static void noteFile(const std::string& path);
-    static void lookAgain(const std::string& path);
-    static void lookAgain(); // at all files
     static void noteParameter(const ZAQObject& object, std::string_view name);
     static void noteResult(const SchedulerObject& event);
 
@@ -108,7 +101,6 @@ class Reads {
         bool isEmpty() const { return events.empty() && stamps.empty(); }
     };
     static std::unordered_map<Fact, Readers>& all();
-    static std::map<std::string, std::set<std::string>>& files(); // what they were like when they were read
     template <class Reader>
     static void keep(Reader& reader, std::vector<Reader*> Readers::*list, std::vector<Fact> facts);
 

@@ -9,12 +9,12 @@
 #include "yol/ZAQAPI/TypeDefinitions.h"
 #include "yol/ZAQCore/ActionRegistry.h"
 #include "yol/ZAQCore/ChangeJournal.h"
+#include "yol/ZAQCore/FilesRead.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectFactory.h"
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ParameterCheck.h"
-#include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/Scheduler.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQInterface.h"
@@ -131,7 +131,7 @@ void TextRun::setParameters(ZAQObject& object, const ObjectBlock& block) {
         line_ = parameter.line;
         checkParameter(object, parameter.name, parameter.value, updateMode_ == zaqUpdateNormal);
         object.setValue(parameter.name, parameter.value);
-        Reads::lookAgain(parameter.value); // who names a file once more means what it holds now
+        FilesRead::lookAgain(parameter.value); // who names a file once more means what it holds now
     }
 }
 

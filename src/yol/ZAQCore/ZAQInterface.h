@@ -27,7 +27,7 @@ class ZAQInterface {
     // before it.
     void beginCommand();
 
-    void undo(); // the newest step; a message when there is none
+    void undo(); // the newest step; nothing when there is none
     void redo();
     bool isTakingStep() const { return isTakingStep_; } // an undo or redo is under way
     const HistoryStack& undoStack() const { return undoStack_; }

@@ -14,6 +14,7 @@
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
+#include "yol/ZAQCore/FilesRead.h"
 
 namespace yol {
 
@@ -60,7 +61,7 @@ std::string describeInputs(const ChartZAQObject& chart) {
 std::string describeFile(const ChartSeriesZAQObject& series) {
     if (!series.dataFromFile())
         return "";
-    return YOLFile::getStamp(series.getSource());
+    return FilesRead::getStamp(series.getSource());
 }
 
 SignalAnalysis::Transform readTransformOption() {

@@ -11,7 +11,7 @@
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/ZAQPath.h"
-#include "yol/ZAQCore/Reads.h"
+#include "yol/ZAQCore/FilesRead.h"
 
 namespace yol {
 
@@ -30,7 +30,7 @@ std::string getInputFile(const GeometricZAQObject& object) {
     const std::string file = object.getValue("Input File");
     if (file.empty())
         refuse(object, "no 'Input File' is given.");
-    Reads::noteFile(file);
+    FilesRead::note(file);
     return file;
 }
 

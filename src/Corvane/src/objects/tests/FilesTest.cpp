@@ -55,6 +55,17 @@ TEST_F(ObjectFilesTest, ExportedSurfacesComeBackWithTheirValues) {
     EXPECT_NEAR(areaOf("/CONTOUR:Bands"), 1, 1e-6);
 }
 
+TEST_F(ObjectFilesTest, AFileThatIsNamedOnceMoreIsReadOnceMore) {
+    const std::string line = "POLYLINE:Read\n  Input File = " + folder + "line.csv\nEND\n";
+    for (const std::string end : {"1", "2"})
+        for (const std::string& command : {line, std::string("> update\n")}) {
+            const std::string x = command == line ? end : end + ".5";
+            write("line.csv", "x, y, z\n0, 0.5, 0.5\n" + x + ", 0.5, 0.5\n");
+            run(command);
+            EXPECT_NEAR(geometryOf("/POLYLINE:Read").getVertex(1)[0], std::stof(x), 1e-5) << command;
+        }
+}
+
 TEST_F(ObjectFilesTest, PointsOfATableMakeALine) {
     write("line.csv", "x, y, z\n0, 0.5, 0.5\n1, 0.5, 0.5\n2, 0.5, 0.5\n");
     run("POLYLINE:Read\n  Input File = " + folder + "line.csv\nEND\n");
