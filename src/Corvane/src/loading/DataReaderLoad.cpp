@@ -109,6 +109,7 @@ class DataReader::CaseLoad {
     void buildDomains(TROVDIImp& results, const std::set<std::string>& domains);
     void readSurfaceGroups(TROVDIImp& results) const;
     void updateDomains(TROVDIImp& results, const std::set<std::string>& domains) const;
+    void giveBackEditedExpressions(const std::string& replacedCase) const;
     void addUserTimesteps();
     void reportMissingTimestep() const;
     bool showNearestTimestep(TROVDIImp& results); // false: there is none
@@ -376,13 +377,15 @@ void DataReader::CaseLoad::loadEverything() {
     VariableUtilities::createVariableObjects(request_.caseName, results, reader_.appendMode_);
     const bool isSameCase = reader_.appendMode_ || reader_.isRestoring_;
     const std::string& replaced = isSameCase ? request_.caseName : previousActiveCase_;
-    settings_.giveBack(replaced, request_.caseName); // before the file fills in what the user has left open
+    updateDomains(results, domains);
+    for (const std::string& path : domains)
+        dynamic_cast<DomainGeometricZAQObject&>(*ObjectDB::instance()->getObjectByPath(path)).rememberResultsSettings();
+    settings_.giveBack(replaced, request_.caseName);
     if (isBackAgain)
         unloaded->second.giveBackUnloaded(request_.caseName);
-    updateDomains(results, domains);
     CaseUpdates::takeFileExpressions(request_.caseName, results, reader_.appendMode_);
     if (!request_.clearsObjects)
-        before_.giveBackEditedExpressions();
+        giveBackEditedExpressions(replaced);
     CaseUpdates::updateDeformation(&results);
     CaseUpdates::writeTurboComponents(request_.caseName, results);
     CaseUpdates::moveBesideOthers(request_.caseName, domains);
@@ -391,6 +394,14 @@ void DataReader::CaseLoad::loadEverything() {
         report(UserMsg("Some of what '%1' holds can't be shown:%2").arg(request_.fileName).arg(omissions),
                errorType::warning);
     CaseSettings::renameReferences(replaced, request_.caseName);
+}
+
+void DataReader::CaseLoad::giveBackEditedExpressions(const std::string& replacedCase) const {
+    using Results = LoadBackup::Results;
+    const Results results = previous_.empty()                                          ? Results::further
+                            : settings_.isSameMachine(replacedCase, request_.caseName) ? Results::ofSameMachine
+                                                                                       : Results::ofOtherMachine;
+    before_.giveBackEditedExpressions(request_.caseName, results);
 }
 
 void DataReader::CaseLoad::updateDomains(TROVDIImp& results, const std::set<std::string>& domains) const {
