@@ -2,8 +2,8 @@
 
 #include <string>
 
-// Files that calculations have read. Nobody tells when they change on the disk: lookAgain() finds out, and has done anew
-// what was made from them.
+// Files that calculations have read. Nobody tells when they change on the disk: lookAgain() finds out, and has done
+// anew what was made from them.
 namespace yol::FilesRead {
 
 void note(const std::string& path); // before it is read

@@ -95,7 +95,7 @@ void TextRun::runBlock(const ObjectBlock& block) {
     ZAQPath(block.type + (block.name.empty() ? "" : ":" + block.name)).makeZAQPathAndEnd(open, end, 0);
     throw zaq::invalid(UserMsg("A path is no block. Write its parts as blocks within each other:\n%1  ...\n%2")
                            .arg(open)
-                           .arg(StringUtilities::removeWhitespace(end)));
+                           .arg(StringUtilities::removeFromEnd(end, "\n")));
 }
 
 void TextRun::apply(const ObjectBlock& block, const std::string& parentPath) {

@@ -158,8 +158,8 @@ MPEGGenerator::~MPEGGenerator() {
             Directory::remove(directory_ + file);
 }
 
-// Pictures that are to be kept stand beside the movie, unless the user has chosen a place for them. The temporary folder
-// goes with the program.
+// Pictures that are to be kept stand beside the movie, unless the user has chosen a place for them. The temporary
+// folder goes with the program.
 void MPEGGenerator::chooseDirectory() {
     const bool isRemote = RunningEngine::isRemoteServerMode();
     const std::string directory = isRemote || (keepsPictures_ && isOn("Output to User Directory"))

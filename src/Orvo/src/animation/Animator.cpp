@@ -196,8 +196,8 @@ bool Animator::checkMovieSettings() {
             "The current session is being saved.\nAdjust the 'Repeat' parameter to specify a finite number."));
     if (isEndless && savesMovie)
         return refuse(translated("'Repeat forever' cannot be combined with the 'Save Movie' setting."));
-    return !savesMovie ||
-           ((isRemote() || FileChecker::isGoodForWriting(getValue(kind_.movieFile))) && mayWriteFrames(getValue(kind_.movieFile)));
+    return !savesMovie || ((isRemote() || FileChecker::isGoodForWriting(getValue(kind_.movieFile))) &&
+                           mayWriteFrames(getValue(kind_.movieFile)));
 }
 
 bool Animator::sendSettings() {

@@ -57,13 +57,13 @@ TEST_F(ObjectFilesTest, ExportedSurfacesComeBackWithTheirValues) {
 
 TEST_F(ObjectFilesTest, AFileThatIsNamedOnceMoreIsReadOnceMore) {
     const std::string line = "POLYLINE:Read\n  Input File = " + folder + "line.csv\nEND\n";
-    for (const std::string end : {"1", "2"})
-        for (const std::string& command : {line, std::string("> update\n")}) {
-            const std::string x = command == line ? end : end + ".5";
-            write("line.csv", "x, y, z\n0, 0.5, 0.5\n" + x + ", 0.5, 0.5\n");
-            run(command);
-            EXPECT_NEAR(geometryOf("/POLYLINE:Read").getVertex(1)[0], std::stof(x), 1e-5) << command;
-        }
+    double length = 1;
+    for (const std::string& command : {line, line, std::string("> update\n")}) {
+        length += 0.25;
+        write("line.csv", "x, y, z\n0, 0.5, 0.5\n" + std::to_string(length) + ", 0.5, 0.5\n");
+        run(command);
+        EXPECT_NEAR(evaluate("length()@Read"), length, 1e-5) << command;
+    }
 }
 
 TEST_F(ObjectFilesTest, PointsOfATableMakeALine) {
