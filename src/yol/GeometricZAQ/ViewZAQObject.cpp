@@ -74,7 +74,7 @@ GeometricZAQObject* ViewZAQObject::findExplainedPlot(const GenericZAQObject& leg
     if (named && std::ranges::count(shown, named->getPath()) > 0)
         if (GeometricZAQObject* plot = findColoured(named->getPath()))
             return plot;
-    if (legend.getType() == "DEFAULT LEGEND")
+    if (legend.getType() == "DEFAULT LEGEND" && !legend.getValue("Legend Plot").empty())
         for (const std::string& path : std::views::reverse(shown))
             if (GeometricZAQObject* plot = findColoured(path))
                 return plot;
