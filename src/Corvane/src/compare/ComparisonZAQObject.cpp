@@ -89,6 +89,9 @@ ComparisonZAQObject::~ComparisonZAQObject() {
 void ComparisonZAQObject::calculate(const std::string& event) {
     if (event != "top" || isLoading_)
         return;
+    for (const char* parameter : {"Case Name 1", "Case Name 2"})
+        if (const std::string name = getValue(parameter); !isComparisonCaseName(name))
+            setValueWithoutPending(parameter, resolveComparisonCaseName(name, false));
     if (getBoolValue("Mode Is Active") && !completeCases()) {
         const std::string first = getValue("Case Name 1"), second = getValue("Case Name 2");
         const bool areGone = active_ && active_->firstCase == first && active_->secondCase == second;

@@ -82,6 +82,19 @@ TEST_F(Comparison, FunctionsOfTheCaseDifferenceTakeDifferences) {
     }
 }
 
+TEST_F(Comparison, TakesCasesByTheNamesThatUsersRead) {
+    load("duct.res", resultswriter::writeDuct);
+    load("variant.res", resultswriter::writeDuctVariant, ", multifile=append");
+    compare("duct", "Case variant");
+    EXPECT_EQ(value(comparisonPath, "Mode Is Active"), "On");
+    EXPECT_EQ(value(comparisonPath, "Case Name 1"), "Case duct");
+    run("CALCULATOR:\n Function = volume\n Location = All Domains\n Case Name = variant\nEND\n> calculate\n");
+    EXPECT_NEAR(std::stod(value("/CALCULATOR", "Result")), 1.5, 1e-3);
+    set("Mode Is Active = Off");
+    run("> unload case=variant\n");
+    EXPECT_FALSE(exists("/DATA READER/CASE:Case variant"));
+}
+
 TEST_F(Comparison, FunctionsWithoutAVariableSubtractTheirResults) {
     compareDucts();
     run(cut + std::string("CALCULATOR:\n Case Name = Difference\nEND\n"));
