@@ -341,6 +341,9 @@ void exportVorynVariableData(ExportFile& file, const ZAQObject& settings) {
     else
         collectTimesteps(collector, surface, cases, timesteps,
                          StringUtilities::splitValue(settings.getValue("VORYN Timestep List")));
+    if (format == "VORYN" && timesteps.size() > 1)
+        warnOfExport(UserMsg("The commands don't tell the time: for the structural solver, the loads of each timestep "
+                             "take the place of those before. Only the format 'Simulation' keeps them apart."));
     if (format == "VORYN")
         collector.items.writeCommands(file, numbers, surface.getValue("Surface Element Type"));
     else
