@@ -80,7 +80,8 @@ class Graphics {
     // Clouds follow, after all transparent surfaces. A back end that doesn't sort what is transparent is given them
     // twice: for what lies behind these surfaces, then for what lies before them. False: it needs them no more.
     virtual bool BeginClouds(bool beforeSurfaces) { return !beforeSurfaces; }
-    // For back ends that keep texts as such. False: the text is to come as a sprite.
+    // For back ends that keep texts as such, for every view of the scene. False: the text is to come as a sprite.
+    virtual bool KeepsTexts() const { return false; }
     virtual bool DrawText3D(const std::string& /*text*/, Vec3f /*anchor*/, const TextStyle&, const SurfaceStyle&) {
         return false;
     }

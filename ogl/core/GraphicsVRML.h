@@ -31,6 +31,7 @@ class GraphicsVRML : public Graphics {
     void DrawFaces(const FaceMesh&, const SurfaceStyle&) override;
     void DrawLines(const LineMesh&, const SurfaceStyle&) override;
     void DrawPoints(const PointMesh&, const SurfaceStyle&) override;
+    bool KeepsTexts() const override { return true; }
     bool DrawText3D(const std::string& text, Vec3f anchor, const TextStyle&, const SurfaceStyle&) override;
     void DescribeOverlays(std::span<jeqGraphicObj* const>) override;
 

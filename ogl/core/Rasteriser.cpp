@@ -40,6 +40,9 @@ inline uint32_t pack(Rgba c) {
 inline Rgba unpack(uint32_t value) {
     return std::bit_cast<Rgba>(value);
 }
+inline F4 rgba(Rgba c) {
+    return F4{static_cast<float>(c.r), static_cast<float>(c.g), static_cast<float>(c.b), static_cast<float>(c.a)};
+}
 
 // Something transparent over one pixel.
 struct Fragment {
@@ -153,6 +156,22 @@ struct Rasteriser::Tile {
                 colours[s] = pack(blend(unpack(colours[s]), f.colour));
     }
 
+    // Many thin layers change the colour by less than a step each: none may be lost to rounding.
+    Rgba mean(size_t pixel, const std::vector<Fragment>& layers) const {
+        F4 sum{};
+        for (int s = 0; s < samples; ++s) {
+            F4 seen = rgba(unpack(colour[pixel][s]));
+            for (const Fragment& f : layers)
+                if ((f.mask >> s & 1) && f.depth < depth[pixel][s]) {
+                    const F4 layer = rgba(f.colour);
+                    seen += layer[3] / 255 * (F4{layer[0], layer[1], layer[2], 255} - seen);
+                }
+            sum += seen;
+        }
+        const auto byte = [&](int i) { return static_cast<uint8_t>(sum[i] / samples + 0.5f); };
+        return {byte(0), byte(1), byte(2), byte(3)};
+    }
+
     // Hundreds of slices of a volume would fill the memory: the farthest layers become part of what lies behind them.
     void mergeFarthest() {
         std::vector<Fragment> kept, layers;
@@ -177,10 +196,6 @@ namespace {
 using Surface = Rasteriser::Surface;
 using Corner = Rasteriser::Corner;
 using Attributes = Rasteriser::Attributes;
-
-inline F4 rgba(Rgba c) {
-    return F4{static_cast<float>(c.r), static_cast<float>(c.g), static_cast<float>(c.b), static_cast<float>(c.a)};
-}
 
 // Bilinear; the coordinates' origin is the picture's lower left corner.
 F4 texel(const Surface::Texture& texture, float s, float t) {
@@ -581,18 +596,8 @@ void Rasteriser::Resolve(Rgba* pixels, size_t stride) const {
                         continue;
                     }
                     const auto pixel = static_cast<size_t>(y * tileSize + x);
-                    uint32_t colours[samples];
-                    std::copy_n(tile->colour[pixel], samples, colours);
                     tile->sorted(pixel, layers);
-                    for (const Fragment& layer : layers)
-                        Tile::blendInto(colours, tile->depth[pixel], layer);
-                    unsigned r = 0, g = 0, b = 0, a = 0;
-                    for (const uint32_t sample : colours) {
-                        const Rgba c = unpack(sample);
-                        r += c.r, g += c.g, b += c.b, a += c.a;
-                    }
-                    const auto mean = [](unsigned sum) { return static_cast<uint8_t>((sum + samples / 2) / samples); };
-                    out = {mean(r), mean(g), mean(b), mean(a)};
+                    out = tile->mean(pixel, layers);
                 }
             }
         }

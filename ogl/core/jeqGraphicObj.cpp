@@ -774,15 +774,14 @@ void jeqGraphicObj::Draw(Graphics& g, const Pass& pass) {
         return;
     if (attributes_.cuttingPlaneVisible)
         g.SetClipPlane(1, attributes_.cuttingPlane.data());
-    forEachCopy(g, [&](int instance) {
-        if (pass.kind != Pass::texts) {
+    if (pass.kind != Pass::texts)
+        forEachCopy(g, [&](int instance) {
             drawFaces(g, pass, instance);
             if (pass.kind != Pass::clouds)
                 drawLines(g, pass, instance);
-        } else if (attributes_.overlay && geometry_->Has3DTexts()) {
-            drawTexts(g);
-        }
-    });
+        });
+    else if (attributes_.overlay && geometry_->Has3DTexts())
+        drawTexts(g);
     g.DisableClipPlane(1);
 }
 
@@ -843,30 +842,77 @@ void jeqGraphicObj::drawLines(Graphics& g, const Pass& pass, int instance) {
 }
 
 void jeqGraphicObj::drawTexts(Graphics& g) const {
+    const std::vector<bool> haveRoom = g.KeepsTexts() ? findTextsWithRoom(g) : std::vector<bool>();
+    size_t place = 0;
+    forEachCopy(g, [&](int) {
+        for (size_t i = 0; i < geometry_->texts->strings.size(); ++i, ++place)
+            if (haveRoom.empty() || haveRoom[place])
+                drawText(g, i);
+    });
+}
+
+// A file can't choose for each view which texts to show: of those that lie on one another at first, in all copies, it
+// gets the nearest.
+std::vector<bool> jeqGraphicObj::findTextsWithRoom(Graphics& g) const {
+    struct Place {
+        size_t number;
+        float depth;
+        QRectF area;
+    };
     const TextsRecord& texts = *geometry_->texts;
+    std::vector<Place> places;
+    size_t number = 0;
+    forEachCopy(g, [&](int) {
+        for (size_t i = 0; i < texts.strings.size(); ++i, ++number) {
+            Vec3f at;
+            if (!g.Project(asPoints(std::span(texts.positions))[i], at))
+                continue;
+            const TextStyle style = textStyle(g, i);
+            const QSizeF size = measureText(texts.strings[i], style);
+            places.push_back({number, at.z, {QPointF(at.x - size.width() * style.justification / 2, at.y), size}});
+        }
+    });
+    std::ranges::stable_sort(places, {}, &Place::depth);
+    std::vector<bool> haveRoom(number, true);
+    std::vector<QRectF> taken;
+    for (const Place& place : places)
+        if (std::ranges::any_of(taken, [&](const QRectF& area) { return area.intersects(place.area); }))
+            haveRoom[place.number] = false;
+        else
+            taken.push_back(place.area);
+    return haveRoom;
+}
+
+TextStyle jeqGraphicObj::textStyle(const Graphics& g, size_t number) const {
+    const TextsRecord& texts = *geometry_->texts;
+    const auto side = static_cast<float>(std::min(g.viewport().width, g.viewport().height));
+    TextStyle style;
+    style.family = texts.family;
+    style.height = limited(texts.sizes[number] * side, 0.f, side);
+    style.justification = std::clamp(texts.justifications[number], 0, 2);
+    style.angle = texts.angles[number];
+    style.colour = g.TextColour(colours(g, 0, {-1, -1, -1}).at(texts.colourValue));
+    style.output = &g;
+    return style;
+}
+
+void jeqGraphicObj::drawText(Graphics& g, size_t number) const {
+    const std::string& text = geometry_->texts->strings[number];
+    const Vec3f anchor = asPoints(std::span(geometry_->texts->positions))[number];
+    if (!g.IsWithinClipPlanes(anchor))
+        return;
+    const TextStyle style = textStyle(g, number);
+    if (g.DrawText3D(text, anchor, style, styleFor(false, 0)))
+        return;
     const int side = std::min(g.viewport().width, g.viewport().height);
-    for (size_t i = 0; i < texts.strings.size(); ++i) {
-        const Vec3f anchor = asPoints(std::span(texts.positions))[i];
-        if (!g.IsWithinClipPlanes(anchor))
-            continue;
-        TextStyle style;
-        style.family = texts.family;
-        style.height = limited(texts.sizes[i] * static_cast<float>(side), 0.f, static_cast<float>(side));
-        style.justification = std::clamp(texts.justifications[i], 0, 2);
-        style.angle = texts.angles[i];
-        style.colour = g.TextColour(colours(g, 0, {-1, -1, -1}).at(texts.colourValue));
-        style.output = &g;
-        if (g.DrawText3D(texts.strings[i], anchor, style, styleFor(false, 0)))
-            continue;
-        Vec3f window;
-        if (!g.Project(anchor, window) || !(window.x > -side && window.y > -side && window.x < 3e4f && window.y < 3e4f))
-            continue;
-        // What lies on a surface or a line lies before it.
-        window.z = std::max(window.z - 2 * g.PixelDepth(), 0.f);
-        const auto [picture, origin] = paintText(texts.strings[i], style);
-        if (!picture.isNull())
-            g.DrawSprite({picture, origin, window, static_cast<int>(style.height / 3), objectId_});
-    }
+    Vec3f window;
+    if (!g.Project(anchor, window) || !(window.x > -side && window.y > -side && window.x < 3e4f && window.y < 3e4f))
+        return;
+    // What lies on a surface or a line lies before it.
+    window.z = std::max(window.z - 2 * g.PixelDepth(), 0.f);
+    const auto [picture, origin] = paintText(text, style);
+    if (!picture.isNull())
+        g.DrawSprite({picture, origin, window, static_cast<int>(style.height / 3), objectId_});
 }
 
 void jeqGraphicObj::Draw2D(Overlays& overlays, int layer) const {

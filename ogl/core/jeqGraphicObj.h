@@ -12,6 +12,7 @@ class Overlays;
 class QRectF;
 class jeqViewer;
 struct ColourSource;
+struct TextStyle;
 
 // The numbers of a graphic object's attributes, as hosts, state files and the engine's tokens use them.
 namespace objectAttribute {
@@ -206,6 +207,9 @@ class jeqGraphicObj {
     void drawFaces(Graphics&, const Pass&, int instance);
     void drawLines(Graphics&, const Pass&, int instance);
     void drawTexts(Graphics&) const;
+    void drawText(Graphics&, size_t number) const;
+    TextStyle textStyle(const Graphics&, size_t number) const;
+    std::vector<bool> findTextsWithRoom(Graphics&) const;
     SurfaceStyle styleFor(bool transparent, int instance) const;
     ColourSource colours(const Graphics&, float transparency, const std::array<float, 3>& fixed) const;
     bool hasTransparentFaces() const;

@@ -78,7 +78,9 @@ class Exporter {
     void assignNodeNames();
     void appendScene(const Viewport&);
     const Node* makeCameraNode(const Viewport&);
-    const Node* makeObjectNode(const jeqGraphicObj&);
+    const Node* makeObjectNode(jeqGraphicObj&, const Viewport&);
+    Node& makeDrawingNode(const jeqGraphicObj&, Primitives);
+    std::vector<const Node*> makeTextNodes(jeqGraphicObj&, const Viewport&);
     Node& makeNode(std::vector<const Node*> children, const Value* matrix = nullptr);
     Node& makeCopies(const Mesh*, const ObjectAttributes&);
 
@@ -89,7 +91,8 @@ class Exporter {
     Primitives convertTextRecord(const jeqGraphicObj&);
     Primitives convertTexts(const jeqGraphicObj&, const LabelRecord&, const Data2D&, float scale);
     Primitives convertDrawing(const Shapes&, const ObjectAttributes&, const ColorMap&, const Data2D&);
-    Primitives convertSceneTexts(const jeqGraphicObj&);
+    Primitives convertSceneTexts(const jeqGraphicObj&, std::span<const size_t> numbers, std::span<const Anchor>,
+                                 const Texture* views);
     Primitives convertAnchored(const Shapes&, std::span<const Anchor>, const Texture* views, const ObjectAttributes&);
     std::vector<Anchor> findAnchors(const TextsRecord&, const Texture*& views);
     ObjectAttributes textLook(const jeqGraphicObj&, float colourValue, std::optional<Rgba> markedColour);

@@ -61,6 +61,35 @@ bool looksLogarithmic(std::span<const Tick> ticks) {
     return votes > 0;
 }
 
+// Notes which texts of an object are drawn in each of its copies.
+class TextPlaces : public Graphics {
+  public:
+    struct Copy {
+        Matrix4 matrix;
+        std::vector<size_t> texts;
+    };
+    std::vector<Copy> copies;
+
+    TextPlaces(const GraphicsSettings& settings, const TextsRecord& texts) : Graphics(settings), texts_(texts) {}
+
+    bool KeepsTexts() const override { return true; }
+    bool DrawText3D(const std::string& text, Vec3f anchor, const TextStyle&, const SurfaceStyle&) override {
+        const Matrix4& matrix = matrices.GetMatrix(MatrixStack::modelView);
+        if (copies.empty() || copies.back().matrix.m != matrix.m)
+            copies.push_back({matrix, {}});
+        const auto anchors = asPoints(std::span(texts_.positions));
+        for (size_t i = 0; i < anchors.size(); ++i)
+            if (anchors[i] == anchor && texts_.strings[i] == text) {
+                copies.back().texts.push_back(i);
+                break;
+            }
+        return true;
+    }
+
+  private:
+    const TextsRecord& texts_;
+};
+
 } // namespace
 
 std::optional<std::pair<std::string, LegendRange>> readLegendRange(const LabelRecord& label) {
@@ -191,13 +220,13 @@ std::vector<Anchor> Exporter::findAnchors(const TextsRecord& texts, const Textur
     return anchors;
 }
 
-Exporter::Primitives Exporter::convertSceneTexts(const jeqGraphicObj& object) {
+// The texts with these numbers, each at its place.
+Exporter::Primitives Exporter::convertSceneTexts(const jeqGraphicObj& object, std::span<const size_t> numbers,
+                                                 std::span<const Anchor> places, const Texture* views) {
     const TextsRecord& texts = *object.geometry()->texts;
-    const Texture* views = nullptr;
-    const std::vector<Anchor> places = findAnchors(texts, views);
     std::vector<Lettering> letterings;
     std::vector<std::vector<Anchor>> anchors; // of the vertices of each
-    for (size_t i = 0; i < texts.strings.size(); ++i) {
+    for (const size_t i : numbers) {
         writeLetters(texts.strings[i], texts.justifications[i], texts.angles[i], fonts_[texts.family],
                      2. * texts.sizes[i], {}, letterings);
         anchors.resize(letterings.size());
@@ -210,6 +239,33 @@ Exporter::Primitives Exporter::convertSceneTexts(const jeqGraphicObj& object) {
                                           textLook(object, texts.colourValue, letterings[k].colour)),
                           std::back_inserter(primitives));
     return primitives;
+}
+
+// The copies of an object share their drawing, but not all have room for the same texts.
+std::vector<const Node*> Exporter::makeTextNodes(jeqGraphicObj& object, const Viewport& viewport) {
+    const TextsRecord& texts = *object.geometry()->texts;
+    TextPlaces places(screen().settings, texts);
+    viewport.SetupView(places);
+    Matrix4 toModel;
+    if (!places.matrices.GetMatrix(MatrixStack::modelView).invert(toModel))
+        return {};
+    object.Draw(places, {jeqGraphicObj::Pass::texts});
+    const Texture* views = nullptr;
+    const std::vector<Anchor> anchors = findAnchors(texts, views);
+    std::vector<const Node*> nodes;
+    for (const TextPlaces::Copy& copy : places.copies) {
+        auto& mesh = store.create<Mesh>();
+        mesh.primitives = convertSceneTexts(object, copy.texts, anchors, views);
+        Matrix4 place = toModel * copy.matrix;
+        for (size_t i = 0; i < place.m.size(); ++i) { // without the roundings of the view, which change with it
+            const double grain = i < 12 ? 1e-9 : 1e-7 / viewScale;
+            place.m[i] = std::round(place.m[i] / grain) * grain;
+        }
+        Node& node = makeNode({}, makeMatrix("matrix", place));
+        node.mesh = &mesh;
+        nodes.push_back(&node);
+    }
+    return nodes;
 }
 
 } // namespace GraphicsGLTF

@@ -112,10 +112,10 @@ void Exporter::appendScene(const Viewport& viewport) {
         if (const auto label = labelOf(*object->geometry()))
             if (const auto range = readLegendRange(*label); range && !range->first.empty())
                 legendRanges_.insert(*range);
-    for (const jeqGraphicObj* object : objects) {
+    for (jeqGraphicObj* object : objects) {
         const auto [known, isNew] = objectNodes_.try_emplace(object->objectId());
         if (isNew)
-            known->second = makeObjectNode(*object);
+            known->second = makeObjectNode(*object, viewport);
         if (known->second)
             scene.nodes.push_back(known->second);
     }
@@ -165,7 +165,7 @@ Node& Exporter::makeCopies(const Mesh* mesh, const ObjectAttributes& a) {
     return makeNode({&original, chain});
 }
 
-const Node* Exporter::makeObjectNode(const jeqGraphicObj& object) {
+const Node* Exporter::makeObjectNode(jeqGraphicObj& object, const Viewport& viewport) {
     const ObjectGeometry& geometry = *object.geometry();
     const ObjectAttributes& a = object.attributes();
     if (!object.IsDrawn({}) || geometry.IsBackground())
@@ -178,10 +178,24 @@ const Node* Exporter::makeObjectNode(const jeqGraphicObj& object) {
     Primitives primitives = label                   ? convertLabel(object, *label)
                             : geometry.Has2DTexts() ? convertTextRecord(object)
                                                     : convertScene(object);
-    if (a.overlay && geometry.Has3DTexts())
-        std::ranges::copy(convertSceneTexts(object), std::back_inserter(primitives));
-    if (primitives.empty())
+    Node* top = primitives.empty() ? nullptr : &makeDrawingNode(object, std::move(primitives));
+    if (a.overlay && geometry.Has3DTexts()) {
+        std::vector<const Node*> parts = makeTextNodes(object, viewport);
+        if (top)
+            parts.push_back(top);
+        if (!parts.empty())
+            top = &makeNode(parts);
+    }
+    if (!top)
         return nullptr;
+    top->name = nodeNames_.at(object.objectId());
+    top->visible = makeValue("visible", {1.0});
+    return top;
+}
+
+// The drawing with its copies, where they stand.
+Node& Exporter::makeDrawingNode(const jeqGraphicObj& object, Primitives primitives) {
+    const ObjectAttributes& a = object.attributes();
     auto& mesh = store.create<Mesh>();
     mesh.primitives = std::move(primitives);
 
@@ -198,9 +212,7 @@ const Node* Exporter::makeObjectNode(const jeqGraphicObj& object) {
         Node& moved = makeNode({top}, makeMatrix("matrix", offset));
         top = a.visibilityTransformBase ? &makeNode({top, &moved}) : &moved;
     }
-    top->name = nodeNames_.at(object.objectId());
-    top->visible = makeValue("visible", {1.0});
-    return top;
+    return *top;
 }
 
 } // namespace GraphicsGLTF

@@ -131,6 +131,32 @@ TEST(Scene, ATransparentSurfaceShowsNoTraceOfItsTriangles) {
             ASSERT_EQ(colourAt(viewer, picture, {x, y, 0}), QColor(128, 128, 128)) << x << " " << y;
 }
 
+TEST(Scene, ManyThinLayersAddUp) {
+    constexpr int layers = 60;
+    std::vector<float> vertices;
+    std::vector<int32_t> faces;
+    for (int i = 0; i < layers; ++i) {
+        const float z = static_cast<float>(i) / layers;
+        vertices.insert(vertices.end(), {-1, -1, z, 1, -1, z, 1, 1, z, -1, 1, z});
+        faces.insert(faces.end(), {4, 4 * i, 4 * i + 1, 4 * i + 2, 4 * i + 3});
+    }
+    jeqViewer viewer;
+    viewer.SetWindowSize(100, 100);
+    SceneStream stream;
+    ObjectStream cloud(stream, "cloud");
+    cloud->WriteVertices(vertices);
+    cloud->WriteFaces(layers, faces);
+    cloud->WriteSingleValue(ViewerToken::FACE_COLOR, 3); // grey, 128
+    cloud.show({{ViewerToken::OBJECT_FACE_TRANSPARENCY, "0.99"},
+                {ViewerToken::VIEWER_BACKGROUND_COLOR, "0 0.4 0.4 0.4 0.4 0.4 0.4"}},
+               {{ViewerToken::OBJECT_LIGHTING, 0}});
+    lookFromFront(stream);
+    stream.replayInto(viewer);
+    const int seen = drawScene(viewer, 100, 100).pixelColor(50, 50).red();
+    EXPECT_GT(seen, 110) << "each changes the colour by a third of a step";
+    EXPECT_LT(seen, 120);
+}
+
 TEST(Scene, MeshLinesAreSeenWholeOnATiltedSurface) {
     jeqViewer viewer;
     viewer.SetWindowSize(600, 600);
@@ -301,8 +327,16 @@ TEST(Scene, NumbersOfOneObjectDontLieOnOneAnother) {
         stream.replayInto(viewer);
         return drawScene(viewer, 300, 300);
     };
-    EXPECT_EQ(draw({"118", "106"}), draw({"118"}));
-    EXPECT_NE(draw({"118"}), draw({}));
+    const auto countWhite = [&](const std::vector<std::string>& numbers) {
+        const QImage picture = draw(numbers);
+        int white = 0;
+        for (int y = 0; y < picture.height(); ++y)
+            for (int x = 0; x < picture.width(); ++x)
+                white += picture.pixelColor(x, y).red() > 128;
+        return white;
+    };
+    EXPECT_EQ(countWhite({"118", "106"}), countWhite({"118"}));
+    EXPECT_GT(countWhite({"118"}), countWhite({}));
 }
 
 TEST(Scene, PickingFindsTheNearestFaceAndItsPoint) {

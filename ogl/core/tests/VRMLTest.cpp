@@ -49,6 +49,17 @@ TEST_F(VRML, WhatAPlaneCutsAwayIsNotInTheFile) {
     EXPECT_EQ(shape.section("point [\n", 1).section("]", 0, 0).count(",\n"), 5); // the diagonal is cut too
 }
 
+TEST_F(VRML, NumbersOfCopiesDontLieOnOneAnother) {
+    ObjectStream(stream, "frame").rectangle(-1, -1, 1, 1, -1, 0).show();
+    ObjectStream object(stream, "number");
+    object->Write(TextsRecord{1, 2, 1, {-.5f, 0, 0}, {1}, {0}, {.05f}, {0}, {"118"}});
+    object.show({{ViewerToken::OBJECT_INSTANCE_TRANSLATION, "0.1 0 0"}},
+                {{ViewerToken::OBJECT_OVERLAY, 1}, {ViewerToken::OBJECT_INSTANCES, 11}});
+    const qsizetype written = write().count("\"118\"");
+    EXPECT_GT(written, 3);
+    EXPECT_LT(written, 9);
+}
+
 TEST_F(VRML, LegendsAndTextsFollowTheEyeAndTextsInTheSceneFaceIt) {
     for (const int kind : {0, 1}) {
         ObjectStream object(stream, "texts" + std::to_string(kind));

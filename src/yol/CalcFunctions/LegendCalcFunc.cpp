@@ -1,17 +1,30 @@
 #include "yol/CalcFunctions/LegendCalcFunc.h"
 
 #include "yol/Exception/Exceptions.h"
+#include "yol/GeometricZAQ/AutoLegendExecutor.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
 #include "yol/GeometricZAQ/OverlayZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/GraphicObject.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
+#include "yol/ZAQCore/ObjectDB.h"
 
 namespace yol {
 
 namespace {
 
 std::string (*getShownName)(const ZAQObject& plot) = [](const ZAQObject& plot) { return plot.getName(); };
+
+// The default legend of a view turns to another plot while its own is deleted.
+GeometricZAQObject* findPlot(const OverlayZAQObject& legend) {
+    if (auto* plot = dynamic_cast<GeometricZAQObject*>(legend.getValueAsObject("Legend Plot")))
+        return plot;
+    const ObjectDB& objects = *ObjectDB::instance();
+    const ZAQObject* view = legend.getType() == "DEFAULT LEGEND" && !legend.getValue("Legend Plot").empty()
+                                ? objects.getObjectByPath("/VIEW:" + legend.getValue("Related Object"))
+                                : nullptr;
+    return view ? dynamic_cast<GeometricZAQObject*>(objects.getObjectByPath(findLastColouredPlot(*view))) : nullptr;
+}
 
 // The levels of a plot that has some, or else even steps over its range.
 std::vector<float> chooseTickValues(GeometricZAQObject& plot, int count) {
@@ -88,7 +101,7 @@ void LegendCalcFunc::operator()(ZAQObject* object, const std::string& event) {
     if (event != "render")
         return;
     legend.purgeFromViewer();
-    auto* plot = dynamic_cast<GeometricZAQObject*>(legend.getValueAsObject("Legend Plot"));
+    GeometricZAQObject* plot = findPlot(legend);
     if (!plot || !legend.isVisible(true) || plot->getColourVariableName().empty())
         return;
     const int tickCount = std::max(2, legend.getIntValue("Legend Ticks"));

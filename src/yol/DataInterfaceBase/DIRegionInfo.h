@@ -24,6 +24,7 @@ struct DIDomainInfo {
     // With several configurations in one case: a timestep at which the domain exists, the current one if possible.
     int ownTimestep = -999;
     std::vector<std::string> regions;
+    std::set<std::string> boundaries; // those with faces in it
 };
 
 struct DISubDomainInfo {

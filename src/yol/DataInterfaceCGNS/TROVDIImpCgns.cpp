@@ -215,6 +215,7 @@ void TROVDIImpCgns::describeBoundaries() {
             trovdi::DIBoundaryGeometryInfo& geometry = boundaryGeometries_[path];
             geometry.name = path;
             geometry.domains.insert(domainPaths_[z]);
+            domains_[domainPaths_[z]].boundaries.insert(path);
             addFaceSet(geometry.faceSets, domainPaths_[z], p);
         }
     }

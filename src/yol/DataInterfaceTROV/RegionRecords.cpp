@@ -115,6 +115,7 @@ void RegionRecords::addMesh(OpenCase& open, const OpenCase::Mesh& mesh, bool wit
                 continue;
             boundary->regions.push_back(topology.zones[part.zone].faceSets[part.index].label);
             geometry.domains.insert(domainPaths[part.zone]);
+            domains[domainPaths[part.zone]].boundaries.insert(path);
             listOf(geometry.faceSets, domainPaths[part.zone]).push_back(part.index + 1);
         }
     }

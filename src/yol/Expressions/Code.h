@@ -26,6 +26,7 @@ struct ExpressionProgram::Code {
         int operand;
         UnitDimensions dimensions;
         bool isTorque; // as far as its dimensions are those of one
+        bool mayBeTemperatureDifference;
     };
 
     std::vector<Step> uniformSteps; // step i computes uniform value i

@@ -37,6 +37,9 @@ struct Meant {
     UnitDimensions dimensions;
     bool isPlainZero = false; // "0" fits all units
     bool isTorque = false;    // or a power of one
+    // How many temperatures it adds up: 1 for a temperature, 0 for the difference of two, 1 for the mean of two. Not
+    // known of "10 [K]", which may be either.
+    double temperatures = 0;
 };
 
 [[noreturn]] void fail(const UserMsg& message) {
@@ -133,7 +136,9 @@ class Compiler {
             code_->steps.push_back(step);
         }
         for (const Meant& result : results)
-            code_->results.push_back({operandOf[result.value], result.dimensions, result.isTorque});
+            code_->results.push_back({operandOf[result.value], result.dimensions, result.isTorque,
+                                      result.dimensions == only(UnitDimensions::TEMPERATURE) &&
+                                          !(std::abs(result.temperatures - 1) < 1e-6)});
         return code_;
     }
 
@@ -248,7 +253,36 @@ class Compiler {
             if (node.operands[k] >= 0)
                 values[k] = operand(k).value;
         const UnitDimensions dimensions = node.function ? checkFunction(node, operand) : checkOperator(node, operand);
-        return {addOperation(node.operation, values), dimensions, false, staysTorque(node, operand, dimensions)};
+        return {addOperation(node.operation, values), dimensions, false, staysTorque(node, operand, dimensions),
+                countTemperatures(node, operand)};
+    }
+
+    template <class Operands>
+    double countTemperatures(const Node& node, const Operands& operand) const {
+        const double a = operand(0).temperatures, b = node.operands[1] < 0 ? a : operand(1).temperatures;
+        switch (node.operation) {
+        case Operation::add: // what is added to a temperature is a difference
+            return std::isnan(a) ? b : std::isnan(b) ? a : a + b;
+        case Operation::subtract:
+            return a - b;
+        case Operation::negate:
+            return -a;
+        case Operation::absolute:
+            return a;
+        case Operation::multiply:
+            return isConstant(operand(1).value)   ? a * constantOf(operand(1).value)
+                   : isConstant(operand(0).value) ? b * constantOf(operand(0).value)
+                                                  : NAN;
+        case Operation::divide:
+            return isConstant(operand(1).value) ? a / constantOf(operand(1).value) : NAN;
+        case Operation::minimum:
+        case Operation::maximum:
+            return a == b ? a : NAN;
+        case Operation::select:
+            return b == operand(2).temperatures ? b : NAN;
+        default:
+            return NAN;
+        }
     }
 
     // Sums with a torque, and its products with plain numbers. Its product with an angle or a time is none.
@@ -273,7 +307,7 @@ class Compiler {
             double scale = 1, offset = 0;
             converter.getConversionFactors(units, converter.getBaseUnitName(dimensions), scale, offset);
             const bool isTorque = UnitSystemTypes::quantityIndexFromUnits(units) == torque;
-            return {addConstant(value * scale + offset), dimensions, false, isTorque};
+            return {addConstant(value * scale + offset), dimensions, false, isTorque, offset != 0 ? 1 : NAN};
         } catch (const data::invalid& problem) {
             throw error(problem.getText());
         }
@@ -281,7 +315,7 @@ class Compiler {
 
     Meant compileName(const std::string& name) {
         if (const auto bound = boundNames_.find(name); bound != boundNames_.end())
-            return {addColumn(name, -1), bound->second};
+            return {addColumn(name, -1), bound->second, false, false, isTemperatureDifference(name) ? 0. : 1.};
         if (const auto known = names_.find(name); known != names_.end())
             return known->second;
         if (std::find(chain_.begin(), chain_.end(), name) != chain_.end())
@@ -289,10 +323,17 @@ class Compiler {
         return names_[name] = findName(name);
     }
 
+    static bool isTemperatureDifference(const std::string& variable) {
+        VariableDescription found;
+        return environment().variables && environment().variables->getVariable(variable, found) &&
+               found.isTemperatureDifference;
+    }
+
     Meant findName(const std::string& name) {
         const Meaning meaning = findMeaning(name);
         if (meaning.kind == Meaning::variable)
-            return {compileVariable(meaning.description), meaning.description.dimensions};
+            return {compileVariable(meaning.description), meaning.description.dimensions, false, false,
+                    meaning.description.isTemperatureDifference ? 0. : 1.};
         if (meaning.kind == Meaning::expression) {
             if (chain_.size() == maximumChain)
                 fail(UserMsg("Expression '%1' depends on too many others.").arg(chain_.front()));
@@ -334,10 +375,15 @@ class Compiler {
         value.index = static_cast<int>(std::find(calls_.begin(), calls_.end(), call) - calls_.begin());
         if (value.index == static_cast<int>(calls_.size()))
             calls_.push_back(call);
-        const UnitDimensions argument = node.operands[0] < 0 ? UnitDimensions() : meant[node.operands[0]].dimensions;
-        const UnitDimensions dimensions =
-            engine.locatorFunctions ? engine.locatorFunctions->getDimensions(call, argument) : argument;
-        return {addValue(value), settleAngles(dimensions), false, call.function == "torque"};
+        const Meant argument = node.operands[0] < 0 ? Meant() : meant[node.operands[0]];
+        const UnitDimensions dimensions = engine.locatorFunctions
+                                              ? engine.locatorFunctions->getDimensions(call, argument.dimensions)
+                                              : argument.dimensions;
+        const bool isDifference = engine.locatorFunctions && engine.locatorFunctions->isDifference(call);
+        return {addValue(value), settleAngles(dimensions), false, call.function == "torque",
+                isDifference             ? 0
+                : call.function == "sum" ? NAN
+                                         : argument.temperatures};
     }
 
     // The common units of two operands. Angles and plain numbers mix.

@@ -90,7 +90,7 @@ Quantity ExpressionEvaluator::evalSingleValue(const std::string& text, const std
         } catch (const data::invalid& problem) {
             throw expressions::error(problem.getText());
         }
-        return Quantity(number, units);
+        return Quantity(number, units).setMayBeTemperatureDifference(units == "K" || units == "R");
     }
 
     const NestingGuard guard(name.empty() ? text : name);
@@ -101,7 +101,8 @@ Quantity ExpressionEvaluator::evalSingleValue(const std::string& text, const std
     const double value = computeUniforms(code, evaluateCalls(code))[-code.results.front().operand - 1];
     return Quantity(std::abs(value) < FLT_MAX ? value : FLT_MAX,
                     UnitsConverter::instance().getBaseUnitName(program.dimensions()))
-        .convertTo(program.resultUnits());
+        .convertTo(program.resultUnits())
+        .setMayBeTemperatureDifference(program.mayBeTemperatureDifference());
 }
 
 UnitDimensions ExpressionEvaluator::getDimensions(const std::string& text, const std::string& name) {

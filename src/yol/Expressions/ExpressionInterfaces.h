@@ -32,6 +32,7 @@ struct VariableDescription {
     std::string name;   // the name under which its values are fetched
     int components = 1; // 3 for a vector, which stands for its magnitude in an expression
     UnitDimensions dimensions;
+    bool isTemperatureDifference = false;
 };
 
 class ExpressionVariablesInterface {
@@ -87,6 +88,8 @@ class LocatorFunctionsIF {
     virtual Quantity evaluate(const LocatorCall& call) = 0;
     // Of the value, which is not computed. `argument` are those of the expression between the brackets.
     virtual UnitDimensions getDimensions(const LocatorCall& call, const UnitDimensions& argument) = 0;
+    // True when the value is the difference of two cases.
+    virtual bool isDifference(const LocatorCall&) { return false; }
 };
 
 // The values of one variable (or one component of a vector) at all points: value i is data[i * stride]. Stride 0

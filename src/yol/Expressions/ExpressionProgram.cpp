@@ -14,6 +14,10 @@ std::string ExpressionProgram::resultUnits() const {
     return UnitsConverter::instance().getResultUnits(result.dimensions, result.isTorque);
 }
 
+bool ExpressionProgram::mayBeTemperatureDifference() const {
+    return code_->results.front().mayBeTemperatureDifference;
+}
+
 bool ExpressionProgram::isUniform() const {
     return std::all_of(code_->results.begin(), code_->results.end(), [](const auto& r) { return r.operand < 0; });
 }

@@ -21,6 +21,8 @@ class ExpressionProgram {
     const UnitDimensions& dimensions(size_t result = 0) const;
     // In which evalSingleValue gives the result (UnitsConverter::getResultUnits).
     std::string resultUnits() const;
+    // True in units of temperature, unless the text surely gives a temperature: "Temperature - 300 [K]", "10 [K]".
+    bool mayBeTemperatureDifference() const;
     // True when the results are single values, the same at every point.
     bool isUniform() const;
     // The variables whose values it reads.

@@ -59,7 +59,8 @@ bool ExpressionServer::getVariable(const std::string& name, VariableDescription&
     const ZAQObject* variable = findVariable(name);
     if (!variable)
         return false;
-    description = {variable->getName(), countComponents(*variable), dimensionsOf(variable->getValue("Base Units"))};
+    description = {variable->getName(), countComponents(*variable), dimensionsOf(variable->getValue("Base Units")),
+                   variable->getBoolValue("Is Temperature Difference")};
     return true;
 }
 

@@ -415,16 +415,20 @@ Quantity FunctionCalculator::evaluate(const std::string& function, const std::st
 
 Quantity FunctionCalculator::evaluate(const LocatorCall& call) {
     const LocatorFunction* function = findLocatorFunction(call.function);
-    const bool isDifference = function && domainLimiter_ && domainLimiter_->isDifference(call.location);
-    if (isDifference && function->argument == LocatorFunction::Argument::none)
+    const bool ofDifference = function && isDifference(call);
+    if (ofDifference && function->argument == LocatorFunction::Argument::none)
         return subtractCases(call);
     LocatorCall inCase = call;
     const std::string caseName = splitCaseLocator(call.location).first;
     if (caseExpressions_ && !caseName.empty())
         if (const std::string own = caseExpressions_->getCaseExpression(call.variable, caseName); !own.empty())
             inCase.variable = own;
-    const StandIns differences = isDifference ? findDifferences(inCase) : StandIns();
+    const StandIns differences = ofDifference ? findDifferences(inCase) : StandIns();
     return evaluateOn(findGeometries(call), inCase, differences);
+}
+
+bool FunctionCalculator::isDifference(const LocatorCall& call) {
+    return domainLimiter_ && domainLimiter_->isDifference(call.location);
 }
 
 Quantity FunctionCalculator::subtractCases(LocatorCall call) {
@@ -523,7 +527,7 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
     std::optional<UnitDimensions> dimensions;
     WeightDimensions weights;
     std::string caseOfWeights;
-    bool isAnywhere = false;
+    bool isAnywhere = false, mayBeDifference = !standIns.empty() || result == Result::sum;
     std::string absent; // a variable that a domain lacks
     for (Geometry* geometry : geometries) {
         if (const std::string path = getPathOfCase(findDomain(*geometry)); path != caseOfWeights) {
@@ -538,6 +542,7 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
                      .arg(unitsOf(call, *dimensions))
                      .arg(unitsOf(call, own)));
         dimensions = own;
+        mayBeDifference |= program.mayBeTemperatureDifference();
         const std::vector<std::string> variables = program.variables();
         const VarLocation location =
             standIns.empty() ? chooseLocation(*geometry, value, variables) : VarLocation::Vertex; // as differences lie
@@ -560,7 +565,8 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
     if (!dimensions)
         dimensions = findDimensions(call, ExpressionEvaluator::getDimensions(value, ""));
     return Quantity(resultOf(result, totals), UnitsConverter::instance().getBaseUnitName(*dimensions))
-        .convertTo(unitsOf(call, *dimensions));
+        .convertTo(unitsOf(call, *dimensions))
+        .setMayBeTemperatureDifference(mayBeDifference);
 }
 
 } // namespace yol

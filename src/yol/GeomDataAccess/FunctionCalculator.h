@@ -48,6 +48,7 @@ class FunctionCalculator : public LocatorFunctionsIF {
                       const std::string& axis, const std::string& fluid);
     Quantity evaluate(const LocatorCall& call) override;
     UnitDimensions getDimensions(const LocatorCall& call, const UnitDimensions& argument) override;
+    bool isDifference(const LocatorCall& call) override;
     // Over these geometries, whatever location the call names.
     using StandIns = std::map<std::string, std::string>; // variables that are read in the place of others
     static Quantity evaluateOn(const std::vector<Geometry*>& geometries, const LocatorCall& call,

@@ -2,6 +2,7 @@
 
 #include "BoxTree.h"
 #include "DerivedGeometry.h"
+#include "PointNumbers.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
 
@@ -22,73 +23,160 @@ class Random {
     std::mt19937_64 engine_;
 };
 
-// A place as a mixture of the source's vertices.
-struct Place {
-    std::vector<int> nodes;
-    std::vector<double> weights;
-    TripletD point;
-};
-
-// Chooses places at random, each part of the source as often as it is large.
-class PlaceFinder {
+// The parts of a location, each in a domain of its own.
+class Source {
   public:
-    PlaceFinder(const Geometry& source, uint64_t seed) : vertices_(source.getVertices()), random_(seed) {
-        if (source.getNumElements() > 0) {
-            const FloatYOLVector& volumes = source.getElementVolumes();
-            addShapes(source.getElementSets(), volumes);
-        } else if (source.getNumFaces() > 0) {
-            addShapes(source.getFaceSets(), source.getFaceAreas());
-        } else {
-            const IntYOLVector& lines = source.getLines();
-            for (size_t i = 0; i + 1 < lines.size(); i += 2) {
-                const float length =
-                    (vertices_[static_cast<size_t>(lines[i + 1])] - vertices_[static_cast<size_t>(lines[i])]).length();
-                addPart({}, lines[i], lines[i + 1], length);
+    enum class Kind { elements, faces, lines, points };
+
+    explicit Source(std::span<const Geometry* const> parts) : parts(parts) {
+        const auto any = [&](auto has) { return std::ranges::any_of(parts, has); };
+        if (any([](const Geometry* part) { return part->getNumElements() > 0; }))
+            kind = Kind::elements;
+        else if (any([](const Geometry* part) { return part->getNumFaces() > 0; }))
+            kind = Kind::faces;
+        else if (any([](const Geometry* part) { return !part->getLines().empty(); }))
+            kind = Kind::lines;
+        for (const Geometry* part : parts) {
+            const Extents& own = part->getExtents();
+            for (size_t c = 0; c < 3 && !own.min.isUndefined(); ++c) {
+                box.min[c] = box.min.isUndefined() ? own.min[c] : std::min(box.min[c], own.min[c]);
+                box.max[c] = box.max.isUndefined() ? own.max[c] : std::max(box.max[c], own.max[c]);
             }
         }
     }
+    const Triplet& vertex(size_t part, int number) const { return parts[part]->getVertices()[size_t(number)]; }
+    // Parts have the points of a joint in common.
+    PointNumbers makePointNumbers() const { return PointNumbers(1e-6f * (box.max - box.min).length()); }
 
-    bool empty() const { return parts_.empty() || !(parts_.back().end > 0); }
+    const std::span<const Geometry* const> parts;
+    Kind kind = Kind::points;
+    Extents box;
+};
 
-    Place next() { return placeAt(random_.next() * parts_.back().end); }
+// A place as a mixture of the vertices of a part.
+struct Place {
+    size_t part = 0;
+    std::vector<int> nodes;
+    std::vector<double> weights;
+    TripletD point{};
+};
+
+using Ends = std::pair<uint32_t, uint32_t>; // of a line, as numbers of points
+
+Ends inOrder(const Ends& ends) {
+    return {std::min(ends.first, ends.second), std::max(ends.first, ends.second)};
+}
+
+struct Segment {
+    size_t part;
+    int from, to;
+};
+
+// Pieces of lines as they follow each other, also across parts. Each line runs as most of its first piece says.
+std::vector<Segment> orderLines(const Source& source) {
+    PointNumbers points = source.makePointNumbers();
+    std::vector<Segment> segments;
+    std::vector<Ends> ends;
+    std::map<Ends, size_t> known; // a line along a joint lies on both of its sides
+    for (size_t part = 0; part < source.parts.size(); ++part) {
+        const IntYOLVector& lines = source.parts[part]->getLines();
+        for (size_t i = 0; i + 1 < lines.size(); i += 2) {
+            const Ends own(points.number(source.vertex(part, lines[i])),
+                           points.number(source.vertex(part, lines[i + 1])));
+            if (source.parts.size() > 1 && known.emplace(inOrder(own), part).first->second != part)
+                continue;
+            segments.push_back({part, lines[i], lines[i + 1]});
+            ends.push_back(own);
+        }
+    }
+    std::vector<std::vector<size_t>> meeting(points.size());
+    for (size_t i = 0; i < segments.size(); ++i)
+        for (const uint32_t end : {ends[i].first, ends[i].second})
+            meeting[end].push_back(i);
+
+    std::vector<Segment> ordered;
+    std::vector<bool> isUsed(segments.size());
+    const auto follow = [&](size_t segment, bool isTurned) {
+        while (true) {
+            isUsed[segment] = true;
+            ordered.push_back(segments[segment]);
+            if (isTurned)
+                std::swap(ordered.back().from, ordered.back().to);
+            const uint32_t end = isTurned ? ends[segment].first : ends[segment].second;
+            const auto isFree = [&](size_t next) { return !isUsed[next]; };
+            const auto next = std::ranges::find_if(meeting[end], isFree);
+            if (next == meeting[end].end())
+                return;
+            segment = *next;
+            isTurned = ends[segment].first != end;
+        }
+    };
+    for (const bool isTurned : {false, true}) // then loops
+        for (size_t i = 0; i < segments.size(); ++i)
+            if (!isUsed[i] && meeting[isTurned ? ends[i].second : ends[i].first].size() == 1)
+                follow(i, isTurned);
+    for (size_t i = 0; i < segments.size(); ++i)
+        if (!isUsed[i])
+            follow(i, false);
+    return ordered;
+}
+
+// Chooses places at random, each piece of the source as often as it is large.
+class PlaceFinder {
+  public:
+    PlaceFinder(const Source& source, uint64_t seed) : source_(source), random_(seed) {
+        if (source.kind == Source::Kind::lines)
+            for (const auto& [part, from, to] : orderLines(source))
+                addPiece(part, {}, from, to, (source.vertex(part, to) - source.vertex(part, from)).length());
+        for (size_t part = 0; part < source.parts.size(); ++part)
+            if (source.kind == Source::Kind::elements)
+                addShapes(part, source.parts[part]->getElementSets(), source.parts[part]->getElementVolumes());
+            else if (source.kind == Source::Kind::faces)
+                addShapes(part, source.parts[part]->getFaceSets(), source.parts[part]->getFaceAreas());
+    }
+
+    bool empty() const { return pieces_.empty() || !(pieces_.back().end > 0); }
+
+    Place next() { return placeAt(random_.next() * pieces_.back().end); }
 
     // Along lines: the place after a share of their length.
-    Place along(double share) { return placeAt(share * parts_.back().end); }
+    Place along(double share) { return placeAt(share * pieces_.back().end); }
 
   private:
-    struct Part {
+    struct Piece {
+        size_t part;
         Shape shape; // none: a piece of a line
         int from, to;
         double end; // of the sizes up to here
     };
 
-    void addPart(const Shape& shape, int from, int to, float size) {
+    void addPiece(size_t part, const Shape& shape, int from, int to, float size) {
         if (isDefined(size) && size != 0)
-            parts_.push_back({shape, from, to, (parts_.empty() ? 0 : parts_.back().end) + std::fabs(size)});
+            pieces_.push_back({part, shape, from, to, (pieces_.empty() ? 0 : pieces_.back().end) + std::fabs(size)});
     }
-    void addShapes(const std::vector<const ShapeSet*>& sets, const FloatYOLVector& sizes) {
+    void addShapes(size_t part, const std::vector<const ShapeSet*>& sets, const FloatYOLVector& sizes) {
         size_t next = 0;
         for (const ShapeSet* set : sets)
             for (size_t i = 0; i < set->size(); ++i)
-                addPart((*set)[i], 0, 0, sizes[next++]);
+                addPiece(part, (*set)[i], 0, 0, sizes[next++]);
     }
 
     Place placeAt(double size) {
-        auto part =
-            std::lower_bound(parts_.begin(), parts_.end(), size, [](const Part& p, double s) { return p.end < s; });
-        if (part == parts_.end())
-            --part;
+        auto piece = std::ranges::lower_bound(pieces_, size, {}, &Piece::end);
+        if (piece == pieces_.end())
+            --piece;
         Place place;
-        if (!part->shape) {
-            const double begin = part == parts_.begin() ? 0 : std::prev(part)->end;
-            const double share = std::clamp((size - begin) / (part->end - begin), 0.0, 1.0);
-            place.nodes = {part->from, part->to};
+        if (!piece->shape) {
+            const double begin = piece == pieces_.begin() ? 0 : std::prev(piece)->end;
+            const double share = std::clamp((size - begin) / (piece->end - begin), 0.0, 1.0);
+            place.nodes = {piece->from, piece->to};
             place.weights = {1 - share, share};
         } else {
-            place = inShape(part->shape);
+            place = inShape(piece->shape);
         }
+        place.part = piece->part;
         for (size_t i = 0; i < place.nodes.size(); ++i)
-            place.point += TripletD(vertices_[static_cast<size_t>(place.nodes[i])]) * place.weights[i];
+            place.point += TripletD(source_.vertex(place.part, place.nodes[i])) * place.weights[i];
         return place;
     }
 
@@ -98,7 +186,7 @@ class PlaceFinder {
         const bool isFace = faces == 1 && count == static_cast<int>(shape.getFace(0).size());
         const auto face = shape.getFace(std::min(faces - 1, static_cast<int>(random_.next() * faces)));
         Place place{
-            {shape.getVertices(), shape.getVertices() + count}, std::vector<double>(static_cast<size_t>(count)), {}};
+            0, {shape.getVertices(), shape.getVertices() + count}, std::vector<double>(static_cast<size_t>(count))};
         double cuts[4] = {isFace ? 0 : random_.next(), random_.next(), random_.next(), 1};
         std::sort(cuts, cuts + 3);
         const double ofElement = cuts[0], ofFace = cuts[1] - cuts[0], a = cuts[2] - cuts[1], b = 1 - cuts[2];
@@ -117,9 +205,9 @@ class PlaceFinder {
         return place;
     }
 
-    const TripletYOLVector& vertices_;
+    const Source& source_;
     Random random_;
-    std::vector<Part> parts_;
+    std::vector<Piece> pieces_;
 };
 
 // Takes candidates in order as long as they keep a distance from all taken before.
@@ -183,18 +271,60 @@ std::vector<Place> spaceEvenly(PlaceFinder& finder, size_t count, double accurac
     return places;
 }
 
+using Hits = std::vector<std::pair<double, Place>>; // by height
+
+// Where a line through the point meets the faces of a part.
+void addHits(const Source& source, size_t part, const TripletD& start, const TripletD& along, Hits& hits) {
+    const auto isNear = [&](const TripletD& low, const TripletD& high) {
+        const TripletD half = (high - low) * 0.5, away = low + half - start;
+        return (away - along * along.dot(away)).length() <= half.length();
+    };
+    const Extents& box = source.parts[part]->getExtents();
+    if (box.min.isUndefined() || !isNear(TripletD(box.min), TripletD(box.max)))
+        return;
+    const BoxTree& tree = source.parts[part]->getFaceTree();
+    tree.visit(
+        [&](const Boxes& boxes) {
+            unsigned bits = 0;
+            for (int k = 0; k < 8; ++k)
+                if (boxes.min[0][k] <= boxes.max[0][k])
+                    bits |= unsigned{isNear({boxes.min[0][k], boxes.min[1][k], boxes.min[2][k]},
+                                            {boxes.max[0][k], boxes.max[1][k], boxes.max[2][k]})}
+                            << k;
+            return bits;
+        },
+        [&](const BoxTree::Item& item) {
+            const Shape face = tree.getShape(item);
+            const int* const nodes = face.getVertices();
+            const auto corner = [&](int i) { return TripletD(source.vertex(part, nodes[i])) - start; };
+            for (int i = 2; i < face.getNumVertices(); ++i) {
+                const TripletD a = corner(0), b = corner(i - 1), d = corner(i);
+                const double area = along.dot((b - a).cross(d - a));
+                if (area == 0)
+                    continue;
+                const double wa = along.dot(b.cross(d)) / area, wb = along.dot(d.cross(a)) / area, wd = 1 - wa - wb;
+                if (std::min({wa, wb, wd}) < 0)
+                    continue;
+                const TripletD point = a * wa + b * wb + d * wd;
+                hits.push_back(
+                    {along.dot(point), {part, {nodes[0], nodes[i - 1], nodes[i]}, {wa, wb, wd}, start + point}});
+                break;
+            }
+            return false;
+        });
+}
+
 // Where the lines of a grid meet the faces. They run in the direction in which most of the surface looks.
-std::vector<Place> makeGrid(const Geometry& source, const SamplePointsGeometry::Options& options) {
-    const TripletYOLVector& vertices = source.getVertices();
-    const Extents& extents = source.getExtents();
-    if (extents.min.isUndefined() || !(options.spacing > 0) || !(options.aspectRatio > 0))
+std::vector<Place> makeGrid(const Source& source, const SamplePointsGeometry::Options& options) {
+    if (source.box.min.isUndefined() || !(options.spacing > 0) || !(options.aspectRatio > 0))
         return {};
     Eigen::Matrix3d spread = Eigen::Matrix3d::Zero();
-    for (const Triplet& area : source.getFaceAreaVectors())
-        if (!area.hasInvalidComponent() && area.length() > 0) {
-            const Eigen::Vector3d v(area.x(), area.y(), area.z());
-            spread += v * v.transpose() / v.norm();
-        }
+    for (const Geometry* part : source.parts)
+        for (const Triplet& area : part->getFaceAreaVectors())
+            if (!area.hasInvalidComponent() && area.length() > 0) {
+                const Eigen::Vector3d v(area.x(), area.y(), area.z());
+                spread += v * v.transpose() / v.norm();
+            }
     const Eigen::Vector3d normal = Eigen::SelfAdjointEigenSolver<Eigen::Matrix3d>(spread).eigenvectors().col(2);
     const TripletD n(normal.x(), normal.y(), normal.z());
 
@@ -208,51 +338,18 @@ std::vector<Place> makeGrid(const Geometry& source, const SamplePointsGeometry::
     const double c = std::cos(options.gridAngle), s = std::sin(options.gridAngle);
     const TripletD across = u * c + v * s, along = v * c - u * s;
 
-    const TripletD size = TripletD(extents.max) - TripletD(extents.min);
+    const TripletD size = TripletD(source.box.max) - TripletD(source.box.min);
     const double step = options.spacing * std::max({size.x(), size.y(), size.z()}), reach = size.length() / 2;
-    const TripletD middle = TripletD(extents.min) + size * 0.5;
+    const TripletD middle = TripletD(source.box.min) + size * 0.5;
     const auto columns = static_cast<int>(reach / step), rows = static_cast<int>(reach / (step * options.aspectRatio));
     std::vector<Place> places;
-    const BoxTree& tree = source.getFaceTree();
     for (int row = -rows; row <= rows; ++row)
         for (int column = -columns; column <= columns; ++column) {
             const TripletD start = middle + across * (column * step) + along * (row * step * options.aspectRatio);
-            std::vector<std::pair<double, Place>> hits;
-            tree.visit(
-                [&](const Boxes& boxes) {
-                    unsigned bits = 0;
-                    for (int k = 0; k < 8; ++k) {
-                        if (!(boxes.min[0][k] <= boxes.max[0][k]))
-                            continue;
-                        const TripletD low(boxes.min[0][k], boxes.min[1][k], boxes.min[2][k]);
-                        const TripletD half = (TripletD(boxes.max[0][k], boxes.max[1][k], boxes.max[2][k]) - low) * 0.5;
-                        const TripletD away = low + half - start;
-                        bits |= unsigned{(away - n * n.dot(away)).length() <= half.length()} << k;
-                    }
-                    return bits;
-                },
-                [&](const BoxTree::Item& item) {
-                    const Shape face = tree.getShape(item);
-                    const int* const nodes = face.getVertices();
-                    const auto corner = [&](int i) {
-                        return TripletD(vertices[static_cast<size_t>(nodes[i])]) - start;
-                    };
-                    for (int i = 2; i < face.getNumVertices(); ++i) {
-                        const TripletD a = corner(0), b = corner(i - 1), d = corner(i);
-                        const double area = n.dot((b - a).cross(d - a));
-                        if (area == 0)
-                            continue;
-                        const double wa = n.dot(b.cross(d)) / area, wb = n.dot(d.cross(a)) / area, wd = 1 - wa - wb;
-                        if (std::min({wa, wb, wd}) < 0)
-                            continue;
-                        const TripletD point = a * wa + b * wb + d * wd;
-                        hits.push_back(
-                            {n.dot(point), {{nodes[0], nodes[i - 1], nodes[i]}, {wa, wb, wd}, start + point}});
-                        break;
-                    }
-                    return false;
-                });
-            std::sort(hits.begin(), hits.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
+            Hits hits;
+            for (size_t part = 0; part < source.parts.size(); ++part)
+                addHits(source, part, start, n, hits);
+            std::ranges::sort(hits, {}, &Hits::value_type::first);
             double last = -FLT_MAX; // faces share their sides
             for (auto& [height, place] : hits) {
                 if (height - last > 1e-6 * reach)
@@ -263,82 +360,146 @@ std::vector<Place> makeGrid(const Geometry& source, const SamplePointsGeometry::
     return places;
 }
 
-Place middleOf(std::span<const int> nodes) {
+Place middleOf(size_t part, std::span<const int> nodes) {
     return {
-        {nodes.begin(), nodes.end()}, std::vector<double>(nodes.size(), 1.0 / static_cast<double>(nodes.size())), {}};
+        part, {nodes.begin(), nodes.end()}, std::vector<double>(nodes.size(), 1.0 / static_cast<double>(nodes.size()))};
 }
 
-std::vector<Place> choosePlaces(const Geometry& source, const SamplePointsGeometry::Options& options) {
-    using Method = SamplePointsGeometry::Method;
+// Two at the same place are a joint, or the seam of a block that meets itself.
+std::vector<Place> findFreeEdges(const Source& source) {
+    PointNumbers points = source.makePointNumbers();
+    std::map<Ends, int> uses;
+    std::vector<std::pair<Place, const int*>> edges;
+    for (size_t part = 0; part < source.parts.size(); ++part) {
+        YOLVector<Edge> own;
+        source.parts[part]->getFreeEdges(own);
+        for (const Edge& edge : own) {
+            const std::array nodes = {edge.firstVertex(), edge.secondVertex()};
+            int& count = uses[inOrder(
+                {points.number(source.vertex(part, nodes[0])), points.number(source.vertex(part, nodes[1]))})];
+            ++count;
+            edges.emplace_back(middleOf(part, nodes), &count);
+        }
+    }
     std::vector<Place> places;
-    const bool onlyPoints = source.getNumElements() == 0 && source.getNumFaces() == 0 && source.getLines().empty();
+    for (auto& [place, count] : edges)
+        if (*count == 1)
+            places.push_back(std::move(place));
+    return places;
+}
+
+// Those on a joint count once.
+std::vector<Place> findVertices(const Source& source) {
+    PointNumbers points = source.makePointNumbers();
+    std::vector<size_t> partOf; // by number
+    std::vector<Place> places;
+    for (size_t part = 0; part < source.parts.size(); ++part)
+        for (int v = 0; v < source.parts[part]->getNumVertices(); ++v) {
+            if (source.parts.size() > 1 && !source.vertex(part, v).isUndefined()) {
+                const uint32_t number = points.number(source.vertex(part, v));
+                partOf.resize(points.size(), part);
+                if (partOf[number] != part)
+                    continue;
+            }
+            places.push_back({part, {v}, {1}});
+        }
+    return places;
+}
+
+std::vector<Place> choosePlaces(const Source& source, const SamplePointsGeometry::Options& options) {
+    using Method = SamplePointsGeometry::Method;
+    const bool isRandom = options.method == Method::Random;
+    std::vector<Place> places;
     switch (options.method) {
     case Method::RectangularGrid:
         return makeGrid(source, options);
     case Method::EquallySpaced:
     case Method::Random: {
         const auto count = static_cast<size_t>(std::max(options.count, 0));
-        if (onlyPoints)
+        if (source.kind == Source::Kind::points)
             break;
-        PlaceFinder finder(source, options.method == Method::Random ? options.seed : 1);
+        PlaceFinder finder(source, isRandom ? options.seed : 1);
         if (finder.empty() || count == 0)
             return {};
-        const bool onLines = source.getNumElements() == 0 && source.getNumFaces() == 0;
-        if (options.method == Method::EquallySpaced && !onLines) {
-            const Extents& extents = source.getExtents();
-            return spaceEvenly(finder, count, options.accuracy, (extents.max - extents.min).length());
-        }
+        if (!isRandom && source.kind != Source::Kind::lines)
+            return spaceEvenly(finder, count, options.accuracy, (source.box.max - source.box.min).length());
         for (size_t i = 0; i < count; ++i)
-            places.push_back(options.method == Method::Random ? finder.next()
-                             : count == 1                     ? finder.along(0.5)
+            places.push_back(isRandom     ? finder.next()
+                             : count == 1 ? finder.along(0.5)
                                           : finder.along(static_cast<double>(i) / static_cast<double>(count - 1)));
         return places;
     }
     case Method::FaceCentre:
-        for (const ShapeSet* set : source.getFaceSets())
-            for (size_t i = 0; i < set->size(); ++i)
-                places.push_back(middleOf(set->getVertices(i)));
+        for (size_t part = 0; part < source.parts.size(); ++part)
+            for (const ShapeSet* set : source.parts[part]->getFaceSets())
+                for (size_t i = 0; i < set->size(); ++i)
+                    places.push_back(middleOf(part, set->getVertices(i)));
         return places;
-    case Method::FreeEdge: {
-        YOLVector<Edge> edges;
-        source.getFreeEdges(edges);
-        for (const Edge& edge : edges)
-            places.push_back({{edge.firstVertex(), edge.secondVertex()}, {0.5, 0.5}, {}});
-        return places;
-    }
+    case Method::FreeEdge:
+        return findFreeEdges(source);
     case Method::Vertex:
         break;
     }
-    for (int v = 0; v < source.getNumVertices(); ++v)
-        places.push_back({{v}, {1}, {}});
-    return places;
+    return findVertices(source);
+}
+
+// Points on a part, with their way to its values.
+struct Samples {
+    explicit Samples(const Geometry& part) : geometry(part) {}
+    DerivedGeometry geometry;
+    TripletYOLVector normals{};
+    std::vector<int> numbers{};
+};
+
+Triplet getNormal(const Geometry& part, const Place& place) {
+    TripletD normal;
+    for (size_t i = 0; i < place.nodes.size(); ++i)
+        normal += TripletD(part.getVertexNormals()[static_cast<size_t>(place.nodes[i])]) * place.weights[i];
+    normal.normalize();
+    return Triplet(normal);
 }
 
 } // namespace
 
-void SamplePointsGeometry::doSampling(const Geometry& source, const Options& options) {
-    std::vector<Place> places = choosePlaces(source, options);
+std::vector<std::unique_ptr<SamplePointsGeometry>>
+SamplePointsGeometry::sampleParts(std::span<const Geometry* const> parts, const Options& options) {
+    const std::vector<Place> places = choosePlaces(Source(parts), options);
     const bool isCounted = options.method == Method::EquallySpaced || options.method == Method::Random;
     ReductionUtility reduction = isCounted ? ReductionUtility(true, 1, std::max(options.count, 0)) : options.reduction;
     reduction.initialize(static_cast<int>(places.size()));
 
-    DerivedGeometry samples(source);
-    TripletYOLVector normals;
+    std::vector<std::unique_ptr<Samples>> ofParts(parts.size());
+    int number = 0;
     for (const Place& place : places) {
         if (!reduction.useThisItem())
             continue;
-        samples.addMixture(place.nodes, place.weights);
-        if (!options.withNormals)
-            continue;
-        TripletD normal;
-        for (size_t i = 0; i < place.nodes.size(); ++i)
-            normal += TripletD(source.getVertexNormals()[static_cast<size_t>(place.nodes[i])]) * place.weights[i];
-        normal.normalize();
-        normals.push_back(Triplet(normal));
+        const Geometry& part = *parts[place.part];
+        std::unique_ptr<Samples>& samples = ofParts[place.part];
+        if (!samples)
+            samples = std::make_unique<Samples>(part);
+        samples->geometry.addMixture(place.nodes, place.weights);
+        samples->numbers.push_back(number++);
+        if (options.withNormals)
+            samples->normals.push_back(getNormal(part, place));
     }
-    takeOver(*samples.finish());
-    if (options.withNormals)
-        makeSystemVariable("Normal", std::move(normals), VarLocation::Vertex);
+    std::vector<std::unique_ptr<SamplePointsGeometry>> result(parts.size());
+    for (size_t part = 0; part < parts.size(); ++part)
+        if (Samples* samples = ofParts[part].get()) {
+            result[part] = std::make_unique<SamplePointsGeometry>();
+            result[part]->takeOver(*samples->geometry.finish());
+            result[part]->numbers_ = std::move(samples->numbers);
+            if (options.withNormals)
+                result[part]->makeSystemVariable("Normal", std::move(samples->normals), VarLocation::Vertex);
+        }
+    return result;
+}
+
+void SamplePointsGeometry::doSampling(const Geometry& source, const Options& options) {
+    const Geometry* const parts[] = {&source};
+    if (const std::unique_ptr<SamplePointsGeometry> samples = std::move(sampleParts(parts, options).front())) {
+        takeOver(*samples);
+        numbers_ = std::move(samples->numbers_);
+    }
 }
 
 } // namespace yol

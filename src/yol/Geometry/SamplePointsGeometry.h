@@ -3,6 +3,8 @@
 #include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/ReductionUtility.h"
 
+#include <span>
+
 namespace yol {
 
 // Points chosen on another geometry: where vectors and other symbols stand, and where streamlines begin. Values come
@@ -29,6 +31,16 @@ class SamplePointsGeometry : public Geometry {
 
     // Samples lie in elements if the source has any, else on its faces, else on its lines, else they are its vertices.
     void doSampling(const Geometry& source, const Options& options);
+
+    // The parts that one location has in several domains are sampled as the whole that they are: count, grid and order
+    // are those of the location. One geometry for each part, null where no sample lies.
+    static std::vector<std::unique_ptr<SamplePointsGeometry>> sampleParts(std::span<const Geometry* const> parts,
+                                                                          const Options& options);
+    // Of each vertex among the samples of the whole, in their order.
+    const std::vector<int>& getNumbers() const { return numbers_; }
+
+  private:
+    std::vector<int> numbers_;
 };
 
 } // namespace yol

@@ -4,6 +4,10 @@
 #include "SideTable.h"
 #include "yol/Utilities/parallelFor.h"
 
+#include <tbb/parallel_sort.h>
+
+#include <bit>
+
 namespace yol {
 namespace {
 
@@ -250,6 +254,26 @@ std::unique_ptr<Geometry> SurfaceOps::featureEdges(const Geometry& surface, doub
             edges.addLine(edges.addVertex(side.first), edges.addVertex(side.second));
         }
     return edges.finish();
+}
+
+std::unique_ptr<Geometry> SurfaceOps::joinLines(const std::vector<Geometry*>& parts) {
+    using Place = std::array<uint32_t, 3>; // by its bits, for undefined coordinates have no order
+    std::vector<std::pair<Place, Place>> lines;
+    for (const Geometry* part : parts) {
+        const auto placeOf = [&](int vertex) { return std::bit_cast<Place>(part->getVertices()[vertex]); };
+        for (size_t i = 0; i + 1 < part->getLines().size(); i += 2)
+            lines.push_back(std::minmax({placeOf(part->getLines()[i]), placeOf(part->getLines()[i + 1])}));
+    }
+    tbb::parallel_sort(lines);
+    lines.erase(std::ranges::unique(lines).begin(), lines.end());
+
+    auto whole = std::make_unique<Geometry>();
+    for (const auto& [from, to] : lines)
+        for (const Place& end : {from, to}) {
+            whole->getLines().push_back(whole->getNumVertices());
+            whole->getVertices().push_back(std::bit_cast<Triplet>(end));
+        }
+    return whole;
 }
 
 std::unique_ptr<Geometry> SurfaceOps::select(const Geometry& surface, const FaceChoice& isFaceChosen,

@@ -87,11 +87,13 @@ QString GuiUnitSystemHandler::getQuantityTypeForVariable(const QString& variable
 }
 
 QString GuiUnitSystemHandler::getUserUnitsForVariable(const QString& variable) const {
-    if (const QString own = variableParameter(variable, "User Units"); !own.isEmpty())
-        return own;
-    const std::string base = variableParameter(variable, "Base Units").toStdString();
-    const std::string quantity = getQuantityTypeForVariable(variable).toStdString();
-    return base.empty() ? QString() : MakeQString(chosen.getPreferredUnitsFromUnits(base, quantity));
+    std::string units = variableParameter(variable, "User Units").toStdString();
+    if (const std::string base = variableParameter(variable, "Base Units").toStdString();
+        units.empty() && !base.empty())
+        units = chosen.getPreferredUnitsFromUnits(base, getQuantityTypeForVariable(variable).toStdString());
+    return MakeQString(QStringUtils::isTrue(variableParameter(variable, "Is Temperature Difference"))
+                           ? UnitSystemHandler::getDifferenceUnits(units)
+                           : units);
 }
 
 void GuiUnitSystemHandler::convertToPreferredUnits(const QString& variable, float& value, QString& units) const {

@@ -225,7 +225,7 @@ Row Row::slider(RangeSource range) const {
 
 Row Row::unitsOf(Reader<QString> variable) const {
     return rule([variable, &numbers = as<FloatParamWgtBase>()](const Values& values) {
-        numbers.setUnitsOffer(UnitsOffer::forVariable(variable(values)), values.isEdit());
+        numbers.setUnitsOffer(UnitsOffer::forVariable(variable(values)));
     });
 }
 

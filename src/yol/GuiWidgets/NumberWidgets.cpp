@@ -192,19 +192,11 @@ void FloatParamWgtBase::doRefresh() {
         setUnitsOffer(UnitsOffer::forQuantity(quantityType_));
 }
 
-void FloatParamWgtBase::setUnitsOffer(const UnitsOffer& offer, bool adopt) {
+void FloatParamWgtBase::setUnitsOffer(const UnitsOffer& offer) {
     if (offer == offer_)
         return;
     offer_ = offer;
-    const auto number = NumberText::parse(splitComponents(getValue()).value(0));
-    const bool isForeign =
-        number && !number->units.isEmpty() && (offer.preferred.isEmpty() || !number->in(offer.preferred));
-    if (adopt && isForeign) {
-        showUnits(offer.preferred);
-        takeFields();
-    } else {
-        doSetValue(getValue());
-    }
+    doSetValue(getValue());
 }
 
 void FloatParamWgtBase::setRange(const Range& range, int component) {

@@ -39,9 +39,8 @@ class FloatParamWgtBase : public FullParamWgt {
   public:
     int getCount() const { return count_; }
 
-    void setQuantityType(const QString& quantityType); // "Length"; follows the user's choice of units
-    // For the values of a variable. With `adopt`, numbers in units of another kind get these instead.
-    void setUnitsOffer(const UnitsOffer& offer, bool adopt = false);
+    void setQuantityType(const QString& quantityType);    // "Length"; follows the user's choice of units
+    void setUnitsOffer(const UnitsOffer& offer);          // for the values of a variable
     void setRange(const Range& range, int component = 0); // of the slider
     void setSliderPower(double power) { power_ = power; } // above 1: finer at the lower end
     void setLimits(double min, double max);               // numbers outside are not applied

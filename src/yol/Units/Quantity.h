@@ -23,6 +23,14 @@ class Quantity {
 
     std::string getValUnitsString() const; // "101.325 [kPa]", "0.5"
 
+    // A computed temperature may be the difference of two. UnitSystemHandler::inPreferredUnits shows it in K or R,
+    // since the offset of C and F would falsify it.
+    bool mayBeTemperatureDifference() const { return mayBeDifference_; }
+    Quantity& setMayBeTemperatureDifference(bool mayBe) {
+        mayBeDifference_ = mayBe;
+        return *this;
+    }
+
     // True for a number, optionally followed by units in brackets, and nothing else.
     static bool parse(const std::string& text, double& value, std::string& units);
     // The shortest text that reads back to the same float when the value is one, else ten digits.
@@ -31,6 +39,7 @@ class Quantity {
   private:
     double value_ = 0;
     std::string units_;
+    bool mayBeDifference_ = false;
 };
 
 } // namespace yol

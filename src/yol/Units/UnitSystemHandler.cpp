@@ -127,6 +127,15 @@ std::string UnitSystemHandler::getPreferredUnitsFromUnits(const std::string& uni
     return preferred.empty() ? getUnitsFromSystemAndUnits(getCurrentSystem(), units) : preferred;
 }
 
+std::string UnitSystemHandler::getDifferenceUnits(const std::string& units) {
+    return units == "C" ? "K" : units == "F" ? "R" : units;
+}
+
+Quantity UnitSystemHandler::inPreferredUnits(Quantity value) const {
+    const std::string units = getPreferredUnitsFromUnits(value.getUnits());
+    return value.convertTo(value.mayBeTemperatureDifference() ? getDifferenceUnits(units) : units);
+}
+
 std::string UnitSystemHandler::getUnitsFromSystemAndUnits(const std::string& system, const std::string& units) const {
     try {
         const UnitDimensions dimensions = UnitsConverter::instance().dimsFromUnits(units);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "yol/Units/UnitDimensions.h"
+#include "yol/Units/Quantity.h"
 
 #include <string>
 #include <vector>
@@ -29,6 +29,9 @@ class UnitSystemHandler {
     std::string getQuantityTypeFromUnits(const std::string& units) const;
     // The preferred unit for values in these units; the dimensions decide when the type is empty.
     std::string getPreferredUnitsFromUnits(const std::string& units, const std::string& type = "") const;
+    // Units in which a difference of temperatures can be told: K for C, R for F, all others as they are.
+    static std::string getDifferenceUnits(const std::string& units);
+    Quantity inPreferredUnits(Quantity value) const;
     std::string getUnitsFromSystemAndUnits(const std::string& system, const std::string& units) const;
     // Converts a value and names its new units.
     void convertToUserUnits(float& value, std::string& units, const std::string& type = "") const;

@@ -8,8 +8,12 @@
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
+#include "yol/ZAQCore/Reads.h"
+#include "yol/ZAQCore/ResultParameters.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQObject.h"
+
+#include <chrono>
 
 namespace yol {
 
@@ -56,6 +60,7 @@ class Arguments {
         static const std::string none;
         return index < fields_.size() ? fields_[index] : none;
     }
+    std::size_t size() const { return fields_.size(); }
     int units(std::size_t index) const {
         int type = PREFERRED;
         StringUtilities::toNumber((*this)[index], type);
@@ -110,6 +115,46 @@ const ZAQObject* findByName(const std::string& name, const std::string& scope, c
 const ZAQObject* findListed(const std::string& name) {
     const ZAQObject* object = findNamedObject(name, {"variable, colourmap"});
     return object ? object : findNamedObject(name);
+}
+
+// What the answer to one of the long lists is made from, and nothing of the single objects. False for other requests,
+// for numbers, whose texts follow the units too, and for what is found only when somebody asks.
+bool noteList(const Arguments& request) {
+    const std::string &operation = request[0], &name = request[1];
+    if (operation != "paths" && operation != "category" && operation != "forall")
+        return false;
+    for (const std::string& type : TypeDefinitions::instance().getTypes()) {
+        const auto definition = TypeDefinitions::instance().find(type);
+        const int index = operation == "forall" ? definition->indexOf(name) : -1;
+        const ParameterFacets* parameter =
+            index < 0 ? nullptr : definition->parameters[static_cast<size_t>(index)].get();
+        if (parameter && (parameter->isNumeric() || ResultParameters::get(*parameter)))
+            return false;
+        if (operation == "paths"      ? type == name
+            : operation == "category" ? definition->isA(name)
+                                      : parameter != nullptr)
+            Reads::note(Reads::named("objects of type", type));
+    }
+    Reads::note(Reads::named("parameter of any", name));
+    return true;
+}
+
+// Another number when the answer to the request may have changed. Of another engine it is another one too.
+std::string versionOf(const std::string& request) {
+    struct Answer {
+        Reads::Stamp madeFrom;
+        bool isFollowed = false;
+        std::int64_t version = 0;
+    };
+    static std::map<std::string, Answer> all;
+    static std::int64_t last = std::chrono::system_clock::now().time_since_epoch().count();
+    Answer& answer = all[request];
+    if (answer.madeFrom.isOutdated() || !answer.isFollowed) {
+        const Reads::Calculation reading(answer.madeFrom);
+        answer.isFollowed = noteList(Arguments(request));
+        answer.version = ++last;
+    }
+    return std::to_string(answer.version);
 }
 
 using Operation = void (*)(const Arguments&, Records&);
@@ -179,6 +224,11 @@ const std::map<std::string, Operation>& operations() {
          [](const Arguments&, Records& r) {
              for (const ZAQObject* object : objects().getAllObjects())
                  r.add({object->getName()});
+         }},
+        {"versions", // of the answers to other requests
+         [](const Arguments& a, Records& r) {
+             for (std::size_t i = 1; i < a.size(); ++i)
+                 r.add({versionOf(a[i])});
          }},
         {"unique", [](const Arguments& a, Records& r) { r.add({core().getUniqueObjectName(a[1], a[2])}); }},
     };

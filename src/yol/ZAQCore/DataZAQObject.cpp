@@ -71,6 +71,7 @@ void DataZAQObject::setValueWithoutPending(const std::string& name, const std::s
         return Reads::written(fact);
     parameter.setText(value);
     Reads::changed(fact);
+    Reads::changed(Reads::named("parameter of any", name));
 }
 
 void DataZAQObject::visitParameters(const ParameterVisitor& visit) const {

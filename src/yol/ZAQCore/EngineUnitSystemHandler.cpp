@@ -39,10 +39,10 @@ std::string EngineUnitSystemHandler::getPreferredUnitsForVariable(const std::str
     const ZAQObject* object = findVariable(variable);
     if (!object)
         return "";
-    if (const std::string own = object->getValue("User Units"); !own.empty())
-        return own;
-    const std::string baseUnits = object->getValue("Base Units");
-    return baseUnits.empty() ? "" : getPreferredUnitsFromUnits(baseUnits, object->getValue("Quantity Type"));
+    std::string units = object->getValue("User Units");
+    if (const std::string base = object->getValue("Base Units"); units.empty() && !base.empty())
+        units = getPreferredUnitsFromUnits(base, object->getValue("Quantity Type"));
+    return object->getBoolValue("Is Temperature Difference") ? getDifferenceUnits(units) : units;
 }
 
 void EngineUnitSystemHandler::convertToPreferredUnits(const std::string& variable, float& value,

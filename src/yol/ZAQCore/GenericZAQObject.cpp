@@ -79,6 +79,7 @@ std::string GenericZAQObject::setValueInternal(ParamDefinition* parameter, const
     StepRecord::valueChanged(*this, *facets, parameter->getText());
     parameter->setText(text);
     Reads::changed(fact);
+    Reads::changed(Reads::named("parameter of any", facets->name));
     paramChanged(*parameter);
     return result;
 }

@@ -23,6 +23,23 @@ ZAQObjects listed(const Listings& listings, const std::string& key) {
     return objects;
 }
 
+// The lists of some types put together in order of creation. One object tells for all of its type: there may be
+// thousands.
+template <class Listings, class Matches>
+ZAQObjects listTypes(const Listings& byType, const Matches& matches) {
+    ZAQObjects objects;
+    const auto isOlder = [](const ZAQObject* a, const ZAQObject* b) { return a->getSerial() < b->getSerial(); };
+    for (const auto& [type, listing] : byType) {
+        if (!matches(*listing.begin()->second))
+            continue;
+        const auto known = static_cast<std::ptrdiff_t>(objects.size());
+        for (const auto& [serial, object] : listing)
+            objects.push_back(object);
+        std::inplace_merge(objects.begin(), objects.begin() + known, objects.end(), isOlder);
+    }
+    return objects;
+}
+
 Names pathsOf(const ZAQObjects& objects) {
     Names paths;
     for (const ZAQObject* object : objects)
@@ -76,31 +93,19 @@ ZAQObjects ObjectDB::getChildren(const std::string& parentPath) const {
     return listed(byParent_, parentPath);
 }
 
-// A category is a set of types: their lists put together in order of creation.
 ZAQObjects ObjectDB::getAllObjectsByCategory(const std::string& category) const {
-    ZAQObjects objects;
-    const auto isOlder = [](const ZAQObject* a, const ZAQObject* b) { return a->getSerial() < b->getSerial(); };
-    for (const auto& [type, listing] : byType_) {
-        if (!listing.begin()->second->isA(category))
-            continue;
-        const auto known = static_cast<std::ptrdiff_t>(objects.size());
-        for (const auto& [serial, object] : listing)
-            objects.push_back(object);
-        std::inplace_merge(objects.begin(), objects.begin() + known, objects.end(), isOlder);
-    }
-    return objects;
+    return listTypes(byType_, [&](const ZAQObject& object) { return object.isA(category); });
+}
+ZAQObjects ObjectDB::getObjectsWithParameter(const std::string& parameter) const {
+    return listTypes(byType_, [&](const ZAQObject& object) {
+        return object.getDefinition() && object.getDefinition()->indexOf(parameter) >= 0;
+    });
 }
 
 ZAQObjects ObjectDB::getObjectsByType(const std::string& parentPath, const std::string& type) const {
     ZAQObjects children = getChildren(parentPath);
     std::erase_if(children, [&](const ZAQObject* child) { return child->getType() != type; });
     return children;
-}
-
-ZAQObjects ObjectDB::getObjectsWithParameter(const std::string& parameter) const {
-    ZAQObjects objects = getAllObjects();
-    std::erase_if(objects, [&](const ZAQObject* object) { return !object->hasParam(parameter); });
-    return objects;
 }
 
 Names ObjectDB::getAllObjectPaths() const {
@@ -142,6 +147,7 @@ void ObjectDB::file(ZAQObject* object, bool add) {
     list(byName_, object->getName());
     list(byType_, object->getType());
     list(byParent_, object->getParentPath());
+    Reads::changed(Reads::named("objects of type", object->getType()));
 }
 
 void ObjectDB::addObject(ZAQObject* object) {

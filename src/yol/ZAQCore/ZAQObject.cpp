@@ -119,13 +119,16 @@ std::string convertValue(const ZAQObject& object, const ParameterFacets& facets,
         if (hasUnits && unitsType == BASE)
             quantity.convertToBase();
         else if (hasUnits) {
-            const std::string from = quantity.getUnits(), to = handler.getPreferredUnitsFromUnits(from, quantityType);
+            const bool isDifference = object.getBoolValue("Is Temperature Difference"); // the range of such a variable
+            const std::string from = quantity.getUnits(),
+                              preferred = handler.getPreferredUnitsFromUnits(from, quantityType),
+                              to = isDifference ? UnitSystemHandler::getDifferenceUnits(preferred) : preferred;
             float unused = 0;
             if (!UnitsConverter::instance().convertUnits(from, to, 1, unused)) { // those of another quantity
                 converted.push_back(item);
                 continue;
             }
-            if (object.getBoolValue("Is Temperature Difference")) // the range of such a variable
+            if (isDifference)
                 quantity = Quantity(UnitsConverter::instance().convertDifferenceUnits(from, to, quantity.getVal()), to);
             else
                 quantity.convertTo(to);

@@ -143,12 +143,12 @@ class ChartDataGenerator {
         const std::string units =
             axis.units.empty() ? "" : "[" + StringUtilities::vectorToString(axis.units, "];[") + "]";
         message_.set(axis.letter + " Label", StringUtilities::replaceSubstring(label, "<units>", units));
-        const bool isAutomatic = chart_.getBoolValue(axis.letter + " Axis Automatic Range");
-        for (const std::string& limit : {"Min " + axis.letter, "Max " + axis.letter}) {
-            const std::string limitUnits = axis.units.empty() ? "" : axis.units.front();
-            message_.set(limit, isAutomatic ? chart_.getValue(limit)
-                                            : StringUtilities::toString(chart_.getLimit(limit, limitUnits)));
-        }
+        const auto range = chart_.findRange(axis.letter, axis.units.empty() ? "" : axis.units.front());
+        const std::string min = "Min " + axis.letter, max = "Max " + axis.letter;
+        message_.set(min, range ? StringUtilities::toString(range->first) : chart_.getValue(min));
+        message_.set(max, range ? StringUtilities::toString(range->second) : chart_.getValue(max));
+        if (!range)
+            message_.set(axis.letter + " Axis Automatic Range", "On");
     }
 
     const ChartZAQObject& chart_;

@@ -20,22 +20,23 @@ namespace yol {
 
 // --- Values
 
-// Of a variable, else those in which the value of an expression is given.
-static std::string getSourceUnits(const std::string& text) {
+// In the units in which the values of a variable, or else of an expression, are given.
+static Quantity getSourceUnit(const std::string& text) {
     if (std::string units = EngineUnitSystemHandler::instance()->getBaseUnitsForVariable(text);
         !units.empty() || text.empty())
-        return units;
+        return {1, units};
     try {
-        return ExpressionEvaluator::compile({text}, text).resultUnits();
+        const ExpressionProgram program = ExpressionEvaluator::compile({text}, text);
+        return Quantity(1, program.resultUnits()).setMayBeTemperatureDifference(program.mayBeTemperatureDifference());
     } catch (const Error&) { // whoever asks for its values learns what is wrong with it
-        return "";
+        return {};
     }
 }
 
 std::string getPreferredUnits(const std::string& text) {
     const EngineUnitSystemHandler& system = *EngineUnitSystemHandler::instance();
-    const std::string own = system.getPreferredUnitsForVariable(text), base = getSourceUnits(text);
-    return !own.empty() || base.empty() ? own : system.getPreferredUnitsFromUnits(base);
+    const std::string own = system.getPreferredUnitsForVariable(text);
+    return own.empty() ? system.inPreferredUnits(getSourceUnit(text)).getUnits() : own;
 }
 
 std::optional<ChartValues> LocationPart::getValues(const std::string& name, const std::string& boundaryValues,
@@ -53,7 +54,7 @@ std::optional<ChartValues> LocationPart::getValues(const std::string& name, cons
     if (source.size() != geometry->getVertices().size())
         return {};
 
-    ChartValues result{name, UnitsConverter::instance().getBaseUnitsFromUnits(getSourceUnits(known)),
+    ChartValues result{name, UnitsConverter::instance().getBaseUnitsFromUnits(getSourceUnit(known).getUnits()),
                        FieldValues(source.size())};
     parallelFor(source.size(), 1 << 18, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)

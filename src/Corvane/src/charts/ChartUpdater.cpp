@@ -214,7 +214,52 @@ void ChartUpdater::updateChart(bool force) {
     chart_.setValueWithoutPending("Refresh Required", "No");
     if (!isPostProcessed_)
         postProcessData();
+    keepUnits();
     ChartViewer::instance().setChart(chart_);
+}
+
+std::string ChartUpdater::findUnits(const XYDataStorage& data, ChartValues XYData::*axis) const {
+    for (const auto& [series, line] : chart_.getLinesInOrder())
+        if (const XYData* values = line->isShown() ? findIn(data, *series, *line) : nullptr;
+            values && !(values->*axis).units.empty())
+            return (values->*axis).units;
+    return "";
+}
+
+// Numbers that the user gives without units are in those of the axis. They keep these when he chooses others, or when
+// the chart shows another quantity, which they then don't fit.
+void ChartUpdater::keepUnits() {
+    const XYDataStorage& shown = chart_.isFFTChart() ? spectra_ : data_;
+    for (const auto& [letter, values] : {std::pair("X", &XYData::x), {"Y", &XYData::y}}) {
+        const std::string axis = letter, units = findUnits(shown, values);
+        if (chart_.getBoolValue(axis + " Axis Automatic Range"))
+            continue;
+        keepUnitsOf("Min " + axis, units);
+        keepUnitsOf("Max " + axis, units);
+        if (!chart_.findRange(axis, units))
+            reportChartWarning(UserMsg("The range of the %1 axis is of another quantity than its values, which are in "
+                                       "[%2]. It is found automatically.")
+                                   .arg(axis)
+                                   .arg(units));
+    }
+    if (chart_.isHistogramChart() && chart_.getValue("Histogram Automatic Divisions") != "Automatic")
+        keepUnitsOf("Histogram Divisions", findUnits(data_, &XYData::x));
+    if (chart_.isFFTChart() && !chart_.getBoolValue("FFT Full Input Range"))
+        for (const char* limit : {"FFT Min", "FFT Max"})
+            keepUnitsOf(limit, findUnits(data_, &XYData::x));
+    inputs_ = describeInputs(chart_);
+}
+
+void ChartUpdater::keepUnitsOf(const std::string& parameter, const std::string& units) {
+    Names numbers = StringUtilities::stringToVector(chart_.getValue(parameter), ',');
+    bool isPlain = false;
+    for (std::string& number : numbers)
+        if (const Quantity quantity(number); quantity.isValid() && quantity.getUnits().empty() && !units.empty()) {
+            number = Quantity(quantity.getVal(), units).getValUnitsString();
+            isPlain = true;
+        }
+    if (isPlain)
+        chart_.setValueWithoutPending(parameter, StringUtilities::vectorToString(numbers, ", "));
 }
 
 void ChartUpdater::gatherChartData(const std::vector<ChartSeriesZAQObject*>& missing) {

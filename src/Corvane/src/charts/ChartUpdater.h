@@ -38,6 +38,9 @@ class ChartUpdater {
     void addDifferenceLine(const ChartSeriesZAQObject&);
     void postProcessData();
     void addSpectrum(const ChartSeriesZAQObject&, ChartLineZAQObject&, const XYData& signal);
+    std::string findUnits(const XYDataStorage&, ChartValues XYData::*axis) const; // of the first line with some
+    void keepUnits();
+    void keepUnitsOf(const std::string& parameter, const std::string& units);
 
     ChartZAQObject& chart_;
     XYDataStorage data_, spectra_;

@@ -4,6 +4,7 @@
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/variables/PostExpressionServer.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
@@ -183,6 +184,20 @@ void ChartZAQObject::findDependencies(const ParameterFacets& facets, const std::
 float ChartZAQObject::getLimit(const std::string& parameter, const std::string& units) const {
     Quantity limit = getQuantityValue(parameter);
     return float((units.empty() ? limit : limit.convertTo(units)).getVal());
+}
+
+std::optional<std::pair<float, float>> ChartZAQObject::findRange(const std::string& axis,
+                                                                 const std::string& units) const {
+    if (getBoolValue(axis + " Axis Automatic Range"))
+        return {};
+    const std::string min = "Min " + axis, max = "Max " + axis;
+    for (const std::string& limit : {min, max}) {
+        const std::string own = getQuantityValue(limit).getUnits();
+        float unused = 0;
+        if (!own.empty() && !units.empty() && !UnitsConverter::instance().convertUnits(own, units, 1, unused))
+            return {};
+    }
+    return std::pair(getLimit(min, units), getLimit(max, units));
 }
 
 std::vector<ChartSeriesZAQObject*> ChartZAQObject::getSeries() const {

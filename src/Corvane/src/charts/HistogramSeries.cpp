@@ -144,9 +144,9 @@ HistogramData makeGivenBins(const ChartZAQObject& chart, const std::string& unit
 
 std::optional<HistogramData> makeAutomaticBins(const ChartZAQObject& chart, const ValueRange& values) {
     const int count = chart.getIntValue("Histogram Divisions Count");
-    const bool isAutomatic = chart.getBoolValue("X Axis Automatic Range");
-    const double min = isAutomatic ? values.min : chart.getLimit("Min X", values.units);
-    const double max = isAutomatic ? values.max : chart.getLimit("Max X", values.units);
+    const auto range = chart.findRange("X", values.units);
+    const bool isAutomatic = !range;
+    const double min = range ? range->first : values.min, max = range ? range->second : values.max;
     if (chart.getBoolValue("X Axis Logarithmic Scaling")) {
         const double widening = isAutomatic && values.smallestPositive == max ? 2 : 1;
         if (values.smallestPositive / widening < max * widening)

@@ -69,8 +69,8 @@ class History {
         data_.y = series.plotsExpression() ? describeExpression(series.getSource(), series)
                                            : ChartValues{variable, getPreferredUnits(variable)};
         const ChartZAQObject& chart = series.getChart();
-        if (!chart.getBoolValue("X Axis Automatic Range") && !chart.isFFTChart())
-            range_ = std::minmax(chart.getLimit("Min X", data_.x.units), chart.getLimit("Max X", data_.x.units));
+        if (const auto range = chart.findRange("X", data_.x.units); range && !chart.isFFTChart())
+            range_ = std::minmax(range->first, range->second);
     }
 
     bool isOf(const std::string& caseName) const { return line_.getCase().empty() || line_.getCase() == caseName; }

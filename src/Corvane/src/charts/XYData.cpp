@@ -3,6 +3,7 @@
 #include "yol/DataHandling/Triplet.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Units/UnitsConverter.h"
+#include "yol/Units/UnitSystemHandler.h"
 #include "yol/Utilities/FloatUtilities.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -133,7 +134,8 @@ class LineFunction {
 } // namespace
 
 XYData subtractLines(const XYData& first, const XYData& second, bool isAbsolute) {
-    XYData difference{{first.x.name, first.x.units}, {first.y.name, first.y.units}};
+    XYData difference{{first.x.name, first.x.units},
+                      {first.y.name, UnitSystemHandler::getDifferenceUnits(first.y.units)}};
     const auto add = [&](float x, double value) { difference.add(x, float(isAbsolute ? std::abs(value) : value)); };
     if (first.x.values == second.x.values) { // also round a blade, which has two values at each x
         for (size_t i = 0; i < first.size(); ++i)

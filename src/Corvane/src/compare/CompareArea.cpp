@@ -37,11 +37,6 @@ void compareWhenAsked() {
         activateCaseComparison(first->getName(), second->getName());
 }
 
-bool areComparedCasesLoaded() {
-    const auto [first, second] = getComparedCaseNames();
-    return CaseObjects::findCase(first) && CaseObjects::findCase(second);
-}
-
 // Variables of walls and of turbomachines get their differences only when somebody names them.
 bool makeNamedDifference(const std::string& name) {
     const size_t mark = name.find(".Difference");
@@ -50,21 +45,20 @@ bool makeNamedDifference(const std::string& name) {
 }
 
 class ComparisonOfLoads : public CaseObserver {
-    void aboutToGo(const std::string&, bool isReplaced) override {
-        if (!isReplaced && !DataReader::instance()->isRestoring())
-            resetCaseComparison();
-        else if (ComparisonZAQObject* comparison = getComparisonObject())
+    void aboutToGo(const std::string& caseName, bool isReplaced) override {
+        if (!isReplaced && isComparedCase(caseName) && !DataReader::instance()->isRestoring())
+            endCaseComparison();
+        if (ComparisonZAQObject* comparison = getComparisonObject())
             comparison->newLoadStarted();
     }
     void resultsRead(const std::string&) override {
         if (!DataReader::instance()->isRestoring())
             loadUndone();
     }
-    void loaded(const std::string& caseName, bool isNew) override {
+    void loaded(const std::string&, bool isNew) override {
         if (DataReader::instance()->isRestoring())
             return;
-        if (isNew || !isComparedCase(caseName) || !areComparedCasesLoaded())
-            resetCaseComparison();
+        followCases();
         if (isNew)
             compareWhenAsked();
     }
@@ -76,7 +70,10 @@ class ComparisonOfLoads : public CaseObserver {
         if (ComparisonZAQObject* comparison = getComparisonObject())
             comparison->newLoadComplete();
     }
-    void gone(const std::string&) override { resetCaseComparison(); }
+    void gone(const std::string&) override {
+        loadUndone();
+        followCases();
+    }
 };
 
 } // namespace

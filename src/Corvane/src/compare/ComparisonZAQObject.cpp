@@ -1,5 +1,6 @@
 #include "Corvane/src/compare/ComparisonZAQObject.h"
 
+#include "Corvane/src/compare/ViewsBefore.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/OpenCases.h"
@@ -20,7 +21,7 @@ using CaseObjects::set;
 
 namespace {
 
-const std::string synchronisedVisibility = "Synchronize Visibility";
+const std::string viewsBefore = "Views Before", visibilityList = "Object Visibility List";
 
 bool caseHasSeveralTimesteps(const std::string& caseName) {
     const TROVDIImp* results = OpenCases::getDI("", caseName);
@@ -47,17 +48,31 @@ void markExpressionsOfComparedCases() {
     }
 }
 
-// Each of the three views shows all that one of them does.
-void showAlike() {
-    std::string text;
+Names getShownObjects() {
+    Names shown;
     for (const std::string& name : getViewportViews(true)) {
-        const ZAQObject& view = *ObjectDB::instance()->getObjectByPath("/VIEW:" + name);
-        for (const std::string& path : StringUtilities::stringToVector(view.getValue("Object Visibility List"), ','))
-            if (const ZAQObject* object = ObjectDB::instance()->getObjectByPath(path);
-                object && (!object->hasParam("Visibility") || object->getBoolValue("Visibility")))
-                text += "> show " + path + ", view=" + view.getPath() + "\n";
+        const std::string list = ObjectDB::instance()->getObjectByPath("/VIEW:" + name)->getValue(visibilityList);
+        for (const std::string& path : StringUtilities::stringToVector(list, ','))
+            if (!path.empty() && std::ranges::count(shown, path) == 0)
+                shown.push_back(path);
     }
-    ZAQCoreAPI::instance()->processZAQ(text, zaqUpdateLater);
+    return shown;
+}
+
+// In each of the views, with those of the other case. Legends are each view's own.
+void showInAll(Names objects) {
+    for (const std::string& path : Names(objects))
+        if (const std::string twin = mapPathToOtherComparedCase(path);
+            !twin.empty() && std::ranges::count(objects, twin) == 0)
+            objects.push_back(twin);
+    for (const std::string& name : getViewportViews(true)) {
+        Names own = objects;
+        std::erase_if(own, [&name](const std::string& path) {
+            return path.starts_with("/DEFAULT LEGEND:") && !path.ends_with(' ' + name);
+        });
+        set(*ObjectDB::instance()->getObjectByPath("/VIEW:" + name), visibilityList,
+            StringUtilities::vectorToString(own, ", "));
+    }
 }
 
 } // namespace
@@ -74,6 +89,9 @@ ComparisonZAQObject::~ComparisonZAQObject() {
 void ComparisonZAQObject::calculate(const std::string& event) {
     if (event != "top" || isLoading_)
         return;
+    for (const char* parameter : {"Case Name 1", "Case Name 2"})
+        if (const std::string name = getValue(parameter); !isComparisonCaseName(name))
+            setValueWithoutPending(parameter, resolveComparisonCaseName(name, false));
     if (getBoolValue("Mode Is Active") && !completeCases()) {
         const std::string first = getValue("Case Name 1"), second = getValue("Case Name 2");
         const bool areGone = active_ && active_->firstCase == first && active_->secondCase == second;
@@ -123,26 +141,32 @@ bool ComparisonZAQObject::completeCases() {
 }
 
 void ComparisonZAQObject::activate() {
-    ZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject();
-    visibilityBefore_.reset();
-    if (manager && getBoolValue("Synchronize Visibility on Activate") &&
-        !manager->getBoolValue(synchronisedVisibility)) {
-        visibilityBefore_ = manager->getValue(synchronisedVisibility);
-        set(*manager, synchronisedVisibility, true);
-    }
-    createDefaultViewportViews("Case:1", "Case:2", getBoolValue("Synchronize Camera on Activate"));
-    showAlike();
-    DifferenceObjects::copyLookToTwins(OpenCases::getCasePath(active_->firstCase));
+    if (getViewsOfCase("Difference").empty()) // else an undo has brought them back
+        arrangeViews();
     ZAQCoreAPI::instance()->attach(&observer_, zaqNotify::aboutToUpdate);
+}
+
+void ComparisonZAQObject::arrangeViews() {
+    ViewsBefore before;
+    const Names shown = getShownObjects();
+    if (ZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject();
+        manager && getBoolValue("Synchronize Visibility on Activate"))
+        set(*manager, "Synchronize Visibility", true);
+    createDefaultViewportViews("Case:1", "Case:2", getBoolValue("Synchronize Camera on Activate"));
+    showInAll(shown);
+    DifferenceObjects::copyLookToTwins(OpenCases::getCasePath(active_->firstCase), before);
+    follow();
+    if (getValue(viewsBefore).empty()) // else a state has brought them
+        set(*this, viewsBefore, before.describeChanges());
 }
 
 void ComparisonZAQObject::deactivate() {
     ZAQCoreAPI::instance()->detach(&observer_);
-    if (ZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject(); manager && visibilityBefore_)
-        set(*manager, synchronisedVisibility, *visibilityBefore_);
     objects_.deleteAll();
     variables_.deleteObjects();
     variables_.forgetMeshes();
+    ViewsBefore::giveBack(getValue(viewsBefore));
+    set(*this, viewsBefore, "");
     clearViewCaseReferences("Difference");
     for (const auto& [alias, name] : {std::pair{"Case:1", active_->firstCase}, {"Case:2", active_->secondCase}})
         CaseObjects::findCase(name) ? renameViewCase(alias, name) : clearViewCaseReferences(alias);
@@ -197,11 +221,17 @@ void activateCaseComparison(const std::string& firstCase, const std::string& sec
     comparison.update();
 }
 
-void resetCaseComparison() {
+void endCaseComparison() {
     if (ZAQObject* comparison = findComparison()) {
         set(*comparison, "Mode Is Active", false);
         comparison->calculate("top");
     }
+}
+
+void followCases() {
+    const auto [first, second] = getComparedCaseNames();
+    if (!CaseObjects::findCase(first) || !CaseObjects::findCase(second))
+        endCaseComparison();
     const std::vector<ZAQObject*> cases = CaseObjects::getCases();
     if (cases.size() > 1 || (cases.size() == 1 && caseHasSeveralTimesteps(cases.front()->getName())))
         CaseObjects::getOrCreate(comparisonPath);

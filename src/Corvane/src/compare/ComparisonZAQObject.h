@@ -45,6 +45,7 @@ class ComparisonZAQObject : public ZAQObjectClass<ComparisonZAQObject> {
 
     bool completeCases();
     void activate();
+    void arrangeViews();
     void deactivate();
     void follow();
 
@@ -52,7 +53,6 @@ class ComparisonZAQObject : public ZAQObjectClass<ComparisonZAQObject> {
     DifferenceVariables variables_;
     DifferenceObjects objects_;
     ComparisonObserver observer_{*this};
-    std::optional<std::string> visibilityBefore_; // how the views were synchronised, when the mode has changed it
     bool isLoading_ = false;
 };
 
@@ -60,7 +60,9 @@ ComparisonZAQObject* getComparisonObject(); // null when there is none
 // The name of a variable's difference, which is made if need be; "" when there can be none, or the mode is off.
 std::string createDifferenceVariableObject(const std::string& variable);
 void activateCaseComparison(const std::string& firstCase, const std::string& secondCase);
-// Switches the mode off. Afterwards the object is there if two cases are loaded, or one with several timesteps.
-void resetCaseComparison();
+// After cases have come or gone. The mode ends when a compared one is missing; the object is there while two cases are
+// loaded, or one with several timesteps.
+void followCases();
+void endCaseComparison();
 
 } // namespace yol

@@ -1,6 +1,7 @@
 #include "Corvane/src/compare/DifferenceObjects.h"
 
 #include "Corvane/src/compare/ComparisonZAQObject.h"
+#include "Corvane/src/compare/ViewsBefore.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/views/ViewportUtilities.h"
@@ -245,7 +246,7 @@ void DifferenceObjects::deleteAll() {
     legendPlots_.clear();
 }
 
-void DifferenceObjects::copyLookToTwins(const std::string& casePath) {
+void DifferenceObjects::copyLookToTwins(const std::string& casePath, ViewsBefore& before) {
     for (const ZAQObject* object : ObjectDB::instance()->getChildren(casePath)) {
         ZAQObject* twin = findTwin(object->getPath());
         if (!twin)
@@ -255,6 +256,7 @@ void DifferenceObjects::copyLookToTwins(const std::string& casePath) {
             if (isPartOfLook(parameter))
                 look[parameter.name] = value;
         });
+        before.add(*twin);
         write(*twin, look);
         copyViewTransform(object->getPath(), twin->getPath());
     }

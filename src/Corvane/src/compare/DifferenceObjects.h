@@ -5,6 +5,7 @@
 namespace yol {
 
 class GeometricZAQObject;
+class ViewsBefore;
 class ZAQUpdateInfo;
 
 // The counterparts of plots, locations and legends, which show differences where their originals show variables, and
@@ -17,7 +18,7 @@ class DifferenceObjects {
     void update();
     void deleteAll();
 
-    static void copyLookToTwins(const std::string& casePath);
+    static void copyLookToTwins(const std::string& casePath, ViewsBefore& before);
     static void passChangesToTwins(const ZAQUpdateInfo& changes);
 
   private:

@@ -1,7 +1,9 @@
 #include "Corvane/src/loading/CaseSettings.h"
 
 #include "Corvane/src/loading/DataReader.h"
+#include "Corvane/src/regions/DomainInstances.h"
 #include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/DomainGeometricZAQObject.h"
 #include "Corvane/src/store/FrozenCopies.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -27,13 +29,38 @@ bool isMadeByLoad(const ZAQObject& object) {
     return object.isA("res-dependent") || object.getType() == "DOMAIN" || object.isA("fundamental-variable");
 }
 
+const std::string& findIn(const ParamMap& parameters, const std::string& name, const std::string& otherwise) {
+    const auto found = parameters.find(name);
+    return found == parameters.end() ? otherwise : found->second;
+}
+
+const ParamMap& getTold(const ZAQObject& object) {
+    static const ParamMap nothing;
+    const auto* domain = dynamic_cast<const DomainGeometricZAQObject*>(&object);
+    return domain ? domain->getResultsSettings() : nothing;
+}
+
 ParamMap getChoices(const ZAQObject& object) {
+    const ParamMap& told = getTold(object);
     ParamMap choices;
     object.visitParameters([&](const ParameterFacets& facets, const std::string& value) {
-        if (isChosenByUser(object, facets) && value != facets.defaultValue)
+        if (isChosenByUser(object, facets) && value != findIn(told, facets.name, facets.defaultValue))
             choices[facets.name] = value;
     });
     return choices;
+}
+
+// Do two results tell the same of how the passages of a domain lie around its axis?
+bool repeatAlike(const ParamMap& told, const ParamMap& other) {
+    return std::ranges::all_of(
+        std::array{"Number of Passages in 360 From File", "Number of Passages in Component From File",
+                   "Number of Components in 360 From File", "Rotation Axis From", "Rotation Axis To"},
+        [&](const char* name) { return findIn(told, name, "") == findIn(other, name, ""); });
+}
+
+bool haveEqualPitch(float before, const ZAQObject& domain) {
+    constexpr float tolerance = 0.01f; // of meshes that are made anew
+    return before == 0 || std::abs(DomainInstances::findPeriodicAngle(domain) / before - 1) < tolerance;
 }
 
 constexpr const char* visibilityList = "Object Visibility List";
@@ -42,6 +69,9 @@ constexpr const char* visibilityList = "Object Visibility List";
 
 void CaseSettings::take() {
     objects_.clear();
+    domains_.clear();
+    for (const ZAQObject* domain : ObjectDB::instance()->getAllObjectsByType("DOMAIN"))
+        domains_[domain->getPath()] = {getTold(*domain), DomainInstances::findPeriodicAngle(*domain, true)};
     for (const ZAQObject* object : ObjectDB::instance()->getAllObjects())
         if (isMadeByLoad(*object))
             if (ParamMap choices = getChoices(*object); !choices.empty())
@@ -88,24 +118,51 @@ void CaseSettings::giveBackUnloaded(const std::string& newCase) const {
 
 void CaseSettings::giveBack(const std::string& oldCase, const std::string& newCase) const {
     const std::string before = partOfCase(oldCase), after = partOfCase(newCase);
-    for (const auto& [oldPath, parameters] : objects_) {
-        const std::string path = oldPath.starts_with(before) ? after + oldPath.substr(before.size()) : oldPath;
-        ZAQObject* object = ObjectDB::instance()->getObjectByPath(path);
-        if (!object)
+    const auto rename = [&](const std::string& text) { return StringUtilities::replaceSubstring(text, before, after); };
+    for (const auto& [oldPath, choices] : objects_)
+        if (ZAQObject* object = ObjectDB::instance()->getObjectByPath(rename(oldPath)))
+            for (const auto& [name, value] : findFitting(oldPath, *object, rename))
+                try {
+                    object->setValue(name, value);
+                } catch (const Error& error) { // it named something that the new results don't have
+                    ErrorReporter::instance().reportError({error, errorType::warning});
+                }
+}
+
+ParamMap CaseSettings::findFitting(const std::string& oldPath, const ZAQObject& object, const Rename& rename) const {
+    const auto domain = domains_.find(oldPath);
+    const bool isDomain = domain != domains_.end();
+    const ParamMap told = isDomain ? domain->second.told : ParamMap();
+    const bool isSameMachine =
+        told.empty() || (repeatAlike(told, getTold(object)) && haveEqualPitch(domain->second.periodicAngle, object));
+    const ParamMap& choices = objects_.at(oldPath);
+    ParamMap fitting;
+    object.visitParameters([&](const ParameterFacets& facets, const std::string& value) {
+        const bool isToldAsBefore =
+            isDomain ? told.empty() || value == rename(findIn(told, facets.name, "")) : value == facets.defaultValue;
+        if (isToldAsBefore && (isSameMachine || !liesAroundAxis(facets)) && choices.contains(facets.name))
+            fitting[facets.name] = rename(choices.at(facets.name));
+    });
+    return fitting;
+}
+
+bool CaseSettings::isSameMachine(const std::string& oldCase, const std::string& newCase) const {
+    const std::string before = partOfCase(oldCase), after = partOfCase(newCase);
+    bool isKnown = false, hasCommonDomain = false;
+    for (const auto& [path, domain] : domains_) {
+        if (!path.starts_with(before) || domain.told.empty())
             continue;
-        ParamMap untouched;
-        object->visitParameters([&](const ParameterFacets& facets, const std::string& value) {
-            const auto kept = parameters.find(facets.name);
-            if (kept != parameters.end() && value == facets.defaultValue)
-                untouched.insert(*kept);
-        });
-        for (const auto& [name, value] : untouched)
-            try {
-                object->setValue(name, StringUtilities::replaceSubstring(value, before, after));
-            } catch (const Error& error) { // it named something that the new results don't have
-                ErrorReporter::instance().reportError({error, errorType::warning});
-            }
+        isKnown = true;
+        const ZAQObject* now = ObjectDB::instance()->getObjectByPath(after + path.substr(before.size()));
+        if (now && !repeatAlike(domain.told, getTold(*now)))
+            return false;
+        hasCommonDomain |= now != nullptr;
     }
+    return hasCommonDomain || !isKnown;
+}
+
+bool CaseSettings::liesAroundAxis(const ParameterFacets& parameter) {
+    return parameter.event != "render" && parameter.event != "turbo";
 }
 
 void CaseSettings::renameReferences(const std::string& oldCase, const std::string& newCase) {

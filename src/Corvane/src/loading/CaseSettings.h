@@ -2,12 +2,18 @@
 
 #include "yol/ZAQParseUtilities/ZAQTypes.h"
 
+#include <functional>
 #include <string>
 
 namespace yol {
 
+class ZAQObject;
+struct ParameterFacets;
+
 // What the user has set on the objects that a load makes anew: colours of boundaries, options of domains, units of
-// variables. Taken before those objects go, given back to the new ones of the same names.
+// variables. Taken before those objects go, given back to the new ones of the same names. What the
+// results tell of a domain counts again where they tell something else than before, and how it repeats around its axis
+// passes on only within one machine.
 class CaseSettings {
   public:
     void take(); // of all loaded cases
@@ -24,10 +30,24 @@ class CaseSettings {
     // Objects of the user that name something of the old case name the same of the new one.
     static void renameReferences(const std::string& oldCase, const std::string& newCase);
 
+    // Does a case have domains of one that was there before, which lie around their axis in the same way?
+    bool isSameMachine(const std::string& oldCase, const std::string& newCase) const;
+
+    // Of a domain: does it say where the machine's passages, or points in them, lie?
+    static bool liesAroundAxis(const ParameterFacets& parameter);
+
   private:
-    ObjectMap objects_;                  // by path: the parameters that differ from their defaults
-    std::string unloaded_;               // the name of the case that was unloaded
-    std::map<std::string, Names> shown_; // by view: its parts
+    struct Domain {
+        ParamMap told; // by its results; empty without any
+        float periodicAngle = 0;
+    };
+    using Rename = std::function<std::string(const std::string&)>; // from the old case to the new one
+    ParamMap findFitting(const std::string& oldPath, const ZAQObject& object, const Rename& rename) const;
+
+    ObjectMap objects_;                     // by path: the parameters that differ from their defaults
+    std::map<std::string, Domain> domains_; // by path: all
+    std::string unloaded_;                  // the name of the case that was unloaded
+    std::map<std::string, Names> shown_;    // by view: its parts
 };
 
 } // namespace yol

@@ -102,6 +102,13 @@ void takeSolutionUnits(const std::string& caseName, bool setBaseUnits) {
 
 // --- Expressions
 
+void reportReplacedExpression(const std::string& caseName, const std::string& name, const std::string& ofUser) {
+    warn(UserMsg("The results of '%1' define '%2' too. Their definition takes the place of yours:\n\n  %2 = %3")
+             .arg(caseName)
+             .arg(name)
+             .arg(ofUser));
+}
+
 namespace {
 
 struct Definition {
@@ -144,10 +151,7 @@ bool isOfOtherCase(const ZAQObject& caseObject, const std::string& expression) {
 // An expression that comes with the results, and goes with them.
 void defineForCase(ZAQObject& caseObject, const std::string& name, const std::string& definition) {
     if (const std::string ofUser = define(name, definition); !ofUser.empty())
-        warn(UserMsg("The results of '%1' define '%2' too. Their definition takes the place of yours:\n\n  %2 = %3")
-                 .arg(caseObject.getName())
-                 .arg(name)
-                 .arg(ofUser));
+        reportReplacedExpression(caseObject.getName(), name, ofUser);
     std::string list = caseObject.getValue("Expression List");
     StringUtilities::addToList(list, name);
     set(caseObject, "Expression List", list);

@@ -34,6 +34,7 @@ struct LoadRequest {
     std::map<int, std::string> fileUnits{}; // by UnitDimensions::QUANTITY, for files that don't tell theirs
     GTMArgs converterArguments{};
     bool isForced = false;      // reads a file again that is loaded already
+    bool isOfUser = false;      // who names the file: it is also read again if that was done otherwise than he now asks
     bool clearsObjects = false; // all that the user has made goes, but for frozen variables
     bool keepsCamera = true;
 };
@@ -108,6 +109,7 @@ class DataReader : public OpenCases {
     bool isRestoring_ = false;                     // what was loaded before a load that failed
     bool isReloading_ = false;                     // several cases: objects are updated once at the end
     std::map<std::string, CaseSettings> unloaded_; // by results file, for when it is loaded again
+    std::map<std::string, std::string> readings_;  // how the file of each case was read
 };
 
 } // namespace yol

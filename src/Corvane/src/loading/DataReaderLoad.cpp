@@ -101,14 +101,17 @@ class DataReader::CaseLoad {
     void simplifyCaseName();
     bool refuseUnreadable();
     bool needsEverything() const;
+    bool asksForOtherReading(const ZAQObject& caseObject) const;
     std::set<std::string> getWantedDomains(const TROVDIImp& results) const;
 
     void loadEverything();
+    DIOpenOptions getOpenOptions() const;
     void openFile();
     void writeCase(TROVDIImp& results);
     void buildDomains(TROVDIImp& results, const std::set<std::string>& domains);
     void readSurfaceGroups(TROVDIImp& results) const;
     void updateDomains(TROVDIImp& results, const std::set<std::string>& domains) const;
+    void giveBackEditedExpressions(const std::string& replacedCase) const;
     void addUserTimesteps();
     void reportMissingTimestep() const;
     bool showNearestTimestep(TROVDIImp& results); // false: there is none
@@ -175,6 +178,8 @@ void DataReader::CaseLoad::findCase() {
         request_.timestep = firstNotEmpty(readerObject.getValue("Current Timestep"), "-1");
 
     const auto choose = [&](std::string& value, const char* parameter) {
+        if (value.empty() && request_.isOfUser && !isKnownCase)
+            value = readerObject.getValue(parameter); // where he has just said what he wants
         if (value.empty() && known)
             value = known->getValue(parameter);
         if (value.empty())
@@ -221,8 +226,34 @@ bool DataReader::CaseLoad::needsEverything() const {
     if (results.hasFileChanged())
         return true;
     const ZAQObject& caseObject = *CaseObjects::findCase(request_.caseName);
+    if (request_.isOfUser && asksForOtherReading(caseObject))
+        return true;
     const std::string wanted = firstNotEmpty(request_.domainsToLoad, caseObject.getValue("Domains to Load"));
     return chooseDomains(results, request_.caseName, wanted) != reader_.getLoadedDomains(request_.caseName);
+}
+
+// How a file is read, as a text to compare.
+static std::string describeReading(const DIOpenOptions& options) {
+    std::string text;
+    for (const bool option :
+         {options.lastConfigurationOnly, options.takeVariablesFromNearestFullTimestep, options.translateNames,
+          options.precalculateRanges, options.disabled != trovdi::DIDisableLoadFlags::none})
+        text += option ? " on" : " off";
+    return text;
+}
+
+bool DataReader::CaseLoad::asksForOtherReading(const ZAQObject& caseObject) const {
+    const auto toldByFile = TROVDI::instance()->getFileUnits(request_.caseName);
+    for (const auto& [quantity, units] : request_.fileUnits)
+        if (!units.empty() && !toldByFile.contains(quantity) &&
+            units != caseObject.getValue("File " + UnitDimensions::getQuantityFor(quantity) + " Units"))
+            return true;
+    const auto reading = reader_.readings_.find(request_.caseName);
+    return request_.clearsObjects || reading == reader_.readings_.end() ||
+           reading->second != describeReading(getOpenOptions()) ||
+           StringUtilities::isTrue(request_.constructFromFourier) !=
+               caseObject.getBoolValue("Construct Variables From Fourier Coefficients") ||
+           (!request_.platformId.empty() && request_.platformId != caseObject.getValue("Tovalin ID"));
 }
 
 std::set<std::string> DataReader::CaseLoad::getWantedDomains(const TROVDIImp& results) const {
@@ -263,12 +294,10 @@ void DataReader::CaseLoad::rememberPrevious(bool allCases) {
     settings_.take();
 }
 
-// From here on the data interface serves the new file. When it can't, nothing has changed.
-void DataReader::CaseLoad::openFile() {
+DIOpenOptions DataReader::CaseLoad::getOpenOptions() const {
     const Preferences& preferences = *Preferences::instance();
     const bool isForeign = fileType_ != "TROV5";
     DIOpenOptions options{.file = request_.fileName, .caseName = request_.caseName};
-    options.generator = std::make_unique<PostUserNameGenerator>(request_.caseName);
     options.lastConfigurationOnly = request_.multiConfiguration == "Last Case";
     options.configuration = request_.configuration;
     options.takeVariablesFromNearestFullTimestep = preferences.getBoolValue("Load Vars From Nearest Timestep");
@@ -276,6 +305,14 @@ void DataReader::CaseLoad::openFile() {
     options.precalculateRanges = isForeign && preferences.getBoolValue("Precalculate Global Ranges");
     if (!CaseObjects::getReader().getBoolValue("Load Particle Tracks"))
         options.disabled = trovdi::DIDisableLoadFlags::particleTracks;
+    return options;
+}
+
+// From here on the data interface serves the new file. When it can't, nothing has changed.
+void DataReader::CaseLoad::openFile() {
+    DIOpenOptions options = getOpenOptions();
+    options.generator = std::make_unique<PostUserNameGenerator>(request_.caseName);
+    const std::string reading = describeReading(options);
     TROVDI& data = *TROVDI::instance();
     data.setLoadVarsFromNearestFullTimestepFlag(options.takeVariablesFromNearestFullTimestep);
     try {
@@ -284,6 +321,7 @@ void DataReader::CaseLoad::openFile() {
         throw file::error(UserMsg("Error reading file '%1':\n%2").arg(request_.fileName).arg(failure.getText()),
                           failure.getPlace());
     }
+    reader_.readings_[request_.caseName] = reading;
 }
 
 void DataReader::CaseLoad::writeCase(TROVDIImp& results) {
@@ -376,13 +414,15 @@ void DataReader::CaseLoad::loadEverything() {
     VariableUtilities::createVariableObjects(request_.caseName, results, reader_.appendMode_);
     const bool isSameCase = reader_.appendMode_ || reader_.isRestoring_;
     const std::string& replaced = isSameCase ? request_.caseName : previousActiveCase_;
-    settings_.giveBack(replaced, request_.caseName); // before the file fills in what the user has left open
+    updateDomains(results, domains);
+    for (const std::string& path : domains)
+        dynamic_cast<DomainGeometricZAQObject&>(*ObjectDB::instance()->getObjectByPath(path)).rememberResultsSettings();
+    settings_.giveBack(replaced, request_.caseName);
     if (isBackAgain)
         unloaded->second.giveBackUnloaded(request_.caseName);
-    updateDomains(results, domains);
     CaseUpdates::takeFileExpressions(request_.caseName, results, reader_.appendMode_);
     if (!request_.clearsObjects)
-        before_.giveBackEditedExpressions();
+        giveBackEditedExpressions(replaced);
     CaseUpdates::updateDeformation(&results);
     CaseUpdates::writeTurboComponents(request_.caseName, results);
     CaseUpdates::moveBesideOthers(request_.caseName, domains);
@@ -391,6 +431,14 @@ void DataReader::CaseLoad::loadEverything() {
         report(UserMsg("Some of what '%1' holds can't be shown:%2").arg(request_.fileName).arg(omissions),
                errorType::warning);
     CaseSettings::renameReferences(replaced, request_.caseName);
+}
+
+void DataReader::CaseLoad::giveBackEditedExpressions(const std::string& replacedCase) const {
+    using Results = LoadBackup::Results;
+    const Results results = previous_.empty()                                          ? Results::further
+                            : settings_.isSameMachine(replacedCase, request_.caseName) ? Results::ofSameMachine
+                                                                                       : Results::ofOtherMachine;
+    before_.giveBackEditedExpressions(request_.caseName, results);
 }
 
 void DataReader::CaseLoad::updateDomains(TROVDIImp& results, const std::set<std::string>& domains) const {
@@ -547,7 +595,7 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
 
     CaseUpdates::writeCaseList();
     const bool isFirstCase = isNewCase_ && previousActiveCase_.empty();
-    const bool isSeenAnew = isNewCase_ && !request_.keepsCamera;
+    const bool isSeenAnew = (isNewCase_ || request_.isOfUser) && !request_.keepsCamera;
     const bool mustCentre = isSeenAnew || request_.clearsObjects;
     if (isSeenAnew)
         resetCameras();

@@ -1,5 +1,6 @@
 #include "Corvane/src/loading/LoadBackup.h"
 
+#include "Corvane/src/loading/CaseUpdates.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -69,6 +70,18 @@ void LoadBackup::giveBackCases() const {
     ResultsExpressions::instance() = ofResults_;
     for (const auto& [path, parameters] : objects_)
         write(path, parameters);
+}
+
+void LoadBackup::giveBackEditedExpressions(const std::string& caseName, Results results) const {
+    const ResultsExpressions& now = ResultsExpressions::instance();
+    ParamMap kept;
+    for (const auto& [name, definition] : edited_)
+        if (results == Results::further ||
+            (results == Results::ofSameMachine && now.getTold(name) == ofResults_.getTold(name)))
+            kept[name] = definition;
+        else if (now.isDefined(name))
+            CaseUpdates::reportReplacedExpression(caseName, name, definition);
+    now.edit(kept);
 }
 
 void LoadBackup::giveBackUserObjects() const {

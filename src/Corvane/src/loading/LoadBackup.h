@@ -17,8 +17,10 @@ class LoadBackup {
 
     void giveBackCases() const; // the objects only; their results are the caller's
     void giveBackUserObjects() const;
-    // After the load: what the user has made of expressions that results define.
-    void giveBackEditedExpressions() const { ResultsExpressions::instance().edit(edited_); }
+    // After the load: what the user has made of expressions that results define. Where the case has taken the place of
+    // another, that holds only for the same machine and as long as its results say the same; else the user is told.
+    enum class Results { further, ofSameMachine, ofOtherMachine };
+    void giveBackEditedExpressions(const std::string& caseName, Results results) const;
 
   private:
     std::vector<std::pair<std::string, ParamMap>> objects_; // by path, in their order

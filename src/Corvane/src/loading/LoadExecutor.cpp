@@ -2,6 +2,7 @@
 
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/FrozenCopies.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/System/YOLFile.h"
@@ -22,6 +23,11 @@ namespace {
 // Cases outlive a change of the working directory.
 std::string toFullPath(const std::string& file) {
     return file.empty() ? "" : YOLFile::getFilePath(file);
+}
+
+// Of one that is there.
+std::string readCaseName(const ActionOptions& options) {
+    return resolveComparisonCaseName(options.get("case"), false);
 }
 
 [[noreturn]] void refuse(const ActionOptions& options, const std::string& option, const std::string& action) {
@@ -68,7 +74,7 @@ void LoadExecutor::invoke(const Names& tokens) {
 
     LoadRequest request;
     request.fileName = toFullPath(options.get("filename"));
-    request.caseName = options.get("case");
+    request.caseName = request.fileName.empty() ? readCaseName(options) : options.get("case");
     request.timestep = options.get("timestep");
     if (const std::string mode = StringUtilities::toLowerCase(options.get("multifile")); options.has("multifile")) {
         if (const std::set<std::string> known = {"append", "overwrite", "new", ""}; !known.contains(mode))
@@ -78,6 +84,7 @@ void LoadExecutor::invoke(const Names& tokens) {
     request.converterArguments = {options.has("gtm_args"), options.get("gtm_args")};
     request.platformId = options.get("platformid");
     request.domainsToLoad = takeOnce("Domains to Load", "");
+    request.isOfUser = !request.fileName.empty();
     request.isForced =
         StringUtilities::isTrue(takeOnce("Force File Reload", "false")) || options.getBool("force_reload");
     request.clearsObjects = StringUtilities::isTrue(takeOnce("Clear All Objects", "false"));
@@ -101,7 +108,7 @@ void UnloadExecutor::invoke(const Names& tokens) {
     const bool clean = options.getBool("cleanreferences");
     const size_t before = CaseObjects::getCases().size();
     if (options.has("case"))
-        reader_.unloadCase(options.get("case"), clean);
+        reader_.unloadCase(readCaseName(options), clean);
     if (options.has("file"))
         reader_.unloadFile(toFullPath(options.get("file")), clean);
     if (CaseObjects::getCases().size() == before)
@@ -113,11 +120,11 @@ void UnloadExecutor::invoke(const Names& tokens) {
 void TimestepExecutor::invoke(const Names& tokens) {
     if (tokens[0] == "addtimestep") {
         const ActionOptions options(tokens, {"filename", "case", "ignoreduplicates"});
-        reader_.addTimestep(toFullPath(options.get("filename")), options.get("case"),
+        reader_.addTimestep(toFullPath(options.get("filename")), readCaseName(options),
                             options.getBool("ignoreduplicates"));
     } else {
         const ActionOptions options(tokens, {"timestep", "case"});
-        reader_.removeTimestep(readTimestep(options, tokens[0]), options.get("case"));
+        reader_.removeTimestep(readTimestep(options, tokens[0]), readCaseName(options));
     }
 }
 

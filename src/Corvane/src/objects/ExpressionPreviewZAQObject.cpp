@@ -59,11 +59,11 @@ ExpressionPreviewZAQObject::Result ExpressionPreviewZAQObject::evaluate(const In
     ExpressionEvaluator::evaluate(program, data, result.values.data());
 
     const std::string base = UnitsConverter::instance().getBaseUnitName(program.dimensions());
-    result.units = base;
-    for (float& value : result.values) {
-        result.units = base;
-        EngineUnitSystemHandler::instance()->convertToUserUnits(value, result.units);
-    }
+    result.units =
+        EngineUnitSystemHandler::instance()
+            ->inPreferredUnits(Quantity(0, base).setMayBeTemperatureDifference(program.mayBeTemperatureDifference()))
+            .getUnits();
+    UnitsConverter::instance().convertUnits(base, result.units, result.values);
     return result;
 }
 

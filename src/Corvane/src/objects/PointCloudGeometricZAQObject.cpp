@@ -3,9 +3,9 @@
 #include "Corvane/src/objects/LocationBuilders.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/Locations.h"
-#include "yol/Geometry/SamplePointsGeometry.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/ZAQPath.h"
 
 #include <numeric>
 
@@ -29,12 +29,15 @@ constexpr MethodName methods[] = {
 };
 
 // What counts when points are shared out: the area, and for lines and points the number of vertices.
-double getWeight(const Geometry& geometry) {
-    const FloatYOLVector& areas = geometry.getFaceAreas();
-    double area = 0;
-    for (size_t i = 0; i < areas.size(); ++i)
-        area += areas[i];
-    return area > 0 ? area : geometry.getNumVertices();
+double getWeight(const PointCloudGeometricZAQObject::Parts& parts) {
+    double area = 0, vertices = 0;
+    for (const Geometry* part : parts) {
+        const FloatYOLVector& areas = part->getFaceAreas();
+        for (size_t i = 0; i < areas.size(); ++i)
+            area += areas[i];
+        vertices += part->getNumVertices();
+    }
+    return area > 0 ? area : vertices;
 }
 
 double getSum(const std::vector<double>& weights) {
@@ -64,18 +67,18 @@ bool PointCloudGeometricZAQObject::usePointsReduction(const std::string& method)
     return used == "Vertex" || used == "Face Center" || used == "Free Edge";
 }
 
-GeometryAutoPtr PointCloudGeometricZAQObject::getLocatorSampleGeometry(const Geometry& location, int count,
-                                                                       const std::string& method) const {
+std::vector<PointCloudGeometricZAQObject::Points>
+PointCloudGeometricZAQObject::samplePoints(const std::vector<Parts>& locations, const std::string& method) const {
+    const int wanted = getIntValue("Number of Samples");
+    if (wanted < 1)
+        throw data::invalid(UserMsg("%1: 'Number of Samples' must be greater than 0.").arg(getName()));
     const std::string name = method.empty() ? getValue("Locator Sampling Method") : method;
     const auto* known = std::ranges::find_if(methods, [&](const MethodName& m) { return m.name == name; });
     if (known == std::end(methods))
         throw data::invalid(UserMsg("%1: points cannot be chosen by '%2'.").arg(getName()).arg(name));
-    if (count == 0 && usePointsAllocation(name))
-        return nullptr;
 
     SamplePointsGeometry::Options options;
     options.method = known->method;
-    options.count = count < 0 ? getIntValue("Number of Samples") : count;
     options.spacing = getFloatValue("Sample Spacing");
     options.aspectRatio = getFloatValue("Sampling Aspect Ratio");
     options.gridAngle = getFloatValue("Sampling Grid Angle", "radian");
@@ -90,37 +93,36 @@ GeometryAutoPtr PointCloudGeometricZAQObject::getLocatorSampleGeometry(const Geo
         options.reduction.setReductionFactor(getFloatValue("Reduction Factor"));
         options.reduction.setMaxNumber(getIntValue("Maximum Number of Items"));
     }
-    auto samples = std::make_unique<SamplePointsGeometry>();
-    samples->doSampling(location, options);
-    return samples->getNumVertices() > 0 ? std::move(samples) : nullptr;
+    std::vector<double> weights;
+    std::ranges::transform(locations, std::back_inserter(weights), getWeight);
+    const std::vector<int> shares = shareOut(weights, wanted);
+    std::vector<Points> points;
+    for (size_t i = 0; i < locations.size(); ++i) {
+        options.count = shares[i];
+        points.push_back(SamplePointsGeometry::sampleParts(locations[i], options));
+    }
+    return points;
 }
 
-std::vector<PointCloudGeometricZAQObject::Samples>
+std::vector<std::vector<PointCloudGeometricZAQObject::Samples>>
 PointCloudGeometricZAQObject::getSamples(const std::vector<GeometricZAQObject*>& locators) const {
-    const int wanted = getIntValue("Number of Samples");
-    if (wanted < 1)
-        throw data::invalid(UserMsg("%1: 'Number of Samples' must be greater than 0.").arg(getName()));
-    struct Parts {
-        std::vector<Place> places;
-        std::vector<double> weights;
-    };
-    std::vector<Parts> ofLocators;
-    std::vector<double> weights;
-    for (GeometricZAQObject* locator : locators) {
-        Parts& parts = ofLocators.emplace_back(getPlaces(*locator));
-        for (const Place& place : parts.places)
-            parts.weights.push_back(getWeight(*place.geometry));
-        weights.push_back(getSum(parts.weights));
+    std::vector<std::pair<size_t, std::vector<Place>>> places; // of each locator in each case
+    for (size_t i = 0; i < locators.size(); ++i) {
+        std::map<std::string, std::vector<Place>> ofCases;
+        for (const Place& place : getPlaces(*locators[i]))
+            ofCases[ZAQPath(place.domain).getParentPath()].push_back(place);
+        for (auto& [path, ofCase] : ofCases)
+            places.emplace_back(i, std::move(ofCase));
     }
-    const std::vector<int> counts = shareOut(weights, wanted);
-    std::vector<Samples> samples;
-    for (size_t i = 0; i < ofLocators.size(); ++i) {
-        const auto& [places, sizes] = ofLocators[i];
-        const std::vector<int> shares = shareOut(sizes, counts[i]);
-        for (size_t k = 0; k < places.size(); ++k)
-            if (GeometryAutoPtr points = getLocatorSampleGeometry(*places[k].geometry, shares[k]))
-                samples.push_back({places[k].domain, std::move(points)});
-    }
+    std::vector<Parts> parts;
+    for (const auto& [locator, ofCase] : places)
+        std::ranges::transform(ofCase, std::back_inserter(parts.emplace_back()), &Place::geometry);
+    std::vector<Points> points = samplePoints(parts);
+    std::vector<std::vector<Samples>> samples(locators.size());
+    for (size_t i = 0; i < places.size(); ++i)
+        for (size_t k = 0; k < points[i].size(); ++k)
+            if (points[i][k])
+                samples[places[i].first].push_back({places[i].second[k].domain, std::move(points[i][k])});
     return samples;
 }
 
@@ -128,9 +130,10 @@ void PointCloudGeometricZAQObject::sampleLocations() {
     deleteAllGeometry();
     std::map<std::string, std::vector<GeometryAutoPtr>> samples; // by domain
     const std::vector<GeometricZAQObject*> locations = getGivenLocations(*this);
-    for (auto& [domain, points] : getSamples(locations))
-        if (domain.empty() || isAvailable(domain))
-            samples[domain].push_back(std::move(points));
+    for (std::vector<Samples>& ofLocation : getSamples(locations))
+        for (auto& [domain, points] : ofLocation)
+            if (domain.empty() || isAvailable(domain))
+                samples[domain].push_back(std::move(points));
 
     for (auto& [domain, parts] : samples) {
         GeometryAutoPtr whole = std::move(parts.front());

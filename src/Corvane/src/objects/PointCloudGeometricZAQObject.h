@@ -1,6 +1,7 @@
 #pragma once
 
 #include "yol/GeometricZAQ/SymbolGeometricZAQObject.h"
+#include "yol/Geometry/SamplePointsGeometry.h"
 #include "yol/ZAQCore/ZAQObjectClass.h"
 
 namespace yol {
@@ -15,15 +16,17 @@ class PointCloudGeometricZAQObject : public ZAQObjectClass<PointCloudGeometricZA
     bool usePointsAllocation(const std::string& method = "") const; // a given number of them
     bool usePointsReduction(const std::string& method = "") const;  // all that there are, thinned out
 
-    // The points on one geometry of a locator; null when there are none.
-    GeometryAutoPtr getLocatorSampleGeometry(const Geometry& location, int count, const std::string& method = "") const;
+    // The points on surfaces and other locations, whose parts lie in several domains. They share the number of points.
+    using Parts = std::vector<const Geometry*>;
+    using Points = std::vector<std::unique_ptr<SamplePointsGeometry>>; // for each part; null where none lies
+    std::vector<Points> samplePoints(const std::vector<Parts>& locations, const std::string& method = "") const;
 
-    // The points on each place of the locators, in their order.
+    // The points on each locator, in their order, domain by domain.
     struct Samples {
         std::string domain;
-        GeometryAutoPtr points;
+        std::unique_ptr<SamplePointsGeometry> points;
     };
-    std::vector<Samples> getSamples(const std::vector<GeometricZAQObject*>& locators) const;
+    std::vector<std::vector<Samples>> getSamples(const std::vector<GeometricZAQObject*>& locators) const;
 
     // Chooses the points on all locations: one geometry for each domain.
     void sampleLocations();

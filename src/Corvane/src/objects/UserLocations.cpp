@@ -7,6 +7,7 @@
 #include "yol/DataInterfaceBase/DIVariableInfo.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/Locations.h"
+#include "yol/Geometry/PointNumbers.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Units/UnitsConverter.h"
@@ -190,27 +191,39 @@ void transformSurface(GeometricZAQObject& surface) {
     });
 }
 
-// One direction for all vertices at a place: where a cut passes through nodes of the mesh, some of them have only faces
-// without an area.
-TripletYOLVector getCommonNormals(const Geometry& surface) {
-    const TripletYOLVector& points = surface.getVertices();
-    const TripletYOLVector& areas = surface.getVertexAreaVectors();
-    const Extents& box = surface.getExtents();
-    const double grain = std::max(1e-6 * (box.max - box.min).length(), double(FLT_MIN));
-    std::map<std::array<long, 3>, Triplet> sums;
-    const auto placeOf = [&](const Triplet& point) {
-        const Triplet from = point - box.min;
-        return std::array{std::lround(from.x() / grain), std::lround(from.y() / grain), std::lround(from.z() / grain)};
-    };
-    for (size_t i = 0; i < points.size(); ++i)
-        sums[placeOf(points[i])] += areas[i];
-    TripletYOLVector normals(points.size());
-    for (size_t i = 0; i < points.size(); ++i) {
-        normals[i] = sums[placeOf(points[i])];
-        normals[i].normalize();
+// One direction for all vertices at a place, also where parts in several domains touch: there each has only a part of
+// the faces, and where a cut passes through nodes of the mesh, some of them have only faces without an area.
+class CommonNormals {
+  public:
+    explicit CommonNormals(const std::vector<Geometry*>& parts) : places_(1e-6f * getSize(parts)) {
+        for (const Geometry* part : parts)
+            for (size_t i = 0; i < part->getVertices().size(); ++i) {
+                const uint32_t place = places_.number(part->getVertices()[i]);
+                sums_.resize(places_.size());
+                sums_[place] += part->getVertexAreaVectors()[i];
+            }
     }
-    return normals;
-}
+    TripletYOLVector at(const Geometry& part) {
+        TripletYOLVector normals(part.getVertices().size());
+        for (size_t i = 0; i < normals.size(); ++i) {
+            normals[i] = sums_[places_.number(part.getVertices()[i])];
+            normals[i].normalize();
+        }
+        return normals;
+    }
+
+  private:
+    static float getSize(const std::vector<Geometry*>& parts) {
+        float size = 0;
+        for (const Geometry* part : parts)
+            if (const Extents& box = part->getExtents(); !box.min.isUndefined())
+                size = std::max(size, (box.max - box.min).length());
+        return size;
+    }
+
+    PointNumbers places_;
+    std::vector<Triplet> sums_;
+};
 
 void offsetSurface(GeometricZAQObject& surface) {
     const bool alongNormals = surface.getValue("Offset Type") != "Translational";
@@ -224,12 +237,12 @@ void offsetSurface(GeometricZAQObject& surface) {
     const bool byVariable = surface.getValue("Offset Mode") == "Variable";
     const float distance = surface.getFloatValue("Offset Distance");
     VertexValues values(surface.getValue("Offset Variable"), VarType::Current);
+    CommonNormals normals(alongNormals ? getLocation(surface, "Surface Name").getGeometry() : std::vector<Geometry*>());
     moveSurface(surface, [&](Geometry& part, TripletYOLVector& moved) {
         FloatYOLVectorConcrete distances(moved.size(), distance);
         if (byVariable)
             distances = values.at(part);
-        const TripletYOLVector directions =
-            alongNormals ? getCommonNormals(part) : TripletYOLVector(moved.size(), direction);
+        const TripletYOLVector directions = alongNormals ? normals.at(part) : TripletYOLVector(moved.size(), direction);
         for (size_t i = 0; i < moved.size(); ++i)
             if (isDefined(distances[i])) // else the point stays
                 moved[i] += directions[i] * double(distances[i]);

@@ -9,6 +9,7 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/GeometricZAQ/ViewerClient.h"
+#include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
@@ -111,25 +112,6 @@ bool areAllViewsCartesian() {
     return true;
 }
 
-Geometry join(const std::vector<Geometry*>& outlines) {
-    size_t vertexCount = 0, lineEnds = 0;
-    for (const Geometry* outline : outlines) {
-        vertexCount += outline->getVertices().size();
-        lineEnds += outline->getLines().size();
-    }
-    Geometry whole;
-    whole.getVertices().reserve(vertexCount);
-    whole.getLines().reserve(lineEnds);
-    for (const Geometry* outline : outlines) {
-        const int offset = whole.getNumVertices();
-        for (const Triplet& vertex : outline->getVertices())
-            whole.getVertices().push_back(vertex);
-        for (const int vertex : outline->getLines())
-            whole.getLines().push_back(vertex + offset);
-    }
-    return whole;
-}
-
 } // namespace
 
 void WireframeCalcFunc::draw(GeometricZAQObject& object) {
@@ -157,8 +139,9 @@ void WireframeCalcFunc::draw(GeometricZAQObject& object) {
     }
     const ViewerUpdateSentry hold;
     for (Group& group : groups) {
-        Geometry joined = group.outlines.size() > 1 ? join(group.outlines) : Geometry();
-        group.graphic.setGeometry(group.outlines.size() == 1 ? group.outlines.front() : &joined);
+        const bool isAlone = group.outlines.size() == 1;
+        const GeometryAutoPtr joined = isAlone ? nullptr : SurfaceOps::joinLines(group.outlines);
+        group.graphic.setGeometry(isAlone ? group.outlines.front() : joined.get());
         ViewerInterface::instance()->draw(group.graphic);
     }
 }

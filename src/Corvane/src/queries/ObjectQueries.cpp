@@ -32,16 +32,18 @@ std::string joinSet(std::set<std::string> names) {
     return StringUtilities::setToString(names, ',');
 }
 
-std::string inPreferredUnits(Quantity value) {
-    const std::string units = EngineUnitSystemHandler::instance()->getPreferredUnitsFromUnits(value.getUnits());
-    return (units.empty() ? value : value.convertTo(units)).getValUnitsString();
+std::string inPreferredUnits(const Quantity& value) {
+    return EngineUnitSystemHandler::instance()->inPreferredUnits(value).getValUnitsString();
 }
 
-std::string writeRange(float min, float max, const std::string& variable) {
+std::string writeRange(float min, float max, const VariableZAQObject& variable) {
     if (min == UNDEFINED || max == UNDEFINED)
         return "";
-    const std::string units = EngineUnitSystemHandler::instance()->getBaseUnitsForVariable(variable);
-    return inPreferredUnits({min, units}) + "," + inPreferredUnits({max, units});
+    const auto write = [&](float value) {
+        return inPreferredUnits(Quantity(value, variable.getValue("Base Units"))
+                                    .setMayBeTemperatureDifference(variable.getBoolValue("Is Temperature Difference")));
+    };
+    return write(min) + "," + write(max);
 }
 
 bool isHybrid(const ZAQObject& variable, const std::string& boundaryValues) {
@@ -54,7 +56,7 @@ std::string answerVariableRange(const std::string& argument) {
     if (!variable)
         return "";
     const auto [min, max] = variable->getRange(isHybrid(*variable, arguments.size() > 1 ? arguments[1] : ""));
-    return writeRange(min, max, variable->getName());
+    return writeRange(min, max, *variable);
 }
 
 std::string answerLocalRange(const std::string& argument) {
@@ -69,7 +71,7 @@ std::string answerLocalRange(const std::string& argument) {
     const VarType type =
         isHybrid(*variable, arguments.size() > 2 ? arguments[2] : "") ? VarType::Hybrid : VarType::Conservative;
     const auto [min, max] = shown->getVariableRangeForType("Local", variable->getName(), type, VarLocation::Vertex);
-    return writeRange(min, max, variable->getName());
+    return writeRange(min, max, *variable);
 }
 
 std::string answerExpression(const std::string& text) {

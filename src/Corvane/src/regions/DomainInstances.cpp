@@ -12,14 +12,15 @@ namespace yol {
 namespace {
 
 // A side of the domain from which a rotation leads to the other side; null when there is none.
-const ZAQObject* findPeriodicBoundary(const ZAQObject& domain) {
+const ZAQObject* findPeriodicBoundary(const ZAQObject& domain, bool onlyIfKnown = false) {
     if (domain.getType() != "DOMAIN")
         return nullptr;
     for (const ZAQObject* boundary : ObjectDB::instance()->getObjectsByType(domain.getParentPath(), "BOUNDARY")) {
         if (boundary->getValue("Periodicity Type") != "Rotation" ||
             !StringUtilities::isInList(boundary->getValue("Domain List"), domain.getPath()))
             continue;
-        RegionUtilities::calculatePeriodicTransforms(boundary->getPath());
+        if (!onlyIfKnown)
+            RegionUtilities::calculatePeriodicTransforms(boundary->getPath());
         if (!boundary->getValue("Rotation Angle").empty() && boundary->getFloatValue("Rotation Angle") != 0)
             return boundary;
     }
@@ -73,14 +74,19 @@ DomainInstances::Axis DomainInstances::readAxis(const ZAQObject& settings) {
     return {{0, 0, 0}, axis == "X" ? Triplet(1, 0, 0) : axis == "Y" ? Triplet(0, 1, 0) : Triplet(0, 0, 1)};
 }
 
+float DomainInstances::findPeriodicAngle(const ZAQObject& domain, bool onlyIfKnown) {
+    const ZAQObject* side = findPeriodicBoundary(domain, onlyIfKnown);
+    return side ? side->getFloatValue("Rotation Angle", "degree") : 0;
+}
+
 float DomainInstances::findStep(const ZAQObject& settings, int copies) {
     const float fullCircle = 360 / static_cast<float>(std::max(copies, 1));
     const bool isFromFile = settings.getValue("Instance Definition") == "From File";
     const std::string source = isFromFile ? " From File" : "";
     const float passages = settings.getFloatValue("Number of Passages in 360" + source);
     if (isFromFile && passages <= 1) { // a file that doesn't know its machine says 1
-        const ZAQObject* side = findPeriodicBoundary(settings);
-        return side ? side->getFloatValue("Rotation Angle", "degree") : fullCircle;
+        const float angle = findPeriodicAngle(settings);
+        return angle != 0 ? angle : fullCircle;
     }
     if (!isFromFile && settings.getBoolValue("Full Circle"))
         return fullCircle;

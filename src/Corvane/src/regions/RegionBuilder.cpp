@@ -318,6 +318,31 @@ GeometryAutoPtr RegionBuilder::makeUnnamedFaces(const std::string& domain, const
     return builder.finish();
 }
 
+RegionBuilder::Boundaries RegionBuilder::findBoundaries(const ZAQObject& region, const std::string& domain) {
+    Boundaries found;
+    TROVDIImp* results = OpenCases::getDI(domain, "");
+    const Parts parts = results ? findParts(*results, region, domain) : Parts();
+    if (parts.faceSets.empty() || !parts.faces.empty())
+        return found;
+    std::set<int> left(parts.faceSets.begin(), parts.faceSets.end());
+    const std::set<int> own = left;
+    found.areParts = true;
+    for (const std::string& path : results->getDomainInfoMap().at(domain).boundaries) {
+        std::vector<int> sets;
+        appendSets(results->getBoundaryGeometryInfoMap(false).at(path).faceSets, domain, sets);
+        const auto shared = std::ranges::count_if(sets, [&](int set) { return own.contains(set); });
+        if (shared == 0)
+            continue;
+        found.paths.push_back(path);
+        found.areParts &= size_t(shared) == sets.size();
+        for (const int set : sets)
+            left.erase(set);
+    }
+    found.haveAll = left.empty();
+    found.areParts &= found.haveAll;
+    return found;
+}
+
 void RegionBuilder::addSurroundingDomains(const ZAQObject& region, Geometry& geometry) {
     if (!region.getBoolValue("Is Immersed Object") || geometry.getNumFaces() == 0)
         return;

@@ -20,6 +20,13 @@ std::vector<GeometryAutoPtr> makeRegions(const std::vector<std::pair<const ZAQOb
 // The outer faces of a domain that none of its boundaries (paths) has; null when there are none, as in all but CGNS
 // files.
 GeometryAutoPtr makeUnnamedFaces(const std::string& domain, const std::vector<std::string>& boundaries);
+// What a surface of the mesh, such as a family, takes from boundaries in one domain.
+struct Boundaries {
+    std::vector<std::string> paths; // those that have some of its faces
+    bool haveAll = false;           // it has no other faces
+    bool areParts = false;          // nor have they: it is their sum
+};
+Boundaries findBoundaries(const ZAQObject& region, const std::string& domain);
 // A body that stands in other domains shows their values, too. Other regions stay as they are.
 void addSurroundingDomains(const ZAQObject& region, Geometry& geometry);
 

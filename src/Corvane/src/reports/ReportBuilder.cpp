@@ -16,6 +16,7 @@
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/ConvertibleObject.h"
 #include "yol/ZAQCore/DataConversionInfo.h"
+#include "yol/ZAQCore/GenericZAQObject.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
@@ -45,6 +46,15 @@ void registerReportObjects(DataConversionInfo& info) {
     info.setReportObject(&getObject(publishPath, publishPath), publishPath);
 }
 
+// An item may list parameters, as a table does its cells: then also a new one changes it.
+void noteWhole(ZAQObject& item) {
+    if (const auto* generic = dynamic_cast<GenericZAQObject*>(&item))
+        if (const SchedulerObject* event = generic->findScheduler("top"))
+            Reads::noteResult(*event);
+    for (ZAQObject* child : item.getChildObjects())
+        noteWhole(*child);
+}
+
 std::string convertItems(DataConversionInfo& info) {
     const std::vector<ZAQObject*> objects = ReportItems::getShownObjects();
     ProgressTracker progress(UserMsg("Report"), false);
@@ -53,6 +63,7 @@ std::string convertItems(DataConversionInfo& info) {
     std::string body;
     for (ZAQObject* object : objects) {
         if (auto* item = dynamic_cast<ConvertibleObject*>(object); item && item->isConvertible()) {
+            noteWhole(*object);
             item->convert(info);
             info.includeObject(object->getPath());
             body += info.results() + "\n";
@@ -228,6 +239,7 @@ void ReportBuilder::saveQrbReport(const std::string& file) try {
 void ReportBuilder::savePreviewReport() {
     DataConversionInfo info(DataConversionInfo::htmlPreview, true);
     info.setReportFile(Preferences::instance()->getPrefValue("Temporary Directory") + "Preview.html", true);
+    const Reads::Calculation reading(ofPreview_);
     preview_ = makeHtml(info);
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "yol/ZAQCore/Reads.h"
+
 #include <string>
 
 namespace yol {
@@ -18,12 +20,14 @@ class ReportBuilder {
 
     void savePreviewReport();
     std::string reportPreview() { return std::exchange(preview_, {}); } // hands it out once
+    bool isPreviewOutdated() const { return ofPreview_.isOutdated(); }  // has something changed of what it shows?
 
     // Of style sheet, scripts and templates: YOL_LOCAL_DATA_DIR, else that of all data.
     static std::string getLocalDataDir();
 
   private:
     std::string preview_;
+    Reads::Stamp ofPreview_;
 };
 
 } // namespace yol

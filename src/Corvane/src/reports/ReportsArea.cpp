@@ -11,6 +11,7 @@
 #include "Corvane/src/reports/ReportObjects.h"
 #include "Corvane/src/reports/ReportTemplates.h"
 #include "Corvane/src/reports/TableConverter.h"
+#include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ActionRegistry.h"
 #include "yol/ZAQCore/WriteStateExecutor.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
@@ -29,6 +30,8 @@ void registerQueryFunctions() {
     static ReportTemplates& templates = ReportTemplates::instance();
     const std::pair<const char*, IQHCorvane::QueryFunction> queries[] = {
         {"report preview data", [](Text) { return ReportBuilder::instance().reportPreview(); }},
+        {"report preview is outdated",
+         [](Text) { return StringUtilities::boolToString(ReportBuilder::instance().isPreviewOutdated()); }},
         {"table values", answerTableValues},
         {"report templates", [](Text) { return templates.reportTemplates(); }},
         {"report template", [](Text name) { return templates.getReportTemplate(name); }},

@@ -1,5 +1,6 @@
 #include "Corvane/src/session/StateObjectFilter.h"
 
+#include "Corvane/src/loading/CaseSettings.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "yol/Error/ErrorReporter.h"
@@ -47,6 +48,23 @@ static bool isToldByResults(const std::string& typeName, const std::string& para
                                                             ParameterFacets::Internal::yes);
 }
 
+// Of a domain that has another number of passages now. Numbers that the user has given are no sign of it.
+static bool isOfOtherMachine(const ObjectBlock& domain, const std::string& path) {
+    const ZAQObject* now = ObjectDB::instance()->getObjectByPath(path);
+    return domain.type == "DOMAIN" && StateText::getParameter(domain, "Instance Definition") == "From File" &&
+           std::ranges::any_of(std::array{"Number of Passages in 360", "Number of Passages in Component"},
+                               [&](const std::string parameter) {
+                                   const std::string* before = StateText::findParameter(domain, parameter);
+                                   return before && *before != now->getValue(parameter + " From File");
+                               });
+}
+
+static bool liesAroundAxis(const std::string& parameter) {
+    const auto type = TypeDefinitions::instance().find("DOMAIN");
+    const int index = type->indexOf(parameter);
+    return index >= 0 && CaseSettings::liesAroundAxis(*type->parameters[static_cast<std::size_t>(index)]);
+}
+
 bool StateObjectFilter::keep(ObjectBlock& block, const ZAQPath& parent) {
     if (block.type == "CASE" && block.name == oldCase_ && !oldCase_.empty())
         block.name = newCase_;
@@ -65,12 +83,14 @@ bool StateObjectFilter::keep(ObjectBlock& block, const ZAQPath& parent) {
                                                       "Supress File Replacement Warnings"};
     const bool isOfResults = resultsTypes_.contains(block.type);
     const bool isDescribed = isOfResults && ObjectDB::instance()->hasObject(path.getFullPath());
+    const bool isOtherMachine = isDescribed && isOfOtherMachine(block, path.getFullPath());
     // Where theta begins stood in the states of earlier releases even if the engine had found it.
     const bool isThetaFound = std::ranges::any_of(block.parameters, [](const ObjectBlock::Parameter& parameter) {
         return parameter.name == "Is Zero Theta Point Found" && StringUtilities::isTrue(parameter.value);
     });
     std::erase_if(block.parameters, [&](const ObjectBlock::Parameter& parameter) {
         return (isDescribed && isToldByResults(block.type, parameter.name)) ||
+               (isOtherMachine && liesAroundAxis(parameter.name)) ||
                (isThetaFound && parameter.name.find("Zero Theta Point") != std::string::npos) ||
                (block.type == "FILE PROCESSING" && ownOfEngine.contains(parameter.name));
     });

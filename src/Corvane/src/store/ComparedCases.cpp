@@ -66,6 +66,9 @@ std::string resolveComparisonCaseName(const std::string& caseName, bool asPath) 
     std::string resolved = caseName;
     if (isComparisonCaseName(caseName))
         resolved = caseName == "Case:2" ? getComparedCaseNames().second : getComparedCaseNames().first;
+    else if (!caseName.empty() && !caseName.starts_with('/') && !CaseObjects::findCase(caseName) &&
+             CaseObjects::findCase("Case " + caseName))
+        resolved = "Case " + caseName; // as the user reads it in the outline
     return !asPath || resolved.empty() || resolved.starts_with('/') ? resolved : OpenCases::getCasePath(resolved);
 }
 

@@ -22,8 +22,8 @@ inline bool isDifferenceCaseName(const std::string& name) {
 }
 bool isComparedCase(const std::string& nameOrPath);              // also while the mode is off
 std::string comparisonAliasForCase(const std::string& caseName); // "Case:1", "Case:2", or the name itself
-// The case behind such a name ("Difference": the first); "" when nothing is compared. Other names come back unchanged.
-// asPath: "/DATA READER/CASE:a" for "a".
+// The case behind such a name ("Difference": the first); "" when nothing is compared. "duct" stands for "Case duct"
+// when no case is called so. Other names come back unchanged. asPath: "/DATA READER/CASE:a" for "a".
 std::string resolveComparisonCaseName(const std::string& caseName, bool asPath);
 // "Case:1", "Case:2" or "" for a case, or for what stands directly in one.
 std::string comparedCaseAliasOfPath(const std::string& path);

@@ -69,10 +69,9 @@ std::vector<Geometry*> DataStorage::getDomainBoundaryGeometries(const std::strin
     const DomainGeometry* mesh = results ? getDomainGeometry(domain) : nullptr;
     if (!mesh)
         return geometries;
-    for (const auto& [name, info] : results->getBoundaryGeometryInfoMap(false))
-        if (info.domains.contains(domain))
-            if (Geometry* geometry = mesh->getBoundaryGeometry(name))
-                geometries.push_back(geometry);
+    for (const std::string& boundary : results->getDomainInfoMap().at(domain).boundaries)
+        if (Geometry* geometry = mesh->getBoundaryGeometry(boundary))
+            geometries.push_back(geometry);
     return geometries;
 }
 

@@ -212,6 +212,12 @@ void DomainGeometricZAQObject::rebuildGeometries(const std::vector<DomainGeometr
     }
 }
 
+void DomainGeometricZAQObject::rememberResultsSettings() {
+    resultsSettings_.clear();
+    visitParameters(
+        [this](const ParameterFacets& facets, const std::string& value) { resultsSettings_[facets.name] = value; });
+}
+
 bool DomainGeometricZAQObject::isTBRFlutterDomain() const {
     return getBoolValue("Is TBR Flutter Domain");
 }

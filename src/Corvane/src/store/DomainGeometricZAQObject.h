@@ -39,6 +39,10 @@ class DomainGeometricZAQObject : public ZAQObjectClass<DomainGeometricZAQObject,
     // had been read before; the others come with the next getGeometry().
     static void rebuildGeometries(const std::vector<DomainGeometricZAQObject*>& domains, bool onDemand);
 
+    // What its results say about it. Whatever its parameters say later is the user's.
+    void rememberResultsSettings();
+    const ParamMap& getResultsSettings() const { return resultsSettings_; }
+
     bool isTBRFlutterDomain() const; // a vibrating blade row: each passage moves in its own way
     const std::vector<GeomTransformer>& getCopies() const { return copies_; } // how they lie to the domain
     bool setCopies(std::vector<GeomTransformer> copies);                      // false: they lie so already
@@ -50,6 +54,7 @@ class DomainGeometricZAQObject : public ZAQObjectClass<DomainGeometricZAQObject,
     Geometry* takeMesh(std::unique_ptr<DomainGeometry> mesh);
 
     std::vector<GeomTransformer> copies_;
+    ParamMap resultsSettings_; // empty before there are results
 };
 
 } // namespace yol

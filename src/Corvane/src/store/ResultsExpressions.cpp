@@ -37,6 +37,11 @@ std::string ResultsExpressions::define(const std::string& name, const std::strin
     return replaced_[name] = ofUser;
 }
 
+std::string ResultsExpressions::getTold(const std::string& name) const {
+    const auto told = told_.find(name);
+    return told == told_.end() ? "" : told->second;
+}
+
 std::string ResultsExpressions::getEdited(const std::string& name) const {
     const auto told = told_.find(name);
     const ZAQObject* library = findLibrary();

@@ -15,6 +15,7 @@ class ResultsExpressions {
     std::string define(const std::string& name, const std::string& definition);
     void forgetReplaced() { replaced_.clear(); }
     bool isDefined(const std::string& name) const { return told_.contains(name); }
+    std::string getTold(const std::string& name) const;   // "" for what no results define
     std::string getEdited(const std::string& name) const; // the user's definition; "" while that of the results holds
     ParamMap getEdited() const;
     void edit(const ParamMap& definitions) const; // of those that results define

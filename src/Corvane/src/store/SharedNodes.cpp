@@ -1,6 +1,7 @@
 #include "Corvane/src/store/SharedNodes.h"
 
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Geometry/PointNumbers.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <tbb/parallel_sort.h>
@@ -106,46 +107,6 @@ void addListed(const trovdi::DIJoints& joints, const std::map<std::string, uint3
     });
 }
 
-// Numbers for points in space: equal for those that only the rounding of numbers keeps apart.
-class Points {
-  public:
-    explicit Points(float greatest)
-        : tolerance_(std::max(2 * std::numeric_limits<float>::epsilon() * greatest, 1e-30f)) {}
-
-    uint32_t number(const Triplet& point) {
-        const auto cell = [&](size_t c, double shift) {
-            return int64_t(std::floor(double(point[c]) / (4 * double(tolerance_)) + shift));
-        };
-        uint32_t found = none;
-        float nearest = tolerance_;
-        for (int corner = 0; corner < 8; ++corner) { // the cells that a point this near may lie in
-            const uint64_t key = hash(cell(0, corner & 1 ? 0.5 : -0.5), cell(1, corner & 2 ? 0.5 : -0.5),
-                                      cell(2, corner & 4 ? 0.5 : -0.5));
-            for (auto [at, end] = cells_.equal_range(key); at != end; ++at)
-                if (const float distance = (points_[at->second] - point).length(); distance <= nearest) {
-                    nearest = distance;
-                    found = at->second;
-                }
-        }
-        if (found != none)
-            return found;
-        cells_.emplace(hash(cell(0, 0), cell(1, 0), cell(2, 0)), uint32_t(points_.size()));
-        points_.push_back(point);
-        return uint32_t(points_.size() - 1);
-    }
-
-  private:
-    static constexpr uint32_t none = UINT32_MAX;
-    static uint64_t hash(int64_t i, int64_t j, int64_t k) {
-        uint64_t key = uint64_t(i) * 0x9e3779b97f4a7c15u ^ uint64_t(j) * 0xbf58476d1ce4e5b9u;
-        return (key ^ key >> 29) * 0x94d049bb133111ebu ^ uint64_t(k) * 0xd6e8feb86659fd93u;
-    }
-
-    float tolerance_;
-    std::vector<Triplet> points_;
-    std::unordered_multimap<uint64_t, uint32_t> cells_;
-};
-
 // Two faces with the same corners in space are one joint. Nodes alone would also join what a thin wall keeps apart.
 void addTouchingFaces(const trovdi::DIJoints& joints, const std::map<std::string, uint32_t>& numbers,
                       const std::vector<const DomainGeometry*>& meshes, std::vector<Pair>& pairs) {
@@ -161,7 +122,7 @@ void addTouchingFaces(const trovdi::DIJoints& joints, const std::map<std::string
         for (size_t c = 0; c < 3 && isDefined(box.max[c]); ++c)
             greatest = std::max({greatest, std::abs(box.min[c]), std::abs(box.max[c])});
     }
-    Points points(greatest);
+    PointNumbers points(2 * std::numeric_limits<float>::epsilon() * greatest);
     std::vector<std::vector<uint32_t>> pointOfNode(meshes.size()); // counts from 1
     std::unordered_map<uint64_t, Face> waiting;                    // for their other side, by their points
     for (const auto& [path, set] : joints.faceSets) {
@@ -260,6 +221,9 @@ std::shared_ptr<const SharedNodes> SharedNodes::find(const std::vector<const Dom
         if (i + 1 == order.size() || order[i + 1].first != order[i].first)
             shared->ends_.push_back(i + 1);
     }
+    shared->nodes_.resize(meshes.size());
+    for (const auto& [mesh, node] : places) // in order
+        shared->nodes_[mesh].push_back(int(node));
     last = {std::move(revisions), shared};
     return shared;
 }

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/store/DomainGeometry.h"
 
+#include <algorithm>
 #include <memory>
 #include <span>
 
@@ -28,6 +29,25 @@ class SharedNodes {
     };
     void unite(const std::vector<Values>& ofMeshes) const;
 
+    // The nodes that a mesh shares, ascending.
+    const std::vector<int>& getNodes(size_t mesh) const { return nodes_[mesh]; }
+    // Adds up what the meshes know of these nodes, in that order, and gives the sum to each of them. A mesh may know
+    // nothing.
+    template <class Sum>
+    void addUp(const std::vector<std::vector<Sum>*>& ofMeshes) const {
+        for (size_t group = 0; group < size(); ++group) {
+            Sum sum{};
+            const auto visit = [&](auto use) {
+                for (const auto& [mesh, node] : (*this)[group])
+                    if (!ofMeshes[mesh]->empty())
+                        use((*ofMeshes[mesh])[size_t(std::ranges::lower_bound(nodes_[mesh], int(node)) -
+                                                     nodes_[mesh].begin())]);
+            };
+            visit([&](const Sum& part) { sum += part; });
+            visit([&](Sum& part) { part = sum; });
+        }
+    }
+
     size_t size() const { return ends_.size(); }
     std::span<const Place> operator[](size_t group) const {
         const size_t begin = group == 0 ? 0 : ends_[group - 1];
@@ -37,6 +57,7 @@ class SharedNodes {
   private:
     std::vector<Place> places_; // group after group
     std::vector<size_t> ends_;  // of each group
+    std::vector<std::vector<int>> nodes_;
 };
 
 } // namespace yol

@@ -9,6 +9,7 @@
 #include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/ReductionUtility.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ParamDefinition.h"
 
@@ -37,12 +38,26 @@ class SeedList {
     int number_ = 0;
 };
 
+// In the order of a location's points, whichever domains they lie in.
+struct SeedOfLocation {
+    int number;
+    Triplet position;
+    size_t domain;
+};
+
+void addInOrder(std::vector<SeedOfLocation> seeds, SeedList& list) {
+    std::ranges::stable_sort(seeds, {}, &SeedOfLocation::number);
+    list.startSet();
+    for (const SeedOfLocation& seed : seeds)
+        list.add(seed.position, seed.domain);
+}
+
 // A sample between the corners of a warped face may lie outside of the mesh; made of the nodes, it lies on the face.
-void addSeeds(const Geometry& samples, std::span<const StreamDomainInfo> domains, SeedList& list) {
+void findPlaces(const SamplePointsGeometry& samples, std::span<const StreamDomainInfo> domains,
+                std::vector<SeedOfLocation>& seeds) {
     const Interpolant* interpolant = samples.getInterpolant();
     HybridInterpolantData mixture;
     std::string path;
-    list.startSet();
     for (size_t i = 0; interpolant && i < interpolant->size(); ++i) {
         interpolant->getInternalData(i, mixture, path);
         const auto domain = std::ranges::find(domains, path, &StreamDomainInfo::path);
@@ -53,7 +68,7 @@ void addSeeds(const Geometry& samples, std::span<const StreamDomainInfo> domains
         TripletD position = origin;
         for (size_t n = 1; n < mixture.nodes.size(); ++n)
             position += (TripletD(vertices[mixture.nodes[n]]) - origin) * mixture.weights[n];
-        list.add(Triplet(position), static_cast<size_t>(domain - domains.begin()));
+        seeds.push_back({samples.getNumbers()[i], Triplet(position), static_cast<size_t>(domain - domains.begin())});
     }
 }
 
@@ -70,28 +85,26 @@ std::string getSamplingMethod(const std::string& seedType) {
     return found->second;
 }
 
-double getArea(const StreamSurface& surface) {
-    return surface.getGeometry().getFaceAreas().getSum();
-}
+// The surfaces of one case, which are parts of one.
+struct SurfacesOfCase {
+    std::vector<size_t> numbers;
+    std::vector<const Geometry*> parts;
+};
 
-// In the surface's domain, or else in the first one of its case, or across all domains.
-const Geometry* findSeedGeometry(GeometricZAQObject& locator, const std::string& domain) {
-    locator.getGeometry();
-    if (const Geometry* own = locator.getGeometryInStorage(domain))
-        return own;
-    const std::string casePath = StringUtilities::splitPathName(domain).first + "/";
-    for (const std::string& other : locator.getDomainList())
-        if (other.starts_with(casePath) || other.empty())
-            return locator.getGeometryInStorage(other);
-    return nullptr;
-}
-
+// The vertices of locations in a case or across all domains, those on a joint once.
 TripletYOLVector getPointsOfLocations(const GeometricZAQObject& object,
-                                      const std::vector<GeometricZAQObject*>& locators, const std::string& domain) {
-    std::vector<Triplet> all;
-    for (GeometricZAQObject* locator : locators)
-        if (const Geometry* points = findSeedGeometry(*locator, domain))
-            all.insert(all.end(), points->getVertices().begin(), points->getVertices().end());
+                                      const std::vector<GeometricZAQObject*>& locators, const std::string& casePath) {
+    TripletYOLVector all;
+    for (GeometricZAQObject* locator : locators) {
+        std::vector<const Geometry*> parts;
+        for (const Geometry* part : locator->getGeometry())
+            if (part->getDomain().empty() || ZAQPath(part->getDomain()).getParentPath() == casePath)
+                parts.push_back(part);
+        for (const auto& points :
+             SamplePointsGeometry::sampleParts(parts, {.method = SamplePointsGeometry::Method::Vertex}))
+            for (const Triplet& point : points ? points->getVertices() : TripletYOLVector())
+                all.push_back(point);
+    }
     ReductionUtility reduction(object.getValue("Reduction or Max Number") == "Max Number",
                                object.getFloatValue("Reduction Factor"), object.getIntValue("Maximum Number of Items"));
     reduction.initialize(static_cast<int>(all.size()));
@@ -100,6 +113,26 @@ TripletYOLVector getPointsOfLocations(const GeometricZAQObject& object,
         if (reduction.useThisItem())
             kept.push_back(point);
     return kept;
+}
+
+size_t findNearest(const std::vector<const Geometry*>& parts, const Triplet& point) {
+    size_t nearest = 0;
+    double least = FLT_MAX;
+    Triplet place;
+    std::vector<float> weights;
+    for (size_t i = 0; parts.size() > 1 && i < parts.size(); ++i) {
+        const Extents& box = parts[i]->getExtents();
+        TripletD away;
+        for (size_t c = 0; c < 3; ++c)
+            away[c] = std::max({box.min[c] - point[c], point[c] - box.max[c], 0.f});
+        if (away.length() >= least || !parts[i]->findNearestFace(point, place, weights).shape)
+            continue;
+        if (const double distance = (place - point).length(); distance < least) {
+            least = distance;
+            nearest = i;
+        }
+    }
+    return nearest;
 }
 
 } // namespace
@@ -145,33 +178,46 @@ std::vector<GeometricZAQObject*> getLocatorObjects(const GeometricZAQObject& obj
 std::vector<StreamSeed> findSeeds(const PointCloudGeometricZAQObject& object,
                                   std::span<const StreamDomainInfo> domains) {
     SeedList list(object.getValue("Streamline Direction"));
-    for (const auto& [domain, samples] : object.getSamples(getLocatorObjects(object, "Location List")))
-        addSeeds(*samples, domains, list);
+    for (const auto& ofLocation : object.getSamples(getLocatorObjects(object, "Location List"))) {
+        std::vector<SeedOfLocation> seeds;
+        for (const auto& [domain, samples] : ofLocation)
+            findPlaces(*samples, domains, seeds);
+        addInOrder(std::move(seeds), list);
+    }
     return std::move(list.seeds);
 }
 
 std::vector<StreamSeed> findSeeds(const PointCloudGeometricZAQObject& object, std::span<const StreamSurface> surfaces) {
-    const std::string type = object.getValue("Seed Point Type");
-    const std::vector<GeometricZAQObject*> locators =
-        type == "Locations" ? getLocatorObjects(object, "Seed Location List") : std::vector<GeometricZAQObject*>();
-    double area = 0;
-    for (const StreamSurface& surface : surfaces)
-        area += getArea(surface);
-
-    SeedList list(object.getValue("Surface Streamline Direction"));
+    std::map<std::string, SurfacesOfCase> cases;
     for (size_t s = 0; s < surfaces.size(); ++s) {
-        const Geometry& surface = surfaces[s].getGeometry();
-        const double share = area > 0 ? getArea(surfaces[s]) / area : 0;
-        const auto count = static_cast<int>(std::lround(share * object.getIntValue("Number of Samples")));
-        TripletYOLVector points;
-        if (type == "Locations")
-            points = getPointsOfLocations(object, locators, surface.getDomain());
-        else if (const GeometryAutoPtr samples =
-                     object.getLocatorSampleGeometry(surface, count, getSamplingMethod(type)))
-            points = samples->getVertices();
-        list.startSet();
-        for (const Triplet& point : points)
-            list.add(point, s);
+        SurfacesOfCase& ofCase = cases[ZAQPath(surfaces[s].getGeometry().getDomain()).getParentPath()];
+        ofCase.numbers.push_back(s);
+        ofCase.parts.push_back(&surfaces[s].getGeometry());
+    }
+    SeedList list(object.getValue("Surface Streamline Direction"));
+    const std::string type = object.getValue("Seed Point Type");
+    if (type == "Locations") {
+        const std::vector<GeometricZAQObject*> locators = getLocatorObjects(object, "Seed Location List");
+        for (const auto& [path, ofCase] : cases) {
+            list.startSet();
+            for (const Triplet& point : getPointsOfLocations(object, locators, path))
+                list.add(point, ofCase.numbers[findNearest(ofCase.parts, point)]);
+        }
+        return std::move(list.seeds);
+    }
+    std::vector<PointCloudGeometricZAQObject::Parts> parts;
+    for (const auto& [path, ofCase] : cases)
+        parts.push_back(ofCase.parts);
+    const std::vector<PointCloudGeometricZAQObject::Points> points =
+        object.samplePoints(parts, getSamplingMethod(type));
+    auto ofCase = cases.begin();
+    for (size_t i = 0; i < points.size(); ++i, ++ofCase) {
+        std::vector<SeedOfLocation> seeds;
+        for (size_t k = 0; k < points[i].size(); ++k)
+            for (int v = 0; points[i][k] && v < points[i][k]->getNumVertices(); ++v)
+                seeds.push_back({points[i][k]->getNumbers()[size_t(v)], points[i][k]->getVertices()[size_t(v)],
+                                 ofCase->second.numbers[k]});
+        addInOrder(std::move(seeds), list);
     }
     return std::move(list.seeds);
 }

@@ -13,7 +13,6 @@
 #include "yol/Expressions/LocatorFunctions.h"
 #include "yol/GeomDataAccess/FunctionCalculator.h"
 #include "yol/Units/Quantity.h"
-#include "yol/Units/UnitsUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ActionOptions.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
@@ -42,21 +41,16 @@ ZAQObject& findSingleton(const std::string& type) {
     return *core.getAllObjectsByType(type).front();
 }
 
-// Six digits in preferred units. A difference of temperatures is given on a scale without offset.
-std::pair<std::string, std::string> toTexts(Quantity value, bool isDifference = false) {
+// Six digits in preferred units.
+std::pair<std::string, std::string> toTexts(const Quantity& value) {
     if (!value.isValid())
         return {"undef", ""};
-    const EngineUnitSystemHandler& system = *EngineUnitSystemHandler::instance();
-    const std::string units = system.getPreferredUnitsFromUnits(value.getUnits());
-    if (isDifference && UnitsUtilities::requiresAbsoluteTemperatureConversion(system, value))
-        value = UnitsUtilities::convertToAbsoluteTemperatureUserUnits(system, value);
-    else if (!units.empty())
-        value.convertTo(units);
-    return {StringUtilities::toString(value.getVal(), "%.6g"), value.getUnits()};
+    const Quantity shown = EngineUnitSystemHandler::instance()->inPreferredUnits(value);
+    return {StringUtilities::toString(shown.getVal(), "%.6g"), shown.getUnits()};
 }
 
-void writeResult(ZAQObject& object, const Quantity& value, bool isDifference = false) {
-    const auto [number, units] = toTexts(value, isDifference);
+void writeResult(ZAQObject& object, const Quantity& value) {
+    const auto [number, units] = toTexts(value);
     object.setValue("Result", number);
     object.setValue("Result Units", units);
 }
@@ -106,10 +100,7 @@ void CalculateExecutor::invoke(const Names& tokens) {
     const bool hasArgument = known && known->argument != LocatorFunction::Argument::none;
     const Quantity result =
         FunctionCalculator::instance()->evaluate(function, location, expression, axis, calculator.getValue("Fluid"));
-    const ZAQObject* variable = VariableUtilities::findVariableObject(expression);
-    const bool isDifference = PostCalcDomainLimiter().isDifference(location) ||
-                              (variable && variable->getBoolValue("Is Temperature Difference"));
-    writeResult(calculator, result, isDifference);
+    writeResult(calculator, result);
     const bool hasAxis = known && known->axis != LocatorFunction::Axis::none && !axis.empty();
     answer(function + (hasAxis ? "_" + axis : "") + "(" + (hasArgument ? expression : "") + ")@" + location,
            calculator.getValue("Result"), calculator.getValue("Result Units"));

@@ -1,5 +1,6 @@
 #include "Corvane/src/variables/GeometryInfo.h"
 
+#include "Corvane/src/regions/RegionBuilder.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/variables/VariableUtilities.h"
@@ -50,35 +51,9 @@ std::string getUnits(const std::string& name, const ZAQObject* object) {
                : VariableDefStoreBase::instance()->getBaseUnits(name, true);
 }
 
-// The boundary to which a part of the mesh's surface belongs; null for one inside of the mesh.
-const ZAQObject* findBoundaryOf(const std::string& primitive) {
-    const ZAQObject* object = ObjectDB::instance()->getObjectByPath(primitive);
-    TROVDIImp* results = object ? OpenCases::getDI(object->getValue("Domain List"), "") : nullptr;
-    if (!results)
-        return nullptr;
-    const auto part = results->getPrimitiveInfoMap().find(primitive);
-    if (part == results->getPrimitiveInfoMap().end() || part->second.setNumbers.empty())
-        return nullptr;
-    for (const auto& [path, boundary] : results->getBoundaryGeometryInfoMap(false))
-        for (const auto& [domain, faceSets] : boundary.faceSets)
-            if (domain == part->second.domain &&
-                std::find(faceSets.begin(), faceSets.end(), *part->second.setNumbers.begin()) != faceSets.end())
-                return ObjectDB::instance()->getObjectByPath(path);
-    return nullptr;
-}
-
-// Other regions are walls where all boundaries are that they are part of.
-bool isWall(const ZAQObject& region) {
-    if (region.getType() == "BOUNDARY")
-        return region.getValue("Boundary Type") == "WALL" && !region.getBoolValue("Is Immersed Object") &&
-               !region.getBoolValue("Is Permeable");
-    Names parts = StringUtilities::stringToVector(region.getValue("Region List"), ',');
-    if (region.getType() == "PRIMITIVE2D")
-        parts = {region.getPath()};
-    return !parts.empty() && std::all_of(parts.begin(), parts.end(), [](const std::string& part) {
-        const ZAQObject* boundary = findBoundaryOf(part);
-        return boundary && isWall(*boundary);
-    });
+bool isWall(const ZAQObject& boundary) {
+    return boundary.getValue("Boundary Type") == "WALL" && !boundary.getBoolValue("Is Immersed Object") &&
+           !boundary.getBoolValue("Is Permeable");
 }
 
 } // namespace
@@ -225,9 +200,21 @@ Geometry* GeometryInfo::getDomainGeometry(const std::string& domain) const {
     return store().getGeometry(domain);
 }
 
+// Other regions are walls where all boundaries are that have their faces.
 bool GeometryInfo::isGeometryWallBoundary(Geometry* geometry) {
-    const ZAQObject* region = geometry ? ObjectDB::instance()->getObjectByPath(geometry->getName()) : nullptr;
-    return region && region->isA("region2d") && isWall(*region);
+    const ObjectDB& objects = *ObjectDB::instance();
+    const ZAQObject* region = geometry ? objects.getObjectByPath(geometry->getName()) : nullptr;
+    if (!region || !region->isA("region2d"))
+        return false;
+    if (region->getType() == "BOUNDARY")
+        return isWall(*region);
+    const RegionBuilder::Boundaries boundaries = RegionBuilder::findBoundaries(
+        *region,
+        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(geometry->getDomain()));
+    return boundaries.haveAll && std::ranges::all_of(boundaries.paths, [&](const std::string& path) {
+               const ZAQObject* boundary = objects.getObjectByPath(path);
+               return boundary && isWall(*boundary);
+           });
 }
 
 } // namespace yol

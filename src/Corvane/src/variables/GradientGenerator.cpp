@@ -52,10 +52,10 @@ bool usesElementGradients() {
 }
 
 TripletYOLVector calculateInElements(const Variable& whole, int component, const DomainGeometry& mesh,
-                                     TROVDIImp& results) {
+                                     TROVDIImp& results, JointSums& joints) {
     // Without values on boundaries the volumes of the outer vertices stay open.
     return usesFit(results) || whole.getFaceSetNames().empty()
-               ? calcScalarGradientElementLS(whole, component, mesh, results)
+               ? calcScalarGradientElementLS(whole, component, mesh, results, joints)
                : calcScalarGradientElement(whole, component, mesh, results);
 }
 
@@ -76,15 +76,20 @@ struct Source {
             inElements = scalar->isComponent() ? DataStorage::instance()->getVariable(name, domain.getName()) : scalar;
     }
 
-    TripletYOLVector calculate(TROVDIImp& results) const {
+    TripletYOLVector calculate(TROVDIImp& results, JointSums& joints) const {
         if (scalar->isUndef(VarType::Current))
             return TripletYOLVector(mesh->getVertices().size(), Triplet::undefined());
         if (inElements)
-            return calculateInElements(*inElements, component, *mesh, results);
+            return calculateInElements(*inElements, component, *mesh, results, joints);
         const FloatYOLVector& values = scalar->getFloatValues();
         return usesFit(results)         ? calcScalarGradientVertexLS(values, *mesh)
                : usesElementGradients() ? calcScalarGradientCells(values, *mesh)
-                                        : calcScalarGradientVertex(values, *mesh);
+                                        : calcScalarGradientVertex(values, *mesh, joints);
+    }
+
+    void collectFits(TROVDIImp& results, JointSums& joints) const {
+        if (inElements && !joints.nodes.empty() && !scalar->isUndef(VarType::Current))
+            yol::collectFits(*inElements, component, *mesh, results, joints);
     }
 
     DomainGeometry* mesh;
@@ -123,6 +128,39 @@ void forDomains(const std::vector<DomainGeometry*>& meshes, F work) {
             work(i);
     parallelFor(smallOnes.size(), 1, [&](size_t i, size_t) { work(smallOnes[i]); });
 }
+
+// What the elements of all domains make of a gradient where these touch.
+class Joints {
+  public:
+    // Sums over values in elements and at vertices don't go together.
+    Joints(const std::vector<DomainGeometry*>& meshes, TROVDIImp& results, bool areSourcesAlike = true)
+        : ofMeshes(meshes.size()) {
+        if (mayTouch(results) && areSourcesAlike)
+            shared_ = SharedNodes::find({meshes.begin(), meshes.end()}, results);
+        for (size_t i = 0; shared_ && i < meshes.size(); ++i)
+            ofMeshes[i].nodes = shared_->getNodes(i);
+    }
+    template <class Sum>
+    void addUp(std::vector<Sum> JointSums::*sums) {
+        std::vector<std::vector<Sum>*> all;
+        for (JointSums& ofMesh : ofMeshes)
+            all.push_back(&(ofMesh.*sums));
+        if (shared_)
+            shared_->addUp(all);
+    }
+    void writeTo(std::vector<TripletYOLVector>& gradients) {
+        addUp(&JointSums::sums);
+        for (size_t i = 0; i < ofMeshes.size(); ++i)
+            for (size_t k = 0; k < ofMeshes[i].sums.size(); ++k)
+                if (Triplet& gradient = gradients[i][size_t(ofMeshes[i].nodes[k])]; !gradient.isUndefined())
+                    gradient = ofMeshes[i].sums[k].solve()[0];
+    }
+
+    std::vector<JointSums> ofMeshes;
+
+  private:
+    std::shared_ptr<const SharedNodes> shared_;
+};
 
 // Empty gradients belong to domains that have theirs, or have none.
 void storeTogether(const std::string& name, const std::vector<DomainGeometry*>& meshes,
@@ -176,11 +214,25 @@ Variable* GradientGenerator::getVariable(const std::string& name, const std::str
     for (size_t i = 0; i < meshes.size(); ++i)
         if (meshes[i] == mesh || !store.hasVariable(name, meshes[i]->getName()))
             sources[i] = std::make_unique<Source>(findSource(name), *meshes[i], *results);
+    for (std::unique_ptr<Source>& source : sources)
+        if (source && !source->scalar)
+            source.reset();
     std::vector<TripletYOLVector> gradients(meshes.size());
+    const auto countOf = [&](bool inElements) {
+        return std::ranges::count_if(
+            sources, [&](const auto& source) { return source && (source->inElements != nullptr) == inElements; });
+    };
+    Joints joints(meshes, *results, countOf(true) == 0 || countOf(false) == 0);
     forDomains(meshes, [&](size_t i) {
-        if (sources[i] && sources[i]->scalar)
-            gradients[i] = sources[i]->calculate(*results);
+        if (sources[i])
+            sources[i]->collectFits(*results, joints.ofMeshes[i]);
     });
+    joints.addUp(&JointSums::fits);
+    forDomains(meshes, [&](size_t i) {
+        if (sources[i])
+            gradients[i] = sources[i]->calculate(*results, joints.ofMeshes[i]);
+    });
+    joints.writeTo(gradients);
     storeTogether(name, meshes, gradients, *results);
     return store.hasVariable(name, domain) ? store.getVariable(name, domain) : nullptr;
 }
@@ -209,13 +261,23 @@ void GradientGenerator::prepareComponents(const std::string& vector, const std::
     std::array<std::vector<TripletYOLVector>, 3> gradients;
     for (std::vector<TripletYOLVector>& ofDomains : gradients)
         ofDomains.resize(meshes.size());
+    Joints joints(meshes, *results);
+    std::array<std::vector<JointSums>, 3> ofComponents;
+    ofComponents.fill(std::vector<JointSums>(meshes.size()));
     forDomains(meshes, [&](size_t i) {
-        std::array<TripletYOLVector, 3> made = calcScalarGradientsVertex(sources[i], *meshes[i]);
-        for (size_t c = 0; c < 3; ++c)
+        std::array<JointSums, 3> atJoints = {joints.ofMeshes[i], joints.ofMeshes[i], joints.ofMeshes[i]};
+        std::array<TripletYOLVector, 3> made = calcScalarGradientsVertex(sources[i], *meshes[i], atJoints);
+        for (size_t c = 0; c < 3; ++c) {
             gradients[c][i] = std::move(made[c]);
+            ofComponents[c][i] = std::move(atJoints[c]);
+        }
     });
-    for (const auto& [index, component] : components)
-        storeTogether(gradientOf(component), meshes, gradients[static_cast<size_t>(index)], *results);
+    for (const auto& [index, component] : components) {
+        const auto c = static_cast<size_t>(index);
+        joints.ofMeshes = std::move(ofComponents[c]);
+        joints.writeTo(gradients[c]);
+        storeTogether(gradientOf(component), meshes, gradients[c], *results);
+    }
 }
 
 void GradientGenerator::createVelocityGradientVariables(const std::string& vector, bool keepsSettings) {

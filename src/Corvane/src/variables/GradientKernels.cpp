@@ -70,39 +70,6 @@ class UndefinedVertices {
     const bool hasAny_;
 };
 
-// Sums of a few fields, which share the work on the mesh, and of the coordinates. At the border of a mesh, and between
-// elements of different shapes, those of a linear field are off, at the corner of a prism by half. But they are made of
-// the sums of the coordinates as the field is made of the coordinates, and that gives its gradient.
-template <size_t fields>
-struct GradientSums {
-    Triplet of[fields];
-    Triplet moments[3];
-
-    void operator+=(const GradientSums& o) {
-        for (size_t field = 0; field < fields; ++field)
-            of[field] += o.of[field];
-        for (size_t axis = 0; axis < 3; ++axis)
-            moments[axis] += o.moments[axis];
-    }
-
-    std::array<Triplet, fields> solve() const {
-        constexpr double flatness = 0.01;
-        const TripletD x(moments[0]), y(moments[1]), z(moments[2]);
-        const TripletD yz = y.cross(z), zx = z.cross(x), xy = x.cross(y);
-        const double determinant = x.dot(yz), volume = (x.x() + y.y() + z.z()) / 3;
-        const bool isSound = std::abs(determinant) > flatness * std::abs(volume * volume * volume);
-        std::array<Triplet, fields> gradients;
-        for (size_t field = 0; field < fields; ++field) {
-            const TripletD sum(of[field]);
-            if (isSound)
-                gradients[field] = Triplet(TripletD(sum.dot(yz), sum.dot(zx), sum.dot(xy)) * (1 / determinant));
-            else if (volume != 0)
-                gradients[field] = Triplet(sum * (1 / volume));
-        }
-        return gradients;
-    }
-};
-
 // A node of an element, seen from the element's centre.
 struct Corner {
     TripletD offset;
@@ -173,35 +140,6 @@ void addSectors(std::span<const LocalNode> face, Corners& corners, double value)
     else
         addSectors<0>(face, corners, value);
 }
-
-// Sums of a least-squares fit of a linear function: offsets d from a point, and differences of the value there.
-struct LinearFit {
-    double xx = 0, yy = 0, zz = 0, xy = 0, yz = 0, xz = 0;
-    TripletD right;
-
-    void add(const TripletD& d, double difference) {
-        xx += d.x() * d.x();
-        yy += d.y() * d.y();
-        zz += d.z() * d.z();
-        xy += d.x() * d.y();
-        yz += d.y() * d.z();
-        xz += d.x() * d.z();
-        right += d * difference;
-    }
-    // False when the points don't span the space.
-    bool solve(TripletD& gradient, double flatness = 1e-12) const {
-        const double a = yy * zz - yz * yz, b = xz * yz - xy * zz, c = xy * yz - xz * yy;
-        const double determinant = xx * a + xy * b + xz * c, size = xx + yy + zz;
-        if (!(std::abs(determinant) > flatness * size * size * size))
-            return false;
-        const double d = xx * zz - xz * xz, e = xy * xz - xx * yz, f = xx * yy - xy * xy;
-        gradient =
-            TripletD(a * right.x() + b * right.y() + c * right.z(), b * right.x() + d * right.y() + e * right.z(),
-                     c * right.x() + e * right.y() + f * right.z()) *
-            (1 / determinant);
-        return true;
-    }
-};
 
 // The nearer a vertex lies to the middle of the element, the more the element's gradient counts there.
 void addByDistance(const Triplet& gradient, const TripletD& offset, WeightedSum& sum) {
@@ -292,7 +230,8 @@ bool addFixedElement(const int* nodes, const Triplet* vertices, const std::array
 
 template <size_t fields>
 std::array<TripletYOLVector, fields> calcGradientsAtVertices(const std::array<VertexValues, fields>& values,
-                                                             const Geometry& mesh) {
+                                                             const Geometry& mesh,
+                                                             const std::array<JointSums*, fields>& joints) {
     using Sums = GradientSums<fields>;
     const Triplet* const vertices = mesh.getVertices().data();
     const UndefinedVertices undefined(mesh);
@@ -308,6 +247,8 @@ std::array<TripletYOLVector, fields> calcGradientsAtVertices(const std::array<Ve
     std::array<TripletYOLVector, fields> gradients;
     for (TripletYOLVector& list : gradients)
         list.redefine(FieldValues(mesh.getVertices().size() * 3));
+    for (JointSums* joint : joints)
+        joint->sums.resize(joint->nodes.size());
     std::array<Triplet*, fields> places;
     std::ranges::transform(gradients, places.begin(), [](TripletYOLVector& list) { return list.data(); });
     sumAtVertices<Sums>(
@@ -318,6 +259,12 @@ std::array<TripletYOLVector, fields> calcGradientsAtVertices(const std::array<Ve
                 for (size_t field = 0; field < fields; ++field)
                     places[field][i] = solved[field];
             }
+            for (size_t field = 0; field < fields; ++field) {
+                const std::vector<int>& nodes = joints[field]->nodes;
+                for (auto node = std::ranges::lower_bound(nodes, int(begin)); node != nodes.end() && *node < int(end);
+                     ++node)
+                    joints[field]->sums[size_t(node - nodes.begin())] = sums[size_t(*node) - begin].get(field);
+            }
         });
     for (size_t field = 0; field < fields; ++field)
         values[field].leaveOutUndefined(gradients[field]);
@@ -326,14 +273,14 @@ std::array<TripletYOLVector, fields> calcGradientsAtVertices(const std::array<Ve
 
 } // namespace
 
-TripletYOLVector calcScalarGradientVertex(const FloatYOLVector& values, const Geometry& mesh) {
-    return std::move(calcGradientsAtVertices<1>({VertexValues(values)}, mesh)[0]);
+TripletYOLVector calcScalarGradientVertex(const FloatYOLVector& values, const Geometry& mesh, JointSums& joints) {
+    return std::move(calcGradientsAtVertices<1>({VertexValues(values)}, mesh, {&joints})[0]);
 }
 
 std::array<TripletYOLVector, 3> calcScalarGradientsVertex(const std::array<const FloatYOLVector*, 3>& values,
-                                                          const Geometry& mesh) {
+                                                          const Geometry& mesh, std::array<JointSums, 3>& joints) {
     return calcGradientsAtVertices<3>({VertexValues(*values[0]), VertexValues(*values[1]), VertexValues(*values[2])},
-                                      mesh);
+                                      mesh, {&joints[0], &joints[1], &joints[2]});
 }
 
 TripletYOLVector calcScalarGradientCells(const FloatYOLVector& given, const Geometry& mesh) {
@@ -449,66 +396,10 @@ TripletYOLVector calcScalarGradientElement(const Variable& variable, int compone
 
 namespace {
 
-// The values around a vertex, as offsets from it.
-struct VertexFit {
-    LinearFit squares;
-    TripletD offsets;
-    double values = 0;
-    int count = 0;
-
-    void add(const TripletD& offset, double value) {
-        squares.add(offset, value);
-        offsets += offset;
-        values += value;
-        ++count;
-    }
-    void operator+=(const VertexFit& o) {
-        squares.xx += o.squares.xx;
-        squares.yy += o.squares.yy;
-        squares.zz += o.squares.zz;
-        squares.xy += o.squares.xy;
-        squares.yz += o.squares.yz;
-        squares.xz += o.squares.xz;
-        squares.right += o.squares.right;
-        offsets += o.offsets;
-        values += o.values;
-        count += o.count;
-    }
-    // Adds the same points to a fit about another point, from which the vertex lies at `s`.
-    void addTo(LinearFit& fit, const TripletD& s, double valueThere) const {
-        const TripletD all = offsets + s * double(count);
-        fit.xx += squares.xx + s.x() * all.x() + offsets.x() * s.x();
-        fit.yy += squares.yy + s.y() * all.y() + offsets.y() * s.y();
-        fit.zz += squares.zz + s.z() * all.z() + offsets.z() * s.z();
-        fit.xy += squares.xy + s.x() * all.y() + offsets.x() * s.y();
-        fit.yz += squares.yz + s.y() * all.z() + offsets.y() * s.z();
-        fit.xz += squares.xz + s.x() * all.z() + offsets.x() * s.z();
-        fit.right += squares.right + s * values - all * valueThere;
-    }
-    // What a linear function through the values has at the vertex itself.
-    float atVertex() const {
-        if (count == 0)
-            return UNDEFINED;
-        LinearFit centred = squares;
-        const TripletD mean = offsets * (1.0 / count);
-        centred.xx -= offsets.x() * mean.x();
-        centred.yy -= offsets.y() * mean.y();
-        centred.zz -= offsets.z() * mean.z();
-        centred.xy -= offsets.x() * mean.y();
-        centred.yz -= offsets.y() * mean.z();
-        centred.xz -= offsets.x() * mean.z();
-        centred.right -= mean * values;
-        TripletD gradient;
-        if (!centred.solve(gradient))
-            gradient = {};
-        return static_cast<float>((values - gradient.dot(offsets)) / count);
-    }
-};
-
 // Without values on the boundaries the elements around an outer vertex lie in a plane and don't tell its value. So each
 // element takes its gradient from all elements that it touches.
-TripletYOLVector fitToNeighbours(const ElementSource& values, const SharedArray<VertexFit>& fits,
-                                 const Geometry& mesh) {
+TripletYOLVector fitToNeighbours(const ElementSource& values, const SharedArray<VertexFit>& fits, const Geometry& mesh,
+                                 JointSums& joints) {
     constexpr double faintly = 1e-3; // the corners count, so that nothing changes across a single layer of elements
     const TripletYOLVector& vertices = mesh.getVertices();
     const auto add = [&](const Shape& element, size_t, size_t, VertexSums<WeightedSum>& sums) {
@@ -526,27 +417,62 @@ TripletYOLVector fitToNeighbours(const ElementSource& values, const SharedArray<
             for (const int node : nodesOf(element))
                 addByDistance(Triplet(gradient), offset(node), sums[node]);
     };
-    return divide(sumAtVertices<WeightedSum>(mesh, add), Triplet());
+    const SharedArray<WeightedSum> sums = sumAtVertices<WeightedSum>(mesh, add);
+    joints.sums.clear();
+    for (const int node : joints.nodes) {
+        const auto& [sum, weight] = sums[static_cast<size_t>(node)];
+        joints.sums.push_back({{sum}, {{weight, 0, 0}, {0, weight, 0}, {0, 0, weight}}});
+    }
+    return divide(sums, Triplet());
+}
+
+// The elements around a vertex.
+template <class F>
+void addElement(const Shape& element, const ElementSource& values, const TripletYOLVector& vertices, F fitAt) {
+    const float value = values[element];
+    const Triplet centre = element.calcCentroid(vertices);
+    if (isDefined(value) && !centre.isUndefined())
+        for (const int node : nodesOf(element))
+            if (VertexFit* fit = fitAt(node))
+                fit->add(TripletD(centre) - TripletD(vertices[static_cast<size_t>(node)]), value);
 }
 
 } // namespace
 
+void collectFits(const Variable& variable, int component, const DomainGeometry& mesh, TROVDIImp& results,
+                 JointSums& joints) {
+    const ElementSource values(variable, component, mesh, results);
+    std::vector<bool> isShared(mesh.getVertices().size());
+    for (const int node : joints.nodes)
+        isShared[static_cast<size_t>(node)] = true;
+    joints.fits.assign(joints.nodes.size(), {});
+    const auto isAtJoint = [&](int node) { return isShared[static_cast<size_t>(node)]; };
+    const auto fitAt = [&](int node) {
+        return isAtJoint(node)
+                   ? &joints.fits[size_t(std::ranges::lower_bound(joints.nodes, node) - joints.nodes.begin())]
+                   : nullptr;
+    };
+    for (const ShapeSet* set : mesh.getElementSets())
+        for (size_t i = 0; i < set->size() && !joints.nodes.empty(); ++i)
+            if (std::ranges::any_of(set->getVertices(i), isAtJoint))
+                addElement((*set)[i], values, mesh.getVertices(), fitAt);
+}
+
 TripletYOLVector calcScalarGradientElementLS(const Variable& variable, int component, const DomainGeometry& mesh,
-                                             TROVDIImp& results) {
+                                             TROVDIImp& results, JointSums& joints) {
     const ElementSource values(variable, component, mesh, results);
     const TripletYOLVector& vertices = mesh.getVertices();
     const auto at = [&](int node) { return TripletD(vertices[static_cast<size_t>(node)]); };
 
     const auto collect = [&](const Shape& element, size_t, size_t, VertexSums<VertexFit>& fits) {
-        const float value = values[element];
-        const Triplet centre = element.calcCentroid(vertices);
-        if (isDefined(value) && !centre.isUndefined())
-            for (const int node : nodesOf(element))
-                fits[node].add(TripletD(centre) - at(node), value);
+        addElement(element, values, vertices, [&](int node) { return &fits[node]; });
     };
     SharedArray<VertexFit> fits = sumAtVertices<VertexFit>(mesh, collect);
-    if (variable.getFaceSetNames().empty())
-        return fitToNeighbours(values, fits, mesh);
+    if (variable.getFaceSetNames().empty()) {
+        for (size_t i = 0; i < joints.fits.size(); ++i)
+            fits[static_cast<size_t>(joints.nodes[i])] = joints.fits[i];
+        return fitToNeighbours(values, fits, mesh, joints);
+    }
     values.forBoundaryFaces([&](const FacePolygon& face, const std::vector<size_t>& nodes, float value) {
         for (const size_t node : nodes)
             fits[node].add(face.mean() - TripletD(vertices[node]), value);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Corvane/src/variables/GradientSums.h"
 #include "yol/DataHandling/TripletYOLVector.h"
 
 #include <array>
@@ -12,14 +13,14 @@ class TROVDIImp;
 class Variable;
 
 // Gradients at the vertices of a mesh. A vertex with an undefined value has an undefined gradient, and its neighbours
-// leave it out.
+// leave it out. Where the mesh touches others, its part of the sums goes into `joints`.
 
 // From values at the vertices.
 // Green-Gauss on the volume around each vertex, exact for linear fields; the usual one.
-TripletYOLVector calcScalarGradientVertex(const FloatYOLVector& values, const Geometry& mesh);
+TripletYOLVector calcScalarGradientVertex(const FloatYOLVector& values, const Geometry& mesh, JointSums& joints);
 // The same for three quantities at once, in little more time than for one.
 std::array<TripletYOLVector, 3> calcScalarGradientsVertex(const std::array<const FloatYOLVector*, 3>& values,
-                                                          const Geometry& mesh);
+                                                          const Geometry& mesh, std::array<JointSums, 3>& joints);
 // Green-Gauss on each element, brought to its vertices.
 TripletYOLVector calcScalarGradientCells(const FloatYOLVector& values, const Geometry& mesh);
 // Least squares in each element: exact for linear fields on any mesh.
@@ -28,7 +29,10 @@ TripletYOLVector calcScalarGradientVertexLS(const FloatYOLVector& values, const 
 // From values in the elements and on the boundaries. component: 0 to 2 of a vector variable, -1 for a scalar.
 TripletYOLVector calcScalarGradientElement(const Variable& variable, int component, const DomainGeometry& mesh,
                                            TROVDIImp& results);
+// The fits at joints, if there are any, have the values on all sides.
 TripletYOLVector calcScalarGradientElementLS(const Variable& variable, int component, const DomainGeometry& mesh,
-                                             TROVDIImp& results);
+                                             TROVDIImp& results, JointSums& joints);
+void collectFits(const Variable& variable, int component, const DomainGeometry& mesh, TROVDIImp& results,
+                 JointSums& joints); // on this side
 
 } // namespace yol

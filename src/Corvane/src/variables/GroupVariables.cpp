@@ -1,6 +1,8 @@
 #include "Corvane/src/variables/GroupVariables.h"
 
-#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "Corvane/src/regions/RegionBuilder.h"
+#include "Corvane/src/store/ResGeometricZAQObject.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/ZAQCore/ObjectDB.h"
 
@@ -80,6 +82,73 @@ Variable* joinVariables(Geometry& group, const std::vector<Geometry*>& parts, co
             runs, variables, FloatYOLVectorConcrete(size, UNDEFINED),
             [&](const Variable& v) -> auto& { return dynamic_cast<const ScalarVariable&>(v).getFloatValues(which); }),
         location);
+}
+
+namespace {
+
+std::vector<Geometry*> findBoundariesOf(const Geometry& geometry) {
+    const ObjectDB& objects = *ObjectDB::instance();
+    const ZAQObject* region = objects.getObjectByPath(geometry.getName());
+    if (!region || !region->isA("region2d") || region->getType() == "BOUNDARY")
+        return {};
+    const RegionBuilder::Boundaries boundaries = RegionBuilder::findBoundaries(
+        *region,
+        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(geometry.getDomain()));
+    std::vector<Geometry*> parts;
+    for (const std::string& path : boundaries.areParts ? boundaries.paths : std::vector<std::string>())
+        if (auto* boundary = dynamic_cast<ResGeometricZAQObject*>(objects.getObjectByPath(path)))
+            parts.push_back(boundary->getGeometry(geometry.getDomain()));
+    return parts;
+}
+
+// The vertices of a region, found by the nodes of the domain.
+class VerticesByNode {
+  public:
+    explicit VerticesByNode(const VertexInterpolant& nodes) {
+        for (size_t i = 0; i < nodes.size(); ++i)
+            vertices_.emplace_back(nodes.getInternalData(i), i);
+        std::ranges::sort(vertices_);
+    }
+    size_t find(int node) const { return std::ranges::lower_bound(vertices_, std::pair(node, size_t(0)))->second; }
+
+  private:
+    std::vector<std::pair<int, size_t>> vertices_;
+};
+
+} // namespace
+
+Variable* addUpBoundaries(Geometry& region, const std::string& name) {
+    const auto* own = dynamic_cast<const VertexInterpolant*>(region.getInterpolant());
+    const std::vector<Geometry*> parts = own ? findBoundariesOf(region) : std::vector<Geometry*>();
+    if (parts.empty())
+        return nullptr;
+    const VerticesByNode vertices(*own);
+    const Variable::Description which{VarType::Current, VarLocation::Vertex};
+    TripletYOLVector vectors;
+    FloatYOLVectorConcrete scalars;
+    for (Geometry* part : parts) {
+        const auto* nodes = part ? dynamic_cast<const VertexInterpolant*>(part->getInterpolant()) : nullptr;
+        const Variable* values = nodes ? part->getVariable(name) : nullptr;
+        if (!values)
+            return nullptr;
+        const auto addTo = [&](auto& sums, const auto& more, const auto& none, auto isDefined) {
+            if (sums.empty())
+                sums = std::remove_cvref_t<decltype(sums)>(region.getVertices().size(), none);
+            for (size_t i = 0; i < more.size(); ++i)
+                if (isDefined(more[i])) {
+                    auto& sum = sums[vertices.find(nodes->getInternalData(i))];
+                    sum = isDefined(sum) ? sum + more[i] : more[i];
+                }
+        };
+        if (const auto* vector = dynamic_cast<const VectorVariable*>(values))
+            addTo(vectors, vector->getTripletValues(which), Triplet::undefined(),
+                  [](const Triplet& value) { return !value.isUndefined(); });
+        else
+            addTo(scalars, static_cast<const ScalarVariable&>(*values).getFloatValues(which), UNDEFINED,
+                  [](float value) { return value != UNDEFINED; });
+    }
+    return vectors.empty() ? region.makeSystemVariable(name, std::move(scalars), VarLocation::Vertex)
+                           : region.makeSystemVariable(name, std::move(vectors), VarLocation::Vertex);
 }
 
 } // namespace yol

@@ -107,6 +107,9 @@ Variable* PostGeometryVariableProvider::getVariable(Geometry* geometry, const st
         if (const std::vector<Geometry*> parts = isOwn ? findPartsOfGroup(*geometry) : std::vector<Geometry*>();
             !parts.empty())
             return joinVariables(*geometry, parts, name, location);
+        const bool isSum = isMassFlow(wanted.baseName) || wanted.baseName == "Force";
+        if (Variable* sum = isSum && location == VarLocation::Vertex ? addUpBoundaries(*geometry, name) : nullptr)
+            return sum;
         if (isMassFlow(wanted.baseName))
             return getMassFlow(*geometry, wanted);
         if (wanted.baseName == "Force")

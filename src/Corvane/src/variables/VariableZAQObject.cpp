@@ -228,9 +228,13 @@ bool VariableZAQObject::describeExpression() {
     if (getValue("Variable Group") != "User Locations and Plots") // where "> turbo createvarname" has put it
         setValue("Variable Group", "User Defined");
     std::vector<UnitDimensions> dimensions;
+    bool mayBeDifference = false;
     try {
-        for (const std::string& expression : getExpressions())
-            dimensions.push_back(ExpressionEvaluator::getDimensions(expression, getName()));
+        for (const std::string& expression : getExpressions()) {
+            const ExpressionProgram program = ExpressionEvaluator::compile({expression}, getName());
+            dimensions.push_back(program.dimensions());
+            mayBeDifference |= program.mayBeTemperatureDifference();
+        }
     } catch (const expressions::error& error) { // it may become right when its variables are there
         if (!CaseObjects::getCases().empty())
             ErrorReporter::instance().reportError(error);
@@ -246,6 +250,7 @@ bool VariableZAQObject::describeExpression() {
     setValue("Variable Dimensions", dimensions.front().commaString());
     setValue("Base Units", converter.getBaseUnitName(dimensions.front()));
     setQuantityTypeByBaseUnits();
+    setValue("Is Temperature Difference", StringUtilities::boolToString(mayBeDifference));
     return true;
 }
 
@@ -284,9 +289,9 @@ void VariableZAQObject::updateComponents() {
             ObjectDB::instance()->addObject(made.get());
             component = dynamic_cast<VariableZAQObject*>(made.release());
         }
-        for (const char* parameter :
-             {"Variable Location", "Related Object", "Boundary Only", "Base Units", "Boundary Values",
-              "Calculate Global Range", "Has Hybrid Values", "Variable Dimensions", "Variable Group"})
+        for (const char* parameter : {"Variable Location", "Related Object", "Boundary Only", "Base Units",
+                                      "Is Temperature Difference", "Boundary Values", "Calculate Global Range",
+                                      "Has Hybrid Values", "Variable Dimensions", "Variable Group"})
             component->setValue(parameter, getValue(parameter));
         component->setPending();
     }

@@ -210,8 +210,6 @@ void createDefaultViewportViews(const std::string& firstCase, const std::string&
         text.pushObject("VIEW", "View " + std::to_string(viewport));
         text.addParam("Valid Case", cases[viewport - 1]);
         text.addParam("Coord Transform", "Cartesian");
-        if (viewport == 3)
-            text.addParam("Object Visibility List", "");
         text.popObject();
     }
     run(text);

@@ -28,7 +28,7 @@ void removeViewportsOf(const Names& views); // one viewport always stays
 
 void updateViewportViewsForLoad();                              // new results: every view shows all cases
 void updateNumberedViewsValidCase(const std::string& caseName); // an appended case gets a view of its own
-// Three viewports: one for each of two cases, and one for their difference that shows nothing yet.
+// Three viewports: one for each of two cases, and one for their difference.
 void createDefaultViewportViews(const std::string& firstCase, const std::string& secondCase, bool synchronizeCamera);
 void renameViewCase(const std::string& caseName, const std::string& newName);
 void resetCameras(); // the numbered views look from the direction that a fresh engine has

@@ -34,7 +34,7 @@ const Notice sequence = {
     "Show Multi Config File Load Warning", "Process Multiple Results as a Sequence",
     "Post-processing multiple results or configurations as a sequence works best when changes between results are "
     "limited to topology and simple physics settings. For other cases, not all post-processing features may work as "
-    "expected. Please refer to the documentation for a detailed list of limitations.",
+    "expected.",
     [](const ResultsFile& file) {
         return file.type == fileKinds::trov && engine().getResFileConfigFileList(file.path, file.type).contains(',');
     }};

@@ -178,10 +178,9 @@ class LoadRequest {
         const auto isCgns = [](const QString& file) { return engine().getResFileType(file) == fileKinds::cgns; };
         const auto added = count(fileKinds::cgns);
         return added == 0 || added + (appends() ? std::ranges::count_if(loaded_, isCgns) : 0) < 2 ||
-               confirmLoadWarning(QUserMsg(
-                   "Note that Lumora does not support multiple CGNS File load. Not all post-processing features may "
-                   "work as expected. The Application may be in an unstable state. Please refer to the documentation "
-                   "for a detailed list of limitations."));
+               confirmLoadWarning(QUserMsg("Several CGNS files will be loaded at once. Names and ranges of variables "
+                                           "then mean all of them: see "
+                                           "\"Several results at once\" on the help page about files."));
     }
 
     QWidget* parent_;

@@ -8,14 +8,14 @@
 #include "yol/GuiUtilities/QStringActionBuilder.h"
 #include "yol/GuiUtilities/QUserMsg.h"
 
-ChartView::ChartView(QWidget* parent, bool showsName)
-    : ZAQObjectWidget(parent), name_(new QLabel(this)), hint_(new QLabel(this)), refreshNotice_(new QLabel),
-      refreshRow_(new QWidget(this)), plot_(new Plot(this, "Chart View")) {
+ChartView::ChartView(QWidget* parent, bool isPage)
+    : ZAQObjectWidget(parent), showsAny_(isPage), name_(new QLabel(this)), hint_(new QLabel(this)),
+      refreshNotice_(new QLabel), refreshRow_(new QWidget(this)), plot_(new Plot(this, "Chart View")) {
     setHelpId("Chart View");
     name_->setTextFormat(Qt::RichText);
     name_->setMargin(4);
     name_->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
-    name_->setHidden(!showsName);
+    name_->setHidden(!isPage);
     hint_->setText(QUserMsg("There is no chart to show."));
     hint_->setAlignment(Qt::AlignCenter);
     hint_->setEnabled(false);
@@ -46,11 +46,16 @@ QString ChartView::chartPathOf(const QString& path) {
 }
 
 void ChartView::setChartPath(const QString& path) {
-    if (std::exchange(path_, chartPathOf(path)) != path_) {
+    chosen_ = chartPathOf(path);
+    showChart(chosen_);
+    updateZAQ();
+}
+
+void ChartView::showChart(const QString& path) {
+    if (std::exchange(path_, path) != path_) {
         data_.clear();
         plot_->clear();
     }
-    updateZAQ();
 }
 
 const Plot& ChartView::getPlot() {
@@ -73,7 +78,10 @@ void ChartView::showEvent(QShowEvent* event) {
 
 void ChartView::read() {
     isStale_ = false;
-    const bool exists = !path_.isEmpty() && engine().doesObjectExist(path_);
+    const bool isThere = !chosen_.isEmpty() && engine().doesObjectExist(chosen_);
+    const QStringVector others = showsAny_ && !isThere ? engine().getObjectPathsByType("CHART") : QStringVector();
+    showChart(others.empty() ? chosen_ : others.back());
+    const bool exists = isThere || !others.empty();
     std::string data = exists ? engine().sendLongQuery("chart view data, " + path_) : std::string();
     name_->setText(exists ? "<b>" + QStringUtils::getNameFromPath(path_).toHtmlEscaped() + "</b>" : QString());
     hint_->setVisible(!exists);

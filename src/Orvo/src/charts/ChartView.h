@@ -15,7 +15,8 @@ class QLabel;
 class ChartView : public ZAQObjectWidget {
     Q_OBJECT
   public:
-    explicit ChartView(QWidget* parent = nullptr, bool showsName = false);
+    // isPage: with the chart's name above; while its chart doesn't exist it shows another.
+    explicit ChartView(QWidget* parent = nullptr, bool isPage = false);
 
     void setChartPath(const QString& path); // also that of a series or a line; empty for none
     const QString& getChartPath() const { return path_; }
@@ -29,9 +30,11 @@ class ChartView : public ZAQObjectWidget {
 
   private:
     void read();
+    void showChart(const QString& path);
 
-    QString path_;
-    std::string data_; // as the engine has described the chart
+    const bool showsAny_;
+    QString chosen_, path_; // path_: that is shown
+    std::string data_;      // as the engine has described the chart
     bool isStale_ = false;
     QLabel *name_, *hint_, *refreshNotice_;
     QWidget* refreshRow_;

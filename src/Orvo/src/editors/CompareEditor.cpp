@@ -33,8 +33,6 @@ bool confirmSecondCaseLoad(QWidget* parent) {
     QString text =
         QUserMsg("To compare two timesteps from the selected\ncase, a second copy of the same results file \nwill "
                  "need to be loaded in order to continue.");
-    if (isCaseComparisonActive())
-        text += translated("\nProceeding with the second load will exit comparison mode.");
     if (hasMultipleCases())
         text += translated("\nSelect Cancel to swap the case 1 and case 2 values.");
     return !preferences().getBoolValue(preference) || warn(parent, preference, "Copy Case", text, "Load Now");
@@ -135,7 +133,7 @@ bool CompareEditor::handleSameCase(const QString& caseName) {
     const QString copy = getDataReaderLoadZAQ(caseName);
     if (copy.isEmpty())
         return false;
-    updateZAQ(); // the load has ended the comparison
+    updateZAQ(); // there is one more case
     setRegisteredValue(caseNames[0], caseName);
     setRegisteredValue(caseNames[1], copy);
     setRegisteredValue(active, "On");

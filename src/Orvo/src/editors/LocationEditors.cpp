@@ -204,7 +204,7 @@ void volumeForm(const FormBuilder& form) {
     addPlotVariable(isovolume);
     isovolume.row("Isovolume Intersection Mode", "Mode");
     startWithinRange(addVariableValue(isovolume, "Value 1", "Value").labelIf(isBetween, "Value 1"), 0.5);
-    startWithinRange(addVariableValue(isovolume, "Value 2", "Value 2").shownIf(isBetween), 1);
+    startWithinRange(addVariableValue(isovolume, "Value 2", "Value 2", 1).shownIf(isBetween), 1);
     geometry.row("Inclusive")
         .shownIf(!is("Option", "Surrounding Node"))
         .enabledIf((isIsovolume && !is("Isovolume Intersection Mode", "At Value")) ||

@@ -7,9 +7,12 @@
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiUtilities/QUserMsg.h"
 
+#include <QLabel>
 #include <QToolBar>
 
-ReportView::ReportView() : ObjectWorkspace(nullptr, "Report View"), preview_(new HtmlView) {
+ReportView::ReportView()
+    : ObjectWorkspace(nullptr, "Report View"), preview_(new HtmlView),
+      notice_(new QLabel(QUserMsg("<b>To update the Report, press Refresh</b>"))) {
     QToolBar* bar = makeToolBar(this, "Report View Options",
                                 {{"Refresh", "refresh", [] { mainWindow().run("refreshReport"); }},
                                  {"Publish", "publish", [] { mainWindow().run("publishReport"); }},
@@ -22,13 +25,17 @@ ReportView::ReportView() : ObjectWorkspace(nullptr, "Report View"), preview_(new
         tool->setToolTip(QUserMsg(tip));
         static_cast<QToolButton*>(bar->widgetForAction(tool))->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     }
+    notice_->setMargin(4);
+    notice_->hide();
     addToLayout(bar);
+    addToLayout(notice_);
     addToLayout(preview_);
 }
 
 void ReportView::refreshIfNeeded() {
     if (!wasRequested_)
         mainWindow().run("refreshReport");
+    noticeChanges();
 }
 
 void ReportView::clearPreview() {
@@ -46,6 +53,14 @@ void ReportView::resetView() {
 void ReportView::updatePanels() {
     if (engine().isIdle() && std::exchange(isAwaited_, false))
         preview_->setHtml(getReportPreviewData());
+    noticeChanges();
+}
+
+void ReportView::noticeChanges() {
+    if (!isVisible() || !engine().isIdle())
+        return; // an update follows
+    notice_->setVisible(wasRequested_ && !isAwaited_ &&
+                        QStringUtils::isTrue(engine().sendQuery("report preview is outdated")));
 }
 
 void ReportView::zoom(int steps) {

@@ -6,6 +6,7 @@
 #include "Orvo/src/widgets/ColourMaps.h"
 #include "Orvo/src/widgets/DomainListExpander.h"
 #include "Orvo/src/widgets/LocationNames.h"
+#include "Orvo/src/widgets/VariableWidgets.h"
 #include "yol/GuiApplication/ColourChooser.h"
 #include "yol/GuiApplication/GenericSelectionDialog.h"
 #include "yol/GuiApplication/Icons.h"
@@ -125,9 +126,12 @@ void PostViewerPopup::applyColourVariable(const QString& variable) {
         values["Colour Mode"] = "Variable";
     if (value(isContour() ? "Contour Range" : "Range") == "User Specified") {
         const QString units = UnitsOffer::forVariable(variable).preferred;
-        for (const QString limit : {"Min", "Max"})
-            if (const auto number = NumberText::parse(value(limit)))
-                values[limit] = withUnits(number->in(units).value_or(number->value), units);
+        if (!areOfOneQuantity(value("Colour Variable"), variable))
+            values[isContour() ? "Contour Range" : "Range"] = "Global"; // those numbers mean nothing for it
+        else
+            for (const QString limit : {"Min", "Max"})
+                if (const auto number = NumberText::parse(value(limit)))
+                    values[limit] = withUnits(number->in(units).value_or(number->value), units);
     }
     text += makeTurboLegendTitle(picked_.path, variable);
     engine().sendZAQ(text + EngineInterface::makeZAQ({{picked_.path, values}}, {}, ">autolegend"));

@@ -161,11 +161,12 @@ QStringList LocatorParamWgt::getOfferedPaths() const {
 }
 
 Choices LocatorParamWgt::listChoices() const {
-    // Groups of domains, then what the user knows best, and the many regions of the mesh last.
+    // Groups of domains, then what the user knows best, joints between domains, and the many regions of the mesh last.
     std::map<std::tuple<int, QString, QString>, QStringList> pathsByName;
+    QStringMap kinds = engine().getParamForAllObjects("Boundary Type");
     for (const QString& path : getOfferedPaths()) {
         const QString type = getTypeFromPath(path), name = getNameFromPath(path);
-        const int rank = type == "DOMAIN GROUP" ? 0 : isMeshRegionType(type) ? 2 : 1;
+        const int rank = type == "DOMAIN GROUP" ? 0 : isMeshRegionType(type) ? 3 : kinds[path] == "INTERFACE" ? 2 : 1;
         pathsByName[{rank, name.toLower(), name}] << path;
     }
     Choices choices;

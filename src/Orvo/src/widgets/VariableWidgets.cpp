@@ -45,6 +45,12 @@ bool lacksGlobalRange(const Values& values, const VariableSource& variable) {
             !engine().getObjectParamValue(name, "Related Object").isEmpty());
 }
 
+QString placeWithin(const QStringPair& ends, double share) {
+    const Range range = Range::fromTexts(ends.first, ends.second);
+    const double length = range.max - range.min;
+    return range.isEmpty() ? ends.first : withUnits(roundedTo(range.min + share * length, length / 1e4), range.units);
+}
+
 // Whoever wants a range of his own starts with the one that he sees, unless he has given one for this variable before.
 void startWithShownRange(const Row& type, const RangeRows& rows) {
     const auto shown = std::make_shared<QString>("Global");
@@ -123,10 +129,36 @@ void addPlotVariable(const Rows& rows, const VariableOptions& options) {
     addBoundaryValues(rows, "Variable Boundary Values", valueOf("Variable"));
 }
 
-Row addVariableValue(const Rows& rows, const QString& name, const QString& label, const VariableSource& variable) {
-    return rows.row(name, label).unitsOf(variable.name).slider([variable](const Values& values, int) {
+bool areOfOneQuantity(const QString& variable, const QString& other) {
+    const QString units = UnitsOffer::forVariable(variable).preferred,
+                  otherUnits = UnitsOffer::forVariable(other).preferred;
+    return units.isEmpty() == otherUnits.isEmpty() && NumberText{1, {}, units}.in(otherUnits);
+}
+
+Row addVariableValue(const Rows& rows, const QString& name, const QString& label, double share,
+                     const VariableSource& variable) {
+    const Row row = rows.row(name, label).unitsOf(variable.name).slider([variable](const Values& values, int) {
         const auto [min, max] = globalRange(values, variable);
         return Range::fromTexts(min, max);
+    });
+    struct Seen {
+        QString variable, typed; // and not applied yet
+    };
+    const auto seen = std::make_shared<Seen>();
+    QObject::connect(&row.as<ParamWgt>(), &ParamWgt::stateChanged, [seen](const QString& text) { seen->typed = text; });
+    return row.rule([row, share, variable, seen](const Values& values) {
+        const QString now = variable.name(values), before = std::exchange(seen->variable, now);
+        if (!values.isEdit())
+            seen->typed.clear();
+        const auto number = NumberText::parse(row->getValue());
+        if (!values.isEdit() || now.isEmpty() || before.isEmpty() || !number || areOfOneQuantity(before, now))
+            return;
+        const QStringPair range =
+            lacksGlobalRange(values, variable) ? localRange(values, variable) : globalRange(values, variable);
+        if (row->getValue() == seen->typed)
+            row->setValue(withUnits(number->digits, UnitsOffer::forVariable(now).preferred));
+        else if (!range.first.isEmpty())
+            row->setValue(placeWithin(range, share));
     });
 }
 
@@ -143,10 +175,7 @@ void startWithinRange(const Row& row, double share, const VariableSource& variab
         const auto [min, max] = globalRange(values, variable);
         if (row->getValue() != start->value || min.isEmpty())
             return; // the user's own
-        const Range range = Range::fromTexts(min, max);
-        const double length = range.max - range.min;
-        start->value =
-            range.isEmpty() ? min : withUnits(roundedTo(range.min + share * length, length / 1e4), range.units);
+        start->value = placeWithin({min, max}, share);
         row->setValue(start->value);
     });
 }
@@ -169,7 +198,7 @@ void addVariableRange(const Rows& rows, const RangeRows& range) {
     const Rows found = rows.section().shownIf(isOneOf(range.type, {"Global", "Local"}));
     for (const bool isMax : {false, true}) {
         const QString label = isMax ? range.maxLabel : range.minLabel;
-        const Row end = addVariableValue(typed, isMax ? range.max : range.min, label, range.variable);
+        const Row end = addVariableValue(typed, isMax ? range.max : range.min, label, isMax, range.variable);
         if (isMax)
             end.notBelow(range.min);
         found.display(label, describeRangeEnd(range, isMax));

@@ -51,8 +51,12 @@ Row addVariable(const Rows& rows, const QString& name, const QString& label = "V
 Row addBoundaryValues(const Rows& rows, const QString& name, Reader<QString> variable);
 // "Variable" and "Variable Boundary Values".
 void addPlotVariable(const Rows& rows, const VariableOptions& options = {});
-// A value in the variable's units, with a slider over its range.
-Row addVariableValue(const Rows& rows, const QString& name, const QString& label, const VariableSource& variable = {});
+// A value in the variable's units, with a slider over its range. When the user takes to a variable of another quantity,
+// a number of the old one becomes that share of the new one's range; one that he has just typed is meant for the new
+// one.
+Row addVariableValue(const Rows& rows, const QString& name, const QString& label, double share = 0.5,
+                     const VariableSource& variable = {});
+bool areOfOneQuantity(const QString& variable, const QString& other); // do numbers of one make sense for the other?
 // A new object, and "Default", start at that share of the variable's range, until the user gives a value.
 void startWithinRange(const Row& row, double share, const VariableSource& variable = {});
 

@@ -186,3 +186,30 @@ TEST(Expression, FindsReferencesInFragments) {
               (std::vector<std::string>{"CASE:C1.wall", "inlet-1", "outlet"}));
     EXPECT_EQ(ExpressionEvaluator::getExpressionsUsed("Loop + Head"), (std::vector<std::string>{"Loop", "Head"}));
 }
+
+// Both are in K. Only what is surely a temperature may be shown in C or F.
+TEST(Expression, TellsTemperaturesFromTheirDifferences) {
+    FakeEngine engine;
+    engine.expressions = {{"Rise", "Temperature - maxVal(Temperature)@inlet"}, {"Wall", "20 [C]"}};
+    const std::pair<const char*, bool> cases[] = {
+        {"Temperature", false},
+        {"maxVal(Temperature)@inlet", false},
+        {"Wall", false},
+        {"Temperature + 10 [K]", false},
+        {"Temperature + Rise", false},
+        {"Temperature - Rise", false},
+        {"(Temperature + Wall) / 2", false},
+        {"0.3 * Temperature + Wall * 0.7", false},
+        {"max(Temperature, Wall)", false},
+        {"Rise", true},
+        {"maxVal(Rise)@inlet", true},
+        {"2 * (Temperature - Wall)", true},
+        {"Temperature - 300 [K]", true},
+        {"10 [K]", true},
+        {"0.1 * Temperature", true},
+        {"sum(Temperature)@inlet", true},
+        {"Pressure", false},
+    };
+    for (const auto& [text, mayBeDifference] : cases)
+        EXPECT_EQ(ExpressionEvaluator::compile({text}, "").mayBeTemperatureDifference(), mayBeDifference) << text;
+}

@@ -107,6 +107,17 @@ TEST_F(SurfaceOpsTest, FeatureEdgesAreThoseOfTheBox) {
     EXPECT_NEAR(totalLength(*SurfaceOps::featureEdges(plane, 0.866, false)), 4, 1e-5);
 }
 
+TEST_F(SurfaceOpsTest, NeighboursHaveTheEdgesOfTheirJointOnce) {
+    Geometry hull(box.geometry), neighbour(box.geometry);
+    for (Triplet& vertex : neighbour.getVertices())
+        vertex[0] = 2 - vertex[0];
+    hull.calculateFaces();
+    neighbour.calculateFaces();
+    const auto one = SurfaceOps::featureEdges(hull, 0.866, false);
+    const auto other = SurfaceOps::featureEdges(neighbour, 0.866, false);
+    EXPECT_NEAR(totalLength(*SurfaceOps::joinLines({one.get(), other.get()})), 20, 1e-5);
+}
+
 TEST_F(SurfaceOpsTest, ALineIsCutWhereItPassesFromElementToElement) {
     const auto line = SurfaceOps::intersectLine(box.geometry, {-1, 0.45f, 0.33f}, {0.7f, 0.45f, 0.33f});
     EXPECT_NEAR(totalLength(*line), 0.7, 1e-5);

@@ -334,6 +334,40 @@ TEST_F(ChartsTest, SpectraShowTheTonesInTheUsersUnits) {
     EXPECT_NEAR(numbers("Line Y Data").at(9), 2, 1e-4);
 }
 
+TEST_F(ChartsTest, TemperatureDifferencesKeepTheirZero) {
+    load("plate.res", resultswriter::writeHeatedPlate);
+    run("UNIT SYSTEM:\nPreferred Units System = Custom\nCustom Units Setting = Temperature,C\nEND\n");
+    const std::string low = "minVal(Temperature)@Plate", rise = "maxVal(Temperature)@Plate - " + low;
+    for (const auto& [expression, units, last] : {std::tuple(low, "C", 106.85), {rise, "K", 20}}) {
+        chart("Chart Type = Time", "Time Chart Type = Expression; Time Chart Expression = " + expression);
+        run("> chart refresh=all\n");
+        EXPECT_TRUE(shown().get("Y Label").ends_with(std::string("[ ") + units + " ]")) << shown().get("Y Label");
+        ASSERT_FALSE(numbers("Line Y Data").empty());
+        EXPECT_NEAR(numbers("Line Y Data").back(), last, 1e-2) << expression;
+    }
+}
+
+// --- Ranges
+
+TEST_F(ChartsTest, NumbersKeepTheUnitsInWhichTheyWereGiven) {
+    load("duct.res", writeDuct);
+    run(centre);
+    chart(pressureAlongX + "; Y Axis Automatic Range = Off; Min Y = 105; Max Y = 0.115 [kPa]", "Location = Centre");
+    chart("Chart Type = Histogram; Default Chart X Variable = Pressure; Histogram Automatic Divisions = User Defined; "
+          "Histogram Divisions = 100, 110, 120",
+          "Location = Centre", "H");
+    const Numbers counts = shown("H").getNumbers("S Chart Line 1 Category Values");
+    run("UNIT SYSTEM:\nPreferred Units System = CGS\nEND\n");
+    EXPECT_NEAR(shown().getNumber("Min Y"), 1050, 1e-2);
+    EXPECT_NEAR(shown().getNumber("Max Y"), 1150, 1e-2);
+    EXPECT_EQ(shown("H").getNumbers("S Chart Line 1 Category Values"), counts);
+    EXPECT_GT(sum(counts), 0);
+
+    chart("Default Chart Y Variable = Velocity", "");
+    EXPECT_TRUE(wasWarned("range of the Y axis"));
+    EXPECT_TRUE(shown().isOn("Y Axis Automatic Range"));
+}
+
 // --- Histograms
 
 TEST_F(ChartsTest, HistogramsSumToTheWhole) {

@@ -82,6 +82,19 @@ TEST_F(Comparison, FunctionsOfTheCaseDifferenceTakeDifferences) {
     }
 }
 
+TEST_F(Comparison, TakesCasesByTheNamesThatUsersRead) {
+    load("duct.res", resultswriter::writeDuct);
+    load("variant.res", resultswriter::writeDuctVariant, ", multifile=append");
+    compare("duct", "Case variant");
+    EXPECT_EQ(value(comparisonPath, "Mode Is Active"), "On");
+    EXPECT_EQ(value(comparisonPath, "Case Name 1"), "Case duct");
+    run("CALCULATOR:\n Function = volume\n Location = All Domains\n Case Name = variant\nEND\n> calculate\n");
+    EXPECT_NEAR(std::stod(value("/CALCULATOR", "Result")), 1.5, 1e-3);
+    set("Mode Is Active = Off");
+    run("> unload case=variant\n");
+    EXPECT_FALSE(exists("/DATA READER/CASE:Case variant"));
+}
+
 TEST_F(Comparison, FunctionsWithoutAVariableSubtractTheirResults) {
     compareDucts();
     run(cut + std::string("CALCULATOR:\n Case Name = Difference\nEND\n"));
@@ -263,6 +276,73 @@ TEST_F(Comparison, LeavesNothingBehind) {
     EXPECT_FALSE(exists(comparisonPath));
 }
 
+// Not a single parameter differs, whatever the user had arranged.
+TEST_F(Comparison, TheEndBringsBackWhatWasThere) {
+    compareDucts();
+    set("Mode Is Active = Off");
+    run(cut);
+    const std::string inlet = "DATA READER:\n CASE:Case variant\n  BOUNDARY:Inlet\n";
+    const auto getAll = [] {
+        ObjectMap all;
+        for (const ZAQObject* object : ObjectDB::instance()->getAllObjects())
+            if (object->getPath() != comparisonPath)
+                all[object->getPath()] = object->getParams();
+        return all;
+    };
+    for (const std::string& arranged :
+         {std::string("> hide Wireframe\n"), std::string("> show Cut\n> autolegend plot=Cut\n"),
+          inlet + "   Colour = 1, 0, 0\n   OBJECT VIEW TRANSFORM:\n    Apply Scale = On\n   END\n  END\n END\nEND\n",
+          std::string("VIEWPORT MANAGER:\n Viewport Layout = Vertical Split\n Viewport 1 View = View 2\n"
+                      " Viewport 2 View = View 1\nEND\n"
+                      "VIEW:View 1\n Valid Case = Case variant\n CAMERA:\n  Scale = 3\n END\nEND\n"),
+          std::string("DATA READER:\n CASE:Case duct\n  BOUNDARY:Outlet\n   OBJECT VIEW TRANSFORM:\n"
+                      "    Apply Scale = On\n   END\n  END\n END\nEND\n")}) {
+        run(arranged);
+        const ObjectMap before = getAll();
+        set("Mode Is Active = On");
+        EXPECT_NE(getAll(), before);
+        set("Mode Is Active = Off");
+        for (const auto& [path, parameters] : getAll())
+            EXPECT_EQ(parameters, before.contains(path) ? before.at(path) : ParamMap()) << arranged << path;
+        EXPECT_EQ(getAll().size(), before.size()) << arranged;
+    }
+}
+
+TEST_F(Comparison, AnUndoneEndStillKnowsWhatWasThere) {
+    compareDucts();
+    const std::string layout = value("/VIEWPORT MANAGER", "Viewport Layout");
+    ZAQInterface& user = *ZAQInterface::instance();
+    user.runUserText("DATA READER:\n CASE COMPARISON:\n  Mode Is Active = Off\n END\nEND\n");
+    user.undo();
+    EXPECT_TRUE(isComparisonModeActive());
+    EXPECT_EQ(value("/VIEWPORT MANAGER", "Viewport Layout"), layout);
+    user.redo();
+    user.undo();
+    set("Mode Is Active = Off");
+    EXPECT_EQ(value("/VIEWPORT MANAGER", "Viewport Layout"), "No Split");
+    EXPECT_EQ(value("/VIEW:View 1", "Valid Case"), "All Cases");
+}
+
+TEST_F(Comparison, TheEndKeepsWhatTheUserHasChangedMeanwhile) {
+    compareDucts();
+    run(cut + std::string("> show Cut\n> hide Wireframe\nDATA READER:\n Open in New View = On\nEND\n"));
+    load("third.res", resultswriter::writeDuct, ", multifile=append");
+    EXPECT_TRUE(isComparisonModeActive());
+    EXPECT_NEAR(evaluate("areaAve(Pressure)@CASE:Difference.Cut"), -5, 1e-3);
+    set("Mode Is Active = Off");
+    EXPECT_EQ(value("/VIEW:View 1", "Object Visibility List"), "/PLANE:Cut");
+    EXPECT_EQ(value("/VIEWPORT MANAGER", "Viewport Layout"), "Horizontal Split");
+    EXPECT_EQ(value("/VIEWPORT MANAGER", "Viewport 2 View"), "View 4");
+    EXPECT_EQ(value("/VIEW:View 4", "Valid Case"), "Case third");
+
+    set("Mode Is Active = On");
+    run("> unload case=Case third\n");
+    EXPECT_NEAR(evaluate("areaAve(Pressure)@CASE:Difference.Cut"), -5, 1e-3);
+    run("> unload case=Case variant\n");
+    EXPECT_FALSE(isComparisonModeActive());
+    EXPECT_EQ(value("/VIEW:View 1", "Valid Case"), "All Cases");
+}
+
 // Each with the view that it had, in one viewport.
 TEST_F(Comparison, EndsWhenOtherResultsTakeThePlaceOfBothCases) {
     for (const char* next : {"duct.res", "variant.res", "next.res"}) {
@@ -285,6 +365,8 @@ TEST_F(Comparison, StartsFromALoadAndComesBackFromAState) {
     EXPECT_NEAR(evaluate("areaAve(Pressure.Difference)@CASE:1.Cut"), -5, 1e-3);
     EXPECT_TRUE(isShown(planeDifference, 3));
     EXPECT_EQ(value("/DEFAULT LEGEND:Default Legend View 3", "Legend Plot"), planeDifference);
+    set("Mode Is Active = Off");
+    EXPECT_EQ(value("/VIEWPORT MANAGER", "Viewport Layout"), "No Split");
 }
 
 TEST_F(Comparison, GoesOnAfterADamagedFileAndWithAnotherOne) {

@@ -178,6 +178,71 @@ TEST_F(CgnsBlocks, HaveOneGradientAtAJoint) {
     }
 }
 
+TEST_F(CgnsBlocks, AnswerLikeAWholeMesh) {
+    const std::string samples = "  Number of Samples = 5\n  Locator Sampling Method = ";
+    const std::string objects =
+        "USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Pressure\nEND\n"
+        "POINT:Probe\n  Option = XYZ\n  Point = 2.8 [m], 2.6 [m], 2.9 [m]\nEND\n"
+        "LINE:Across\n  Option = Two Points\n  Point 1 = 0.2 [m], 0.2 [m], 5.8 [m]\n"
+        "  Point 2 = 5.8 [m], 5.8 [m], 0.2 [m]\nEND\n"
+        "PLANE:Cut\n  Option = XY Plane\n  Z = 2.5 [m]\nEND\n"
+        "POINT CLOUD:Row\n  Location List = Across\n" +
+        samples +
+        "Equally Spaced\nEND\n"
+        "POINT CLOUD:Few\n  Location List = Cut\n" +
+        samples +
+        "Equally Spaced\nEND\n"
+        "POINT CLOUD:Grid\n  Location List = Cut\n  Locator Sampling Method = Rectangular Grid\nEND\n"
+        "POINT CLOUD:Rim\n  Location List = High Z\n  Locator Sampling Method = Free Edge\nEND\n"
+        "POINT CLOUD:Nodes\n  Location List = High Z\n  Locator Sampling Method = Vertex\nEND\n"
+        "STREAMLINE:Lines\n  Location List = Across\n  Streamline Direction = Forward\n" +
+        samples +
+        "Equally Spaced\nEND\n"
+        "STREAMLINE:On Wall\n  Streamline Type = Surface Streamline\n  Location List = High Z\n"
+        "  Surface Streamline Direction = Forward\n  Seed Point Type = Equally Spaced Samples\n"
+        "  Number of Samples = 5\nEND\n"
+        "USER SURFACE:Shell\n  Option = Offset From Surface\n  Surface Name = Skin\n"
+        "  Offset Distance = -0.5 [m]\nEND\n";
+    const std::string group = "SURFACE GROUP:Skin\n  Location List = High Z, High X, Low Y\nEND\n";
+    const char* const questions[] = {"ave(Slope X)@Probe",
+                                     "ave(Slope Y)@Probe",
+                                     "ave(Slope Z)@Probe",
+                                     "count()@Row",
+                                     "sum(X * X)@Row",
+                                     "count()@Few",
+                                     "count()@Grid",
+                                     "sum(X * Y)@Grid",
+                                     "count()@Rim",
+                                     "count()@Nodes",
+                                     "maxVal(Streamline Number on Lines)@Lines",
+                                     "maxVal(Streamline Number on On Wall)@On Wall",
+                                     "area()@Shell",
+                                     "areaInt_x(Pressure)@Shell"};
+    for (const bool isFinished : {false, true}) {
+        BlockGrid grid{.blocks = {1, 1, 1}, .cells = {6, 6, 6}, .hasVelocity = true};
+        grid.pressure = [](double x, double y, double z) { return 1 + x * x + y * y * y + x * z; };
+        std::vector<double> whole;
+        for (const int blocks : {1, 2}) {
+            grid.blocks = {blocks, blocks, blocks};
+            grid.cells = {6 / blocks, 6 / blocks, 6 / blocks};
+            grid.areTurned = blocks > 1;
+            grid.finished = isFinished ? std::set{1, 2, 3, 4, 5, 6, 7, 8} : std::set<int>();
+            run("> close\n");
+            open(grid);
+            run(group + objects);
+            EXPECT_TRUE(errors.empty()) << errors.front();
+            for (size_t i = 0; i < std::size(questions); ++i) {
+                const double answer = ExpressionEvaluator::evalSingleValue(questions[i], "").getVal();
+                ASSERT_TRUE(isDefined(float(answer))) << questions[i];
+                if (blocks == 1)
+                    whole.push_back(answer);
+                else
+                    EXPECT_NEAR(answer, whole[i], 1e-4 * std::abs(whole[i])) << questions[i] << isFinished;
+            }
+        }
+    }
+}
+
 // Not even the time of the file that holds the values tells that they are others.
 TEST_F(CgnsBlocks, ShowTheNewValuesOfALinkedFile) {
     const auto writeValues = [&](int container, double pressure) {

@@ -146,4 +146,10 @@ TEST_F(CgnsLoad, TakesUnitsForAFileThatHasNone) {
 
     run("> load filename=" + with + "\n> load filename=" + without + ", multifile=append, lengthUnit=mm\n");
     EXPECT_NEAR(volume("/DATA READER/CASE:Case without/DOMAIN:Block"), 2e-9, 1e-13);
+    for (const auto& [options, expected] : {std::pair(", multifile=new, lengthUnit=mm", 2e-9),
+                                            {", multifile=new, lengthUnit=m", 2.}, // of the file that is loaded
+                                            {"", 2.}}) {
+        run("> load filename=" + without + options + "\n");
+        EXPECT_NEAR(evaluate("volume()@Block / 1 [m^3]"), expected, 1e-4 * expected) << options;
+    }
 }

@@ -182,6 +182,26 @@ TEST_F(CgnsWriters, GroupBlocksAndBoundariesInFamilies) {
     EXPECT_NEAR(calculate("volume", "FLUID"), 24, 1e-5);
 }
 
+TEST_F(CgnsWriters, GiveFamiliesTheForcesAndFlowsOfTheirBoundaries) {
+    const Node flow = solution("Flow", {array("Pressure", Reals(36, 5)), array("Density", Reals(36, 3)),
+                                        array("VelocityX", Reals(36, 2)), array("VelocityY", Reals(36, 0)),
+                                        array("VelocityZ", Reals(36, 1))});
+    Node inflow = condition("Inflow", "Vertex", {1, 1, 1, 1, 3, 3}, "Skin");
+    inflow.data = "BCInflow";
+    const Node top =
+        with(condition("Top", "Vertex", {1, 1, 3, 4, 3, 3}, "Skin"), {{"More", "AdditionalFamilyName_t", "Lids"}});
+    const Node floor =
+        with(condition("Floor", "Vertex", {1, 1, 1, 4, 3, 1}), {{"More", "AdditionalFamilyName_t", "Lids"}});
+    open({base("Base", 3, {with(block("Block"), {flow, conditions({inflow, top, floor})})})});
+    EXPECT_NEAR(calculate("massFlow", "Skin"), 3 * 2 * 4, 1e-4) << "none through the wall";
+    EXPECT_NEAR(calculate("force_x", "Skin"), calculate("force_x", "Inflow"), 1e-4);
+    EXPECT_NEAR(calculate("force_z", "Skin"), calculate("force_z", "Inflow") + 5 * 6, 1e-4);
+    EXPECT_NEAR(calculate("force_z", "Lids"), 0, 1e-4);
+    EXPECT_FALSE(isDefined(float(calculate("massFlow", "Lids"))));
+    run("ISO CLIP:Part\n  Location List = Lids\n  ISO CLIP LIMITER:A\n    Variable = X\n    Value = -1\n  END\nEND\n");
+    EXPECT_NEAR(calculate("force_z", "Part"), 0, 1e-4);
+}
+
 TEST_F(CgnsWriters, NeverShowTheValuesOfAnotherStep) {
     const auto pressure = [](const char* name, double value) {
         return solution(name, {array("Pressure", Reals(8, value))});

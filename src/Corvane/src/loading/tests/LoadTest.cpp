@@ -408,6 +408,31 @@ TEST_F(Load, AMachineTellsItsSpeedAlsoWhenItIsLoadedAgain) {
     EXPECT_EQ(value("/DATA READER/CASE:Case annulus", "Expression List"), names);
 }
 
+TEST_F(Load, KeepsTheSettingsOfAMachineForNewerResultsOfItOnly) {
+    load("first.res", resultswriter::writeCompressorAnnulus, "", 500);
+    run("DATA READER:\n  CASE: Case first\n    DOMAIN: Rotor\n      Number of Data Instances = 12\n    END\n  "
+        "END\nEND\n"
+        "LIBRARY:\n  WYL:\n    EXPRESSIONS:\n      Angular Velocity = 50 [s^-1]\n    END\n  END\nEND\n"
+        "> savestate filename=" +
+        folder + "first.cst\n");
+    const auto expectRotor = [](const std::string& caseName, const char* instances, const char* passages) {
+        const std::string rotor = "/DATA READER/CASE:Case " + caseName + "/DOMAIN:Rotor";
+        EXPECT_EQ(value(rotor, "Number of Data Instances"), instances) << caseName;
+        EXPECT_EQ(value(rotor, "Number of Passages in 360"), passages) << caseName;
+    };
+    load("newer.res", resultswriter::writeCompressorAnnulus, ", multifile=new", 700);
+    expectRotor("newer", "12", "12");
+    EXPECT_EQ(expression("Angular Velocity"), "50 [s^-1]");
+
+    load("other.res", resultswriter::writePassage, ", multifile=new", 2000);
+    expectRotor("other", "1", "32");
+    EXPECT_NEAR(evaluate("Angular Velocity"), 100, 1e-4);
+    ASSERT_EQ(warnings.size(), 1u) << "about the user's speed";
+    EXPECT_NE(warnings[0].find("50 [s^-1]"), std::string::npos) << warnings[0];
+    run("> readstate filename=" + folder + "first.cst, load=false\n");
+    expectRotor("other", "1", "32");
+}
+
 TEST_F(Load, WhatIsMadeFromResultsWaitsForTheNextOnes) {
     load("duct.res", resultswriter::writeDuct);
     run("PLANE:P\n  Option = YZ Plane\n  X = 0.25 * maxVal(X)@Outlet\nEND\n"

@@ -79,3 +79,23 @@ TEST_F(CalculatorTest, ReplacesBoundaryValuesToo) {
     }
     EXPECT_TRUE(errors.empty()) << errors.front();
 }
+
+// 380 to 400 K. An offset of C or F belongs to a temperature, not to the difference of two.
+TEST_F(CalculatorTest, ShowsTemperatureDifferencesWithoutAnOffset) {
+    load("plate.res", resultswriter::writeHeatedPlate);
+    run("LIBRARY:\n WYL:\n EXPRESSIONS:\n"
+        "  Low = minVal(Temperature)@Channel\n  Rise = maxVal(Temperature)@Channel - Low\n END\n END\nEND\n"
+        "USER SCALAR VARIABLE:Above\n Expression = Temperature - Low\nEND\n");
+    for (const auto& [units, low, rise] :
+         {std::tuple("C", "106.85C", "20K"), {"F", "224.33F", "36R"}, {"K", "380K", "20K"}}) {
+        run("UNIT SYSTEM:\n Preferred Units System = Custom\n Custom Units Setting = Temperature," +
+            std::string(units) + "\nEND\n");
+        for (const auto& [name, shown] : {std::pair("Low", low), {"Rise", rise}}) {
+            run("EXPRESSION EVALUATOR:\n Evaluated Expression = " + std::string(name) +
+                "\nEND\n> forceupdate EXPRESSION EVALUATOR\n");
+            EXPECT_EQ(result("/EXPRESSION EVALUATOR"), shown) << name;
+        }
+        run("CALCULATOR:\n Function = maxVal\n Location = Channel\n Expression = Above\nEND\n> calculate\n");
+        EXPECT_EQ(result("/CALCULATOR"), rise);
+    }
+}

@@ -31,6 +31,14 @@ TEST(ChartView, FollowsItsChartIsSavedAndClosesWithIt) {
     EXPECT_TRUE(user.sees("There is no chart to show."));
 }
 
+TEST(ChartView, ThePageShowsAChartWhenThereIsOne) {
+    User user("duct");
+    user.send("CHART: First\nEND\nCHART: Second\nEND\n").tab("Chart Viewer");
+    EXPECT_FALSE(user.sees("There is no chart to show."));
+    user.send("> delete /CHART:Second\n");
+    EXPECT_TRUE(user.sees("First"));
+}
+
 TEST(ChartView, ALongLineArrivesWhole) {
     User user;
     QFile points("long.csv");

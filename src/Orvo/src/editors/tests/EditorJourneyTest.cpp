@@ -190,6 +190,19 @@ TEST(Editors, TellWhatNumbersAreAllowedAndStartWithinTheRange) {
     EXPECT_EQ(user.read("X"), "5");
 }
 
+TEST(Editors, TakeNoNumberOverToAnotherQuantity) {
+    User user("duct");
+    user.send("PLANE:Cut\nOption = YZ Plane\nX = 1 [m]\nEND\n");
+    edit(user, "/PLANE:Cut").tab("Color").choose("Mode", "Variable").choose("Variable", "Pressure");
+    user.choose("Range", "User Specified").type("Min", "105").press("Apply").choose("Variable", "X").press("Apply");
+    EXPECT_EQ(user.value("/PLANE:Cut", "Min") + ", " + user.value("/PLANE:Cut", "Max"), "0 [m], 2 [m]");
+    EXPECT_EQ(user.type("Max", "0.5").choose("Variable", "Y").read("Max"), "0.5");
+    user.press("Reset");
+
+    user.menu("Insert", "Location", "Isosurface").name("Level").press("Apply").choose("Variable", "X").press("Apply");
+    EXPECT_NEAR(user.evaluate("areaAve(X)@Level"), 1, 1e-3);
+}
+
 TEST(Editors, ChangeOnlyWhatTheUserChanged) {
     User user("duct");
     const QString cut = "/PLANE:Cut";

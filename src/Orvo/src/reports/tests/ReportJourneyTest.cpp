@@ -56,6 +56,18 @@ TEST(Reports, ShowAndPublishWhatWasTyped) {
     EXPECT_TRUE(user.contents("out.qrb").startsWith("PK"));
 }
 
+TEST(Reports, ThePreviewTellsWhenItIsOld) {
+    ReportsUser user("pump");
+    user.send("TABLE: T\nTABLE CELLS:\nA1 = \"=maxVal(Pressure)@Chamber\"\nEND\nEND\n").tab("Report Viewer");
+    const QString notice = "press Refresh";
+    EXPECT_FALSE(user.sees(notice));
+    for (const char* change :
+         {"> load case=Case pump, timestep=3\n", "TABLE: T\nTABLE CELLS:\nB1 = \"mine\"\nEND\nEND\n"}) {
+        EXPECT_TRUE(user.send(change).sees(notice)) << change;
+        EXPECT_FALSE(user.press("Refresh").sees(notice)) << change;
+    }
+}
+
 TEST(Reports, EscapeStopsTheirFigures) {
     ReportsUser user("duct");
     QString figures;
