@@ -227,21 +227,30 @@ struct ViewerInterface::Impl {
 
     int countViewports() const { return viewports ? std::max(viewports->getNumViewports(), 1) : 1; }
     std::string frameOf(int viewport) const { return viewports ? viewports->getFrame(viewport) : cartesian; }
-    bool isShown(int viewport, const ViewerObjectInfo& info, const GraphicObject& object) const {
-        return frameOf(viewport) == info.frame && (!viewports || viewports->shouldDraw(viewport, info, object));
+    // Of the viewports, from the first: found once for all objects, of which there may be thousands.
+    using Frames = std::vector<std::string>;
+    Frames getFrames() const {
+        Frames frames;
+        for (int viewport = 1; viewport <= countViewports(); ++viewport)
+            frames.push_back(frameOf(viewport));
+        return frames;
+    }
+    bool isShown(int viewport, const Frames& frames, const ViewerObjectInfo& info, const GraphicObject& object) const {
+        return frames[static_cast<size_t>(viewport) - 1] == info.frame &&
+               (!viewports || viewports->shouldDraw(viewport, info, object));
     }
     std::set<std::string> framesShown() const {
         std::set<std::string> frames;
-        for (int viewport = 1; viewport <= countViewports(); ++viewport)
-            if (const std::string frame = frameOf(viewport); frame == cartesian || converter)
+        for (const std::string& frame : getFrames())
+            if (frame == cartesian || converter)
                 frames.insert(frame);
         return frames;
     }
     // Within a parameter list, behind the tokens of the object.
-    bool sendVisibility(Object& object, const GraphicObject& graphic, bool all) {
+    bool sendVisibility(Object& object, const GraphicObject& graphic, const Frames& frames, bool all) {
         bool sent = true;
-        for (int viewport = 1; viewport <= countViewports(); ++viewport) {
-            const bool shown = isShown(viewport, object.info, graphic);
+        for (int viewport = 1; viewport <= std::ssize(frames); ++viewport) {
+            const bool shown = isShown(viewport, frames, object.info, graphic);
             if (!all && shown == object.shownIn.contains(viewport))
                 continue;
             sent =
@@ -254,9 +263,9 @@ struct ViewerInterface::Impl {
         }
         return sent;
     }
-    bool isShownAnywhere(const ViewerObjectInfo& info, const GraphicObject& object) const {
-        for (int viewport = 1; viewport <= countViewports(); ++viewport)
-            if (isShown(viewport, info, object))
+    bool isShownAnywhere(const ViewerObjectInfo& info, const GraphicObject& object, const Frames& frames) const {
+        for (int viewport = 1; viewport <= std::ssize(frames); ++viewport)
+            if (isShown(viewport, frames, info, object))
                 return true;
         return false;
     }
@@ -266,14 +275,15 @@ struct ViewerInterface::Impl {
         std::set<std::string> missing;
         sendParameters([&] {
             bool sent = true;
+            const Frames frames = getFrames();
+            GraphicObject graphic;
             for (auto& [name, object] : objects) {
-                GraphicObject graphic;
                 graphic.setPath(object.info.objectPath);
                 graphic.setDomain(object.info.geometryPath);
                 graphic.setSubObj(object.info.subObject);
                 if (object.isSent)
-                    sent = sent && sendVisibility(object, graphic, false);
-                else if (isShownAnywhere(object.info, graphic))
+                    sent = sent && sendVisibility(object, graphic, frames, false);
+                else if (isShownAnywhere(object.info, graphic, frames))
                     missing.insert(object.info.objectPath);
             }
             return sent;
@@ -308,7 +318,7 @@ struct ViewerInterface::Impl {
             object.info = info;
             if (!connection.isOpen())
                 continue;
-            if (object.isSent || isShownAnywhere(info, graphic))
+            if (object.isSent || isShownAnywhere(info, graphic, getFrames()))
                 send(graphic, object);
         }
     }
@@ -334,7 +344,7 @@ struct ViewerInterface::Impl {
         const bool newMap = same && graphic.getColourMap() != object.sentMap;
         if (sendParameters([&] {
                 return (!newMap || sender.sendColourMap()) && sender.sendAttributes() &&
-                       sendVisibility(object, graphic, true);
+                       sendVisibility(object, graphic, getFrames(), true);
             })) {
             object.isSent = true;
             object.sentData = data;
@@ -546,12 +556,13 @@ struct ViewerInterface::Impl {
     // What a viewport shows, but for the parts that come and go with the timesteps.
     ViewCameras::Contents describeContents(int viewport) const {
         ViewCameras::Contents contents;
+        const Frames frames = getFrames();
+        GraphicObject graphic;
         for (const auto& [name, object] : objects) {
-            GraphicObject graphic;
             graphic.setPath(object.info.objectPath);
             graphic.setDomain(object.info.geometryPath);
             graphic.setSubObj(object.info.subObject);
-            if (!object.info.isHighlight && isShown(viewport, object.info, graphic))
+            if (!object.info.isHighlight && isShown(viewport, frames, object.info, graphic))
                 contents.insert(object.info.frame + StringUtilities::splitPathName(object.info.geometryPath).first +
                                 object.info.objectPath);
         }
