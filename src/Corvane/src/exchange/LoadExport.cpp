@@ -319,9 +319,9 @@ void collectTimesteps(LoadCollector& collector, GeometricZAQObject& surface, con
 void exportVorynVariableData(ExportFile& file, const ZAQObject& settings) {
     const std::string name = settings.getValue("VORYN Export Data"), format = settings.getValue("VORYN File Format");
     if (!loadKinds.contains(name))
-        refuseValue("VORYN Export Data", name);
+        refuseValue("VORYN Export Data", name, getKeys(loadKinds));
     if (format != "VORYN" && format != "Simulation")
-        refuseValue("VORYN File Format", format);
+        refuseValue("VORYN File Format", format, {"VORYN", "Simulation"});
     const NumberFormat numbers(settings, std::chars_format::general);
     GeometricZAQObject& surface = findSurface(settings);
     const GeometricZAQObject* boundary = findBoundary(surface);
