@@ -1,13 +1,13 @@
 #include "yol/CalcFunctions/LegendCalcFunc.h"
 
 #include "yol/Exception/Exceptions.h"
-#include "yol/GeometricZAQ/AutoLegendExecutor.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
 #include "yol/GeometricZAQ/OverlayZAQObject.h"
+#include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
+#include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/GraphicObject.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
-#include "yol/ZAQCore/ObjectDB.h"
 
 namespace yol {
 
@@ -15,15 +15,14 @@ namespace {
 
 std::string (*getShownName)(const ZAQObject& plot) = [](const ZAQObject& plot) { return plot.getName(); };
 
-// The default legend of a view turns to another plot while its own is deleted.
-GeometricZAQObject* findPlot(const OverlayZAQObject& legend) {
-    if (auto* plot = dynamic_cast<GeometricZAQObject*>(legend.getValueAsObject("Legend Plot")))
-        return plot;
-    const ObjectDB& objects = *ObjectDB::instance();
-    const ZAQObject* view = legend.getType() == "DEFAULT LEGEND" && !legend.getValue("Legend Plot").empty()
-                                ? objects.getObjectByPath("/VIEW:" + legend.getValue("Related Object"))
-                                : nullptr;
-    return view ? dynamic_cast<GeometricZAQObject*>(objects.getObjectByPath(findLastColouredPlot(*view))) : nullptr;
+GeometricZAQObject* findPlot(const GenericZAQObject& legend) {
+    const ViewportManagerZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject();
+    for (int viewport = 1; manager && viewport <= manager->getNumViewports(); ++viewport)
+        if (const ViewZAQObject* view = manager->getViewObjectInViewport(viewport);
+            view && StringUtilities::isInList(view->getValue("Object Visibility List"), legend.getPath()))
+            if (GeometricZAQObject* plot = view->findExplainedPlot(legend))
+                return plot;
+    return nullptr;
 }
 
 // The levels of a plot that has some, or else even steps over its range.
@@ -101,17 +100,15 @@ void LegendCalcFunc::operator()(ZAQObject* object, const std::string& event) {
     if (event != "render")
         return;
     legend.purgeFromViewer();
-    GeometricZAQObject* plot = findPlot(legend);
-    if (!plot || !legend.isVisible(true) || plot->getColourVariableName().empty())
+    GeometricZAQObject* const plot = legend.isVisible(true) ? findPlot(legend) : nullptr;
+    if (!plot)
         return;
     const int tickCount = std::max(2, legend.getIntValue("Legend Ticks"));
     std::vector<float> values;
     try {
         values = chooseTickValues(*plot, tickCount);
-    } catch (const Error&) {
-        if (plot->isVisible(true)) // it fails for the same reason when it is drawn, and tells it
-            return;
-        throw;
+    } catch (const Error&) { // the plot fails for the same reason when it is drawn, and tells it
+        return;
     }
 
     GraphicObject graphic;

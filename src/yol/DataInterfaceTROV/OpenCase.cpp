@@ -271,31 +271,34 @@ const VariableCatalogue::Entry* OpenCase::variable(const std::string& userName) 
     return dot != std::string::npos && hasPhase ? variables_.find(userName.substr(dot + 1)) : nullptr;
 }
 
-OpenCase::Field OpenCase::field(const std::string& what, const std::string& where, int timestep) const {
-    // In the file of the step, or with the mesh; further files that the user added have nothing there.
-    const auto fieldOf = [&](int number, const Step& step) -> Field {
-        const std::string& meshFile = meshes_[step.mesh]->path;
-        const ResultsFile& source = file(step.file);
-        const trovfile::DataSet* set = source.file().find(what, where, step.when);
-        if (set || step.file == meshFile || timesteps_.at(number).isAdded)
-            return {&source, set};
-        return {&file(meshFile), file(meshFile).file().find(what, where, step.when)};
-    };
-    const Step* wanted = step(timestep);
-    if (!wanted)
+// In the file of the step, or with the mesh; further files that the user added have nothing there.
+OpenCase::Field OpenCase::ownField(const std::string& what, const std::string& where, int timestep) const {
+    const Step* own = step(timestep);
+    if (!own)
         return {};
-    const int number = timestep == -1 ? currentTimestep_ : timestep;
-    const Field field = fieldOf(number, *wanted);
-    if (field.set || !takeFromNearestFullStep_)
-        return field;
+    const std::string& meshFile = meshes_[own->mesh]->path;
+    const ResultsFile& source = file(own->file);
+    const trovfile::DataSet* set = source.file().find(what, where, own->when);
+    if (set || own->file == meshFile || timesteps_.at(timestep == -1 ? currentTimestep_ : timestep).isAdded)
+        return {&source, set};
+    return {&file(meshFile), file(meshFile).file().find(what, where, own->when)};
+}
 
-    const float time = timesteps_.at(number).time;
+std::optional<int> OpenCase::findStandIn(const std::string& what, const std::string& where, int timestep) const {
+    const Step* wanted = step(timestep);
+    if (!wanted || !takeFromNearestFullStep_ || ownField(what, where, timestep).set)
+        return std::nullopt;
+    const float time = timesteps_.at(timestep == -1 ? currentTimestep_ : timestep).time;
     const trovdi::DITransientInfo* nearest = nullptr;
     for (const auto& [other, info] : timesteps_)
         if (info.isFull && steps_.at(other).mesh == wanted->mesh &&
             (!nearest || std::abs(info.time - time) < std::abs(nearest->time - time)))
             nearest = &info;
-    return nearest ? fieldOf(nearest->timestep, steps_.at(nearest->timestep)) : field;
+    return nearest && ownField(what, where, nearest->timestep).set ? std::optional(nearest->timestep) : std::nullopt;
+}
+
+OpenCase::Field OpenCase::field(const std::string& what, const std::string& where, int timestep) const {
+    return ownField(what, where, findStandIn(what, where, timestep).value_or(timestep));
 }
 
 } // namespace yol

@@ -107,6 +107,8 @@ class OpenCase {
     void setTakeFromNearestFullStep(bool take) { takeFromNearestFullStep_ = take; }
     // A data set of a step, or of the full step nearest in time where this step lacks it.
     Field field(const std::string& what, const std::string& where, int timestep) const;
+    // That full step; none while the step has its own, or nothing may stand in for it.
+    std::optional<int> findStandIn(const std::string& what, const std::string& where, int timestep) const;
     // What was stored last up to a timestep, for data that change now and then.
     Field latest(const std::string& what, const std::string& where, int timestep) const;
 
@@ -117,6 +119,7 @@ class OpenCase {
     void takeStep(const std::string& path, const RunInfo&, const RunInfo::Step&, size_t mesh, trovdi::DITransientInfo);
     void markFinalState();
     bool isInStepFiles(const Mesh&, const std::string& what) const;
+    Field ownField(const std::string& what, const std::string& where, int timestep) const;
 
     std::string path_;
     std::string surfacesPath_; // empty: the file of the mesh

@@ -348,6 +348,33 @@ bool TROVDIImp5::hasVariable(const std::string& name, const std::string& domain)
     return false;
 }
 
+// How far the vertices have moved is seen from the mesh, so another timestep tells what this one leaves out.
+static bool isToldByMesh(const std::string& name, const OpenCase& open, const OpenCase::DomainPlace& place) {
+    return name == "Total Mesh Displacement" && open.hasMovingVertices(place);
+}
+
+static void addWay(FieldValues& displacement, const OpenCase& open, const OpenCase::DomainPlace& place, int from,
+                   int to) {
+    const std::vector<float> before = readVertices(open, place, from), after = readVertices(open, place, to);
+    for (size_t i = 0; i < displacement.size() && i < after.size(); ++i)
+        displacement[i] += after[i] - before[i];
+}
+
+// Once for each variable: an animation shows many such timesteps.
+void TROVDIImp5::tellOfStandIn(const std::string& name, const std::string& where, int timestep) const {
+    const std::optional<int> other = open_->findStandIn(open_->variable(name)->field(), where, timestep);
+    if (other && warnings_.insert("stand-in for " + name).second)
+        ErrorReporter::instance().reportError(
+            {UserMsg("'%1' has no values at timestep %2 of case '%3'. Those of timestep %4 are shown, the nearest one "
+                     "with all variables, and likewise wherever they are missing. The option \"Load missing variables "
+                     "from nearest FULL timestep\" switches this off.")
+                 .arg(name)
+                 .arg(timestep == -1 ? getCurrentTimestep() : timestep)
+                 .arg(getCaseName())
+                 .arg(*other),
+             errorType::warning});
+}
+
 trovdi::DIFieldData TROVDIImp5::readVertexVariable(const std::string& name, const std::string& domain, int timestep) {
     return withFailures([&] {
         const VariableCatalogue::Entry* variable = open_->variable(name);
@@ -359,6 +386,10 @@ trovdi::DIFieldData TROVDIImp5::readVertexVariable(const std::string& name, cons
         read.components = variable->components;
         read.values =
             readField(*open_, *variable, zoneTag(place.number, "VX"), size_t(place.zone().vertices), timestep);
+        if (!isToldByMesh(name, *open_, place))
+            tellOfStandIn(name, zoneTag(place.number, "VX"), timestep);
+        else if (const auto other = open_->findStandIn(variable->field(), zoneTag(place.number, "VX"), timestep))
+            addWay(read.values, *open_, place, *other, timestep);
         read.undefined = read.values.empty();
         if (read.undefined)
             read.values = {trovdi::undefined};
@@ -404,6 +435,7 @@ trovdi::DISetValues TROVDIImp5::readFaceVariable(const std::string& name, const 
         if (!variable || !place.number || !(variable->locations & faceBit))
             throw DIFailure(notFound, "There are no face values of " + name + " in the file.");
         trovdi::DISetValues read{{}, variable->components};
+        tellOfStandIn(name, zoneTag(place.number, "FS1"), timestep);
         for (const auto& [boundary, geometry] : regions_->boundaryGeometries)
             for (const auto& [boundaryDomain, faceSets] : geometry.faceSets) {
                 if (boundaryDomain != domain)
@@ -428,6 +460,7 @@ trovdi::DISetValues TROVDIImp5::readElementVariable(const std::string& name, con
         if (!variable || !place.number || !(variable->locations & elementBit))
             throw DIFailure(notFound, "There are no element values of " + name + " in the file.");
         trovdi::DISetValues read{{}, variable->components};
+        tellOfStandIn(name, zoneTag(place.number, "ES1"), timestep);
         for (size_t set = 1; set <= place.zone().elementSetSizes.size(); ++set) {
             FieldValues elements = readField(*open_, *variable, zoneTag(place.number, "ES" + std::to_string(set)),
                                              size_t(place.zone().elementSetSizes[set - 1]), timestep);

@@ -135,6 +135,7 @@ class TROVDIImp5 : public TROVDIImp {
 
     // For what results can do without: what is damaged counts as missing, and the user is warned once.
     void guardOptional(const std::function<void()>& work) const;
+    void tellOfStandIn(const std::string& variable, const std::string& where, int timestep) const;
     void describeMesh(); // after the mesh that the case shows has changed
 
     std::string caseName_;

@@ -24,6 +24,12 @@ bool hasLegend(const std::string& path) {
     return plot && plot->isA("has-variable-colour") && !plot->getColourVariableName().empty();
 }
 
+std::string findLastColouredPlot(const ZAQObject& view) {
+    const Names shown = StringUtilities::stringToVector(view.getValue("Object Visibility List"), ',');
+    const auto last = std::find_if(shown.rbegin(), shown.rend(), hasLegend);
+    return last == shown.rend() ? std::string() : *last;
+}
+
 void updateLegend(const std::string& viewName, const std::string& wantedPlot) {
     const ZAQObject* view = ZAQCoreAPI::instance()->getObjectByPath("/VIEW:" + viewName);
     if (!view)
@@ -46,12 +52,6 @@ void updateLegend(const std::string& viewName, const std::string& wantedPlot) {
 }
 
 } // namespace
-
-std::string findLastColouredPlot(const ZAQObject& view) {
-    const Names shown = StringUtilities::stringToVector(view.getValue("Object Visibility List"), ',');
-    const auto last = std::find_if(shown.rbegin(), shown.rend(), hasLegend);
-    return last == shown.rend() ? std::string() : *last;
-}
 
 void AutoLegendExecutor::invoke(const Names& tokens) {
     const ActionOptions options(tokens, {"plot", "view"});

@@ -4,8 +4,6 @@
 
 namespace yol {
 
-class ZAQObject;
-
 // > autolegend plot=/PLANE:Plane 1, view=/VIEW:View 1
 //
 // Lets the default legend of a view explain a plot, and shows it. Without a plot it is the last object of the view that
@@ -15,8 +13,5 @@ class AutoLegendExecutor : public ActionExecutor {
     void invoke(const Names& tokens) override;
     bool onlyEdits() const override { return true; }
 };
-
-// Of the plots that the view shows; "" when none is coloured by a variable.
-std::string findLastColouredPlot(const ZAQObject& view);
 
 } // namespace yol

@@ -8,6 +8,8 @@
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/Reads.h"
 
+#include <ranges>
+
 namespace yol {
 
 namespace {
@@ -59,6 +61,24 @@ std::set<std::string> ViewZAQObject::getObjectVisibilitySet() const {
     std::set<std::string> paths = StringUtilities::stringToSet(getValue("Object Visibility List"), ',');
     paths.erase("");
     return paths;
+}
+
+GeometricZAQObject* ViewZAQObject::findExplainedPlot(const GenericZAQObject& legend) const {
+    const Names shown = StringUtilities::stringToVector(getValue("Object Visibility List"), ',');
+    const auto findColoured = [](const std::string& path) {
+        auto* plot = dynamic_cast<GeometricZAQObject*>(ObjectDB::instance()->getObjectByPath(path));
+        const bool isColoured = plot && plot->isA("has-variable-colour") && !plot->getColourVariableName().empty();
+        return isColoured && (!plot->hasParam("Visibility") || plot->getBoolValue("Visibility")) ? plot : nullptr;
+    };
+    const ZAQObject* named = legend.getValueAsObject("Legend Plot");
+    if (named && std::ranges::count(shown, named->getPath()) > 0)
+        if (GeometricZAQObject* plot = findColoured(named->getPath()))
+            return plot;
+    if (legend.getType() == "DEFAULT LEGEND" && !legend.getValue("Legend Plot").empty())
+        for (const std::string& path : std::views::reverse(shown))
+            if (GeometricZAQObject* plot = findColoured(path))
+                return plot;
+    return nullptr;
 }
 
 bool ViewZAQObject::shouldDraw(const ViewerObjectInfo& info, const GraphicObject&) const {

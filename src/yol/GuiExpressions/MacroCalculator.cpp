@@ -121,8 +121,8 @@ MacroCalculator::Entry* MacroCalculator::current() {
 void MacroCalculator::showCurrent() {
     Entry* entry = current();
     calculate_->setEnabled(entry);
-    viewReport_->setEnabled(entry && QFileInfo::exists(entry->reportFile));
     status_->setText(entry ? QString() : QUserMsg("There are no macros."));
+    dropOldReport();
     if (!entry)
         return;
     if (QWidget* former = inputs_->takeWidget()) { // it keeps what was typed into it
@@ -155,10 +155,21 @@ ParamPanel* MacroCalculator::makeInputs(const Macro& macro) {
 void MacroCalculator::doUpdateZAQ() {
     if (const Entry* entry = current())
         entry->inputs->refresh();
+    dropOldReport();
+}
+
+// A file from before, perhaps of another machine, would be taken for one of these results.
+void MacroCalculator::dropOldReport() {
+    Entry* entry = current();
+    if (entry && entry->sources.haveChanged()) {
+        entry->sources.forget();
+        status_->setText(QUserMsg("The timestep, a case or an object has changed since the macro has run."));
+    }
+    viewReport_->setEnabled(entry && entry->sources.hasResult() && QFileInfo::exists(entry->reportFile));
 }
 
 void MacroCalculator::calculate() {
-    const Entry entry = *current();
+    Entry& entry = *current();
     ParamMap values = {{"Report", entry.reportFile}};
     for (const Macro::Input& input : entry.macro.inputs) {
         const ParamWgt* widget = entry.inputs->findParamWgt(input.name, {});
@@ -170,8 +181,11 @@ void MacroCalculator::calculate() {
         values[input.name] = widget->getValue();
     }
     const QString text = entry.macro.fill(values);
+    entry.sources.forget(); // what changes meanwhile is the macro's own doing
     const bool isDone = engine().runZAQ(text);
-    viewReport_->setEnabled(isDone && QFileInfo::exists(entry.reportFile));
+    if (isDone)
+        entry.sources.take();
+    dropOldReport();
     status_->setText(isDone ? describeFinishedRun(text) : QUserMsg("The macro has not run to its end.").str());
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "yol/GuiExpressions/Macro.h"
+#include "yol/GuiWidgets/ResultSources.h"
 #include "yol/GuiWidgets/ZAQObjectWidget.h"
 
 class ComboParamWgt;
@@ -31,12 +32,14 @@ class MacroCalculator : public ZAQObjectWidget {
         Macro macro;
         QString reportFile;
         ParamPanel* inputs = nullptr; // made when it is first chosen
+        ResultSources sources{};      // of the report
     };
     Entry* current();
     void add(const Macro&, const QString& reportFolder);
     void showCurrent();
     ParamPanel* makeInputs(const Macro&);
     void calculate();
+    void dropOldReport();
     void viewReport();
 
     const WidgetFactory& factory_;

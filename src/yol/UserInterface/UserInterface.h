@@ -35,6 +35,8 @@ class UserInterface : public ErrorSinkIF, public ProgressReporting, public Progr
     enum class Result { ok, failed, interrupted };
     // Runs a text of the engine's own: it enters neither the history nor a recorded session. Reports what goes wrong.
     Result runEngineText(const std::string& zaq) { return execute(zaq, std::nullopt); }
+    // What the user has asked for when he started the program: a step like those that follow.
+    Result runUserText(const std::string& zaq) { return execute(zaq, ZAQInterface::Step::begins); }
     // Waits and runs posted jobs meanwhile. yol::Interrupt when the user asks to stop.
     void sleep(int milliseconds);
     bool isSleeping() const { return isSleeping_; }

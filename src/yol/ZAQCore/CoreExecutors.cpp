@@ -1,11 +1,13 @@
 #include "yol/ZAQCore/CoreExecutors.h"
 
 #include "yol/Error/ErrorReporter.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ActionOptions.h"
 #include "yol/ZAQCore/ActionRegistry.h"
+#include "yol/ZAQCore/FilesRead.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
@@ -29,7 +31,11 @@ void warnOfUnknownObjects(const std::string& action, const Names& unknown) {
     Names known;
     for (const ZAQObject* object : ObjectDB::instance()->getAllObjects())
         known.push_back(unknown.front().starts_with('/') ? object->getPath() : object->getName());
-    ErrorReporter::instance().reportError({withNameHint(text, unknown.front(), known, {}), errorType::warning});
+    const ErrorMsg warning(withNameHint(text, unknown.front(), known, {}), errorType::warning);
+    if (action == "delete") // it is as the user wants it
+        ErrorReporter::instance().reportError(warning);
+    else
+        Shortfalls::report(warning);
 }
 
 Names arguments(const Names& tokens) {
@@ -45,6 +51,19 @@ void requireArguments(const Names& tokens) {
 // and a recorded session takes them back where the user has undone that.
 bool comesWithTexts(const ZAQObject& object) {
     return object.getPath() == "/HARDCOPY" || object.getPath() == "/ANIMATION";
+}
+
+// Or a new object of that name would be shown at once.
+void forgetInViews(const Names& paths) {
+    constexpr const char* visibilityList = "Object Visibility List";
+    for (ZAQObject* view : ObjectDB::instance()->getObjectsWithParameter(visibilityList)) {
+        std::string shown = view->getValue(visibilityList);
+        for (const std::string& path : paths)
+            if (StringUtilities::isInList(shown, path))
+                StringUtilities::removeFromList(shown, path);
+        if (shown != view->getValue(visibilityList))
+            view->setValue(visibilityList, shown);
+    }
 }
 
 } // namespace
@@ -64,6 +83,7 @@ void DeleteExecutor::invoke(const Names& tokens) {
     }
     for (const std::string& path : paths)
         ObjectDB::instance()->deleteObject(path);
+    forgetInViews(paths);
     if (!kept.empty())
         ErrorReporter::instance().reportError(
             {UserMsg("Parts of the results and of the program cannot be deleted: '%1'.")
@@ -73,6 +93,7 @@ void DeleteExecutor::invoke(const Names& tokens) {
 }
 
 void UpdateExecutor::invoke(const Names&) {
+    FilesRead::lookAgain();
     for (ZAQObject* object : ObjectDB::instance()->getAllObjects())
         if (auto* computed = dynamic_cast<GenericZAQObject*>(object))
             Scheduler::instance().takeUp(*computed);

@@ -4,10 +4,12 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Utilities/NameHints.h"
+#include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQAPI/TypeDefinitions.h"
 #include "yol/ZAQCore/ActionRegistry.h"
 #include "yol/ZAQCore/ChangeJournal.h"
+#include "yol/ZAQCore/FilesRead.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectFactory.h"
@@ -88,6 +90,14 @@ void TextRun::runBlock(const ObjectBlock& block) {
     }
 }
 
+[[noreturn]] static void refusePath(const ObjectBlock& block) {
+    std::string open, end;
+    ZAQPath(block.type + (block.name.empty() ? "" : ":" + block.name)).makeZAQPathAndEnd(open, end, 0);
+    throw zaq::invalid(UserMsg("A path is no block. Write its parts as blocks within each other:\n%1  ...\n%2")
+                           .arg(open)
+                           .arg(StringUtilities::removeFromEnd(end, "\n")));
+}
+
 void TextRun::apply(const ObjectBlock& block, const std::string& parentPath) {
     line_ = block.line;
     ZAQPath path(parentPath);
@@ -98,6 +108,8 @@ void TextRun::apply(const ObjectBlock& block, const std::string& parentPath) {
         if (auto* computed = dynamic_cast<GenericZAQObject*>(known))
             Scheduler::instance().takeUp(*computed);
     } else {
+        if (block.type.starts_with('/'))
+            refusePath(block);
         std::unique_ptr<ZAQObject> made(ObjectFactory::instance()->createObject(parentPath, block.type, block.name));
         if (!made)
             throw zaq::invalid(withNameHint(UserMsg("There is no object type '%1'.").arg(block.type), block.type,
@@ -119,6 +131,7 @@ void TextRun::setParameters(ZAQObject& object, const ObjectBlock& block) {
         line_ = parameter.line;
         checkParameter(object, parameter.name, parameter.value, updateMode_ == zaqUpdateNormal);
         object.setValue(parameter.name, parameter.value);
+        FilesRead::lookAgain(parameter.value); // who names a file once more means what it holds now
     }
 }
 

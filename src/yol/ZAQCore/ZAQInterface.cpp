@@ -1,5 +1,7 @@
 #include "yol/ZAQCore/ZAQInterface.h"
 
+#include "yol/Error/Shortfalls.h"
+#include "yol/Error/UserMsg.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/BackCompatibilityFunctor.h"
 #include "yol/ZAQCore/SessionRecorder.h"
@@ -94,6 +96,10 @@ void ZAQInterface::takeStep(Kind kind, const Next& next) {
         if (!running_.makeUndoText().empty())
             return;
     }
+    Shortfalls::report({kind == Kind::redone ? UserMsg("There is nothing to redo.")
+                                             : UserMsg("There is nothing to undo. Loading results, unloading them and "
+                                                       "changing their timestep can't be taken back."),
+                        errorType::warning});
 }
 
 void ZAQInterface::undo() {

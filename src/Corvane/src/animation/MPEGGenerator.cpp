@@ -124,10 +124,8 @@ MPEGGenerator::MPEGGenerator(const std::string& movieFile, int firstFrame)
     : movieType_(StringUtilities::toLowerCase(YOLFile::getExtension(movieFile))),
       pictureType_(StringUtilities::toLowerCase(setting("Intermediate File Format"))), firstFrame_(firstFrame),
       nextFrame_(firstFrame), viewerSize_(getViewerSize()), keepsPictures_(isOn("Keep Intermediate Files")) {
-    chooseDirectory();
-    if (movieFile.empty())
-        fail(UserMsg("Empty filename provided for Save Movie."));
     movieFile_ = YOLFile::getFilePath(movieFile);
+    chooseDirectory();
     if (!YOLFile::isWriteable(movieFile_) || YOLFile::isDirectory(movieFile_))
         fail(UserMsg("%1\nis not writable or name is not valid.").arg(movieFile));
     if (movieType_.empty())
@@ -160,11 +158,14 @@ MPEGGenerator::~MPEGGenerator() {
             Directory::remove(directory_ + file);
 }
 
+// Pictures that are to be kept stand beside the movie, unless the user has chosen a place for them. The temporary
+// folder goes with the program.
 void MPEGGenerator::chooseDirectory() {
     const bool isRemote = RunningEngine::isRemoteServerMode();
     const std::string directory = isRemote || (keepsPictures_ && isOn("Output to User Directory"))
                                       ? setting("Output Directory")
-                                      : Preferences::instance()->getPrefValue("Temporary Directory");
+                                  : keepsPictures_ ? YOLFile::getPath(movieFile_)
+                                                   : Preferences::instance()->getPrefValue("Temporary Directory");
     if (!YOLFile::isDirectory(directory))
         fail(UserMsg("Specified output directory does not exist: %1").arg(directory));
     directory_ = fs::absolute(directory) / "";

@@ -22,8 +22,12 @@ int getCycles(const char* parameter) {
 
 Playback::Playback(const char* movieSwitch, const char* movieName, int firstFrame)
     : changesBefore_(ChangeJournal::instance().size()) {
-    if (getAnimationObject().getBoolValue(movieSwitch))
-        movie_.emplace(getAnimationObject().getValue(movieName), firstFrame);
+    if (getAnimationObject().getBoolValue(movieSwitch)) {
+        const std::string movie = getAnimationObject().getValue(movieName);
+        if (movie.empty())
+            throw data::invalid(UserMsg("No movie can be made: '%1' of the ANIMATION names no file.").arg(movieName));
+        movie_.emplace(movie, firstFrame);
+    }
     ViewerInterface::instance()->enableLOD(false);
 }
 

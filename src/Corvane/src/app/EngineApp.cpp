@@ -250,8 +250,14 @@ void EngineApp::runUserFiles() {
                 continue;
             }
             ErrorLogFile::logEntry("Runs '" + file + "', named by " + variable + ".");
-            runAction("readsession", {{"filename", file}});
+            runSession(file);
         }
+}
+
+bool EngineApp::runSession(const std::string& file) {
+    ActionBuilder action("readsession");
+    action.addParam("filename", file);
+    return interface_->runUserText(action.getZAQ()) == UserInterface::Result::ok;
 }
 
 bool EngineApp::runAction(const std::string& word, const std::vector<std::pair<std::string, std::string>>& options) {
@@ -287,7 +293,7 @@ void EngineApp::runStartFiles() {
         runAction("readstate", {{"filename", options_.state},
                                 {"mode", "overwrite"},
                                 {"load", options_.resultsFiles.empty() ? "true" : "false"}});
-    const bool isDone = options_.session.empty() || runAction("readsession", {{"filename", options_.session}});
+    const bool isDone = options_.session.empty() || runSession(options_.session);
     if (!options_.monitorDirectory.empty())
         runAction("solmon", {{"directory", options_.monitorDirectory}});
     if (!options_.report.empty())

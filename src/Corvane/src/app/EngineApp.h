@@ -42,6 +42,7 @@ class EngineApp {
     void runUserFiles();
     void runStartFiles();
     bool loadResults();
+    bool runSession(const std::string& file);
     bool runAction(const std::string& word, const std::vector<std::pair<std::string, std::string>>& options);
     int finish(int result);
     void endBySignal(int signal);

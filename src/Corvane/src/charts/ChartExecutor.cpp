@@ -21,14 +21,17 @@ const std::map<std::string, std::string> printOptions = {{"filename", "Filename"
                                                          {"factor", "Factor"},     {"black and white", "BandW"}};
 
 void refresh(const std::string& which) {
+    const std::vector<ChartZAQObject*> all = ChartZAQObject::getAll();
     if (which == "all") {
-        for (ChartZAQObject* chart : ChartZAQObject::getAll())
+        const ChartZAQObject* shown = all.empty() ? nullptr : &ChartViewer::instance().getChart();
+        for (ChartZAQObject* chart : all)
             try {
-                if (chart->isTimeChart())
-                    chart->getChartUpdater().updateChart(true);
+                chart->getChartUpdater().updateChart(true);
             } catch (const Error& error) { // the others may do better
                 ErrorReporter::instance().reportError(error);
             }
+        if (shown)
+            ChartViewer::instance().setChart(*shown);
     } else if (findNamedObject(which, {"CHART"})) {
         ChartZAQObject::find(which).getChartUpdater().updateChart(true);
     } else {

@@ -14,6 +14,7 @@
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
+#include "yol/ZAQCore/FilesRead.h"
 
 namespace yol {
 
@@ -60,8 +61,7 @@ std::string describeInputs(const ChartZAQObject& chart) {
 std::string describeFile(const ChartSeriesZAQObject& series) {
     if (!series.dataFromFile())
         return "";
-    const std::string file = series.getSource();
-    return std::to_string(YOLFile::getSize(file)) + ' ' + std::to_string(YOLFile::getTime(file));
+    return FilesRead::getStamp(series.getSource());
 }
 
 SignalAnalysis::Transform readTransformOption() {

@@ -50,7 +50,7 @@ void addTimesteps(XMLLines& summary, const TROVDIImp& results, const ExportConve
 void exportCaseSummary(ExportFile& file, const ZAQObject& settings) {
     for (const auto& [parameter, known] : {std::pair{"Case Summary Type", "VORYN FSI"}, {"Case Summary Format", "XML"}})
         if (settings.getValue(parameter) != known)
-            refuseValue(parameter, settings.getValue(parameter));
+            refuseValue(parameter, settings.getValue(parameter), {known});
     const ExportUnits units(settings);
     XMLLines summary;
     for (const std::string& name : OpenCases::getCurrentCaseList())

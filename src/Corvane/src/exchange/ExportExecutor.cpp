@@ -35,7 +35,7 @@ void exportChart(ExportFile& file, const ZAQObject& settings) {
 Writer findWriter(const std::string& type) {
     const auto writer = writersOfTypes.find(type);
     if (writer == writersOfTypes.end())
-        refuseValue("Export Type", type);
+        refuseValue("Export Type", type, getKeys(writersOfTypes));
     return writer->second;
 }
 

@@ -38,7 +38,7 @@ void ExportFile::writeItems(size_t count, const std::function<void(std::string&,
 NumberFormat::NumberFormat(const ZAQObject& settings, std::chars_format style)
     : style_(style), precision_(settings.getIntValue("Precision")) {
     if (precision_ < 0 || precision_ > highestPrecision)
-        refuseValue("Precision", settings.getValue("Precision"));
+        refuseExport(UserMsg("The 'Precision' may be from 0 to %1, not %2.").arg(highestPrecision).arg(precision_));
 }
 
 void NumberFormat::add(std::string& text, double value) const {

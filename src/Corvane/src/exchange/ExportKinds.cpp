@@ -5,6 +5,7 @@
 #include "yol/Error/Shortfalls.h"
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
@@ -59,8 +60,9 @@ void refuseExport(const UserMsg& reason, const CodePlace& place) {
     throw data::invalid(reason, place);
 }
 
-void refuseValue(const std::string& parameter, const std::string& value) {
-    refuseExport(UserMsg("Parameter \"%1\" has invalid value: '%2'.").arg(parameter).arg(value));
+void refuseValue(const std::string& parameter, const std::string& value, const Names& known) {
+    const UserMsg text = UserMsg("Parameter \"%1\" has invalid value: '%2'.").arg(parameter).arg(value);
+    refuseExport(withNameHint(text, value, known));
 }
 
 void warnOfExport(const UserMsg& message, int type, const CodePlace& place) {

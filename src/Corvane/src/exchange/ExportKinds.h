@@ -31,7 +31,14 @@ enum class PhaseKind { fluid = 1, solid = 2 };
 bool hasPhases(const GeometricZAQObject& location, PhaseKind kind);
 
 [[noreturn]] void refuseExport(const UserMsg& reason, const CodePlace& place = CodePlace::current()); // data::invalid
-[[noreturn]] void refuseValue(const std::string& parameter, const std::string& value);
+[[noreturn]] void refuseValue(const std::string& parameter, const std::string& value, const Names& known);
+template <class Value>
+Names getKeys(const std::map<std::string, Value>& map) {
+    Names keys;
+    for (const auto& [key, value] : map)
+        keys.push_back(key);
+    return keys;
+}
 void warnOfExport(const UserMsg& message, int type = errorType::warning, const CodePlace& place = CodePlace::current());
 void reportMissingInExport(const UserMsg& message); // what was asked for; ends a batch run
 

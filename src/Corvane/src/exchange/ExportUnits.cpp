@@ -18,8 +18,8 @@ ExportUnits::ExportUnits(const ZAQObject& settings) : system_(settings.getValue(
     const EngineUnitSystemHandler& systems = *EngineUnitSystemHandler::instance();
     if (system_ == "Current" || system_.empty())
         system_ = systems.getCurrentSystem();
-    if (std::ranges::count(systems.getUnitSystemNames(), system_) == 0)
-        refuseValue("Export Units System", system_);
+    if (const Names known = systems.getUnitSystemNames(); std::ranges::count(known, system_) == 0)
+        refuseValue("Export Units System", system_, known);
     static const std::set<std::string> ownOnly = {"British Technical", "Custom", "English Engineering", "US Customary"};
     if (settings.getValue("Export Type") == "External Data" && ownOnly.contains(system_))
         warnOfExport(UserMsg("Selected unit system (%1) is not supported in External Data format.\nData will be "

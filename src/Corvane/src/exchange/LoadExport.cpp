@@ -319,9 +319,9 @@ void collectTimesteps(LoadCollector& collector, GeometricZAQObject& surface, con
 void exportVorynVariableData(ExportFile& file, const ZAQObject& settings) {
     const std::string name = settings.getValue("VORYN Export Data"), format = settings.getValue("VORYN File Format");
     if (!loadKinds.contains(name))
-        refuseValue("VORYN Export Data", name);
+        refuseValue("VORYN Export Data", name, getKeys(loadKinds));
     if (format != "VORYN" && format != "Simulation")
-        refuseValue("VORYN File Format", format);
+        refuseValue("VORYN File Format", format, {"VORYN", "Simulation"});
     const NumberFormat numbers(settings, std::chars_format::general);
     GeometricZAQObject& surface = findSurface(settings);
     const GeometricZAQObject* boundary = findBoundary(surface);
@@ -341,6 +341,9 @@ void exportVorynVariableData(ExportFile& file, const ZAQObject& settings) {
     else
         collectTimesteps(collector, surface, cases, timesteps,
                          StringUtilities::splitValue(settings.getValue("VORYN Timestep List")));
+    if (format == "VORYN" && timesteps.size() > 1)
+        warnOfExport(UserMsg("The commands don't tell the time: for the structural solver, the loads of each timestep "
+                             "take the place of those before. Only the format 'Simulation' keeps them apart."));
     if (format == "VORYN")
         collector.items.writeCommands(file, numbers, surface.getValue("Surface Element Type"));
     else

@@ -69,7 +69,7 @@ Names getBCProfileVarList(const ZAQObject& settings) {
         {"Custom", {getList(settings, "Variable List")}}};
     const std::string type = settings.getValue("BC Profile Type");
     if (!profiles.contains(type))
-        refuseValue("BC Profile Type", type);
+        refuseValue("BC Profile Type", type, getKeys(profiles));
     Names names;
     for (const Names& group : profiles.at(type))
         for (const std::string& name : group)

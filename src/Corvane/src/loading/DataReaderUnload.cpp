@@ -100,6 +100,11 @@ void DataReader::followRemainingCases() {
     const std::vector<ZAQObject*> remaining = CaseObjects::getCases();
     if (remaining.empty()) {
         appendMode_ = false;
+        const std::set<std::string>& ofTime = getSystemExpressions();
+        Names told;
+        std::ranges::copy_if(ofTime, std::back_inserter(told),
+                             [](const std::string& name) { return ResultsExpressions::instance().isDefined(name); });
+        CaseUpdates::removeExpressions(told);
         CaseUpdates::updateDeformation(nullptr);
         Names paths = ZAQCoreAPI::instance()->getTopObjectPathsByType("DOMAIN GROUP");
         paths.insert(paths.end(), {"/DATA READER", "/WIREFRAME:Wireframe"});

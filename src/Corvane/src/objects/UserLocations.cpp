@@ -12,6 +12,7 @@
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/ZAQPath.h"
+#include "yol/ZAQCore/FilesRead.h"
 
 namespace yol {
 
@@ -30,6 +31,7 @@ std::string getInputFile(const GeometricZAQObject& object) {
     const std::string file = object.getValue("Input File");
     if (file.empty())
         refuse(object, "no 'Input File' is given.");
+    FilesRead::note(file);
     return file;
 }
 

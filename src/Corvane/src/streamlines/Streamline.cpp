@@ -147,23 +147,25 @@ bool Streamline::pass(const StreamBoundary& boundary) {
     if (boundary.kind == StreamBoundary::Kind::open || ++passesInPlace_ > mostPassesInPlace)
         return false;
     if (boundary.kind == StreamBoundary::Kind::domainInterface)
-        return restart(&probe_.getDomain());
+        return enter(domains_, &probe_.getDomain());
     boundary.wasReached = true;
     if (!boundary.toOpposite || periods_ == settings_.maximumPeriods)
         return false;
     ++periods_;
     current_.position = TripletD(boundary.toOpposite->transformVertex(Triplet(current_.position)));
     current_.velocity = TripletD(boundary.toOpposite->transformDirection(Triplet(current_.velocity)));
-    return restart(nullptr);
+    // On its opposite side another copy may lie, which the line would only leave again.
+    const StreamDomainInfo& own = probe_.getDomain();
+    return enter({&own, 1}, nullptr) || enter(domains_, &own);
 }
 
 // The two sides of a boundary need not touch, so the line also looks a little ahead.
-bool Streamline::restart(const StreamDomainInfo* excluded) {
+bool Streamline::enter(std::span<const StreamDomainInfo> domains, const StreamDomainInfo* excluded) {
     TripletD ahead = current_.velocity;
     ahead.normalize();
     ahead *= std::copysign(elementSize_, step_);
     for (const double reach : {0.0, 0.01, 0.5})
-        for (const StreamDomainInfo& domain : domains_) {
+        for (const StreamDomainInfo& domain : domains) {
             if (&domain == excluded || domain.casePath != probe_.getDomain().casePath)
                 continue;
             FlowProbe there(domain);

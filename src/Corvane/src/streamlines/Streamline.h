@@ -35,7 +35,7 @@ class Streamline {
     Outcome stepToBoundary(const TripletD& target, double tolerance);
     double findBorder(const TripletD& way);
     bool pass(const StreamBoundary& boundary);
-    bool restart(const StreamDomainInfo* excluded);
+    bool enter(std::span<const StreamDomainInfo> domains, const StreamDomainInfo* excluded);
     TripletD advance(const Point& from, double time);
     void accept(const Point& point, bool isJoined); // the probe stands there
     StreamPoints& getOutput() { return output_[static_cast<size_t>(&probe_.getDomain() - domains_.data())]; }

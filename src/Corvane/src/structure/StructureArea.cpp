@@ -13,6 +13,7 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Units/UnitsConverter.h"
+#include "yol/ZAQCore/FilesRead.h"
 
 namespace yol {
 
@@ -51,6 +52,7 @@ void buildStructuralSurface(GeometricZAQObject& surface) {
     progress.add("Interpolant Calculation", 0.8f, 0);
     progress.start("Load Data");
     const std::string file = surface.getValue("Input File");
+    FilesRead::note(file);
     if (!YOLFile::isRegularFile(file))
         throw data::invalid(UserMsg("%1: File name is not valid.\nFile: '%2'").arg(surface.getName()).arg(file));
     StructuralModel model =

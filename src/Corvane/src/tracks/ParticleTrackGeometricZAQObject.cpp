@@ -12,6 +12,7 @@
 #include "yol/System/YOLFile.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/FilesRead.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
@@ -170,6 +171,7 @@ std::string ParticleTrackGeometricZAQObject::findInputFile() {
     std::string file = getValue("Input File");
     if (file.empty())
         throw failure(UserMsg("A Particle Track file must be specified."));
+    FilesRead::note(file);
     if (YOLFile::exists(file))
         return file;
 

@@ -38,13 +38,15 @@ class CTransform {
     // No domain, no component: any.
     bool isInitialized(const std::string& domain, ConversionType type, const std::string& component = "") const;
     std::optional<DomainCoordinates> getCoordinates(const std::string& domain); // none without an axis
+    // For values of "Theta": where a passage lies across the seam, they go on beyond it.
+    CTransformImp_XYZ2ART getThetaAxis(const std::string& domain);
     // For points that belong to no single domain: all components about the first axis.
     std::optional<DomainCoordinates> getMachineCoordinates();
     // Made at the first request. Null without a blade, and when its edges can't be found, which is reported.
     const BladeAlignedMesh* getBladeAlignedMesh(const std::string& domain, BAStreamwiseLocationType type);
 
-    // Of the meshes of domains and copies: the values that "Theta" has there, and the arc that they fill, which goes
-    // on where it passes the seam.
+    // Of the meshes of a domain and its copies, or of several: the values that "Theta" has there, and the arc that they
+    // fill, which goes on where it passes the seam.
     ThetaRange getThetaRange(const std::vector<std::string>& domains);
     ThetaRange getThetaArc(const std::vector<std::string>& domains);
 

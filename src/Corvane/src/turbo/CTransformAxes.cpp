@@ -7,6 +7,7 @@
 #include "Corvane/src/turbo/CTransform.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -283,7 +284,7 @@ void CTransform::beginThetaHere() {
     Names paths;
     for (const auto& [path, domain] : domains_)
         paths.push_back(path);
-    const double start = getThetaRange(paths).min;
+    const double start = getSectors(paths).getRange().min - getThetaOffset();
     if (std::abs(start) < 2 * rounding)
         return;
     for (const std::string& path : paths)
@@ -319,8 +320,23 @@ ThetaSectors CTransform::getSectors(const std::vector<std::string>& paths) {
     return all;
 }
 
+CTransformImp_XYZ2ART CTransform::getThetaAxis(const std::string& path) {
+    CTransformImp_XYZ2ART axis = getCoordinates(path).value().cylindrical;
+    using Copies = SupplementaryGeometryUtilities;
+    const std::string master = Copies::getMasterGeometryPathForSupplementaryGeometryPath(path);
+    if (const auto middle =
+            getSectors(Copies::getAllAvailableDomainGeometryPaths({master}, false)).getMiddleBeyondSeam())
+        axis.keepThetaNear(*middle);
+    return axis;
+}
+
 ThetaRange CTransform::getThetaRange(const std::vector<std::string>& paths) {
-    const ThetaRange range = getSectors(paths).getRange();
+    const ThetaSectors sectors = getSectors(paths);
+    ThetaRange range = sectors.getRange();
+    if (const auto middle = sectors.getMiddleBeyondSeam()) {
+        const ThetaRange arc = sectors.getArc();
+        range = {*middle - (arc.max - arc.min) / 2, *middle + (arc.max - arc.min) / 2};
+    }
     return {range.min - getThetaOffset(), range.max - getThetaOffset()};
 }
 

@@ -77,6 +77,8 @@ double CTransformImp_XYZ2ART::getTheta(const Triplet& point) const {
         return 0;
     const TripletD away = TripletD(point) - origin_;
     const double angle = std::atan2(away.dot(zeroTangent_), away.dot(zeroRadial_));
+    if (middle_)
+        return *middle_ + std::remainder(angle - *middle_, fullTurn) - offset_;
     return (angle < -FLT_EPSILON ? angle + fullTurn : std::max(angle, 0.0)) - offset_;
 }
 
@@ -174,6 +176,14 @@ ThetaRange ThetaSectors::getArc() const {
     const double start = toAngle(sectors_[*first].lowestTurn);
     const double end = toAngle(findFilled(*first + count - 1, count - 1).highestTurn);
     return {start, end < start ? end + fullTurn : end};
+}
+
+std::optional<double> ThetaSectors::getMiddleBeyondSeam() const {
+    constexpr double rounding = 1e-4; // of a first point that should lie at the seam
+    const ThetaRange arc = getArc();
+    if (isEmpty() || arc.max <= fullTurn)
+        return std::nullopt;
+    return (arc.min + arc.max) / 2 - (arc.min > fullTurn - rounding ? fullTurn : 0);
 }
 
 std::optional<Triplet> ThetaSectors::getStartOfArc() const {

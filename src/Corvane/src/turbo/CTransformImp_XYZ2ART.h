@@ -28,6 +28,8 @@ class CTransformImp_XYZ2ART {
     bool setZeroThetaPoint(const Triplet& point); // false for one on the axis, which changes nothing
     void setThetaOffset(double offset) { offset_ = offset; }
     double getThetaOffset() const { return offset_; }
+    // Theta goes on beyond the seam: it has values within half a turn of this angle, which counts without the offset.
+    void keepThetaNear(double middle) { middle_ = middle; }
     // The axis of a domain that has gone from one placement to another. Theta stays at rest: a rotor turns through it.
     CTransformImp_XYZ2ART moved(const GeomTransformer& from, const GeomTransformer& to) const;
     // Theta goes with the domain: its points keep the values that they have in their file.
@@ -62,6 +64,7 @@ class CTransformImp_XYZ2ART {
     double axisRounding_;               // of its direction, in radian
     TripletD zeroRadial_, zeroTangent_; // at the zero-theta point
     double offset_ = 0;
+    std::optional<double> middle_;
 };
 
 // Which part of the circle around an axis some points fill. Angles count from the zero-theta point, without the offset.
@@ -75,6 +78,8 @@ class ThetaSectors {
     ThetaRange getRange() const;
     // From the first point behind a gap round to the last one, which may lie beyond the seam. Without a gap, all round.
     ThetaRange getArc() const;
+    // The angle halfway along an arc that passes the seam; none when it doesn't.
+    std::optional<double> getMiddleBeyondSeam() const;
     std::optional<Triplet> getStartOfArc() const;
     Triplet getLowestPoint() const;
 

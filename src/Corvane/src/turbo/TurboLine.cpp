@@ -165,7 +165,11 @@ void LineBuilder::buildInletToOutlet(TurboGeometry& line, const DomainCoordinate
 }
 
 void LineBuilder::buildCircumferential(TurboGeometry& line, const DomainCoordinates& coordinates) const {
-    const Interval bounds = readBounds("Theta", scope_.theta);
+    const ThetaRange arc =
+        CTransformDB::instance()
+            ->getObjectByDomainPath(line.getDomain())
+            .getThetaArc(SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths({line.getDomain()}, false));
+    const Interval bounds = readBounds("Theta", {static_cast<float>(arc.min), static_cast<float>(arc.max)});
     const float span = readSpan();
     const TurboPlace place{scope_.require(object_.getFloatValue("Streamwise Location"), scope_.streamwise,
                                           "Streamwise Location (%1) must be between %2 and %3."),

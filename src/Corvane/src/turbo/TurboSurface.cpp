@@ -68,6 +68,7 @@ class SurfaceDefinition {
     void readBounds();
     Interval readBound(const std::string& name, const Interval& range, const Interval& shown) const;
     Interval getThetaLimits() const;
+    float getThetaExcess(double theta) const;
     bool is(CoordVariable variable) const { return cut_.variable == variable; }
     bool endsAtBounds() const { return isBounded_ && !isCylindricalOnly_; }
 
@@ -110,6 +111,18 @@ void SurfaceBuilder::build() {
     isCylindricalOnly_ ? sampleHalfPlane() : sample();
 }
 
+float getExcess(const Interval& interval, float value) {
+    return std::max(interval.min - value, value - interval.max);
+}
+
+// Bounds may name an angle with whole turns more or less.
+float SurfaceDefinition::getThetaExcess(double theta) const {
+    float least = FLT_MAX;
+    for (const double turn : {-fullTurn, 0.0, fullTurn})
+        least = std::min(least, getExcess(theta_, static_cast<float>(theta + turn)));
+    return least;
+}
+
 // Where the surface ends, for others that it cuts: each part of the place beyond an interval counts in its own units.
 SidesOfSurface SurfaceDefinition::getSides(Geometry& geometry) {
     if (isCone())
@@ -129,15 +142,11 @@ SidesOfSurface SurfaceDefinition::getSides(Geometry& geometry) {
         }
     } else if (!isCone() && endsAtBounds()) {
         const TurboPlaces places = coordinates->find(geometry);
-        const auto getExcess = [](const Interval& interval, float value) {
-            return std::max(interval.min - value, value - interval.max);
-        };
         sides.beyond.resize(points.size());
         for (size_t i = 0; i < points.size(); ++i) {
             float beyond = std::max(getExcess(streamwise_, places.streamwise[i]), getExcess(span_, places.span[i]));
             if (!is(CoordVariable::Theta))
-                beyond = std::max(beyond,
-                                  getExcess(theta_, static_cast<float>(coordinates->cylindrical.getTheta(points[i]))));
+                beyond = std::max(beyond, getThetaExcess(coordinates->cylindrical.getTheta(points[i])));
             beyond = isInverted_ ? -beyond : beyond;
             sides.beyond[i] = is(CoordVariable::Theta) ? std::max(beyond, sides.beyond[i]) : beyond;
         }
@@ -265,9 +274,9 @@ GeometryAutoPtr SurfaceBuilder::cullFaces(const Geometry& faces, const DomainCoo
     const TripletYOLVector& centres = faces.getFaceCenters();
     const auto isKept = [&](size_t face, std::span<const int>) {
         const TurboPlace place = coordinates.find(centres[face]);
-        const auto theta = static_cast<float>(coordinates.cylindrical.getTheta(centres[face]));
+        const double theta = coordinates.cylindrical.getTheta(centres[face]);
         const bool isInside = streamwise_.contains(place.streamwise) && span_.contains(place.span) &&
-                              (is(CoordVariable::Theta) || theta_.contains(theta));
+                              (is(CoordVariable::Theta) || getThetaExcess(theta) <= 0);
         return isInside != isInverted_;
     };
     return SurfaceOps::select(faces, isKept, nullptr);

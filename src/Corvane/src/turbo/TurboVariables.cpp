@@ -209,6 +209,14 @@ void fillThetaOnAxis(const Geometry& geometry, FloatYOLVectorConcrete& theta,
         theta[vertex] = static_cast<float>(sum.theta / sum.count);
 }
 
+std::optional<CTransformImp_XYZ2ART> findAxis(CoordVariable kind, const std::string& domain) {
+    const std::optional<DomainCoordinates> coordinates = CTransformDB::instance()->getCoordinates(domain);
+    if (!coordinates)
+        return std::nullopt;
+    return kind == CoordVariable::Theta ? CTransformDB::instance()->getObjectByDomainPath(domain).getThetaAxis(domain)
+                                        : coordinates->cylindrical;
+}
+
 float getCylindricalValue(CoordVariable kind, const CTransformImp_XYZ2ART& converter, const Triplet& point) {
     if (point.hasInvalidComponent())
         return UNDEFINED;
@@ -248,10 +256,11 @@ std::unique_ptr<Variable> makeValues(const Entry& entry, const std::string& doma
     }
     const CoordVariable kind = std::get<CoordVariable>(entry.kind);
     if (entry.isCylindrical) {
+        const CTransformImp_XYZ2ART axis = findAxis(kind, domain).value();
         auto values = tabulate<FloatYOLVectorConcrete>(
-            points.size(), [&](size_t i) { return getCylindricalValue(kind, coordinates.cylindrical, points[i]); });
+            points.size(), [&](size_t i) { return getCylindricalValue(kind, axis, points[i]); });
         if (kind == CoordVariable::Theta)
-            fillThetaOnAxis(geometry, values, [&](size_t i) { return coordinates.cylindrical.isOnAxis(points[i]); });
+            fillThetaOnAxis(geometry, values, [&](size_t i) { return axis.isOnAxis(points[i]); });
         return std::make_unique<ScalarVariable>(std::move(values), VarType::System);
     }
     if (!isBladeAligned(entry))
@@ -266,25 +275,25 @@ bool createLocalTurboVariable(const std::string& name, Geometry& geometry) {
     const Entry* entry = name == "Radius" || name == "Theta" ? findEntry(name) : nullptr;
     if (!entry)
         return false;
-    std::vector<std::optional<DomainCoordinates>> ofDomains;
+    const CoordVariable kind = std::get<CoordVariable>(entry->kind);
+    std::vector<std::optional<CTransformImp_XYZ2ART>> axes; // of the domains
     const Interpolant* source = geometry.getDomain().empty() ? geometry.getInterpolant() : nullptr;
     for (const std::string& domain : source ? source->getDomains() : Names{geometry.getDomain()})
-        ofDomains.push_back(CTransformDB::instance()->getCoordinates(domain));
-    if (std::ranges::none_of(ofDomains, [](const auto& coordinates) { return coordinates.has_value(); }))
+        axes.push_back(findAxis(kind, domain));
+    if (std::ranges::none_of(axes, [](const auto& axis) { return axis.has_value(); }))
         return false;
     const TripletYOLVector& points = geometry.getVertices();
-    const auto findAxis = [&](size_t i) -> const CTransformImp_XYZ2ART* {
+    const auto axisAt = [&](size_t i) -> const CTransformImp_XYZ2ART* {
         const int number = source ? source->getDomainNumber(i) : 0;
-        return number < 0 || !ofDomains[number] ? nullptr : &ofDomains[number]->cylindrical;
+        return number < 0 || !axes[number] ? nullptr : &*axes[number];
     };
-    const CoordVariable kind = std::get<CoordVariable>(entry->kind);
     auto values = tabulate<FloatYOLVectorConcrete>(points.size(), [&](size_t i) {
-        const CTransformImp_XYZ2ART* axis = findAxis(i);
+        const CTransformImp_XYZ2ART* axis = axisAt(i);
         return axis ? getCylindricalValue(kind, *axis, points[i]) : UNDEFINED;
     });
     if (kind == CoordVariable::Theta)
         fillThetaOnAxis(geometry, values, [&](size_t i) {
-            const CTransformImp_XYZ2ART* axis = findAxis(i);
+            const CTransformImp_XYZ2ART* axis = axisAt(i);
             return axis && axis->isOnAxis(points[i]);
         });
     geometry.makeSystemVariable(name, std::move(values), VarLocation::Vertex);

@@ -423,7 +423,7 @@ TripletYOLVector fitToNeighbours(const ElementSource& values, const SharedArray<
         const auto& [sum, weight] = sums[static_cast<size_t>(node)];
         joints.sums.push_back({{sum}, {{weight, 0, 0}, {0, weight, 0}, {0, 0, weight}}});
     }
-    return divide(sums, Triplet());
+    return divide(sums, Triplet::undefined()); // where no element uses the node
 }
 
 // The elements around a vertex.

@@ -30,6 +30,8 @@ struct GradientSums {
         const double determinant = x.dot(yz), volume = (x.x() + y.y() + z.z()) / 3;
         const bool isSound = std::abs(determinant) > flatness * std::abs(volume * volume * volume);
         std::array<Triplet, fields> gradients;
+        if (x.length() + y.length() + z.length() == 0) // no element uses this node
+            gradients.fill(Triplet::undefined());
         for (size_t field = 0; field < fields; ++field) {
             const TripletD sum(of[field]);
             if (isSound)

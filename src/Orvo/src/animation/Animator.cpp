@@ -96,11 +96,13 @@ void addSharedFolder(const Rows& movie) {
     });
 }
 
-bool mayWriteFrames() {
+bool mayWriteFrames(const QString& movie) {
     const ParamMap settings = engine().getObjectParamsByPath("/ANIMATION");
-    const bool isUsers = isRemote() || (QStringUtils::isTrue(settings.value("Keep Intermediate Files")) &&
-                                        QStringUtils::isTrue(settings.value("Output to User Directory")));
-    const QString folder = isUsers ? settings.value("Output Directory").trimmed() : getTemporaryDirectory();
+    const bool areKept = QStringUtils::isTrue(settings.value("Keep Intermediate Files"));
+    const bool isUsers = isRemote() || (areKept && QStringUtils::isTrue(settings.value("Output to User Directory")));
+    const QString folder = isUsers   ? settings.value("Output Directory").trimmed()
+                           : areKept ? QFileInfo(movie).path()
+                                     : getTemporaryDirectory();
     if (isRemote() && QDir::isRelativePath(folder))
         return refuse(
             QUserMsg("When running in Remote Server mode, the output directory '%1' cannot be a relative path.")
@@ -194,8 +196,8 @@ bool Animator::checkMovieSettings() {
             "The current session is being saved.\nAdjust the 'Repeat' parameter to specify a finite number."));
     if (isEndless && savesMovie)
         return refuse(translated("'Repeat forever' cannot be combined with the 'Save Movie' setting."));
-    return !savesMovie ||
-           ((isRemote() || FileChecker::isGoodForWriting(getValue(kind_.movieFile))) && mayWriteFrames());
+    return !savesMovie || ((isRemote() || FileChecker::isGoodForWriting(getValue(kind_.movieFile))) &&
+                           mayWriteFrames(getValue(kind_.movieFile)));
 }
 
 bool Animator::sendSettings() {

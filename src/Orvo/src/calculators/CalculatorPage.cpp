@@ -1,45 +1,9 @@
 #include "Orvo/src/calculators/CalculatorPage.h"
 
-#include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiUtilities/QUserMsg.h"
 #include "yol/GuiWidgets/Containers.h"
-#include "yol/GuiWidgets/FormBuilder.h"
-#include "yol/ZAQAPI/TypeDefinitions.h"
 
 #include <QTextEdit>
-
-namespace {
-
-bool isLook(const QString& path, const QString& parameter) {
-    const yol::ParameterFacets* facets = findParameterFacets(QStringUtils::getTypeFromPath(path), parameter);
-    return facets && (facets->event == "colour" || facets->event == "symbol" || facets->event == "render");
-}
-
-// The cases with their timesteps, the locations, variables and expressions, without their looks.
-ParamCollection readSources() {
-    ParamCollection sources;
-    for (const QString& root : engine().getObjectsByParent("/")) {
-        const QString type = QStringUtils::getTypeFromPath(root);
-        const yol::TypeDefinition* definition = findTypeDefinition(type);
-        const bool isSource = type == "DATA READER" || type == "LIBRARY" ||
-                              (definition && (definition->isA("geometry") || definition->isA("variable")));
-        if (isSource)
-            sources.merge(engine().getParameters(root, EngineInterface::storedUnits, true));
-    }
-    for (auto& [path, parameters] : sources)
-        std::erase_if(parameters, [&path](const auto& parameter) { return isLook(path, parameter.first); });
-    return sources;
-}
-
-// New objects change no result.
-bool areUnchanged(const ParamCollection& before, const ParamCollection& now) {
-    return std::ranges::all_of(before, [&now](const auto& object) {
-        const auto found = now.find(object.first);
-        return found != now.end() && std::ranges::includes(found->second, object.second);
-    });
-}
-
-} // namespace
 
 CalculatorPage::CalculatorPage(QWidget* parent, const char* title)
     : ZAQObjectWidget(parent, title), arguments_(new ParamPanel), buttons_(new QHBoxLayout), results_(new QTextEdit),
@@ -75,9 +39,9 @@ void CalculatorPage::doUpdateZAQ() {
 
 // Whoever collects results keeps them, with a line below those that are out of date.
 void CalculatorPage::dropOldResults() {
-    if (sources_.empty() || areUnchanged(sources_, readSources()))
+    if (!sources_.haveChanged())
         return;
-    sources_.clear();
+    sources_.forget();
     if (clearsResults_->isChecked())
         clearResults();
     else
@@ -85,11 +49,11 @@ void CalculatorPage::dropOldResults() {
 }
 
 void CalculatorPage::calculate() {
-    sources_.clear(); // what changes meanwhile is the calculation's own doing
+    sources_.forget(); // what changes meanwhile is the calculation's own doing
     if (clearsResults_->isChecked())
         clearResults();
     calculateCases();
-    sources_ = readSources();
+    sources_.take();
 }
 
 void CalculatorPage::appendResult(const QString& html) {
@@ -97,6 +61,6 @@ void CalculatorPage::appendResult(const QString& html) {
 }
 
 void CalculatorPage::clearResults() {
-    sources_.clear();
+    sources_.forget();
     results_->clear();
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "yol/GuiProxy/ParamMap.h"
+#include "yol/GuiWidgets/ResultSources.h"
 #include "yol/GuiWidgets/ZAQObjectWidget.h"
 
 class ParamPanel;
@@ -30,7 +30,7 @@ class CalculatorPage : public ZAQObjectWidget {
   private:
     void dropOldResults();
 
-    ParamCollection sources_; // what the results were made of; empty while there are none
+    ResultSources sources_;
     QTextEdit* results_;
     QBoxLayout* options_;
     QCheckBox* clearsResults_;

@@ -124,7 +124,8 @@ TEST_F(ProcessText, UndoAndRedo) {
     user.runUserText("> redo");
     EXPECT_EQ(wholeState(), after);
     user.runUserText("> undo");
-    user.runUserText("> undo"); // nothing left
+    user.runUserText("> undo");
+    EXPECT_TRUE(reported.back().starts_with("There is nothing to undo."));
     EXPECT_EQ(wholeState(), before);
     user.runUserText("PLANE: A\nX = 9\nEND");
     EXPECT_TRUE(user.redoStack().empty()) << "a new text ends the chain";

@@ -198,6 +198,11 @@ TEST_F(EngineJourney, ABatchRunEndsWhereItCantDoWhatItWasAsked) {
         {"CASE COMPARISON:\nEND\n", "line 2: CASE COMPARISON has no effect here: it belongs into '/DATA READER'."},
         {"COMMAND FILE:\n TROV Post Version = 18.2\nEND\nEXPRESSIONS:\n A = 3 [m]\nEND\n",
          "line 5: EXPRESSIONS has no effect here: it belongs into '/LIBRARY/WYL'."},
+        {"/DATA READER/CASE COMPARISON:\nEND\n", "line 2: A path is no block."},
+        {"EXPORT:\n VORYN File Format = XML\nEND\n", "'XML' is none of the known values (VORYN, Simulation)"},
+        {"> forceupdate Nowhere\n", "line 2: Action 'forceupdate': there is no object 'Nowhere'."},
+        {"> load timestep=100\n> undo\n", "line 3: There is nothing to undo."},
+        {"PLANE:P\nEND\n> undo\n> redo\n", nullptr},
         {"PLANE:P\n OBJECT VIEW TRANSFORM:\n END\nEND\nLIBRARY:\n WYL:\n  EXPRESSIONS:\n   A = 3 [m]\n  END\n "
          "END\nEND\n",
          nullptr},
@@ -215,6 +220,12 @@ TEST_F(EngineJourney, ABatchRunEndsWhereItCantDoWhatItWasAsked) {
         EXPECT_TRUE(std::filesystem::exists(folder + "after.cst")) << commands;
         EXPECT_EQ(read("errors.txt").empty(), !message && !commands.starts_with("> hide")) << read("errors.txt");
     }
+}
+
+TEST_F(EngineJourney, ABatchRunUndoesToo) {
+    write("a.cse", "PLANE:P\n X = 0.5 [m]\nEND\nPLANE:P\n X = 1 [m]\nEND\n> undo\n> savestate filename=a.cst\n");
+    EXPECT_EQ(run("-b a.cse"), 0) << read("errors.txt");
+    EXPECT_NE(read("a.cst").find("X = 0.5 [m]"), std::string::npos);
 }
 
 // What a command names may come after it.

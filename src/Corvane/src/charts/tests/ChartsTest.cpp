@@ -431,6 +431,15 @@ TEST_F(ChartsTest, AnExportedChartReadsBackAsTheSame) {
         EXPECT_NEAR(read[bin], totals[bin], 1e-6);
 }
 
+TEST_F(ChartsTest, ARefreshReadsFilesThatHaveChanged) {
+    for (const double last : {5., 7.}) {
+        write("force.csv", "0, 3\n1, " + std::to_string(last) + "\n");
+        last == 5 ? chart("", "Chart Series Type = From File; Chart Line Filename = " + folder + "force.csv")
+                  : run("> chart refresh=all\n");
+        EXPECT_EQ(numbers("Line Y Data"), Numbers({3, last}));
+    }
+}
+
 TEST_F(ChartsTest, LinesOfOneTitleLoseNoColumn) {
     load("duct.res", writeDuct);
     run(centre);

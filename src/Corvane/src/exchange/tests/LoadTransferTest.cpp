@@ -84,6 +84,10 @@ TEST_F(LoadTransfer, TimestepsGiveLabelledSetsAndTheCaseStays) {
     EXPECT_TRUE(valuesAt("10").starts_with("0.1133 0.1067 ")) << valuesAt("10");
     EXPECT_NEAR(evaluate("force_z()@Model"), -6, 6e-3);
 
+    warnings.clear();
+    write("VORYN File Format = VORYN");
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_CONTAINS(warnings[0], "take the place of those before");
     EXPECT_CONTAINS(failureOf([&] { write("VORYN Export Data = Node Temperature\nTROV Timestep List = 7"); }),
                     "Timestep");
     writeChanged("0.0000000000000E+00\n", "9.0000000000000E+02\n"); // far above the plate

@@ -352,6 +352,20 @@ TEST_F(CgnsWriters, GiveWholeGradientsBesideBoundariesAndNoEmptyBoundary) {
     EXPECT_FALSE(TROVDI::instance()->isResObject("Cube Outer Faces", ""));
 }
 
+TEST_F(CgnsWriters, HaveNoGradientAtNodesThatNoElementUses) {
+    Reals pressure;
+    for (int node = 0; node < 12; ++node)
+        pressure.push_back(10 * (node % 3));
+    const Node cell = section("Cells", hexa8, {1, 1}, {connectivity({1, 2, 5, 4, 7, 8, 11, 10})});
+    for (const Node& values : {solution("Values", {array("Pressure", pressure)}),
+                               solution("Values", {location("CellCenter"), array("Pressure", Reals{5})})}) {
+        open({base("Base", 3, {with(zone("Cube", {12, 1, 0}, lattice(3, 2, 2)), {cell, values})})});
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Pressure\nEND\n");
+        const std::vector<float> slopes = scalar("Slope X", *store.getLoadedDomains().begin());
+        EXPECT_EQ(std::ranges::count_if(slopes, [](float slope) { return isDefined(slope); }), 8);
+    }
+}
+
 TEST_F(CgnsWriters, HaveAWholeWireframeWhereOnlySomeFacesAreNamed) {
     open({base("Base", 3, {cube({hexahedron(), section("Lid", quad4, {2, 2}, {connectivity({5, 6, 8, 7})})})})});
     EXPECT_EQ(countEdgesOfWireframe(), 4u + 12) << "those of the lid and of the rest";

@@ -4,6 +4,7 @@
 #include "io/DataSetWriter.h"
 #include "io/reader/File.h"
 #include "io/samples/HalfDuct.h"
+#include "yol/ApplicationSupport/Preferences.h"
 #include "yol/Error/ProgressReporting.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/GeomDataAccess/FunctionCalculator.h"
@@ -296,6 +297,22 @@ TEST_F(Load, ShowsAMovingMeshAtEachTimestep) {
     EXPECT_EQ(value("/DATA READER/CASE:Case pump", "Current Timestep"), "7");
 }
 
+TEST_F(Load, TellsOfValuesThatComeFromAnotherTimestep) {
+    Preferences& preferences = *Preferences::instance();
+    preferences.setPrefValue("Load Vars From Nearest Timestep", "On");
+    load("pump.res", resultswriter::writePump, ", timestep=3", 27);
+    preferences.setPrefValue("Load Vars From Nearest Timestep", "Off");
+    warnings.clear();
+    const double lift = 0.2 * std::sin(2 * M_PI * 0.3); // of the piston
+    EXPECT_NEAR(evaluate("maxVal(Total Mesh Displacement)@Piston"), lift, 1e-5);
+    EXPECT_EQ(warnings, Names()) << "the mesh tells it";
+    EXPECT_NEAR(evaluate("minVal(Velocity w)@Piston"), -0.4 * M_PI, 1e-4);
+    run("> load timestep=7\n");
+    EXPECT_NEAR(evaluate("minVal(Velocity w)@Piston"), -0.4 * M_PI, 1e-4);
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_NE(warnings[0].find("'Velocity' has no values at timestep 3"), std::string::npos) << warnings[0];
+}
+
 TEST_F(Load, TakesAFileAnewThatASolverHasWrittenAgain) {
     load("run.res", resultswriter::writeDuct);
     std::filesystem::remove(folder + "run.res");
@@ -397,6 +414,7 @@ TEST_F(Load, AppendsACaseAndUnloadsItWithoutATrace) {
 
     run("> unload file=" + folder + "duct.res\n");
     EXPECT_FALSE(exists("/DATA READER"));
+    EXPECT_EQ(expression("Time"), "");
     EXPECT_EQ(DataReader::getDI(), nullptr);
 }
 

@@ -55,6 +55,17 @@ TEST_F(ObjectFilesTest, ExportedSurfacesComeBackWithTheirValues) {
     EXPECT_NEAR(areaOf("/CONTOUR:Bands"), 1, 1e-6);
 }
 
+TEST_F(ObjectFilesTest, AFileThatIsNamedOnceMoreIsReadOnceMore) {
+    const std::string line = "POLYLINE:Read\n  Input File = " + folder + "line.csv\nEND\n";
+    double length = 1;
+    for (const std::string& command : {line, line, std::string("> update\n")}) {
+        length += 0.25;
+        write("line.csv", "x, y, z\n0, 0.5, 0.5\n" + std::to_string(length) + ", 0.5, 0.5\n");
+        run(command);
+        EXPECT_NEAR(evaluate("length()@Read"), length, 1e-5) << command;
+    }
+}
+
 TEST_F(ObjectFilesTest, PointsOfATableMakeALine) {
     write("line.csv", "x, y, z\n0, 0.5, 0.5\n1, 0.5, 0.5\n2, 0.5, 0.5\n");
     run("POLYLINE:Read\n  Input File = " + folder + "line.csv\nEND\n");

@@ -73,7 +73,13 @@ TEST_F(Streamlines, CrossPeriodicBoundariesAsFarAsAllowed) {
         expectRange("Time on Lines", 0, (2 * pieces - 1) * halfPassage, 2e-5);
         EXPECT_LT(object().getVariableRangeForType("Global", "Time on Lines", {}, {}).second, 0.02);
     }
-    set("Cross Periodics = On; Streamline Maximum Time = 0.05 [s]");
+    set("Cross Periodics = On");
+    for (const char* instances : {"12", "1"}) { // all around, each copy touches the next
+        run("DATA READER:\n  CASE: Case swirl\n    DOMAIN: Passage\n      Number of Data Instances = " +
+            std::string(instances) + "\n    END\n  END\nEND\n");
+        expectRange("Time on Lines", 0, 0.1, 1e-5);
+    }
+    set("Streamline Maximum Time = 0.05 [s]");
     expectRange("Time on Lines", 0, 0.05, 1e-3);
     set("Streamline Maximum Segments = 3");
     EXPECT_EQ(object().getGeometry()[0]->getLines().size(), 6u);

@@ -178,8 +178,11 @@ TEST_F(TurboCoordinates, FollowATurningRotorAndItsCopies) {
     run("> turbo init\n> turbo more_vars\n> turbo update_theta\n> turbo update_theta\n");
     setDomain("Rotor", "Number of Data Instances = 2");
     make("TURBO SURFACE:Middle", "Turbo Domain List = Rotor");
-    for (const int step : {0, 1, 7, 3}) {
+    make("TURBO LINE:Round", "Option = Circumferential; Turbo Domain List = Rotor; Streamwise Location = 1.5");
+    for (const int step : {0, 1, 7, 3, 6}) { // at the last one it lies across the seam
         run("> load timestep=" + std::to_string(step) + "\n");
+        EXPECT_NEAR(evaluate("length()@Round"), 1.5 * pi / 3, 0.01) << step;
+        EXPECT_EQ(std::ranges::count_if(along("Round", "Pressure"), isDefined), 20) << step;
         for (const std::string location : {"Rotor", "Rotor Hub", "Middle"}) {
             EXPECT_NEAR(evaluate("minVal(Theta)@" + location), std::fmod(step, 2 * pi), 1e-4) << location;
             EXPECT_NEAR(evaluate("maxVal(Theta)@" + location), std::fmod(step, 2 * pi) + pi / 3, 1e-4) << location;

@@ -1,6 +1,9 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "yol/GeometricZAQ/ViewerClient.h"
+#include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
+#include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/Viewer/GraphicObject.h"
+#include "yol/Viewer/ViewerInterface.h"
 #include "yol/Viewer/ViewerObjectInfo.h"
 #include "yol/ZAQCore/Reads.h"
 
@@ -44,6 +47,41 @@ TEST_F(VisibilityTest, LeavesOtherViewsAloneWhereItShould) {
     run("VIEWPORT MANAGER:\n  Synchronize Visibility = Off\nEND\n> show Plane 1, view=/VIEW:View 2\n");
     EXPECT_EQ(shownIn("View 2"), "/PLANE:Plane 1");
     EXPECT_EQ(shownIn("View 1"), "");
+}
+
+TEST_F(VisibilityTest, ANewObjectDoesNotTakeThePlaceOfADeletedOne) {
+    ZAQInterface& user = *ZAQInterface::instance();
+    run("> show Plane 1, view=View 1\n");
+    user.runUserText("> delete Plane 1\n");
+    user.undo();
+    EXPECT_EQ(shownIn("View 1"), "/PLANE:Plane 1");
+    user.runUserText("> delete Plane 1\nPLANE:Plane 1\nEND\n");
+    EXPECT_EQ(shownIn("View 1"), "");
+}
+
+// Hidden plots and deleted ones have no colours to explain.
+TEST_F(VisibilityTest, ADefaultLegendIsAboutAPlotThatIsShown) {
+    load("duct.res", resultswriter::writeDuct);
+    for (const char* plane : {"Low", "High"})
+        run("PLANE:" + std::string(plane) + "\n Colour Mode = Variable\n Colour Variable = Pressure\nEND\n");
+    run("> show Low, High\n> autolegend plot=Low, view=View 1\n");
+    const auto& legend = dynamic_cast<GenericZAQObject&>(
+        *ObjectDB::instance()->getObjectByPath("/DEFAULT LEGEND:Default Legend View 1"));
+    const auto explained = [&legend] {
+        const auto* view = ViewportManagerZAQObject::getViewportManagerObject()->getViewObjectInViewport(1);
+        const GeometricZAQObject* plot = view->findExplainedPlot(legend);
+        return std::pair(plot ? plot->getName() : "",
+                         ViewerInterface::instance()->getObjectPaths().contains(legend.getPath()));
+    };
+    EXPECT_EQ(explained(), std::pair(std::string("Low"), true));
+    run("> hide Low\n");
+    EXPECT_EQ(explained(), std::pair(std::string("High"), true));
+    run("> hide High\n");
+    EXPECT_EQ(explained(), std::pair(std::string(), false));
+    run("> show High, Low\n");
+    EXPECT_EQ(explained(), std::pair(std::string("Low"), true));
+    run("> delete Low\n");
+    EXPECT_EQ(explained(), std::pair(std::string("High"), true));
 }
 
 // Else a click on one object would send all others to the viewer once more.

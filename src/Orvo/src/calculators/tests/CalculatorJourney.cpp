@@ -113,6 +113,23 @@ TEST(Calculators, TheirOwnMacrosFollowTheTextbook) {
     EXPECT_NEAR(user.evaluate("maxVal(Cp Value)@Cp Line"), 120, 1e-3);
 }
 
+TEST(Calculators, OfferNoReportOfAnotherMachine) {
+    User user("duct");
+    const auto canView = [&user] {
+        return std::ranges::any_of(user.visible<QPushButton>(), [](const QPushButton* button) {
+            return button->text() == "View Report" && button->isEnabled();
+        });
+    };
+    user.menu("Tools", "Macro Calculator").choose("Macro", "Pump Performance");
+    user.choose("Inlet Region", "Inlet").choose("Outlet Region", "Outlet").choose("Rotor Blades", "Outlet");
+    user.choose("Total Pressure", "Pressure").press("Calculate");
+    EXPECT_TRUE(canView());
+    user.send("> load filename=" + user.makeResults("duct-variant") + ", multifile=overwrite\n");
+    EXPECT_FALSE(canView());
+    EXPECT_TRUE(user.sees("has changed since the macro has run"));
+    EXPECT_TRUE(user.press("Calculate").sees("The macro has run.") && canView());
+}
+
 TEST(Calculators, AddTheDifferenceOfComparedCases) {
     User user("duct");
     user.send(">load filename=" + user.makeResults("duct-variant") + ", multifile=append\n");

@@ -1,0 +1,56 @@
+#include "yol/ZAQCore/FilesRead.h"
+
+#include "yol/ZAQCore/Reads.h"
+
+#include <sys/stat.h>
+
+#include <map>
+#include <set>
+
+namespace yol::FilesRead {
+
+namespace {
+
+using Stamps = std::set<std::string>; // what a file was like when it was read
+
+std::map<std::string, Stamps>& files() {
+    static auto& all = *new std::map<std::string, Stamps>; // outlives every object
+    return all;
+}
+
+} // namespace
+
+std::string getStamp(const std::string& path) {
+    struct stat status {};
+    if (stat(path.c_str(), &status) != 0)
+        return "";
+    std::string stamp;
+    for (const std::int64_t part : {std::int64_t(status.st_ino), std::int64_t(status.st_size),
+                                    std::int64_t(status.st_mtim.tv_sec), std::int64_t(status.st_mtim.tv_nsec)})
+        stamp += std::to_string(part) + ' ';
+    return stamp;
+}
+
+void note(const std::string& path) {
+    const std::string stamp = getStamp(path);
+    files()[path].insert(stamp);
+    Reads::note(Reads::named(stamp, path));
+}
+
+void lookAgain(const std::string& path) {
+    const auto found = files().find(path);
+    if (found == files().end())
+        return;
+    Stamps outdated = std::exchange(found->second, {});
+    if (const std::string stamp = getStamp(path); outdated.erase(stamp) > 0)
+        found->second.insert(stamp);
+    for (const std::string& stamp : outdated)
+        Reads::changed(Reads::named(stamp, path));
+}
+
+void lookAgain() {
+    for (const auto& [path, stamps] : std::map(files()))
+        lookAgain(path);
+}
+
+} // namespace yol::FilesRead

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <string>
+
+// Files that calculations have read. Nobody tells when they change on the disk: lookAgain() finds out, and has done
+// anew what was made from them.
+namespace yol::FilesRead {
+
+void note(const std::string& path); // before it is read
+void lookAgain(const std::string& path);
+void lookAgain(); // at all of them
+
+std::string getStamp(const std::string& path); // another one after every change; "" when there is no file
+
+} // namespace yol::FilesRead
