@@ -509,6 +509,15 @@ UnitDimensions FunctionCalculator::getDimensions(const LocatorCall& call, const 
     return findDimensions(call, hasArgument ? ExpressionEvaluator::getDimensions(call.variable, "") : argument);
 }
 
+// Differences lie in the elements where both cases have values there, else at the vertices.
+static VarLocation findLocationOf(const FunctionCalculator::StandIns& differences, const Geometry& geometry) {
+    Names names;
+    for (const auto& [name, difference] : differences)
+        names.push_back(difference);
+    return PointsOfGeometry::findLocation(geometry, names) == VarLocation::Element ? VarLocation::Element
+                                                                                   : VarLocation::Vertex;
+}
+
 Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries, const LocatorCall& call,
                                         const StandIns& standIns) {
     const LocatorFunction* function = findLocatorFunction(call.function);
@@ -545,7 +554,7 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
         mayBeDifference |= program.mayBeTemperatureDifference();
         const std::vector<std::string> variables = program.variables();
         const VarLocation location =
-            standIns.empty() ? chooseLocation(*geometry, value, variables) : VarLocation::Vertex; // as differences lie
+            standIns.empty() ? chooseLocation(*geometry, value, variables) : findLocationOf(standIns, *geometry);
         WeightedPoints points(*geometry, location, standIns);
         // A solid has no velocity: such a domain has no part in the result.
         const auto missing = std::ranges::find_if_not(variables, [&](const auto& name) { return points.fetch(name); });

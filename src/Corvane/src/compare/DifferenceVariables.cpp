@@ -121,8 +121,9 @@ bool hasValues(const Variable& variable, VarType type, size_t count) {
     return variable.getAllTypes(VarLocation::Vertex).contains(type) && variable.getSize(type) == count;
 }
 
-void subtract(const ScalarVariable& first, const ScalarVariable& second, VarType type, ScalarVariable& result) {
-    const FloatYOLVector &a = first.getFloatValues({type}), &b = second.getFloatValues({type});
+void subtract(const ScalarVariable& first, const ScalarVariable& second, const Variable::Description& which,
+              ScalarVariable& result) {
+    const FloatYOLVector &a = first.getFloatValues(which), &b = second.getFloatValues(which);
     const bool isAbsolute = findComparison()->getBoolValue("Absolute Value of Difference");
     FieldValues values(a.size());
     parallelFor(values.size(), valuesInBlock, [&](size_t begin, size_t end) {
@@ -131,11 +132,12 @@ void subtract(const ScalarVariable& first, const ScalarVariable& second, VarType
             values[i] = isDefined(a[i]) && isDefined(b[i]) ? difference : UNDEFINED;
         }
     });
-    result.setFloatValues(FloatYOLVectorConcrete(std::move(values)), {type});
+    result.setFloatValues(FloatYOLVectorConcrete(std::move(values)), which);
 }
 
-void subtract(const VectorVariable& first, const VectorVariable& second, VarType type, VectorVariable& result) {
-    const TripletYOLVector &a = first.getTripletValues({type}), &b = second.getTripletValues({type});
+void subtract(const VectorVariable& first, const VectorVariable& second, const Variable::Description& which,
+              VectorVariable& result) {
+    const TripletYOLVector &a = first.getTripletValues(which), &b = second.getTripletValues(which);
     TripletYOLVector values;
     values.redefine(FieldValues(3 * a.size()));
     Triplet* const out = values.data();
@@ -143,17 +145,24 @@ void subtract(const VectorVariable& first, const VectorVariable& second, VarType
         for (size_t i = begin; i < end; ++i)
             out[i] = a[i].isUndefined() || b[i].isUndefined() ? Triplet(UNDEFINED, UNDEFINED, UNDEFINED) : a[i] - b[i];
     });
-    result.setTripletValues(std::move(values), {type});
+    result.setTripletValues(std::move(values), which);
 }
 
 // Of each kind of values that both have; undefined when there is none.
 template <class Kind>
 std::unique_ptr<Variable> makeDifferenceOf(const Kind& own, const Variable* other, bool isOwnFirst, size_t count) {
     auto result = std::make_unique<Kind>();
-    if (const auto* theirs = dynamic_cast<const Kind*>(other))
+    if (const auto* theirs = dynamic_cast<const Kind*>(other)) {
+        const Kind &first = isOwnFirst ? own : *theirs, &second = isOwnFirst ? *theirs : own;
         for (const VarType type : own.getAllTypes(VarLocation::Vertex))
             if (hasValues(own, type, count) && hasValues(*theirs, type, count))
-                subtract(isOwnFirst ? own : *theirs, isOwnFirst ? *theirs : own, type, *result);
+                subtract(first, second, {type}, *result);
+        for (const std::string& set : own.getElementSetNames()) // means over the volume are made of these
+            for (const VarType type : own.getAllTypes(VarLocation::Element))
+                if (const size_t size = own.getElementValues(set, type).size();
+                    size > 0 && theirs->getElementValues(set, type).size() == size)
+                    subtract(first, second, {type, VarLocation::Element, set}, *result);
+    }
     if (result->getAllTypes(VarLocation::Vertex).empty())
         result->makeUndef(own.getGlobalType(), count);
     else if (hasValues(*result, own.getGlobalType(), count))

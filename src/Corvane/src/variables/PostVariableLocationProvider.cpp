@@ -1,5 +1,6 @@
 #include "Corvane/src/variables/PostVariableLocationProvider.h"
 
+#include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -68,6 +69,11 @@ VarLocation PostVariableLocationProvider::getLocationForVariables(const Geometry
     int location = static_cast<int>(geometry.getVariableSearchLocation());
     for (const std::string& name : names) {
         int own = results->getVariableLocationFlags(name);
+        if (isDifferenceVariable(name)) {
+            const Variable* difference = DataStorage::instance()->getVariable(name, domain);
+            const bool isInElements = difference && !difference->getElementSetNames().empty();
+            own = static_cast<int>(isInElements ? VarLocation::Element : VarLocation::Vertex);
+        }
         constexpr int verticesAndElements =
             static_cast<int>(VarLocation::Vertex) | static_cast<int>(VarLocation::Element);
         if ((own & verticesAndElements) == verticesAndElements) // perhaps each in another domain

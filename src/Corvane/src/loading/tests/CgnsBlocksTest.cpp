@@ -243,6 +243,19 @@ TEST_F(CgnsBlocks, AnswerLikeAWholeMesh) {
     }
 }
 
+TEST_F(CgnsBlocks, DifferInTheMeanByTheDifferenceOfTheirMeans) {
+    BlockGrid grid{.pressure = [](double x, double y, double) { return x * x * x + y; }};
+    open(grid);
+    grid.pressure = [](double x, double, double z) { return x * z * z; };
+    writeFile(folder + "other.cgns", {base("Base", 3, grid.makeZones())});
+    run("> load filename=" + folder + "other.cgns, multifile=append\n");
+    run("DATA READER:\n CASE COMPARISON:\n  Case Name 1 = Case blocks1\n  Case Name 2 = Case other\n"
+        "  Mode Is Active = On\n END\nEND\n");
+    EXPECT_TRUE(errors.empty()) << errors.front();
+    const auto mean = [](const char* ofCase) { return calculate("volumeAve", ofCase, "Pressure"); };
+    EXPECT_NEAR(mean("CASE:Difference."), mean("CASE:blocks1.") - mean("CASE:other."), 1e-3);
+}
+
 // Not even the time of the file that holds the values tells that they are others.
 TEST_F(CgnsBlocks, ShowTheNewValuesOfALinkedFile) {
     const auto writeValues = [&](int container, double pressure) {
