@@ -94,22 +94,32 @@ void TimeAnimator::addRange() {
     }
 }
 
-// A range that was never set is the whole run.
+// From the first to the last timestep.
+static std::map<QString, std::array<QString, 2>> getWholeRun(const TimestepTable& table) {
+    if (table.rows.empty())
+        return {};
+    const Timestep &first = table.rows.front(), &last = table.rows.back();
+    std::map<QString, std::array<QString, 2>> run = {
+        {"Timestep", {QString::number(first.step), QString::number(last.step)}},
+        {"Time", {withUnits(first.time, table.timeUnits), withUnits(last.time, table.timeUnits)}}};
+    if (table.hasCrankAngles)
+        run["Crank Angle"] = {withUnits(first.crankAngle, table.angleUnits),
+                              withUnits(last.crankAngle, table.angleUnits)};
+    return run;
+}
+
+// A range that was never set is the whole run, and one that was the whole of the run before is so of this one.
 void TimeAnimator::fillRange() {
-    if (table_.rows.empty())
-        return;
-    const auto fill = [this](const QString& measure, const QString& start, const QString& end) {
-        if (getValue("TimeAnim Start " + measure) != getValue("TimeAnim End " + measure))
-            return;
-        setRegisteredValue("TimeAnim Start " + measure, start);
-        setRegisteredValue("TimeAnim End " + measure, end);
-    };
-    const Timestep &first = table_.rows.front(), &last = table_.rows.back();
-    fill("Timestep", QString::number(first.step), QString::number(last.step));
-    fill("Time", withUnits(first.time, table_.timeUnits), withUnits(last.time, table_.timeUnits));
-    if (table_.hasCrankAngles)
-        fill("Crank Angle", withUnits(first.crankAngle, table_.angleUnits),
-             withUnits(last.crankAngle, table_.angleUnits));
+    const auto before = std::exchange(wholeRun_, getWholeRun(table_));
+    for (const auto& [measure, ends] : wholeRun_) {
+        const QString start = "TimeAnim Start " + measure, end = "TimeAnim End " + measure;
+        const std::array range = {getValue(start), getValue(end)};
+        const auto known = before.find(measure);
+        if (range[0] != range[1] && (known == before.end() || known->second != range))
+            continue;
+        setRegisteredValue(start, ends[0]);
+        setRegisteredValue(end, ends[1]);
+    }
 }
 
 void TimeAnimator::addFrameSelection() {
@@ -159,6 +169,8 @@ void TimeAnimator::readTable() {
     navigation_->setEnabled(last > 0);
     current_->parentWidget()->setEnabled(last > 0);
     setPlayable(last > 0);
+    if (last > 0 && getValues().isOn("TimeAnim Specify Range"))
+        fillRange();
     getForm().update();
 }
 

@@ -29,6 +29,7 @@ class TimeAnimator : public Animator {
     double Timestep::*getMeasure() const; // null while the steps themselves are in control
 
     TimestepTable table_;
+    std::map<QString, std::array<QString, 2>> wholeRun_; // by measure, when the range was filled last
     QWidget* navigation_;
     QSlider* slider_;
     QLabel* label_;

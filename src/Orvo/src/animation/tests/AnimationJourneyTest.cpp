@@ -53,6 +53,17 @@ TEST(Animation, TellsWhichWholeNumbersAreAllowed) {
     EXPECT_EQ(hint(), "The number must lie between 0 and 10000.");
 }
 
+TEST(Animation, ARangeThatIsTheWholeRunFollowsOtherResults) {
+    User user("pump");
+    user.menu("Tools", "Animation").press("Timestep Animation").check("Specify Range for Animation");
+    EXPECT_EQ(user.read("End Timestep"), "10");
+    user.send("> load filename=" + user.makeResults("tones") + ", multifile=overwrite\n");
+    EXPECT_EQ(user.read("End Timestep"), "255");
+    user.type("End Timestep", "20").key(Qt::Key_Tab);
+    user.send("> load timestep=3\n");
+    EXPECT_EQ(user.read("End Timestep"), "20");
+}
+
 TEST(Animation, TimestepsPlayStopAndMakeAMovie) {
     User user("pump");
     user.send(plane).menu("Tools", "Animation").press("Timestep Animation").press("To First Timestep");
