@@ -85,13 +85,4 @@ void ReadStateExecutor::loadStateData(Names& lines) {
 void ReadStateExecutor::prepareStateContents(Names&, std::string&) {}
 void ReadStateExecutor::finishStateLoad() {}
 
-const std::set<std::string>& ReadStateExecutor::getResDefinedTypes() const {
-    if (resDefinedTypes_.empty()) {
-        const Names types = ZAQCoreAPI::instance()->getTypesByCategory("res-dependent");
-        resDefinedTypes_ = {"DOMAIN", "SCALAR VARIABLE", "VECTOR VARIABLE"};
-        resDefinedTypes_.insert(types.begin(), types.end());
-    }
-    return resDefinedTypes_;
-}
-
 } // namespace yol

@@ -25,14 +25,10 @@ class ReadStateExecutor : public ZAQFileReadExecutor {
     bool isLoadModeSet() const { return load_; }                  // load the results files that the state names?
     const std::string& getStateFile() const { return file_; }
 
-    // The types of objects that come with results files.
-    const std::set<std::string>& getResDefinedTypes() const;
-
   private:
     std::string mode_ = "Append";
     std::string file_;
     bool load_ = false;
-    mutable std::set<std::string> resDefinedTypes_;
 };
 
 } // namespace yol

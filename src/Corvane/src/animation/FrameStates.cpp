@@ -6,6 +6,7 @@
 #include "Corvane/src/commands/RunningEngine.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/session/StateResults.h"
+#include "Corvane/src/store/CaseObjects.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
@@ -82,6 +83,23 @@ void loadCasesOf(const ObjectMap& state, const Names& wanted) {
     }
 }
 
+// All keyframes show one case, which isn't open any more, and another one is: the user has put that in its place.
+// Keyframes of several results bring their own.
+bool areResultsReplaced(const Names& keyframes) {
+    std::pair<std::string, std::string> shown;
+    for (const std::string& name : keyframes) {
+        const ObjectMap state = Keyframes::readState(name);
+        const std::string own = getValue(state, "/DATA READER", "Current Case List");
+        const std::string path = DataReader::getCasePath(own);
+        const std::pair results(own, StateResults::chooseFile(getValue(state, path, fileParameter),
+                                                              getValue(state, path, sourceParameter)));
+        if (own.empty() || own.find(',') != std::string::npos || (!shown.first.empty() && shown != results))
+            return false;
+        shown = results;
+    }
+    return DataReader::getCurrentCaseList().size() == 1 && !isLoaded(shown.first, shown.second);
+}
+
 void run(const ObjectMap& objects, int updateMode) {
     std::string text;
     StringMapMapToZAQ::convert(objects, text);
@@ -90,11 +108,25 @@ void run(const ObjectMap& objects, int updateMode) {
 
 } // namespace
 
+ObjectMap FrameStates::readState(const std::string& keyframe) const {
+    ObjectMap state = Keyframes::readState(keyframe);
+    if (!areResultsReplaced_)
+        return state;
+    const std::string before = DataReader::getCasePath(getValue(state, "/DATA READER", "Current Case List"));
+    const std::string now = DataReader::getCurrentCaseList().front();
+    int timestep = std::atoi(getValue(state, before, timestepParameter).c_str());
+    if (timestep >= 0)
+        timestep = CaseObjects::findNearestTimestep(DataReader::getDI("", now)->getTransientInfoMap(), timestep);
+    state = Keyframes::readStateForResults(keyframe);
+    state["/DATA READER"]["Current Case List"] = now;
+    state[DataReader::getCasePath(now)][timestepParameter] = std::to_string(timestep);
+    return state;
+}
+
 void FrameStates::read(const std::string& earlier, const std::string& later) {
-    *this = {};
-    earlier_ = Keyframes::readState(earlier);
-    if (!later.empty())
-        later_ = Keyframes::readState(later);
+    changing_.clear();
+    earlier_ = readState(earlier);
+    later_ = later.empty() ? ObjectMap() : readState(later);
     for (const auto& [path, parameters] : earlier_) {
         const auto other = later_.find(path);
         if (other == later_.end() || other->second == parameters || !isAnimated(path))
@@ -133,6 +165,8 @@ void FrameStates::show(const Names& keyframes, const AnimationFrameInfo::Positio
     const std::string& earlier = keyframes[position.keyframe];
     const std::string later = position.keyframe + 1 < keyframes.size() ? keyframes[position.keyframe + 1] : "";
     const bool isOtherPair = !onlyChanges || earlier != earlierName_ || later != laterName_;
+    if (earlierName_.empty())
+        areResultsReplaced_ = areResultsReplaced(keyframes);
     if (isOtherPair)
         read(earlier, later);
     showCases(position.fraction);

@@ -12,8 +12,10 @@ class FrameStates {
 
   private:
     void read(const std::string& earlier, const std::string& later);
+    ObjectMap readState(const std::string& keyframe) const;
     void showCases(float fraction) const;
 
+    bool areResultsReplaced_ = false; // the keyframes are played on those that are open
     std::string earlierName_, laterName_;
     ObjectMap earlier_, later_;
     std::map<std::string, std::pair<ParamMap, ParamMap>> changing_; // by path, normalised

@@ -5,6 +5,7 @@
 #include "Corvane/src/session/EditableText.h"
 #include "Corvane/src/session/PostBackCompatibilityFunctor.h"
 #include "Corvane/src/session/PostBackCompatibilityHandler.h"
+#include "Corvane/src/session/StateObjectFilter.h"
 #include "Corvane/src/session/StateResults.h"
 #include "Corvane/src/session/StateText.h"
 #include "Corvane/src/store/CaseObjects.h"
@@ -191,6 +192,14 @@ void Keyframes::removeAll() {
 ObjectMap Keyframes::readState(const std::string& name) {
     ObjectMap objects;
     ZAQToStringMapMap::convert(YOLStream(getStatePath(find(name))).getFileAsString(), objects);
+    return objects;
+}
+
+ObjectMap Keyframes::readStateForResults(const std::string& name) {
+    StateText state = StateText::read(YOLStream(getStatePath(find(name))).getFileAsVector());
+    StateObjectFilter().apply(state);
+    ObjectMap objects;
+    ZAQToStringMapMap::convert(StateText::write(state.objects), objects);
     return objects;
 }
 

@@ -13,6 +13,7 @@ void modify(const std::string& name);      // it gets the state now
 void remove(const std::string& name);
 void removeAll();
 ObjectMap readState(const std::string& name);
+ObjectMap readStateForResults(const std::string& name);     // what of it fits those that are open now
 std::string readVisibilityActions(const std::string& name); // of the states of early releases, whose views list nothing
 
 // The animation file: the ANIMATION object and all keyframes with their states.

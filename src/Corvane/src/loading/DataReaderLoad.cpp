@@ -531,7 +531,7 @@ void DataReader::CaseLoad::showTimestep() {
 }
 
 // Objects on these domains keep their geometry; what was shown on it belongs to the timestep before. Not all of it
-// follows what was read: the loads on a structural model are laid there by their export.
+// follows what was read: plots take the loads on a structural model over from its surface, and keep them.
 void DataReader::CaseLoad::forgetValues(const std::set<std::string>& domains) const {
     for (ZAQObject* object : ZAQCoreAPI::instance()->getObjectsByCategory("geometry")) {
         auto* shown = dynamic_cast<GeometricZAQObject*>(object);

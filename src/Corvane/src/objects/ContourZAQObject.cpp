@@ -1,8 +1,27 @@
 #include "Corvane/src/objects/ContourZAQObject.h"
 
 #include "yol/Error/UserMsg.h"
+#include "yol/Units/Quantity.h"
+#include "yol/Units/UnitsConverter.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/EngineUnitSystemHandler.h"
 
 namespace yol {
+
+namespace {
+
+// Values that were given for another variable mean nothing for this one.
+void checkUnits(const std::string& list, const std::string& variable) {
+    const std::string base = EngineUnitSystemHandler::instance()->getBaseUnitsForVariable(variable);
+    float unused = 0;
+    for (const std::string& item : StringUtilities::stringToVector(list, ','))
+        if (const std::string units = Quantity(item).getUnits();
+            !units.empty() && !base.empty() && !UnitsConverter::instance().convertUnits(units, base, 1, unused))
+            throw data::invalid(
+                UserMsg("'%1 = %2' doesn't have the units of '%3'.").arg("Value List").arg(list).arg(variable));
+}
+
+} // namespace
 
 void ContourZAQObject::deleteAllGeometry() {
     GeometricZAQObject::deleteAllGeometry();
@@ -18,6 +37,7 @@ std::pair<float, float> ContourZAQObject::getColourVariableRange() {
 
 std::vector<float> ContourZAQObject::getLevels() {
     if (getValue("Contour Range") == "Value List") {
+        checkUnits(getValue("Value List"), getColourVariableName());
         std::vector<float> levels = getFloatArray("Value List");
         if (levels.empty())
             throw data::invalid(UserMsg("%1: no values are given.").arg(getName()));

@@ -157,7 +157,7 @@ static Names findReplaced(const std::vector<ObjectBlock>& objects) {
 void PostReadStateExecutor::runState(const Names& lines) {
     StateText state = StateText::read(lines);
     removeExpressions(state.objects, findResultsExpressions(state));
-    StateObjectFilter filter(getResDefinedTypes());
+    StateObjectFilter filter;
     filter.apply(state);
     defaultLegendPlots_ = std::move(filter.legendPlots);
 

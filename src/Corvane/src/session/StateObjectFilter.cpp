@@ -13,6 +13,11 @@
 
 namespace yol {
 
+StateObjectFilter::StateObjectFilter() : resultsTypes_{"DOMAIN", "SCALAR VARIABLE", "VECTOR VARIABLE"} {
+    for (const std::string& type : ZAQCoreAPI::instance()->getTypesByCategory("res-dependent"))
+        resultsTypes_.insert(type);
+}
+
 void StateObjectFilter::apply(StateText& state) {
     matchCases(state);
     std::erase_if(state.objects, [&](ObjectBlock& object) { return !keep(object, ZAQPath()); });

@@ -15,7 +15,7 @@ class ZAQObject;
 // settings go to that one.
 class StateObjectFilter {
   public:
-    explicit StateObjectFilter(const std::set<std::string>& resultsTypes) : resultsTypes_(resultsTypes) {}
+    StateObjectFilter();
 
     void apply(StateText& state);
 
@@ -29,7 +29,7 @@ class StateObjectFilter {
     bool isTakenFromState(const ObjectBlock& block, const ZAQPath& path);
     void renameCase(std::string& value) const;
 
-    const std::set<std::string>& resultsTypes_;
+    std::set<std::string> resultsTypes_; // of the objects that come with results files
     std::set<std::string> foreignCases_; // of the state, not loaded
     std::string oldCase_, newCase_;      // empty: nothing is renamed
     bool areResultsPresent_ = false;

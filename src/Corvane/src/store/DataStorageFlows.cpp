@@ -87,9 +87,16 @@ std::unique_ptr<Variable> bringToNodes(const Geometry& boundary, const Variable&
     return std::make_unique<VectorVariable>(std::move(atNodes), VarType::Local, VarLocation::Vertex);
 }
 
-void attach(Geometry& boundary, std::unique_ptr<Variable> flow, const std::string& name) {
+// The timestep, or for blade rows, whose timesteps may come to stand for other phases, the phase in millionths.
+int getMoment(const TROVDIImp& results) {
+    return results.isTBRCase() ? static_cast<int>(std::lround(1e6 * results.getCurrentPhase()))
+                               : results.getCurrentTimestep();
+}
+
+void attach(Geometry& boundary, std::unique_ptr<Variable> flow, const std::string& name, int moment) {
     const auto add = [&](std::unique_ptr<Variable> variable) {
         variable->setName(name);
+        variable->setTimestep(moment);
         variable->setDomain(boundary.getDomain());
         variable->setGlobalType(VarType::Local);
         const VarLocation location = variable->getLocation();
@@ -113,33 +120,33 @@ struct FlowPhases {
 
 // Of each phase and of the mixture. coefficient: -1, or the number of a Fourier part.
 void addFlows(Geometry& boundary, BoundaryFlow& source, const FlowPhases& phases, trovdi::DIFlowType type,
-              int coefficient) {
+              int coefficient, int moment) {
     const auto nameOf = [&](const std::string& phase) {
         return TROV5Utils::getFlowDataUsrNameFromFC(ofPhase(phase, trovdi::getDIFlowName(type)), coefficient);
     };
     for (const std::string& phase : phases.own)
         if (std::unique_ptr<Variable> part = source.read(type, phase, coefficient))
-            attach(boundary, std::move(part), nameOf(phase));
+            attach(boundary, std::move(part), nameOf(phase), moment);
     std::unique_ptr<Variable> sum;
     for (const std::string& phase : phases.mixture)
         if (std::unique_ptr<Variable> part = source.read(type, phase, coefficient)) {
             addTo(sum, *part);
             if (!phase.empty())
-                attach(boundary, std::move(part), nameOf(phase));
+                attach(boundary, std::move(part), nameOf(phase), moment);
         }
     if (sum)
-        attach(boundary, std::move(sum), nameOf(""));
+        attach(boundary, std::move(sum), nameOf(""), moment);
 }
 
 // Blade-row files hold the mean and the harmonics of each flow.
 void addBladeRowFlows(Geometry& boundary, BoundaryFlow& source, const FlowPhases& phases, const FlowName& flow,
-                      const trovdi::DITBRInfo& info, float phaseOfPeriod) {
+                      const trovdi::DITBRInfo& info, float phaseOfPeriod, int moment) {
     const int parts = flow.statistic == ".Trnavg" ? 1 : 2 * info.modes + 2;
     const VarLocation location = boundary.hasFaceData() ? VarLocation::Face : VarLocation::Vertex;
     const auto isThere = [&](const std::string& name) { return boundary.hasVariable(name, location); };
     for (int part = 1; part <= parts; ++part)
         if (part != 2 && !isThere(TROV5Utils::getFlowDataUsrNameFromFC(flow.base(), part))) // the mean has no sine
-            addFlows(boundary, source, phases, flow.type, part);
+            addFlows(boundary, source, phases, flow.type, part, moment);
 
     const int passage = SupplementaryGeometryUtilities::getInstance(boundary.getDomain());
     std::vector<std::string> names = {flow.base()};
@@ -153,7 +160,8 @@ void addBladeRowFlows(Geometry& boundary, BoundaryFlow& source, const FlowPhases
         for (const std::string& coefficient : series.getCoefficients())
             coefficients.push_back(boundary.findVariable(coefficient, location));
         if (!coefficients.empty())
-            attach(boundary, series.add(coefficients, {VarType::Local, location, "All"}), name + flow.statistic);
+            attach(boundary, series.add(coefficients, {VarType::Local, location, "All"}), name + flow.statistic,
+                   moment);
     }
 }
 
@@ -164,19 +172,21 @@ void addBladeRowFlows(Geometry& boundary, BoundaryFlow& source, const FlowPhases
 Variable* DataStorage::getBoundaryFlow(const std::string& name, Geometry* geometry, VarLocation location) {
     if (!geometry)
         return nullptr;
+    const std::string domain =
+        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(geometry->getDomain());
+    TROVDIImp* results =
+        !domain.empty() && ResGeometricZAQObject::findReady(domain) ? OpenCases::getShownResults(domain) : nullptr;
+    const int moment = results ? getMoment(*results) : 0;
     const auto findKnown = [&](const std::string& flowName) {
         Variable* known = geometry->findVariable(flowName, location);
-        return known && known->getGlobalType() == VarType::Local ? known : nullptr; // else it was approximated
+        const bool isFlow = known && known->getGlobalType() == VarType::Local; // else it was approximated
+        return isFlow && (!results || known->getTimestep() == moment) ? known : nullptr;
     };
     if (Variable* known = findKnown(name))
         return known;
     const std::optional<FlowName> flow = findFlow(name);
     if (!flow || ignoresFlows)
         return nullptr;
-    const std::string domain =
-        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(geometry->getDomain());
-    TROVDIImp* results =
-        !domain.empty() && ResGeometricZAQObject::findReady(domain) ? OpenCases::getShownResults(domain) : nullptr;
     DomainGeometry* mesh = results ? getDomainGeometry(domain) : nullptr;
     if (!mesh)
         return nullptr;
@@ -185,9 +195,9 @@ Variable* DataStorage::getBoundaryFlow(const std::string& name, Geometry* geomet
     const FlowPhases phases(*results, domain);
     const auto& bladeRows = results->getTBRInfoMap();
     if (const auto bladeRow = bladeRows.find(domain); bladeRow != bladeRows.end())
-        addBladeRowFlows(*geometry, source, phases, *flow, bladeRow->second, results->getCurrentPhase());
+        addBladeRowFlows(*geometry, source, phases, *flow, bladeRow->second, results->getCurrentPhase(), moment);
     else if (flow->statistic.empty())
-        addFlows(*geometry, source, phases, flow->type, -1);
+        addFlows(*geometry, source, phases, flow->type, -1, moment);
     return findKnown(name);
 }
 

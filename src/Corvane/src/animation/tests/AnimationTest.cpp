@@ -4,6 +4,7 @@
 #include "Corvane/src/app/StartTexts.h"
 #include "Corvane/src/commands/RunningEngine.h"
 #include "Corvane/src/loading/tests/EngineFixture.h"
+#include "io/samples/HalfDuct.h"
 #include "yol/DataInterfaceBase/DITransientInfo.h"
 #include "yol/Error/WarningsOnce.h"
 #include "yol/System/YOLStream.h"
@@ -192,6 +193,18 @@ TEST_F(Animation, ComesBackFromItsFileWithItsResults) {
     run("> animate load, filename=" + folder + "moved/pump.can\n> animate end\n> animate goto=3\n");
     EXPECT_EQ(value("/DATA READER/CASE:Case pump", "Current Timestep"), "4");
     EXPECT_EQ(warnings.size(), 1u) << "of the other file";
+}
+
+TEST_F(Animation, IsPlayedOnResultsThatHaveTakenThePlaceOfItsOwn) {
+    makeTwoKeyframes();
+    load("other.res", resultswriter::writeDuctVariant, ", multifile=overwrite");
+    run("> animate play=forward\n");
+    EXPECT_EQ(value("/DATA READER", "Current Case List"), "Case other");
+    EXPECT_NEAR(evaluate("areaAve(Pressure)@Inlet"), 90, 1e-4);
+    EXPECT_EQ(value("/PLANE:Cut", "X"), "200 [cm]");
+
+    run("> animate new=\n> animate begin\n"); // these keyframes compare results
+    EXPECT_EQ(value("/DATA READER", "Current Case List"), "Case duct");
 }
 
 // A keyframe knows how the boundaries of its time looked, not where lines cross them to the next passage.

@@ -54,6 +54,9 @@ const WrongObject wrongObjects[] = {
     {"ISOSURFACE:Wrong\n  Value = 500 [Pa]\n", "between 100 [Pa] and 120 [Pa]"},
     {"CONTOUR:Wrong\n  Location List = Nowhere\n", "Nowhere"},
     {"CONTOUR:Wrong\n  Location List = Cut\n  Contour Range = Value List\n", "no values"},
+    {"CONTOUR:Wrong\n  Location List = Cut\n  Colour Variable = Pressure\n  Contour Range = Value List\n"
+     "  Value List = 1 [m], 2 [m]\n",
+     "units of 'Pressure'"},
     {"VECTOR:Wrong\n  Location List = Cut\n  Number of Samples = 0\n", "'Number of Samples'"},
     {"LINE:Wrong\n  Point 2 = 0, 0, 0\n", "the same"},
     {"PLANE:Wrong\n  Domain List = Nozzle\n", "no domain 'Nozzle'"},
