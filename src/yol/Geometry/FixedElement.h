@@ -62,14 +62,15 @@ class FixedElement {
         if constexpr (fields == 0)
             return volumes_[node];
         else
-            return (moments_[0][node].x() + moments_[1][node].y() + moments_[2][node].z()) * (1.0 / 3);
+            return (moment(0, node).x() + moment(1, node).y() + moment(2, node).z()) * (1.0 / 3);
     }
     // What a coordinate in place of a field would give: from these, sums of linear fields become exact gradients.
-    const TripletD& moment(size_t axis, size_t node) const {
-        return moments_[axis][node];
+    TripletD moment(size_t axis, size_t node) const {
+        return sum(fields + axis, node);
     }
-    const TripletD& sum(size_t field, size_t node) const {
-        return sums_[field][node];
+    TripletD sum(size_t field, size_t node) const {
+        const auto& of = sums_[node];
+        return {of[0][field / 2][field % 2], of[1][field / 2][field % 2], of[2][field / 2][field % 2]};
     }
 
   private:
@@ -98,31 +99,41 @@ class FixedElement {
     [[gnu::always_inline]] void addSectors(const TripletD& middle, const TripletD (&sectors)[table.faceSizes[face]]) {
         constexpr size_t corners = table.faceSizes[face];
         constexpr auto& nodes = table.faceNodes[face];
+        if constexpr (fields == 0) {
 #pragma GCC unroll 8
-        for (size_t i = 0; i < corners; ++i)
-            if constexpr (fields == 0)
+            for (size_t i = 0; i < corners; ++i)
                 volumes_[nodes[i]] += middle.dot(sectors[i]) * (1.0 / 3);
-            else
+        } else {
+            double onFace[2 * pairs] = {};
+#pragma GCC unroll 8
+            for (size_t field = 0; field != fields; ++field) {
+#pragma GCC unroll 8
+                for (size_t i = 0; i < corners; ++i)
+                    onFace[field] += values_[field][nodes[i]];
+                onFace[field] *= 1.0 / corners;
+            }
 #pragma GCC unroll 3
-                for (size_t axis = 0; axis < 3; ++axis)
-                    moments_[axis][nodes[i]] += sectors[i] * middle[axis];
+            for (size_t axis = 0; axis < 3; ++axis)
+                onFace[fields + axis] = middle[axis];
 #pragma GCC unroll 8
-        for (size_t field = 0; field != fields; ++field) {
-            double value = 0;
+            for (size_t pair = 0; pair != pairs; ++pair) {
+                const Pair two{onFace[2 * pair], onFace[2 * pair + 1]};
 #pragma GCC unroll 8
-            for (size_t i = 0; i < corners; ++i)
-                value += values_[field][nodes[i]];
-            value *= 1.0 / corners;
-#pragma GCC unroll 8
-            for (size_t i = 0; i < corners; ++i)
-                sums_[field][nodes[i]] += sectors[i] * value;
+                for (size_t i = 0; i < corners; ++i)
+#pragma GCC unroll 3
+                    for (size_t axis = 0; axis < 3; ++axis)
+                        sums_[nodes[i]][axis][pair] += sectors[i][axis] * two;
+            }
         }
     }
 
+    // The fields and the three coordinates, two at a time.
+    using Pair [[gnu::vector_size(16)]] = double;
+    static constexpr size_t pairs = (fields + 4) / 2;
+
     std::array<TripletD, size> offsets_;                  // from the centre
     std::array<std::array<double, size>, fields> values_; // less the element's mean
-    std::array<std::array<TripletD, size>, fields> sums_;
-    std::array<std::array<TripletD, size>, fields == 0 ? 0 : 3> moments_;
+    std::array<std::array<std::array<Pair, pairs>, 3>, fields == 0 ? 0 : size> sums_{};
     std::array<double, fields == 0 ? size : 0> volumes_{};
 };
 
