@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Corvane/src/store/DomainGeometry.h"
+#include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
 #include <memory>
@@ -35,7 +36,7 @@ class SharedNodes {
     // nothing.
     template <class Sum>
     void addUp(const std::vector<std::vector<Sum>*>& ofMeshes) const {
-        for (size_t group = 0; group < size(); ++group) {
+        const auto addUpGroup = [&](size_t group) {
             Sum sum{};
             const auto visit = [&](auto use) {
                 for (const auto& [mesh, node] : (*this)[group])
@@ -45,7 +46,11 @@ class SharedNodes {
             };
             visit([&](const Sum& part) { sum += part; });
             visit([&](Sum& part) { part = sum; });
-        }
+        };
+        parallelFor(size(), 1 << 12, [&](size_t begin, size_t end) {
+            for (size_t group = begin; group < end; ++group)
+                addUpGroup(group);
+        });
     }
 
     size_t size() const { return ends_.size(); }
