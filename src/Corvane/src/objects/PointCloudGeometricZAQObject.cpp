@@ -56,6 +56,29 @@ std::vector<int> shareOut(const std::vector<double>& weights, int count) {
     return shares;
 }
 
+std::string getCasePath(const PointCloudGeometricZAQObject::Parts& parts) {
+    const Interpolant* places = parts.front()->getInterpolant();
+    const bool isInDomain = places && !places->getDomains().empty();
+    return ZAQPath(isInDomain ? places->getDomains().front() : parts.front()->getName()).getParentPath();
+}
+
+// Another case that is loaded takes no points away.
+std::vector<int> shareOutInEachCase(const std::vector<PointCloudGeometricZAQObject::Parts>& locations, int count) {
+    std::map<std::string, std::vector<size_t>> cases;
+    for (size_t i = 0; i < locations.size(); ++i)
+        cases[getCasePath(locations[i])].push_back(i);
+    std::vector<int> shares(locations.size());
+    for (const auto& [path, members] : cases) {
+        std::vector<double> weights;
+        for (const size_t member : members)
+            weights.push_back(getWeight(locations[member]));
+        const std::vector<int> ofCase = shareOut(weights, count);
+        for (size_t i = 0; i < members.size(); ++i)
+            shares[members[i]] = ofCase[i];
+    }
+    return shares;
+}
+
 // Between two points of a location that was looked up in several domains may lie another one, or none.
 void lookUpAgain(SamplePointsGeometry& samples, const Geometry& location) {
     const auto* places = dynamic_cast<const ExternalInterpolant*>(location.getInterpolant());
@@ -109,9 +132,7 @@ PointCloudGeometricZAQObject::samplePoints(const std::vector<Parts>& locations, 
         options.reduction.setReductionFactor(getFloatValue("Reduction Factor"));
         options.reduction.setMaxNumber(getIntValue("Maximum Number of Items"));
     }
-    std::vector<double> weights;
-    std::ranges::transform(locations, std::back_inserter(weights), getWeight);
-    const std::vector<int> shares = shareOut(weights, wanted);
+    const std::vector<int> shares = shareOutInEachCase(locations, wanted);
     std::vector<Points> points;
     for (size_t i = 0; i < locations.size(); ++i) {
         options.count = shares[i];

@@ -16,7 +16,8 @@ class PointCloudGeometricZAQObject : public ZAQObjectClass<PointCloudGeometricZA
     bool usePointsAllocation(const std::string& method = "") const; // a given number of them
     bool usePointsReduction(const std::string& method = "") const;  // all that there are, thinned out
 
-    // The points on surfaces and other locations, whose parts lie in several domains. They share the number of points.
+    // The points on surfaces and other locations, whose parts lie in several domains. Those of one case share the
+    // number of points.
     using Parts = std::vector<const Geometry*>;
     using Points = std::vector<std::unique_ptr<SamplePointsGeometry>>; // for each part; null where none lies
     std::vector<Points> samplePoints(const std::vector<Parts>& locations, const std::string& method = "") const;

@@ -96,6 +96,8 @@ TEST_F(Streamlines, CrossThePeriodicSidesOfTheirOwnCase) {
     EXPECT_EQ(measure().pieces, 5 + 3);
     EXPECT_NEAR(measure().length, 2 * std::sqrt(2), 1e-4);
     expectRange("Time on Lines", 0, 1, 1e-4);
+    set("Location List = Inlet; Number of Samples = 6");
+    EXPECT_EQ(countLines(), 6 + 6);
 }
 
 // In the stationary frame the flow winds through the copies of the passage, as far as there are any.
