@@ -2,6 +2,7 @@
 
 #include "Corvane/src/objects/LocationBuilders.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -55,6 +56,21 @@ std::vector<int> shareOut(const std::vector<double>& weights, int count) {
     return shares;
 }
 
+// Between two points of a location that was looked up in several domains may lie another one, or none.
+void lookUpAgain(SamplePointsGeometry& samples, const Geometry& location) {
+    const auto* places = dynamic_cast<const ExternalInterpolant*>(location.getInterpolant());
+    if (!places)
+        return;
+    std::unique_ptr<HybridInterpolant> found =
+        DomainGeometryBase::makeExternalInterpolant(samples.getVertices(), places->getDomains(), false, true);
+    if (!found) {
+        found = std::make_unique<HybridInterpolant>();
+        for (int i = 0; i < samples.getNumVertices(); ++i)
+            found->pushVertex({}, "");
+    }
+    samples.setInterpolant(std::move(found));
+}
+
 } // namespace
 
 bool PointCloudGeometricZAQObject::usePointsAllocation(const std::string& method) const {
@@ -100,6 +116,9 @@ PointCloudGeometricZAQObject::samplePoints(const std::vector<Parts>& locations, 
     for (size_t i = 0; i < locations.size(); ++i) {
         options.count = shares[i];
         points.push_back(SamplePointsGeometry::sampleParts(locations[i], options));
+        for (size_t part = 0; part < locations[i].size(); ++part)
+            if (points[i][part])
+                lookUpAgain(*points[i][part], *locations[i][part]);
     }
     return points;
 }

@@ -1,6 +1,7 @@
 #include "Corvane/src/streamlines/StreamGeometry.h"
 #include "Corvane/src/tracks/tests/LinesFixture.h"
 #include "io/samples/BlockMesh.h"
+#include "io/samples/HalfDuct.h"
 #include "io/samples/ResultsWriter.h"
 #include "io/samples/Variables.h"
 #include "yol/Error/ProgressAbortMode.h"
@@ -135,6 +136,16 @@ TEST_F(Streamlines, PassUnmatchedInterfacesAndLeaveSolidsOut) {
     EXPECT_EQ(object().getDomainList().size(), 2u);
     EXPECT_LE(range("Time on Lines").second, 0.1f);
     EXPECT_LT(object().getVariableRangeForType("Global", "Time on Lines", {}, {}).second, 0.11);
+
+    run("> delete " + path + "\n");
+    load("half.res", resultswriter::writeHalfDuct, "", 1000);
+    for (const char* samples : {"5", "6"}) { // one at the interface, or one on each side of it
+        run("LINE: Across\n  Point 1 = 0.1 [m], 0.5 [m], 0.5 [m]\n  Point 2 = 1.9 [m], 0.5 [m], 0.5 [m]\n"
+            "  Line Samples = " +
+            std::string(samples) + "\nEND\n");
+        set("Location List = Across; Number of Samples = 1");
+        expectRange("X", 1, 2, 1e-5);
+    }
 }
 
 TEST_F(Streamlines, RunThroughEveryShapeAlikeOnAnyNumberOfCores) {
