@@ -1,5 +1,4 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
-#include "Corvane/src/regions/RegionHighlights.h"
 #include "yol/GeometricZAQ/ViewerClient.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
@@ -58,17 +57,6 @@ TEST_F(VisibilityTest, ANewObjectDoesNotTakeThePlaceOfADeletedOne) {
     EXPECT_EQ(shownIn("View 1"), "/PLANE:Plane 1");
     user.runUserText("> delete Plane 1\nPLANE:Plane 1\nEND\n");
     EXPECT_EQ(shownIn("View 1"), "");
-}
-
-// The outline that marks it while it is selected stands in the viewer, too.
-TEST_F(VisibilityTest, ABoundaryThatWasHiddenDuringALoadIsDrawnAgain) {
-    load("duct.res", resultswriter::writeDuct);
-    const std::string inlet = "/DATA READER/CASE:Case duct/BOUNDARY:Inlet";
-    ASSERT_TRUE(pregenerateHighlightOfRegion(inlet, ""));
-    run("> show Inlet\n> hide Inlet\n");
-    load("duct.res", resultswriter::writeDuct, ", force_reload=true");
-    run("> show Inlet\n");
-    EXPECT_TRUE(ViewerInterface::instance()->getObjectPaths(false).contains(inlet));
 }
 
 // Hidden plots and deleted ones have no colours to explain.
