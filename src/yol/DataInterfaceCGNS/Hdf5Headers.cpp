@@ -38,7 +38,7 @@ class Bytes {
     uint64_t number(size_t bytes) {
         uint64_t value = 0;
         const std::string_view taken = take(bytes);
-        std::memcpy(&value, taken.data(), std::min(taken.size(), sizeof value));
+        taken.copy(reinterpret_cast<char*>(&value), sizeof value);
         return value;
     }
 

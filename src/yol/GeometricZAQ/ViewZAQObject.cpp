@@ -50,7 +50,7 @@ void ViewZAQObject::calculate(const std::string&) {
 }
 
 void ViewZAQObject::drawMissingObjects() const {
-    const std::set<std::string> drawn = ViewerInterface::instance()->getObjectPaths();
+    const std::set<std::string> drawn = ViewerInterface::instance()->getObjectPaths(false);
     std::set<std::string> missing = ViewZAQObject::getObjectVisibilitySet();
     std::erase_if(missing, [&](const std::string& path) { return drawn.contains(path); });
     ViewerClient().redraw(missing);
@@ -74,7 +74,7 @@ GeometricZAQObject* ViewZAQObject::findExplainedPlot(const GenericZAQObject& leg
     if (named && std::ranges::count(shown, named->getPath()) > 0)
         if (GeometricZAQObject* plot = findColoured(named->getPath()))
             return plot;
-    if (legend.getType() == "DEFAULT LEGEND" && !legend.getValue("Legend Plot").empty())
+    if (legend.getType() == "DEFAULT LEGEND")
         for (const std::string& path : std::views::reverse(shown))
             if (GeometricZAQObject* plot = findColoured(path))
                 return plot;

@@ -708,10 +708,11 @@ std::vector<ViewerObjectInfo> ViewerInterface::getObjects(const std::string& obj
     return found;
 }
 
-std::set<std::string> ViewerInterface::getObjectPaths() const {
+std::set<std::string> ViewerInterface::getObjectPaths(bool withHighlights) const {
     std::set<std::string> paths;
     for (const auto& [name, object] : impl_->objects)
-        paths.insert(object.info.objectPath);
+        if (withHighlights || !object.info.isHighlight)
+            paths.insert(object.info.objectPath);
     return paths;
 }
 

@@ -56,7 +56,7 @@ class ViewerInterface {
     // "__ALL DOMAINS__" means every domain, sub-object -1 every sub-object. Unknown objects: nothing happens.
     void deleteFromViewer(const std::string& objectPath, const std::string& domain, int subObject, bool highlightsToo);
     std::vector<ViewerObjectInfo> getObjects(const std::string& objectPath) const; // "" gives all
-    std::set<std::string> getObjectPaths() const;
+    std::set<std::string> getObjectPaths(bool withHighlights = true) const;
 
     // Views. What was applied last is remembered for a viewer that connects later.
     void applyLayout(const ViewerLayout& layout);

@@ -107,14 +107,15 @@ void AnimationExecutor::invoke(const Names& tokens) {
         playTimeAnimation();
     else {
         const int frameBefore = frames_.getCurrentFrame();
+        states_ = {};
         try {
             runKeyframeCommand(command);
         } catch (...) {
             frames_.gotoFrame(frameBefore);
             tellFrame("Stopped");
+            states_.bringBackCases();
             throw;
         }
-        states_ = {};
     }
 }
 
@@ -193,6 +194,7 @@ void AnimationExecutor::play(const std::string& direction) {
     frames_.gotoFrame(frames_.getCurrentFrame());
     tellFrame(status);
     playback.finish(frames_.getSpeedScaleFactor(), getAnimationObject().getBoolValue("Drop Last MPEG Frame"));
+    states_.bringBackCases();
 }
 
 void AnimationExecutor::showFrame(bool onlyChanges) {

@@ -8,6 +8,7 @@
 #include "Corvane/src/session/StateResults.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/System/YOLFile.h"
@@ -33,6 +34,10 @@ std::string getValue(const ObjectMap& state, const std::string& path, const std:
         return "";
     const auto value = object->second.find(parameter);
     return value == object->second.end() ? "" : value->second;
+}
+
+Names getCaseNames(const ObjectMap& state) {
+    return StringUtilities::stringToVector(getValue(state, "/DATA READER", "Current Case List"), ',');
 }
 
 // The reader and its cases say what is loaded, which takes more than their parameters.
@@ -83,21 +88,36 @@ void loadCasesOf(const ObjectMap& state, const Names& wanted) {
     }
 }
 
-// All keyframes show one case, which isn't open any more, and another one is: the user has put that in its place.
-// Keyframes of several results bring their own.
-bool areResultsReplaced(const Names& keyframes) {
-    std::pair<std::string, std::string> shown;
-    for (const std::string& name : keyframes) {
-        const ObjectMap state = Keyframes::readState(name);
-        const std::string own = getValue(state, "/DATA READER", "Current Case List");
-        const std::string path = DataReader::getCasePath(own);
-        const std::pair results(own, StateResults::chooseFile(getValue(state, path, fileParameter),
-                                                              getValue(state, path, sourceParameter)));
-        if (own.empty() || own.find(',') != std::string::npos || (!shown.first.empty() && shown != results))
-            return false;
-        shown = results;
+std::map<std::string, std::string> getFilesByCase(const ObjectMap& state) {
+    std::map<std::string, std::string> files;
+    for (const std::string& name : getCaseNames(state)) {
+        const std::string path = DataReader::getCasePath(name);
+        files[name] =
+            StateResults::chooseFile(getValue(state, path, fileParameter), getValue(state, path, sourceParameter));
     }
-    return DataReader::getCurrentCaseList().size() == 1 && !isLoaded(shown.first, shown.second);
+    return files;
+}
+
+ObjectMap describeLoadedCases() {
+    ObjectMap state;
+    for (const ZAQObject* each : CaseObjects::getCases())
+        state[each->getPath()] = each->getParams();
+    state["/DATA READER"]["Current Case List"] = StringUtilities::vectorToString(DataReader::getCurrentCaseList(), ',');
+    return state;
+}
+
+// The loaded cases by those of a keyframe: the same, or the only new one for the only one that has gone.
+std::map<std::string, std::string> matchCases(const Names& before, const Names& loaded) {
+    std::map<std::string, std::string> matches;
+    Names gone, added = loaded;
+    for (const std::string& name : before)
+        if (std::erase(added, name) > 0)
+            matches[name] = name;
+        else
+            gone.push_back(name);
+    if (gone.size() == 1 && added.size() == 1)
+        matches[gone.front()] = added.front();
+    return matches;
 }
 
 void run(const ObjectMap& objects, int updateMode) {
@@ -108,18 +128,50 @@ void run(const ObjectMap& objects, int updateMode) {
 
 } // namespace
 
+// Keyframes that all show the same results are played on what the user has opened since. Those of several results
+// bring their own, and what else is open comes back afterwards.
+void FrameStates::compareResults(const Names& keyframes) {
+    std::set<std::map<std::string, std::string>> shown;
+    for (const std::string& name : keyframes)
+        shown.insert(getFilesByCase(Keyframes::readState(name)));
+    const Names loaded = DataReader::getCurrentCaseList();
+    const auto isShown = [&](const std::string& name) {
+        return std::ranges::any_of(shown, [&](const auto& files) {
+            const auto found = files.find(name);
+            return found != files.end() && isLoaded(name, found->second);
+        });
+    };
+    const bool hasOthers = !std::ranges::all_of(loaded, isShown);
+    const std::size_t count = shown.begin()->size();
+    areResultsReplaced_ = shown.size() == 1 && count > 0 && !loaded.empty() && (hasOthers || loaded.size() != count);
+    if (shown.size() > 1 && hasOthers)
+        casesBefore_ = describeLoadedCases();
+}
+
+void FrameStates::bringBackCases() {
+    if (casesBefore_.empty())
+        return;
+    const UninterruptedWork backToBefore;
+    earlier_ = std::exchange(casesBefore_, {});
+    later_.clear();
+    showCases(0);
+    ZAQCoreAPI::instance()->updateNow();
+}
+
 ObjectMap FrameStates::readState(const std::string& keyframe) const {
-    ObjectMap state = Keyframes::readState(keyframe);
+    const ObjectMap own = Keyframes::readState(keyframe);
     if (!areResultsReplaced_)
-        return state;
-    const std::string before = DataReader::getCasePath(getValue(state, "/DATA READER", "Current Case List"));
-    const std::string now = DataReader::getCurrentCaseList().front();
-    int timestep = std::atoi(getValue(state, before, timestepParameter).c_str());
-    if (timestep >= 0)
-        timestep = CaseObjects::findNearestTimestep(DataReader::getDI("", now)->getTransientInfoMap(), timestep);
-    state = Keyframes::readStateForResults(keyframe);
-    state["/DATA READER"]["Current Case List"] = now;
-    state[DataReader::getCasePath(now)][timestepParameter] = std::to_string(timestep);
+        return own;
+    ObjectMap state = Keyframes::readStateForResults(keyframe);
+    Names cases;
+    for (const auto& [before, now] : matchCases(getCaseNames(own), DataReader::getCurrentCaseList())) {
+        int timestep = std::atoi(getValue(own, DataReader::getCasePath(before), timestepParameter).c_str());
+        if (timestep >= 0)
+            timestep = CaseObjects::findNearestTimestep(DataReader::getDI("", now)->getTransientInfoMap(), timestep);
+        state[DataReader::getCasePath(now)][timestepParameter] = std::to_string(timestep);
+        cases.push_back(now);
+    }
+    state["/DATA READER"]["Current Case List"] = StringUtilities::vectorToString(cases, ',');
     return state;
 }
 
@@ -140,8 +192,8 @@ void FrameStates::read(const std::string& earlier, const std::string& later) {
 }
 
 void FrameStates::showCases(float fraction) const {
-    const Names cases = StringUtilities::stringToVector(getValue(earlier_, "/DATA READER", "Current Case List"), ',');
-    if (!cases.empty())
+    const Names cases = getCaseNames(earlier_);
+    if (!cases.empty() && !areResultsReplaced_)
         loadCasesOf(earlier_, cases);
     for (const std::string& name : cases) {
         const std::string path = DataReader::getCasePath(name);
@@ -166,7 +218,7 @@ void FrameStates::show(const Names& keyframes, const AnimationFrameInfo::Positio
     const std::string later = position.keyframe + 1 < keyframes.size() ? keyframes[position.keyframe + 1] : "";
     const bool isOtherPair = !onlyChanges || earlier != earlierName_ || later != laterName_;
     if (earlierName_.empty())
-        areResultsReplaced_ = areResultsReplaced(keyframes);
+        compareResults(keyframes);
     if (isOtherPair)
         read(earlier, later);
     showCases(position.fraction);

@@ -9,13 +9,16 @@ class FrameStates {
   public:
     // onlyChanges: the frame before was shown by this very object, and nothing has happened since.
     void show(const Names& keyframes, const AnimationFrameInfo::Position& position, bool onlyChanges);
+    void bringBackCases(); // those that were open before the first frame, if no keyframe shows them
 
   private:
+    void compareResults(const Names& keyframes);
     void read(const std::string& earlier, const std::string& later);
     ObjectMap readState(const std::string& keyframe) const;
     void showCases(float fraction) const;
 
     bool areResultsReplaced_ = false; // the keyframes are played on those that are open
+    ObjectMap casesBefore_;           // to bring back
     std::string earlierName_, laterName_;
     ObjectMap earlier_, later_;
     std::map<std::string, std::pair<ParamMap, ParamMap>> changing_; // by path, normalised

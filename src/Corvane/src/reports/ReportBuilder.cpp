@@ -55,6 +55,16 @@ void noteWhole(ZAQObject& item) {
         noteWhole(*child);
 }
 
+// A figure is as old as what the user has made and it shows.
+void noteShown(const ZAQObject& view) {
+    for (const std::string& path : StringUtilities::stringToVector(view.getValue("Object Visibility List"), ','))
+        if (ZAQObject* object = ZAQCoreAPI::instance()->getObjectByPath(path); object && object->isA("deletable")) {
+            noteWhole(*object);
+            for (const auto& [name, value] : object->getParams())
+                Reads::noteParameter(*object, name);
+        }
+}
+
 std::string convertItems(DataConversionInfo& info) {
     const std::vector<ZAQObject*> objects = ReportItems::getShownObjects();
     ProgressTracker progress(UserMsg("Report"), false);
@@ -64,6 +74,8 @@ std::string convertItems(DataConversionInfo& info) {
     for (ZAQObject* object : objects) {
         if (auto* item = dynamic_cast<ConvertibleObject*>(object); item && item->isConvertible()) {
             noteWhole(*object);
+            if (object->getType() == "VIEW")
+                noteShown(*object);
             item->convert(info);
             info.includeObject(object->getPath());
             body += info.results() + "\n";

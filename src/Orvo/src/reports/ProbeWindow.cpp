@@ -115,7 +115,8 @@ void ProbeWindow::showEvent(QShowEvent* event) {
 void ProbeWindow::hideEvent(QHideEvent* event) {
     ZAQObjectWidget::hideEvent(event);
     result_->clear();
-    probedResults_.clear();
+    if (!probedResults_.isEmpty())
+        probedResults_ = "hidden"; // probed anew when the strip comes back
     QTimer::singleShot(0, this, [this] {
         if (!isVisible() && engine().doesObjectExist(pointPath))
             engine().runZAQ(EngineInterface::makeZAQ({}, {pointPath}), false);

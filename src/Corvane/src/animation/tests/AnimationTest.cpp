@@ -207,6 +207,42 @@ TEST_F(Animation, IsPlayedOnResultsThatHaveTakenThePlaceOfItsOwn) {
     EXPECT_EQ(value("/DATA READER", "Current Case List"), "Case duct");
 }
 
+TEST_F(Animation, LeavesTheCasesThatTheUserHasOpenedSince) {
+    makeTwoKeyframes();
+    load("pump.res", resultswriter::writePump, ", multifile=append, timestep=2", 200);
+    const auto play = [] {
+        run("> animate begin\n> animate play=forward\n");
+        EXPECT_EQ(value("/PLANE:Cut", "X"), "200 [cm]");
+        return value("/DATA READER", "Current Case List");
+    };
+    EXPECT_EQ(play(), "Case duct,Case pump");
+    EXPECT_EQ(value("/DATA READER/CASE:Case pump", "Current Timestep"), "2");
+
+    run("> animate close\n> animate new=\n> animate new=\n"); // of both
+    load("other.res", resultswriter::writeDuctVariant, ", multifile=overwrite");
+    EXPECT_EQ(play(), "Case other");
+}
+
+TEST_F(Animation, OfSeveralResultsGivesBackWhatWasOpenBefore) {
+    makeTwoKeyframes();
+    load("other.res", resultswriter::writeDuctVariant, ", multifile=overwrite");
+    run("> animate new=\n");
+    load("pump.res", resultswriter::writePump, ", multifile=overwrite, timestep=2", 200);
+    std::set<std::string> shown;
+    user.onFrame = [&] {
+        shown.insert(value("/DATA READER", "Current Case List"));
+        return false;
+    };
+    run("> animate play=backward\n");
+    EXPECT_EQ(shown, (std::set<std::string>{"Case duct", "Case other"}));
+    EXPECT_EQ(value("/DATA READER", "Current Case List"), "Case pump");
+    EXPECT_EQ(value("/DATA READER/CASE:Case pump", "Current Timestep"), "2");
+
+    user.onFrame = []() -> bool { throw Interrupt(); };
+    EXPECT_THROW(run("> animate play=forward\n"), Interrupt);
+    EXPECT_EQ(value("/DATA READER", "Current Case List"), "Case pump");
+}
+
 // A keyframe knows how the boundaries of its time looked, not where lines cross them to the next passage.
 TEST_F(Animation, KeyframesLeavePeriodicBoundariesOpen) {
     load("swirl.res", resultswriter::writeSwirl, "", 2000);

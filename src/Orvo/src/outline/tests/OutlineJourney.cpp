@@ -31,6 +31,14 @@ std::string openMenu(User& user, const QString& item, const QString& subMenu = {
 
 } // namespace
 
+TEST(Outline, ShowsABoundaryThatWasHiddenWhileTheMeshMoved) {
+    User user("pump");
+    user.send("> load timestep=5\n");
+    const QImage bare = user.picture();
+    user.tick("Piston").tick("Piston", false).send("> load timestep=3\n> load timestep=5\n");
+    EXPECT_GT(difference(user.tick("Piston").picture(), bare), 0.005);
+}
+
 TEST(Outline, ChangesPictureAndTreeAlike) {
     User user("duct");
     for (const char* item : {"duct", "Duct", "Inlet", "Outlet", "Walls", "Wireframe"})

@@ -19,6 +19,8 @@ TEST(Probe, ShowsTheValueAtATypedOrPickedPoint) {
     user.menu("Tools", "Probe");
     typePoint(user, "0.7");
     EXPECT_NEAR(probed(user).section(' ', 0, 0).toDouble(), 107, 1e-3) << probed(user).toStdString();
+    user.tab("Chart Viewer").tab("3D Viewer");
+    EXPECT_NEAR(probed(user).section(' ', 0, 0).toDouble(), 107, 1e-3);
     typePoint(user, "70");
     EXPECT_EQ(probed(user).toStdString(), "undef");
     EXPECT_EQ(user.box().toStdString(), "");

@@ -58,11 +58,14 @@ TEST(Reports, ShowAndPublishWhatWasTyped) {
 
 TEST(Reports, ThePreviewTellsWhenItIsOld) {
     ReportsUser user("pump");
-    user.send("TABLE: T\nTABLE CELLS:\nA1 = \"=maxVal(Pressure)@Chamber\"\nEND\nEND\n").tab("Report Viewer");
+    user.send("TABLE: T\nTABLE CELLS:\nA1 = \"=maxVal(Pressure)@Chamber\"\nEND\nEND\nPLANE:P\nEND\n"
+              "> setViewportView view=/VIEW:Figure 1, viewport=1\n> show P, view=Figure 1\n");
+    user.tab("Report Viewer");
     const QString notice = "press Refresh";
     EXPECT_FALSE(user.sees(notice));
     for (const char* change :
-         {"> load case=Case pump, timestep=3\n", "TABLE: T\nTABLE CELLS:\nB1 = \"mine\"\nEND\nEND\n"}) {
+         {"> load case=Case pump, timestep=3\n", "TABLE: T\nTABLE CELLS:\nB1 = \"mine\"\nEND\nEND\n",
+          "PLANE:P\nX = 0.01 [m]\nEND\n", "PLANE:P\nTransparency = 0.5\nEND\n"}) {
         EXPECT_TRUE(user.send(change).sees(notice)) << change;
         EXPECT_FALSE(user.press("Refresh").sees(notice)) << change;
     }
