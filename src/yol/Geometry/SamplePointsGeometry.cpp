@@ -494,12 +494,4 @@ SamplePointsGeometry::sampleParts(std::span<const Geometry* const> parts, const 
     return result;
 }
 
-void SamplePointsGeometry::doSampling(const Geometry& source, const Options& options) {
-    const Geometry* const parts[] = {&source};
-    if (const std::unique_ptr<SamplePointsGeometry> samples = std::move(sampleParts(parts, options).front())) {
-        takeOver(*samples);
-        numbers_ = std::move(samples->numbers_);
-    }
-}
-
 } // namespace yol

@@ -29,11 +29,9 @@ class SamplePointsGeometry : public Geometry {
 
     std::unique_ptr<Geometry> newGeometry() const override { return std::make_unique<SamplePointsGeometry>(); }
 
-    // Samples lie in elements if the source has any, else on its faces, else on its lines, else they are its vertices.
-    void doSampling(const Geometry& source, const Options& options);
-
     // The parts that one location has in several domains are sampled as the whole that they are: count, grid and order
-    // are those of the location. One geometry for each part, null where no sample lies.
+    // are those of the location. One geometry for each part, null where no sample lies. Samples lie in elements if
+    // there are any, else on faces, else on lines, else they are vertices.
     static std::vector<std::unique_ptr<SamplePointsGeometry>> sampleParts(std::span<const Geometry* const> parts,
                                                                           const Options& options);
     // Of each vertex among the samples of the whole, in their order.

@@ -96,11 +96,6 @@ void lookUpAgain(SamplePointsGeometry& samples, const Geometry& location) {
 
 } // namespace
 
-bool PointCloudGeometricZAQObject::usePointsAllocation(const std::string& method) const {
-    const std::string used = method.empty() ? getValue("Locator Sampling Method") : method;
-    return used == "Equally Spaced" || used == "Random";
-}
-
 bool PointCloudGeometricZAQObject::usePointsReduction(const std::string& method) const {
     const std::string used = method.empty() ? getValue("Locator Sampling Method") : method;
     return used == "Vertex" || used == "Face Center" || used == "Free Edge";

@@ -12,9 +12,8 @@ namespace yol {
 // points is shared out by area, so that large locations get more.
 class PointCloudGeometricZAQObject : public ZAQObjectClass<PointCloudGeometricZAQObject, SymbolGeometricZAQObject> {
   public:
-    // How a method (empty: that of the object) chooses points.
-    bool usePointsAllocation(const std::string& method = "") const; // a given number of them
-    bool usePointsReduction(const std::string& method = "") const;  // all that there are, thinned out
+    // Does a method (empty: that of the object) take all points that there are, thinned out?
+    bool usePointsReduction(const std::string& method = "") const;
 
     // The points on surfaces and other locations, whose parts lie in several domains. Those of one case share the
     // number of points.

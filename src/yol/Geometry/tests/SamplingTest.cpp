@@ -22,14 +22,19 @@ class SamplingTest : public testing::Test {
     SamplingTest() {
         GeometryIntersector::intersectWithGeometry(&plane, box.geometry.getName(), &box.geometry, {1, 0, 0}, 0.43);
     }
+    SamplePointsGeometry& sample(const Geometry& source, const SamplePointsGeometry::Options& options) {
+        const Geometry* const parts[] = {&source};
+        taken.push_back(std::move(SamplePointsGeometry::sampleParts(parts, options).front()));
+        return *taken.back();
+    }
     const MixedBox box;
     Geometry plane;
+    std::vector<std::unique_ptr<SamplePointsGeometry>> taken;
     using Method = SamplePointsGeometry::Method;
 };
 
 TEST_F(SamplingTest, EquallySpacedPointsKeepTheirDistance) {
-    SamplePointsGeometry samples;
-    samples.doSampling(plane, {.method = Method::EquallySpaced, .count = 100, .withNormals = true});
+    SamplePointsGeometry& samples = sample(plane, {.method = Method::EquallySpaced, .count = 100, .withNormals = true});
     ASSERT_EQ(samples.getNumVertices(), 100);
     expectValuesFromDomain(samples, box.geometry);
     for (int i = 0; i < 100; ++i)
@@ -39,17 +44,16 @@ TEST_F(SamplingTest, EquallySpacedPointsKeepTheirDistance) {
 }
 
 TEST_F(SamplingTest, ASeedGivesTheSamePoints) {
-    SamplePointsGeometry a, b, c;
-    a.doSampling(plane, {.method = Method::Random, .count = 20, .seed = 5});
-    b.doSampling(plane, {.method = Method::Random, .count = 20, .seed = 5});
-    c.doSampling(plane, {.method = Method::Random, .count = 20, .seed = 6});
+    const SamplePointsGeometry& a = sample(plane, {.method = Method::Random, .count = 20, .seed = 5});
+    const SamplePointsGeometry& b = sample(plane, {.method = Method::Random, .count = 20, .seed = 5});
+    const SamplePointsGeometry& c = sample(plane, {.method = Method::Random, .count = 20, .seed = 6});
     EXPECT_TRUE(std::equal(a.getVertices().begin(), a.getVertices().end(), b.getVertices().begin()));
     EXPECT_FALSE(std::equal(a.getVertices().begin(), a.getVertices().end(), c.getVertices().begin()));
 }
 
 TEST_F(SamplingTest, AGridMeetsEachFaceOnce) {
-    SamplePointsGeometry samples;
-    samples.doSampling(plane, {.method = Method::RectangularGrid, .spacing = 0.25, .aspectRatio = 0.5});
+    SamplePointsGeometry& samples =
+        sample(plane, {.method = Method::RectangularGrid, .spacing = 0.25, .aspectRatio = 0.5});
     std::set<std::pair<int, int>> places;
     for (const Triplet& p : samples.getVertices())
         places.insert({int(std::lround(p.y() * 1000)), int(std::lround(p.z() * 1000))});
@@ -59,8 +63,7 @@ TEST_F(SamplingTest, AGridMeetsEachFaceOnce) {
 }
 
 TEST_F(SamplingTest, VolumesAreSampledInside) {
-    SamplePointsGeometry samples;
-    samples.doSampling(box.geometry, {.method = Method::EquallySpaced, .count = 200});
+    SamplePointsGeometry& samples = sample(box.geometry, {.method = Method::EquallySpaced, .count = 200});
     ASSERT_EQ(samples.getNumVertices(), 200);
     TripletD mean;
     for (const Triplet& p : samples.getVertices())
