@@ -6,8 +6,10 @@
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ObjectDB.h"
 
 namespace yol {
@@ -27,6 +29,33 @@ static void reportMissingDomains(const GeometricZAQObject& object) {
                              .arg(object.getName())
                              .arg(StringUtilities::vectorToString(missing, ", "));
     Shortfalls::report({withNameHint(text, missing.front(), domains), errorType::warning});
+}
+
+static bool isNear(const Extents& a, const Extents& b) {
+    const float room = 1e-5f * ((a.max - a.min).length() + (b.max - b.min).length());
+    for (size_t c = 0; c < 3; ++c)
+        if (!(a.min[c] <= b.max[c] + room && b.min[c] <= a.max[c] + room))
+            return false;
+    return true;
+}
+
+void shareJoints(GeometricZAQObject& object) {
+    std::vector<Geometry*> owners, touched;
+    for (Geometry* part : object.getGeometryInStorage())
+        (part->onlyTouches() ? touched : owners).push_back(part);
+    for (Geometry* part : touched) {
+        const std::string domain = part->getDomain(), itsCase = ZAQPath(domain).getParentPath();
+        std::vector<const Geometry*> neighbours;
+        for (const Geometry* other : owners)
+            if (ZAQPath(other->getDomain()).getParentPath() == itsCase &&
+                isNear(other->getExtents(), part->getExtents()))
+                neighbours.push_back(other);
+        GeometryAutoPtr rest = neighbours.empty() ? nullptr : SurfaceOps::leaveOutCovered(*part, neighbours);
+        if (rest)
+            object.setGeometry(domain, rest->getNumVertices() > 0 ? std::move(rest) : nullptr);
+        if (Geometry* left = object.getGeometryInStorage(domain))
+            owners.push_back(left);
+    }
 }
 
 void buildForEachDomain(GeometricZAQObject& object,
@@ -51,6 +80,7 @@ void buildForEachDomain(GeometricZAQObject& object,
         }
         progress.increment();
     }
+    shareJoints(object);
 }
 
 } // namespace yol

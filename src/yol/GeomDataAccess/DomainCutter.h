@@ -15,4 +15,8 @@ void buildForEachDomain(
     GeometricZAQObject& object,
     const std::function<void(GeometryAutoPtr& result, const std::string& path, Geometry& mesh)>& cut);
 
+// Where a cut lies in the joint of domains, or of copies of one, each face and line belongs to one of them. Those that
+// it only touches (Geometry::onlyTouches) keep what no other one has. Another case takes nothing away.
+void shareJoints(GeometricZAQObject& object);
+
 } // namespace yol

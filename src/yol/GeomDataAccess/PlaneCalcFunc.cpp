@@ -8,6 +8,7 @@
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/GeometryIntersector.h"
+#include "yol/Geometry/OnSurface.h"
 #include "yol/Geometry/SurfaceOps.h"
 
 #include <numbers>
@@ -153,7 +154,7 @@ SidesOfSurface PlaneCalcFunc::getSides(const PlaneZAQObject& object, const Geome
     SidesOfSurface sides;
     for (const Triplet& vertex : geometry.getVertices()) {
         const Triplet place = vertex - plane.centre;
-        sides.inFront.push_back(plane.normal.dot(place));
+        sides.inFront.push_back(static_cast<float>(onSurface(plane.normal.dot(place), vertex)));
         if (!plane.bound)
             continue;
         const float along1 = plane.direction1.dot(place), along2 = plane.direction2.dot(place);

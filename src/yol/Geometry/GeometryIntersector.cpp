@@ -1,6 +1,7 @@
 #include "GeometryIntersector.h"
 
 #include "CutFaces.h"
+#include "OnSurface.h"
 #include "yol/DataHandling/VectorLengths.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -75,6 +76,8 @@ class SurfaceBuilder {
         });
         addFaces(cut, static_cast<int>(first));
     }
+
+    void setOnlyTouches(bool does) { surface_.setOnlyTouches(does); }
 
     void finish() {
         if (points_.empty())
@@ -194,13 +197,14 @@ void cut(const Sets& sets, const Geometry& domain, Value value, Share shareOf, P
          SurfaceBuilder& builder) {
     Scratch& memory = scratch();
     const TripletYOLVector& vertices = domain.getVertices();
-    const bool found =
+    const NodeSides::Cut found =
         domain.hasUndefinedVertices()
             ? memory.sides.classify(vertices.size(),
                                     [&](size_t v) { return vertices[v].hasInvalidComponent() ? noValue : value(v); })
             : memory.sides.classify(vertices.size(), value);
-    if (!found)
+    if (found == NodeSides::Cut::none)
         return;
+    builder.setOnlyTouches(found == NodeSides::Cut::atLowerBorder);
     memory.faces.find(sets, memory.sides);
     prepare(memory.faces);
     builder.add(memory.faces, shareOf);
@@ -256,16 +260,18 @@ class ValuesAtNodes {
 void GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::string& domainPath,
                                                 const Geometry* domain, const Triplet& normal, double d) {
     const Triplet* const points = domain->getVertices().data();
-    const double x = normal.x(), y = normal.y(), z = normal.z();
+    const double scale = 1 / TripletD(normal).length();
+    const double x = normal.x() * scale, y = normal.y() * scale, z = normal.z() * scale, away = d * scale;
     const Extents& extents = domain->getExtents();
     const TripletD middle = (TripletD(extents.min) + TripletD(extents.max)) * 0.5;
     const TripletD half = TripletD(extents.max) - middle;
     const double reach = std::fabs(x) * half.x() + std::fabs(y) * half.y() + std::fabs(z) * half.z();
-    if (!(std::fabs(TripletD(normal).dot(middle) - d) <= reach * 1.000001 + 1e-6 * std::fabs(d)))
+    if (!(std::fabs(x * middle.x() + y * middle.y() + z * middle.z() - away) <=
+          reach * 1.000001 + 1e-6 * (std::fabs(middle.x()) + std::fabs(middle.y()) + std::fabs(middle.z()))))
         return; // the plane misses the domain
     cutLinear(surface, domainPath, *domain, [=](size_t vertex) {
         const Triplet& p = points[vertex];
-        return x * p.x() + y * p.y() + z * p.z() - d;
+        return onSurface(x * p.x() + y * p.y() + z * p.z() - away, p);
     });
 }
 

@@ -6,6 +6,8 @@
 #include "SurfaceOps.h"
 #include "yol/Utilities/parallelFor.h"
 
+#include <numbers>
+
 namespace yol {
 namespace {
 
@@ -310,7 +312,22 @@ std::unique_ptr<Geometry> SurfaceOps::intersectLine(const Geometry& domain, cons
     hitEnd(domain, to, 1, hits);
     std::stable_sort(hits.begin(), hits.end(), [](const LineHit& a, const LineHit& b) { return a.t < b.t; });
 
+    // Whether a place lies in the border of the domain: some places around it are outside.
+    const TripletD aside = along.cross(std::fabs(along.x()) < 0.5 * along.length() ? TripletD(1, 0, 0) : TripletD(0, 1, 0));
+    const TripletD up = aside * (1 / aside.length()), right = up.cross(along) * (1 / along.length());
+    const auto isInBorder = [&](const TripletD& place, double distance) {
+        std::vector<float> weights;
+        for (int i = 0; i < 8; ++i) {
+            const double angle = (i + 0.3) * std::numbers::pi / 4;
+            const TripletD near = place + (up * std::cos(angle) + right * std::sin(angle)) * distance;
+            if (!domain.findElement(Triplet(near), weights, {}).isValid())
+                return true;
+        }
+        return false;
+    };
+
     // Two elements share each face; a line through an edge or a node meets several.
+    bool isAlongBorder = false;
     int last = -1;
     double lastT = 0;
     for (const LineHit& hit : hits) {
@@ -318,12 +335,19 @@ std::unique_ptr<Geometry> SurfaceOps::intersectLine(const Geometry& domain, cons
             continue;
         const int vertex = line.addMixture(hit.nodes, hit.weights);
         std::vector<float> weights;
-        if (last >= 0 && domain.findElement(Triplet(start + along * ((lastT + hit.t) / 2)), weights, {}).isValid())
+        const TripletD middle = start + along * ((lastT + hit.t) / 2);
+        if (last >= 0 && domain.findElement(Triplet(middle), weights, {}).isValid()) {
             line.addLine(last, vertex);
+            isAlongBorder = isAlongBorder || isInBorder(middle, 0.01 * (hit.t - lastT) * along.length());
+        }
         last = vertex;
         lastT = hit.t;
     }
-    return line.finish();
+    std::unique_ptr<Geometry> result = line.finish();
+    if (result->getLines().empty()) // it ends where it reaches the domain
+        return std::make_unique<Geometry>();
+    result->setOnlyTouches(isAlongBorder);
+    return result;
 }
 
 std::unique_ptr<Geometry> SurfaceOps::intersectSurfaces(const Geometry& faces, const Geometry& cuttingSurface) {
@@ -374,21 +398,12 @@ std::unique_ptr<Geometry> SurfaceOps::intersectSurfaces(const Geometry& faces, c
             min[c] = std::nextafter(static_cast<float>(low), -FLT_MAX);
             max[c] = std::nextafter(static_cast<float>(high), FLT_MAX);
         }
-        const auto overlaps = [&](const Boxes& boxes) {
-            unsigned bits = 0;
-            for (int k = 0; k < 8; ++k) {
-                bool overlap = true;
-                for (int c = 0; c < 3; ++c)
-                    overlap &= boxes.min[c][k] <= max[c] && boxes.max[c][k] >= min[c];
-                bits |= unsigned{overlap} << k;
-            }
-            return bits;
-        };
-        tree.visit(overlaps, [&](const BoxTree::Item& item) {
-            for (size_t k = other.begin(item.number); k < other.end(item.number); ++k)
-                intersect(i, k);
-            return false;
-        });
+        tree.visit([&](const Boxes& boxes) { return boxes.overlapping(min, max); },
+                   [&](const BoxTree::Item& item) {
+                       for (size_t k = other.begin(item.number); k < other.end(item.number); ++k)
+                           intersect(i, k);
+                       return false;
+                   });
     }
     return lines.finish();
 }

@@ -8,6 +8,7 @@
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/GeometryIntersector.h"
+#include "yol/Geometry/OnSurface.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
@@ -37,7 +38,9 @@ void cutByValue(GeometricZAQObject& object, const std::string& name, VarType typ
             return;
         min = std::min(min, variable->getMin(type));
         max = std::max(max, variable->getMax(type));
-        if (value >= variable->getMin(type) && value <= variable->getMax(type))
+        if (const std::optional<Triplet> axis = findAxis(name))
+            GeometryIntersector::intersectWithGeometry(result.get(), path, &mesh, *axis, value);
+        else if (value >= variable->getMin(type) && value <= variable->getMax(type))
             GeometryIntersector::intersectWithGeometry(result.get(), path, &mesh, variable, type, value);
     });
     if (!isAnywhere && !lastWithout.empty())
