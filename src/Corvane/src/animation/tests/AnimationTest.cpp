@@ -309,6 +309,13 @@ TEST_F(Animation, PlaysTimestepsAndPutsAllCasesBack) {
                   mode == "Off" ? "8/2 8/2 9/2 10/2 0/2" : "8/2 8/8 9/9 10/10 0/0");
         EXPECT_EQ(getState(), before);
     }
+    run("PLANE:Cut\nEND\n");
+    user.onFrame = [] { return true; };
+    ZAQInterface& history = *ZAQInterface::instance();
+    history.runUserText("> delete Cut\n");
+    history.runUserText("> animate timestepAnimate\n");
+    history.undo();
+    EXPECT_TRUE(exists("/PLANE:Cut")) << "playing is nothing to undo, and forgets nothing";
 }
 
 // Such as one that names a variable which has gone.
