@@ -241,6 +241,12 @@ TEST_F(Animation, OfSeveralResultsGivesBackWhatWasOpenBefore) {
     user.onFrame = []() -> bool { throw Interrupt(); };
     EXPECT_THROW(run("> animate play=forward\n"), Interrupt);
     EXPECT_EQ(value("/DATA READER", "Current Case List"), "Case pump");
+
+    for (const auto& [step, open] : {std::pair{"end", "Case pump,Case other"}, {"begin", "Case pump,Case duct"}}) {
+        run(std::string("> animate ") + step + "\n");
+        EXPECT_EQ(value("/DATA READER", "Current Case List"), open) << step;
+        EXPECT_EQ(value("/DATA READER/CASE:Case pump", "Current Timestep"), "2") << step;
+    }
 }
 
 // A keyframe knows how the boundaries of its time looked, not where lines cross them to the next passage.
