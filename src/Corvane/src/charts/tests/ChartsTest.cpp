@@ -164,6 +164,29 @@ TEST_F(ChartsTest, ChartsFollowTheVariablesOfTheUser) {
     EXPECT_EQ(shown().get("Y Label"), "Own [ m ]");
 }
 
+// What a variable says of its values counts, also after the chart was made.
+TEST_F(ChartsTest, ChartsShowTheValuesThatTheirVariableHasNow) {
+    load("duct.res", writeDuct, "", 64);
+    run(block("PLANE: Middle", "Z = 0.5 [m]") +
+        block("POLYLINE: Edge", "Option = Boundary Intersection; Boundary List = Walls; Location = Middle"));
+    chart("Default Chart X Variable = X; Default Chart Y Variable = Velocity", "Location = Edge");
+    expectFormula([](double) { return 2; }, 1e-5);
+    run(block("VECTOR VARIABLE: Velocity", "User Units = cm s^-1"));
+    expectFormula([](double) { return 200; }, 1e-3);
+    run(block("VECTOR VARIABLE: Velocity", "Boundary Values = Hybrid"));
+    expectFormula([](double) { return 0; }, 1e-5);
+
+    chart(history, "Time Chart Type = Expression; Time Chart Expression = ave(Velocity)@Walls");
+    run("> chart refresh=all\n");
+    EXPECT_EQ(numbers("Line Y Data"), Numbers{0});
+    writeDuct(folder + "later.res", 64);
+    run(block("VECTOR VARIABLE: Velocity", "Boundary Values = Conservative") + "> addtimestep filename=" + folder +
+        "later.res\n> chart refresh=all\n");
+    EXPECT_EQ(numbers("Line Y Data"), (Numbers{2, 2}));
+    run("> removetimestep timestep=101\n> chart refresh=all\n");
+    EXPECT_EQ(numbers("Line Y Data"), Numbers{2});
+}
+
 TEST_F(ChartsTest, DifferencesExistWhereBothLinesDo) {
     XYData a, b;
     for (const float x : {0.f, 2.f, 4.f, UNDEFINED, 6.f, 8.f})
