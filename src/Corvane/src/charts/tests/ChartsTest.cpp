@@ -144,9 +144,13 @@ TEST_F(ChartsTest, ChartsFollowLocationsUnitsAndCases) {
     expectFormula([](double x) { return 110 + x; }, 1e-4, 2);
     reader.changeTimestepByCase(3, "Case pump", false);
     expectFormula([](double x) { return 103 + x; }, 1e-4, 2);
+    run(block("CHART: C", "",
+              block("CHART SERIES: S", "",
+                    block("CHART LINE: Chart Line 2", "Line Name = Pump; Use Automatic Line Naming = Off"))));
     reader.unloadCase("Case duct", false);
     ZAQCoreAPI::instance()->updateNow();
     EXPECT_EQ(shown().getList("Chart Line Names"), Names{"S Chart Line 1"});
+    EXPECT_EQ(shown().get("S Chart Line 1 User Line Name"), "Pump") << "what the user says of a case stays with it";
     expectFormula([](double x) { return 103 + x; }, 1e-4);
 }
 
