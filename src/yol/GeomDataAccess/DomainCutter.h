@@ -1,9 +1,11 @@
 #pragma once
 
+#include "yol/Error/UserMsg.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/GeometryAPI.h"
 
 #include <functional>
+#include <optional>
 
 namespace yol {
 
@@ -14,5 +16,7 @@ class GeometricZAQObject;
 void buildForEachDomain(
     GeometricZAQObject& object,
     const std::function<void(GeometryAutoPtr& result, const std::string& path, Geometry& mesh)>& cut);
+
+std::optional<UserMsg> describeMissingDomains(const GeometricZAQObject& object); // that its domain list names
 
 } // namespace yol
