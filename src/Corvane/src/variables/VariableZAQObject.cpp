@@ -162,6 +162,8 @@ void VariableZAQObject::recalculate() {
         describeGradient();
     else if (recipe == "Expression")
         isSound = describeExpression();
+    else if (recipe == "Vector Component")
+        describeComponent();
     if (recipe != "Frozen Copy")
         updateLocation();
     if (recipe == "Expression" && isSound && getBoolValue("Calculate Global Range"))
@@ -220,6 +222,13 @@ void VariableZAQObject::describeGradient() {
     setValue("Related Object", original->getValue("Related Object"));
     setValue("Boundary Only", original->getValue("Boundary Only"));
     setQuantityTypeByBaseUnits();
+}
+
+void VariableZAQObject::describeComponent() {
+    if (const VariableZAQObject* vector = VariableUtilities::findVariableObject(getValue("Variable")))
+        for (const char* parameter : {"Has Hybrid Values", "Variable Dimensions", "Base Units", "Quantity Type",
+                                      "Is Temperature Difference", "Related Object", "Boundary Only"})
+            setValue(parameter, vector->getValue(parameter));
 }
 
 // False when the expression has a fault, which is reported.
