@@ -7,6 +7,7 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Utilities/NameHints.h"
+#include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 
@@ -29,8 +30,9 @@ static void reportMissingDomains(const GeometricZAQObject& object) {
     Shortfalls::report({withNameHint(text, missing.front(), domains), errorType::warning});
 }
 
-void buildForEachDomain(GeometricZAQObject& object,
-                        const std::function<void(GeometryAutoPtr&, const std::string&, Geometry&)>& cut) {
+// So many at a time, between which the user sees how far it is and can stop it.
+static void build(GeometricZAQObject& object, size_t atOnce,
+                  const std::function<DomainCut(const std::string&, Geometry&)>& prepare) {
     object.deleteRedundantGeometries();
     reportMissingDomains(object);
     const std::vector<std::string> paths =
@@ -38,19 +40,43 @@ void buildForEachDomain(GeometricZAQObject& object,
     ProgressTracker progress(object.getName(), false);
     progress.add("Domains", 1, static_cast<int>(paths.size()));
     progress.start("Domains");
-    for (const std::string& path : paths) {
-        Geometry* mesh = object.getGeometryInStorage(path) ? nullptr : DataStorageBase::instance()->getGeometry(path);
-        if (mesh) {
-            GeometryAutoPtr result = GeometryAPI::instance()->newGeometry();
-            cut(result, path, *mesh);
+    struct Part {
+        const std::string& path;
+        DomainCut cut;
+        GeometryAutoPtr result;
+    };
+    std::vector<Part> parts;
+    const auto finish = [&] {
+        parallelFor(parts.size(), 1, [&](size_t i, size_t) { parts[i].cut(parts[i].result); });
+        for (auto& [path, cut, result] : parts)
             if (result && result->getNumVertices() > 0) {
                 result->setName(object.getPath());
                 result->setDomain(path);
                 object.setGeometry(path, std::move(result));
             }
-        }
+        parts.clear();
+    };
+    for (const std::string& path : paths) {
+        Geometry* mesh = object.getGeometryInStorage(path) ? nullptr : DataStorageBase::instance()->getGeometry(path);
+        if (DomainCut cut = mesh ? prepare(path, *mesh) : nullptr)
+            parts.push_back({path, std::move(cut), GeometryAPI::instance()->newGeometry()});
+        if (parts.size() == atOnce)
+            finish();
         progress.increment();
     }
+    finish();
+}
+
+void buildForEachDomain(GeometricZAQObject& object,
+                        const std::function<void(GeometryAutoPtr&, const std::string&, Geometry&)>& cut) {
+    build(object, 1, [&](const std::string& path, Geometry& mesh) {
+        return [&](GeometryAutoPtr& result) { cut(result, path, mesh); };
+    });
+}
+
+void buildDomainsAtOnce(GeometricZAQObject& object,
+                        const std::function<DomainCut(const std::string&, Geometry&)>& prepare) {
+    build(object, 64, prepare);
 }
 
 } // namespace yol

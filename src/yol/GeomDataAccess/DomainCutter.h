@@ -15,4 +15,10 @@ void buildForEachDomain(
     GeometricZAQObject& object,
     const std::function<void(GeometryAutoPtr& result, const std::string& path, Geometry& mesh)>& cut);
 
+// The same for many domains at once: `prepare` gets all that the cut of a domain needs and returns it, or null to leave
+// the domain out. The cuts then run in several threads, and use nothing of the engine.
+using DomainCut = std::function<void(GeometryAutoPtr& result)>;
+void buildDomainsAtOnce(GeometricZAQObject& object,
+                        const std::function<DomainCut(const std::string& path, Geometry& mesh)>& prepare);
+
 } // namespace yol

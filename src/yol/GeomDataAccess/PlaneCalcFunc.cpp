@@ -111,11 +111,13 @@ BoundedPlane readPlane(const PlaneZAQObject& object) {
 void buildSlice(GeometricZAQObject& object, const BoundedPlane& plane) {
     const bool invert = object.getBoolValue("Invert Plane Bound");
     const std::vector<Triplet> outline = plane.bound ? plane.getOutline() : std::vector<Triplet>();
-    buildForEachDomain(object, [&](GeometryAutoPtr& result, const std::string& path, Geometry& mesh) {
-        GeometryIntersector::intersectWithGeometry(result.get(), path, &mesh, plane.normal,
-                                                   plane.normal.dot(plane.centre));
-        if (plane.bound && result->getNumFaces() > 0)
-            result = SurfaceOps::clipByPolygon(*result, outline, !invert);
+    buildDomainsAtOnce(object, [&](const std::string& path, const Geometry& mesh) {
+        return [&](GeometryAutoPtr& result) {
+            GeometryIntersector::intersectWithGeometry(result.get(), path, &mesh, plane.normal,
+                                                       plane.normal.dot(plane.centre));
+            if (plane.bound && result->getNumFaces() > 0)
+                result = SurfaceOps::clipByPolygon(*result, outline, !invert);
+        };
     });
 }
 

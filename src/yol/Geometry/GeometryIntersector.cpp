@@ -4,6 +4,8 @@
 #include "yol/DataHandling/VectorLengths.h"
 #include "yol/Utilities/parallelFor.h"
 
+#include <tbb/task_arena.h>
+
 #include <limits>
 
 namespace yol {
@@ -67,7 +69,7 @@ class SurfaceBuilder {
             const TripletYOLVector& vertices = domain_.getVertices();
             for (size_t i = begin; i < end; ++i) {
                 const auto [outside, inside] = edges[i];
-                const double share = shareOf(i, edges[i]);
+                const double share = shareOf(edges[i]);
                 points_[first + i] = Triplet(
                     between(vertices[static_cast<size_t>(outside)], vertices[static_cast<size_t>(inside)], share));
                 entries_[first + i] = {outside, inside, static_cast<float>(share)};
@@ -187,36 +189,26 @@ class SurfaceBuilder {
     std::vector<int> numbers_[4];
 };
 
-// Cuts where value(node) passes through 0. shareOf(edge number, edge) tells where on an edge, for many edges at once;
-// prepare(faces) is called before.
-template <class Value, class Share, class Prepare>
-void cut(const Sets& sets, const Geometry& domain, Value value, Share shareOf, Prepare prepare,
-         SurfaceBuilder& builder) {
-    Scratch& memory = scratch();
-    const TripletYOLVector& vertices = domain.getVertices();
-    const bool found =
-        domain.hasUndefinedVertices()
-            ? memory.sides.classify(vertices.size(),
-                                    [&](size_t v) { return vertices[v].hasInvalidComponent() ? noValue : value(v); })
-            : memory.sides.classify(vertices.size(), value);
-    if (!found)
-        return;
-    memory.faces.find(sets, memory.sides);
-    prepare(memory.faces);
-    builder.add(memory.faces, shareOf);
-    if (memory.faces.getMemory() > largestScratch)
-        memory = {};
-}
-
+// Cuts where value(node) passes through 0.
 template <class Value>
 void cutLinear(Geometry* surface, const std::string& domainPath, const Geometry& domain, Value value) {
     SurfaceBuilder builder(*surface, domainPath, domain);
-    cut(
-        setsOf(domain), domain, value,
-        [&](size_t, const CutEdge& edge) {
-            return linearShare(value(static_cast<size_t>(edge.outside)), value(static_cast<size_t>(edge.inside)));
-        },
-        [](const CutFaces&) {}, builder);
+    const TripletYOLVector& vertices = domain.getVertices();
+    const auto shareOf = [&](const CutEdge& edge) {
+        return linearShare(value(static_cast<size_t>(edge.outside)), value(static_cast<size_t>(edge.inside)));
+    };
+    // Isolated, since a thread that waits for parts of this cut would begin another one in the same memory.
+    tbb::this_task_arena::isolate([&] {
+        Scratch& memory = scratch();
+        const auto valueIfPlaced = [&](size_t v) { return vertices[v].hasInvalidComponent() ? noValue : value(v); };
+        if (!(domain.hasUndefinedVertices() ? memory.sides.classify(vertices.size(), valueIfPlaced)
+                                            : memory.sides.classify(vertices.size(), value)))
+            return;
+        memory.faces.find(setsOf(domain), memory.sides);
+        builder.add(memory.faces, shareOf);
+        if (memory.faces.getMemory() > largestScratch)
+            memory = {};
+    });
     builder.finish();
 }
 

@@ -258,7 +258,11 @@ std::unique_ptr<Geometry> SurfaceOps::featureEdges(const Geometry& surface, doub
 
 std::unique_ptr<Geometry> SurfaceOps::joinLines(const std::vector<Geometry*>& parts) {
     using Place = std::array<uint32_t, 3>; // by its bits, for undefined coordinates have no order
+    size_t count = 0;
+    for (const Geometry* part : parts)
+        count += part->getLines().size() / 2;
     std::vector<std::pair<Place, Place>> lines;
+    lines.reserve(count);
     for (const Geometry* part : parts) {
         const auto placeOf = [&](int vertex) { return std::bit_cast<Place>(part->getVertices()[vertex]); };
         for (size_t i = 0; i + 1 < part->getLines().size(); i += 2)
@@ -268,6 +272,8 @@ std::unique_ptr<Geometry> SurfaceOps::joinLines(const std::vector<Geometry*>& pa
     lines.erase(std::ranges::unique(lines).begin(), lines.end());
 
     auto whole = std::make_unique<Geometry>();
+    whole->getLines().reserve(2 * lines.size());
+    whole->getVertices().reserve(2 * lines.size());
     for (const auto& [from, to] : lines)
         for (const Place& end : {from, to}) {
             whole->getLines().push_back(whole->getNumVertices());

@@ -643,10 +643,14 @@ void DataReader::CaseLoad::prepareHighlights() const {
     const Preferences& preferences = *Preferences::instance();
     const bool boundaries = preferences.getBoolValue("Object Highlighting");
     const bool otherRegions = preferences.getBoolValue("Pregenerate Region Highlight");
+    Names regions;
     for (const GeometricZAQObject* region : getAllRegionObjects())
         if ((region->getType() == "BOUNDARY" ? boundaries : otherRegions) &&
             region->getValue("Case Name") == request_.caseName)
-            pregenerateHighlightOfRegion(region->getPath(), "");
+            regions.push_back(region->getPath());
+    constexpr size_t most = 200; // more would slow each click down: the GUI asks for those that it comes to need
+    if (!regions.empty() && regions.size() <= most)
+        pregenerateRegionHighlights(regions, "");
 }
 
 void DataReader::CaseLoad::restorePrevious() {

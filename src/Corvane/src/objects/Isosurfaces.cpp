@@ -26,19 +26,22 @@ void cutByValue(GeometricZAQObject& object, const std::string& name, VarType typ
     std::string lastWithout;
     bool isAnywhere = object.hasGeometry();
     float min = FLT_MAX, max = -FLT_MAX;
-    buildForEachDomain(object, [&](GeometryAutoPtr& result, const std::string& path, Geometry& mesh) {
+    buildDomainsAtOnce(object, [&](const std::string& path, Geometry& mesh) -> DomainCut {
         const Variable* variable = mesh.getVariable(name); // may be an expression of the user
         if (!variable) {
             lastWithout = path;
-            return;
+            return nullptr;
         }
         isAnywhere = true;
         if (!isDefined(variable->getMin(type)))
-            return;
+            return nullptr;
         min = std::min(min, variable->getMin(type));
         max = std::max(max, variable->getMax(type));
-        if (value >= variable->getMin(type) && value <= variable->getMax(type))
+        if (value < variable->getMin(type) || value > variable->getMax(type))
+            return nullptr;
+        return [&, variable](GeometryAutoPtr& result) {
             GeometryIntersector::intersectWithGeometry(result.get(), path, &mesh, variable, type, value);
+        };
     });
     if (!isAnywhere && !lastWithout.empty())
         throw data::notFound(describeUnknownVariable(name, UserMsg("Variable '%1' is not valid in domain '%2'.")
