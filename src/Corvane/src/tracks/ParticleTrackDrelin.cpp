@@ -154,7 +154,7 @@ std::set<int> findInjections(const ZAQObject& object, const DrelinTrackFile& fil
         throw data::invalid(UserMsg("%1: its file has no tracks of 'Track Material' '%2'. There are: %3.")
                                 .arg(object.getName())
                                 .arg(material)
-                                .arg(StringUtilities::setToString(materials, ", ")));
+                                .arg(StringUtilities::setToString(materials, ',')));
     return numbers;
 }
 
