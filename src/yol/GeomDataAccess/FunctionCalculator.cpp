@@ -272,7 +272,8 @@ std::string weightText(const LocatorCall& call, const std::map<std::string, Unit
 
 ExpressionProgram compileFor(const LocatorCall& call, const std::string& value, Geometry& geometry,
                              WeightDimensions& weights) {
-    const std::map<std::string, UnitDimensions> names = weights.getNames(call.fluid.empty() ? getFluidsOf(geometry) : Names{call.fluid});
+    const std::map<std::string, UnitDimensions> names =
+        weights.getNames(call.fluid.empty() ? getFluidsOf(geometry) : Names{call.fluid});
     std::string weight = weightText(call, names);
     for (const char* quantity : fluidQuantities)
         weight = ofFluids(weight, quantity, call.fluid, geometry);
@@ -530,13 +531,14 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
     WeightDimensions weights;
     std::string caseOfWeights;
     bool isAnywhere = false, mayBeDifference = !standIns.empty() || result == Result::sum;
-    std::string absent; // a variable that a domain lacks
+    std::string absent;                          // a variable that a domain lacks
     std::optional<ExpressionCases> ofDifference; // what stands inside is one too
     if (const std::string caseName = splitCaseLocator(call.location).first; !standIns.empty() && !caseName.empty())
         ofDifference.emplace(caseName);
     for (Geometry* geometry : geometries) {
         const ExpressionScope scope(standIns.empty() ? PointsOfGeometry::findHomeDomain(*geometry) : "");
-        if (const std::string path = getPathOfCase(PointsOfGeometry::findHomeDomain(*geometry)); path != caseOfWeights) {
+        if (const std::string path = getPathOfCase(PointsOfGeometry::findHomeDomain(*geometry));
+            path != caseOfWeights) {
             weights = {};
             caseOfWeights = path;
         }

@@ -8,8 +8,8 @@ namespace yol {
 
 class TROVDIImp;
 
-// The timesteps that the user has seen of each case. Where a file doesn't tell the ranges of its variables, they go over
-// these: in whatever order they were seen, and whether the variable was shown then or not.
+// The timesteps that the user has seen of each case. Where a file doesn't tell the ranges of its variables, they go
+// over these: in whatever order they were seen, and whether the variable was shown then or not.
 class SeenTimesteps {
   public:
     using Timesteps = std::map<std::string, std::set<int>>; // by case

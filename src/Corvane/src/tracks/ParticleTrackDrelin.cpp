@@ -151,9 +151,8 @@ std::set<int> findInjections(const ZAQObject& object, const DrelinTrackFile& fil
             numbers.insert(injection.number);
     }
     if (numbers.empty())
-        throw data::invalid(UserMsg("%1: its file has no tracks of 'Track Material' '%2'. There are: %3.")
+        throw data::invalid(UserMsg("%1 needs a 'Track Material' that its file has. There are: %2.")
                                 .arg(object.getName())
-                                .arg(material)
                                 .arg(StringUtilities::setToString(materials, ',')));
     return numbers;
 }
@@ -206,8 +205,7 @@ CaseTracks readDrelinTracks(const ZAQObject& object, const std::string& file, co
     const std::string& user = object.getPath();
     const std::string material = ParticleTrackUtils::getMaterial(object);
     const DrelinQuantities quantities(file, user, material);
-    const DrelinTrackFile::Tracks& nodes =
-        quantities.file.getTracks(findInjections(object, quantities.file, material));
+    const DrelinTrackFile::Tracks& nodes = quantities.file.getTracks(findInjections(object, quantities.file, material));
 
     CaseTracks tracks;
     tracks.all = listTracks(object, quantities, nodes);

@@ -128,8 +128,7 @@ TEST_F(Tracks, AreFoundWithoutListsOfInjections) {
     path = "/PARTICLE TRACK:Own";
     set("Option = From File; Track File Type = DRELIN; Track Material = Water Liquid; Input File = " + folder +
         "swirl.xml");
-    expectDisplayed(
-        {{"Reduction Factor = 1", "1, 2, 3, 4, 5, 6, 7, 8"}, {"Injection Filter = odd", "1, 3, 5, 7"}});
+    expectDisplayed({{"Reduction Factor = 1", "1, 2, 3, 4, 5, 6, 7, 8"}, {"Injection Filter = odd", "1, 3, 5, 7"}});
     set("Track Material = Steam");
     expectError("There are: Water Liquid.");
 }

@@ -104,13 +104,13 @@ TEST_F(VariableObjects, FrozenCopiesGoOnToOtherResultsOfTheSameMeshOnly) {
 TEST_F(VariableObjects, FrozenCopiesAreTheSameFromAState) {
     load("exchanger.res", resultswriter::writeExchanger, "", 100);
     run("USER SCALAR VARIABLE:Before\n  Recipe = Frozen Copy\n  Variable to Copy = Pressure\nEND\n");
-    const double onSkin = evaluate("ave(Before)@Probe Skin"), inAll = evaluate("ave(Before)@All Domains");
+    const double onSkin = evaluate("ave(Before)@Probe Skin"), inTube = evaluate("ave(Before)@Tube");
     ASSERT_NEAR(onSkin, evaluate("ave(Pressure)@Probe Skin"), 1e-3);
     run("> savestate filename=" + folder + "all.cst\n");
     reader.clearAndReset();
     run("> readstate filename=" + folder + "all.cst, load=true\n");
     EXPECT_EQ(evaluate("ave(Before)@Probe Skin"), onSkin);
-    EXPECT_EQ(evaluate("ave(Before)@All Domains"), inAll);
+    EXPECT_EQ(evaluate("ave(Before)@Tube"), inTube);
 }
 
 // "Boundary Values" chooses between the values that the solver has at walls, also for values that are read later.
