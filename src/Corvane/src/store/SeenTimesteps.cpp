@@ -1,6 +1,8 @@
 #include "Corvane/src/store/SeenTimesteps.h"
 
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/LooseValues.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
@@ -29,7 +31,9 @@ trovdi::DIVarRanges readRanges(const std::string& variable, const std::string& d
                 ranges.merge(trovdi::DIVarRanges::of(values, elements.components));
         }
         if (!ranges.isValid && includes(locations, VarLocation::Vertex)) {
-            const trovdi::DIFieldData vertices = results.readVertexVariable(variable, domain, timestep);
+            trovdi::DIFieldData vertices = results.readVertexVariable(variable, domain, timestep);
+            if (const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(domain))
+                forgetLooseValues(vertices, *mesh);
             ranges = trovdi::DIVarRanges::of(vertices.values, vertices.components);
         }
     } catch (const trovdi::DIFailure& failure) {

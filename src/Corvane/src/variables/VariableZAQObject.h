@@ -56,7 +56,6 @@ class VariableZAQObject : public ZAQObjectClass<VariableZAQObject> {
     void copyFrozen();
     void describeGradient();
     void describeDifference();
-    void describeComponent();
     bool describeExpression();
     void updateLocation();
     void updateComponents();

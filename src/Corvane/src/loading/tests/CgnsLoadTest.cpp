@@ -93,6 +93,29 @@ TEST_F(CgnsLoad, AFileThatIsWrittenAnewIsRefusedUntilItIsLoadedAgain) {
     EXPECT_EQ(scalar("Pressure", domain).size(), 1000u);
 }
 
+TEST_F(CgnsLoad, ValuesAtNodesOfNoElementDontCount) {
+    const auto writeCube = [](const std::string& path, int64_t) {
+        int file = 0, base = 0, zone = 0, solution = 0, number = 0;
+        cg_open(path.c_str(), CG_MODE_WRITE, &file);
+        cg_base_write(file, "Base", 3, 3, &base);
+        const cgsize_t size[3] = {9, 1, 0}, cube[] = {1, 2, 3, 4, 5, 6, 7, 8};
+        cg_zone_write(file, base, "Cube", size, CGNS_ENUMV(Unstructured), &zone);
+        const double x[] = {0, 1, 1, 0, 0, 1, 1, 0, 0.5}, y[] = {0, 0, 1, 1, 0, 0, 1, 1, 0.5},
+                     z[] = {0, 0, 0, 0, 1, 1, 1, 1, 0.5}, pressure[] = {1, 2, 3, 4, 5, 6, 7, 8, 1000};
+        for (const auto& [name, values] : {std::pair("CoordinateX", x), {"CoordinateY", y}, {"CoordinateZ", z}})
+            cg_coord_write(file, base, zone, CGNS_ENUMV(RealDouble), name, values, &number);
+        cg_section_write(file, base, zone, "Cube", CGNS_ENUMV(HEXA_8), 1, 1, 0, cube, &number);
+        cg_sol_write(file, base, zone, "Flow", CGNS_ENUMV(Vertex), &solution);
+        cg_field_write(file, base, zone, solution, CGNS_ENUMV(RealDouble), "Pressure", pressure, &number);
+        cg_close(file);
+        return std::string();
+    };
+    load("cube.cgns", writeCube);
+    EXPECT_EQ(evaluate("maxVal(Pressure)@Cube"), 8);
+    EXPECT_EQ(evaluate("ave(Pressure)@Cube"), 4.5);
+    EXPECT_EQ(Quantity(value("/SCALAR VARIABLE:Pressure", "VarMax")).getVal(), 8);
+}
+
 // The file has no values on boundaries that could close the volumes of the outer vertices.
 TEST_F(CgnsLoad, GivesGradientsOfValuesInCells) {
     load("duct.cgns", write);
@@ -174,7 +197,9 @@ TEST_F(CgnsLoad, TakesUnitsForAFileThatHasNone) {
     EXPECT_NEAR(volume("/DATA READER/CASE:Case without/DOMAIN:Block"), 2e-9, 1e-13);
     for (const auto& [options, expected] : {std::pair(", multifile=new, lengthUnit=mm", 2e-9),
                                             {", multifile=new, lengthUnit=m", 2.}, // of the file that is loaded
-                                            {"", 2.}}) {
+                                            {", lengthUnit=mm", 2e-9},
+                                            {", case=Case without, timestep=10", 2e-9}, // a case stays as it is
+                                            {"", 2.}}) {                                // not as it was loaded before
         run("> load filename=" + without + options + "\n");
         EXPECT_NEAR(evaluate("volume()@Block / 1 [m^3]"), expected, 1e-4 * expected) << options;
     }

@@ -150,6 +150,34 @@ TEST_F(VariableObjects, OfTheUserBelongToEachCase) {
     EXPECT_TRUE(errors.empty()) << errors.front();
 }
 
+// The pump shows timestep 3, the machine, which is active, timestep 9.
+TEST_F(VariableObjects, OfTheUserTakeTimeAndSpeedOfTheirCase) {
+    load("pump.res", resultswriter::writePump);
+    load("machine.res", resultswriter::writeTurningAnnulus, ", multifile=append", 500);
+    run("> load case=Case machine, timestep=9\n> load case=Case pump, timestep=3\n> load case=Case machine, "
+        "timestep=9\n"
+        "USER SCALAR VARIABLE:Now\n  Expression = Time\nEND\nUSER SCALAR VARIABLE:Step\n  Expression = 2 * "
+        "atstep\nEND\n");
+    const double ofPump = std::stod(value("/DATA READER/CASE:Case pump", "Current Timevalue")),
+                 ofMachine = std::stod(value("/DATA READER/CASE:Case machine", "Current Timevalue"));
+    ASSERT_NE(ofPump, ofMachine);
+    const auto check = [&](double time, double step) {
+        for (const char* expression : {"Time", "t", "Now", "Time + 0 * X / 1 [m s^-1]"}) {
+            EXPECT_NEAR(evaluate(std::string("ave(") + expression + ")@CASE:pump."), time, 1e-6) << expression;
+            EXPECT_NEAR(evaluate(std::string("ave(") + expression + ")@CASE:machine."), ofMachine, 1e-6) << expression;
+        }
+        for (const char* expression : {"2 * Current Time Step", "2 * sstep", "Step"})
+            EXPECT_EQ(evaluate(std::string("ave(") + expression + ")@CASE:pump.Inlet"), step) << expression;
+    };
+    check(ofPump, 6);
+    EXPECT_NEAR(evaluate("Time"), ofMachine, 1e-6);
+    EXPECT_NEAR(evaluate("ave(omega)@CASE:machine."), 100, 1e-4);
+    EXPECT_THROW(evaluate("ave(omega)@CASE:pump."), Error);
+
+    run("> load case=Case pump, timestep=5\n> load case=Case machine, timestep=9\n");
+    check(std::stod(value("/DATA READER/CASE:Case pump", "Current Timevalue")), 10);
+}
+
 TEST_F(VariableObjects, GoWithTheLastCaseThatHasThem) {
     load("duct.res", resultswriter::writeDuct);
     load("pump.res", resultswriter::writePump, ", multifile=append", 8);
