@@ -5,6 +5,7 @@
 #include "ogl/core/KeyLines.h"
 #include "ogl/core/MeshBuilder.h"
 #include "ogl/core/Overlays.h"
+#include "yol/Utilities/parallelFor.h"
 
 #include <QPainter>
 #include <ranges>
@@ -389,6 +390,9 @@ void Viewport::DrawObjects(Graphics& g) {
             if (g.IsDrawing())
                 object->Draw(g, {kind, sparse_});
     };
+    yol::parallelFor(objects_.size(), 1, [&](size_t i, size_t) {
+        objects_[i]->Prepare(g, {jeqGraphicObj::Pass::opaque, sparse_});
+    });
     drawAll(jeqGraphicObj::Pass::opaque);
     if (showBoundingBoxes_)
         drawBoxes(g);

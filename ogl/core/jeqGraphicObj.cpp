@@ -769,8 +769,12 @@ bool jeqGraphicObj::IsDrawn(const Pass& pass) const {
     return geometry_ && IsShown() && mode != 4 && !(mode == 1 && pass.sparse) && !(mode == 2 && !pass.sparse);
 }
 
+bool jeqGraphicObj::hasShapes(const Pass& pass) const {
+    return IsDrawn(pass) && !geometry_->IsBackground() && (!geometry_->streakLines || attributes_.streakLines);
+}
+
 void jeqGraphicObj::Draw(Graphics& g, const Pass& pass) {
-    if (!IsDrawn(pass) || geometry_->IsBackground() || (geometry_->streakLines && !attributes_.streakLines))
+    if (!hasShapes(pass))
         return;
     if (attributes_.cuttingPlaneVisible)
         g.SetClipPlane(1, attributes_.cuttingPlane.data());
@@ -785,6 +789,22 @@ void jeqGraphicObj::Draw(Graphics& g, const Pass& pass) {
     g.DisableClipPlane(1);
 }
 
+void jeqGraphicObj::Prepare(const Graphics& g, const Pass& pass) {
+    if (hasShapes(pass) && attributes_.faces && attributes_.transparencyLevel < 1 && !geometry_->HasFaceSets())
+        surfaceMesh(g, pass);
+}
+
+FaceMeshOptions jeqGraphicObj::meshOptions() const {
+    return {attributes_.smoothFaces, attributes_.creaseAngle, attributes_.polygonMode != 0};
+}
+
+const FaceMesh* jeqGraphicObj::surfaceMesh(const Graphics& g, const Pass& pass) {
+    const ColourSource source = colours(g, attributes_.transparencyLevel, attributes_.faceColour);
+    const bool coarse = (pass.sparse || attributes_.useSimplifiedFaces) && attributes_.drawMode != 3;
+    const FaceMesh* mesh = coarse ? geometry_->simplifiedMesh(source, meshOptions()) : nullptr;
+    return mesh ? mesh : geometry_->faceMesh(source, meshOptions());
+}
+
 void jeqGraphicObj::drawFaces(Graphics& g, const Pass& pass, int instance) {
     const bool isTransparent = hasTransparentFaces();
     const Pass::Kind due = !isTransparent ? Pass::opaque : geometry_->HasFaceSets() ? Pass::clouds : Pass::transparent;
@@ -792,7 +812,6 @@ void jeqGraphicObj::drawFaces(Graphics& g, const Pass& pass, int instance) {
         return;
     SurfaceStyle style = styleFor(isTransparent, instance);
     const ColourSource source = colours(g, attributes_.transparencyLevel, attributes_.faceColour);
-    const FaceMeshOptions options{attributes_.smoothFaces, attributes_.creaseAngle, attributes_.polygonMode != 0};
 
     if (geometry_->HasFaceSets()) {
         style.fromBehind = true;
@@ -800,21 +819,18 @@ void jeqGraphicObj::drawFaces(Graphics& g, const Pass& pass, int instance) {
         if (!attributes_.volume || !g.matrices.GetMatrix(MatrixStack::modelView).invert(inverse))
             return;
         const auto [mesh, thickness] =
-            geometry_->sliceMesh(normalised(inverse.transformDirection({0, 0, 1})), source, options);
+            geometry_->sliceMesh(normalised(inverse.transformDirection({0, 0, 1})), source, meshOptions());
         style.thickness = thickness;
         if (mesh)
             g.DrawFaces(*mesh, style);
         return;
     }
     if (attributes_.symbols)
-        if (const FaceMesh* mesh = geometry_->streakSymbolMesh(source, options))
+        if (const FaceMesh* mesh = geometry_->streakSymbolMesh(source, meshOptions()))
             g.DrawFaces(*mesh, style);
     if (!attributes_.faces)
         return;
-    const bool coarse = (pass.sparse || attributes_.useSimplifiedFaces) && attributes_.drawMode != 3;
-    const FaceMesh* mesh = coarse ? geometry_->simplifiedMesh(source, options) : nullptr;
-    if (!mesh)
-        mesh = geometry_->faceMesh(source, options);
+    const FaceMesh* mesh = surfaceMesh(g, pass);
     if (mesh && g.normalsMode != Graphics::normalsOnly)
         g.DrawFaces(*mesh, style);
     if (mesh && g.normalsMode != Graphics::facesOnly)

@@ -194,6 +194,8 @@ class jeqGraphicObj {
         bool sparse = false; // the user is turning the scene: the simplified copy will do
     };
     bool IsDrawn(const Pass&) const;
+    // Makes what Draw() needs; many objects may do so at once.
+    void Prepare(const Graphics&, const Pass&);
     // With the view's matrices in the back end.
     void Draw(Graphics&, const Pass&);
     bool IsTransparent() const; // some of it is seen through
@@ -204,6 +206,9 @@ class jeqGraphicObj {
   private:
     // Calls visit(instance) for every copy of the object, with its matrices set.
     void forEachCopy(Graphics&, const std::function<void(int)>& visit) const;
+    bool hasShapes(const Pass&) const;
+    FaceMeshOptions meshOptions() const;
+    const FaceMesh* surfaceMesh(const Graphics&, const Pass&);
     void drawFaces(Graphics&, const Pass&, int instance);
     void drawLines(Graphics&, const Pass&, int instance);
     void drawTexts(Graphics&) const;

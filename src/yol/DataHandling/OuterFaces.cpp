@@ -107,9 +107,11 @@ class Finder {
     }
 
     // The faces at each lowest node are summed up so that two equal ones cancel out. What remains are the few nodes
-    // with outer faces, and only their faces are compared with each other.
+    // with outer faces. Most have one, whose key is left there; only the faces of the others are compared with each
+    // other.
     std::vector<ElementFace> find() {
         sumFaces();
+        findSingleFaces();
         // Where nearly all nodes have some, one part of the nodes after the other bounds the memory.
         const size_t parts = countOpenFaces() / facesAtOnce + 1;
         for (size_t part = 0; part < parts; ++part)
@@ -123,9 +125,9 @@ class Finder {
   private:
     static constexpr size_t facesAtOnce = 6'000'000;
     struct Entry {
-        uint64_t key;
+        FaceCode face;
         uint64_t id; // element counted through all sets, and local face
-        bool operator<(const Entry& o) const { return key < o.key; }
+        bool operator<(const Entry& o) const { return face.key < o.face.key; }
     };
 
     void sumFaces() {
@@ -164,7 +166,9 @@ class Finder {
         return sums_.empty() ? 0 : static_cast<size_t>(double(faces) * double(open) / double(sums_.size()));
     }
 
-    void findAtNodes(size_t first, size_t last) {
+    // The chosen ones of the faces whose lowest node has something left.
+    template <class F>
+    std::vector<Entry> collect(F isChosen) const {
         std::vector<Entry> entries;
         std::mutex mutex;
         const auto isOpen = [sums = sums_.data()](int node) { return sums[node] != 0; };
@@ -173,16 +177,32 @@ class Finder {
                 std::vector<Entry> found;
                 forElements(sets_[s], begin, end, isOpen, [&](size_t element, const auto& faces) {
                     for (size_t f = 0; f < faces.size(); ++f)
-                        if (const auto node = static_cast<size_t>(faces[f].lowest);
-                            sums_[node] != 0 && node >= first && node < last)
-                            found.push_back({faces[f].key, (firsts_[s] + element) * maxFaces + f});
+                        if (isOpen(faces[f].lowest) && isChosen(faces[f]))
+                            found.push_back({faces[f], (firsts_[s] + element) * maxFaces + f});
                 });
                 const std::lock_guard lock(mutex);
                 entries.insert(entries.end(), found.begin(), found.end());
             });
+        return entries;
+    }
+
+    void findSingleFaces() {
+        const auto left = [this](const FaceCode& face) -> uint64_t& { return sums_[static_cast<size_t>(face.lowest)]; };
+        const std::vector<Entry> found = collect([&](const FaceCode& face) { return face.key == left(face); });
+        for (const Entry& entry : found)
+            left(entry.face) -= entry.face.key;
+        for (const Entry& entry : found)
+            if (left(entry.face) == 0) // else a damaged mesh has the face three times
+                outer_.push_back(entry.id);
+    }
+
+    void findAtNodes(size_t first, size_t last) {
+        std::vector<Entry> entries = collect([&](const FaceCode& face) {
+            return static_cast<size_t>(face.lowest) >= first && static_cast<size_t>(face.lowest) < last;
+        });
         tbb::parallel_sort(entries.begin(), entries.end());
         for (size_t i = 0, next = 0; i < entries.size(); i = next) {
-            for (next = i + 1; next < entries.size() && entries[next].key == entries[i].key;)
+            for (next = i + 1; next < entries.size() && entries[next].face.key == entries[i].face.key;)
                 ++next;
             if (next == i + 1)
                 outer_.push_back(entries[i].id);

@@ -6,21 +6,23 @@
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Geometry/CutPart.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/NameHints.h"
+#include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ObjectDB.h"
 
 namespace yol {
 
-static void reportMissingDomains(const GeometricZAQObject& object) {
+std::optional<UserMsg> describeMissingDomains(const GeometricZAQObject& object) {
     Names missing = object.getDomainNameList();
     std::erase_if(missing, [](const std::string& domain) {
         return SupplementaryGeometryUtilities::getDomainGeometricObjectFromPath(domain) != nullptr;
     });
     if (missing.empty())
-        return;
+        return std::nullopt;
     Names domains;
     for (const char* type : {"DOMAIN", "DOMAIN GROUP"})
         for (const ZAQObject* domain : ObjectDB::instance()->getAllObjectsByType(type))
@@ -28,7 +30,7 @@ static void reportMissingDomains(const GeometricZAQObject& object) {
     const UserMsg text = UserMsg("%1: there is no domain '%2'.")
                              .arg(object.getName())
                              .arg(StringUtilities::vectorToString(missing, ", "));
-    Shortfalls::report({withNameHint(text, missing.front(), domains), errorType::warning});
+    return withNameHint(text, missing.front(), domains);
 }
 
 static bool isNear(const Extents& a, const Extents& b) {
@@ -40,47 +42,86 @@ static bool isNear(const Extents& a, const Extents& b) {
 }
 
 void shareJoints(GeometricZAQObject& object) {
-    std::vector<Geometry*> owners, touched;
+    std::vector<const Geometry*> taken;
+    std::vector<CutPart*> touching;
     for (Geometry* part : object.getGeometryInStorage())
-        (part->onlyTouches() ? touched : owners).push_back(part);
-    for (Geometry* part : touched) {
+        if (onlyTouches(*part))
+            touching.push_back(dynamic_cast<CutPart*>(part));
+        else
+            taken.push_back(part);
+    for (CutPart* part : touching) {
         const std::string domain = part->getDomain(), itsCase = ZAQPath(domain).getParentPath();
         std::vector<const Geometry*> neighbours;
-        for (const Geometry* other : owners)
-            if (ZAQPath(other->getDomain()).getParentPath() == itsCase &&
-                isNear(other->getExtents(), part->getExtents()))
+        for (const Geometry* other : taken)
+            if (isNear(other->getExtents(), part->getExtents()) &&
+                ZAQPath(other->getDomain()).getParentPath() == itsCase)
                 neighbours.push_back(other);
-        GeometryAutoPtr rest = neighbours.empty() ? nullptr : SurfaceOps::leaveOutCovered(*part, neighbours);
-        if (rest)
-            object.setGeometry(domain, rest->getNumVertices() > 0 ? std::move(rest) : nullptr);
-        if (Geometry* left = object.getGeometryInStorage(domain))
-            owners.push_back(left);
+        if (const GeometryAutoPtr rest = SurfaceOps::leaveOutCovered(*part, neighbours))
+            part->keepOnly(*rest);
+        if (part->getNumVertices() > 0)
+            taken.push_back(part);
+        else
+            object.deleteGeometry(domain);
     }
 }
 
-void buildForEachDomain(GeometricZAQObject& object,
-                        const std::function<void(GeometryAutoPtr&, const std::string&, Geometry&)>& cut) {
+// What a neighbour had may now be free.
+static void forgetShares(GeometricZAQObject& object) {
+    for (const std::string& domain : object.getDomainList())
+        if (onlyTouches(*object.getGeometryInStorage(domain)))
+            object.deleteGeometry(domain);
+}
+
+// So many at a time, between which the user sees how far it is and can stop it.
+static void build(GeometricZAQObject& object, size_t atOnce,
+                  const std::function<DomainCut(const std::string&, Geometry&)>& prepare) {
     object.deleteRedundantGeometries();
-    reportMissingDomains(object);
+    forgetShares(object);
+    if (const auto missing = describeMissingDomains(object))
+        Shortfalls::report({*missing, errorType::warning});
     const std::vector<std::string> paths =
         SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(object.getAvailableDomainNameList(), false);
     ProgressTracker progress(object.getName(), false);
     progress.add("Domains", 1, static_cast<int>(paths.size()));
     progress.start("Domains");
-    for (const std::string& path : paths) {
-        Geometry* mesh = object.getGeometryInStorage(path) ? nullptr : DataStorageBase::instance()->getGeometry(path);
-        if (mesh) {
-            GeometryAutoPtr result = GeometryAPI::instance()->newGeometry();
-            cut(result, path, *mesh);
+    struct Part {
+        const std::string& path;
+        DomainCut cut;
+        GeometryAutoPtr result;
+    };
+    std::vector<Part> parts;
+    const auto finish = [&] {
+        parallelFor(parts.size(), 1, [&](size_t i, size_t) { parts[i].cut(parts[i].result); });
+        for (auto& [path, cut, result] : parts)
             if (result && result->getNumVertices() > 0) {
                 result->setName(object.getPath());
                 result->setDomain(path);
                 object.setGeometry(path, std::move(result));
             }
-        }
+        parts.clear();
+    };
+    for (const std::string& path : paths) {
+        Geometry* mesh = object.getGeometryInStorage(path) ? nullptr : DataStorageBase::instance()->getGeometry(path);
+        if (DomainCut cut = mesh ? prepare(path, *mesh) : nullptr)
+            parts.push_back({path, std::move(cut), GeometryAPI::instance()->newGeometry()});
+        if (parts.size() == atOnce)
+            finish();
         progress.increment();
     }
+    finish();
     shareJoints(object);
+}
+
+void buildForEachDomain(GeometricZAQObject& object,
+                        const std::function<void(GeometryAutoPtr&, const std::string&, Geometry&)>& cut) {
+    build(object, 1, [&](const std::string& path, Geometry& mesh) {
+        return [&](GeometryAutoPtr& result) { cut(result, path, mesh); };
+    });
+}
+
+void buildDomainsAtOnce(GeometricZAQObject& object,
+                        const std::function<DomainCut(const std::string&, Geometry&)>& prepare) {
+    build(object, 64, prepare);
 }
 
 } // namespace yol

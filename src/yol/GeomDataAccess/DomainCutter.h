@@ -1,9 +1,11 @@
 #pragma once
 
+#include "yol/Error/UserMsg.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/GeometryAPI.h"
 
 #include <functional>
+#include <optional>
 
 namespace yol {
 
@@ -15,8 +17,16 @@ void buildForEachDomain(
     GeometricZAQObject& object,
     const std::function<void(GeometryAutoPtr& result, const std::string& path, Geometry& mesh)>& cut);
 
-// Where a cut lies in the joint of domains, or of copies of one, each face and line belongs to one of them. Those that
-// it only touches (Geometry::onlyTouches) keep what no other one has. Another case takes nothing away.
+// The same for many domains at once: `prepare` gets all that the cut of a domain needs and returns it, or null to leave
+// the domain out. The cuts then run in several threads, and use nothing of the engine.
+using DomainCut = std::function<void(GeometryAutoPtr& result)>;
+void buildDomainsAtOnce(GeometricZAQObject& object,
+                        const std::function<DomainCut(const std::string& path, Geometry& mesh)>& prepare);
+
+std::optional<UserMsg> describeMissingDomains(const GeometricZAQObject& object); // that its domain list names
+
+// Where a cut lies in the joint of domains, or of copies of one, each face and line belongs to one of them: those that
+// it only touches (CutPart) keep what no other one has. Another case takes nothing away.
 void shareJoints(GeometricZAQObject& object);
 
 } // namespace yol

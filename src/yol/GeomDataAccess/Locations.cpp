@@ -12,6 +12,7 @@
 #include "yol/GeomDataAccess/RepeatedFaces.h"
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Geometry/CutPart.h"
 #include "yol/Geometry/DerivedGeometry.h"
 #include "yol/Geometry/OnSurface.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
@@ -247,7 +248,8 @@ GeometryAutoPtr cutFaces(const GeometricZAQObject& surface, Geometry& faces) {
     GeometryAutoPtr lines = SurfaceOps::clip(faces, getSides(surface, faces).inFront, 0, SurfaceOps::Side::Equal);
     if (lines->getNumVertices() > 0)
         if (const FloatYOLVectorConcrete beyond = getSides(surface, *lines).beyond; beyond.size() > 0)
-            lines = SurfaceOps::clip(*lines, beyond, 0, SurfaceOps::Side::AtMost);
+            lines = std::make_unique<CutPart>(std::move(*SurfaceOps::clip(*lines, beyond, 0, SurfaceOps::Side::AtMost)),
+                                              onlyTouches(*lines));
     return lines->getLines().empty() ? nullptr : std::move(lines); // where it only touches them
 }
 

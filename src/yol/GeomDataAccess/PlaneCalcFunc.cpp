@@ -7,6 +7,7 @@
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Geometry/CutPart.h"
 #include "yol/Geometry/GeometryIntersector.h"
 #include "yol/Geometry/OnSurface.h"
 #include "yol/Geometry/SurfaceOps.h"
@@ -112,11 +113,15 @@ BoundedPlane readPlane(const PlaneZAQObject& object) {
 void buildSlice(GeometricZAQObject& object, const BoundedPlane& plane) {
     const bool invert = object.getBoolValue("Invert Plane Bound");
     const std::vector<Triplet> outline = plane.bound ? plane.getOutline() : std::vector<Triplet>();
-    buildForEachDomain(object, [&](GeometryAutoPtr& result, const std::string& path, Geometry& mesh) {
-        GeometryIntersector::intersectWithGeometry(result.get(), path, &mesh, plane.normal,
-                                                   plane.normal.dot(plane.centre));
-        if (plane.bound && result->getNumFaces() > 0)
-            result = SurfaceOps::clipByPolygon(*result, outline, !invert);
+    buildDomainsAtOnce(object, [&](const std::string& path, const Geometry& mesh) {
+        return [&](GeometryAutoPtr& result) {
+            const bool onlyTouches = GeometryIntersector::intersectWithGeometry(result.get(), path, &mesh, plane.normal,
+                                                                                plane.normal.dot(plane.centre));
+            if (plane.bound && result->getNumFaces() > 0)
+                result = SurfaceOps::clipByPolygon(*result, outline, !invert);
+            if (onlyTouches)
+                result = std::make_unique<CutPart>(std::move(*result), true);
+        };
     });
 }
 

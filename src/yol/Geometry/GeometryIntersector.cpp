@@ -5,6 +5,8 @@
 #include "yol/DataHandling/VectorLengths.h"
 #include "yol/Utilities/parallelFor.h"
 
+#include <tbb/task_arena.h>
+
 #include <limits>
 
 namespace yol {
@@ -68,7 +70,7 @@ class SurfaceBuilder {
             const TripletYOLVector& vertices = domain_.getVertices();
             for (size_t i = begin; i < end; ++i) {
                 const auto [outside, inside] = edges[i];
-                const double share = shareOf(i, edges[i]);
+                const double share = shareOf(edges[i]);
                 points_[first + i] = Triplet(
                     between(vertices[static_cast<size_t>(outside)], vertices[static_cast<size_t>(inside)], share));
                 entries_[first + i] = {outside, inside, static_cast<float>(share)};
@@ -76,8 +78,6 @@ class SurfaceBuilder {
         });
         addFaces(cut, static_cast<int>(first));
     }
-
-    void setOnlyTouches(bool does) { surface_.setOnlyTouches(does); }
 
     void finish() {
         if (points_.empty())
@@ -190,38 +190,30 @@ class SurfaceBuilder {
     std::vector<int> numbers_[4];
 };
 
-// Cuts where value(node) passes through 0. shareOf(edge number, edge) tells where on an edge, for many edges at once;
-// prepare(faces) is called before.
-template <class Value, class Share, class Prepare>
-void cut(const Sets& sets, const Geometry& domain, Value value, Share shareOf, Prepare prepare,
-         SurfaceBuilder& builder) {
-    Scratch& memory = scratch();
-    const TripletYOLVector& vertices = domain.getVertices();
-    const NodeSides::Cut found =
-        domain.hasUndefinedVertices()
-            ? memory.sides.classify(vertices.size(),
-                                    [&](size_t v) { return vertices[v].hasInvalidComponent() ? noValue : value(v); })
-            : memory.sides.classify(vertices.size(), value);
-    if (found == NodeSides::Cut::none)
-        return;
-    builder.setOnlyTouches(found == NodeSides::Cut::atLowerBorder);
-    memory.faces.find(sets, memory.sides);
-    prepare(memory.faces);
-    builder.add(memory.faces, shareOf);
-    if (memory.faces.getMemory() > largestScratch)
-        memory = {};
-}
-
+// Cuts where value(node) passes through 0.
 template <class Value>
-void cutLinear(Geometry* surface, const std::string& domainPath, const Geometry& domain, Value value) {
+bool cutLinear(Geometry* surface, const std::string& domainPath, const Geometry& domain, Value value) {
     SurfaceBuilder builder(*surface, domainPath, domain);
-    cut(
-        setsOf(domain), domain, value,
-        [&](size_t, const CutEdge& edge) {
-            return linearShare(value(static_cast<size_t>(edge.outside)), value(static_cast<size_t>(edge.inside)));
-        },
-        [](const CutFaces&) {}, builder);
+    const TripletYOLVector& vertices = domain.getVertices();
+    const auto shareOf = [&](const CutEdge& edge) {
+        return linearShare(value(static_cast<size_t>(edge.outside)), value(static_cast<size_t>(edge.inside)));
+    };
+    NodeSides::Cut found = NodeSides::Cut::none;
+    // Isolated, since a thread that waits for parts of this cut would begin another one in the same memory.
+    tbb::this_task_arena::isolate([&] {
+        Scratch& memory = scratch();
+        const auto valueIfPlaced = [&](size_t v) { return vertices[v].hasInvalidComponent() ? noValue : value(v); };
+        found = domain.hasUndefinedVertices() ? memory.sides.classify(vertices.size(), valueIfPlaced)
+                                              : memory.sides.classify(vertices.size(), value);
+        if (found == NodeSides::Cut::none)
+            return;
+        memory.faces.find(setsOf(domain), memory.sides);
+        builder.add(memory.faces, shareOf);
+        if (memory.faces.getMemory() > largestScratch)
+            memory = {};
+    });
     builder.finish();
+    return found == NodeSides::Cut::atLowerBorder;
 }
 
 // The values of a scalar variable, or the lengths of a vector's, less a limit.
@@ -257,7 +249,7 @@ class ValuesAtNodes {
 
 } // namespace
 
-void GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::string& domainPath,
+bool GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::string& domainPath,
                                                 const Geometry* domain, const Triplet& normal, double d) {
     const Triplet* const points = domain->getVertices().data();
     const double scale = 1 / TripletD(normal).length();
@@ -268,21 +260,20 @@ void GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::st
     const double reach = std::fabs(x) * half.x() + std::fabs(y) * half.y() + std::fabs(z) * half.z();
     if (!(std::fabs(x * middle.x() + y * middle.y() + z * middle.z() - away) <=
           reach * 1.000001 + 1e-6 * (std::fabs(middle.x()) + std::fabs(middle.y()) + std::fabs(middle.z()))))
-        return; // the plane misses the domain
-    cutLinear(surface, domainPath, *domain, [=](size_t vertex) {
+        return false; // the plane misses the domain
+    return cutLinear(surface, domainPath, *domain, [=](size_t vertex) {
         const Triplet& p = points[vertex];
         return onSurface(x * p.x() + y * p.y() + z * p.z() - away, p);
     });
 }
 
-void GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::string& domainPath,
+bool GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::string& domainPath,
                                                 const Geometry* domain, const Variable* variable, VarType type,
                                                 double value) {
     if (!variable || value < variable->getMin(type) || value > variable->getMax(type))
-        return;
+        return false;
     const ValuesAtNodes values(*variable, type, value);
-    if (values.size() == domain->getVertices().size())
-        cutLinear(surface, domainPath, *domain, values.function());
+    return values.size() == domain->getVertices().size() && cutLinear(surface, domainPath, *domain, values.function());
 }
 
 } // namespace yol

@@ -1,5 +1,6 @@
 #include "SurfaceOps.h"
 
+#include "CutPart.h"
 #include "DerivedGeometry.h"
 #include "SideTable.h"
 #include "yol/Utilities/parallelFor.h"
@@ -146,7 +147,8 @@ bool addLevelLines(LevelCutter& cutter, const std::vector<float>& levels, float 
                                                      [](const auto& a, const auto& b) { return a.value < b.value; });
         // A side on the level itself belongs to the face above it; at the highest value there is none.
         for (auto level = std::lower_bound(levels.begin(), levels.end(), low->value);
-             level != levels.end() && (*level < high->value || (*level == highest && high->value == highest)); ++level) {
+             level != levels.end() && (*level < high->value || (*level == highest && high->value == highest));
+             ++level) {
             std::vector<int> ends = cutter.within(places, *level, *level);
             std::sort(ends.begin(), ends.end());
             ends.erase(std::unique(ends.begin(), ends.end()), ends.end());
@@ -185,9 +187,7 @@ std::unique_ptr<Geometry> SurfaceOps::clip(const Geometry& surface, const FloatY
     LevelCutter cutter(surface, values, levels);
     if (side == Side::Equal) {
         const bool isAtEnd = addLevelLines(cutter, levels, findHighest(surface, values), [](int) {});
-        std::unique_ptr<Geometry> lines = cutter.result().finish();
-        lines->setOnlyTouches(isAtEnd);
-        return lines;
+        return std::make_unique<CutPart>(std::move(*cutter.result().finish()), isAtEnd);
     }
     const float low = side == Side::AtLeast ? limit : -FLT_MAX, high = side == Side::AtMost ? limit : FLT_MAX;
     cutter.forFaces([&](std::span<const int> corners, int face, int element) {
@@ -245,9 +245,7 @@ std::unique_ptr<Geometry> SurfaceOps::levelLines(const Geometry& surface, const 
     levelOfSegment.clear();
     const bool isAtEnd = addLevelLines(cutter, levels, findHighest(surface, values),
                                        [&](int level) { levelOfSegment.push_back(level); });
-    std::unique_ptr<Geometry> lines = cutter.result().finish();
-    lines->setOnlyTouches(isAtEnd);
-    return lines;
+    return std::make_unique<CutPart>(std::move(*cutter.result().finish()), isAtEnd);
 }
 
 std::unique_ptr<Geometry> SurfaceOps::featureEdges(const Geometry& surface, double cosine, bool all) {
@@ -277,7 +275,11 @@ std::unique_ptr<Geometry> SurfaceOps::featureEdges(const Geometry& surface, doub
 
 std::unique_ptr<Geometry> SurfaceOps::joinLines(const std::vector<Geometry*>& parts) {
     using Place = std::array<uint32_t, 3>; // by its bits, for undefined coordinates have no order
+    size_t count = 0;
+    for (const Geometry* part : parts)
+        count += part->getLines().size() / 2;
     std::vector<std::pair<Place, Place>> lines;
+    lines.reserve(count);
     for (const Geometry* part : parts) {
         const auto placeOf = [&](int vertex) { return std::bit_cast<Place>(part->getVertices()[vertex]); };
         for (size_t i = 0; i + 1 < part->getLines().size(); i += 2)
@@ -287,6 +289,8 @@ std::unique_ptr<Geometry> SurfaceOps::joinLines(const std::vector<Geometry*>& pa
     lines.erase(std::ranges::unique(lines).begin(), lines.end());
 
     auto whole = std::make_unique<Geometry>();
+    whole->getLines().reserve(2 * lines.size());
+    whole->getVertices().reserve(2 * lines.size());
     for (const auto& [from, to] : lines)
         for (const Place& end : {from, to}) {
             whole->getLines().push_back(whole->getNumVertices());

@@ -7,6 +7,7 @@
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Geometry/CutPart.h"
 #include "yol/Geometry/GeometryIntersector.h"
 #include "yol/Geometry/OnSurface.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -27,28 +28,32 @@ void cutByValue(GeometricZAQObject& object, const std::string& name, VarType typ
     std::string lastWithout;
     bool isAnywhere = object.hasGeometry();
     float min = FLT_MAX, max = -FLT_MAX;
-    buildForEachDomain(object, [&](GeometryAutoPtr& result, const std::string& path, Geometry& mesh) {
+    const std::optional<Triplet> axis = findAxis(name);
+    buildDomainsAtOnce(object, [&](const std::string& path, Geometry& mesh) -> DomainCut {
         const Variable* variable = mesh.getVariable(name); // may be an expression of the user
         if (!variable) {
             lastWithout = path;
-            return;
+            return nullptr;
         }
         isAnywhere = true;
         if (!isDefined(variable->getMin(type)))
-            return;
+            return nullptr;
         min = std::min(min, variable->getMin(type));
         max = std::max(max, variable->getMax(type));
-        if (const std::optional<Triplet> axis = findAxis(name))
-            GeometryIntersector::intersectWithGeometry(result.get(), path, &mesh, *axis, value);
-        else if (value >= variable->getMin(type) && value <= variable->getMax(type))
-            GeometryIntersector::intersectWithGeometry(result.get(), path, &mesh, variable, type, value);
+        if (!axis && (value < variable->getMin(type) || value > variable->getMax(type)))
+            return nullptr;
+        return [&, variable](GeometryAutoPtr& result) {
+            if (axis ? GeometryIntersector::intersectWithGeometry(result.get(), path, &mesh, *axis, value)
+                     : GeometryIntersector::intersectWithGeometry(result.get(), path, &mesh, variable, type, value))
+                result = std::make_unique<CutPart>(std::move(*result), true);
+        };
     });
     if (!isAnywhere && !lastWithout.empty())
         throw data::notFound(describeUnknownVariable(name, UserMsg("Variable '%1' is not valid in domain '%2'.")
                                                                .arg(name)
                                                                .arg(StringUtilities::pathBaseName(lastWithout))));
     if (min <= max && (value < min || value > max) && !object.hasGeometry() &&
-        WarningsOnce::isNew(object.getPath() + " is empty"))
+        WarningsOnce::isNew(object.getPath() + " is nowhere " + toText(name, value)))
         ErrorReporter::instance().reportError(
             ErrorMsg(UserMsg("%1 is empty: '%2' is nowhere %3; it lies between %4 and %5.")
                          .arg(object.getName())

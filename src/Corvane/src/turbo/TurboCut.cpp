@@ -6,6 +6,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Geometry/CutPart.h"
 #include "yol/Geometry/GeometryIntersector.h"
 #include "yol/Geometry/OnSurface.h"
 #include "yol/Geometry/SurfaceOps.h"
@@ -31,8 +32,8 @@ FloatYOLVectorConcrete getDistances(const TripletYOLVector& points, const std::a
     FloatYOLVectorConcrete distances(points.size());
     parallelFor(points.size(), 1 << 15, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
-            distances[i] = static_cast<float>(
-                onSurface(along.cross(cylindrical.toMeridional(points[i]) - cone[0]), points[i]));
+            distances[i] =
+                static_cast<float>(onSurface(along.cross(cylindrical.toMeridional(points[i]) - cone[0]), points[i]));
     });
     return distances;
 }
@@ -80,8 +81,7 @@ SidesOfSurface TurboCut::getSides(Geometry& geometry) const {
     } else if (variable == CoordVariable::Theta) {
         const HalfPlane plane(geometry.getDomain(), value, coordinates->cylindrical);
         for (const Triplet& point : points) {
-            sides.inFront.push_back(
-                static_cast<float>(onSurface((point - plane.origin).dot(plane.normal), point)));
+            sides.inFront.push_back(static_cast<float>(onSurface((point - plane.origin).dot(plane.normal), point)));
             sides.beyond.push_back((plane.origin - point).dot(plane.outwards));
         }
     } else {
@@ -99,14 +99,17 @@ GeometryAutoPtr TurboCut::cut(const std::string& domain) const {
     const DomainCoordinates coordinates = CTransformDB::instance()->getCoordinates(domain).value();
     const Geometry& mesh = *store.getGeometry(domain);
     GeometryAutoPtr result = GeometryAPI::instance()->newGeometry();
+    bool onlyTouches = false;
     if (cone) {
         const ScalarVariable distances(getDistances(mesh.getVertices(), *cone, coordinates.cylindrical),
                                        VarType::System);
-        GeometryIntersector::intersectWithGeometry(result.get(), domain, &mesh, &distances, VarType::Current, 0);
+        onlyTouches =
+            GeometryIntersector::intersectWithGeometry(result.get(), domain, &mesh, &distances, VarType::Current, 0);
     } else if (variable == CoordVariable::Theta) {
         const HalfPlane half(domain, value, coordinates.cylindrical);
         Geometry plane;
-        GeometryIntersector::intersectWithGeometry(&plane, domain, &mesh, half.normal, half.normal.dot(half.origin));
+        onlyTouches = GeometryIntersector::intersectWithGeometry(&plane, domain, &mesh, half.normal,
+                                                                 half.normal.dot(half.origin));
         const TripletYOLVector& centres = plane.getFaceCenters();
         result = SurfaceOps::select(
             plane,
@@ -119,9 +122,10 @@ GeometryAutoPtr TurboCut::cut(const std::string& domain) const {
             throw internal::error(UserMsg("Failed to get variable '%1' in domain '%2'.")
                                       .arg(name)
                                       .arg(StringUtilities::pathBaseName(domain)));
-        GeometryIntersector::intersectWithGeometry(result.get(), domain, &mesh, values, VarType::Current,
-                                                   getValueWithin(coordinates));
+        onlyTouches = GeometryIntersector::intersectWithGeometry(result.get(), domain, &mesh, values, VarType::Current,
+                                                                 getValueWithin(coordinates));
     }
+    result = std::make_unique<CutPart>(std::move(*result), onlyTouches);
     result->setDomain(domain);
     return result;
 }

@@ -1,4 +1,5 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
+#include "io/samples/HalfDuct.h"
 
 #include <numbers>
 
@@ -48,4 +49,31 @@ TEST_F(Joints, OfDomainsCountOnce) {
         {line + "Point 1 = 0.2, 0.3, 0.3; Point 2 = 1, 0.3, 0.3", 0.8},
         {line + "Point 1 = 0, 0, 0; Point 2 = 2, 0, 0", 2},
     });
+}
+
+// The whole machine out of turned passages of 30 degrees: its radius goes from 1 to 2 m, its axis from -1 to 1 m, and
+// the rotor meets the stator at 0.
+TEST_F(Joints, OfTurnedCopiesCountOnce) {
+    load("wheel.res", resultswriter::writeAnnulus, "", 2000);
+    run("DATA READER:\n  CASE: Case wheel\n    DOMAIN: Rotor\n      Number of Data Instances = 12\n    END\n"
+        "    DOMAIN: Stator\n      Number of Data Instances = 12\n    END\n  END\nEND\n> turbo init\n");
+    const double ring = evaluate("area()@Rotor Inlet");
+    std::vector<Case> cases = {
+        {"PLANE; Option = XY Plane; Z = 0 [m]", ring},
+        {"PLANE; Option = XY Plane; Z = 0.01 [m]", ring},
+        {"PLANE; Option = ZX Plane; Y = 0 [m]", 4},
+        {"ISOSURFACE; Variable = Y; Value = 0 [m]", 4},
+        {"POLYLINE; Option = Boundary Intersection; Boundary List = Rotor Hub; Location = ZX", 2},
+        {"LINE; Line Type = Cut; Point 1 = 1, 0, 0; Point 2 = 2, 0, 0", 1}};
+    run("PLANE: ZX\nOption = ZX Plane\nY = 0 [m]\nEND\n");
+    for (int angle = 0; angle < 360; angle += 15) {
+        const double radian = angle * std::numbers::pi / 180;
+        const std::string x = std::to_string(2 * std::cos(radian)), y = std::to_string(2 * std::sin(radian));
+        cases.push_back({"PLANE; Option = Point and Normal; Point = 0, 0, 0; Normal = -" + y + ", " + x + ", 0", 4});
+        cases.push_back({"LINE; Line Type = Cut; Point 1 = 0, 0, 0.3; Point 2 = " + x + ", " + y + ", 0.3", 1});
+        if (angle < 180)
+            cases.push_back(
+                {"TURBO SURFACE; Option = Constant Theta; Theta = " + std::to_string(angle) + " [degree]", 2});
+    }
+    expectSizes(cases);
 }
