@@ -79,6 +79,17 @@ TEST_F(Animation, FramesLieEvenlyBetweenKeyframes) {
     EXPECT_EQ(value("/PLANE:Cut", "Option") + value("/PLANE:Cut", "X"), "YZ Plane200 [cm]");
 }
 
+TEST_F(Animation, APlaceThatIsAnExpressionWaitsForItsKeyframe) {
+    load("duct.res", resultswriter::writeDuct);
+    run("PLANE:Cut\n Option = YZ Plane\n X = 0.2 [m]\nEND\n> animate new=\n"
+        "PLANE:Cut\n X = 0.5 * maxVal(X)@Outlet\nEND\n> animate new=\nKEYFRAME:KeyframeNo1\n Number Of Frames = "
+        "3\nEND\n");
+    for (const auto& [frame, place] : {std::pair{3, 0.2}, {5, 1.0}, {2, 0.2}}) {
+        run("> animate goto=" + std::to_string(frame) + "\n");
+        EXPECT_NEAR(evaluate("areaAve(X)@Cut"), place, 1e-5) << frame;
+    }
+}
+
 TEST(InterpolatedValues, FollowTheKindOfTheirParameter) {
     const struct {
         const char *type, *category, *earlier, *later, *half;
@@ -241,6 +252,12 @@ TEST_F(Animation, OfSeveralResultsGivesBackWhatWasOpenBefore) {
     user.onFrame = []() -> bool { throw Interrupt(); };
     EXPECT_THROW(run("> animate play=forward\n"), Interrupt);
     EXPECT_EQ(value("/DATA READER", "Current Case List"), "Case pump");
+
+    for (const auto& [step, open] : {std::pair{"end", "Case pump,Case other"}, {"begin", "Case pump,Case duct"}}) {
+        run(std::string("> animate ") + step + "\n");
+        EXPECT_EQ(value("/DATA READER", "Current Case List"), open) << step;
+        EXPECT_EQ(value("/DATA READER/CASE:Case pump", "Current Timestep"), "2") << step;
+    }
 }
 
 // A keyframe knows how the boundaries of its time looked, not where lines cross them to the next passage.
@@ -309,6 +326,13 @@ TEST_F(Animation, PlaysTimestepsAndPutsAllCasesBack) {
                   mode == "Off" ? "8/2 8/2 9/2 10/2 0/2" : "8/2 8/8 9/9 10/10 0/0");
         EXPECT_EQ(getState(), before);
     }
+    run("PLANE:Cut\nEND\n");
+    user.onFrame = [] { return true; };
+    ZAQInterface& history = *ZAQInterface::instance();
+    history.runUserText("> delete Cut\n");
+    history.runUserText("> animate timestepAnimate\n");
+    history.undo();
+    EXPECT_TRUE(exists("/PLANE:Cut")) << "playing is nothing to undo, and forgets nothing";
 }
 
 // Such as one that names a variable which has gone.
