@@ -7,6 +7,7 @@
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/EngineUnitSystemHandler.h"
 
 #include <cstring>
 #include <fstream>
@@ -144,7 +145,7 @@ GeometryAutoPtr readDataFile(const std::string& fileName, const std::string& blo
             continue;
         const int first = geometry->getNumVertices();
         for (CSVParser::Column& column : section.columns)
-            column.units = UnitsConverter::instance().convertToBase(column.units, column.values);
+            column.units = EngineUnitSystemHandler::instance()->convertToBase(column.name, column.units, column.values);
         addVertices(*geometry, section, fileName);
         addFaces(faces, section, first, fileName);
         for (const std::vector<int>& line : section.lines)

@@ -10,8 +10,8 @@ struct StateText;
 // The results files that a state names, and the text that loads them again.
 class StateResults {
   public:
-    // Looks where the state says, beside the state file, in the working directory. Warns when it took one from
-    // elsewhere. Empty when there is none.
+    // Looks where the state says, beside the state file and in its folders, in the working directory. Warns when it
+    // took one from elsewhere. Empty when there is none.
     static std::string findFile(const std::string& recorded, const std::string& stateFile);
     // Of a case's "Current Results File" and "Current Case Name" the one to load: converted files are converted again.
     static std::string chooseFile(const std::string& resultsFile, const std::string& source);
