@@ -304,7 +304,7 @@ Variable* Geometry::evaluateExpression(const std::string& name, VarLocation loca
         texts = {name};
     }
 
-    const ExpressionScope scope(domain_);
+    const ExpressionScope scope(PointsOfGeometry::findHomeDomain(*this));
     std::optional<ExpressionProgram> program;
     try {
         program = ExpressionEvaluator::compile(texts, name);

@@ -60,6 +60,7 @@ TEST_F(Comparison, FunctionsOfTheCaseDifferenceTakeDifferences) {
                                                       {"massFlowAve(Thrice * X)@CASE:Difference.Cut", -15},
                                                       {"areaAve(Velocity u)@CASE:Difference.Cut", 0.5},
                                                       {"areaAve(Pressure)@CASE:Difference.Inlet", 10},
+                                                      {"ave(Pressure-ave(Pressure)@Inlet)@CASE:Difference.Cut", -15},
                                                       {"area()@CASE:Difference.Cut", 0},
                                                       {"massFlow()@CASE:Difference.Inlet", 0.5}};
     for (const auto& [expression, answer] : answers)
