@@ -135,6 +135,10 @@ UserMsg explainEmptySeries(const ChartSeriesZAQObject& series) {
                                                     : std::vector{"Chart Y Variable", "Chart X Variable"};
     for (const char* parameter : parameters) {
         const std::string variable = series.getSetting(parameter);
+        if (variable.empty() && !series.getValue(parameter).empty())
+            return UserMsg("%1 Its own '%2' counts with 'Chart Line Custom Data Selection = On'.")
+                .arg(text)
+                .arg(parameter);
         if (variable.empty())
             return UserMsg("%1 No '%2' is given.").arg(text).arg(parameter);
         if (isUnknownVariable(variable))

@@ -7,6 +7,7 @@
 #include "Corvane/src/structure/VorynGeometry.h"
 #include "Corvane/src/structure/WallLoads.h"
 #include "Corvane/src/tracks/RelatedVariables.h"
+#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/Locations.h"
@@ -75,6 +76,14 @@ void buildStructuralSurface(GeometricZAQObject& surface) {
     surface.deleteAllGeometry();
     surface.setGeometry(CaseObjects::getCases().size() > 1 && !domains.empty() ? domains.front() : "", std::move(made));
     surface.setValueWithoutPending("VORYN Mapping Success Status", std::to_string(percentage) + " %");
+    if (percentage == 0)
+        ErrorReporter::instance().reportError(
+            {UserMsg("%1: no node of '%2' lies on '%3', so its loads mean nothing. Are its lengths in [%4]?")
+                 .arg(surface.getName())
+                 .arg(file)
+                 .arg(boundary->getName())
+                 .arg(surface.getValue("File Units")),
+             errorType::warning});
     describeVariables(surface, geometry);
     writeImportDiagnostics(geometry, percentage);
 }

@@ -6,6 +6,7 @@
 #include "Corvane/src/tracks/RelatedVariables.h"
 #include "Corvane/src/tracks/TrackSource.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -186,6 +187,12 @@ CaseTracks readDrelinTracks(const ZAQObject& object, const std::string& file, co
     const std::string material = ParticleTrackUtils::getMaterial(object);
     const DrelinQuantities quantities(file, user, material);
     const std::vector<int> injections = object.getIntArray("Injection ID List");
+    if (injections.empty())
+        ErrorReporter::instance().reportError(
+            {UserMsg("%1 is empty: it has no 'Injection ID List'. '> import type=DRELIN PT' makes tracks of all "
+                     "injections.")
+                 .arg(object.getName()),
+             errorType::warning});
     const DrelinTrackFile::Tracks& nodes = quantities.file.getTracks({injections.begin(), injections.end()});
 
     CaseTracks tracks;

@@ -69,6 +69,13 @@ TEST_F(LoadTransfer, AllLoadsMatchTheClosedFormsFromBothModelFiles) {
     EXPECT_EQ(errors, Names());
 }
 
+TEST_F(LoadTransfer, AModelBesideTheBoundaryIsToldOf) {
+    import("plate.cdb");
+    EXPECT_FALSE(wasWarned("lies on"));
+    run("USER SURFACE: Model\n  File Units = m\nEND\n");
+    EXPECT_TRUE(wasWarned("lies on 'Plate', so its loads mean nothing. Are its lengths in [m]?"));
+}
+
 TEST_F(LoadTransfer, TimestepsGiveLabelledSetsAndTheCaseStays) {
     import("plate.cdb");
     reader.changeTimestepByCase(2, "Case plate", false);
