@@ -141,19 +141,24 @@ ExpressionEvaluator::References ExpressionEvaluator::getReferences(const std::st
     std::string_view closed, before;
     const std::vector<Token> tokens = scan(text);
     for (size_t i = 0; i < tokens.size(); ++i) {
+        const Token& token = tokens[i];
         const bool isFunction = i + 1 < tokens.size() && tokens[i + 1].is(Symbol::open);
-        if (tokens[i].is(Symbol::open)) {
+        LocatorCall call;
+        if (token.is(Symbol::open)) {
             open.push_back(before);
-        } else if (tokens[i].is(Symbol::close) && !open.empty()) {
+        } else if (token.is(Symbol::close) && !open.empty()) {
             closed = open.back();
             open.pop_back();
-        } else if (tokens[i].kind == Token::locator) {
-            LocatorCall call;
-            found.locators.push_back({std::string(tokens[i].text), getKindOfPlace(parseLocatorFunction(closed, call))});
-        } else if (tokens[i].kind == Token::name && !isFunction) {
-            found.names.emplace_back(tokens[i].text);
+        } else if (token.kind == Token::locator) {
+            found.locators.push_back(
+                {std::string(token.text), getKindOfPlace(parseLocatorFunction(closed, call)), token.position});
+        } else if (token.kind == Token::name && !isFunction) {
+            found.names.push_back({std::string(token.text), "variable", token.position});
+        } else if (token.kind == Token::name && parseLocatorFunction(token.text, call) && call.axis.size() > 1) {
+            const std::string frame = call.axis.substr(0, call.axis.size() - 2); // "Coord 1_X"
+            found.frames.push_back({frame, "COORDINATE FRAME", token.position + token.text.size() - frame.size()});
         }
-        before = isFunction ? tokens[i].text : std::string_view();
+        before = isFunction ? token.text : std::string_view();
     }
     return found;
 }

@@ -50,14 +50,16 @@ class ExpressionEvaluator {
     static std::vector<std::string> getLocatorsUsed(const std::string& text, const std::string& name);
     static std::vector<std::string> getExpressionsUsed(const std::string& text);
 
-    // The names and locations that stand in the text itself, whatever they mean or will mean. Never throws.
+    // What stands in the text itself, whatever it means or will mean. Never throws.
+    struct Reference {
+        std::string text;    // "Time on Lines", "CASE:1.inlet"
+        std::string kind;    // of object that the place asks for
+        size_t position = 0; // in the expression
+    };
     struct References {
-        std::vector<std::string> names;
-        struct Locator {
-            std::string text;
-            std::string kind; // of place that the function in front of it asks for (LocatorFunctions.h)
-        };
-        std::vector<Locator> locators;
+        std::vector<Reference> names; // of variables and expressions
+        std::vector<Reference> locators;
+        std::vector<Reference> frames; // "Coord 1" of force_x_Coord 1()
     };
     static References getReferences(const std::string& text);
     // Throws when the text is not in the language; its names may be unknown.

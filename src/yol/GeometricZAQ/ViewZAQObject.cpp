@@ -7,6 +7,7 @@
 #include "yol/Viewer/ViewerObjectInfo.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/Reads.h"
+#include "yol/ZAQCore/Scheduler.h"
 
 #include <ranges>
 
@@ -68,7 +69,10 @@ GeometricZAQObject* ViewZAQObject::findExplainedPlot(const GenericZAQObject& leg
     const auto findColoured = [](const std::string& path) {
         auto* plot = dynamic_cast<GeometricZAQObject*>(ObjectDB::instance()->getObjectByPath(path));
         const bool isColoured = plot && plot->isA("has-variable-colour") && !plot->getColourVariableName().empty();
-        return isColoured && (!plot->hasParam("Visibility") || plot->getBoolValue("Visibility")) ? plot : nullptr;
+        if (!isColoured || (plot->hasParam("Visibility") && !plot->getBoolValue("Visibility")))
+            return static_cast<GeometricZAQObject*>(nullptr);
+        (void)plot->getGeometry(); // whether it can be made
+        return Scheduler::instance().hasFailed(*plot) ? nullptr : plot;
     };
     const ZAQObject* named = legend.getValueAsObject("Legend Plot");
     if (named && std::ranges::count(shown, named->getPath()) > 0)

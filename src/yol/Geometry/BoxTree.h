@@ -39,6 +39,15 @@ struct Boxes {
 #endif
     }
 
+    double squaredDistance(int k, const TripletD& point) const {
+        double sum = 0;
+        for (size_t c = 0; c < 3; ++c) {
+            const double d = std::max({min[c][k] - point[c], point[c] - max[c][k], 0.0});
+            sum += d * d;
+        }
+        return sum;
+    }
+
     // Bit k tells that the line from + t * along meets box k for a t from `first` to `last`.
     unsigned meeting(const TripletD& from, const TripletD& along, double first, double last) const {
         unsigned bits = 0;

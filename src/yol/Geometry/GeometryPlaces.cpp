@@ -15,15 +15,6 @@ namespace {
 
 constexpr double anyDistance = std::numeric_limits<double>::max();
 
-double squaredDistance(const Boxes& boxes, int k, const TripletD& p) {
-    double sum = 0;
-    for (size_t c = 0; c < 3; ++c) {
-        const double d = std::max({boxes.min[c][k] - p[c], p[c] - boxes.max[c][k], 0.0});
-        sum += d * d;
-    }
-    return sum;
-}
-
 // The point of a triangle that is nearest to the origin.
 TripletD nearestOnTriangle(const TripletD& a, const TripletD& b, const TripletD& c) {
     const TripletD ab = b - a, ac = c - a, normal = ab.cross(ac);
@@ -141,7 +132,7 @@ std::vector<shapeIndex> Geometry::findAllElementsNear(const Triplet& point) cons
     const TripletD p(point);
     std::vector<std::tuple<double, double, uint32_t>> near; // distances of box and centre, number
     tree.visitNearest(
-        anyDistance, [&](const Boxes& boxes, int k) { return squaredDistance(boxes, k, p); },
+        anyDistance, [&](const Boxes& boxes, int k) { return boxes.squaredDistance(k, p); },
         [&](const BoxTree::Item& item) {
             Triplet min, max;
             tree.getShape(item).calcExtents(vertices_, min, max);
@@ -174,7 +165,7 @@ shapeIndex Geometry::findNearestElement(const Triplet& point, double distance, s
     TripletD place;
     std::optional<BoxTree::Item> found;
     tree.visitNearest(
-        shortest, [&](const Boxes& boxes, int k) { return squaredDistance(boxes, k, p); },
+        shortest, [&](const Boxes& boxes, int k) { return boxes.squaredDistance(k, p); },
         [&](const BoxTree::Item& item) {
             const Shape element = tree.getShape(item);
             for (int f = 0; f < element.getNumFaces(); ++f)
@@ -204,7 +195,7 @@ shapeIndex Geometry::findNearestFace(const Triplet& point, Triplet& place, std::
     TripletD nearest;
     std::optional<BoxTree::Item> found;
     tree.visitNearest(
-        anyDistance, [&](const Boxes& boxes, int k) { return squaredDistance(boxes, k, p); },
+        anyDistance, [&](const Boxes& boxes, int k) { return boxes.squaredDistance(k, p); },
         [&](const BoxTree::Item& item) {
             forTriangles(FacePolygon(tree.getShape(item), vertices_),
                          [&](const TripletD& a, const TripletD& b, const TripletD& c) {

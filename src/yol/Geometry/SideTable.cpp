@@ -1,7 +1,5 @@
 #include "SideTable.h"
 
-#include "yol/DataHandling/SharedArray.h"
-
 namespace yol {
 
 SideTable::SideTable(const std::vector<const ShapeSet*>& faceSets) : sets_(faceSets) {
@@ -13,8 +11,8 @@ SideTable::SideTable(const std::vector<const ShapeSet*>& faceSets) : sets_(faceS
             highest = std::max(highest, vertex);
     }
     groups_.reserve(corners / 2 + corners / 16); // most sides have two faces
-    SharedArray<uint32_t> newestOfVertex(static_cast<size_t>(highest) + 1);
-    const auto add = [&, newest = newestOfVertex.data()](int low, int high, Use use) {
+    newestOfVertex_.resize(static_cast<size_t>(highest) + 1);
+    const auto add = [&, newest = newestOfVertex_.data()](int low, int high, Use use) {
         for (uint32_t at = newest[low]; at > 0; at = groups_[at - 1].next)
             if (Group& group = groups_[at - 1]; group.high == high) {
                 if (++group.count == 2)
@@ -49,6 +47,16 @@ Side SideTable::get(size_t side, size_t n) const {
 
 size_t SideTable::getFaceNumber(size_t side, size_t n) const {
     return groups_[side].uses[n].face;
+}
+
+Side SideTable::getOpposite(const Side& side) const {
+    const auto [low, high] = std::minmax(side.first, side.second);
+    for (uint32_t at = newestOfVertex_[static_cast<size_t>(low)]; at > 0; at = groups_[at - 1].next)
+        if (const Group& group = groups_[at - 1]; group.high == high)
+            for (size_t n = 0; n < std::min(group.count, 2u); ++n)
+                if (const Side other = get(at - 1, n); other.face != side.face)
+                    return other;
+    return {};
 }
 
 std::vector<Side> SideTable::getFreeSides() const {

@@ -1,14 +1,15 @@
 #pragma once
 
+#include "yol/DataHandling/SharedArray.h"
 #include "yol/Geometry/ShapeSet.h"
 
 namespace yol {
 
 // One side of one face, running as in that face.
 struct Side {
-    int first;
-    int second;
-    Shape face;
+    int first = -1;
+    int second = -1;
+    Shape face = {};
 };
 
 // Which faces share a side. Sides are known by their vertices; the faces of all sets count together.
@@ -23,7 +24,8 @@ class SideTable {
     Side get(size_t side, size_t n = 0) const;         // n: 0 or 1
     size_t getFaceNumber(size_t side, size_t n) const; // of that face, counted through the sets
 
-    std::vector<Side> getFreeSides() const; // those of one face only
+    Side getOpposite(const Side& side) const; // as the face behind it has it; without a face when there is none
+    std::vector<Side> getFreeSides() const;   // those of one face only
 
   private:
     struct Use {
@@ -38,6 +40,7 @@ class SideTable {
     };
     std::vector<const ShapeSet*> sets_;
     std::vector<Group> groups_;
+    SharedArray<uint32_t> newestOfVertex_; // group, from 1, whose lower vertex it is
 };
 
 } // namespace yol

@@ -212,13 +212,13 @@ class DependencyFinder {
     // What an expression is computed from: variables, locations, other expressions. Unknown names may come later.
     void addExpression(const std::string& text) {
         const ExpressionEvaluator::References references = ExpressionEvaluator::getReferences(text);
-        for (const auto& [locator, kind] : references.locators)
-            addLocation(locator, kind);
+        for (const ExpressionEvaluator::Reference& locator : references.locators)
+            addLocation(locator.text, locator.kind);
         const auto* library =
             dynamic_cast<GenericZAQObject*>(ObjectDB::instance()->getObjectByPath("/LIBRARY/WYL/EXPRESSIONS"));
-        for (const std::string& name : references.names)
-            if (!addObjects(name, "variable", "top") && library)
-                if (SchedulerObject* expression = library->findScheduler(name))
+        for (const ExpressionEvaluator::Reference& name : references.names)
+            if (!addObjects(name.text, name.kind, "top") && library)
+                if (SchedulerObject* expression = library->findScheduler(name.text))
                     add(expression);
     }
 

@@ -332,6 +332,11 @@ bool Scheduler::wasTold(const GenericZAQObject& owner, const std::string& failur
     });
 }
 
+bool Scheduler::hasFailed(const GenericZAQObject& object) const {
+    return std::ranges::any_of(object.schedulers_,
+                               [this](const auto& event) { return failures_.contains(event.get()); });
+}
+
 void Scheduler::run(SchedulerObject& event) {
     GenericZAQObject& owner = *event.owner_;
     dequeue(event);
@@ -366,7 +371,8 @@ void Scheduler::run(SchedulerObject& event) {
             return;
         const bool isKnown = wasTold(owner, error.getMessage());
         failures_[&event] = error.getMessage();
-        if (isRepeated && isKnown)
+        const GenericZAQObject* const original = findOriginal_ ? findOriginal_(owner) : nullptr;
+        if ((isRepeated && isKnown) || (original && hasFailed(*original)))
             return;
         if (!catchExceptions_) {
             failedObject_ = owner.getPath();

@@ -38,6 +38,11 @@ class Scheduler {
     void forget(SchedulerObject& event); // it is about to be destroyed
     void enqueue(SchedulerObject& event);
 
+    bool hasFailed(const GenericZAQObject& object) const; // an event of it, when that ran last
+    // Gives the object that another one shows in its own way, or null. Both fail for the same reason, which is told
+    // once.
+    using OriginalFinder = const GenericZAQObject* (*)(const GenericZAQObject& object);
+    void setOriginalFinder(OriginalFinder finder) { findOriginal_ = finder; }
     // The object whose calculation threw last, if that was not asked for yet.
     std::string takeFailedObject() { return std::exchange(failedObject_, {}); }
     // "/PLANE:P: " for a message that doesn't say itself which object it is about.
@@ -81,6 +86,7 @@ class Scheduler {
     std::vector<SchedulerObject*> queue_; // null: done
     std::vector<SchedulerObject*> waiting_;
     std::vector<Visit> visits_; // from the event that was asked for down to the one that runs
+    OriginalFinder findOriginal_ = nullptr;
     std::string failedObject_;
     std::unordered_map<const SchedulerObject*, std::string> failures_; // what those say that failed when they ran last
     std::unordered_set<const SchedulerObject*> repeated_;              // those that are pending without a change

@@ -32,6 +32,7 @@ class StepRecord {
         StepRecord* outer_;
     };
 
+    bool counts() const { return current_ == this; }
     void stop() { isStopped_ = true; } // nothing of it can be taken back
 
     // --- Afterwards

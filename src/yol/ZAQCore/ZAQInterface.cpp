@@ -126,6 +126,8 @@ void ZAQInterface::redo() {
 }
 
 void ZAQInterface::clearUndoStacks() {
+    if (isRunning_ && !running_.counts())
+        return; // what the program does for itself, it takes back itself
     undoStack_.clear();
     redoStack_.clear();
     done_.clear();

@@ -107,7 +107,7 @@ void AnimationExecutor::invoke(const Names& tokens) {
         playTimeAnimation();
     else {
         const int frameBefore = frames_.getCurrentFrame();
-        states_ = {};
+        states_ = FrameStates(command.word == "play");
         try {
             runKeyframeCommand(command);
         } catch (...) {

@@ -67,11 +67,11 @@ bool isLoaded(const std::string& name, const std::string& file) {
                YOLFile::getFilePath(StateResults::chooseFile(current, loaded->getValue(sourceParameter)));
 }
 
-void loadCasesOf(const ObjectMap& state, const Names& wanted) {
+void loadCasesOf(const ObjectMap& state, const Names& wanted, const Names& others) {
     DataReader& reader = *DataReader::instance();
     const Names loaded = DataReader::getCurrentCaseList();
     const auto stays = [&](const std::string& name) {
-        return std::ranges::count(wanted, name) > 0 || isPlatformCase(state, name);
+        return std::ranges::count(wanted, name) + std::ranges::count(others, name) > 0 || isPlatformCase(state, name);
     };
     bool appends = std::ranges::any_of(loaded, stays); // else the first load replaces all, and the user's objects stay
     for (const std::string& name : loaded)
@@ -129,7 +129,7 @@ void run(const ObjectMap& objects, int updateMode) {
 } // namespace
 
 // Keyframes that all show the same results are played on what the user has opened since. Those of several results
-// bring their own, and what else is open comes back afterwards.
+// bring their own; what else is open stays, or comes back after a movie.
 void FrameStates::compareResults(const Names& keyframes) {
     std::set<std::map<std::string, std::string>> shown;
     for (const std::string& name : keyframes)
@@ -141,17 +141,22 @@ void FrameStates::compareResults(const Names& keyframes) {
             return found != files.end() && isLoaded(name, found->second);
         });
     };
-    const bool hasOthers = !std::ranges::all_of(loaded, isShown);
+    Names others = loaded;
+    std::erase_if(others, isShown);
     const std::size_t count = shown.begin()->size();
-    areResultsReplaced_ = shown.size() == 1 && count > 0 && !loaded.empty() && (hasOthers || loaded.size() != count);
-    if (shown.size() > 1 && hasOthers)
+    areResultsReplaced_ =
+        shown.size() == 1 && count > 0 && !loaded.empty() && (!others.empty() || loaded.size() != count);
+    if (shown.size() > 1 && !others.empty())
         casesBefore_ = describeLoadedCases();
+    if (!isMovie_)
+        ownCases_ = std::move(others);
 }
 
 void FrameStates::bringBackCases() {
     if (casesBefore_.empty())
         return;
     const UninterruptedWork backToBefore;
+    ownCases_.clear();
     earlier_ = std::exchange(casesBefore_, {});
     later_.clear();
     showCases(0);
@@ -194,7 +199,7 @@ void FrameStates::read(const std::string& earlier, const std::string& later) {
 void FrameStates::showCases(float fraction) const {
     const Names cases = getCaseNames(earlier_);
     if (!cases.empty() && !areResultsReplaced_)
-        loadCasesOf(earlier_, cases);
+        loadCasesOf(earlier_, cases, ownCases_);
     for (const std::string& name : cases) {
         const std::string path = DataReader::getCasePath(name);
         const std::string from = getValue(earlier_, path, timestepParameter),

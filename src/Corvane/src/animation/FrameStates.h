@@ -7,6 +7,10 @@ namespace yol {
 // Gives the engine the state of a frame: that of a keyframe, or one between two. It keeps the two that it read last.
 class FrameStates {
   public:
+    // A movie shows what the keyframes showed; bringBackCases() ends it. A single frame leaves open what none of them
+    // speaks of.
+    explicit FrameStates(bool isMovie = false) : isMovie_(isMovie) {}
+
     // onlyChanges: the frame before was shown by this very object, and nothing has happened since.
     void show(const Names& keyframes, const AnimationFrameInfo::Position& position, bool onlyChanges);
     void bringBackCases(); // those that were open before the first frame, if no keyframe shows them
@@ -17,6 +21,8 @@ class FrameStates {
     ObjectMap readState(const std::string& keyframe) const;
     void showCases(float fraction) const;
 
+    bool isMovie_;
+    Names ownCases_;                  // of the user, which stay open
     bool areResultsReplaced_ = false; // the keyframes are played on those that are open
     ObjectMap casesBefore_;           // to bring back
     std::string earlierName_, laterName_;

@@ -10,8 +10,10 @@
 #include "Corvane/src/variables/PostExpressionServer.h"
 #include "yol/DynamicLoader/Calculations.h"
 #include "yol/GeometricZAQ/BuilderCalcFunc.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/Scheduler.h"
 
 #include <mutex>
 
@@ -42,6 +44,12 @@ bool makeNamedDifference(const std::string& name) {
     const size_t mark = name.find(".Difference");
     return mark != std::string::npos && !createDifferenceVariableObject(name.substr(0, mark)).empty() &&
            isDifferenceVariable(name);
+}
+
+const GenericZAQObject* findOriginal(const GenericZAQObject& object) {
+    return isDifferenceObject(object.getPath())
+               ? GeometricZAQObject::find(getOriginalName(object.getPath()), "viewer-viewable")
+               : nullptr;
 }
 
 class ComparisonOfLoads : public CaseObserver {
@@ -83,6 +91,7 @@ void registerComparison() {
     Calculations::add("DifferenceObjectCalcFunc", new BuilderCalcFunc(buildDifferenceObject));
     PostExpressionServer::addVariableMaker(makeNamedDifference);
     GeometryInfo::addLocalVariableMaker(makeDifferenceOn);
+    Scheduler::instance().setOriginalFinder(findOriginal);
     static std::once_flag once; // generators stay for the life of the process
     std::call_once(once, [] {
         PostDomainVariableProvider::registerVariableGenerator(std::make_unique<ComparisonVariableGenerator>());

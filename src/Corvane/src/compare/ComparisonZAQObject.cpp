@@ -48,11 +48,20 @@ void markExpressionsOfComparedCases() {
     }
 }
 
+// In place of a figure, which keeps to itself, the view counts that will stand there.
 Names getShownObjects() {
+    const auto findView = [](const std::string& name) {
+        return ObjectDB::instance()->getObjectByPath("/VIEW:" + name);
+    };
     Names shown;
-    for (const std::string& name : getViewportViews(true)) {
-        const std::string list = ObjectDB::instance()->getObjectByPath("/VIEW:" + name)->getValue(visibilityList);
-        for (const std::string& path : StringUtilities::stringToVector(list, ','))
+    int viewport = 0;
+    for (const std::string& name : getViewportViews(false)) {
+        const ZAQObject* view = findView(name);
+        if (++viewport; !view || view->getBoolValue("Is A Figure"))
+            view = findView("View " + std::to_string(viewport));
+        if (!view)
+            continue;
+        for (const std::string& path : StringUtilities::stringToVector(view->getValue(visibilityList), ','))
             if (!path.empty() && std::ranges::count(shown, path) == 0)
                 shown.push_back(path);
     }

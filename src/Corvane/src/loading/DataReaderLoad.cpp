@@ -625,6 +625,7 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
 void DataReader::CaseLoad::updateViews() const {
     if (const ViewportManagerZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject())
         manager->applyToViewer(); // its ruler is in the units of the results
+    keepFiguresFrom(request_.caseName);
     const ZAQObject& readerObject = CaseObjects::getReader();
     if (readerObject.getBoolValue("Open to Compare"))
         return; // the comparison arranges them

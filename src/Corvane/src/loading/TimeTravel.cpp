@@ -3,7 +3,7 @@
 #include "Corvane/src/loading/CaseUpdates.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "yol/Error/ProgressTracker.h"
-#include "yol/ZAQCore/ZAQObject.h"
+#include "yol/ZAQCore/StepRecord.h"
 
 namespace yol {
 
@@ -12,7 +12,9 @@ static bool shows(const std::string& caseName, int timestep) {
     return object && object->getIntValue("Current Timestep") == timestep;
 }
 
+// The program's own way there and back is nothing for the user to undo.
 static bool load(const std::string& caseName, int timestep) {
+    const StepRecord::Scope isNoStep(nullptr);
     DataReader::instance()->changeTimestepByCase(timestep, caseName, true);
     return shows(caseName, timestep);
 }

@@ -27,7 +27,7 @@ void addTable(TROVDIImp& results, const std::map<std::string, uint32_t>& numbers
     std::map<std::string, int64_t> columns;
     for (const auto& [path, info] : results.getDomainInfoMap()) {
         const auto number = numbers.find(path);
-        columns[info.solverName] = number == numbers.end() ? -1 : number->second;
+        columns[info.solverName] = number == numbers.end() ? -1 : int64_t(number->second);
     }
     const bool isDoubled = results.isTwoDimensional();
     for (size_t row = 0; row + columns.size() <= table.size(); row += columns.size()) {

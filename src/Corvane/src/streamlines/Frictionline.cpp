@@ -19,8 +19,9 @@ constexpr double anyReach = DBL_MAX;
 std::vector<StreamParts> Frictionline::traceAll(std::span<const StreamSurface> surfaces,
                                                 std::span<const StreamSeed> seeds, const StreamSettings& settings,
                                                 ProgressTracker& progress) {
+    const SurfaceJoints joints(surfaces);
     const auto trace = [&](const StreamSeed& seed, std::span<StreamPoints> output, const std::atomic<bool>& isStopped) {
-        Frictionline(surfaces[seed.domain], seed, settings, output[seed.domain]).trace(isStopped);
+        Frictionline(surfaces, joints, seed, settings, output).trace(isStopped);
     };
     return traceLines(seeds, surfaces.size(), trace, progress);
 }
@@ -28,16 +29,16 @@ std::vector<StreamParts> Frictionline::traceAll(std::span<const StreamSurface> s
 void Frictionline::trace(const std::atomic<bool>& isStopped) {
     Triplet start;
     std::vector<float> weights;
-    face_ = surface_.getGeometry().findNearestFace(seed_.position, start, weights).shape;
+    face_ = surfaces_[surface_].mesh->findNearestFace(seed_.position, start, weights).shape;
     if (!face_ || !accept(TripletD(start), false))
         return;
     for (int segments = 0; segments < settings_.maximumSegments && !isStopped && doStep();)
         segments += stepsInPlace_ == 0;
-    ++output_.endedLines;
+    ++output_[surfaceOfPiece_].endedLines;
 }
 
 bool Frictionline::doStep() {
-    const TripletYOLVector& vertices = surface_.getGeometry().getVertices();
+    const TripletYOLVector& vertices = getVertices();
     const double sense = seed_.isForward ? 1 : -1;
     Edge side;
     Triplet exit;
@@ -50,6 +51,8 @@ bool Frictionline::doStep() {
     if (way.length() <= 1e-4 * face_.lengthScale(vertices))
         return ++stepsInPlace_ <= mostStepsInPlace && crossSide(side);
     stepsInPlace_ = 0;
+    if (surface_ != surfaceOfPiece_ && !accept(position_, false))
+        return false;
 
     const double part = findSafePart(way, time);
     time_ += time * part;
@@ -59,7 +62,7 @@ bool Frictionline::doStep() {
 
 // Halves a straight way until the way back from its end misses the start by no more than the tolerance.
 double Frictionline::findSafePart(const TripletD& way, double time) {
-    const double size = face_.lengthScale(surface_.getGeometry().getVertices());
+    const double size = face_.lengthScale(getVertices());
     const auto velocityAt = [this](const TripletD& place) { return findVelocity(place, 1e-3); };
     double part = 1;
     for (; way.length() * part >= shortestStep * size; part /= 2) {
@@ -74,11 +77,15 @@ double Frictionline::findSafePart(const TripletD& way, double time) {
 
 bool Frictionline::crossSide(const Edge& side) {
     repeats_ = side == lastExit_ ? repeats_ + 1 : 0;
-    const StreamSurface::Side next = surface_.getOpposite({side, face_});
-    if (!next.face || repeats_ > oscillationLimit)
+    const Side exit{side.firstVertex(), side.secondVertex(), face_};
+    SurfaceRims::Rim next{surface_, surfaces_[surface_].sides.getOpposite(exit)};
+    if (!next.side.face)
+        next = joints_.findBeyond({surface_, exit}, position_);
+    if (!next.side.face || repeats_ > oscillationLimit)
         return false;
-    face_ = next.face;
-    entry_ = lastExit_ = next.edge;
+    surface_ = next.surface;
+    face_ = next.side.face;
+    entry_ = lastExit_ = Edge(next.side.first, next.side.second);
     const std::optional<TripletD> velocity = findVelocity(position_, anyReach);
     velocity_ = velocity.value_or(TripletD());
     return velocity.has_value();
@@ -92,15 +99,17 @@ bool Frictionline::accept(const TripletD& position, bool isJoined) {
     const std::span<const int> corners = face_.getSet()->getVertices(face_.getIndex());
     position_ = TripletD();
     for (size_t i = 0; i < corners.size(); ++i)
-        position_ += TripletD(surface_.getGeometry().getVertices().data()[corners[i]]) * weights_[i];
+        position_ += TripletD(getVertices().data()[corners[i]]) * weights_[i];
     velocity_ = *velocity;
-    output_.add({Triplet(position_), Triplet(velocity_), static_cast<float>(time_), 0, seed_.number, isJoined}, corners,
-                weights_);
+    output_[surface_].add(
+        {Triplet(position_), Triplet(velocity_), static_cast<float>(time_), 0, seed_.number, isJoined}, corners,
+        weights_);
+    surfaceOfPiece_ = surface_;
     return true;
 }
 
 std::optional<TripletD> Frictionline::findVelocity(const TripletD& place, double reach) {
-    const TripletYOLVector& vertices = surface_.getGeometry().getVertices();
+    const TripletYOLVector& vertices = getVertices();
     const int count = face_.getNumVertices();
     weights_.resize(static_cast<size_t>(count));
     double height = 0;
@@ -109,7 +118,7 @@ std::optional<TripletD> Frictionline::findVelocity(const TripletD& place, double
     limitWeights(weights_.data(), count);
     TripletD sum;
     for (int i = 0; i < count; ++i) {
-        const Triplet& velocity = surface_.getVelocity().data()[face_.getVertex(i)];
+        const Triplet& velocity = surfaces_[surface_].velocity.data()[face_.getVertex(i)];
         if (velocity.hasInvalidComponent())
             return {};
         sum += TripletD(velocity) * weights_[static_cast<size_t>(i)];

@@ -2,15 +2,16 @@
 
 #include "Corvane/src/streamlines/StreamPoints.h"
 #include "Corvane/src/streamlines/StreamSettings.h"
-#include "Corvane/src/streamlines/StreamSurface.h"
+#include "Corvane/src/streamlines/SurfaceJoints.h"
+#include "yol/Geometry/Edge.h"
 
 namespace yol {
 
-// Traces one line over a surface, from side to side of its faces, and in shorter steps where the flow bends. It starts
-// at the place of the surface that is nearest to the seed.
+// Traces one line over surfaces, from side to side of their faces, and in shorter steps where the flow bends. It starts
+// at the place of its first surface that is nearest to the seed. Where another one touches, a new piece begins there.
 //
-// The line ends at the rim of its surface; where the velocity along the surface is zero or undefined; where the flow of
-// two faces presses on the side between them; and at the limits of the settings.
+// The line ends at the rim of all surfaces; where the velocity along the surface is zero or undefined; where the flow
+// of two faces presses on the side between them; and at the limits of the settings.
 class Frictionline {
   public:
     // All lines: the parts of each surface, whose nodes are its vertices. See traceLines.
@@ -18,9 +19,10 @@ class Frictionline {
                                              const StreamSettings& settings, ProgressTracker& progress);
 
   private:
-    Frictionline(const StreamSurface& surface, const StreamSeed& seed, const StreamSettings& settings,
-                 StreamPoints& output)
-        : surface_(surface), seed_(seed), settings_(settings), output_(output) {}
+    Frictionline(std::span<const StreamSurface> surfaces, const SurfaceJoints& joints, const StreamSeed& seed,
+                 const StreamSettings& settings, std::span<StreamPoints> output)
+        : surfaces_(surfaces), joints_(joints), seed_(seed), settings_(settings), output_(output),
+          surface_(seed.domain) {}
     void trace(const std::atomic<bool>& isStopped);
     bool doStep(); // false: the line has ended
     double findSafePart(const TripletD& way, double time);
@@ -28,11 +30,15 @@ class Frictionline {
     bool accept(const TripletD& position, bool isJoined); // false where the velocity is undefined
     // Along the current face, for a place that may lie beside it by a part of its size. Sets the weights.
     std::optional<TripletD> findVelocity(const TripletD& place, double reach);
+    const TripletYOLVector& getVertices() const { return surfaces_[surface_].mesh->getVertices(); }
 
-    const StreamSurface& surface_;
+    std::span<const StreamSurface> surfaces_;
+    const SurfaceJoints& joints_;
     const StreamSeed& seed_;
     const StreamSettings& settings_;
-    StreamPoints& output_;
+    std::span<StreamPoints> output_; // by surface
+    size_t surface_;
+    size_t surfaceOfPiece_ = 0; // where the last point was accepted
     Shape face_;
     Edge entry_; // through which the line has just come
     TripletD position_, velocity_;

@@ -12,6 +12,7 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
+#include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
 
 namespace yol {
@@ -151,9 +152,10 @@ StreamSurfaces setUpSurfaces(const GeometricZAQObject& object) {
         throw data::error(UserMsg("Surface streamline location does not contain faces."));
 
     StreamSurfaces result;
+    std::vector<std::pair<const Geometry*, TripletYOLVector>> found;
     for (auto& [domain, parts] : partsInDomains) {
         if (parts.size() == 1) {
-            result.surfaces.emplace_back(*parts[0].first, std::move(parts[0].second));
+            found.emplace_back(parts[0].first, std::move(parts[0].second));
             continue;
         }
         auto group = std::make_unique<SurfaceGroupGeometry>();
@@ -164,9 +166,14 @@ StreamSurfaces setUpSurfaces(const GeometricZAQObject& object) {
         }
         group->finish();
         group->setDomain(domain);
-        result.surfaces.emplace_back(*group, std::move(velocity));
+        found.emplace_back(group.get(), std::move(velocity));
         result.groups.push_back(std::move(group));
     }
+    std::vector<std::optional<StreamSurface>> surfaces(found.size());
+    parallelFor(found.size(), 1,
+                [&](size_t s, size_t) { surfaces[s].emplace(*found[s].first, std::move(found[s].second)); });
+    for (std::optional<StreamSurface>& surface : surfaces)
+        result.surfaces.push_back(std::move(*surface));
     return result;
 }
 

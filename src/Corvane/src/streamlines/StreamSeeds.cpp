@@ -190,9 +190,9 @@ std::vector<StreamSeed> findSeeds(const PointCloudGeometricZAQObject& object,
 std::vector<StreamSeed> findSeeds(const PointCloudGeometricZAQObject& object, std::span<const StreamSurface> surfaces) {
     std::map<std::string, SurfacesOfCase> cases;
     for (size_t s = 0; s < surfaces.size(); ++s) {
-        SurfacesOfCase& ofCase = cases[ZAQPath(surfaces[s].getGeometry().getDomain()).getParentPath()];
+        SurfacesOfCase& ofCase = cases[ZAQPath(surfaces[s].mesh->getDomain()).getParentPath()];
         ofCase.numbers.push_back(s);
-        ofCase.parts.push_back(&surfaces[s].getGeometry());
+        ofCase.parts.push_back(surfaces[s].mesh);
     }
     SeedList list(object.getValue("Surface Streamline Direction"));
     const std::string type = object.getValue("Seed Point Type");

@@ -61,14 +61,17 @@ StreamSettings readSettings(const ZAQObject& object) {
 
 using Totals = std::map<std::string, int>; // by domain
 
+bool isEmpty(const StreamParts& parts) {
+    return std::ranges::all_of(parts, [](const StreamPoints& part) { return part.points.empty(); });
+}
+
 void keep(GeometricZAQObject& object, std::unique_ptr<StreamGeometry> lines, const StreamParts& parts, Totals& totals) {
     const std::string domain = lines->getDomain();
     for (const StreamPoints& part : parts)
         if (part.endedLines > 0)
             totals[domain] += part.endedLines;
     lines->setName(object.getPath());
-    if (lines->getNumVertices() > 0)
-        object.setGeometry(domain, std::move(lines));
+    object.setGeometry(domain, std::move(lines));
 }
 
 Totals calcStreamlines(StreamlineZAQObject& object, const StreamSettings& settings) {
@@ -84,7 +87,9 @@ Totals calcStreamlines(StreamlineZAQObject& object, const StreamSettings& settin
     reportBrokenPeriodics(domains);
     Totals totals;
     for (size_t i = 0; i < domains.size(); ++i)
-        keep(object, std::make_unique<StreamGeometry>(parts[i], object.getName(), domains[i].path), parts[i], totals);
+        if (!isEmpty(parts[i]))
+            keep(object, std::make_unique<StreamGeometry>(parts[i], object.getName(), domains[i].path), parts[i],
+                 totals);
     return totals;
 }
 
@@ -100,7 +105,9 @@ Totals calcFrictionlines(StreamlineZAQObject& object, const StreamSettings& sett
     const std::vector<StreamParts> parts = Frictionline::traceAll(surfaces, seeds, settings, progress);
     Totals totals;
     for (size_t i = 0; i < surfaces.size(); ++i) {
-        auto lines = std::make_unique<StreamGeometry>(parts[i], object.getName(), surfaces[i].getGeometry());
+        if (isEmpty(parts[i]))
+            continue;
+        auto lines = std::make_unique<StreamGeometry>(parts[i], object.getName(), *surfaces[i].mesh);
         if (object.getBoolValue("Simplify Geometry"))
             lines->simplify();
         keep(object, std::move(lines), parts[i], totals);

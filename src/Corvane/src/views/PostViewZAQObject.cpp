@@ -3,6 +3,7 @@
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/views/ViewConverter.h"
+#include "Corvane/src/views/ViewportUtilities.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"
@@ -15,13 +16,18 @@ PostViewZAQObject::PostViewZAQObject() {
     registerConverter(new ViewConverter);
 }
 
-static const ZAQObject* findValidCase(const std::string& name) {
-    return name.empty() || name == allCases ? nullptr : CaseObjects::findCase(resolveComparisonCaseName(name, false));
+// Those that are loaded.
+static std::vector<const ZAQObject*> findValidCases(const std::string& names) {
+    std::vector<const ZAQObject*> cases;
+    for (const std::string& name : getCasesOfView(names))
+        if (const ZAQObject* loaded = CaseObjects::findCase(resolveComparisonCaseName(name, false)))
+            cases.push_back(loaded);
+    return cases;
 }
 
 void PostViewZAQObject::calculate(const std::string& event) {
-    const std::string name = getValue("Valid Case");
-    if (event == "top" && !name.empty() && !isComparisonCaseName(name) && !findValidCase(name))
+    const std::string names = getValue("Valid Case");
+    if (event == "top" && !names.empty() && !isComparisonCaseName(names) && findValidCases(names).empty())
         setValue("Valid Case", allCases);
     ViewZAQObject::calculate(event);
 }
@@ -32,11 +38,13 @@ const PostViewZAQObject::CaseFilter& PostViewZAQObject::getFilter() const {
         return filter_;
     }
     const Reads::Calculation reading(filter_.stamp);
-    const std::string name = getValue("Valid Case");
-    const ZAQObject* loaded = findValidCase(name);
-    filter_.isOn = loaded;
-    filter_.isOfDifference = loaded && isDifferenceCaseName(name);
-    filter_.domains = StringUtilities::stringToSet(loaded ? loaded->getValue("Available Domains") : "", ',');
+    const std::string names = getValue("Valid Case");
+    const std::vector<const ZAQObject*> cases = findValidCases(names);
+    filter_.isOn = !cases.empty();
+    filter_.isOfDifference = filter_.isOn && isDifferenceCaseName(names);
+    filter_.domains.clear();
+    for (const ZAQObject* each : cases)
+        filter_.domains.merge(StringUtilities::stringToSet(each->getValue("Available Domains"), ','));
     return filter_;
 }
 

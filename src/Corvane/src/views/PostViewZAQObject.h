@@ -6,7 +6,8 @@
 
 namespace yol {
 
-// A view that may be kept to one case: "Valid Case" names it, and the view then draws only what lies on its domains.
+// A view that may be kept to some cases: "Valid Case" names them, and the view then draws only what lies on their
+// domains.
 class PostViewZAQObject : public ZAQObjectClass<PostViewZAQObject, ViewZAQObject>, public ConvertibleObject {
   public:
     PostViewZAQObject();
@@ -19,7 +20,7 @@ class PostViewZAQObject : public ZAQObjectClass<PostViewZAQObject, ViewZAQObject
     struct CaseFilter {
         bool isOn = false;
         bool isOfDifference = false;
-        std::set<std::string> domains; // of the valid case
+        std::set<std::string> domains; // of the valid cases
         Reads::Stamp stamp;
     };
     const CaseFilter& getFilter() const;

@@ -27,11 +27,18 @@ const ZAQObject* findView(const std::string& name) {
     return ObjectDB::instance()->getObjectByPath("/VIEW:" + name);
 }
 
-// Views of one case: neither those of all cases nor missing ones.
+// Neither views of all cases nor missing ones.
 bool isKeptToCase(const std::string& viewName) {
     const ZAQObject* view = findView(viewName);
-    const std::string caseName = view ? view->getValue("Valid Case") : "";
-    return !caseName.empty() && caseName != "All Cases";
+    return view && !getCasesOfView(view->getValue("Valid Case")).empty();
+}
+
+std::string listOtherCases(const std::string& caseName) {
+    Names others;
+    for (const ZAQObject* each : CaseObjects::getCases())
+        if (each->getName() != caseName)
+            others.push_back(each->getName());
+    return StringUtilities::vectorToString(others, ", ");
 }
 
 void addValidCase(ZAQBuilder& text, const std::string& viewName, const std::string& caseName) {
@@ -75,6 +82,12 @@ std::set<std::string> getObjectsVisibleInViewports() {
             paths.merge(StringUtilities::stringToSet(view->getValue("Object Visibility List"), ','));
     paths.erase("");
     return paths;
+}
+
+Names getCasesOfView(const std::string& validCase) {
+    if (validCase == "All Cases")
+        return {};
+    return CaseObjects::findCase(validCase) ? Names{validCase} : StringUtilities::stringToVector(validCase, ',');
 }
 
 Names getViewsOfCase(const std::string& caseName) {
@@ -161,7 +174,9 @@ void updateViewportViewsForLoad() {
     const Names unused = getUnusedNumberedViews();
     numbered.insert(numbered.end(), unused.begin(), unused.end());
     const auto isGone = [](const std::string& caseName) {
-        return !isComparisonCaseName(caseName) && !CaseObjects::findCase(caseName);
+        return !isComparisonCaseName(caseName) && std::ranges::none_of(getCasesOfView(caseName), [](const auto& name) {
+            return CaseObjects::findCase(name);
+        });
     };
     ZAQBuilder text;
     for (const ZAQObject* view : ObjectDB::instance()->getAllObjectsByType("VIEW")) {
@@ -172,6 +187,15 @@ void updateViewportViewsForLoad() {
     run(text);
 }
 
+void keepFiguresFrom(const std::string& newCase) {
+    const std::string shown = listOtherCases(newCase);
+    ZAQBuilder text;
+    for (const ZAQObject* view : ObjectDB::instance()->getAllObjectsByType("VIEW"))
+        if (!shown.empty() && view->getBoolValue("Is A Figure") && !isKeptToCase(view->getName()))
+            addValidCase(text, view->getName(), shown);
+    run(text);
+}
+
 void updateNumberedViewsValidCase(const std::string& caseName) {
     const ViewportManagerZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject();
     if (!manager)
@@ -179,10 +203,11 @@ void updateNumberedViewsValidCase(const std::string& caseName) {
     const std::vector<ZAQObject*> cases = CaseObjects::getCases();
     const Names shown = getViewportViews(true);
     ZAQBuilder text;
-    // With the second case the views so far become those of the first.
+    // With the second case the views so far become those of the first, also those that nobody has seen yet.
     if (cases.size() == 2 && std::none_of(shown.begin(), shown.end(), isKeptToCase))
-        for (const std::string& view : shown)
-            addValidCase(text, view, cases[cases[0]->getName() == caseName ? 1 : 0]->getName());
+        for (const Names& views : {shown, getUnusedNumberedViews()})
+            for (const std::string& view : views)
+                addValidCase(text, view, listOtherCases(caseName));
     std::string view;
     int viewport = addViewportForView(view);
     if (viewport == 0) { // the window is full: the cases take turns
@@ -239,11 +264,11 @@ void resetCameras() {
 }
 
 void clearViewCaseReferences(const std::string& caseName) {
-    const Names ofCase = getViewsOfCase(caseName);
-    removeViewportsOf(ofCase);
+    removeViewportsOf(getViewsOfCase(caseName));
     ZAQBuilder text;
-    for (const std::string& view : ofCase)
-        addValidCase(text, view, "");
+    for (const ZAQObject* view : ObjectDB::instance()->getAllObjectsByType("VIEW"))
+        if (Names cases = getCasesOfView(view->getValue("Valid Case")); std::erase(cases, caseName) > 0)
+            addValidCase(text, view->getName(), StringUtilities::vectorToString(cases, ", "));
     run(text);
 }
 

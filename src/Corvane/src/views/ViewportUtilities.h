@@ -8,12 +8,13 @@ namespace yol {
 
 class ZAQObject;
 
-// Which views the viewports show, and which case each of these views is kept to ("Valid Case").
+// Which views the viewports show, and which cases each of these views is kept to ("Valid Case").
 
 Names getViewportViews(bool skipFigures);             // names, in the order of the viewports
 Names getUnusedNumberedViews();                       // of "View 1" to "View 4" those in no viewport
 std::set<std::string> getObjectsVisibleInViewports(); // paths
-Names getViewsOfCase(const std::string& caseName);
+Names getViewsOfCase(const std::string& caseName);    // of that one alone
+Names getCasesOfView(const std::string& validCase);   // what "Valid Case" names; none: all
 
 // What the user calls an object: a copy in a figure or for a difference of cases has the name of its original.
 std::string getNameOfOriginal(const ZAQObject& object);
@@ -27,6 +28,7 @@ void removeViewport(int viewport);
 void removeViewportsOf(const Names& views); // one viewport always stays
 
 void updateViewportViewsForLoad();                              // new results: every view shows all cases
+void keepFiguresFrom(const std::string& newCase);               // they go on showing what they showed
 void updateNumberedViewsValidCase(const std::string& caseName); // an appended case gets a view of its own
 // Three viewports: one for each of two cases, and one for their difference.
 void createDefaultViewportViews(const std::string& firstCase, const std::string& secondCase, bool synchronizeCamera);

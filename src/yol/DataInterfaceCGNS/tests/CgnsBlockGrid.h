@@ -18,6 +18,7 @@ struct BlockGrid {
     std::function<double(double, double, double)> pressure = [](double x, double y, double z) {
         return 100 + x + 10 * y + 20 * z;
     };
+    std::function<double(double, double)> lift = [](double, double) { return 0.0; }; // of all points, over x and y
     bool hasVelocity = false;    // the pressure in Pa along x, y and z in m/s
     bool areTurned = false;      // each block counts along axes of its own, some of them backwards
     bool isUnstructured = false; // lists of hexahedra, and of points at the joints
@@ -90,7 +91,7 @@ struct BlockGrid {
         std::array<Reals, 3> xyz;
         visitAll(0, size[0], size[1], size[2], 0, [&](const auto& place) {
             for (size_t c = 0; c < 3; ++c)
-                xyz[c].push_back(place[c]);
+                xyz[c].push_back(place[c] + (c == 2 ? lift(place[0], place[1]) : 0));
         });
         const bool isFinished = finished.contains(numberOf(block) + 1);
         const int more = isFinished ? 1 : rind;

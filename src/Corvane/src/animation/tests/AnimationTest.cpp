@@ -241,6 +241,12 @@ TEST_F(Animation, OfSeveralResultsGivesBackWhatWasOpenBefore) {
     user.onFrame = []() -> bool { throw Interrupt(); };
     EXPECT_THROW(run("> animate play=forward\n"), Interrupt);
     EXPECT_EQ(value("/DATA READER", "Current Case List"), "Case pump");
+
+    for (const auto& [step, open] : {std::pair{"end", "Case pump,Case other"}, {"begin", "Case pump,Case duct"}}) {
+        run(std::string("> animate ") + step + "\n");
+        EXPECT_EQ(value("/DATA READER", "Current Case List"), open) << step;
+        EXPECT_EQ(value("/DATA READER/CASE:Case pump", "Current Timestep"), "2") << step;
+    }
 }
 
 // A keyframe knows how the boundaries of its time looked, not where lines cross them to the next passage.
@@ -309,6 +315,13 @@ TEST_F(Animation, PlaysTimestepsAndPutsAllCasesBack) {
                   mode == "Off" ? "8/2 8/2 9/2 10/2 0/2" : "8/2 8/8 9/9 10/10 0/0");
         EXPECT_EQ(getState(), before);
     }
+    run("PLANE:Cut\nEND\n");
+    user.onFrame = [] { return true; };
+    ZAQInterface& history = *ZAQInterface::instance();
+    history.runUserText("> delete Cut\n");
+    history.runUserText("> animate timestepAnimate\n");
+    history.undo();
+    EXPECT_TRUE(exists("/PLANE:Cut")) << "playing is nothing to undo, and forgets nothing";
 }
 
 // Such as one that names a variable which has gone.

@@ -266,8 +266,13 @@ TEST_F(ChartsTest, HistoriesMatchTheFormulasAndLeaveTheTimestep) {
     run(block("CHART: C", "Chart Title = Other",
               block("CHART SERIES: S", "", block("CHART LINE: Chart Line 1", "Chart Line Style = Dash"))));
     EXPECT_EQ(value("/CHART:C", "Refresh Required"), "No");
-    run("POINT: Probe\nPoint = 0.5 [m], 0.5 [m], 0.5 [m]\nEND\n");
+    ZAQInterface& user = *ZAQInterface::instance();
+    user.runUserText("POINT: Probe\nPoint = 0.5 [m], 0.5 [m], 0.5 [m]\nEND\n");
     EXPECT_EQ(value("/CHART:C", "Refresh Required"), "Yes");
+    user.runUserText("> chart refresh=all\n");
+    user.undo(); // that of the point: the way through the timesteps is no step
+    EXPECT_NE(value("/POINT:Probe", "Point"), "0.5 [m], 0.5 [m], 0.5 [m]");
+    user.redo();
     chart("X Axis Automatic Range = Off; Min X = 0.1; Max X = 300 [ms]", "");
     EXPECT_EQ(exported(),
               "[Name]\nSeries 1 at Probe\n\n[Data]\nTime [ s ],Pressure [ Pa ]\n1.00000001e-01, 1.01500000e+02\n"

@@ -5,6 +5,7 @@
 #include "yol/Expressions/ExpressionScope.h"
 #include "yol/Units/Quantity.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
+#include "yol/ZAQCore/Scheduler.h"
 
 using namespace yol;
 
@@ -306,6 +307,28 @@ TEST_F(Comparison, TheEndBringsBackWhatWasThere) {
             EXPECT_EQ(parameters, before.contains(path) ? before.at(path) : ParamMap()) << arranged << path;
         EXPECT_EQ(getAll().size(), before.size()) << arranged;
     }
+}
+
+TEST_F(Comparison, BegunAtAFigureShowsWhatTheViewBehindItShows) {
+    load("duct.res", resultswriter::writeDuct, "", 200);
+    load("variant.res", resultswriter::writeDuctVariant, ", multifile=append", 300);
+    run(cut + std::string("> show Cut\n> setViewportView view=/VIEW:Figure 1, viewport=1, copy=true\n"
+                          "VIEWPORT MANAGER:\n Viewport 1 View = Figure 1\nEND\n"));
+    compare("Case duct", "Case variant");
+    for (const int view : {1, 2, 3})
+        EXPECT_TRUE(isShown("/PLANE:Cut", view)) << view;
+    EXPECT_TRUE(isShown(planeDifference, 3));
+    set("Mode Is Active = Off");
+    EXPECT_EQ(value("/VIEWPORT MANAGER", "Viewport 1 View"), "Figure 1");
+}
+
+TEST_F(Comparison, AFaultyPlotTellsItOnce) {
+    compareDucts();
+    const Scheduler::Catching catching;
+    run("STREAMLINE:Lines\n Location List = Nowhere\nEND\n> show Lines\n");
+    ASSERT_EQ(errors.size(), 1u);
+    EXPECT_EQ(errors.front().find("Difference"), std::string::npos) << errors.front();
+    errors.clear();
 }
 
 TEST_F(Comparison, AnUndoneEndStillKnowsWhatWasThere) {

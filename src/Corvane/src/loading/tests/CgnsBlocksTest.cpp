@@ -5,6 +5,7 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/DataInterfaceCGNS/tests/CgnsBlockGrid.h"
 #include "yol/GeomDataAccess/FunctionCalculator.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
 
 #include <numbers>
 
@@ -42,6 +43,16 @@ class CgnsBlocks : public EngineFixture {
             for (size_t i = 0; i < values.size(); ++i)
                 check(nodes[i], values[i]);
         }
+    }
+
+    static double lengthOf(const std::string& lines) {
+        double length = 0;
+        for (const Geometry* part : GeometricZAQObject::find("/STREAMLINE:" + lines)->getGeometry())
+            for (size_t i = 0; i < part->getLines().size(); i += 2)
+                length += (part->getVertices()[size_t(part->getLines()[i + 1])] -
+                           part->getVertices()[size_t(part->getLines()[i])])
+                              .length();
+        return length;
     }
 
   private:
@@ -239,6 +250,44 @@ TEST_F(CgnsBlocks, AnswerLikeAWholeMesh) {
                 else
                     EXPECT_NEAR(answer, whole[i], 1e-4 * std::abs(whole[i])) << questions[i] << isFinished;
             }
+        }
+    }
+}
+
+// On a hilly surface, for joints of every kind. Lines go on over them.
+TEST_F(CgnsBlocks, MakeOneSurface) {
+    const std::string lines = "  Streamline Type = Surface Streamline\n  Seed Point Type = Locations\n"
+                              "  Seed Location List = Seeds\n  Surface Streamline Direction = Forward and Backward\n"
+                              "  Location List = ";
+    const std::string objects = "LINE:Seeds\n  Point 1 = 0.2 [m], 3.1 [m], 5.8 [m]\n  Line Samples = 12\n"
+                                "  Point 2 = 5.4 [m], 2.3 [m], 2.7 [m]\nEND\n"
+                                "PLANE:Cut\n  Option = XY Plane\n  Z = 3.1 [m]\nEND\n"
+                                "ISOSURFACE:Iso\n  Variable = Pressure\n  Value = 25 [Pa]\nEND\n"
+                                "SURFACE GROUP:Skin\n  Location List = High Z, High X\nEND\n"
+                                "STREAMLINE:On Wall\n" +
+                                lines + "High Z\nEND\n" + "STREAMLINE:On Cut\n" + lines + "Cut\nEND\n" +
+                                "STREAMLINE:On Iso\n" + lines + "Iso\nEND\n" + "STREAMLINE:On Skin\n" + lines +
+                                "Skin\nEND\n" + "STREAMLINE:On Both\n" + lines + "High Z, High X\nEND\n";
+    BlockGrid whole{.blocks = {1, 1, 1}, .cells = {6, 6, 6}, .hasVelocity = true};
+    whole.pressure = [](double x, double y, double z) { return 10 + x * x + 2 * y + z; };
+    whole.lift = [](double x, double y) { return 0.4 * std::sin(x) + 0.05 * y * y; };
+    BlockGrid blocks = whole;
+    blocks.blocks = {2, 2, 2};
+    blocks.cells = {3, 3, 3};
+    BlockGrid turned = blocks, places = blocks, lists = blocks;
+    turned.areTurned = places.areTurned = lists.areTurned = true;
+    places.hasJoints = false;
+    lists.isUnstructured = true;
+
+    std::map<std::string, double> lengths;
+    for (const BlockGrid& grid : {whole, blocks, turned, places, lists}) {
+        run("> close\n");
+        open(grid);
+        run(objects);
+        EXPECT_TRUE(errors.empty()) << errors.front();
+        for (const char* name : {"On Wall", "On Cut", "On Iso", "On Skin", "On Both"}) {
+            const double length = lengthOf(name);
+            EXPECT_NEAR(length, lengths.emplace(name, length).first->second, 0.01 * length) << name;
         }
     }
 }

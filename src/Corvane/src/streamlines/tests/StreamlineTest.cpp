@@ -136,8 +136,8 @@ TEST_F(Streamlines, PassUnmatchedInterfacesAndLeaveSolidsOut) {
     run("PLANE: Cut\n  Option = XY Plane\n  Z = 5 [mm]\nEND\n"); // through fluids and the wall
     set("Streamline Type = Surface Streamline; Location List = Cut");
     EXPECT_EQ(object().getDomainList().size(), 2u);
-    EXPECT_LE(range("Time on Lines").second, 0.1f);
-    EXPECT_LT(object().getVariableRangeForType("Global", "Time on Lines", {}, {}).second, 0.11);
+    expectRange("Time on Lines", 0, 0.15, 1e-3); // through both domains
+    EXPECT_NEAR(object().getVariableRangeForType("Global", "Time on Lines", {}, {}).second, 0.15, 1e-3);
 
     run("> delete " + path + "\n");
     load("half.res", resultswriter::writeHalfDuct, "", 1000);

@@ -35,3 +35,9 @@ TEST_F(EngineFixture, RangesOfComponentsIncludeTheCopiesOfAllDomains) {
     store.getVariable("Velocity", "/DATA READER/CASE:Case half/DOMAIN:Front");
     EXPECT_NEAR(std::stod(value("/SCALAR VARIABLE:Velocity u", "VarMin")), -2, 1e-4);
 }
+
+TEST_F(EngineFixture, OneOfTwoDomainsNeedsNoNeighbour) {
+    run("DATA READER:\n  Domains to Load = Front\nEND\n");
+    load("half.res", resultswriter::writeHalfDuct, "", 64);
+    EXPECT_NEAR(evaluate("volumeAve(Pressure)@Front"), 105, 1e-3);
+}

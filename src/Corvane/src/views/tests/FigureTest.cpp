@@ -1,5 +1,6 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "Corvane/src/views/ViewportUtilities.h"
+#include "io/samples/HalfDuct.h"
 
 using namespace yol;
 
@@ -44,6 +45,45 @@ TEST_F(FigureTest, HasItsOwnBoundariesAndTheVariablesOfItsOwnLines) {
     EXPECT_EQ(value("/SURFACE GROUP:Walls Figure 1", "Location List"), "/DATA READER/CASE:Case duct/BOUNDARY:Walls");
     EXPECT_EQ(value("/STREAMLINE:Lines Figure 1", "Colour Variable"), "Time on Lines Figure 1");
     EXPECT_EQ(value("/VIEW:Figure 1", "Object Visibility List").find("BOUNDARY"), std::string::npos);
+}
+
+// In lists and in expressions, also in those that it uses and in its lines.
+TEST_F(FigureTest, ItsObjectsMeanEachOther) {
+    load("duct.res", resultswriter::writeDuct);
+    run("VIEW:View 1\nEND\nVIEWPORT MANAGER:\n  Viewport 1 View = View 1\nEND\n"
+        "LIBRARY:\n WYL:\n EXPRESSIONS:\n Place = maxVal(X)@Cut\n Twice = 2 * Place\n END\n END\nEND\n"
+        "PLANE:Cut\n  Option = YZ Plane\n  X = 0.5 [m]\nEND\nCOORDINATE FRAME:Frame\nEND\n"
+        "PLANE:Clip\n  Option = YZ Plane\n  X = Twice\nEND\nCLIP PLANE:Half\n  Slice Plane = Clip\nEND\n"
+        "PLANE:Next\n  Option = YZ Plane\n  X = 3 * maxVal(X)@CASE:duct.Cut\nEND\n"
+        "TEXT:Note\n  TEXT ITEM:Text Item 1\n    Embed Auto Annotation = On\n    Auto Annotation Type = Expression\n"
+        "    Auto Annotation Expression = Place + 0 [m N^-1] * force_x_Frame()@Next\n  END\nEND\n"
+        "VIEW:View 1\n  Clip Plane = Half\nEND\n> show Note, Next, view=View 1\n"
+        "> setViewportView view=/VIEW:Figure 1, viewport=1, copy=true\n");
+    const std::string own = value("/VIEW:Figure 1", "Local Object List");
+    EXPECT_EQ(own, "/TEXT:Note Figure 1, /PLANE:Cut Figure 1, /PLANE:Next Figure 1, /COORDINATE FRAME:Frame Figure 1, "
+                   "/CLIP PLANE:Half Figure 1, /PLANE:Clip Figure 1");
+    const std::string text = value("/TEXT:Note Figure 1/TEXT ITEM:Text Item 1", "Auto Annotation Expression");
+    EXPECT_EQ(text, "(maxVal(X)@Cut Figure 1) + 0 [m N^-1] * force_x_Frame Figure 1()@Next Figure 1");
+    run("PLANE:Cut\n  X = 0.1 [m]\nEND\n");
+    EXPECT_NEAR(evaluate(text), 0.5, 1e-5);
+    EXPECT_NEAR(evaluate("maxVal(X)@Next Figure 1"), 1.5, 1e-5);
+    EXPECT_NEAR(evaluate("maxVal(X)@Clip Figure 1"), 1, 1e-5);
+    EXPECT_EQ(value("/VIEW:Figure 1", "Clip Plane"), "Half Figure 1");
+}
+
+TEST_F(FigureTest, GoesOnShowingItsCaseWhenAnotherIsAppended) {
+    load("duct.res", resultswriter::writeDuct);
+    run("VIEW:View 1\nEND\nVIEWPORT MANAGER:\n  Viewport 1 View = View 1\nEND\n"
+        "> setViewportView view=/VIEW:Figure 1, viewport=1\n");
+    load("variant.res", resultswriter::writeDuctVariant, ", multifile=append");
+    EXPECT_EQ(value("/VIEW:Figure 1", "Valid Case"), "Case duct");
+    EXPECT_EQ(value("/VIEW:View 1", "Valid Case"), "All Cases");
+    run("> setViewportView view=/VIEW:Figure 2, viewport=1\n");
+    load("third.res", resultswriter::writeDuct, ", multifile=append");
+    EXPECT_EQ(value("/VIEW:Figure 2", "Valid Case"), "Case duct, Case variant");
+    run("> unload case=Case duct\n");
+    EXPECT_EQ(value("/VIEW:Figure 1", "Valid Case"), "");
+    EXPECT_EQ(value("/VIEW:Figure 2", "Valid Case"), "Case variant");
 }
 
 TEST_F(FigureTest, IsWholeAlsoWhereAnObjectFails) {

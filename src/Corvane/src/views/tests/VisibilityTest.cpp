@@ -82,6 +82,16 @@ TEST_F(VisibilityTest, ADefaultLegendIsAboutAPlotThatIsShown) {
     EXPECT_EQ(explained(), std::pair(std::string("Low"), true));
     run("> delete Low\n");
     EXPECT_EQ(explained(), std::pair(std::string("High"), true));
+
+    run("POINT:Start\nEND\nSTREAMLINE:Lines\n Location List = Start\n Colour Mode = Variable\nEND\n> show Lines\n"
+        "> autolegend plot=Lines, view=View 1\n");
+    EXPECT_EQ(explained(), std::pair(std::string("Lines"), true));
+    EXPECT_THROW(run("> delete Start\n"), Error);
+    EXPECT_EQ(explained(), std::pair(std::string("High"), true));
+    run("> hide High\n");
+    EXPECT_EQ(explained(), std::pair(std::string(), false));
+    run("POINT:Start\nEND\n");
+    EXPECT_EQ(explained(), std::pair(std::string("Lines"), true));
 }
 
 // Else a click on one object would send all others to the viewer once more.
