@@ -86,7 +86,8 @@ void CSVParser::parseLine(std::string_view line) {
         return readNodes(split(line), line);
     case Part::frame:
         if (const size_t equals = line.find('='); equals != line.npos)
-            frame_[StringUtilities::trimmed(line.substr(0, equals))] = StringUtilities::trimmed(line.substr(equals + 1));
+            frame_[std::string(StringUtilities::trimmed(line.substr(0, equals)))] =
+                StringUtilities::trimmed(line.substr(equals + 1));
         return;
     case Part::other:
         return;

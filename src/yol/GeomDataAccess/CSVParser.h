@@ -63,7 +63,7 @@ class CSVParser {
 
     std::string fileName_;
     std::vector<Section> sections_;
-    std::string nextName_; // of the section that begins with the next [Data]
+    std::string nextName_;                     // of the section that begins with the next [Data]
     std::map<std::string, std::string> frame_; // of those that follow
     Part part_ = Part::none;
     int lineNumber_ = 0;

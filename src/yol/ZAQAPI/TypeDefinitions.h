@@ -19,8 +19,7 @@ struct ParameterFacets {
     std::string name;
     std::string description;     // what it means, for the reference; empty: plain from its name
     std::string type = "String"; // "String", "Logical", "Integer", "Real", each also with " List"
-    std::string category;        // "Position", "Direction", "Quaternion", "RGBColour", "Timestep": steers interpolation;
-                                 // "Input File": states hold its full path
+    std::string category;        // "Position", "Direction", "Quaternion", "RGBColour", "Timestep": steers interpolation
     std::string defaultValue;
     std::string quantity; // quantity type of a number ("Length"), or its units in brackets ("[degree]")
     Names allowedValues;  // empty: any

@@ -123,6 +123,8 @@ const XYData* findIn(const XYDataStorage& storage, const ChartSeriesZAQObject& s
     return found == lines->second.end() ? nullptr : &found->second;
 }
 
+} // namespace
+
 UserMsg explainEmptySeries(const ChartSeriesZAQObject& series) {
     const ChartZAQObject& chart = series.getChart();
     const UserMsg text =
@@ -146,8 +148,6 @@ UserMsg explainEmptySeries(const ChartSeriesZAQObject& series) {
     }
     return text;
 }
-
-} // namespace
 
 // --- What is out of date
 

@@ -7,9 +7,11 @@
 #include "yol/Error/ProgressTracker.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/cTime.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
+#include "yol/ZAQCore/ParamDefinition.h"
 
 namespace yol {
 
@@ -41,11 +43,13 @@ std::string readSeparator(const std::string& text) {
 std::string writeFixed(const ZAQObject& frame, const std::string& parameter) {
     const std::string text = frame.getValue(parameter);
     const Names items = ParamDefinition::splitValue(text);
-    if (!parameter.ends_with("Point") || std::ranges::all_of(items, [](const auto& i) { return Quantity(i).isValid(); }))
+    if (!parameter.ends_with("Point") ||
+        std::ranges::all_of(items, [](const auto& i) { return Quantity(i).isValid(); }))
         return text;
+    const std::string units = UnitsConverter::instance().getBaseUnitsFromQuant("Length");
     Names numbers;
     for (const float value : frame.getFloatArray(parameter))
-        numbers.push_back(Quantity(value, "m").getValUnitsString());
+        numbers.push_back(Quantity(value, units).getValUnitsString());
     return StringUtilities::vectorToString(numbers, ", ");
 }
 

@@ -28,10 +28,10 @@ bool hasMultiPhaseDomain() {
 void warnOfOtherValues(const ZAQObject& variable, VarType wanted) {
     if (wanted == VarType::Current || !variable.isA("user-variable") || variable.getValue("Recipe") != "Expression")
         return;
-    const std::set<std::string> used = ExpressionEvaluator::getVariablesUsed(
-        {variable.getValue("Expression"), variable.getValue("X Expression"), variable.getValue("Y Expression"),
-         variable.getValue("Z Expression")},
-        true, variable.getName());
+    const std::set<std::string> used =
+        ExpressionEvaluator::getVariablesUsed({variable.getValue("Expression"), variable.getValue("X Expression"),
+                                               variable.getValue("Y Expression"), variable.getValue("Z Expression")},
+                                              true, variable.getName());
     for (const std::string& name : used)
         if (const ZAQObject* source = store().getVariableObject(name);
             source && source->getBoolValue("Has Hybrid Values") &&

@@ -34,7 +34,7 @@ bool isCoordinate(const std::string& name, size_t& axis) {
 void addVertices(Geometry& geometry, const CSVParser::Section& section, const std::string& fileName) {
     const std::vector<float>* coordinates[3] = {};
     for (const CSVParser::Column& column : section.columns)
-        if (size_t axis = 0; isCoordinate(column.name, axis))
+        if (size_t axis = 0; isCoordinate(column.name, axis) && !coordinates[axis])
             coordinates[axis] = &column.values;
     if (!coordinates[0] || !coordinates[1] || !coordinates[2])
         refuse(fileName, UserMsg("it has no columns X, Y and Z."));

@@ -73,6 +73,7 @@ TEST_F(LoadTransfer, AModelBesideTheBoundaryIsToldOf) {
     import("plate.cdb");
     EXPECT_FALSE(wasWarned("lies on"));
     run("USER SURFACE: Model\n  File Units = m\nEND\n");
+    evaluate("area()@Model");
     EXPECT_TRUE(wasWarned("lies on 'Plate', so its loads mean nothing. Are its lengths in [m]?"));
 }
 
