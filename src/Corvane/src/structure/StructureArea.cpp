@@ -76,12 +76,13 @@ void buildStructuralSurface(GeometricZAQObject& surface) {
     surface.deleteAllGeometry();
     surface.setGeometry(CaseObjects::getCases().size() > 1 && !domains.empty() ? domains.front() : "", std::move(made));
     surface.setValueWithoutPending("VORYN Mapping Success Status", std::to_string(percentage) + " %");
-    if (percentage == 0)
+    if (percentage < 10) // other units let a corner at the origin touch it
         ErrorReporter::instance().reportError(
-            {UserMsg("%1: no node of '%2' lies on '%3', so its loads mean nothing. Are its lengths in [%4]?")
+            {UserMsg("%1: %2 % of its nodes lie on '%3', so its loads mean nothing. Are the lengths of '%4' in [%5]?")
                  .arg(surface.getName())
-                 .arg(file)
+                 .arg(percentage)
                  .arg(boundary->getName())
+                 .arg(file)
                  .arg(surface.getValue("File Units")),
              errorType::warning});
     describeVariables(surface, geometry);

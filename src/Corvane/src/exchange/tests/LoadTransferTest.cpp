@@ -71,10 +71,10 @@ TEST_F(LoadTransfer, AllLoadsMatchTheClosedFormsFromBothModelFiles) {
 
 TEST_F(LoadTransfer, AModelBesideTheBoundaryIsToldOf) {
     import("plate.cdb");
-    EXPECT_FALSE(wasWarned("lies on"));
+    EXPECT_FALSE(wasWarned("its nodes lie on"));
     run("USER SURFACE: Model\n  File Units = m\nEND\n");
     evaluate("area()@Model");
-    EXPECT_TRUE(wasWarned("lies on 'Plate', so its loads mean nothing. Are its lengths in [m]?"));
+    EXPECT_TRUE(wasWarned("of its nodes lie on 'Plate', so its loads mean nothing."));
 }
 
 TEST_F(LoadTransfer, TimestepsGiveLabelledSetsAndTheCaseStays) {
