@@ -17,10 +17,12 @@ ErrorSinkIF* currentSink = nullptr;
 std::atomic<unsigned> errorCount{0};
 int onceScopes = 0;
 std::set<std::string> warningsTold; // within them
+int knownTroublesScopes = 0;
+std::set<std::string> everTold;
 
-bool isRepeatedWarning(const ErrorMsg& message) {
+bool isRepeated(const ErrorMsg& message) {
     const bool isNew = WarningsOnce::isNew(message.getMessage()); // an error has told it too
-    return message.getErrorType() == errorType::warning && !isNew;
+    return (message.getErrorType() == errorType::warning || knownTroublesScopes > 0) && !isNew;
 }
 
 void log(const ErrorMsg& message) {
@@ -50,7 +52,24 @@ WarningsOnce::~WarningsOnce() {
 
 bool WarningsOnce::isNew(const std::string& subject) {
     const std::lock_guard lock(sinkMutex);
-    return onceScopes == 0 || warningsTold.insert(subject).second;
+    const bool isFirst = everTold.insert(subject).second;
+    const bool isFirstHere = onceScopes == 0 || warningsTold.insert(subject).second;
+    return isFirstHere && (isFirst || knownTroublesScopes == 0);
+}
+
+KnownTroubles::KnownTroubles() {
+    const std::lock_guard lock(sinkMutex);
+    ++knownTroublesScopes;
+}
+
+KnownTroubles::~KnownTroubles() {
+    const std::lock_guard lock(sinkMutex);
+    --knownTroublesScopes;
+}
+
+void KnownTroubles::forget() {
+    const std::lock_guard lock(sinkMutex);
+    everTold.clear();
 }
 
 ErrorReporter& ErrorReporter::instance() {
@@ -60,7 +79,7 @@ ErrorReporter& ErrorReporter::instance() {
 
 void ErrorReporter::reportError(const ErrorMsg& message) noexcept {
     try {
-        if (isRepeatedWarning(message))
+        if (isRepeated(message))
             return;
         if (const std::string keyword = message.getKeyword(); keyword == "ERROR" || keyword == "SEVERE")
             ++errorCount;

@@ -18,4 +18,16 @@ class WarningsOnce {
     static bool isNew(const std::string& subject);
 };
 
+// While one lives, objects are computed for another timestep, perhaps the tenth of a hundred. What has been told of
+// them before, warnings and errors, isn't told again.
+class KnownTroubles {
+  public:
+    KnownTroubles();
+    ~KnownTroubles();
+    KnownTroubles(const KnownTroubles&) = delete;
+    KnownTroubles& operator=(const KnownTroubles&) = delete;
+
+    static void forget(); // other results are there
+};
+
 } // namespace yol

@@ -13,13 +13,13 @@
 
 namespace yol {
 
-static void reportMissingDomains(const GeometricZAQObject& object) {
+std::optional<UserMsg> describeMissingDomains(const GeometricZAQObject& object) {
     Names missing = object.getDomainNameList();
     std::erase_if(missing, [](const std::string& domain) {
         return SupplementaryGeometryUtilities::getDomainGeometricObjectFromPath(domain) != nullptr;
     });
     if (missing.empty())
-        return;
+        return std::nullopt;
     Names domains;
     for (const char* type : {"DOMAIN", "DOMAIN GROUP"})
         for (const ZAQObject* domain : ObjectDB::instance()->getAllObjectsByType(type))
@@ -27,14 +27,15 @@ static void reportMissingDomains(const GeometricZAQObject& object) {
     const UserMsg text = UserMsg("%1: there is no domain '%2'.")
                              .arg(object.getName())
                              .arg(StringUtilities::vectorToString(missing, ", "));
-    Shortfalls::report({withNameHint(text, missing.front(), domains), errorType::warning});
+    return withNameHint(text, missing.front(), domains);
 }
 
 // So many at a time, between which the user sees how far it is and can stop it.
 static void build(GeometricZAQObject& object, size_t atOnce,
                   const std::function<DomainCut(const std::string&, Geometry&)>& prepare) {
     object.deleteRedundantGeometries();
-    reportMissingDomains(object);
+    if (const auto missing = describeMissingDomains(object))
+        Shortfalls::report({*missing, errorType::warning});
     const std::vector<std::string> paths =
         SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(object.getAvailableDomainNameList(), false);
     ProgressTracker progress(object.getName(), false);

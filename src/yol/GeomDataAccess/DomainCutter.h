@@ -1,9 +1,11 @@
 #pragma once
 
+#include "yol/Error/UserMsg.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/GeometryAPI.h"
 
 #include <functional>
+#include <optional>
 
 namespace yol {
 
@@ -20,5 +22,7 @@ void buildForEachDomain(
 using DomainCut = std::function<void(GeometryAutoPtr& result)>;
 void buildDomainsAtOnce(GeometricZAQObject& object,
                         const std::function<DomainCut(const std::string& path, Geometry& mesh)>& prepare);
+
+std::optional<UserMsg> describeMissingDomains(const GeometricZAQObject& object); // that its domain list names
 
 } // namespace yol

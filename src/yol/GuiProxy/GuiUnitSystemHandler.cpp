@@ -91,9 +91,11 @@ QString GuiUnitSystemHandler::getUserUnitsForVariable(const QString& variable) c
     if (const std::string base = variableParameter(variable, "Base Units").toStdString();
         units.empty() && !base.empty())
         units = chosen.getPreferredUnitsFromUnits(base, getQuantityTypeForVariable(variable).toStdString());
-    return MakeQString(QStringUtils::isTrue(variableParameter(variable, "Is Temperature Difference"))
-                           ? UnitSystemHandler::getDifferenceUnits(units)
-                           : units);
+    return MakeQString(isTemperatureDifference(variable) ? UnitSystemHandler::getDifferenceUnits(units) : units);
+}
+
+bool GuiUnitSystemHandler::isTemperatureDifference(const QString& variable) const {
+    return QStringUtils::isTrue(variableParameter(variable, "Is Temperature Difference"));
 }
 
 void GuiUnitSystemHandler::convertToPreferredUnits(const QString& variable, float& value, QString& units) const {

@@ -22,6 +22,7 @@ class GuiUnitSystemHandler {
     QString getBaseUnitsFromQuantity(const QString& quantity) const;
     QString getQuantityTypeForVariable(const QString& variable) const;
     QString getUserUnitsForVariable(const QString& variable) const; // its own choice, else the system's
+    bool isTemperatureDifference(const QString& variable) const;
 
     // Empty units are the variable's base units.
     void convertToPreferredUnits(const QString& variable, float& value, QString& units) const;

@@ -20,6 +20,8 @@ std::optional<double> convert(double value, const QString& from, const QString& 
     }
 }
 
+constexpr const char* differenceUnits = "K,R"; // of temperatures, whose own scales may begin elsewhere
+
 } // namespace
 
 std::optional<NumberText> NumberText::parse(const QString& text) {
@@ -89,6 +91,8 @@ UnitsOffer UnitsOffer::forVariable(const QString& variable) {
     UnitsOffer offer = forQuantity(handler.getQuantityTypeForVariable(variable));
     if (const QString own = handler.getUserUnitsForVariable(variable); !own.isEmpty())
         offer.preferred = own;
+    if (handler.isTemperatureDifference(variable))
+        offer.all = differenceUnits;
     if (offer.all.isEmpty())
         offer.all = offer.base = offer.preferred;
     return offer;

@@ -40,20 +40,33 @@ std::string EngineUnitSystemHandler::getPreferredUnitsForVariable(const std::str
     if (!object)
         return "";
     std::string units = object->getValue("User Units");
-    if (const std::string base = object->getValue("Base Units"); units.empty() && !base.empty())
+    float one = 1;
+    if (const std::string base = object->getValue("Base Units");
+        !base.empty() && (units.empty() || !UnitsConverter::instance().convertUnits(base, units, 1, one)))
         units = getPreferredUnitsFromUnits(base, object->getValue("Quantity Type"));
     return object->getBoolValue("Is Temperature Difference") ? getDifferenceUnits(units) : units;
+}
+
+bool EngineUnitSystemHandler::isTemperatureDifference(const std::string& variable) const {
+    const ZAQObject* object = findVariable(variable);
+    return object && object->getBoolValue("Is Temperature Difference");
+}
+
+std::string EngineUnitSystemHandler::convertToBase(const std::string& variable, const std::string& units,
+                                                   std::vector<float>& values) const {
+    std::string base = UnitsConverter::instance().getBaseUnitsFromUnits(units);
+    if (!units.empty())
+        UnitsConverter::instance().convertUnits(units, base, values, isTemperatureDifference(variable));
+    return base;
 }
 
 void EngineUnitSystemHandler::convertToPreferredUnits(const std::string& variable, float& value,
                                                       std::string& units) const {
     const std::string from = units.empty() ? getBaseUnitsForVariable(variable) : units;
     const std::string preferred = getPreferredUnitsForVariable(variable);
-    const ZAQObject* object = findVariable(variable);
-    const bool isDifference = object && object->getBoolValue("Is Temperature Difference");
     float converted = 0;
     if (!preferred.empty() &&
-        UnitsConverter::instance().convertUnits(from, preferred, value, converted, isDifference)) {
+        UnitsConverter::instance().convertUnits(from, preferred, value, converted, isTemperatureDifference(variable))) {
         value = converted;
         units = preferred;
     }

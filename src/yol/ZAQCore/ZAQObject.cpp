@@ -105,6 +105,27 @@ Quantity ZAQObject::getQuantityValue(const std::string& name) const {
 
 namespace {
 
+// The variable that a number with units is a value of: an isosurface's, or that of a range of colours.
+std::string findVariableOf(const ZAQObject& object, const std::string& parameter) {
+    if (object.isA("variable"))
+        return object.getPath();
+    const bool isOfColours = parameter == "Min" || parameter == "Max" || parameter == "Value List";
+    return isOfColours && object.getValue("Colour Mode") != "Use Plot Variable" && object.hasParam("Colour Variable")
+               ? object.getValue("Colour Variable")
+               : object.getValue("Variable");
+}
+
+// A number with units in others; one that they don't fit stays as it is.
+std::string convertNumber(const Quantity& number, const std::string& to, bool isDifference) {
+    double scale = 1, offset = 0;
+    try {
+        UnitsConverter::instance().getConversionFactors(number.getUnits(), to, scale, offset);
+    } catch (const data::invalid&) {
+        return number.getValUnitsString();
+    }
+    return Quantity(number.getVal() * scale + (isDifference ? 0 : offset), to).getValUnitsString();
+}
+
 // The value as a text in other units; what is no number with units stays as it is.
 std::string convertValue(const ZAQObject& object, const ParameterFacets& facets, const std::string& value,
                          int unitsType) {
@@ -114,26 +135,19 @@ std::string convertValue(const ZAQObject& object, const ParameterFacets& facets,
     const std::string quantityType = facets.quantity.starts_with('[') ? "" : facets.quantity;
     Names converted;
     for (const std::string& item : ParamDefinition::splitValue(value)) {
-        Quantity quantity(item);
-        const bool hasUnits = quantity.isValid() && !quantity.getUnits().empty();
-        if (hasUnits && unitsType == BASE)
-            quantity.convertToBase();
-        else if (hasUnits) {
-            const bool isDifference = object.getBoolValue("Is Temperature Difference"); // the range of such a variable
-            const std::string from = quantity.getUnits(),
-                              preferred = handler.getPreferredUnitsFromUnits(from, quantityType),
-                              to = isDifference ? UnitSystemHandler::getDifferenceUnits(preferred) : preferred;
-            float unused = 0;
-            if (!UnitsConverter::instance().convertUnits(from, to, 1, unused)) { // those of another quantity
-                converted.push_back(item);
-                continue;
-            }
-            if (isDifference)
-                quantity = Quantity(UnitsConverter::instance().convertDifferenceUnits(from, to, quantity.getVal()), to);
-            else
-                quantity.convertTo(to);
+        const Quantity number(item);
+        const std::string& from = number.getUnits();
+        if (!number.isValid() || from.empty()) {
+            converted.push_back(item);
+            continue;
         }
-        converted.push_back(hasUnits ? quantity.getValUnitsString() : item);
+        const bool isDifference =
+            facets.quantity.empty() && handler.isTemperatureDifference(findVariableOf(object, facets.name));
+        std::string to = unitsType == BASE ? UnitsConverter::instance().getBaseUnitsFromUnits(from)
+                                           : handler.getPreferredUnitsFromUnits(from, quantityType);
+        if (isDifference)
+            to = UnitSystemHandler::getDifferenceUnits(to);
+        converted.push_back(convertNumber(number, to, isDifference));
     }
     return StringUtilities::vectorToString(converted, ", ");
 }

@@ -189,8 +189,7 @@ void FrameStates::read(const std::string& earlier, const std::string& later) {
         if (other == later_.end() || other->second == parameters || !isAnimated(path))
             continue;
         auto& [from, to] = changing_[path] = {parameters, other->second};
-        normalise(ZAQPath(path).getLastType(), from);
-        normalise(ZAQPath(path).getLastType(), to);
+        normalise(ZAQPath(path).getLastType(), from, to);
     }
     earlierName_ = earlier;
     laterName_ = later;

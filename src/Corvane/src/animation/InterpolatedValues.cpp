@@ -93,12 +93,12 @@ Quantities slerp(const Quantities& from, const Quantities& to, float fraction) {
     return result;
 }
 
-void normalisePlane(ParamMap& plane) {
+bool normalisePlane(ParamMap& plane) {
     static const std::map<std::string, size_t> axes = {{"YZ Plane", 0}, {"ZX Plane", 1}, {"XY Plane", 2}};
     if (const auto axis = axes.find(plane["Option"]); axis != axes.end()) {
         const Quantities place = readNumbers(plane[std::string(1, static_cast<char>('X' + axis->second))]);
         if (place.size() != 1)
-            return;
+            return false;
         Quantities point(3, Quantity(0, place.front().getUnits()));
         point[axis->second] = place.front();
         Triplet normal(0, 0, 0);
@@ -115,13 +115,14 @@ void normalisePlane(ParamMap& plane) {
             if (const Quantities point = readNumbers(plane[name]); point.size() == 3)
                 points.push_back(toTriplet(point));
         if (points.size() != 3)
-            return;
+            return false;
         Triplet normal = (points[1] - points[0]).cross(points[2] - points[0]);
         normal.normalize();
         plane["Point"] = plane["Point 1"];
         plane["Normal"] = write(normal);
     }
     plane["Option"] = "Point and Normal";
+    return true;
 }
 
 void normaliseCamera(ParamMap& camera) {
@@ -198,11 +199,15 @@ int interpolateTimestep(const CaseObjects::Timesteps& timesteps, const std::stri
     return nearest->first == last ? -1 : nearest->first;
 }
 
-void normalise(const std::string& type, ParamMap& parameters) {
-    if (type == "PLANE" || type == "CLIP PLANE")
-        normalisePlane(parameters);
-    else if (type == "CAMERA")
-        normaliseCamera(parameters);
+void normalise(const std::string& type, ParamMap& one, ParamMap& other) {
+    if (type == "PLANE" || type == "CLIP PLANE") {
+        const ParamMap before = one;
+        if (normalisePlane(one) && !normalisePlane(other))
+            one = before;
+    } else if (type == "CAMERA") {
+        normaliseCamera(one);
+        normaliseCamera(other);
+    }
 }
 
 } // namespace yol

@@ -6,6 +6,8 @@
 #include "Corvane/src/loading/CaseUpdates.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/loading/TimeTravel.h"
+#include "Corvane/src/store/SeenTimesteps.h"
+#include "Corvane/src/store/TimeUnits.h"
 #include "Corvane/src/views/ViewportUtilities.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ProgressTracker.h"
@@ -25,7 +27,8 @@ namespace {
 // What timesteps are told apart by: "Timestep", "Time" or "Crank Angle", as the names of the parameters have it.
 class Measure {
   public:
-    Measure(std::string name, const CaseObjects::Timesteps& timesteps) : name_(std::move(name)), timesteps_(timesteps) {
+    Measure(std::string name, const CaseObjects::Timesteps& timesteps, const std::string& timeUnits)
+        : name_(std::move(name)), timesteps_(timesteps), units_(name_ == "Time" ? timeUnits : "") {
         if (name_ == "Crank Angle" && timesteps.begin()->second.crankAngle == trovdi::undefined)
             refuse(UserMsg("The timesteps of this case have no crank angles."));
     }
@@ -46,8 +49,7 @@ class Measure {
         const ZAQObject& settings = getAnimationObject();
         if (settings.getValue(parameter).empty())
             return std::nullopt;
-        return settings.getFloatValue(parameter,
-                                      name_ == "Time" ? CaseObjects::getReader().getValue("File Time Units") : "");
+        return settings.getFloatValue(parameter, units_);
     }
     // The end of the range ("Start" or "End") as the user has given it in this measure, else that of the timestep.
     float getBound(const std::string& end, int timestep) const {
@@ -60,14 +62,16 @@ class Measure {
   private:
     std::string name_;
     const CaseObjects::Timesteps& timesteps_;
+    std::string units_;
 };
 
 constexpr int mostFrames = 1000000; // their pictures are numbered with six digits
 
-std::vector<int> applyRange(std::vector<int> list, const CaseObjects::Timesteps& timesteps) {
+std::vector<int> applyRange(std::vector<int> list, const CaseObjects::Timesteps& timesteps,
+                            const std::string& timeUnits) {
     if (!getAnimationObject().getBoolValue("TimeAnim Specify Range"))
         return list;
-    const Measure measure(getAnimationObject().getValue("TimeAnim Control Variable"), timesteps);
+    const Measure measure(getAnimationObject().getValue("TimeAnim Control Variable"), timesteps, timeUnits);
     const int first = measure.findNearest(measure.getBound("Start", list.front()));
     const int last = measure.findNearest(measure.getBound("End", list.back()));
     if (last < first)
@@ -134,7 +138,8 @@ class TimeAnimation {
             refuse(UserMsg("The results of case '%1' are not loaded.").arg(caseName_));
         const TROVDIImp& results = *loaded;
         if (results.getTransientInfoMap().size() > 1)
-            timesteps_ = selectTimesteps(control.getIntArray("Timestep List"), results.getTransientInfoMap());
+            timesteps_ = selectTimesteps(control.getIntArray("Timestep List"), results.getTransientInfoMap(),
+                                         getTimeUnits(results.getCaseName()));
         if (timesteps_.size() < 2)
             refuse(UserMsg("An animation cannot play without at least 2 timesteps."));
         // It goes on from the timestep that is shown, unless that is the last one.
@@ -152,6 +157,7 @@ class TimeAnimation {
         Playback playback("TimeAnim Save MPEG", "TimeAnim MPEG Filename");
         const std::set<std::string> shown = getObjectsVisibleInViewports();
         const SuspendUpdatesGuard others({shown.begin(), shown.end()});
+        SeenTimesteps::instance().add(caseName_, {timesteps_.begin(), timesteps_.end()}); // one range for all frames
         try {
             for (int64_t cycle = 0; (cycles_ < 0 || cycle < cycles_) && playCycle(playback); ++cycle) {
             }
@@ -210,17 +216,18 @@ class TimeAnimation {
 
 } // namespace
 
-std::vector<int> selectTimesteps(const std::vector<int>& all, const CaseObjects::Timesteps& timesteps) {
-    const std::vector<int> list = all.empty() ? all : applyRange(all, timesteps);
+std::vector<int> selectTimesteps(const std::vector<int>& all, const CaseObjects::Timesteps& timesteps,
+                                 const std::string& timeUnits) {
+    const std::vector<int> list = all.empty() ? all : applyRange(all, timesteps, timeUnits);
     const std::string interval = getAnimationObject().getValue("TimeAnim Frame Interval");
     if (list.empty())
         return list;
     for (const std::string measure : {"Timestep", "Time", "Crank Angle"}) {
         if (interval == "Specified " + measure + " Interval")
-            return takeEvery(list, Measure(measure, timesteps));
+            return takeEvery(list, Measure(measure, timesteps, timeUnits));
         if (interval == "Specified Number Of Frames" &&
             getAnimationObject().getValue("TimeAnim Frame Spacing") == "Equal In " + measure)
-            return takeNumber(list, Measure(measure, timesteps));
+            return takeNumber(list, Measure(measure, timesteps, timeUnits));
     }
     if (interval == "Specified Number Of Frames")
         refuse(UserMsg("No valid Frame Spacing is provided."));

@@ -42,7 +42,7 @@ std::string getPreferredUnits(const std::string& text) {
 std::optional<ChartValues> LocationPart::getValues(const std::string& name, const std::string& boundaryValues,
                                                    bool isAbsolute) const {
     const std::string known = name == "x" || name == "y" || name == "z" ? StringUtilities::toUpperCase(name) : name;
-    const VarType type = boundaryValues == "Hybrid" ? VarType::Hybrid : VarType::Conservative;
+    const VarType type = Variable::getVarType(boundaryValues);
     const Variable* variable = geometry->getVariable(known);
     if (!variable || variable->resolve(type) == VarType::Current)
         return {};

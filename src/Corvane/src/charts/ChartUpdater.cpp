@@ -15,6 +15,7 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 #include "yol/ZAQCore/FilesRead.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
 
 namespace yol {
 
@@ -44,6 +45,11 @@ std::string describeInputs(const ChartZAQObject& chart) {
         units.getCurrentSystem() + (units.getCurrentSystem() == "Custom" ? units.getCustomSetting() : "");
     if (isComparisonModeActive())
         inputs += valuesOf(findComparison(), {"Case Name 1", "Case Name 2", "Absolute Value of Difference"});
+    for (const ZAQObject* variable : ZAQCoreAPI::instance()->getObjectsByCategory("variable")) // expressions take any
+        inputs += valuesOf(variable, {"Boundary Values", "User Units"});
+    if (chart.isTimeChart())
+        for (const ZAQObject* shown : CaseObjects::getCases())
+            inputs += valuesOf(shown, {"Timestep List"});
     const bool dependsOnRange = chart.isHistogramChart() || (chart.isTimeChart() && !chart.isFFTChart());
     if (dependsOnRange && !chart.getBoolValue("X Axis Automatic Range"))
         inputs += valuesOf(&chart, {"Min X", "Max X"});

@@ -8,6 +8,7 @@
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/loading/TimeTravel.h"
 #include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/TimeUnits.h"
 #include "yol/DataHandling/Triplet.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
@@ -76,8 +77,8 @@ class History {
 
     bool isOf(const std::string& caseName) const { return line_.getCase().empty() || line_.getCase() == caseName; }
 
-    bool needs(const trovdi::DITransientInfo& step) const {
-        const std::optional<float> x = findKnownX(step);
+    bool needs(const std::string& caseName, const trovdi::DITransientInfo& step) const {
+        const std::optional<float> x = findKnownX(caseName, step);
         return !x || isInRange(*x);
     }
 
@@ -108,7 +109,7 @@ class History {
         series_.getChart().findScheduler("top")->update(false); // with the locations and variables that they name
         series_.findScheduler("top")->update(false);
         const ExpressionScope ofCase(DataReader::getCasePath(caseName) + "/");
-        const std::optional<float> known = findKnownX(step);
+        const std::optional<float> known = findKnownX(caseName, step);
         const float x = known ? *known : evaluate(data_.x);
         if (!FloatUtilities::isValidFloat(x) || !isInRange(x))
             return;
@@ -140,12 +141,10 @@ class History {
     }
 
     // What is known without loading the timestep.
-    std::optional<float> findKnownX(const trovdi::DITransientInfo& step) const {
+    std::optional<float> findKnownX(const std::string& caseName, const trovdi::DITransientInfo& step) const {
         const std::string& word = data_.x.name;
-        if (word == "Time" || word == "t") {
-            const std::string units = CaseObjects::getReader().getValue("File Time Units");
-            return inUnits(Quantity(step.time, units.empty() ? "s" : units), data_.x.units);
-        }
+        if (word == "Time" || word == "t")
+            return inUnits(Quantity(step.time, getTimeUnits(caseName)), data_.x.units);
         if (word == "Accumulated Time Step" || word == "atstep" || word == "Current Time Step" || word == "ctstep")
             return float(step.accumulatedTimestep >= 0 ? step.accumulatedTimestep : step.timestep);
         if (word == "Sequence Step" || word == "sstep")
@@ -189,7 +188,7 @@ void walkThroughCase(const std::string& caseName, std::vector<History>& historie
     for (const auto& [timestep, step] : steps) {
         progress.increment();
         throwWhenChartIsStopped();
-        const auto takesPart = [&](const History& each) { return each.isOf(caseName) && each.needs(step); };
+        const auto takesPart = [&](const History& each) { return each.isOf(caseName) && each.needs(caseName, step); };
         if (std::ranges::none_of(histories, takesPart) || !travel.goTo(caseName, timestep))
             continue;
         for (History& history : histories) {

@@ -61,14 +61,31 @@ void addLine(ChartSeriesZAQObject& series) {
     line->update(); // now, while the chart takes no notice
 }
 
+void exchangeLooks(ZAQObject& one, ZAQObject& other) {
+    std::map<std::string, std::string> before;
+    one.visitParameters([&](const ParameterFacets& facets, const std::string& value) { before[facets.name] = value; });
+    for (const auto& [parameter, value] : before) {
+        one.setValueWithoutPending(parameter, other.getValue(parameter));
+        other.setValueWithoutPending(parameter, value);
+    }
+}
+
+// The first, with the look of the case that it is about now.
 void keepOneLine(ChartSeriesZAQObject& series, const Names& cases) {
     const std::vector<ChartLineZAQObject*> lines = series.getLines();
+    ChartLineZAQObject& kept = *lines.front();
+    if (!cases.empty() && kept.getCase() != cases.front())
+        for (ChartLineZAQObject* line : lines)
+            if (line->getCase() == cases.front()) {
+                exchangeLooks(kept, *line);
+                break;
+            }
     for (ChartLineZAQObject* line : lines)
-        line->setValueWithoutPending("Is Valid", StringUtilities::boolToString(line == lines.front()));
+        line->setValueWithoutPending("Is Valid", StringUtilities::boolToString(line == &kept));
     if (!cases.empty())
-        lines.front()->setValueWithoutPending("Case Name", cases.front());
-    if (lines.front()->getBoolValue("Use Automatic Line Naming"))
-        lines.front()->setValueWithoutPending("Line Name", series.getValue("Series Name"));
+        kept.setValueWithoutPending("Case Name", cases.front());
+    if (kept.getBoolValue("Use Automatic Line Naming"))
+        kept.setValueWithoutPending("Line Name", series.getValue("Series Name"));
 }
 
 void shareOutCases(ChartSeriesZAQObject& series, Names cases) {

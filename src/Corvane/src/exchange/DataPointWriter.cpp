@@ -7,6 +7,7 @@
 #include "yol/Error/ProgressTracker.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/cTime.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -73,12 +74,10 @@ std::vector<Geometry*> getGeometriesInCase(GeometricZAQObject& location, const s
     std::erase_if(geometries, [&](const Geometry* geometry) {
         if (cases.size() == 1)
             return false;
-        const Names domains =
-            geometry->getDomain().empty() ? geometry->getParentDomains() : Names{geometry->getDomain()};
-        if (domains.empty() || domains.front().empty())
+        const std::string home = PointsOfGeometry::findHomeDomain(*geometry);
+        if (home.empty())
             return name != cases.front();
-        const ZAQPath domain(
-            SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domains[0]));
+        const ZAQPath domain(SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(home));
         return domain.getParentPath() != OpenCases::getCasePath(name);
     });
     return geometries;

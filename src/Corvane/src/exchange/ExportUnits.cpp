@@ -46,10 +46,9 @@ ExportConversion ExportUnits::ofVariable(const ZAQObject& variable) const {
     std::string units = systems.getUnitsFor(system_, variable.getValue("Quantity Type"));
     if (units.empty() || !(converter.dimsFromUnits(units) == converter.dimsFromUnits(base)))
         units = systems.getUnitsFromSystemAndUnits(system_, base);
-    ExportConversion conversion = ExportConversion::between(base, units);
     if (variable.getBoolValue("Is Temperature Difference"))
-        conversion.offset = 0;
-    return conversion;
+        units = UnitSystemHandler::getDifferenceUnits(units);
+    return ExportConversion::between(base, units);
 }
 
 VarType getExportVariableType(const ZAQObject& settings) {

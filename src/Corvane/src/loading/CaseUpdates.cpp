@@ -5,7 +5,9 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResultsExpressions.h"
+#include "Corvane/src/variables/CaseExpressions.h"
 #include "yol/DataInterface/TROVDI.h"
+#include "yol/DataInterfaceBase/FileUnits.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/VisibilityExecutor.h"
@@ -85,9 +87,11 @@ void takeSolutionUnits(const std::string& caseName, bool setBaseUnits) {
     for (int quantity = 0; quantity < UnitDimensions::count; ++quantity) {
         const std::string parameter = unitsParameter(quantity);
         const auto known = fileUnits.find(quantity);
-        const std::string units = known == fileUnits.end() ? caseObject->getValue(parameter) : known->second;
+        std::string units = known == fileUnits.end() ? caseObject->getValue(parameter) : known->second;
+        if (units.empty())
+            units = FileUnits::standard[quantity];
         const bool isRelative = quantity == UnitDimensions::TEMPERATURE && (units == "C" || units == "F");
-        if (setBaseUnits && !isRelative && !units.empty()) {
+        if (setBaseUnits && !isRelative) {
             set(CaseObjects::getReader(), parameter, units);
             UnitsConverter::instance().setBaseUnitFor(quantity, units);
             areBaseUnitsChanged = true;
@@ -113,18 +117,13 @@ namespace {
 
 struct Definition {
     std::string name, text;
-    bool isOfDomains; // follows from them; counts where no case before has one
 };
 
 // What a case brings. `clashes`: names of results, which its file has given to expressions.
 std::vector<Definition> findDefinitions(const TROVDIImp& results, std::set<std::string>& clashes) {
     std::set<std::string> names;
     std::vector<Definition> definitions;
-    const auto add = [&](const std::string& line, bool isOfDomains) {
-        Definition found{"", "", isOfDomains};
-        if (MiniZAQParser::determineLineType(line, found.name, found.text) != MiniZAQParser::PARAMETER ||
-            (isOfDomains && names.contains(found.name)))
-            return;
+    const auto add = [&](Definition found) {
         if (TROVDI::instance()->isResObject(found.name, "")) {
             clashes.insert(found.name);
             const std::string renamed = found.name += " RENAMED";
@@ -135,17 +134,14 @@ std::vector<Definition> findDefinitions(const TROVDIImp& results, std::set<std::
         definitions.push_back(std::move(found));
     };
     for (const std::string& line : results.getExpressions())
-        add(line, false);
+        if (Definition found{};
+            MiniZAQParser::determineLineType(line, found.name, found.text) == MiniZAQParser::PARAMETER)
+            add(std::move(found));
     const std::set<std::string> domains = DataStorage::instance()->getLoadedDomainsForCase(results.getCaseName());
-    for (const std::string& line : RegionUtilities::getDomainExpressions(results, domains))
-        add(line, true);
+    for (const auto& [name, text] : RegionUtilities::getDomainExpressions(results, domains))
+        if (!names.contains(name))
+            add({name, text});
     return definitions;
-}
-
-bool isOfOtherCase(const ZAQObject& caseObject, const std::string& expression) {
-    return std::ranges::any_of(CaseObjects::getCases(), [&](const ZAQObject* other) {
-        return other != &caseObject && StringUtilities::isInList(other->getValue("Expression List"), expression);
-    });
 }
 
 // An expression that comes with the results, and goes with them.
@@ -176,8 +172,7 @@ void takeFileExpressions(const std::string& caseName, const TROVDIImp& results, 
     set(caseObject, "Expression List", std::string());
     std::set<std::string> clashes;
     for (const Definition& definition : findDefinitions(results, clashes))
-        if (!definition.isOfDomains || !isOfOtherCase(caseObject, definition.name))
-            defineForCase(caseObject, definition.name, definition.text);
+        defineForCase(caseObject, definition.name, definition.text);
     joinExpressionLists();
     if (!clashes.empty())
         warn(UserMsg("The following expressions have been renamed due to\nobject name conflict. Note that this will "
@@ -197,9 +192,8 @@ void removeExpressions(const Names& names) {
     for (ZAQObject* object : CaseObjects::getCases())
         if (const TROVDIImp* results = OpenCases::getDI("", object->getName())) {
             std::set<std::string> clashes;
-            for (const auto& [name, text, isOfDomains] : findDefinitions(*results, clashes))
-                if (!isOfDomains || !others.contains(name))
-                    others[name] = {object, text};
+            for (const auto& [name, text] : findDefinitions(*results, clashes))
+                others[name] = {object, text};
         }
     for (const std::string& name : names)
         if (const auto other = others.find(name); other != others.end()) {
@@ -222,26 +216,17 @@ static void definePhase(ZAQObject& activeCase) {
         }
 }
 
-static void defineTimeExpressions(ZAQObject& caseObject, const TROVDIImp& results) {
-    const int timestep = results.getCurrentTimestep();
-    trovdi::DITransientInfo shown;
-    shown.timestep = timestep;
-    if (const auto found = results.getTransientInfoMap().find(timestep); found != results.getTransientInfoMap().end())
-        shown = found->second;
-    const std::string units = CaseObjects::getReader().getValue(unitsParameter(UnitDimensions::TIME));
-    const std::string accumulated =
-        std::to_string(shown.accumulatedTimestep >= 0 ? shown.accumulatedTimestep : shown.timestep);
-    define("Time", StringUtilities::toString(shown.time) + " [" + (units.empty() ? "s" : units) + "]");
-    define("t", "Time");
-    define("Accumulated Time Step", accumulated);
-    define("atstep", "Accumulated Time Step");
-    define("Current Time Step", accumulated);
-    define("ctstep", "Current Time Step");
-    define("Sequence Step", std::to_string(shown.timestep));
-    define("sstep", "Sequence Step");
-    definePhase(caseObject);
-    if (!StringUtilities::isInList(caseObject.getValue("Expression List"), "omega")) // the file may define the name
-        define("omega", "Angular Velocity");
+// Where several cases have an expression, its name alone means that of the active one.
+static void defineExpressions(ZAQObject& activeCase, const TROVDIImp& results) {
+    std::set<std::string> clashes;
+    if (CaseObjects::getCases().size() > 1)
+        for (const auto& [name, text] : findDefinitions(results, clashes))
+            if (ResultsExpressions::instance().getEdited(name).empty())
+                define(name, text);
+    for (const auto& [name, text] : CaseExpressions::getOfTimestep(results))
+        if (name != "Phase")
+            define(name, text);
+    definePhase(activeCase);
 }
 
 void activateCase(const std::string& caseName) {
@@ -254,7 +239,7 @@ void activateCase(const std::string& caseName) {
           "File Is Turbo", "Current Timevalue", "Timestep List"})
         set(reader, parameter, caseObject->getValue(parameter));
     set(reader, "Active Case Name", caseName);
-    defineTimeExpressions(*caseObject, *DataReader::getDI("", caseName));
+    defineExpressions(*caseObject, *DataReader::getDI("", caseName));
 }
 
 // --- Domain groups

@@ -18,14 +18,14 @@ void writeCaseList(); // "Current Case List" of the DATA READER
 // The units in which the file is written go into the CASE object. setBaseUnits: the engine works in them from now on.
 void takeSolutionUnits(const std::string& caseName, bool setBaseUnits);
 
-// The expressions that came with results files, and "Angular Velocity" and "Reference Pressure" of the first case that
-// has them. One that is named like an object of the results is renamed, and the user is told.
+// The expressions that came with results files, and "Angular Velocity" and "Reference Pressure" of the machine. One
+// that is named like an object of the results is renamed, and the user is told.
 void takeFileExpressions(const std::string& caseName, const TROVDIImp& results, bool append);
 void reportReplacedExpression(const std::string& caseName, const std::string& name, const std::string& ofUser);
 // Where an open case defines one too, its definition counts from now on, or what the user has put in its place.
 void removeExpressions(const Names& names);
-// The DATA READER tells of this case, and so do "Time", "Current Time Step" and their kin. Nothing for a case that
-// isn't open.
+// The DATA READER tells of this case, and so do the names of expressions where no case is named with them: "Time",
+// "Angular Velocity". Nothing for a case that isn't open.
 void activateCase(const std::string& caseName);
 
 // "All Domains", "All Immersed Solids" and one group for each case. Returns the paths of all domains.

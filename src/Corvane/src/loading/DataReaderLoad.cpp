@@ -14,17 +14,20 @@
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/DomainTransformer.h"
+#include "Corvane/src/store/SeenTimesteps.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "Corvane/src/views/ViewportUtilities.h"
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
+#include "yol/DataInterfaceBase/FileUnits.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/WarningsOnce.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
@@ -59,6 +62,13 @@ void requireReadable(const std::string& file) {
 
 std::string firstNotEmpty(const std::string& a, const std::string& b) {
     return a.empty() ? b : a;
+}
+
+// Where the user names none: of how the file was loaded before nothing is left.
+void takeStandardUnits(LoadRequest& request) {
+    for (int quantity = 0; quantity < UnitDimensions::count; ++quantity)
+        if (std::string& units = request.fileUnits[quantity]; units.empty())
+            units = FileUnits::standard[quantity];
 }
 
 std::set<std::string> getDomains(const TROVDIImp& results) {
@@ -137,8 +147,9 @@ class DataReader::CaseLoad {
     std::string sourceFile_; // that the file was converted from
     std::string fileType_ = "Unknown";
     bool isNewCase_ = false;
-    bool isOtherFile_ = false;          // for a case that is loaded already, or the same file once more by force
-    bool isOpen_ = false;               // the data interface has changed: a failure must be undone
+    bool isAskedAnew_ = false; // by a user who names no case: nothing is left of how the file was loaded before
+    bool isOtherFile_ = false; // for a case that is loaded already, or the same file once more by force
+    bool isOpen_ = false;      // the data interface has changed: a failure must be undone
     std::vector<LoadRequest> previous_; // the cases that this load changes
     std::string previousActiveCase_;
     Names viewsOfGone_; // that were kept to one of the cases which this one replaces
@@ -152,6 +163,7 @@ void DataReader::CaseLoad::findCase() {
     const ZAQObject& readerObject = CaseObjects::getReader();
     simplifyCaseName();
     const bool isKnownCase = !request_.caseName.empty(); // to the user, who wants it as it was
+    isAskedAnew_ = request_.isOfUser && !isKnownCase;
     const ZAQObject* known = nullptr;
     if (!request_.caseName.empty())
         known = CaseObjects::findCase(request_.caseName);
@@ -178,9 +190,9 @@ void DataReader::CaseLoad::findCase() {
         request_.timestep = firstNotEmpty(readerObject.getValue("Current Timestep"), "-1");
 
     const auto choose = [&](std::string& value, const char* parameter) {
-        if (value.empty() && request_.isOfUser && !isKnownCase)
+        if (value.empty() && isAskedAnew_)
             value = readerObject.getValue(parameter); // where he has just said what he wants
-        if (value.empty() && known)
+        if (value.empty() && known && !isAskedAnew_)
             value = known->getValue(parameter);
         if (value.empty())
             value = readerObject.getValue(parameter);
@@ -191,6 +203,8 @@ void DataReader::CaseLoad::findCase() {
         request_.configuration = known->getValue("Current Configuration Name");
     choose(request_.domainsToLoad, "Domains to Load");
     choose(request_.constructFromFourier, "Construct Variables From Fourier Coefficients");
+    if (isAskedAnew_)
+        takeStandardUnits(request_);
 }
 
 void DataReader::CaseLoad::simplifyCaseName() {
@@ -228,7 +242,9 @@ bool DataReader::CaseLoad::needsEverything() const {
     const ZAQObject& caseObject = *CaseObjects::findCase(request_.caseName);
     if (request_.isOfUser && asksForOtherReading(caseObject))
         return true;
-    const std::string wanted = firstNotEmpty(request_.domainsToLoad, caseObject.getValue("Domains to Load"));
+    const std::string wanted = isAskedAnew_
+                                   ? request_.domainsToLoad
+                                   : firstNotEmpty(request_.domainsToLoad, caseObject.getValue("Domains to Load"));
     return chooseDomains(results, request_.caseName, wanted) != reader_.getLoadedDomains(request_.caseName);
 }
 
@@ -253,7 +269,7 @@ bool DataReader::CaseLoad::asksForOtherReading(const ZAQObject& caseObject) cons
            reading->second != describeReading(getOpenOptions()) ||
            StringUtilities::isTrue(request_.constructFromFourier) !=
                caseObject.getBoolValue("Construct Variables From Fourier Coefficients") ||
-           (!request_.platformId.empty() && request_.platformId != caseObject.getValue("Tovalin ID"));
+           ((isAskedAnew_ || !request_.platformId.empty()) && request_.platformId != caseObject.getValue("Tovalin ID"));
 }
 
 std::set<std::string> DataReader::CaseLoad::getWantedDomains(const TROVDIImp& results) const {
@@ -343,9 +359,9 @@ void DataReader::CaseLoad::writeCase(TROVDIImp& results) {
     set(caseObject, "Construct Variables From Fourier Coefficients", request_.constructFromFourier);
     set(caseObject, "File Has Multiple Configurations", results.hasMultiConfigurations());
     set(caseObject, "Case Is Transient", results.isTransientCase());
-    if (!request_.domainsToLoad.empty())
+    if (isAskedAnew_ || !request_.domainsToLoad.empty())
         set(caseObject, "Domains to Load", request_.domainsToLoad);
-    if (!request_.platformId.empty())
+    if (isAskedAnew_ || !request_.platformId.empty())
         set(caseObject, "Tovalin ID", request_.platformId);
     for (const auto& [quantity, units] : request_.fileUnits)
         if (!units.empty())
@@ -588,6 +604,8 @@ void DataReader::CaseLoad::writeTimestep(const TROVDIImp& results) {
 }
 
 void DataReader::CaseLoad::finish(bool isWholeCase) {
+    std::optional<KnownTroubles> knownTroubles;
+    isWholeCase ? KnownTroubles::forget() : void(knownTroubles.emplace());
     TROVDIImp& results = *getDI("", request_.caseName);
     writeTimestep(results);
     CaseUpdates::activateCase(request_.caseName);
@@ -600,6 +618,10 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
     if (isSeenAnew)
         resetCameras();
     CaseUpdates::updateWireframe(isNewCase_);
+    if (isWholeCase)
+        SeenTimesteps::instance().begin(request_.caseName);
+    if (results.isCurrentTimestepValid())
+        SeenTimesteps::instance().add(request_.caseName, {results.getCurrentTimestep()});
     DataStorage::instance()->readCustomVariables();
     reader_.unloaded_.erase(request_.fileName);
     reader_.tell(isWholeCase ? &CaseObserver::resultsRead : &CaseObserver::timestepChanged, request_.caseName);
@@ -751,6 +773,7 @@ void DataReader::load(const LoadRequest& request) {
             if (object->getValue("Current Results File") == request.fileName) {
                 loads.push_back(request);
                 loads.back().caseName = object->getName();
+                takeStandardUnits(loads.back());
             }
     if (loads.size() > 1)
         loadTogether(loads, CaseObjects::getReader().getValue("Active Case Name"));
@@ -770,6 +793,8 @@ bool DataReader::loadConfigurations(const LoadRequest& request) {
     const std::vector<std::string> files = TROVDI::getMultiConfigurationFileList(request.fileName);
     LoadRequest each = request;
     each.multiConfiguration = "Last Case";
+    if (request.isOfUser && request.caseName.empty())
+        takeStandardUnits(each);
     const ZAQObject* known = request.caseName.empty() ? nullptr : CaseObjects::findCase(request.caseName);
     if (files.size() < 2 && known && !known->getValue("Current Configuration Name").empty())
         return false; // a state's case, which is one of them

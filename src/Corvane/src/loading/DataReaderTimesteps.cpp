@@ -11,6 +11,7 @@
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/WarningsOnce.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerUpdateSentry.h"
@@ -269,6 +270,7 @@ void DataReader::loadTogether(const std::vector<LoadRequest>& loads, const std::
             CaseUpdates::writeCaseList();
         }
     CaseUpdates::activateCase(activeCase);
+    const KnownTroubles knownTroubles; // none when whole cases were read
     if (!isTimestepChangeInProgress())
         CaseUpdates::updateObjects();
 }

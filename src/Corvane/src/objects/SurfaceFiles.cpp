@@ -9,6 +9,7 @@
 #include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQAPI/ParameterValues.h"
+#include "yol/ZAQCore/EngineUnitSystemHandler.h"
 
 #include <cstring>
 #include <fstream>
@@ -195,7 +196,7 @@ GeometryAutoPtr readDataFile(const std::string& fileName, const std::string& blo
             continue;
         const int first = geometry->getNumVertices();
         for (CSVParser::Column& column : section.columns)
-            column.units = UnitsConverter::instance().convertToBase(column.units, column.values);
+            column.units = EngineUnitSystemHandler::instance()->convertToBase(column.name, column.units, column.values);
         leaveFrame(section, fileName);
         addVertices(*geometry, section, fileName);
         addFaces(faces, section, first, fileName);

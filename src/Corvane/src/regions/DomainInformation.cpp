@@ -248,9 +248,8 @@ void RegionUtilities::updateDomainsInformation(const std::set<std::string>& doma
     }
 }
 
-std::vector<std::string> RegionUtilities::getDomainExpressions(const TROVDIImp& results,
-                                                               const std::set<std::string>& domains) {
-    std::map<std::string, std::string> definitions; // of the first domain that has one
+ParamMap RegionUtilities::getDomainExpressions(const TROVDIImp& results, const std::set<std::string>& domains) {
+    ParamMap definitions; // of the first domain that has one
     for (const std::string& path : domains)
         if (const Component* component = findComponent(results, path)) {
             const std::string speed = toText(component->angularVelocity);
@@ -259,11 +258,8 @@ std::vector<std::string> RegionUtilities::getDomainExpressions(const TROVDIImp& 
                                     speed.empty() ? toText(component->solidMotionAngularVelocity) : speed);
             definitions.emplace("Reference Pressure", toText(component->referencePressure));
         }
-    std::vector<std::string> lines;
-    for (const auto& [name, value] : definitions)
-        if (!value.empty())
-            lines.push_back(name + " = " + value);
-    return lines;
+    std::erase_if(definitions, [](const auto& definition) { return definition.second.empty(); });
+    return definitions;
 }
 
 } // namespace yol

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "yol/DataHandling/Triplet.h"
+#include "yol/ZAQParseUtilities/ZAQTypes.h"
 
 #include <map>
 #include <set>
@@ -38,9 +39,8 @@ class RegionUtilities {
     // Writes into domains what the file says about them: blade rows, components of machines with their
     // regions, rotation and instances. What the user may have set stays.
     static void updateDomainsInformation(const std::set<std::string>& domains);
-    // "name = value" lines for the expressions that follow from it.
-    static std::vector<std::string> getDomainExpressions(const TROVDIImp& results,
-                                                         const std::set<std::string>& domains);
+    // The expressions that follow from it.
+    static ParamMap getDomainExpressions(const TROVDIImp& results, const std::set<std::string>& domains);
 };
 
 } // namespace yol

@@ -59,8 +59,14 @@ void takeMasterFile(ObjectBlock& reader, const ObjectBlock& object) {
 std::string StateResults::findFile(const std::string& recorded, const std::string& stateFile, bool isResults) {
     if (YOLFile::isRegularFile(recorded))
         return YOLFile::getFilePath(recorded);
-    const std::string name = YOLFile::getFilename(YOLFile::convertToUnixSlashes(recorded));
-    for (const std::string& file : {YOLFile::getPath(stateFile) + "/" + name, "./" + name}) {
+    const std::string path = YOLFile::convertToUnixSlashes(recorded), folder = YOLFile::getPath(stateFile) + "/";
+    Names places; // first with the folders in which it lay, so that namesakes don't stand in for each other
+    for (std::size_t slash = path.find('/'); slash != std::string::npos; slash = path.find('/', slash + 1))
+        places.push_back(folder + path.substr(slash + 1));
+    if (places.empty())
+        places.push_back(folder + path);
+    places.push_back("./" + YOLFile::getFilename(path));
+    for (const std::string& file : places) {
         if (!YOLFile::isRegularFile(file))
             continue;
         ErrorReporter::instance().reportError(

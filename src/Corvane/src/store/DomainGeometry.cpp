@@ -3,7 +3,10 @@
 #include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Geometry/SurfaceOps.h"
+#include "yol/Utilities/parallelFor.h"
 #include "yol/ZAQCore/ObjectDB.h"
+
+#include <atomic>
 
 namespace yol {
 
@@ -99,6 +102,24 @@ DomainGeometry::ElementFace DomainGeometry::getFace(const trovdi::DIFaceSet& fac
     const Shape element = getElement(face[0] - 1, face[1] - 1);
     const int side = face[2] - 1;
     return element && side >= 0 && side < element.getNumFaces() ? ElementFace{element, side} : ElementFace{};
+}
+
+const std::vector<size_t>& DomainGeometry::getLooseVertices() const {
+    if (looseVertices_)
+        return *looseVertices_;
+    std::vector<size_t>& loose = looseVertices_.emplace();
+    if (getNumElements() == 0)
+        return loose;
+    std::vector<char> isUsed(getVertices().size());
+    for (const ShapeSet* set : getElementSets())
+        parallelFor(set->getNumVertexEntries(), 1 << 16, [&, nodes = set->vertices()](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                std::atomic_ref(isUsed[static_cast<size_t>(nodes[i])]).store(1, std::memory_order_relaxed);
+        });
+    for (size_t i = 0; i < isUsed.size(); ++i)
+        if (!isUsed[i])
+            loose.push_back(i);
+    return loose;
 }
 
 Geometry* DomainGeometry::getBoundaryGeometry(const std::string& boundary) const {

@@ -3,6 +3,8 @@
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/Geometry/GeometryAPI.h"
 
+#include <optional>
+
 namespace yol {
 
 // The mesh of a whole domain, owned by the data store under the domain's path.
@@ -27,6 +29,9 @@ class DomainGeometry : public Geometry, public DomainGeometryBase {
     };
     ElementFace getFace(const trovdi::DIFaceSet& faces, size_t number) const;
 
+    // Those that no element has: what a file says of them belongs to nothing. None for a domain without elements.
+    const std::vector<size_t>& getLooseVertices() const;
+
     // The geometry of a BOUNDARY object in this domain; null when it is none.
     Geometry* getBoundaryGeometry(const std::string& boundary) const;
     // The outlines of surfaces in this domain, some of which may be null: sides at which faces meet at an angle whose
@@ -39,6 +44,7 @@ class DomainGeometry : public Geometry, public DomainGeometryBase {
   private:
     VarLocation searchLocation_ = VarLocation::Vertex;
     TripletYOLVector verticesOfFile_;
+    mutable std::optional<std::vector<size_t>> looseVertices_;
 };
 
 } // namespace yol

@@ -4,6 +4,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/DomainTransformer.h"
+#include "Corvane/src/store/LooseValues.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/Error/SystemMsg.h"
@@ -149,10 +150,17 @@ class VariableFiller {
 
 } // namespace
 
+void forgetLooseValues(trovdi::DIFieldData& field, const DomainGeometry& mesh) {
+    const auto components = static_cast<size_t>(field.components);
+    for (const size_t vertex : field.values.empty() ? std::vector<size_t>() : mesh.getLooseVertices())
+        for (size_t i = vertex * components; i < std::min((vertex + 1) * components, field.values.size()); ++i)
+            field.values[i] = UNDEFINED;
+}
+
 std::unique_ptr<Variable> OpenCases::loadVariable(const std::string& name, const std::string& domain, bool& undefined) {
     undefined = false;
     TROVDIImp* results = getDI(domain, "");
-    const Geometry* mesh = results ? DataStorage::instance()->getDomainGeometry(domain) : nullptr;
+    const DomainGeometry* mesh = results ? DataStorage::instance()->getDomainGeometry(domain) : nullptr;
     if (!mesh)
         return nullptr;
     const auto info = results->getVariableInfoMap().find(name);
@@ -168,6 +176,7 @@ std::unique_ptr<Variable> OpenCases::loadVariable(const std::string& name, const
         if (includes(locations, VarLocation::Vertex)) {
             vertexValues = results->readVertexVariable(name, domain);
             components = vertexValues.components;
+            forgetLooseValues(vertexValues, *mesh);
         }
         if (includes(locations, VarLocation::Face)) {
             faceValues = results->readFaceVariable(name, domain);

@@ -15,6 +15,7 @@
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/EngineUnitSystemHandler.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectFactory.h"
@@ -92,7 +93,7 @@ UserVariables read(const std::string& file) {
         if (column.values.size() != nodes)
             throw Refusal{"  Invalid data in user variable file: '" + file + "': " +
                           std::to_string(column.values.size()) + " values for " + std::to_string(nodes) + " nodes"};
-        column.units = UnitsConverter::instance().convertToBase(column.units, column.values);
+        column.units = EngineUnitSystemHandler::instance()->convertToBase(column.name, column.units, column.values);
     }
     return variables;
 }

@@ -9,6 +9,7 @@
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/UnknownNames.h"
+#include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
@@ -102,7 +103,8 @@ std::vector<StreamDomainInfo> setUpDomains(const GeometricZAQObject& object) {
     const Names paths =
         SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(object.getDomainNameList(), false);
     if (paths.empty())
-        throw data::invalid(UserMsg("Empty domain list found in Domain List parameter."));
+        throw data::invalid(
+            describeMissingDomains(object).value_or(UserMsg("Empty domain list found in Domain List parameter.")));
     std::vector<StreamDomainInfo> domains;
     domains.reserve(paths.size());
     for (const std::string& path : paths) {

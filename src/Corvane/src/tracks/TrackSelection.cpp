@@ -1,6 +1,7 @@
 #include "Corvane/src/tracks/TrackSelection.h"
 
 #include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/TimeUnits.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Exception/Exceptions.h"
@@ -96,9 +97,8 @@ Timesteps::const_iterator findCurrentStep(const TROVDIImp& results) {
 }
 
 float getTime(const TROVDIImp& results, const trovdi::DITransientInfo& step) {
-    const ZAQObject* caseObject = CaseObjects::findCase(results.getCaseName());
-    const std::string units = caseObject ? caseObject->getValue("File Time Units") : "";
-    return units.empty() ? step.time : static_cast<float>(Quantity(step.time, units).convertToBase().getVal());
+    Quantity time(step.time, getTimeUnits(results.getCaseName()));
+    return static_cast<float>(time.convertToBase().getVal());
 }
 
 } // namespace

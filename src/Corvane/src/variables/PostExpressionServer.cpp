@@ -5,6 +5,7 @@
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResultsExpressions.h"
+#include "Corvane/src/variables/CaseExpressions.h"
 #include "Corvane/src/variables/VariableDimensions.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
@@ -58,7 +59,7 @@ void warnOfActiveCase(const std::string& location, const std::string& path) {
 bool isCaseExpression(const std::string& name) {
     return std::ranges::any_of(CaseObjects::getCases(), [&](const ZAQObject* object) {
         const TROVDIImp* results = OpenCases::getDI("", object->getName());
-        return results && results->getExpressionNames().contains(name);
+        return results && !CaseExpressions::find(name, *results).empty();
     });
 }
 
@@ -86,14 +87,10 @@ bool PostExpressionServer::getVariable(const std::string& name, VariableDescript
 std::shared_ptr<const ExpressionDef> PostExpressionServer::getExpression(const std::string& name) {
     std::shared_ptr<const ExpressionDef> inLibrary = ExpressionServer::getExpression(name);
     const bool isOfUser = inLibrary && !ResultsExpressions::instance().isDefined(name);
-    if (isOfUser || !isCaseExpression(name))
+    const std::string caseName = isOfUser ? "" : getScopeCaseName();
+    if (caseName.empty() || !isCaseExpression(name)) // the library tells of the active case
         return inLibrary;
-    const std::string caseName = getScopeCaseName();
-    std::vector<std::string> candidates = StringUtilities::stringToVector(caseName, ',');
-    if (candidates.empty())
-        for (const ZAQObject* object : CaseObjects::getCases())
-            candidates.push_back(object->getName());
-    for (const std::string& candidate : candidates)
+    for (const std::string& candidate : StringUtilities::stringToVector(caseName, ','))
         if (const std::string definition = getCaseExpression(name, candidate); !definition.empty())
             return std::make_shared<ExpressionDef>(ExpressionDef{name, definition, ""});
     if (ExpressionScope::getDomain().empty()) // else what uses it is undefined in that domain
@@ -107,7 +104,7 @@ std::string PostExpressionServer::getCaseExpression(const std::string& expressio
         return edited;
     const std::string resolved = resolveComparisonCaseName(caseName, false);
     const TROVDIImp* results = resolved.empty() ? nullptr : OpenCases::getDI("", resolved);
-    return results ? results->getExpressionDefinition(expression) : "";
+    return results ? CaseExpressions::find(expression, *results) : "";
 }
 
 std::vector<std::string> PostCalcDomainLimiter::getCases(const std::string& locator) {

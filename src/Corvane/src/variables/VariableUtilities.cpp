@@ -13,6 +13,7 @@
 #include "yol/Units/UnitSystemTypes.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/VariableData/VariableDefStoreBase.h"
+#include "yol/ZAQCore/EngineUnitSystemHandler.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectFactory.h"
 
@@ -71,7 +72,7 @@ class DescribedObject {
 
     void describe(const trovdi::DIVariableInfo& info, const VariableUtilities::Options& options) {
         if (!keeps_)
-            writeSettings(info);
+            writeSettings(info, !options.relatedObject.empty());
         if (info.hybrid)
             object_->setValue("Has Hybrid Values", "Yes");
         if (!object_->getBoolValue("Boundary Only"))
@@ -89,7 +90,7 @@ class DescribedObject {
     bool keepsSettings() const { return keeps_; }
 
   private:
-    void writeSettings(const trovdi::DIVariableInfo& info) {
+    void writeSettings(const trovdi::DIVariableInfo& info, bool isOfObject) {
         const UnitDimensions dimensions(info.dimensions);
         const bool isPlainGroup = info.group.find('/') == std::string::npos;
         const std::string group = info.group + (isPlainGroup ? VariableDefStoreBase::getGroupPath(info.name) : "");
@@ -104,8 +105,11 @@ class DescribedObject {
             object_->setValue("Quantity Type", info.quantityType);
         else
             object_->setQuantityTypeByBaseUnits();
-        const bool isDifference = object_->getValue("Quantity Type") == "Temperature" &&
-                                  (info.name.ends_with(".Difference") || info.name.ends_with(".Trnsdv"));
+        const std::string source = isOfObject ? info.name.substr(0, info.name.rfind(" on ")) : info.name;
+        const bool isDifference =
+            object_->getValue("Quantity Type") == "Temperature" &&
+            (source.ends_with(".Difference") || source.ends_with(".Trnsdv") ||
+             (isOfObject && EngineUnitSystemHandler::instance()->isTemperatureDifference(source)));
         object_->setValue("Is Temperature Difference", isDifference ? "True" : "False");
         if (!info.hybrid) {
             object_->setValue("Has Hybrid Values", "No");

@@ -13,6 +13,7 @@
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/Expressions/UnknownNames.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Units/UnitSystemTypes.h"
@@ -38,6 +39,30 @@ E refusal(const MessageText& text, const CodePlace& place = CodePlace::current()
 const GenericZAQObject* findTurboOwner(const std::string& relatedObject) {
     const ZAQObject* owner = relatedObject.empty() ? nullptr : ObjectDB::instance()->getObjectByPath(relatedObject);
     return owner && owner->isA("turbo-object") ? dynamic_cast<const GenericZAQObject*>(owner) : nullptr;
+}
+
+// The variable that another one is made of.
+VariableZAQObject& getSource(const VariableZAQObject& variable, const std::string& parameter) {
+    const std::string source = variable.getValue(parameter);
+    if (source.empty())
+        throw refusal<data::invalid>(
+            UserMsg("Variable '%1' cannot be computed: it has no '%2'.").arg(variable.getName()).arg(parameter));
+    if (VariableZAQObject* found = VariableUtilities::findVariableObject(source))
+        return *found;
+    throw refusal<data::notFound>(describeUnknownVariable(
+        source,
+        UserMsg("Variable '%1' cannot be computed: there is no variable '%2'.").arg(variable.getName()).arg(source)));
+}
+
+void describeComponent(VariableZAQObject& component) {
+    const VariableZAQObject& vector = getSource(component, "Variable");
+    if (!vector.isA("vector-variable") && vector.getValue("Recipe") != "Gradient")
+        throw refusal<data::invalid>(UserMsg("Variable '%1' cannot be computed: '%2' is no vector.")
+                                         .arg(component.getName())
+                                         .arg(vector.getName()));
+    for (const char* parameter : {"Has Hybrid Values", "Variable Dimensions", "Base Units", "Quantity Type",
+                                  "Is Temperature Difference", "Related Object", "Boundary Only"})
+        component.setValue(parameter, vector.getValue(parameter));
 }
 
 } // namespace
@@ -162,6 +187,8 @@ void VariableZAQObject::recalculate() {
         describeGradient();
     else if (recipe == "Expression")
         isSound = describeExpression();
+    else if (recipe == "Vector Component")
+        describeComponent(*this);
     if (recipe != "Frozen Copy")
         updateLocation();
     if (recipe == "Expression" && isSound && getBoolValue("Calculate Global Range"))
@@ -174,10 +201,7 @@ void VariableZAQObject::recalculate() {
 
 void VariableZAQObject::copyFrozen() {
     const std::string source = getValue("Variable to Copy");
-    const VariableZAQObject* original = VariableUtilities::findVariableObject(source);
-    if (!original)
-        throw refusal<data::notFound>(
-            UserMsg("Variable '%1' cannot be computed: there is no variable '%2' to copy.").arg(getName()).arg(source));
+    const VariableZAQObject* original = &getSource(*this, "Variable to Copy");
     if (original->isA("vector-variable") && !isA("vector-variable"))
         throw refusal<data::invalid>(
             UserMsg("Variable '%1' cannot be a copy of the vector '%2', because it is a scalar.")
@@ -203,10 +227,7 @@ void VariableZAQObject::describeGradient() {
             UserMsg("Variable '%1' cannot be computed. \nThe parameter Variable to Gradient is unset in %2.")
                 .arg(getName())
                 .arg(getPath()));
-    VariableZAQObject* original = VariableUtilities::findVariableObject(source);
-    if (!original)
-        throw refusal<internal::bad_cast>(
-            SystemMsg("Bad cast of variable '%1' to %2.").arg(source).arg("VariableZAQObject"));
+    const VariableZAQObject* original = &getSource(*this, "Variable to Gradient");
     if (original->getBoolValue("Boundary Only"))
         throw refusal<internal::badParam>(UserMsg("Gradient won't apply to boundary only variable '%1'.").arg(source));
     if (original->isA("vector-variable"))
@@ -228,12 +249,13 @@ bool VariableZAQObject::describeExpression() {
     if (getValue("Variable Group") != "User Locations and Plots") // where "> turbo createvarname" has put it
         setValue("Variable Group", "User Defined");
     std::vector<UnitDimensions> dimensions;
-    bool mayBeDifference = false;
+    bool mayBeDifference = false, isTorque = false;
     try {
         for (const std::string& expression : getExpressions()) {
             const ExpressionProgram program = ExpressionEvaluator::compile({expression}, getName());
             dimensions.push_back(program.dimensions());
             mayBeDifference |= program.mayBeTemperatureDifference();
+            isTorque |= program.resultUnits() != UnitsConverter::instance().getBaseUnitName(program.dimensions());
         }
     } catch (const expressions::error& error) { // it may become right when its variables are there
         if (!CaseObjects::getCases().empty())
@@ -248,8 +270,11 @@ bool VariableZAQObject::describeExpression() {
                                 .arg(converter.getBaseUnitName(dimensions[1]))
                                 .arg(converter.getBaseUnitName(dimensions[2])));
     setValue("Variable Dimensions", dimensions.front().commaString());
-    setValue("Base Units", converter.getBaseUnitName(dimensions.front()));
+    const std::string units = converter.getBaseUnitName(dimensions.front());
+    setValue("Base Units", isTorque ? converter.getBaseUnitsFromQuant("Torque") : units);
     setQuantityTypeByBaseUnits();
+    if (isTorque)
+        setValue("Quantity Type", "Torque");
     setValue("Is Temperature Difference", StringUtilities::boolToString(mayBeDifference));
     return true;
 }

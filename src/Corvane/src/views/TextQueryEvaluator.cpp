@@ -3,6 +3,7 @@
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/TimeUnits.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
@@ -179,10 +180,7 @@ std::string writeInUserUnits(float value, std::string units, const std::string& 
 
 std::string tellTimeValue(const Question& question) {
     return askTimesteps(question, [&](const trovdi::DITransientInfo& info, const std::string& caseName) {
-        const auto units = OpenCases::getDI()->getFileUnits(caseName);
-        const auto known = units.find(UnitDimensions::TIME);
-        return writeInUserUnits(info.time, known == units.end() || known->second.empty() ? "s" : known->second, "Time",
-                                question.argument);
+        return writeInUserUnits(info.time, getTimeUnits(caseName), "Time", question.argument);
     });
 }
 

@@ -130,6 +130,9 @@ void addPlotVariable(const Rows& rows, const VariableOptions& options) {
 }
 
 bool areOfOneQuantity(const QString& variable, const QString& other) {
+    const auto& handler = *yol::GuiUnitSystemHandler::instance();
+    if (handler.isTemperatureDifference(variable) != handler.isTemperatureDifference(other))
+        return false;
     const QString units = UnitsOffer::forVariable(variable).preferred,
                   otherUnits = UnitsOffer::forVariable(other).preferred;
     return units.isEmpty() == otherUnits.isEmpty() && NumberText{1, {}, units}.in(otherUnits);

@@ -79,6 +79,17 @@ TEST_F(Animation, FramesLieEvenlyBetweenKeyframes) {
     EXPECT_EQ(value("/PLANE:Cut", "Option") + value("/PLANE:Cut", "X"), "YZ Plane200 [cm]");
 }
 
+TEST_F(Animation, APlaceThatIsAnExpressionWaitsForItsKeyframe) {
+    load("duct.res", resultswriter::writeDuct);
+    run("PLANE:Cut\n Option = YZ Plane\n X = 0.2 [m]\nEND\n> animate new=\n"
+        "PLANE:Cut\n X = 0.5 * maxVal(X)@Outlet\nEND\n> animate new=\nKEYFRAME:KeyframeNo1\n Number Of Frames = "
+        "3\nEND\n");
+    for (const auto& [frame, place] : {std::pair{3, 0.2}, {5, 1.0}, {2, 0.2}}) {
+        run("> animate goto=" + std::to_string(frame) + "\n");
+        EXPECT_NEAR(evaluate("areaAve(X)@Cut"), place, 1e-5) << frame;
+    }
+}
+
 TEST(InterpolatedValues, FollowTheKindOfTheirParameter) {
     const struct {
         const char *type, *category, *earlier, *later, *half;

@@ -144,9 +144,13 @@ TEST_F(ChartsTest, ChartsFollowLocationsUnitsAndCases) {
     expectFormula([](double x) { return 110 + x; }, 1e-4, 2);
     reader.changeTimestepByCase(3, "Case pump", false);
     expectFormula([](double x) { return 103 + x; }, 1e-4, 2);
+    run(block("CHART: C", "",
+              block("CHART SERIES: S", "",
+                    block("CHART LINE: Chart Line 2", "Line Name = Pump; Use Automatic Line Naming = Off"))));
     reader.unloadCase("Case duct", false);
     ZAQCoreAPI::instance()->updateNow();
     EXPECT_EQ(shown().getList("Chart Line Names"), Names{"S Chart Line 1"});
+    EXPECT_EQ(shown().get("S Chart Line 1 User Line Name"), "Pump") << "what the user says of a case stays with it";
     expectFormula([](double x) { return 103 + x; }, 1e-4);
 }
 
@@ -162,6 +166,29 @@ TEST_F(ChartsTest, ChartsFollowTheVariablesOfTheUser) {
     define("3 * X");
     expectFormula([](double x) { return 3 * x; }, 1e-5);
     EXPECT_EQ(shown().get("Y Label"), "Own [ m ]");
+}
+
+// What a variable says of its values counts, also after the chart was made.
+TEST_F(ChartsTest, ChartsShowTheValuesThatTheirVariableHasNow) {
+    load("duct.res", writeDuct, "", 64);
+    run(block("PLANE: Middle", "Z = 0.5 [m]") +
+        block("POLYLINE: Edge", "Option = Boundary Intersection; Boundary List = Walls; Location = Middle"));
+    chart("Default Chart X Variable = X; Default Chart Y Variable = Velocity", "Location = Edge");
+    expectFormula([](double) { return 2; }, 1e-5);
+    run(block("VECTOR VARIABLE: Velocity", "User Units = cm s^-1"));
+    expectFormula([](double) { return 200; }, 1e-3);
+    run(block("VECTOR VARIABLE: Velocity", "Boundary Values = Hybrid"));
+    expectFormula([](double) { return 0; }, 1e-5);
+
+    chart(history, "Time Chart Type = Expression; Time Chart Expression = ave(Velocity)@Walls");
+    run("> chart refresh=all\n");
+    EXPECT_EQ(numbers("Line Y Data"), Numbers{0});
+    writeDuct(folder + "later.res", 64);
+    run(block("VECTOR VARIABLE: Velocity", "Boundary Values = Conservative") + "> addtimestep filename=" + folder +
+        "later.res\n> chart refresh=all\n");
+    EXPECT_EQ(numbers("Line Y Data"), (Numbers{2, 2}));
+    run("> removetimestep timestep=101\n> chart refresh=all\n");
+    EXPECT_EQ(numbers("Line Y Data"), Numbers{2});
 }
 
 TEST_F(ChartsTest, DifferencesExistWhereBothLinesDo) {

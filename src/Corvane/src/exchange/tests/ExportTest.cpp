@@ -59,6 +59,14 @@ TEST_F(Export, SurfacesOverTwoDomainsAndLinesComeBackByImport) {
     EXPECT_NEAR(evaluate("area()@out Cut"), evaluate("area()@Cut"), 1e-5);
     EXPECT_NEAR(evaluate("areaAve(Pressure on out Cut)@out Cut"), evaluate("areaAve(Pressure)@Cut"), 1e-2);
     EXPECT_NEAR(evaluate("length()@out Path"), 0.5, 1e-5);
+
+    // A difference of temperatures is no temperature, there and back.
+    run("USER SCALAR VARIABLE:Rise\n  Expression = X * 10 [K m^-1]\nEND\n");
+    write("Location List = Cut\nVariable List = Rise\nExport Units System = US Customary");
+    EXPECT_CONTAINS(read(), "Rise [ R ]");
+    run("> import filename=" + folder + "out\n");
+    EXPECT_NEAR(evaluate("maxVal(Rise on out Cut)@out Cut"), evaluate("maxVal(Rise)@Cut"), 1e-3);
+    EXPECT_EQ(value("/SCALAR VARIABLE:Rise on out Cut", "Is Temperature Difference"), "True");
 }
 
 TEST_F(Export, WhatWasWrittenInAFrameComesBackToItsPlace) {

@@ -1,4 +1,5 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
+#include "Corvane/src/loading/TimeTravel.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceCGNS/tests/CgnsBlockGrid.h"
 #include "yol/DataInterfaceCGNS/tests/CgnsBlocks.h"
@@ -45,19 +46,44 @@ TEST_F(CgnsLoad, GivesMeshAndValues) {
     }
 }
 
+// Other files tell the range of the whole run. A chart visits timesteps that nobody sees.
+TEST_F(CgnsLoad, RangesGoOverTheTimestepsThatHaveBeenSeen) {
+    load("duct.cgns", write);
+    const auto expectRange = [](double min, double max) {
+        EXPECT_NEAR(Quantity(value("/SCALAR VARIABLE:Pressure", "VarMin")).getVal(), min, 1e-4);
+        EXPECT_NEAR(Quantity(value("/SCALAR VARIABLE:Pressure", "VarMax")).getVal(), max, 1e-4);
+    };
+    expectRange(101, 141);
+    {
+        TimeTravel travel({"/DATA READER"});
+        travel.goTo("Case duct", 10);
+    }
+    expectRange(101, 141);
+    run("> load timestep=20\n> load timestep=10\n> load timestep=30\n");
+    expectRange(100, 141);
+    run("> load filename=" + folder + "duct.cgns, timestep=20, force_reload=true\n");
+    expectRange(100.5, 140.5);
+    EXPECT_TRUE(errors.empty()) << errors.front();
+}
+
 // As running solvers do it: new values must not come together with old ones. And a link may lead to what never answers.
 TEST_F(CgnsLoad, AFileThatIsWrittenAnewIsRefusedUntilItIsLoadedAgain) {
     const auto writeGrid = [](const std::string& path, int64_t) {
         cgnsNodes::Nodes zones = cgnsNodes::BlockGrid{.blocks = {1, 1, 1}, .cells = {9, 9, 9}}.makeZones();
         zones[0].children.push_back(
             {.name = "Elsewhere", .label = "FlowSolution_t", .data = "/Base", .linkedFile = "pipe"});
+        zones[0].children.push_back({"Turning",
+                                     "RotatingCoordinates_t",
+                                     {},
+                                     {cgnsNodes::array("RotationRateVector", cgnsNodes::Reals{0, 0, 10})}});
         cgnsNodes::writeFile(path, {cgnsNodes::base("Base", 3, zones)});
         return std::string();
     };
     ASSERT_EQ(mkfifo((folder + "pipe").c_str(), 0600), 0);
     load("grid.cgns", writeGrid);
     ASSERT_EQ(warnings.size(), 1u);
-    EXPECT_NE(warnings[0].find("Elsewhere (pipe)"), std::string::npos) << warnings[0];
+    for (const char* omission : {"Elsewhere (pipe)", "rotating frames"})
+        EXPECT_NE(warnings[0].find(omission), std::string::npos) << warnings[0];
     const std::string domain = ObjectDB::instance()->getAllObjectPathsByType("DOMAIN").at(0);
     writeGrid(folder + "grid.cgns", 0);
     EXPECT_TRUE(scalar("Pressure", domain).empty());
@@ -65,6 +91,29 @@ TEST_F(CgnsLoad, AFileThatIsWrittenAnewIsRefusedUntilItIsLoadedAgain) {
     EXPECT_NE(errors[0].find("has changed since it was opened"), std::string::npos) << errors[0];
     run("> load filename=" + folder + "grid.cgns, force_reload=true\n");
     EXPECT_EQ(scalar("Pressure", domain).size(), 1000u);
+}
+
+TEST_F(CgnsLoad, ValuesAtNodesOfNoElementDontCount) {
+    const auto writeCube = [](const std::string& path, int64_t) {
+        int file = 0, base = 0, zone = 0, solution = 0, number = 0;
+        cg_open(path.c_str(), CG_MODE_WRITE, &file);
+        cg_base_write(file, "Base", 3, 3, &base);
+        const cgsize_t size[3] = {9, 1, 0}, cube[] = {1, 2, 3, 4, 5, 6, 7, 8};
+        cg_zone_write(file, base, "Cube", size, CGNS_ENUMV(Unstructured), &zone);
+        const double x[] = {0, 1, 1, 0, 0, 1, 1, 0, 0.5}, y[] = {0, 0, 1, 1, 0, 0, 1, 1, 0.5},
+                     z[] = {0, 0, 0, 0, 1, 1, 1, 1, 0.5}, pressure[] = {1, 2, 3, 4, 5, 6, 7, 8, 1000};
+        for (const auto& [name, values] : {std::pair("CoordinateX", x), {"CoordinateY", y}, {"CoordinateZ", z}})
+            cg_coord_write(file, base, zone, CGNS_ENUMV(RealDouble), name, values, &number);
+        cg_section_write(file, base, zone, "Cube", CGNS_ENUMV(HEXA_8), 1, 1, 0, cube, &number);
+        cg_sol_write(file, base, zone, "Flow", CGNS_ENUMV(Vertex), &solution);
+        cg_field_write(file, base, zone, solution, CGNS_ENUMV(RealDouble), "Pressure", pressure, &number);
+        cg_close(file);
+        return std::string();
+    };
+    load("cube.cgns", writeCube);
+    EXPECT_EQ(evaluate("maxVal(Pressure)@Cube"), 8);
+    EXPECT_EQ(evaluate("ave(Pressure)@Cube"), 4.5);
+    EXPECT_EQ(Quantity(value("/SCALAR VARIABLE:Pressure", "VarMax")).getVal(), 8);
 }
 
 // The file has no values on boundaries that could close the volumes of the outer vertices.
@@ -148,7 +197,9 @@ TEST_F(CgnsLoad, TakesUnitsForAFileThatHasNone) {
     EXPECT_NEAR(volume("/DATA READER/CASE:Case without/DOMAIN:Block"), 2e-9, 1e-13);
     for (const auto& [options, expected] : {std::pair(", multifile=new, lengthUnit=mm", 2e-9),
                                             {", multifile=new, lengthUnit=m", 2.}, // of the file that is loaded
-                                            {"", 2.}}) {
+                                            {", lengthUnit=mm", 2e-9},
+                                            {", case=Case without, timestep=10", 2e-9}, // a case stays as it is
+                                            {"", 2.}}) {                                // not as it was loaded before
         run("> load filename=" + without + options + "\n");
         EXPECT_NEAR(evaluate("volume()@Block / 1 [m^3]"), expected, 1e-4 * expected) << options;
     }

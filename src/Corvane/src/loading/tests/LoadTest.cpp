@@ -106,6 +106,13 @@ TEST_F(Load, TakesTheDomainsThatTheUserChooses) {
         EXPECT_EQ(exists(inCase + "BOUNDARY:Wall Outside"), chosen.hasWall) << chosen.choice;
         EXPECT_EQ(exists(inCase + "DOMAIN:Probe"), std::string(chosen.choice) == "Wall, Attic");
     }
+
+    // For one load of the file, not for the next.
+    for (const auto& [choice, hasWall] : {std::pair("Tube", false), {"", true}}) {
+        run("DATA READER:\n  Domains to Load = " + std::string(choice) + "\nEND\n> load filename=" + folder +
+            "exchanger.res\n");
+        EXPECT_EQ(exists(inCase + "DOMAIN:Wall"), hasWall) << choice;
+    }
 }
 
 TEST_F(Load, ReplacesACaseAndKeepsWhatTheUserHasMade) {

@@ -67,6 +67,9 @@ TEST_F(Messages, NameWhatWasMeant) {
            {"ISOSURFACE: C;Variable = Pressure;Value = 1 [kpa];END", "Did you mean 'kPa'?"},
            {"ISOSURFACE: D;Variable = Presure;END", "Did you mean 'Pressure'?"},
            {"CONTOUR: E;Location List = Inlt;END", "Did you mean 'Inlet' or 'inlet'?"},
+           {"STREAMLINE: F;Location List = Inlet;Domain List = Duckt;END", "Did you mean 'Duct'?"},
+           {"USER VECTOR VARIABLE: G;Recipe = Gradient;Variable to Gradient = Presure;END", "Did you mean 'Pressure'?"},
+           {"USER SCALAR VARIABLE: H;Recipe = Vector Component;Variable = Velocty;END", "Did you mean 'Velocity'?"},
            {calculation("massflow", "", "Inlet"), "Did you mean 'massFlow'?"},
            {calculation("ave", "2 * Inlet Sped", "Inlet"), "Did you mean 'Inlet Speed'?"},
            {calculation("ave", "sqr(2)", "Inlet"), "Did you mean 'sqrt'?"},
@@ -119,6 +122,28 @@ TEST_F(Messages, OfAnEmptyIsosurfaceDontFollowEachTimestep) {
     run("ISOSURFACE: Later\n  Value = 500 [Pa]\nEND\n> load timestep=1\n> load timestep=2\n");
     run("ISOSURFACE: Other\n  Value = 500 [Pa]\nEND\n");
     EXPECT_EQ(warnings.size(), 2u);
+}
+
+// The user goes from one timestep to the next.
+TEST_F(Messages, OfAnObjectComeOnceWhileOnlyTheTimestepChanges) {
+    load("pump.res", resultswriter::writePump);
+    const auto runCommand = [](const std::string& text) {
+        const WarningsOnce command;
+        run(text);
+    };
+    runCommand("ISOSURFACE: Later\n  Value = 1 [MPa]\nEND\n"
+               "ISO CLIP: Nothing\n  Location List = Inlet\n  ISO CLIP LIMITER: Limit\n    Variable = X\n"
+               "    Limiter Operation = Greater Or Equal To\n    Value = 9 [m]\n  END\nEND\n"
+               "STREAMLINE: Lines\n  Location List = Later\nEND\n");
+    runCommand("> load timestep=1\n"); // where it also tells of missing variables
+    const Names told = warnings, failed = errors;
+    EXPECT_GE(told.size() + failed.size(), 3u);
+    for (const char* timestep : {"2", "3"})
+        runCommand(std::string("> load timestep=") + timestep + "\n");
+    EXPECT_EQ(warnings, told);
+    EXPECT_EQ(errors, failed);
+    runCommand("ISOSURFACE: Later\n  Value = 2 [MPa]\nEND\n");
+    EXPECT_GT(warnings.size(), told.size());
 }
 
 TEST_F(Messages, AreNotGivenForAWholeCase) {

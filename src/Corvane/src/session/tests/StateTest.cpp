@@ -68,14 +68,16 @@ TEST_F(State, KnowsNoCaseThatWasOnlyNamed) {
 }
 
 TEST_F(State, FindsResultsThatHaveMovedWithIt) {
-    load("duct.res", resultswriter::writeDuct);
-    save("a.cst");
-    std::filesystem::create_directory(folder + "elsewhere");
-    for (const char* file : {"a.cst", "duct.res"})
-        std::filesystem::rename(folder + file, folder + "elsewhere/" + file);
-    read("elsewhere/a.cst", whole);
-    EXPECT_EQ(value("/DATA READER/CASE:Case duct", "Current Results File"), folder + "elsewhere/duct.res");
-    ASSERT_EQ(warnings.size(), 1u);
+    const std::string then = folder + "then/", now = folder + "now/";
+    std::filesystem::create_directories(then + "new/");
+    load("then/duct.res", resultswriter::writeDuct);
+    load("then/new/duct.res", resultswriter::writeDuct, ", multifile=append, case=Case new");
+    save("then/a.cst");
+    std::filesystem::rename(then, now);
+    read("now/a.cst", whole);
+    EXPECT_EQ(value("/DATA READER/CASE:Case duct", "Current Results File"), now + "duct.res");
+    EXPECT_EQ(value("/DATA READER/CASE:Case new", "Current Results File"), now + "new/duct.res");
+    ASSERT_EQ(warnings.size(), 2u);
     EXPECT_NE(warnings[0].find("Local results file with the same name was loaded instead"), std::string::npos);
 }
 

@@ -1,4 +1,5 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
+#include "yol/Units/UnitsType.h"
 
 using namespace yol;
 
@@ -97,5 +98,18 @@ TEST_F(CalculatorTest, ShowsTemperatureDifferencesWithoutAnOffset) {
         }
         run("CALCULATOR:\n Function = maxVal\n Location = Channel\n Expression = Above\nEND\n> calculate\n");
         EXPECT_EQ(result("/CALCULATOR"), rise);
+
+        // As editors show numbers that belong to a variable.
+        for (const auto& [variable, number, written] :
+             {std::tuple("Above", "20 [K]", rise), {"Temperature", "380 [K]", low}}) {
+            run("ISOSURFACE:Level\n Variable = " + std::string(variable) + "\n Value = " + number +
+                "\n Colour Mode = Use Plot Variable\n Range = User Specified\n Min = " + number + "\nEND\n");
+            for (const char* parameter : {"Value", "Min"}) {
+                const Quantity seen(
+                    ObjectDB::instance()->getObjectByPath("/ISOSURFACE:Level")->getValueInUnits(parameter, PREFERRED));
+                EXPECT_NEAR(seen.getVal(), std::stod(written), 1e-3) << variable;
+                EXPECT_EQ(seen.getUnits(), std::string(1, std::string(written).back())) << variable;
+            }
+        }
     }
 }

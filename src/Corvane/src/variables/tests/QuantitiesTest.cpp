@@ -44,7 +44,8 @@ TEST_F(Quantities, OfTheDuctAreThoseOfItsFormulas) {
         "LINE:On the Wall\n  Point 1 = 0 [m], 1 [m], 0.5 [m]\n  Point 2 = 2 [m], 1 [m], 0.5 [m]\nEND\n"
         "COORDINATE FRAME:Frame 1\n  Origin Point = 0 [m], 0.5 [m], 0.5 [m]\n  Axis 3 Point = 1 [m], 0.5 [m], 0.5 [m]\n"
         "  Plane 13 Point = 0 [m], 1 [m], 0.5 [m]\nEND\n"
-        "USER SCALAR VARIABLE:Head\n  Recipe = Expression\n  Expression = Pressure - areaAve(Pressure)@Inlet\nEND\n");
+        "USER SCALAR VARIABLE:Head\n  Recipe = Expression\n  Expression = Pressure - areaAve(Pressure)@Inlet\nEND\n"
+        "USER SCALAR VARIABLE:Twist\n  Expression = torque_z()@Outlet * (1 + X / 1 [m])\nEND\n");
     check({{"massFlow()@Inlet", 2, "kg s^-1"},
            {"massFlow()@Outlet", -2, "kg s^-1"},
            {"massFlow()@Inlet + massFlow()@Outlet", 0, "kg s^-1"},
@@ -66,6 +67,7 @@ TEST_F(Quantities, OfTheDuctAreThoseOfItsFormulas) {
            {"length()@On the Wall", 2, "m"},
            {"forceNorm_y()@On the Wall", 220, "N m^-1"},
            {"areaAve(Pressure + Reference Pressure)@Plane 1", 101435, "Pa"}});
+    EXPECT_EQ(value("/USER SCALAR VARIABLE:Twist", "Base Units"), "N m");
     run("MASS FLOW CALC OPTION ON PHYSICAL SURFACES:\n  Option = Interpolated\nEND\n");
     check({{"massFlow()@Plane 1", -2, "kg s^-1"}, {"sum(Interpolated Mass Flow)@Plane 1", -2, "kg s^-1"}});
 }

@@ -1,0 +1,9 @@
+#pragma once
+
+#include <string>
+
+namespace yol {
+
+std::string getTimeUnits(const std::string& caseName); // of the times that its timesteps have
+
+} // namespace yol
