@@ -4,6 +4,7 @@
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/Expressions/ExpressionScope.h"
 #include "yol/Units/Quantity.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -66,7 +67,7 @@ bool evaluateAnnotation(ZAQObject& item, std::string& value) {
     const auto known = formatParameters.find(type);
     if (known == formatParameters.end())
         return false;
-    value = TextQueryEvaluator().evaluate(type, getFormat(item, known->second), "", false);
+    value = TextQueryEvaluator().evaluate(type, getFormat(item, known->second), ExpressionCases::getNames(), false);
     return true;
 }
 
