@@ -92,10 +92,13 @@ namespace {
 // Where a part lacks the values of another they are undefined.
 void carryOwnVariables(Geometry& whole, const std::vector<const Geometry*>& parts) {
     std::map<std::string, std::vector<float>> values;
+    std::set<std::string> given;
     size_t first = 0;
     for (const Geometry* part : parts) {
         for (const Variable* variable : getOwnVariables(*part))
             if (const auto* scalar = dynamic_cast<const ScalarVariable*>(variable)) {
+                if (part->isGiven(variable->getName()))
+                    given.insert(variable->getName());
                 std::vector<float>& list = values[variable->getName()];
                 list.resize(first, UNDEFINED);
                 const FloatYOLVector& own = scalar->getFloatValues();
@@ -108,7 +111,10 @@ void carryOwnVariables(Geometry& whole, const std::vector<const Geometry*>& part
         list.resize(first, UNDEFINED);
         auto variable = std::make_unique<ScalarVariable>(std::move(list), VarType::Local);
         variable->setName(name);
-        whole.addVariable(std::move(variable), VarLocation::Vertex);
+        if (given.contains(name))
+            whole.addGivenVariable(std::move(variable));
+        else
+            whole.addVariable(std::move(variable), VarLocation::Vertex);
     }
 }
 

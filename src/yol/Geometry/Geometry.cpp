@@ -59,6 +59,8 @@ Geometry::Geometry(const Geometry& o)
         elementSets_[name] = set->clone();
     for (const auto& interpolant : o.interpolants_)
         interpolants_.push_back(interpolant->clone());
+    for (const std::string& name : o.given_)
+        addGivenVariable(o.findVariable(name)->clone());
 }
 
 Geometry::~Geometry() = default;
@@ -87,6 +89,7 @@ void Geometry::takeOver(Geometry& other) {
     clearCache();
     variables_ = std::move(other.variables_);
     origins_ = std::move(other.origins_);
+    given_ = std::move(other.given_);
 }
 
 void Geometry::clearCache() {

@@ -146,13 +146,22 @@ Variable* Geometry::addVariable(std::unique_ptr<Variable> variable, VarLocation 
     return place.get();
 }
 
+Variable* Geometry::addGivenVariable(std::unique_ptr<Variable> variable) {
+    if (variable)
+        given_.insert(variable->getName());
+    return addVariable(std::move(variable), VarLocation::Vertex);
+}
+
 void Geometry::deleteVariable(const std::string& name) {
+    given_.erase(name);
     std::erase_if(variables_, [&](const auto& entry) { return entry.first.first == name; });
     std::erase_if(origins_, [&](const auto& entry) { return entry.first.first == name; });
 }
 
 void Geometry::deleteAllVariables() {
-    variables_.clear();
+    std::erase_if(variables_, [&](const auto& entry) {
+        return entry.first.second != VarLocation::Vertex || !isGiven(entry.first.first);
+    });
     origins_.clear();
 }
 

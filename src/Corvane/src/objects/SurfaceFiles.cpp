@@ -169,7 +169,7 @@ GeometryAutoPtr readDataFile(const std::string& fileName, const std::string& blo
         numbers.resize(geometry->getNumVertices(), UNDEFINED);
         auto variable = std::make_unique<ScalarVariable>(std::move(numbers), VarType::Local);
         variable->setName(name);
-        geometry->addVariable(std::move(variable), VarLocation::Vertex);
+        geometry->addGivenVariable(std::move(variable));
     }
     return geometry;
 }
