@@ -216,13 +216,8 @@ void DerivedGeometry::carryVariables(Geometry& result) const {
         }
         fromSource.pushVertex(data, source_.getName());
     }
-    for (const Variable* variable : own) {
-        std::unique_ptr<Variable> carried = fromSource.interpolate({variable});
-        if (source_.isGiven(variable->getName()))
-            result.addGivenVariable(std::move(carried));
-        else
-            result.addVariable(std::move(carried));
-    }
+    for (const Variable* variable : own)
+        result.addVariable(fromSource.interpolate({variable}));
 }
 
 } // namespace yol

@@ -29,7 +29,7 @@ class BoxTree;
 class Geometry {
   public:
     Geometry();
-    // Vertices, lines, sets, interpolants and given variables; no others, nor anything computed.
+    // Vertices, lines, sets and interpolants; neither variables nor anything computed.
     Geometry(const Geometry& o);
     Geometry& operator=(const Geometry&) = delete;
     virtual ~Geometry();
@@ -156,10 +156,6 @@ class Geometry {
     std::vector<const Variable*> getStoredVariables(VarType type) const; // at vertices, of this global type
     // Replaces one of the same name at that location.
     Variable* addVariable(std::unique_ptr<Variable> variable, VarLocation location = VarLocation::Own);
-    // At vertices. It came with the geometry, and nothing could make it anew: copies have it too, and it goes only by
-    // its name.
-    Variable* addGivenVariable(std::unique_ptr<Variable> variable);
-    bool isGiven(const std::string& name) const { return given_.contains(name); }
     void deleteVariable(const std::string& name);
     void deleteAllVariables();
     // One component (0 to 2) of a vector variable, which is made when it isn't there yet. Null when there is none.
@@ -226,7 +222,6 @@ class Geometry {
     std::map<VariableKey, std::unique_ptr<Variable>> variables_;
     std::map<VariableKey, std::unique_ptr<GeometryInfoInterface::Origin>> origins_; // of some of them
     std::set<VariableKey> beingMade_;
-    std::set<std::string> given_;
 
     Geometry* master_ = nullptr;
     bool dependent_ = false;

@@ -2,6 +2,7 @@
 
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/CSVParser.h"
+#include "yol/Geometry/EveryTimestep.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Units/UnitsConverter.h"
@@ -169,7 +170,8 @@ GeometryAutoPtr readDataFile(const std::string& fileName, const std::string& blo
         numbers.resize(geometry->getNumVertices(), UNDEFINED);
         auto variable = std::make_unique<ScalarVariable>(std::move(numbers), VarType::Local);
         variable->setName(name);
-        geometry->addGivenVariable(std::move(variable));
+        variable->setTimestep(everyTimestep);
+        geometry->addVariable(std::move(variable), VarLocation::Vertex);
     }
     return geometry;
 }
