@@ -62,12 +62,16 @@ TEST_F(ObjectFilesTest, ValuesOfAFileStayWhateverIsShown) {
                          "\n[Faces]\n0, 1, 2, 3\n");
     run("USER SURFACE:Read\n  Input File = " + folder +
         "surface.csv\nEND\nISO CLIP:Part\n  Location List = Read\n  ISO CLIP LIMITER:A\n    Variable = Z\n"
-        "    Value = 0.5 [m]\n  END\nEND\nUSER SCALAR VARIABLE:Twice\n  Expression = 2 * Load on Read\nEND\n");
+        "    Value = 0.5 [m]\n  END\nEND\nUSER SCALAR VARIABLE:Twice\n  Expression = 2 * Load on Read\nEND\n"
+        "USER SURFACE:Model\n  Option = VORYN\n  Input File = " +
+        folder + "plate.cdb\nEND\n");
     const double onPart = evaluate("maxVal(Load on Read)@Part");
+    const double firstNode = evaluate("minVal(Node Number on Model)@Model");
     const auto expectValues = [&] {
         EXPECT_NEAR(evaluate("ave(Load on Read)@Read"), 2.5, 1e-6);
         EXPECT_NEAR(evaluate("ave(Twice)@Read"), 5, 1e-6);
         EXPECT_EQ(evaluate("maxVal(Load on Read)@Part"), onPart);
+        EXPECT_EQ(evaluate("minVal(Node Number on Model)@CASE:plate.Model"), firstNode);
     };
     expectValues();
     run("> load timestep=0\n");
