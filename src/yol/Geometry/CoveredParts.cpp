@@ -65,6 +65,23 @@ std::vector<Triplet> getCorners(const TripletYOLVector& vertices, std::span<cons
     return corners;
 }
 
+// The polygon itself, or triangles around its middle.
+std::vector<std::vector<Triplet>> splitIntoConvex(const std::vector<Triplet>& polygon, double width) {
+    const std::vector<Border> sides = makeSides(polygon);
+    if (std::ranges::all_of(sides, [&](const Border& side) {
+            return std::ranges::all_of(
+                polygon, [&](const Triplet& corner) { return side.distance(TripletD(corner)) >= -width; });
+        }))
+        return {polygon};
+    Triplet middle;
+    for (const Triplet& corner : polygon)
+        middle += corner * (1.0 / static_cast<double>(polygon.size()));
+    std::vector<std::vector<Triplet>> triangles;
+    for (size_t i = 0; i < polygon.size(); ++i)
+        triangles.push_back({middle, polygon[i], polygon[(i + 1) % polygon.size()]});
+    return triangles;
+}
+
 // Takes a convex polygon away from parts of a face; false when they lie beside it.
 bool takeAway(const std::vector<Triplet>& polygon, double width, std::vector<Corners>& parts) {
     const std::vector<Border> sides = makeSides(polygon);
@@ -120,7 +137,8 @@ Rest uncover(const TripletYOLVector& vertices, std::span<const int> corners,
         visitNear(tree, middle, size, [&](const BoxTree::Item& item) {
             const std::vector<Triplet> polygon = getCorners(other->getVertices(), tree.getNodes(item.number), width);
             if (polygon.size() >= 3 && isSamePlane(polygon))
-                rest.isCovered |= takeAway(polygon, width, rest.parts);
+                for (const std::vector<Triplet>& part : splitIntoConvex(polygon, width))
+                    rest.isCovered |= takeAway(part, width, rest.parts);
             return rest.parts.empty();
         });
     }

@@ -1,5 +1,6 @@
 #include "MixedBox.h"
 #include "yol/Geometry/GeometryIntersector.h"
+#include "yol/Geometry/SurfaceOps.h"
 
 #include <tbb/global_control.h>
 
@@ -95,6 +96,36 @@ TEST(Cut, APlaneThroughNodesGivesEachFaceOnce) {
     for (size_t i = 0; i < plane.getFaceAreas().size(); ++i)
         area += plane.getFaceAreas()[i];
     EXPECT_NEAR(area, 1, 1e-5);
+}
+
+// The meshes of a joint need not match, nor cover each other.
+TEST(Cut, APlaceBelongsToOneOfSeveralSurfaces) {
+    const MixedBox box(5), finer(8);
+    Geometry plane, other;
+    GeometryIntersector::intersectWithGeometry(&plane, domain, &box.geometry, {0, 0, 1}, 0.4);
+    GeometryIntersector::intersectWithGeometry(&other, domain, &finer.geometry, {0, 0, 1}, 0.4);
+    struct Case {
+        Triplet moved;
+        double left;
+    };
+    for (const auto& [moved, left] :
+         {Case{{0, 0, 0}, 0}, Case{{0.5f, 0.25f, 0}, 1 - 0.5 * 0.75}, Case{{0.33f, -0.9f, 0}, 1 - 0.67 * 0.1}}) {
+        Geometry neighbour(other);
+        for (Triplet& vertex : neighbour.getVertices())
+            vertex += moved;
+        const auto rest = SurfaceOps::leaveOutCovered(plane, {&neighbour});
+        ASSERT_TRUE(rest);
+        EXPECT_NEAR(totalArea(*rest).z(), left, 1e-4) << moved;
+        const auto variable = sample(box.geometry, linear);
+        FloatYOLVectorConcrete values;
+        if (left > 0)
+            rest->getInterpolant()->interpolate({variable.get()}, VarType::Conservative, values);
+        for (size_t i = 0; i < values.size(); ++i)
+            EXPECT_NEAR(values[i], linear(rest->getVertices()[i]), 1e-5);
+    }
+    for (Triplet& vertex : other.getVertices())
+        vertex += Triplet(1, 0, 0); // beside it
+    EXPECT_FALSE(SurfaceOps::leaveOutCovered(plane, {&other}));
 }
 
 TEST(Cut, AnIsosurfaceIsClosedAndPointsToHigherValues) {
