@@ -33,12 +33,18 @@ std::optional<UserMsg> describeMissingDomains(const GeometricZAQObject& object) 
     return withNameHint(text, missing.front(), domains);
 }
 
-static bool isNear(const Extents& a, const Extents& b) {
+// Whether two parts may have faces, or lines, in common: then their boxes have more than an edge, or a point.
+static bool mayOverlap(const Geometry& part, const Geometry& other) {
+    const Extents &a = part.getExtents(), &b = other.getExtents();
     const float room = 1e-5f * ((a.max - a.min).length() + (b.max - b.min).length());
-    for (size_t c = 0; c < 3; ++c)
-        if (!(a.min[c] <= b.max[c] + room && b.min[c] <= a.max[c] + room))
+    int commonAxes = 0;
+    for (size_t c = 0; c < 3; ++c) {
+        const float common = std::min(a.max[c], b.max[c]) - std::max(a.min[c], b.min[c]);
+        if (!(common >= -room))
             return false;
-    return true;
+        commonAxes += common > room;
+    }
+    return commonAxes >= (part.getNumFaces() > 0 ? 2 : 1);
 }
 
 void shareJoints(GeometricZAQObject& object) {
@@ -53,10 +59,10 @@ void shareJoints(GeometricZAQObject& object) {
         const std::string domain = part->getDomain(), itsCase = ZAQPath(domain).getParentPath();
         std::vector<const Geometry*> neighbours;
         for (const Geometry* other : taken)
-            if (isNear(other->getExtents(), part->getExtents()) &&
-                ZAQPath(other->getDomain()).getParentPath() == itsCase)
+            if (mayOverlap(*part, *other) && ZAQPath(other->getDomain()).getParentPath() == itsCase)
                 neighbours.push_back(other);
-        if (const GeometryAutoPtr rest = SurfaceOps::leaveOutCovered(*part, neighbours))
+        const GeometryAutoPtr rest = neighbours.empty() ? nullptr : SurfaceOps::leaveOutCovered(*part, neighbours);
+        if (rest)
             part->keepOnly(*rest);
         if (part->getNumVertices() > 0)
             taken.push_back(part);

@@ -113,19 +113,43 @@ struct Rest {
     bool isCovered = false;
 };
 
+// Whether one of the others has a face with the same corners, as most do in a joint.
+bool isTwin(const TripletYOLVector& vertices, std::span<const int> corners, const TripletD& middle, double width,
+            const std::vector<const Geometry*>& others) {
+    const float place[] = {static_cast<float>(middle.x()), static_cast<float>(middle.y()),
+                           static_cast<float>(middle.z())};
+    const auto isSameFace = [&](const TripletYOLVector& points, std::span<const int> face) {
+        return face.size() == corners.size() && std::ranges::all_of(corners, [&](int v) {
+                   return std::ranges::any_of(
+                       face, [&](int other) { return (points[other] - vertices[v]).length() <= width; });
+               });
+    };
+    return std::ranges::any_of(others, [&](const Geometry* other) {
+        const BoxTree& tree = other->getFaceTree();
+        bool isFound = false;
+        tree.visit([&](const Boxes& boxes) { return boxes.holding(place); },
+                   [&](const BoxTree::Item& item) {
+                       return isFound = isSameFace(other->getVertices(), tree.getNodes(item.number));
+                   });
+        return isFound;
+    });
+}
+
 Rest uncover(const TripletYOLVector& vertices, std::span<const int> corners,
              const std::vector<const Geometry*>& others) {
-    Corners face;
     TripletD middle;
-    for (const int v : corners) {
-        face.push_back({TripletD(vertices[v]), {v}, {1.0}});
-        middle += face.back().point * (1.0 / static_cast<double>(corners.size()));
-    }
-    const TripletD normal = areaOf(face);
+    for (const int v : corners)
+        middle += TripletD(vertices[v]) * (1.0 / static_cast<double>(corners.size()));
     double size = 0;
-    for (const Corner& corner : face)
-        size = std::max(size, (corner.point - middle).length());
+    for (const int v : corners)
+        size = std::max(size, (TripletD(vertices[v]) - middle).length());
     const double width = getLeastWidth(size, middle);
+    if (isTwin(vertices, corners, middle, width, others))
+        return {{}, true};
+    Corners face;
+    for (const int v : corners)
+        face.push_back({TripletD(vertices[v]), {v}, {1.0}});
+    const TripletD normal = areaOf(face);
     const auto isSamePlane = [&](const std::vector<Triplet>& polygon) {
         const TripletD area = areaOf(polygon);
         return std::fabs(area.dot(normal)) > 0.9 * area.length() * normal.length() &&
