@@ -93,6 +93,10 @@ Variable* Geometry::findUnchanged(const std::string& name, VarLocation location)
 
 Variable* Geometry::makeVariable(const std::string& name, bool isExpression, VarLocation location) {
     if (!isExpression) {
+        // The engine knows what touches the surface.
+        if (name == "Normal" && location == VarLocation::Vertex && s_geometryInfo && getNumFaces() > 0 &&
+            s_geometryInfo->calculateVariableOnGeometry(name, this))
+            return findVariable(name, location);
         if (std::unique_ptr<Variable> own = makeFundamentalVariable(name, location)) {
             own->setName(name);
             return addVariable(std::move(own), location);
@@ -208,7 +212,7 @@ std::unique_ptr<Variable> Geometry::makeFundamentalVariable(const std::string& n
     if (name == "Normal" && !atElements)
         return vector(atFaces ? getFaceNormals() : getVertexNormals());
     if (name.size() == 8 && name.starts_with("Normal ") && isAxis(name[7]) && !atElements)
-        return component(atFaces ? getFaceNormals() : getVertexNormals(), name[7]);
+        return component(atFaces ? getFaceNormals() : getVectorVariable("Normal")->getTripletValues(), name[7]);
     if (name == "Area" && !atElements)
         return scalar(atFaces ? getFaceAreas() : getVertexAreas());
     if (name == "Length" && location == VarLocation::Vertex)
