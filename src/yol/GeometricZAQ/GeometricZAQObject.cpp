@@ -381,7 +381,7 @@ void GeometricZAQObject::render() {
     bringUpToDate();
     if (doesGraphicsUpdateNeedGeometry())
         purgeFromViewer();
-    std::vector<Geometry*> parts;
+    std::vector<const Geometry*> parts;
     for (const auto& [domain, stored] : geometries_)
         parts.push_back(stored.geometry.get());
     const JointNormals joints(parts);

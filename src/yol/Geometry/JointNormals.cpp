@@ -72,7 +72,7 @@ std::vector<SharedVertices::Pair> getPairs(const std::vector<Match>& matches) {
 
 } // namespace
 
-JointNormals::JointNormals(const std::vector<Geometry*>& parts) {
+JointNormals::JointNormals(const std::vector<const Geometry*>& parts) {
     for (const Geometry* part : parts)
         if (part->getNumFaces() > 0) {
             cases_[ZAQPath(part->getDomain()).getParentPath()].push_back(part);
@@ -80,10 +80,17 @@ JointNormals::JointNormals(const std::vector<Geometry*>& parts) {
         }
 }
 
+Triplet JointNormals::getNormal(const Geometry& part, int vertex) const {
+    const std::vector<Joint>& joints = at(part);
+    const auto joint = std::ranges::lower_bound(joints, vertex, {}, &Joint::vertex);
+    return joint != joints.end() && joint->vertex == vertex ? joint->normal
+                                                            : part.getVertexNormals()[static_cast<size_t>(vertex)];
+}
+
 const JointNormals::OfPart& JointNormals::find(const Geometry& part) const {
     if (!found_.contains(&part))
-        if (const auto ofCase = cases_.find(ZAQPath(part.getDomain()).getParentPath()); ofCase != cases_.end())
-            findAll(ofCase->second);
+        if (const auto ofCase = cases_.extract(ZAQPath(part.getDomain()).getParentPath()))
+            findAll(ofCase.mapped());
     return found_[&part];
 }
 
@@ -124,8 +131,7 @@ std::vector<Share> findShares(const Geometry& part, const std::vector<int>& vert
 
 void JointNormals::findAll(const Parts& parts) const {
     std::vector<std::vector<yol::Side>> freeSides(parts.size());
-    parallelFor(parts.size(), 1,
-                [&](size_t p, size_t) { freeSides[p] = SideTable(parts[p]->getFaceSets()).getFreeSides(); });
+    parallelFor(parts.size(), 1, [&](size_t p, size_t) { freeSides[p] = findFreeSides(*parts[p]); });
     const SurfaceRims rims(parts, freeSides);
     const std::vector<Match> matches = findMatches(rims, parts);
     for (const Match& match : matches) {

@@ -15,7 +15,7 @@ class Geometry;
 class JointNormals {
   public:
     // The parts must outlive this, unchanged. Those of different cases lie in one place without touching.
-    explicit JointNormals(const std::vector<Geometry*>& parts);
+    explicit JointNormals(const std::vector<const Geometry*>& parts);
 
     struct Joint {
         int vertex;
@@ -30,6 +30,7 @@ class JointNormals {
     // Of one part, in the order of the vertices. They are found when first asked for.
     const std::vector<Joint>& at(const Geometry& part) const { return find(part).joints; }
     const std::vector<Side>& getSides(const Geometry& part) const { return find(part).sides; }
+    Triplet getNormal(const Geometry& part, int vertex) const;
     // Another number than before: some part is another one.
     uint64_t getRevision() const { return revision_; }
 
@@ -42,7 +43,7 @@ class JointNormals {
     const OfPart& find(const Geometry& part) const;
     void findAll(const Parts& parts) const;
 
-    std::map<std::string, Parts> cases_;
+    mutable std::map<std::string, Parts> cases_; // that nobody has asked for
     uint64_t revision_ = 0;
     mutable std::map<const Geometry*, OfPart> found_;
 };

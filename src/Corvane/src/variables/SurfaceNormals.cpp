@@ -20,7 +20,7 @@ bool makeSurfaceNormals(const std::string& variable, Geometry& part) {
         object->isA("region2d") ? object->getGeometry() : object->getGeometryInStorage();
     if (std::ranges::find(parts, &part) == parts.end())
         return false;
-    const JointNormals joints(parts);
+    const JointNormals joints({parts.begin(), parts.end()});
     for (Geometry* each : parts) {
         if (each->getNumFaces() == 0 || each->hasVariable(variable))
             continue;
