@@ -6,9 +6,12 @@
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Geometry/CutPart.h"
+#include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ObjectDB.h"
 
 namespace yol {
@@ -30,10 +33,50 @@ std::optional<UserMsg> describeMissingDomains(const GeometricZAQObject& object) 
     return withNameHint(text, missing.front(), domains);
 }
 
+static bool isNear(const Extents& a, const Extents& b) {
+    const float room = 1e-5f * ((a.max - a.min).length() + (b.max - b.min).length());
+    for (size_t c = 0; c < 3; ++c)
+        if (!(a.min[c] <= b.max[c] + room && b.min[c] <= a.max[c] + room))
+            return false;
+    return true;
+}
+
+void shareJoints(GeometricZAQObject& object) {
+    std::vector<const Geometry*> taken;
+    std::vector<CutPart*> touching;
+    for (Geometry* part : object.getGeometryInStorage())
+        if (onlyTouches(*part))
+            touching.push_back(dynamic_cast<CutPart*>(part));
+        else
+            taken.push_back(part);
+    for (CutPart* part : touching) {
+        const std::string domain = part->getDomain(), itsCase = ZAQPath(domain).getParentPath();
+        std::vector<const Geometry*> neighbours;
+        for (const Geometry* other : taken)
+            if (isNear(other->getExtents(), part->getExtents()) &&
+                ZAQPath(other->getDomain()).getParentPath() == itsCase)
+                neighbours.push_back(other);
+        if (const GeometryAutoPtr rest = SurfaceOps::leaveOutCovered(*part, neighbours))
+            part->keepOnly(*rest);
+        if (part->getNumVertices() > 0)
+            taken.push_back(part);
+        else
+            object.deleteGeometry(domain);
+    }
+}
+
+// What a neighbour had may now be free.
+static void forgetShares(GeometricZAQObject& object) {
+    for (const std::string& domain : object.getDomainList())
+        if (onlyTouches(*object.getGeometryInStorage(domain)))
+            object.deleteGeometry(domain);
+}
+
 // So many at a time, between which the user sees how far it is and can stop it.
 static void build(GeometricZAQObject& object, size_t atOnce,
                   const std::function<DomainCut(const std::string&, Geometry&)>& prepare) {
     object.deleteRedundantGeometries();
+    forgetShares(object);
     if (const auto missing = describeMissingDomains(object))
         Shortfalls::report({*missing, errorType::warning});
     const std::vector<std::string> paths =
@@ -66,6 +109,7 @@ static void build(GeometricZAQObject& object, size_t atOnce,
         progress.increment();
     }
     finish();
+    shareJoints(object);
 }
 
 void buildForEachDomain(GeometricZAQObject& object,

@@ -25,4 +25,8 @@ void buildDomainsAtOnce(GeometricZAQObject& object,
 
 std::optional<UserMsg> describeMissingDomains(const GeometricZAQObject& object); // that its domain list names
 
+// Where a cut lies in the joint of domains, or of copies of one, each face and line belongs to one of them: those that
+// it only touches (CutPart) keep what no other one has. Another case takes nothing away.
+void shareJoints(GeometricZAQObject& object);
+
 } // namespace yol

@@ -167,8 +167,13 @@ void checkLocation(const std::vector<Geometry*>& geometries, const LocatorFuncti
                    const std::string& location) {
     using Location = LocatorFunction::Location;
     size_t points = 0;
+    // A line that ends where it reaches a domain has only a point there.
+    const bool isLine =
+        std::ranges::any_of(geometries, [](const Geometry* geometry) { return kindOf(*geometry) == Location::line; });
     for (const Geometry* geometry : geometries) {
         points += geometry->getVertices().size();
+        if (isLine && function.location == Location::line && kindOf(*geometry) == Location::point)
+            continue;
         const bool fits = function.location == Location::any || kindOf(*geometry) == function.location ||
                           (function.location == Location::surface && isAssembly(*geometry));
         if (!fits && !geometry->getVertices().empty())

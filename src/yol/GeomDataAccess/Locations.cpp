@@ -6,12 +6,15 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
+#include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/GeomDataAccess/PlaneCalcFunc.h"
 #include "yol/GeomDataAccess/RepeatedFaces.h"
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Geometry/CutPart.h"
 #include "yol/Geometry/DerivedGeometry.h"
+#include "yol/Geometry/OnSurface.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -234,9 +237,13 @@ SidesOfSurface getSides(const GeometricZAQObject& surface, Geometry& geometry) {
     VertexValues values(surface.getValue("Variable"),
                         Variable::getVarType(surface.getValue("Variable Boundary Values")));
     SidesOfSurface sides{values.at(geometry)};
-    for (float& distance : sides.inFront)
-        if (isDefined(distance))
+    const bool isPlane = findAxis(surface.getValue("Variable")).has_value();
+    for (size_t i = 0; i < sides.inFront.size(); ++i)
+        if (float& distance = sides.inFront[i]; isDefined(distance)) {
             distance -= value;
+            if (isPlane)
+                distance = static_cast<float>(onSurface(distance, geometry.getVertices()[i]));
+        }
     return sides;
 }
 
@@ -244,7 +251,8 @@ GeometryAutoPtr cutFaces(const GeometricZAQObject& surface, Geometry& faces) {
     GeometryAutoPtr lines = SurfaceOps::clip(faces, getSides(surface, faces).inFront, 0, SurfaceOps::Side::Equal);
     if (lines->getNumVertices() > 0)
         if (const FloatYOLVectorConcrete beyond = getSides(surface, *lines).beyond; beyond.size() > 0)
-            lines = SurfaceOps::clip(*lines, beyond, 0, SurfaceOps::Side::AtMost);
+            lines = std::make_unique<CutPart>(std::move(*SurfaceOps::clip(*lines, beyond, 0, SurfaceOps::Side::AtMost)),
+                                              onlyTouches(*lines));
     return lines->getLines().empty() ? nullptr : std::move(lines); // where it only touches them
 }
 
@@ -276,6 +284,7 @@ void setDomainGeometry(GeometricZAQObject& object, std::map<std::string, Geometr
         part->setDomain(domain);
         object.setGeometry(domain, std::move(part));
     }
+    shareJoints(object);
 }
 
 // Null when nothing of it is left.

@@ -7,7 +7,9 @@
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Geometry/CutPart.h"
 #include "yol/Geometry/GeometryIntersector.h"
+#include "yol/Geometry/OnSurface.h"
 #include "yol/Geometry/SurfaceOps.h"
 
 #include <numbers>
@@ -113,10 +115,12 @@ void buildSlice(GeometricZAQObject& object, const BoundedPlane& plane) {
     const std::vector<Triplet> outline = plane.bound ? plane.getOutline() : std::vector<Triplet>();
     buildDomainsAtOnce(object, [&](const std::string& path, const Geometry& mesh) {
         return [&](GeometryAutoPtr& result) {
-            GeometryIntersector::intersectWithGeometry(result.get(), path, &mesh, plane.normal,
-                                                       plane.normal.dot(plane.centre));
+            const bool onlyTouches = GeometryIntersector::intersectWithGeometry(result.get(), path, &mesh, plane.normal,
+                                                                                plane.normal.dot(plane.centre));
             if (plane.bound && result->getNumFaces() > 0)
                 result = SurfaceOps::clipByPolygon(*result, outline, !invert);
+            if (onlyTouches)
+                result = std::make_unique<CutPart>(std::move(*result), true);
         };
     });
 }
@@ -155,7 +159,7 @@ SidesOfSurface PlaneCalcFunc::getSides(const PlaneZAQObject& object, const Geome
     SidesOfSurface sides;
     for (const Triplet& vertex : geometry.getVertices()) {
         const Triplet place = vertex - plane.centre;
-        sides.inFront.push_back(plane.normal.dot(place));
+        sides.inFront.push_back(static_cast<float>(onSurface(plane.normal.dot(place), vertex)));
         if (!plane.bound)
             continue;
         const float along1 = plane.direction1.dot(place), along2 = plane.direction2.dot(place);

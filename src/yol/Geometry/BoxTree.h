@@ -48,6 +48,18 @@ struct Boxes {
         return sum;
     }
 
+    // Bit k tells that box k has a point in common with another box.
+    unsigned overlapping(const float* low, const float* high) const {
+        unsigned bits = 0;
+        for (int k = 0; k < 8; ++k) {
+            bool overlap = true;
+            for (int c = 0; c < 3; ++c)
+                overlap &= min[c][k] <= high[c] && max[c][k] >= low[c];
+            bits |= unsigned{overlap} << k;
+        }
+        return bits;
+    }
+
     // Bit k tells that the line from + t * along meets box k for a t from `first` to `last`.
     unsigned meeting(const TripletD& from, const TripletD& along, double first, double last) const {
         unsigned bits = 0;

@@ -1,6 +1,7 @@
 #include "GeometryIntersector.h"
 
 #include "CutFaces.h"
+#include "OnSurface.h"
 #include "yol/DataHandling/VectorLengths.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -191,18 +192,20 @@ class SurfaceBuilder {
 
 // Cuts where value(node) passes through 0.
 template <class Value>
-void cutLinear(Geometry* surface, const std::string& domainPath, const Geometry& domain, Value value) {
+bool cutLinear(Geometry* surface, const std::string& domainPath, const Geometry& domain, Value value) {
     SurfaceBuilder builder(*surface, domainPath, domain);
     const TripletYOLVector& vertices = domain.getVertices();
     const auto shareOf = [&](const CutEdge& edge) {
         return linearShare(value(static_cast<size_t>(edge.outside)), value(static_cast<size_t>(edge.inside)));
     };
+    NodeSides::Cut found = NodeSides::Cut::none;
     // Isolated, since a thread that waits for parts of this cut would begin another one in the same memory.
     tbb::this_task_arena::isolate([&] {
         Scratch& memory = scratch();
         const auto valueIfPlaced = [&](size_t v) { return vertices[v].hasInvalidComponent() ? noValue : value(v); };
-        if (!(domain.hasUndefinedVertices() ? memory.sides.classify(vertices.size(), valueIfPlaced)
-                                            : memory.sides.classify(vertices.size(), value)))
+        found = domain.hasUndefinedVertices() ? memory.sides.classify(vertices.size(), valueIfPlaced)
+                                              : memory.sides.classify(vertices.size(), value);
+        if (found == NodeSides::Cut::none)
             return;
         memory.faces.find(setsOf(domain), memory.sides);
         builder.add(memory.faces, shareOf);
@@ -210,6 +213,7 @@ void cutLinear(Geometry* surface, const std::string& domainPath, const Geometry&
             memory = {};
     });
     builder.finish();
+    return found == NodeSides::Cut::atLowerBorder;
 }
 
 // The values of a scalar variable, or the lengths of a vector's, less a limit.
@@ -245,30 +249,31 @@ class ValuesAtNodes {
 
 } // namespace
 
-void GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::string& domainPath,
+bool GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::string& domainPath,
                                                 const Geometry* domain, const Triplet& normal, double d) {
     const Triplet* const points = domain->getVertices().data();
-    const double x = normal.x(), y = normal.y(), z = normal.z();
+    const double scale = 1 / TripletD(normal).length();
+    const double x = normal.x() * scale, y = normal.y() * scale, z = normal.z() * scale, away = d * scale;
     const Extents& extents = domain->getExtents();
     const TripletD middle = (TripletD(extents.min) + TripletD(extents.max)) * 0.5;
     const TripletD half = TripletD(extents.max) - middle;
     const double reach = std::fabs(x) * half.x() + std::fabs(y) * half.y() + std::fabs(z) * half.z();
-    if (!(std::fabs(TripletD(normal).dot(middle) - d) <= reach * 1.000001 + 1e-6 * std::fabs(d)))
-        return; // the plane misses the domain
-    cutLinear(surface, domainPath, *domain, [=](size_t vertex) {
+    if (!(std::fabs(x * middle.x() + y * middle.y() + z * middle.z() - away) <=
+          reach * 1.000001 + 1e-6 * (std::fabs(middle.x()) + std::fabs(middle.y()) + std::fabs(middle.z()))))
+        return false; // the plane misses the domain
+    return cutLinear(surface, domainPath, *domain, [=](size_t vertex) {
         const Triplet& p = points[vertex];
-        return x * p.x() + y * p.y() + z * p.z() - d;
+        return onSurface(x * p.x() + y * p.y() + z * p.z() - away, p);
     });
 }
 
-void GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::string& domainPath,
+bool GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::string& domainPath,
                                                 const Geometry* domain, const Variable* variable, VarType type,
                                                 double value) {
     if (!variable || value < variable->getMin(type) || value > variable->getMax(type))
-        return;
+        return false;
     const ValuesAtNodes values(*variable, type, value);
-    if (values.size() == domain->getVertices().size())
-        cutLinear(surface, domainPath, *domain, values.function());
+    return values.size() == domain->getVertices().size() && cutLinear(surface, domainPath, *domain, values.function());
 }
 
 } // namespace yol

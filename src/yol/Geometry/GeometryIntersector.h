@@ -10,13 +10,15 @@ namespace yol {
 //
 // Each face carries the number of the element that it was cut from (ShapeSet::getNum), counted through all element
 // sets.
+//
+// Both return true where the domain lies in front and is only touched, see CutPart.
 class GeometryIntersector {
   public:
     // The plane normal * x = d.
-    static void intersectWithGeometry(Geometry* surface, const std::string& domainPath, const Geometry* domain,
+    static bool intersectWithGeometry(Geometry* surface, const std::string& domainPath, const Geometry* domain,
                                       const Triplet& normal, double d);
     // The isosurface of a scalar variable, or of the length of a vector.
-    static void intersectWithGeometry(Geometry* surface, const std::string& domainPath, const Geometry* domain,
+    static bool intersectWithGeometry(Geometry* surface, const std::string& domainPath, const Geometry* domain,
                                       const Variable* variable, VarType type, double value);
 };
 

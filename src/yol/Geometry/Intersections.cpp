@@ -1,10 +1,13 @@
 // Where lines and surfaces meet meshes and other surfaces.
 
 #include "BoxTree.h"
+#include "CutPart.h"
 #include "DerivedGeometry.h"
 #include "SideTable.h"
 #include "SurfaceOps.h"
 #include "yol/Utilities/parallelFor.h"
+
+#include <numbers>
 
 namespace yol {
 namespace {
@@ -27,6 +30,8 @@ struct LineHit {
 void hitFaces(const Shape& element, const TripletYOLVector& vertices, const TripletD& from, const TripletD& along,
               std::vector<LineHit>& hits) {
     const double size = element.lengthScale(vertices);
+    // Rounding may put the line a little beside the joint of two domains that it runs in.
+    const double margin = 1e-9 + 1e-6 * from.length() / size + 1e-6 * along.length() / size;
     for (int f = 0; f < element.getNumFaces(); ++f) {
         const auto face = element.getFace(f);
         const auto count = static_cast<double>(face.size());
@@ -43,7 +48,7 @@ void hitFaces(const Shape& element, const TripletYOLVector& vertices, const Trip
                 continue;
             const double u = along.dot(b.cross(middle)) / slope, v = along.dot(middle.cross(a)) / slope;
             const double t = normal.dot(middle) / slope, tip = 1 - u - v;
-            if (!(u >= -1e-9 && v >= -1e-9 && tip >= -1e-9 && t >= 0 && t <= 1))
+            if (!(u >= -margin && v >= -margin && tip >= -margin && t >= 0 && t <= 1))
                 continue;
             LineHit hit{t, 1e-4 * size / along.length(), {}, std::vector<double>(face.size(), tip / count)};
             for (const LocalNode node : face)
@@ -292,8 +297,10 @@ std::unique_ptr<Geometry> SurfaceOps::findTouchingSides(const Geometry& faces, c
 std::unique_ptr<Geometry> SurfaceOps::intersectLine(const Geometry& domain, const Triplet& from, const Triplet& to) {
     if (domain.isDependentSupplementaryGeom()) { // its master has the search tree
         const GeomTransformer& way = domain.getTransformer();
-        return intersectLine(*domain.getMasterGeom(), way.reverseVertex(from), way.reverseVertex(to))
-            ->makeMovedPart(domain);
+        const std::unique_ptr<Geometry> line =
+            intersectLine(*domain.getMasterGeom(), way.reverseVertex(from), way.reverseVertex(to));
+        std::unique_ptr<Geometry> moved = line->makeMovedPart(domain);
+        return moved ? std::make_unique<CutPart>(std::move(*moved), onlyTouches(*line)) : nullptr;
     }
     DerivedGeometry line(domain);
     const TripletD start(from), along = TripletD(to) - start;
@@ -310,7 +317,23 @@ std::unique_ptr<Geometry> SurfaceOps::intersectLine(const Geometry& domain, cons
     hitEnd(domain, to, 1, hits);
     std::stable_sort(hits.begin(), hits.end(), [](const LineHit& a, const LineHit& b) { return a.t < b.t; });
 
+    // Whether a place lies in the border of the domain: some places around it are outside.
+    const TripletD aside =
+        along.cross(std::fabs(along.x()) < 0.5 * along.length() ? TripletD(1, 0, 0) : TripletD(0, 1, 0));
+    const TripletD up = aside * (1 / aside.length()), right = up.cross(along) * (1 / along.length());
+    const auto isInBorder = [&](const TripletD& place, double distance) {
+        std::vector<float> weights;
+        for (int i = 0; i < 8; ++i) {
+            const double angle = (i + 0.3) * std::numbers::pi / 4;
+            const TripletD near = place + (up * std::cos(angle) + right * std::sin(angle)) * distance;
+            if (!domain.findElement(Triplet(near), weights, {}).isValid())
+                return true;
+        }
+        return false;
+    };
+
     // Two elements share each face; a line through an edge or a node meets several.
+    bool isAlongBorder = false;
     int last = -1;
     double lastT = 0;
     for (const LineHit& hit : hits) {
@@ -318,12 +341,18 @@ std::unique_ptr<Geometry> SurfaceOps::intersectLine(const Geometry& domain, cons
             continue;
         const int vertex = line.addMixture(hit.nodes, hit.weights);
         std::vector<float> weights;
-        if (last >= 0 && domain.findElement(Triplet(start + along * ((lastT + hit.t) / 2)), weights, {}).isValid())
+        const TripletD middle = start + along * ((lastT + hit.t) / 2);
+        if (last >= 0 && domain.findElement(Triplet(middle), weights, {}).isValid()) {
             line.addLine(last, vertex);
+            isAlongBorder = isAlongBorder || isInBorder(middle, 0.01 * (hit.t - lastT) * along.length());
+        }
         last = vertex;
         lastT = hit.t;
     }
-    return line.finish();
+    std::unique_ptr<Geometry> result = line.finish();
+    if (result->getLines().empty()) // it ends where it reaches the domain
+        return std::make_unique<Geometry>();
+    return std::make_unique<CutPart>(std::move(*result), isAlongBorder);
 }
 
 std::unique_ptr<Geometry> SurfaceOps::intersectSurfaces(const Geometry& faces, const Geometry& cuttingSurface) {
@@ -374,21 +403,12 @@ std::unique_ptr<Geometry> SurfaceOps::intersectSurfaces(const Geometry& faces, c
             min[c] = std::nextafter(static_cast<float>(low), -FLT_MAX);
             max[c] = std::nextafter(static_cast<float>(high), FLT_MAX);
         }
-        const auto overlaps = [&](const Boxes& boxes) {
-            unsigned bits = 0;
-            for (int k = 0; k < 8; ++k) {
-                bool overlap = true;
-                for (int c = 0; c < 3; ++c)
-                    overlap &= boxes.min[c][k] <= max[c] && boxes.max[c][k] >= min[c];
-                bits |= unsigned{overlap} << k;
-            }
-            return bits;
-        };
-        tree.visit(overlaps, [&](const BoxTree::Item& item) {
-            for (size_t k = other.begin(item.number); k < other.end(item.number); ++k)
-                intersect(i, k);
-            return false;
-        });
+        tree.visit([&](const Boxes& boxes) { return boxes.overlapping(min, max); },
+                   [&](const BoxTree::Item& item) {
+                       for (size_t k = other.begin(item.number); k < other.end(item.number); ++k)
+                           intersect(i, k);
+                       return false;
+                   });
     }
     return lines.finish();
 }

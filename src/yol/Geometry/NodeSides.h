@@ -17,13 +17,14 @@ class NodeSides {
 
     // The surface lies where value(node) is 0; NaN stands for no value. Nodes on the surface count as inside, so that
     // each face of the mesh is cut once. Only where nothing else would lie outside do they count as outside: then a
-    // surface in the lower border of the mesh is found too. False when there is nothing to cut.
+    // surface in the lower border of the mesh is found too.
+    enum class Cut { none, through, atLowerBorder };
     template <class F>
-    bool classify(size_t count, F value) {
+    Cut classify(size_t count, F value) {
         const Found found = mark(count, value, [](double v) { return v >= 0; });
         if (found.inside && !found.outside && found.on)
-            return mark(count, value, [](double v) { return v > 0; }).inside;
-        return found.inside && found.outside;
+            return mark(count, value, [](double v) { return v > 0; }).inside ? Cut::atLowerBorder : Cut::none;
+        return found.inside && found.outside ? Cut::through : Cut::none;
     }
 
     const uint8_t* get() const { return sides_.data(); }

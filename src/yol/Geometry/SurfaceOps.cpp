@@ -1,5 +1,6 @@
 #include "SurfaceOps.h"
 
+#include "CutPart.h"
 #include "DerivedGeometry.h"
 #include "SideTable.h"
 #include "yol/Utilities/parallelFor.h"
@@ -7,6 +8,7 @@
 #include <tbb/parallel_sort.h>
 
 #include <bit>
+#include <set>
 
 namespace yol {
 namespace {
@@ -124,25 +126,39 @@ class LevelCutter {
     std::vector<Place> places_;
 };
 
-// Adds the pieces of the line that each level draws on a face. fn(level) is called for each.
+float findHighest(const Geometry& surface, const FloatYOLVector& values) {
+    float highest = -FLT_MAX;
+    for (const ShapeSet* set : surface.getFaceSets())
+        for (size_t i = 0; i < set->size(); ++i)
+            for (const int corner : set->getVertices(i))
+                if (const float value = values[static_cast<size_t>(corner)]; isDefined(value))
+                    highest = std::max(highest, value);
+    return highest;
+}
+
+// Adds the pieces of the line that each level draws on a face. fn(level) is called for each. Returns whether one of
+// them lies where the surface ends, at its highest value.
 template <class F>
-void addLevelLines(LevelCutter& cutter, const std::vector<float>& levels, F fn) {
+bool addLevelLines(LevelCutter& cutter, const std::vector<float>& levels, float highest, F fn) {
+    std::set<std::pair<int, int>> sides; // at the highest value
     cutter.forFaces([&](std::span<const int> corners, int, int) {
         const std::vector<LevelCutter::Place>& places = cutter.walkAround(corners);
         const auto [low, high] = std::minmax_element(places.begin(), places.end(),
                                                      [](const auto& a, const auto& b) { return a.value < b.value; });
-        // A side on the level itself belongs to the face above it.
+        // A side on the level itself belongs to the face above it; at the highest value there is none.
         for (auto level = std::lower_bound(levels.begin(), levels.end(), low->value);
-             level != levels.end() && *level < high->value; ++level) {
+             level != levels.end() && (*level < high->value || (*level == highest && high->value == highest));
+             ++level) {
             std::vector<int> ends = cutter.within(places, *level, *level);
             std::sort(ends.begin(), ends.end());
             ends.erase(std::unique(ends.begin(), ends.end()), ends.end());
-            if (ends.size() != 2)
+            if (ends.size() != 2 || (*level == highest && !sides.emplace(ends[0], ends[1]).second))
                 continue;
             cutter.result().addLine(ends[0], ends[1]);
             fn(static_cast<int>(level - levels.begin()));
         }
     });
+    return !sides.empty();
 }
 
 // Copies shapes of one set, with their vertices renumbered.
@@ -170,8 +186,8 @@ std::unique_ptr<Geometry> SurfaceOps::clip(const Geometry& surface, const FloatY
     const std::vector<float> levels{limit};
     LevelCutter cutter(surface, values, levels);
     if (side == Side::Equal) {
-        addLevelLines(cutter, levels, [](int) {});
-        return cutter.result().finish();
+        const bool isAtEnd = addLevelLines(cutter, levels, findHighest(surface, values), [](int) {});
+        return std::make_unique<CutPart>(std::move(*cutter.result().finish()), isAtEnd);
     }
     const float low = side == Side::AtLeast ? limit : -FLT_MAX, high = side == Side::AtMost ? limit : FLT_MAX;
     cutter.forFaces([&](std::span<const int> corners, int face, int element) {
@@ -227,8 +243,9 @@ std::unique_ptr<Geometry> SurfaceOps::levelLines(const Geometry& surface, const 
                                                  const std::vector<float>& levels, std::vector<int>& levelOfSegment) {
     LevelCutter cutter(surface, values, levels);
     levelOfSegment.clear();
-    addLevelLines(cutter, levels, [&](int level) { levelOfSegment.push_back(level); });
-    return cutter.result().finish();
+    const bool isAtEnd = addLevelLines(cutter, levels, findHighest(surface, values),
+                                       [&](int level) { levelOfSegment.push_back(level); });
+    return std::make_unique<CutPart>(std::move(*cutter.result().finish()), isAtEnd);
 }
 
 std::unique_ptr<Geometry> SurfaceOps::featureEdges(const Geometry& surface, double cosine, bool all) {

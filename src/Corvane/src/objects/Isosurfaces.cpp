@@ -9,7 +9,9 @@
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Geometry/CutPart.h"
 #include "yol/Geometry/GeometryIntersector.h"
+#include "yol/Geometry/OnSurface.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
@@ -28,6 +30,7 @@ void cutByValue(GeometricZAQObject& object, const std::string& name, VarType typ
     std::string lastWithout;
     bool isAnywhere = object.hasGeometry();
     float min = FLT_MAX, max = -FLT_MAX;
+    const std::optional<Triplet> axis = findAxis(name);
     buildDomainsAtOnce(object, [&](const std::string& path, Geometry& mesh) -> DomainCut {
         const Variable* variable = mesh.getVariable(name); // may be an expression of the user
         if (!variable) {
@@ -39,10 +42,12 @@ void cutByValue(GeometricZAQObject& object, const std::string& name, VarType typ
             return nullptr;
         min = std::min(min, variable->getMin(type));
         max = std::max(max, variable->getMax(type));
-        if (value < variable->getMin(type) || value > variable->getMax(type))
+        if (!axis && (value < variable->getMin(type) || value > variable->getMax(type)))
             return nullptr;
         return [&, variable](GeometryAutoPtr& result) {
-            GeometryIntersector::intersectWithGeometry(result.get(), path, &mesh, variable, type, value);
+            if (axis ? GeometryIntersector::intersectWithGeometry(result.get(), path, &mesh, *axis, value)
+                     : GeometryIntersector::intersectWithGeometry(result.get(), path, &mesh, variable, type, value))
+                result = std::make_unique<CutPart>(std::move(*result), true);
         };
     });
     if (!isAnywhere && !lastWithout.empty())

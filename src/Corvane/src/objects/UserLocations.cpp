@@ -9,6 +9,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeomDataAccess/Locations.h"
+#include "yol/Geometry/CutPart.h"
 #include "yol/Geometry/PointNumbers.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Geometry/SurfaceOps.h"
@@ -151,8 +152,10 @@ void takeLevel(GeometricZAQObject& object, bool wantsBand) {
                 *contours.bands, [&](size_t face, std::span<const int>) { return contours.bandOfFace[face] == level; },
                 nullptr);
         else if (!wantsBand && contours.lines)
-            parts[domain] = SurfaceOps::select(*contours.lines, nullptr,
-                                               [&](size_t line) { return contours.levelOfSegment[line] == level; });
+            parts[domain] = std::make_unique<CutPart>(
+                std::move(*SurfaceOps::select(*contours.lines, nullptr,
+                                              [&](size_t line) { return contours.levelOfSegment[line] == level; })),
+                onlyTouches(*contours.lines));
     setDomainGeometry(object, std::move(parts));
 }
 

@@ -6,7 +6,9 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Geometry/CutPart.h"
 #include "yol/Geometry/GeometryIntersector.h"
+#include "yol/Geometry/OnSurface.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -26,16 +28,18 @@ FloatYOLVectorConcrete getDistances(const TripletYOLVector& points, const std::a
     MeridionalPoint along = cone[1] - cone[0];
     if (along.axial < 0 || (along.axial == 0 && along.radial > 0))
         along = along * -1;
+    along = along * (1 / std::sqrt(along.dot(along)));
     FloatYOLVectorConcrete distances(points.size());
     parallelFor(points.size(), 1 << 15, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
-            distances[i] = static_cast<float>(along.cross(cylindrical.toMeridional(points[i]) - cone[0]));
+            distances[i] =
+                static_cast<float>(onSurface(along.cross(cylindrical.toMeridional(points[i]) - cone[0]), points[i]));
     });
     return distances;
 }
 
 // The half of a plane that begins at the axis: the variable "Theta" jumps at its seam, where a second surface would
-// appear. At the sides of a passage it lies just inside.
+// appear. Near the sides of a passage it lies in them.
 struct HalfPlane {
     Triplet origin, outwards, normal;
 
@@ -43,11 +47,10 @@ struct HalfPlane {
         : origin(cylindrical.getAxisOrigin()) {
         const ThetaRange arc = CTransformDB::instance()->getObjectByDomainPath(domain).getThetaArc({domain});
         if (arc.max - arc.min < fullTurn) {
-            const double inset = 1e-4 * (arc.max - arc.min);
-            if (std::abs(std::remainder(theta - arc.min, fullTurn)) < inset)
-                theta = arc.min + inset;
-            else if (std::abs(std::remainder(theta - arc.max, fullTurn)) < inset)
-                theta = arc.max - inset;
+            const double nearby = 1e-4 * (arc.max - arc.min);
+            for (const double side : {arc.min, arc.max})
+                if (std::abs(std::remainder(theta - side, fullTurn)) < nearby)
+                    theta = side;
         }
         const Triplet point = cylindrical.toCartesian({0, 1}, theta);
         outwards = cylindrical.getRadialDirection(point);
@@ -78,7 +81,7 @@ SidesOfSurface TurboCut::getSides(Geometry& geometry) const {
     } else if (variable == CoordVariable::Theta) {
         const HalfPlane plane(geometry.getDomain(), value, coordinates->cylindrical);
         for (const Triplet& point : points) {
-            sides.inFront.push_back((point - plane.origin).dot(plane.normal));
+            sides.inFront.push_back(static_cast<float>(onSurface((point - plane.origin).dot(plane.normal), point)));
             sides.beyond.push_back((plane.origin - point).dot(plane.outwards));
         }
     } else {
@@ -96,14 +99,17 @@ GeometryAutoPtr TurboCut::cut(const std::string& domain) const {
     const DomainCoordinates coordinates = CTransformDB::instance()->getCoordinates(domain).value();
     const Geometry& mesh = *store.getGeometry(domain);
     GeometryAutoPtr result = GeometryAPI::instance()->newGeometry();
+    bool onlyTouches = false;
     if (cone) {
         const ScalarVariable distances(getDistances(mesh.getVertices(), *cone, coordinates.cylindrical),
                                        VarType::System);
-        GeometryIntersector::intersectWithGeometry(result.get(), domain, &mesh, &distances, VarType::Current, 0);
+        onlyTouches =
+            GeometryIntersector::intersectWithGeometry(result.get(), domain, &mesh, &distances, VarType::Current, 0);
     } else if (variable == CoordVariable::Theta) {
         const HalfPlane half(domain, value, coordinates.cylindrical);
         Geometry plane;
-        GeometryIntersector::intersectWithGeometry(&plane, domain, &mesh, half.normal, half.normal.dot(half.origin));
+        onlyTouches = GeometryIntersector::intersectWithGeometry(&plane, domain, &mesh, half.normal,
+                                                                 half.normal.dot(half.origin));
         const TripletYOLVector& centres = plane.getFaceCenters();
         result = SurfaceOps::select(
             plane,
@@ -116,9 +122,10 @@ GeometryAutoPtr TurboCut::cut(const std::string& domain) const {
             throw internal::error(UserMsg("Failed to get variable '%1' in domain '%2'.")
                                       .arg(name)
                                       .arg(StringUtilities::pathBaseName(domain)));
-        GeometryIntersector::intersectWithGeometry(result.get(), domain, &mesh, values, VarType::Current,
-                                                   getValueWithin(coordinates));
+        onlyTouches = GeometryIntersector::intersectWithGeometry(result.get(), domain, &mesh, values, VarType::Current,
+                                                                 getValueWithin(coordinates));
     }
+    result = std::make_unique<CutPart>(std::move(*result), onlyTouches);
     result->setDomain(domain);
     return result;
 }

@@ -1,16 +1,15 @@
 #pragma once
 
 #include "Corvane/src/turbo/CircumferentialAverages.h"
-#include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/CutPart.h"
 
 namespace yol {
 
 // The geometry of a turbo surface or line in one domain. Its turbo coordinates are those of its own points, also where
 // these lie within a blade; its circumferential averages ("Pressure ACA on Line 1") are made when they are asked for.
-class TurboGeometry : public Geometry {
+class TurboGeometry : public CutPart {
   public:
-    TurboGeometry() = default;
-    explicit TurboGeometry(Geometry&& shape) { takeOver(shape); }
+    using CutPart::CutPart;
 
     void deleteAverages();
 

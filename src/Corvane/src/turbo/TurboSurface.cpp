@@ -248,9 +248,10 @@ void SurfaceBuilder::buildCone() {
             return;
         readCone(path);
         GeometryAutoPtr faces = cut_.cut(path);
+        const bool touches = onlyTouches(*faces);
         if (object_.getBoolValue("Clip Cone"))
             faces = cut_.clipCone(*faces, path);
-        result = std::make_unique<TurboGeometry>(std::move(*faces));
+        result = std::make_unique<TurboGeometry>(std::move(*faces), touches);
     });
 }
 
@@ -260,9 +261,10 @@ void SurfaceBuilder::slice() {
         if (!coordinates || (coordinates->components.empty() && !isCylindricalOnly_))
             return;
         GeometryAutoPtr faces = cut_.cut(path);
+        const bool touches = onlyTouches(*faces);
         if (endsAtBounds())
             faces = cullFaces(*faces, *coordinates);
-        auto surface = std::make_unique<TurboGeometry>(std::move(*faces));
+        auto surface = std::make_unique<TurboGeometry>(std::move(*faces), touches);
         if (is(CoordVariable::SpanNormalized))
             surface->exactSpan = cut_.value;
         result = std::move(surface);

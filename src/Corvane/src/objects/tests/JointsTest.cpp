@@ -1,0 +1,79 @@
+#include "Corvane/src/loading/tests/EngineFixture.h"
+#include "io/samples/HalfDuct.h"
+
+#include <numbers>
+
+using namespace yol;
+
+namespace {
+
+// Cuts that lie in the joint of domains, or of copies of one, beside it, in the mesh and at its ends: each face and
+// each line counts once.
+class Joints : public EngineFixture {
+  protected:
+    struct Case {
+        std::string object; // "TYPE; parameter; parameter"
+        double size;        // m^2 of faces, m of lines
+    };
+    void expectSizes(const std::vector<Case>& cases) {
+        for (const Case& c : cases) {
+            std::string text = c.object;
+            text.insert(text.find(';'), ": Cut");
+            for (size_t at = 0; (at = text.find(';', at)) != std::string::npos;)
+                text[at] = '\n';
+            run(text + "\nEND\n");
+            const bool isLine = c.object.starts_with("LINE") || c.object.starts_with("POLYLINE");
+            EXPECT_NEAR(evaluate(isLine ? "length()@Cut" : "area()@Cut"), c.size, 1e-3 * c.size) << c.object;
+            run("> delete " + c.object.substr(0, c.object.find(';')) + ":Cut\n");
+        }
+        EXPECT_TRUE(errors.empty()) << errors.front();
+    }
+};
+
+} // namespace
+
+TEST_F(Joints, OfDomainsCountOnce) {
+    load("half-duct.res", resultswriter::writeHalfDuct, "", 64);
+    const std::string plane = "PLANE; Option = YZ Plane; ", line = "LINE; Line Type = Cut; ";
+    expectSizes({
+        {plane + "X = 0 [m]", 1},
+        {plane + "X = 0.5 [m]", 1},
+        {plane + "X = 1 [m]", 1},
+        {plane + "X = 1.001 [m]", 1},
+        {plane + "X = 2 [m]", 1},
+        {plane + "X = 1 [m]; Domain List = Back", 1},
+        {plane + "X = 1 [m]; Domain List = Front", 1},
+        {plane + "X = 1 [m]; Plane Bound = Rectangular; Direction 1 Bound = 0.3; Direction 2 Bound = 0.3", 0.09},
+        {"ISOSURFACE; Variable = X; Value = 1 [m]", 1},
+        {line + "Point 1 = 1, 0, 0.5; Point 2 = 1, 0.5, 0.5", 0.5},
+        {line + "Point 1 = 0.2, 0.3, 0.3; Point 2 = 1, 0.3, 0.3", 0.8},
+        {line + "Point 1 = 0, 0, 0; Point 2 = 2, 0, 0", 2},
+    });
+}
+
+// The whole machine out of turned passages of 30 degrees: its radius goes from 1 to 2 m, its axis from -1 to 1 m, and
+// the rotor meets the stator at 0.
+TEST_F(Joints, OfTurnedCopiesCountOnce) {
+    load("wheel.res", resultswriter::writeAnnulus, "", 2000);
+    run("DATA READER:\n  CASE: Case wheel\n    DOMAIN: Rotor\n      Number of Data Instances = 12\n    END\n"
+        "    DOMAIN: Stator\n      Number of Data Instances = 12\n    END\n  END\nEND\n> turbo init\n");
+    const double ring = evaluate("area()@Rotor Inlet");
+    std::vector<Case> cases = {
+        {"PLANE; Option = XY Plane; Z = 0 [m]", ring},
+        {"PLANE; Option = XY Plane; Z = 0.01 [m]", ring},
+        {"PLANE; Option = ZX Plane; Y = 0 [m]", 4},
+        {"ISOSURFACE; Variable = Y; Value = 0 [m]", 4},
+        {"POLYLINE; Option = Boundary Intersection; Boundary List = Rotor Hub; Location = ZX", 2},
+        {"LINE; Line Type = Cut; Point 1 = 1, 0, 0; Point 2 = 2, 0, 0", 1}};
+    run("PLANE: ZX\nOption = ZX Plane\nY = 0 [m]\nEND\n");
+    for (int angle = 0; angle < 360; angle += 15) {
+        const double radian = angle * std::numbers::pi / 180;
+        const std::string x = std::to_string(2 * std::cos(radian)), y = std::to_string(2 * std::sin(radian));
+        cases.push_back({"PLANE; Option = Point and Normal; Point = 0, 0, 0; Normal = -" + y + ", " + x + ", 0", 4});
+        cases.push_back({"LINE; Line Type = Cut; Point 1 = 0, 0, 0.3; Point 2 = " + x + ", " + y + ", 0.3", 1});
+        if (angle < 180)
+            cases.push_back(
+                {"TURBO SURFACE; Option = Constant Theta; Theta = " + std::to_string(angle) + " [degree]", 2});
+    }
+    expectSizes(cases);
+}

@@ -1,0 +1,237 @@
+#include "BoxTree.h"
+#include "ConvexParts.h"
+#include "SurfaceOps.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <deque>
+
+namespace yol {
+
+namespace {
+
+// How far apart two faces or two pieces of a line may lie at the same place, in parts of their size: two meshes follow
+// a curve in different steps.
+constexpr double flat = 0.05;
+
+// What is thinner than this counts as nothing.
+double getLeastWidth(double size, const TripletD& place) {
+    return 1e-4 * size + 2e-6 * place.length();
+}
+
+template <class F>
+void visitNear(const BoxTree& tree, const TripletD& middle, double reach, F fn) {
+    float low[3], high[3];
+    for (size_t c = 0; c < 3; ++c) {
+        low[c] = static_cast<float>(middle[c] - reach);
+        high[c] = static_cast<float>(middle[c] + reach);
+    }
+    tree.visit([&](const Boxes& boxes) { return boxes.overlapping(low, high); }, fn);
+}
+
+// ------------------------------------------------------------------------------------------------------------- Faces
+
+TripletD placeOf(const Corner& corner) {
+    return corner.point;
+}
+TripletD placeOf(const Triplet& point) {
+    return TripletD(point);
+}
+
+template <class Points>
+TripletD areaOf(const Points& points) {
+    TripletD area;
+    const TripletD first = placeOf(points[0]);
+    for (size_t i = 2; i < points.size(); ++i)
+        area += (placeOf(points[i - 1]) - first).cross(placeOf(points[i]) - first) * 0.5;
+    return area;
+}
+
+bool isNothing(const Corners& part, double width) {
+    if (part.size() < 3)
+        return true;
+    double around = 0;
+    for (size_t i = 0; i < part.size(); ++i)
+        around += (part[(i + 1) % part.size()].point - part[i].point).length();
+    return areaOf(part).length() <= width * around / 2;
+}
+
+// The corners of a face without those that are the same place: cuts through nodes of a mesh have them.
+std::vector<Triplet> getCorners(const TripletYOLVector& vertices, std::span<const int> face, double width) {
+    std::vector<Triplet> corners;
+    const auto isApart = [&](const Triplet& a, const Triplet& b) { return (a - b).length() > width; };
+    for (const int v : face)
+        if (corners.empty() || (isApart(vertices[v], corners.back()) && isApart(vertices[v], corners.front())))
+            corners.push_back(vertices[v]);
+    return corners;
+}
+
+// Takes a convex polygon away from parts of a face; false when they lie beside it.
+bool takeAway(const std::vector<Triplet>& polygon, double width, std::vector<Corners>& parts) {
+    const std::vector<Border> sides = makeSides(polygon);
+    std::vector<Corners> left;
+    bool isCovered = false;
+    for (Corners& part : parts) {
+        std::vector<Corners> outside;
+        Corners rest = part, inner, outer;
+        for (size_t i = 0; i < sides.size() && !isNothing(rest, width); ++i) {
+            split(rest, sides[i], 0, inner, outer);
+            if (!isNothing(outer, width))
+                outside.push_back(outer);
+            std::swap(rest, inner);
+        }
+        if (isNothing(rest, width)) {
+            left.push_back(std::move(part));
+            continue;
+        }
+        isCovered = true;
+        std::ranges::move(outside, std::back_inserter(left));
+    }
+    parts = std::move(left);
+    return isCovered;
+}
+
+// What the others leave of a face, and whether they cover any of it.
+struct Rest {
+    std::vector<Corners> parts;
+    bool isCovered = false;
+};
+
+Rest uncover(const TripletYOLVector& vertices, std::span<const int> corners,
+             const std::vector<const Geometry*>& others) {
+    Corners face;
+    TripletD middle;
+    for (const int v : corners) {
+        face.push_back({TripletD(vertices[v]), {v}, {1.0}});
+        middle += face.back().point * (1.0 / static_cast<double>(corners.size()));
+    }
+    const TripletD normal = areaOf(face);
+    double size = 0;
+    for (const Corner& corner : face)
+        size = std::max(size, (corner.point - middle).length());
+    const double width = getLeastWidth(size, middle);
+    const auto isSamePlane = [&](const std::vector<Triplet>& polygon) {
+        const TripletD area = areaOf(polygon);
+        return std::fabs(area.dot(normal)) > 0.9 * area.length() * normal.length() &&
+               std::fabs((TripletD(polygon[0]) - middle).dot(area)) <= flat * size * area.length();
+    };
+    Rest rest{{std::move(face)}};
+    for (const Geometry* other : others) {
+        const BoxTree& tree = other->getFaceTree();
+        visitNear(tree, middle, size, [&](const BoxTree::Item& item) {
+            const std::vector<Triplet> polygon = getCorners(other->getVertices(), tree.getNodes(item.number), width);
+            if (polygon.size() >= 3 && isSamePlane(polygon))
+                rest.isCovered |= takeAway(polygon, width, rest.parts);
+            return rest.parts.empty();
+        });
+    }
+    return rest;
+}
+
+std::vector<Rest> uncoverFaces(const Geometry& surface, const std::vector<const Geometry*>& others) {
+    std::vector<Rest> rests(static_cast<size_t>(surface.getNumFaces()));
+    for (const Geometry* other : others)
+        other->getFaceTree(); // made before many threads search it
+    size_t first = 0;
+    for (const ShapeSet* set : surface.getFaceSets()) {
+        parallelFor(set->size(), 1 << 8, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                rests[first + i] = uncover(surface.getVertices(), set->getVertices(i), others);
+        });
+        first += set->size();
+    }
+    return rests;
+}
+
+// ------------------------------------------------------------------------------------------------------------- Lines
+
+// The pieces of lines, to be searched.
+struct LineTree {
+    explicit LineTree(const Geometry& geometry) : vertices(geometry.getVertices()), pieces(ShapeType::Edge, 0) {
+        pieces.resize(geometry.getLines().size() / 2);
+        std::ranges::copy(geometry.getLines(), pieces.vertices());
+        tree = std::make_unique<BoxTree>(std::vector<const ShapeSet*>{&pieces}, vertices);
+    }
+    const TripletYOLVector& vertices;
+    ShapeSet pieces;
+    std::unique_ptr<BoxTree> tree;
+};
+
+using Interval = std::pair<double, double>; // from 0 to 1 along a piece
+
+void takeAway(const Interval& covered, double least, std::vector<Interval>& parts) {
+    std::vector<Interval> left;
+    for (const auto& [from, to] : parts) {
+        const std::pair below(from, std::min(to, covered.first)), above(std::max(from, covered.second), to);
+        for (const Interval& part : {below, above})
+            if (part.second - part.first > least)
+                left.push_back(part);
+    }
+    parts = std::move(left);
+}
+
+std::vector<Interval> uncover(const TripletD& from, const TripletD& to, const std::deque<LineTree>& others) {
+    const TripletD along = to - from, middle = (from + to) * 0.5;
+    const double length = along.length(), least = getLeastWidth(length, middle) / length;
+    std::vector<Interval> parts{{0, 1}};
+    if (!(length > 0))
+        return parts;
+    const auto shareAt = [&](const TripletD& point) { return (point - from).dot(along) / along.dot(along); };
+    for (const LineTree& other : others)
+        visitNear(*other.tree, middle, length / 2, [&](const BoxTree::Item& item) {
+            const std::span<const int> ends = other.pieces.getVertices(item.element);
+            const TripletD a(other.vertices[ends[0]]), b(other.vertices[ends[1]]);
+            const double atA = shareAt(a), atB = shareAt(b);
+            const Interval common(std::max(0.0, std::min(atA, atB)), std::min(1.0, std::max(atA, atB)));
+            const auto isBeside = [&](double share) { // the place on the other piece
+                const TripletD place = a + (b - a) * ((share - atA) / (atB - atA));
+                return (place - from - along * share).length() > flat * length;
+            };
+            if (common.second - common.first > least && !isBeside(common.first) && !isBeside(common.second))
+                takeAway(common, least, parts);
+            return parts.empty();
+        });
+    return parts;
+}
+
+} // namespace
+
+std::unique_ptr<Geometry> SurfaceOps::leaveOutCovered(const Geometry& surface,
+                                                      const std::vector<const Geometry*>& others) {
+    const std::vector<Rest> faces = uncoverFaces(surface, others);
+    std::deque<LineTree> lines;
+    for (const Geometry* other : others)
+        if (!surface.getLines().empty() && !other->getLines().empty())
+            lines.emplace_back(*other);
+    bool isCovered = std::ranges::any_of(faces, &Rest::isCovered);
+    DerivedGeometry result(surface);
+    const auto addCorner = [&](const Corner& corner) {
+        return corner.vertices.size() == 1 ? result.addVertex(corner.vertices[0])
+                                           : result.addMixture(corner.vertices, corner.weights);
+    };
+    int number = -1;
+    for (const ShapeSet* set : surface.getFaceSets())
+        for (size_t i = 0; i < set->size(); ++i)
+            for (++number; const Corners& part : faces[static_cast<size_t>(number)].parts) {
+                std::vector<int> corners;
+                std::ranges::transform(part, std::back_inserter(corners), addCorner);
+                result.addFace(std::move(corners), number, set->getNum(i));
+            }
+    const TripletYOLVector& vertices = surface.getVertices();
+    for (size_t i = 0; i + 1 < surface.getLines().size(); i += 2) {
+        const int from = surface.getLines()[i], to = surface.getLines()[i + 1];
+        const std::vector<Interval> parts = uncover(TripletD(vertices[from]), TripletD(vertices[to]), lines);
+        isCovered |= parts != std::vector<Interval>{{0, 1}};
+        const auto addPlace = [&](double share) {
+            return share == 0   ? result.addVertex(from)
+                   : share == 1 ? result.addVertex(to)
+                                : result.addMixture({from, to}, {1 - share, share});
+        };
+        for (const auto& [begin, end] : parts) {
+            const int first = addPlace(begin);
+            result.addLine(first, addPlace(end));
+        }
+    }
+    return isCovered ? result.finish() : nullptr;
+}
+
+} // namespace yol
