@@ -112,6 +112,8 @@ Geometry* DomainGeometricZAQObject::buildCopy(const std::string& path) {
 }
 
 std::vector<Geometry*> DomainGeometricZAQObject::getGeometry() {
+    if (!isAvailable()) // its mesh may wait for the user to come back to its timesteps
+        return {};
     for (const std::string& path : SupplementaryGeometryUtilities::getAllDomainGeometryPaths(getPath(), false))
         getGeometry(path);
     return getGeometryInStorage();
