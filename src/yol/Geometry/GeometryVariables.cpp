@@ -8,6 +8,7 @@
 #include "yol/Exception/Exceptions.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Expressions/ExpressionScope.h"
+#include "yol/Geometry/EveryTimestep.h"
 #include "yol/Geometry/TurnedVectors.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -156,7 +157,7 @@ void Geometry::deleteVariable(const std::string& name) {
 }
 
 void Geometry::deleteAllVariables() {
-    variables_.clear();
+    std::erase_if(variables_, [](const auto& entry) { return entry.second->getTimestep() != everyTimestep; });
     origins_.clear();
 }
 

@@ -3,6 +3,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/CSVParser.h"
 #include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
+#include "yol/Geometry/EveryTimestep.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Units/UnitsConverter.h"
@@ -221,6 +222,7 @@ GeometryAutoPtr readDataFile(const std::string& fileName, const std::string& blo
         numbers.resize(geometry->getNumVertices(), UNDEFINED);
         auto variable = std::make_unique<ScalarVariable>(std::move(numbers), VarType::Local);
         variable->setName(name);
+        variable->setTimestep(everyTimestep);
         geometry->addVariable(std::move(variable), VarLocation::Vertex);
     }
     return geometry;

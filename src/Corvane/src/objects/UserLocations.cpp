@@ -66,7 +66,8 @@ GeometryAutoPtr readFile(GeometricZAQObject& object) {
     if (object.getBoolValue("Add Local Variable"))
         showVariables(object, *geometry, variables);
     else
-        geometry->deleteAllVariables();
+        for (const FileVariable& variable : variables)
+            geometry->deleteVariable(variable.name);
     return geometry;
 }
 

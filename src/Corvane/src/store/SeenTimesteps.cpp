@@ -44,6 +44,14 @@ trovdi::DIVarRanges readRanges(const std::string& variable, const std::string& d
     return ranges;
 }
 
+trovdi::DIVarRanges readRanges(const std::string& variable, int timestep, TROVDIImp& results) {
+    trovdi::DIVarRanges all;
+    all.isValid = false;
+    for (const std::string& domain : DataStorage::instance()->getLoadedDomainsForCase(results.getCaseName()))
+        all.merge(readRanges(variable, domain, timestep, results));
+    return all;
+}
+
 } // namespace
 
 SeenTimesteps& SeenTimesteps::instance() {
@@ -53,7 +61,7 @@ SeenTimesteps& SeenTimesteps::instance() {
 
 void SeenTimesteps::begin(const std::string& caseName) {
     timesteps_.erase(caseName);
-    std::erase_if(known_, [&](const auto& entry) { return std::get<0>(entry.first) == caseName; });
+    known_.clear(); // all may be in other units now
     Reads::changed(factOf(caseName));
 }
 
@@ -75,7 +83,6 @@ void SeenTimesteps::set(const Timesteps& timesteps) {
 trovdi::DIVarRanges SeenTimesteps::findRanges(const std::string& variable, TROVDIImp& results) {
     const std::string caseName = results.getCaseName();
     Reads::note(factOf(caseName));
-    const std::set<std::string> domains = DataStorage::instance()->getLoadedDomainsForCase(caseName);
     const std::set<int>& seen = timesteps_[caseName];
     ProgressTracker progress(UserMsg("Reading the range of %1").arg(variable), false);
     progress.add("Timesteps", 1, static_cast<int>(seen.size()));
@@ -84,12 +91,10 @@ trovdi::DIVarRanges SeenTimesteps::findRanges(const std::string& variable, TROVD
     ranges.isValid = false;
     for (const int timestep : seen) {
         progress.throwWhenAborted();
-        for (const std::string& domain : domains) {
-            const Place place{caseName, variable, domain, timestep};
-            if (!known_.contains(place))
-                known_[place] = readRanges(variable, domain, timestep, results);
-            ranges.merge(known_[place]);
-        }
+        const Place place{caseName, variable, timestep};
+        if (!known_.contains(place))
+            known_[place] = readRanges(variable, timestep, results);
+        ranges.merge(known_[place]);
         progress.increment();
     }
     return ranges;

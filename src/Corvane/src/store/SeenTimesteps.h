@@ -25,7 +25,7 @@ class SeenTimesteps {
 
   private:
     Timesteps timesteps_;
-    using Place = std::tuple<std::string, std::string, std::string, int>; // case, variable, domain, timestep
+    using Place = std::tuple<std::string, std::string, int>; // case, variable, timestep
     std::map<Place, trovdi::DIVarRanges> known_;
 };
 

@@ -12,6 +12,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Geometry/EveryTimestep.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/ZAQCore/FilesRead.h"
@@ -68,6 +69,8 @@ void buildStructuralSurface(GeometricZAQObject& surface) {
     VorynGeometry& geometry = *made;
     geometry.setName(surface.getPath());
     if (!boundary) {
+        // Its copies for further cases know nothing of the model, and take them over.
+        geometry.getVariable("Node Number on " + surface.getName())->setTimestep(everyTimestep);
         setSampledGeometry(surface, std::move(made));
         return describeVariables(surface, geometry);
     }
