@@ -75,8 +75,9 @@ BigVector<Rgba> colourElements(size_t n, const Values& own, const Values& vertic
 // The work of creaseNormals.
 class SmoothNormals {
   public:
-    SmoothNormals(const FaceList& faces, std::span<const Vec3f> normals, size_t numVertices, float creaseAngle)
-        : faces_(faces), faceNormals_(normals), vertexFaces_(faces, numVertices),
+    SmoothNormals(const FaceList& faces, std::span<const Vec3f> normals, size_t numVertices, float creaseAngle,
+                  std::span<const Vec3f> given)
+        : faces_(faces), faceNormals_(normals), given_(given), vertexFaces_(faces, numVertices),
           threshold_(std::cos(creaseAngle * std::numbers::pi_v<float> / 180)),
           nearMean_(std::cos(std::min(creaseAngle, 180.f) * std::numbers::pi_v<float> / 360)) {}
 
@@ -104,6 +105,10 @@ class SmoothNormals {
 
   private:
     bool shareOneNormal(size_t v) {
+        if (!given_.empty() && given_[v] != Vec3f{}) {
+            normals[v] = given_[v];
+            return true;
+        }
         Vec3f sum;
         for (const uint32_t face : vertexFaces_[v])
             sum = sum + faceNormals_[face];
@@ -144,7 +149,7 @@ class SmoothNormals {
     }
 
     const FaceList& faces_;
-    std::span<const Vec3f> faceNormals_;
+    std::span<const Vec3f> faceNormals_, given_;
     VertexFaces vertexFaces_;
     float threshold_, nearMean_;
     std::vector<uint32_t> made_;
@@ -225,8 +230,8 @@ Vec3f areaNormal(std::span<const Vec3f> p) {
 } // namespace
 
 CreaseNormals creaseNormals(const FaceList& faces, std::span<const int32_t> entries, std::span<const Vec3f> faceNormals,
-                            size_t numVertices, float creaseAngle) {
-    SmoothNormals smooth(faces, faceNormals, numVertices, creaseAngle);
+                            size_t numVertices, float creaseAngle, std::span<const Vec3f> given) {
+    SmoothNormals smooth(faces, faceNormals, numVertices, creaseAngle, given);
     std::vector<int32_t> corners;
     smooth.make(numVertices, corners, entries);
     return {std::move(smooth.normals), std::move(smooth.originals), std::move(corners)};
@@ -304,16 +309,14 @@ std::unique_ptr<OwnedFaceMesh> buildFaces(const Shapes& shapes, const Faces& fac
     std::vector<int32_t> corners; // only when creases split vertices
     std::vector<uint32_t> originals;
     if (options.smooth) {
-        if (shapes.vertexNormals.size() == shapes.vertices.size()) {
-            mesh.normals = asPoints(std::span(shapes.vertexNormals));
-        } else {
-            CreaseNormals smooth =
-                creaseNormals(faces.list, faces.entries, out->faceNormals, positions.size(), options.creaseAngle);
-            corners = std::move(smooth.corners);
-            out->normals = std::move(smooth.normals);
-            originals = std::move(smooth.originals);
-            mesh.normals = out->normals;
-        }
+        const bool areGiven = shapes.vertexNormals.size() == shapes.vertices.size();
+        CreaseNormals smooth =
+            creaseNormals(faces.list, faces.entries, out->faceNormals, positions.size(), options.creaseAngle,
+                          areGiven ? asPoints(std::span(shapes.vertexNormals)) : std::span<const Vec3f>());
+        corners = std::move(smooth.corners);
+        out->normals = std::move(smooth.normals);
+        originals = std::move(smooth.originals);
+        mesh.normals = out->normals;
     }
     if (!originals.empty()) {
         out->positions.assign(positions.begin(), positions.end());

@@ -52,14 +52,14 @@ std::unique_ptr<OwnedPointMesh> buildPointMesh(std::span<const Vec3f> positions,
 BigVector<float> projectTexture(const TextureRecord&, QSize picture, std::span<const Vec3f> positions);
 
 // The normals of smooth faces. Faces that meet at less than the crease angle share one at a vertex; where some meet at
-// more, the vertex is split.
+// more, the vertex is split. Vertices may bring their own: `given`, zero for the others.
 struct CreaseNormals {
     BigVector<Vec3f> normals;
     std::vector<uint32_t> originals; // of the vertices that were added behind the first ones
     std::vector<int32_t> corners;    // the list of faces with these vertices; empty when it stays as it is
 };
 CreaseNormals creaseNormals(const FaceList&, std::span<const int32_t> entries, std::span<const Vec3f> faceNormals,
-                            size_t numVertices, float creaseAngle);
+                            size_t numVertices, float creaseAngle, std::span<const Vec3f> given = {});
 
 bool isConvex(std::span<const Vec3f> corners);
 // Cuts a polygon into triangles of its corner numbers, concave ones correctly.

@@ -23,7 +23,7 @@ struct Shapes {
     std::vector<float> vertexValues;
     float vertexValue = unsetValue;
     std::vector<float> vertexTransparencies; // looked up in the transparency map
-    std::vector<float> vertexNormals;        // only when received
+    std::vector<float> vertexNormals;        // only when received; zero: that of its faces
 
     std::vector<int32_t> lineSegs; // vertex pairs
     std::vector<float> lineValues;

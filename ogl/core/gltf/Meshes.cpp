@@ -94,14 +94,13 @@ class Converter {
         triangles.constant = shapes_.faceValue;
         BigVector<Vec3f> computed;
         CreaseNormals creases;
-        if (wantsNormals && a.smoothFaces && !shapes_.vertexNormals.empty()) {
-            triangles.vertexNormals = asPoints(std::span(shapes_.vertexNormals));
-        } else if (wantsNormals) {
+        if (wantsNormals) {
             if (shapes_.faceNormals.empty())
                 computed = faceNormals(faces, positions_);
             triangles.faceNormals = computed.empty() ? asPoints(std::span(shapes_.faceNormals)) : computed;
             if (a.smoothFaces)
-                creases = creaseNormals(faces, shapes_.faces, triangles.faceNormals, positions_.size(), a.creaseAngle);
+                creases = creaseNormals(faces, shapes_.faces, triangles.faceNormals, positions_.size(), a.creaseAngle,
+                                        asPoints(std::span(shapes_.vertexNormals)));
             triangles.vertexNormals = creases.normals;
             triangles.originals = creases.originals;
         }

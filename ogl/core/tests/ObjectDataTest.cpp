@@ -238,15 +238,22 @@ TEST(GeneratedShapes, PulsesTravelAlongStreakLines) {
 
 TEST(Meshes, FacesMeetingAtASharpEdgeKeepTheirOwnNormals) {
     // Two squares that share an edge and enclose an angle.
-    const auto verticesFor = [](float creaseAngle) {
-        Shapes roof;
-        roof.vertices = {0, 0, 0, 0, 1, 0, 1, 0, 0, 1, 1, 0, 0, 0, 1, 0, 1, 1};
-        roof.faces = {4, 0, 2, 3, 1, 4, 0, 1, 5, 4};
-        roof.numFaces = 2;
+    Shapes roof;
+    roof.vertices = {0, 0, 0, 0, 1, 0, 1, 0, 0, 1, 1, 0, 0, 0, 1, 0, 1, 1};
+    roof.faces = {4, 0, 2, 3, 1, 4, 0, 1, 5, 4};
+    roof.numFaces = 2;
+    const auto verticesFor = [&](float creaseAngle) {
         return buildFaceMesh(roof, {}, {true, creaseAngle, false})->mesh.positions.size();
     };
     EXPECT_EQ(verticesFor(75), 8u);
     EXPECT_EQ(verticesFor(100), 6u);
+
+    roof.vertexNormals.resize(18); // the first vertex brings its own
+    roof.vertexNormals[1] = 1;
+    const auto mesh = buildFaceMesh(roof, {}, {true, 75, false});
+    EXPECT_EQ(mesh->mesh.positions.size(), 7u);
+    EXPECT_EQ(mesh->mesh.normals[0], (Vec3f{0, 1, 0}));
+    EXPECT_EQ(std::abs(mesh->mesh.normals[2].z), 1);
 }
 
 TEST(Meshes, ASimplifiedCopyKeepsShapeAndColours) {

@@ -1,11 +1,13 @@
 #include "yol/DataInterfaceBase/DIVariableInfo.h"
 
+#include "yol/Utilities/parallelFor.h"
+
 #include <algorithm>
 #include <cmath>
 
 namespace trovdi {
 
-DIVarRanges DIVarRanges::of(std::span<const float> values, int components) {
+static DIVarRanges findRanges(std::span<const float> values, int components) {
     DIVarRanges ranges;
     const auto widen = [](float& min, float& max, float value) {
         if (!std::isfinite(value)) // of a run that diverged
@@ -30,6 +32,18 @@ DIVarRanges DIVarRanges::of(std::span<const float> values, int components) {
     }
     ranges.isValid = ranges.min != undefined;
     return ranges;
+}
+
+DIVarRanges DIVarRanges::of(std::span<const float> values, int components) {
+    constexpr size_t grain = 3 << 16; // whole vectors
+    std::vector<DIVarRanges> blocks((values.size() + grain - 1) / grain);
+    yol::parallelFor(values.size(), grain, [&](size_t begin, size_t end) {
+        blocks[begin / grain] = findRanges(values.subspan(begin, end - begin), components);
+    });
+    DIVarRanges all = findRanges({}, components);
+    for (const DIVarRanges& block : blocks)
+        all.merge(block);
+    return all;
 }
 
 void DIVarRanges::merge(const DIVarRanges& o) {

@@ -28,7 +28,8 @@ bool cgnsForm::isWorthEntering(const std::string& label) {
                                                  "GridConnectivityProperty_t",
                                                  "Periodic_t",
                                                  "BaseIterativeData_t",
-                                                 "ZoneIterativeData_t"};
+                                                 "ZoneIterativeData_t",
+                                                 "RotatingCoordinates_t"};
     return labels.contains(label);
 }
 

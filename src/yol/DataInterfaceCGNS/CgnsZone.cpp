@@ -69,6 +69,14 @@ void noteValues(const CgnsNode& condition, CgnsOmissions& omissions) {
                     omissions["values within boundary conditions"].insert(array->name);
 }
 
+// Of a zone, its base or its families. Those that stand still may tell so.
+void noteRotation(const CgnsFile& file, const CgnsNode& node, CgnsOmissions& omissions) {
+    if (const CgnsNode* frame = node.labelled("RotatingCoordinates_t"))
+        if (const CgnsNode* rate = frame->named("RotationRateVector");
+            rate && std::ranges::any_of(file.read<float>(rate), [](float part) { return part != 0; }))
+            omissions["rotating frames (Velocity is taken as it stands in the file)"].insert(node.name);
+}
+
 bool isInitialState(const CgnsZone::Solution& solution) {
     return StringUtilities::toLowerCase(solution.node->name).find("init") != std::string::npos;
 }
@@ -145,10 +153,15 @@ CgnsZone::CgnsZone(const CgnsFile& file, const CgnsNode& baseNode, const CgnsNod
     readJoints(file);
     addSectionPatches();
     readSolutions(file, omissions);
-    noteOmissions(omissions);
+    noteOmissions(file, omissions);
 }
 
-void CgnsZone::noteOmissions(CgnsOmissions& omissions) const {
+void CgnsZone::noteOmissions(const CgnsFile& file, CgnsOmissions& omissions) const {
+    for (const CgnsNode* frame : {node, base})
+        noteRotation(file, *frame, omissions);
+    for (const std::string& family : families)
+        if (const CgnsNode* description = base->named(family))
+            noteRotation(file, *description, omissions);
     for (const CgnsNode* motion : node->all("RigidGridMotion_t"))
         omissions["rigid motions of zones"].insert(motion->name);
     for (const CgnsNode* part : node->all("ZoneSubRegion_t"))

@@ -92,7 +92,7 @@ struct CgnsZone {
     bool readPoints(const CgnsFile&, const CgnsNode&, Patch&) const;
     void addSectionPatches();
     void readSolutions(const CgnsFile&, CgnsOmissions&);
-    void noteOmissions(CgnsOmissions&) const;
+    void noteOmissions(const CgnsFile&, CgnsOmissions&) const;
     FieldValues pickCells(const FieldValues& ofAllElements) const;
     template <class Vector>
     Vector readCore(const CgnsFile&, const CgnsNode& parent, const CgnsNode& array, bool atCells) const;

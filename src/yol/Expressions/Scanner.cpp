@@ -142,7 +142,7 @@ class Scanner {
             for (size_t stop = findEnd(position_ + isPath);; stop = findEnd(stop + 1)) {
                 if (locators->isLocator(StringUtilities::removeWhitespace(text_.substr(position_, stop - position_))))
                     end = stop;
-                if (stop >= limit || text_[stop] == '@' || text_[stop] == ',')
+                if (stop >= limit || text_[stop] == ',')
                     break;
             }
         }

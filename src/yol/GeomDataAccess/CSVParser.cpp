@@ -38,6 +38,7 @@ bool readNumber(std::string_view field, float& value) {
 void CSVParser::parse() {
     sections_.clear();
     nextName_.clear();
+    frame_.clear();
     part_ = Part::none;
     lineNumber_ = 0;
     std::ifstream file = openInput(fileName_);
@@ -83,6 +84,11 @@ void CSVParser::parseLine(std::string_view line) {
     case Part::faces:
     case Part::lines:
         return readNodes(split(line), line);
+    case Part::frame:
+        if (const size_t equals = line.find('='); equals != line.npos)
+            frame_[std::string(StringUtilities::trimmed(line.substr(0, equals)))] =
+                StringUtilities::trimmed(line.substr(equals + 1));
+        return;
     case Part::other:
         return;
     }
@@ -91,11 +97,15 @@ void CSVParser::parseLine(std::string_view line) {
 void CSVParser::beginPart(std::string_view keyword) {
     if (keyword == "Data") {
         sections_.emplace_back().name = nextName_;
+        sections_.back().frame = frame_;
         nextName_.clear();
         part_ = Part::data;
     } else if (keyword == "Name")
         part_ = Part::name;
-    else if ((keyword == "Faces" || keyword == "Lines") && !sections_.empty())
+    else if (keyword == "CoordFrame") {
+        frame_.clear();
+        part_ = Part::frame;
+    } else if ((keyword == "Faces" || keyword == "Lines") && !sections_.empty())
         part_ = keyword == "Faces" ? Part::faces : Part::lines;
     else
         part_ = Part::other;

@@ -2,6 +2,7 @@
 
 #include "yol/Exception/Exceptions.h"
 
+#include <map>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -33,6 +34,7 @@ class CSVParser {
         bool hasBins = false;  // a header ends in "(Histogram Data)", which is no part of its name
         std::vector<Column> columns;
         std::vector<std::vector<int>> faces, lines;
+        std::map<std::string, std::string> frame; // parameters of the [CoordFrame] it is written in; empty: the global
 
         size_t getNumRows() const { return columns.empty() ? 0 : columns.front().values.size(); }
     };
@@ -48,7 +50,7 @@ class CSVParser {
     bool containsHistogramData(const std::string& section) const;
 
   private:
-    enum class Part { none, name, data, faces, lines, other };
+    enum class Part { none, name, data, faces, lines, frame, other };
 
     void parseLine(std::string_view line);
     void beginPart(std::string_view keyword);
@@ -61,7 +63,8 @@ class CSVParser {
 
     std::string fileName_;
     std::vector<Section> sections_;
-    std::string nextName_; // of the section that begins with the next [Data]
+    std::string nextName_;                     // of the section that begins with the next [Data]
+    std::map<std::string, std::string> frame_; // of those that follow
     Part part_ = Part::none;
     int lineNumber_ = 0;
 };

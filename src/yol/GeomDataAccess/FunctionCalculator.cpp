@@ -186,14 +186,22 @@ void checkFluid(const std::string& fluid) {
         fail(withNameHint(UserMsg("Fluid '%1' does not exist.").arg(fluid), fluid, known));
 }
 
+std::vector<std::string> getFluidsOf(const Geometry& geometry) {
+    std::set<std::string> fluids;
+    const std::string& own = geometry.getDomain();
+    if (GeometryInfoInterface* info = Geometry::getGeometryInfo())
+        for (const std::string& domain : own.empty() ? geometry.getParentDomains() : Names{own})
+            for (const std::string& fluid : info->getFluids(domain))
+                fluids.insert(fluid);
+    return {fluids.begin(), fluids.end()};
+}
+
 // Flows and forces of one fluid; without one, and where the case has no common flow, of all fluids together.
 std::string ofFluids(const std::string& weight, const std::string& quantity, const std::string& fluid,
                      Geometry& geometry) {
     if (weight.find(quantity) == std::string::npos)
         return weight;
-    std::vector<std::string> fluids;
-    if (Geometry::getGeometryInfo())
-        fluids = Geometry::getGeometryInfo()->getFluids(geometry.getDomain());
+    std::vector<std::string> fluids = getFluidsOf(geometry);
     if (fluids.size() == 1 && (fluid.empty() || fluid == fluids.front())) // its flow is the whole flow
         return weight;
     if (!fluid.empty())
@@ -262,24 +270,10 @@ std::string weightText(const LocatorCall& call, const std::map<std::string, Unit
     return std::string_view(rule->weight) == "Area" && !axis.empty() ? Axis(axis).partOf("Area Vector") : rule->weight;
 }
 
-std::vector<std::string> findFluids(const LocatorCall& call, const Geometry& geometry) {
-    if (!call.fluid.empty())
-        return {call.fluid};
-    return Geometry::getGeometryInfo() ? Geometry::getGeometryInfo()->getFluids(geometry.getDomain())
-                                       : std::vector<std::string>();
-}
-
-// A cut lies across the domains of one case.
-std::string findDomain(const Geometry& geometry) {
-    const std::string& domain = geometry.getDomain();
-    return domain.empty() && !geometry.getParentDomains().empty() ? geometry.getParentDomains().front() : domain;
-}
-
-// With the names and units of the geometry's case.
 ExpressionProgram compileFor(const LocatorCall& call, const std::string& value, Geometry& geometry,
                              WeightDimensions& weights) {
-    const ExpressionScope scope(findDomain(geometry));
-    const std::map<std::string, UnitDimensions> names = weights.getNames(findFluids(call, geometry));
+    const std::map<std::string, UnitDimensions> names =
+        weights.getNames(call.fluid.empty() ? getFluidsOf(geometry) : Names{call.fluid});
     std::string weight = weightText(call, names);
     for (const char* quantity : fluidQuantities)
         weight = ofFluids(weight, quantity, call.fluid, geometry);
@@ -492,7 +486,7 @@ std::vector<Geometry*> FunctionCalculator::findGeometries(const LocatorCall& cal
     std::vector<Geometry*> geometries;
     for (GeometricZAQObject* object : objects)
         for (Geometry* geometry : object->getGeometry()) {
-            const std::string domain = findDomain(*geometry);
+            const std::string domain = PointsOfGeometry::findHomeDomain(*geometry);
             if (domain.empty() || !domainLimiter_ || std::ranges::count(cases, getPathOfCase(domain)) > 0)
                 geometries.push_back(geometry);
         }
@@ -537,9 +531,14 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
     WeightDimensions weights;
     std::string caseOfWeights;
     bool isAnywhere = false, mayBeDifference = !standIns.empty() || result == Result::sum;
-    std::string absent; // a variable that a domain lacks
+    std::string absent;                          // a variable that a domain lacks
+    std::optional<ExpressionCases> ofDifference; // what stands inside is one too
+    if (const std::string caseName = splitCaseLocator(call.location).first; !standIns.empty() && !caseName.empty())
+        ofDifference.emplace(caseName);
     for (Geometry* geometry : geometries) {
-        if (const std::string path = getPathOfCase(findDomain(*geometry)); path != caseOfWeights) {
+        const ExpressionScope scope(standIns.empty() ? PointsOfGeometry::findHomeDomain(*geometry) : "");
+        if (const std::string path = getPathOfCase(PointsOfGeometry::findHomeDomain(*geometry));
+            path != caseOfWeights) {
             weights = {};
             caseOfWeights = path;
         }

@@ -92,10 +92,12 @@ namespace {
 // Where a part lacks the values of another they are undefined.
 void carryOwnVariables(Geometry& whole, const std::vector<const Geometry*>& parts) {
     std::map<std::string, std::vector<float>> values;
+    std::map<std::string, int> timesteps;
     size_t first = 0;
     for (const Geometry* part : parts) {
         for (const Variable* variable : getOwnVariables(*part))
             if (const auto* scalar = dynamic_cast<const ScalarVariable*>(variable)) {
+                timesteps[variable->getName()] = variable->getTimestep();
                 std::vector<float>& list = values[variable->getName()];
                 list.resize(first, UNDEFINED);
                 const FloatYOLVector& own = scalar->getFloatValues();
@@ -108,6 +110,7 @@ void carryOwnVariables(Geometry& whole, const std::vector<const Geometry*>& part
         list.resize(first, UNDEFINED);
         auto variable = std::make_unique<ScalarVariable>(std::move(list), VarType::Local);
         variable->setName(name);
+        variable->setTimestep(timesteps[name]);
         whole.addVariable(std::move(variable), VarLocation::Vertex);
     }
 }

@@ -6,6 +6,7 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/StepRecord.h"
 
 namespace yol {
 
@@ -38,6 +39,7 @@ static void takeCamera(const ViewZAQObject& view, const CameraState& seen) {
     const std::vector<ZAQObject*> cameras = view.getChildObjectsByType("CAMERA");
     if (cameras.empty() || seen == view.getCamera())
         return;
+    const StepRecord::Scope turnedBefore(nullptr); // whatever the user does now
     for (const auto& [name, value] : toParameters(seen))
         cameras.front()->setValueWithoutPending(name, value);
     ViewerInterface::instance()->noteCamera(view.getName(), view.getCamera());
@@ -54,6 +56,14 @@ void CameraPositionHandler::updateCameraZAQ() {
     for (const ZAQObject* object : hidden)
         if (const auto* view = dynamic_cast<const ViewZAQObject*>(object))
             takeCamera(*view, ViewerInterface::instance()->getLastCamera(view->getName(), view->getCamera()));
+}
+
+void CameraPositionHandler::keepForUndo() {
+    const ViewportManagerZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject();
+    for (int viewport = 1; manager && viewport <= manager->getNumViewports(); ++viewport)
+        if (const ViewZAQObject* view = manager->getViewObjectInViewport(viewport))
+            for (const ZAQObject* camera : view->getChildObjectsByType("CAMERA"))
+                StepRecord::keep(*camera);
 }
 
 std::set<std::string> CameraPositionHandler::describeCameras() {

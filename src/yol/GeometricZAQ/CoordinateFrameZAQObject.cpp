@@ -24,13 +24,18 @@ void CoordinateFrameZAQObject::calculate(const std::string& event) {
 }
 
 CoordinateFrameZAQObject::Frame CoordinateFrameZAQObject::getFrame() const {
-    Frame frame;
-    frame.origin = getTriplet("Origin Point");
-    const Triplet third = getTriplet("Axis 3 Point") - frame.origin;
-    const Triplet inPlane = getTriplet("Plane 13 Point") - frame.origin;
+    return Frame::make(getName(), getTriplet("Origin Point"), getTriplet("Axis 3 Point"), getTriplet("Plane 13 Point"));
+}
+
+CoordinateFrameZAQObject::Frame CoordinateFrameZAQObject::Frame::make(const std::string& name, const Triplet& origin,
+                                                                      const Triplet& onAxis3,
+                                                                      const Triplet& inPlane13) {
+    const Triplet third = onAxis3 - origin, inPlane = inPlane13 - origin;
     const Triplet second = third.cross(inPlane);
     if (!(second.length() > 1e-6f * third.length() * inPlane.length()))
-        throw data::invalid(UserMsg("%1: the three points lie on one line.").arg(getName()));
+        throw data::invalid(UserMsg("%1: the three points lie on one line.").arg(name));
+    Frame frame;
+    frame.origin = origin;
     frame.axes[2] = third * (1 / third.length());
     frame.axes[1] = second * (1 / second.length());
     frame.axes[0] = frame.axes[1].cross(frame.axes[2]);

@@ -16,6 +16,11 @@ class CoordinateFrameZAQObject : public ZAQObjectClass<CoordinateFrameZAQObject,
     struct Frame {
         Triplet origin{0, 0, 0};
         std::array<Triplet, 3> axes{Triplet{1, 0, 0}, Triplet{0, 1, 0}, Triplet{0, 0, 1}};
+
+        // Its origin, a point on its third axis, and one in the plane of the first and third. yol::data::invalid when
+        // they lie on one line.
+        static Frame make(const std::string& name, const Triplet& origin, const Triplet& onAxis3,
+                          const Triplet& inPlane13);
     };
     Frame getFrame() const; // throws yol::data::invalid when the points give no frame
 

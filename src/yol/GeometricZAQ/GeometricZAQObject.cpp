@@ -12,6 +12,7 @@
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/JointNormals.h"
 #include "yol/System/DirectoryUtils.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -380,12 +381,17 @@ void GeometricZAQObject::render() {
     bringUpToDate();
     if (doesGraphicsUpdateNeedGeometry())
         purgeFromViewer();
+    std::vector<const Geometry*> parts;
+    for (const auto& [domain, stored] : geometries_)
+        parts.push_back(stored.geometry.get());
+    const JointNormals joints(parts);
     try {
         for (const auto& [domain, stored] : geometries_) {
             GraphicObject graphic;
             graphic.setPath(getPath());
             graphic.setDomain(domain);
             graphic.setGeometry(stored.geometry.get());
+            graphic.setJoints(&joints);
             graphic.setAllChanged(doesGraphicsUpdateNeedGeometry());
             applyColours(graphic, domain);
             applyRenderParameters(graphic);

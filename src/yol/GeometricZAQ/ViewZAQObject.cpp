@@ -66,13 +66,13 @@ std::set<std::string> ViewZAQObject::getObjectVisibilitySet() const {
 
 GeometricZAQObject* ViewZAQObject::findExplainedPlot(const GenericZAQObject& legend) const {
     const Names shown = StringUtilities::stringToVector(getValue("Object Visibility List"), ',');
-    const auto findColoured = [](const std::string& path) {
+    const auto findColoured = [this](const std::string& path) {
         auto* plot = dynamic_cast<GeometricZAQObject*>(ObjectDB::instance()->getObjectByPath(path));
         const bool isColoured = plot && plot->isA("has-variable-colour") && !plot->getColourVariableName().empty();
         if (!isColoured || (plot->hasParam("Visibility") && !plot->getBoolValue("Visibility")))
             return static_cast<GeometricZAQObject*>(nullptr);
         (void)plot->getGeometry(); // whether it can be made
-        return Scheduler::instance().hasFailed(*plot) ? nullptr : plot;
+        return Scheduler::instance().hasFailed(*plot) || !mayShow(*plot) ? nullptr : plot;
     };
     const ZAQObject* named = legend.getValueAsObject("Legend Plot");
     if (named && std::ranges::count(shown, named->getPath()) > 0)

@@ -27,6 +27,9 @@ class ViewZAQObject : public ZAQObjectClass<ViewZAQObject, GeometricZAQObject> {
     // Asked for every graphic that goes to the viewer.
     virtual bool shouldDraw(const ViewerObjectInfo& info, const GraphicObject& graphic) const;
 
+    // Could anything of an object on its list be seen?
+    virtual bool mayShow(const GeometricZAQObject&) const { return true; }
+
     CameraState getCamera() const; // as the CAMERA object says
 
   private:

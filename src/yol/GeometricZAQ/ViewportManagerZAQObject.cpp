@@ -1,5 +1,6 @@
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 
+#include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/System/DirectoryUtils.h"
@@ -84,6 +85,12 @@ void ViewportManagerZAQObject::calculate(const std::string&) {
     for (int viewport = 1; viewport <= getNumViewports(); ++viewport)
         if (const ViewZAQObject* view = getViewObjectInViewport(viewport))
             view->drawMissingObjects();
+}
+
+void ViewportManagerZAQObject::paramChanged(const ParamDefinition& parameter) {
+    ZAQObjectClass::paramChanged(parameter);
+    if (parameter.getFacets().name == "Synchronize Camera")
+        CameraPositionHandler::keepForUndo(); // all but one view lose theirs
 }
 
 ViewportManagerZAQObject* ViewportManagerZAQObject::getViewportManagerObject() {

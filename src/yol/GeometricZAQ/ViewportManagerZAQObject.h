@@ -10,6 +10,7 @@ class ViewZAQObject;
 class ViewportManagerZAQObject : public ZAQObjectClass<ViewportManagerZAQObject> {
   public:
     void calculate(const std::string& event) override;
+    void paramChanged(const ParamDefinition& parameter) override;
 
     static ViewportManagerZAQObject* getViewportManagerObject(); // null when there is none
     int getNumViewports() const;                                 // of the present layout

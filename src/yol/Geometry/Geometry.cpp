@@ -5,6 +5,7 @@
 #include "SideTable.h"
 #include "yol/DataHandling/OuterFaces.h"
 #include "yol/DataHandling/SetNames.h"
+#include "yol/Geometry/EveryTimestep.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <atomic>
@@ -59,6 +60,9 @@ Geometry::Geometry(const Geometry& o)
         elementSets_[name] = set->clone();
     for (const auto& interpolant : o.interpolants_)
         interpolants_.push_back(interpolant->clone());
+    for (const auto& [key, variable] : o.variables_)
+        if (variable->getTimestep() == everyTimestep)
+            variables_[key] = variable->clone();
 }
 
 Geometry::~Geometry() = default;

@@ -8,6 +8,7 @@
 #include "yol/Exception/Exceptions.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Expressions/ExpressionScope.h"
+#include "yol/Geometry/EveryTimestep.h"
 #include "yol/Geometry/TurnedVectors.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -93,6 +94,10 @@ Variable* Geometry::findUnchanged(const std::string& name, VarLocation location)
 
 Variable* Geometry::makeVariable(const std::string& name, bool isExpression, VarLocation location) {
     if (!isExpression) {
+        // The engine knows what touches the surface.
+        if (name == "Normal" && location == VarLocation::Vertex && s_geometryInfo && getNumFaces() > 0 &&
+            s_geometryInfo->calculateVariableOnGeometry(name, this))
+            return findVariable(name, location);
         if (std::unique_ptr<Variable> own = makeFundamentalVariable(name, location)) {
             own->setName(name);
             return addVariable(std::move(own), location);
@@ -152,7 +157,7 @@ void Geometry::deleteVariable(const std::string& name) {
 }
 
 void Geometry::deleteAllVariables() {
-    variables_.clear();
+    std::erase_if(variables_, [](const auto& entry) { return entry.second->getTimestep() != everyTimestep; });
     origins_.clear();
 }
 
@@ -208,7 +213,7 @@ std::unique_ptr<Variable> Geometry::makeFundamentalVariable(const std::string& n
     if (name == "Normal" && !atElements)
         return vector(atFaces ? getFaceNormals() : getVertexNormals());
     if (name.size() == 8 && name.starts_with("Normal ") && isAxis(name[7]) && !atElements)
-        return component(atFaces ? getFaceNormals() : getVertexNormals(), name[7]);
+        return component(atFaces ? getFaceNormals() : getVectorVariable("Normal")->getTripletValues(), name[7]);
     if (name == "Area" && !atElements)
         return scalar(atFaces ? getFaceAreas() : getVertexAreas());
     if (name == "Length" && location == VarLocation::Vertex)
@@ -304,7 +309,7 @@ Variable* Geometry::evaluateExpression(const std::string& name, VarLocation loca
         texts = {name};
     }
 
-    const ExpressionScope scope(domain_);
+    const ExpressionScope scope(PointsOfGeometry::findHomeDomain(*this));
     std::optional<ExpressionProgram> program;
     try {
         program = ExpressionEvaluator::compile(texts, name);

@@ -11,6 +11,13 @@ PointsOfGeometry::PointsOfGeometry(Geometry& geometry, VarLocation location)
             : location == VarLocation::Element ? geometry.getNumElements()
                                                : geometry.getVertices().size()) {}
 
+std::string PointsOfGeometry::findHomeDomain(const Geometry& geometry) {
+    if (!geometry.getDomain().empty())
+        return geometry.getDomain();
+    const std::vector<std::string> sources = geometry.getParentDomains();
+    return sources.empty() ? "" : sources.front();
+}
+
 VarLocation PointsOfGeometry::findLocation(const Geometry& geometry, const std::vector<std::string>& expressions) {
     VariableLocationProviderIF* provider = GeometryAPI::instance()->getVariableLocationProvider();
     const VarLocation location =

@@ -15,6 +15,9 @@ class Variable;
 class PointsOfGeometry : public ExpressionDataIF {
   public:
     PointsOfGeometry(Geometry& geometry, VarLocation location);
+    // The domain whose case expressions belong to: that of the geometry, or the first of those that its values come
+    // from. They are all of one case.
+    static std::string findHomeDomain(const Geometry& geometry);
     // Where the values of these expressions lie.
     static VarLocation findLocation(const Geometry& geometry, const std::vector<std::string>& expressions);
 

@@ -2,6 +2,7 @@
 
 #include "BoxTree.h"
 #include "DerivedGeometry.h"
+#include "JointNormals.h"
 #include "PointNumbers.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
@@ -451,10 +452,10 @@ struct Samples {
     std::vector<int> numbers{};
 };
 
-Triplet getNormal(const Geometry& part, const Place& place) {
+Triplet getNormal(const JointNormals& surface, const Geometry& part, const Place& place) {
     TripletD normal;
     for (size_t i = 0; i < place.nodes.size(); ++i)
-        normal += TripletD(part.getVertexNormals()[static_cast<size_t>(place.nodes[i])]) * place.weights[i];
+        normal += TripletD(surface.getNormal(part, place.nodes[i])) * place.weights[i];
     normal.normalize();
     return Triplet(normal);
 }
@@ -468,6 +469,7 @@ SamplePointsGeometry::sampleParts(std::span<const Geometry* const> parts, const 
     ReductionUtility reduction = isCounted ? ReductionUtility(true, 1, std::max(options.count, 0)) : options.reduction;
     reduction.initialize(static_cast<int>(places.size()));
 
+    const JointNormals surface({parts.begin(), parts.end()});
     std::vector<std::unique_ptr<Samples>> ofParts(parts.size());
     int number = 0;
     for (const Place& place : places) {
@@ -480,7 +482,7 @@ SamplePointsGeometry::sampleParts(std::span<const Geometry* const> parts, const 
         samples->geometry.addMixture(place.nodes, place.weights);
         samples->numbers.push_back(number++);
         if (options.withNormals)
-            samples->normals.push_back(getNormal(part, place));
+            samples->normals.push_back(getNormal(surface, part, place));
     }
     std::vector<std::unique_ptr<SamplePointsGeometry>> result(parts.size());
     for (size_t part = 0; part < parts.size(); ++part)

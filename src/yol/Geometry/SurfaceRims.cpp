@@ -7,6 +7,41 @@
 
 namespace yol {
 
+std::vector<Side> findFreeSides(const Geometry& surface) {
+    // Around a vertex within the surface each neighbour comes once before it and once after it, so that a sum that
+    // takes both counts it as nothing. Few vertices are left, and the sides between them.
+    const auto mixed = [](int vertex) {
+        const uint64_t x = (static_cast<uint64_t>(vertex) + 1) * 0x9e3779b97f4a7c15u;
+        return (x ^ x >> 32) * 0xbf58476d1ce4e5b9u;
+    };
+    std::vector<uint64_t> sums(surface.getVertices().size());
+    const auto forAllCorners = [&](auto fn) {
+        for (const ShapeSet* set : surface.getFaceSets())
+            for (size_t f = 0; f < set->size() && !set->isAuxiliary(); ++f) {
+                const std::span<const int> nodes = set->getVertices(f);
+                for (size_t k = 0; k < nodes.size(); ++k)
+                    fn(nodes[k], nodes[k + 1 < nodes.size() ? k + 1 : 0], *set, f);
+            }
+    };
+    forAllCorners([&](int from, int to, const ShapeSet&, size_t) {
+        sums[static_cast<size_t>(from)] += mixed(to);
+        sums[static_cast<size_t>(to)] -= mixed(from);
+    });
+    std::vector<Side> sides;
+    forAllCorners([&](int from, int to, const ShapeSet& set, size_t face) {
+        if (sums[static_cast<size_t>(from)] != 0 && sums[static_cast<size_t>(to)] != 0)
+            sides.push_back({from, to, set[face]});
+    });
+    const auto ends = [](const Side& side) { return std::minmax(side.first, side.second); };
+    std::ranges::stable_sort(sides, [&](const Side& a, const Side& b) { return ends(a) < ends(b); });
+    std::vector<Side> free;
+    for (size_t i = 0; i < sides.size(); ++i)
+        if ((i == 0 || ends(sides[i - 1]) != ends(sides[i])) &&
+            (i + 1 == sides.size() || ends(sides[i + 1]) != ends(sides[i])))
+            free.push_back(sides[i]);
+    return free;
+}
+
 SurfaceRims::SurfaceRims(std::vector<const Geometry*> surfaces, const std::vector<std::vector<Side>>& freeSides)
     : surfaces_(std::move(surfaces)), lines_(ShapeType::Edge, 0) {
     for (size_t s = 0; s < freeSides.size(); ++s)

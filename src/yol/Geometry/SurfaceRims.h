@@ -9,6 +9,9 @@ namespace yol {
 
 class Geometry;
 
+// Those that SideTable::getFreeSides() finds, without a table of all sides.
+std::vector<Side> findFreeSides(const Geometry& surface);
+
 // The free sides of several surfaces, and which of them lie near a place: where the surfaces may touch.
 class SurfaceRims {
   public:

@@ -15,6 +15,7 @@
 namespace yol {
 
 class Geometry;
+class JointNormals;
 class Variable;
 
 // One thing to show in the viewer: what it looks like and where its data are. Made on the stack, handed to
@@ -43,6 +44,8 @@ class GraphicObject {
     int getSubObj() const { return subObject_; }
 
     void setGeometry(Geometry* geometry) { geometry_ = geometry; }
+    // Where other parts of the same surface go on. Without them each part is shaded for itself.
+    void setJoints(const JointNormals* joints) { joints_ = joints; }
     // false: the geometry is that of the last drawing. Changed colour values are found out.
     void setAllChanged(bool changed) { allChanged_ = changed; }
 
@@ -124,6 +127,7 @@ class GraphicObject {
     std::string path_, domain_;
     int subObject_ = 0;
     Geometry* geometry_ = nullptr;
+    const JointNormals* joints_ = nullptr;
     bool allChanged_ = true;
 
     ColourMap colourMap_;

@@ -3,6 +3,7 @@
 #include "ogl/proto/ViewerIF.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/JointNormals.h"
 #include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -109,6 +110,8 @@ std::string GraphicSender::describeData() const {
     text << o.geometry_->getRevision() << ' ' << o.colourIndex_ << ' ' << o.lineColourIndex_ << ' ' << o.faces_
          << o.lines_ << o.linesByVariable_ << ' ' << o.edgeAngle_ << ' ' << o.highlight_ << ' ' << o.deformation_ << ' '
          << o.deformationScale_;
+    if (o.joints_)
+        text << ' ' << o.joints_->getRevision();
     if (variable)
         text << ' ' << variable->getRevision() << ' ' << static_cast<int>(o.variableType_) << ' ' << o.min_ << ' '
              << o.max_ << ' ' << o.logarithmic_;
@@ -303,11 +306,12 @@ bool GraphicSender::sendMesh() {
     if (object_.faceValues_.empty() && object_.lineValues_.empty()) // else colours would lose their faces
         dropUnplaced(vertices, faces, lines);
     if (needsSides)
-        lines = collectEdges(faces, flat(vertices), object_.edgeAngle_);
+        lines = collectEdges(faces, flat(vertices), object_.edgeAngle_,
+                             hasJoints() ? object_.joints_->getSides(*geometry) : std::vector<JointNormals::Side>());
 
     if (hasTransparentColours() && isByVariable() && !sendTransparencyMap())
         return false;
-    if (!link_.WriteVertices(flat(vertices)))
+    if (!link_.WriteVertices(flat(vertices)) || !sendNormalsAtJoints())
         return false;
     const bool byVertex = isByVariable() && object_.faceValues_.empty();
     if (byVertex) {
@@ -336,6 +340,24 @@ bool GraphicSender::sendMesh() {
             return link_.WriteSingleValue(FACE_COLOR, object_.colourIndex_);
     }
     return true;
+}
+
+// As long as its points are where the geometry has them.
+bool GraphicSender::hasJoints() const {
+    return object_.joints_ && !isTurbo() && !object_.isDeformed();
+}
+
+// The viewer makes all others from the faces.
+bool GraphicSender::sendNormalsAtJoints() {
+    if (!hasJoints() || !object_.faces_)
+        return true;
+    TripletYOLVector normals;
+    for (const JointNormals::Joint& joint : object_.joints_->at(*object_.geometry_))
+        if (joint.isSmooth) {
+            normals.resize(object_.geometry_->getVertices().size());
+            normals[static_cast<size_t>(joint.vertex)] = joint.normal;
+        }
+    return normals.empty() || link_.WriteVectors(ViewerToken::VERTEX_NORMALS, flat(normals));
 }
 
 bool GraphicSender::sendHighlight() {

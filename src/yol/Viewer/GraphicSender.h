@@ -44,6 +44,8 @@ class GraphicSender {
 
     bool sendTransparencyMap();
     bool sendMesh();
+    bool hasJoints() const;
+    bool sendNormalsAtJoints();
     bool sendHighlight();
     bool sendVolume();
     bool sendSymbols();

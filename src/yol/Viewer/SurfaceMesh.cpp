@@ -87,7 +87,8 @@ FaceList collectFaces(const Geometry& geometry) {
     return list;
 }
 
-std::vector<int32_t> collectEdges(const FaceList& faces, std::span<const float> xyz, float angle) {
+std::vector<int32_t> collectEdges(const FaceList& faces, std::span<const float> xyz, float angle,
+                                  const std::vector<JointNormals::Side>& joints) {
     const std::vector<size_t> starts = findFaces(faces);
     const size_t vertexCount = xyz.size() / 3;
     const auto forEachSide = [&](size_t begin, size_t end, const auto& use) {
@@ -125,9 +126,16 @@ std::vector<int32_t> collectEdges(const FaceList& faces, std::span<const float> 
     if (angle > 0)
         normals = computeNormals(faces, starts, xyz);
     const float limit = std::cos(angle * std::numbers::pi_v<float> / 180);
-    const auto isDrawn = [&](const Side* side, size_t count) {
-        return angle <= 0 || count != 2 ||
-               normals[static_cast<size_t>(side[0].face)].dot(normals[static_cast<size_t>(side[1].face)]) < limit;
+    const auto isDrawn = [&](int lower, const Side* side, size_t count) {
+        if (angle <= 0 || count > 2)
+            return true;
+        const Triplet& normal = normals[static_cast<size_t>(side[0].face)];
+        if (count == 2)
+            return normal.dot(normals[static_cast<size_t>(side[1].face)]) < limit;
+        const std::pair ends(lower, int{side->other});
+        const auto joint = std::ranges::lower_bound(
+            joints, ends, {}, [](const JointNormals::Side& known) { return std::pair(known.low, known.high); });
+        return joint == joints.end() || std::pair(joint->low, joint->high) != ends || normal.dot(joint->beyond) < limit;
     };
 
     std::vector<std::vector<int32_t>> parts((vertexCount + blockSize - 1) / blockSize);
@@ -143,7 +151,7 @@ std::vector<int32_t> collectEdges(const FaceList& faces, std::span<const float> 
                 const Side* next = side;
                 while (next != last && next->other == side->other)
                     ++next;
-                if (isDrawn(side, static_cast<size_t>(next - side)))
+                if (isDrawn(static_cast<int>(v), side, static_cast<size_t>(next - side)))
                     part.insert(part.end(), {static_cast<int32_t>(v), side->other});
                 side = next;
             }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "yol/Geometry/JointNormals.h"
+
 #include <cstdint>
 #include <span>
 #include <vector>
@@ -16,7 +18,8 @@ struct FaceList {
 FaceList collectFaces(const Geometry& geometry);
 
 // Each side of the faces once, as pairs of vertices; with an angle (degrees) above 0 only free sides and those at
-// which faces turn by more.
-std::vector<int32_t> collectEdges(const FaceList& faces, std::span<const float> xyz, float angle);
+// which faces turn by more, also to those behind a joint.
+std::vector<int32_t> collectEdges(const FaceList& faces, std::span<const float> xyz, float angle,
+                                  const std::vector<JointNormals::Side>& joints = {});
 
 } // namespace yol

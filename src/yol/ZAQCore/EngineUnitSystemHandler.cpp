@@ -40,7 +40,9 @@ std::string EngineUnitSystemHandler::getPreferredUnitsForVariable(const std::str
     if (!object)
         return "";
     std::string units = object->getValue("User Units");
-    if (const std::string base = object->getValue("Base Units"); units.empty() && !base.empty())
+    float one = 1;
+    if (const std::string base = object->getValue("Base Units");
+        !base.empty() && (units.empty() || !UnitsConverter::instance().convertUnits(base, units, 1, one)))
         units = getPreferredUnitsFromUnits(base, object->getValue("Quantity Type"));
     return object->getBoolValue("Is Temperature Difference") ? getDifferenceUnits(units) : units;
 }

@@ -105,7 +105,7 @@ Reads::Calculation::Calculation(SchedulerObject* event, Kind kind)
     : event_(event), kind_(kind), outer_(std::exchange(current_, this)) {
     if (event) {
         anyDomain_.emplace("");
-        allCases_.emplace("");
+        ownCases_.emplace(findCases_ ? findCases_(*event->getOwner()) : "");
     }
 }
 

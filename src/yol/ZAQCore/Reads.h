@@ -62,6 +62,10 @@ class Reads {
         bool isOutdated_ = true; // until a calculation has ended
     };
 
+    // The cases that the expressions of an object mean; "": any. See ExpressionCases.
+    using CaseFinder = std::string (*)(const ZAQObject& object);
+    static void setCaseFinder(CaseFinder finder) { findCases_ = finder; }
+
     // While one lives, what is read belongs to the event. A calculation that fails keeps what it has read so far, so
     // that it runs again when something of that changes.
     class Calculation {
@@ -86,7 +90,7 @@ class Reads {
         Calculation* outer_;
         // What it makes doesn't depend on the case that the one means who asks for it.
         std::optional<ExpressionScope> anyDomain_;
-        std::optional<ExpressionCases> allCases_;
+        std::optional<ExpressionCases> ownCases_;
     };
 
     // The events that have read it. What else was made from it is outdated from now on.
@@ -105,6 +109,7 @@ class Reads {
     static void keep(Reader& reader, std::vector<Reader*> Readers::*list, std::vector<Fact> facts);
 
     inline static thread_local Calculation* current_ = nullptr;
+    inline static CaseFinder findCases_ = nullptr;
 };
 
 } // namespace yol

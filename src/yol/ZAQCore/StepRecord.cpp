@@ -84,6 +84,16 @@ void StepRecord::valueChanged(const ZAQObject& object, const ParameterFacets& fa
             {facets.name, value, isInternal(facets), Scheduler::instance().isCalculating(), ++current_->time_});
 }
 
+void StepRecord::keep(const ZAQObject& object) {
+    Before* const before = isNoting() && object.isInDatabase() ? current_->noteExisting(object) : nullptr;
+    if (!before || before->deletedAt > 0)
+        return;
+    object.visitParameters([&](const ParameterFacets& facets, const std::string& value) {
+        before->note({facets.name, value, isInternal(facets), false, current_->time_});
+        before->values[before->places[facets.name]].isKept = true;
+    });
+}
+
 void StepRecord::add(const StepRecord& later) {
     for (const auto& [path, after] : later.objects_) {
         const auto [found, isNew] = objects_.try_emplace(path, after);
@@ -129,7 +139,7 @@ void StepRecord::restoreObjects(std::vector<Restored>& restored) const {
         const ZAQObject* const object = ObjectDB::instance()->getObjectByPath(path);
         Restored whole{before.deletedAt, before.serial, path, {}};
         for (const Value& value : before.values) {
-            if (object && (value.isInternal || object->getValue(value.name) == value.text))
+            if (object && (value.isInternal || (!value.isKept && object->getValue(value.name) == value.text)))
                 continue;
             if (before.deletedAt > 0)
                 whole.values.emplace_back(value.name, value.text);

@@ -19,6 +19,9 @@ class StepRecord {
     static void objectMoved(const ZAQObject& object);   // before it gets another place in the order of objects
     static void placeChanges(const ZAQObject& object);  // before others move past it
     static void valueChanged(const ZAQObject& object, const ParameterFacets& facets, const std::string& before);
+    // What the object says now comes back with the step, also when it changes only after that: a view learns later
+    // which camera another layout has given it.
+    static void keep(const ZAQObject& object);
 
     // This record counts while the scope lives; null: none does.
     class Scope {
@@ -51,6 +54,7 @@ class StepRecord {
         bool isInternal = false;
         bool isCalculated = false;
         int time = 0; // when it changed first
+        bool isKept = false;
     };
     struct Before {
         bool existed = false;

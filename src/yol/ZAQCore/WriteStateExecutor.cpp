@@ -114,6 +114,8 @@ void WriteStateExecutor::writeStateData(const Names& objects) {
         const TypeAndParameter key{object.getType(), facets.name};
         if (const auto rewritten = rewrittenParameters_.find(key); rewritten != rewrittenParameters_.end())
             return rewritten->second(value, folder_);
+        if (facets.category == "Input File" && !value.empty())
+            return YOLFile::getFilePath(value);
         return filteredParameters_.contains(key) ? withoutUnwritten(value, objects) : value;
     };
     for (const ZAQObject* object : objects.empty() ? ObjectDB::instance()->getChildren("") : findObjects(objects))

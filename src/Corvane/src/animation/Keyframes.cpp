@@ -87,7 +87,7 @@ struct AnimationFile {
     };
     ObjectBlock settings;
     std::vector<Keyframe> keyframes;
-    std::map<std::string, std::string> resultsFiles; // where they are, by where they were; empty when nowhere
+    std::map<std::string, std::string> filesFound; // where they are, by where they were; empty when nowhere
 
     explicit AnimationFile(const std::string& file) {
         const auto refuse = [&](const UserMsg& reason) {
@@ -117,7 +117,7 @@ struct AnimationFile {
             keyframe.state = takeUntil(stateEnds);
             upgrade(keyframe.state, true);
             StateText::read(keyframe.state);
-            followResults(keyframe.state, file);
+            followFiles(keyframe.state, file);
         }
         for (const std::string& name :
              StringUtilities::stringToVector(StateText::getParameter(settings, "Keyframe List"), ','))
@@ -125,16 +125,17 @@ struct AnimationFile {
                 throw refuse(UserMsg("Object '%1' does not exist.").arg(name));
     }
 
-    void followResults(Names& state, const std::string& file) {
+    void followFiles(Names& state, const std::string& file) {
         Statements text = EditableText::read(state);
         EditableText::forEach(text, [&](const Statement& each) {
             const bool namesResults = each.isParameter("Current Results File") || each.isParameter("Current Case Name");
-            if (namesResults && !each.value.empty() && !resultsFiles.contains(each.value))
-                resultsFiles[each.value] = StateResults::findFile(each.value, file);
+            const bool namesOther = each.isParameter() && StateResults::isInputFile(each.name);
+            if ((namesResults || namesOther) && !each.value.empty() && !filesFound.contains(each.value))
+                filesFound[each.value] = StateResults::findFile(each.value, file, namesResults);
         });
         EditableText::forEach(text, [&](Statement& each) {
-            if (const auto found = resultsFiles.find(each.value);
-                each.isParameter() && found != resultsFiles.end() && !found->second.empty())
+            if (const auto found = filesFound.find(each.value);
+                each.isParameter() && found != filesFound.end() && !found->second.empty())
                 each.setValue(found->second);
         });
         state = EditableText::write(text);

@@ -161,7 +161,8 @@ void EngineApp::makeUserInterface() {
     }
     RunningEngine::connect(interface_.get(), options_.mode == EngineOptions::gui, isEmbedded());
     interface_->setScopeHook([](const std::string& zaq) {
-        if (zaq.find("CAMERA") != std::string::npos)
+        if (std::ranges::any_of(std::array{"CAMERA", "Synchronize Camera", "undo", "redo"},
+                                [&](const char* word) { return zaq.find(word) != std::string::npos; }))
             noteTurnedCameras();
         return std::make_shared<ViewerUpdateSentry>();
     });

@@ -129,6 +129,8 @@ const XYData* findIn(const XYDataStorage& storage, const ChartSeriesZAQObject& s
     return found == lines->second.end() ? nullptr : &found->second;
 }
 
+} // namespace
+
 UserMsg explainEmptySeries(const ChartSeriesZAQObject& series) {
     const ChartZAQObject& chart = series.getChart();
     const UserMsg text =
@@ -141,6 +143,10 @@ UserMsg explainEmptySeries(const ChartSeriesZAQObject& series) {
                                                     : std::vector{"Chart Y Variable", "Chart X Variable"};
     for (const char* parameter : parameters) {
         const std::string variable = series.getSetting(parameter);
+        if (variable.empty() && !series.getValue(parameter).empty())
+            return UserMsg("%1 Its own '%2' counts with 'Chart Line Custom Data Selection = On'.")
+                .arg(text)
+                .arg(parameter);
         if (variable.empty())
             return UserMsg("%1 No '%2' is given.").arg(text).arg(parameter);
         if (isUnknownVariable(variable))
@@ -148,8 +154,6 @@ UserMsg explainEmptySeries(const ChartSeriesZAQObject& series) {
     }
     return text;
 }
-
-} // namespace
 
 // --- What is out of date
 

@@ -7,6 +7,9 @@ namespace yol {
 class ChartLineZAQObject;
 class ChartSeriesZAQObject;
 class ChartZAQObject;
+class UserMsg;
+
+UserMsg explainEmptySeries(const ChartSeriesZAQObject&);
 
 // Keeps the numbers of one chart, and computes what is missing of them: the data of each series, then from these the
 // spectra and the statistics of the lines.

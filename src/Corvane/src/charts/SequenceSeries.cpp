@@ -1,6 +1,7 @@
 // Histories: a variable at a point, or an expression, at each timestep.
 
 #include "Corvane/src/charts/ChartLocations.h"
+#include "Corvane/src/charts/ChartUpdater.h"
 #include "Corvane/src/charts/ChartZAQObject.h"
 #include "Corvane/src/charts/SeriesCalculations.h"
 #include "Corvane/src/loading/CaseUpdates.h"
@@ -122,7 +123,9 @@ class History {
     void reportGaps() const {
         if (failure_)
             reportChartWarning(failure_->getText());
-        if (hasGaps_)
+        if (hasGaps_ && data_.y.name.empty())
+            reportChartWarning(explainEmptySeries(series_));
+        else if (hasGaps_)
             reportChartWarning(
                 series_.plotsExpression()
                     ? SystemMsg("The expression '%1' has no value for at least one timestep.").arg(data_.y.name)

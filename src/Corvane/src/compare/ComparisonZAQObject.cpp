@@ -8,6 +8,7 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
@@ -152,6 +153,7 @@ bool ComparisonZAQObject::completeCases() {
 void ComparisonZAQObject::activate() {
     if (getViewsOfCase("Difference").empty()) // else an undo has brought them back
         arrangeViews();
+    CameraPositionHandler::keepForUndo();
     ZAQCoreAPI::instance()->attach(&observer_, zaqNotify::aboutToUpdate);
 }
 

@@ -171,10 +171,11 @@ std::string ViewsBefore::describeChanges() const {
 }
 
 void ViewsBefore::giveBack(const std::string& text) {
-    CameraPositionHandler().updateCameraZAQ();
     const std::map<std::string, Changes> changes = read(text);
     if (!changes.contains(manager) || !findObject(manager))
-        return;
+        return CameraPositionHandler::keepForUndo();
+    CameraPositionHandler().updateCameraZAQ();
+    CameraPositionHandler::keepForUndo();
     const Changes& ofManager = changes.at(manager);
     if (isRearranged(ofManager))
         giveBackViewports(ofManager);

@@ -7,9 +7,12 @@
 #include "yol/Error/ProgressTracker.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/PointsOfGeometry.h"
+#include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/cTime.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
+#include "yol/ZAQCore/ParamDefinition.h"
 
 namespace yol {
 
@@ -37,6 +40,20 @@ std::string readSeparator(const std::string& text) {
     return text.substr(1, text.size() - 2);
 }
 
+// The text as the user gave it; numbers in place of an expression, whose value changes after the export.
+std::string writeFixed(const ZAQObject& frame, const std::string& parameter) {
+    const std::string text = frame.getValue(parameter);
+    const Names items = ParamDefinition::splitValue(text);
+    if (!parameter.ends_with("Point") ||
+        std::ranges::all_of(items, [](const auto& i) { return Quantity(i).isValid(); }))
+        return text;
+    const std::string units = UnitsConverter::instance().getBaseUnitsFromQuant("Length");
+    Names numbers;
+    for (const float value : frame.getFloatArray(parameter))
+        numbers.push_back(Quantity(value, units).getValUnitsString());
+    return StringUtilities::vectorToString(numbers, ", ");
+}
+
 std::string asSpatialField(const std::string& name) {
     return name == "X" || name == "Y" || name == "Z" ? StringUtilities::toLowerCase(name) : name;
 }
@@ -57,12 +74,10 @@ std::vector<Geometry*> getGeometriesInCase(GeometricZAQObject& location, const s
     std::erase_if(geometries, [&](const Geometry* geometry) {
         if (cases.size() == 1)
             return false;
-        const Names domains =
-            geometry->getDomain().empty() ? geometry->getParentDomains() : Names{geometry->getDomain()};
-        if (domains.empty() || domains.front().empty())
+        const std::string home = PointsOfGeometry::findHomeDomain(*geometry);
+        if (home.empty())
             return name != cases.front();
-        const ZAQPath domain(
-            SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domains[0]));
+        const ZAQPath domain(SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(home));
         return domain.getParentPath() != OpenCases::getCasePath(name);
     });
     return geometries;
@@ -210,7 +225,7 @@ void DataPointWriter::writeFileInfoHeader() {
 void DataPointWriter::writeFrame() {
     std::string text = "[CoordFrame]\n" + frame_->getName() + "\n";
     for (const char* parameter : {"Option", "Coord Frame Type", "Origin Point", "Axis 3 Point", "Plane 13 Point"})
-        text += parameter + (" = " + frame_->getValue(parameter)) + "\n";
+        text += parameter + (" = " + writeFixed(*frame_, parameter)) + "\n";
     file_.write(text + "Reference Coord Frame = Coord 0\n");
 }
 

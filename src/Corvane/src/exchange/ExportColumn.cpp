@@ -4,6 +4,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/variables/GeomVariableUtils.h"
 #include "Corvane/src/variables/PostExpressionServer.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -21,6 +22,24 @@ DataStorage& store() {
 bool hasMultiPhaseDomain() {
     return std::ranges::any_of(store().getLoadedDomains(),
                                [](const std::string& domain) { return store().isMultiPhase(domain); });
+}
+
+// A variable of the user's is made from the values that others show at boundaries, whichever the file shall have.
+void warnOfOtherValues(const ZAQObject& variable, VarType wanted) {
+    if (wanted == VarType::Current || !variable.isA("user-variable") || variable.getValue("Recipe") != "Expression")
+        return;
+    const std::set<std::string> used =
+        ExpressionEvaluator::getVariablesUsed({variable.getValue("Expression"), variable.getValue("X Expression"),
+                                               variable.getValue("Y Expression"), variable.getValue("Z Expression")},
+                                              true, variable.getName());
+    for (const std::string& name : used)
+        if (const ZAQObject* source = store().getVariableObject(name);
+            source && source->getBoolValue("Has Hybrid Values") &&
+            Variable::getVarType(source->getValue("Boundary Values")) != wanted)
+            return warnOfExport(UserMsg("'%1' is written with the values that '%2' shows at boundaries now: '%3'.")
+                                    .arg(variable.getName())
+                                    .arg(name)
+                                    .arg(source->getValue("Boundary Values")));
 }
 
 } // namespace
@@ -65,6 +84,7 @@ void ExportColumn::describeVariable(const std::string& name, const ExportUnits& 
         refuseExport(findNamedObject(name)
                          ? UserMsg("%1 is not a Variable object.").arg(name)
                          : describeUnknownVariable(name, UserMsg("Variable '%1' does not exist.").arg(name)));
+    warnOfOtherValues(*object, options_.type);
     variable_ = object->getName();
     conversion_ = units.ofVariable(*object);
     isVector_ = object->isA("vector-variable");

@@ -14,6 +14,7 @@
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/DomainTransformer.h"
+#include "Corvane/src/store/SeenTimesteps.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "Corvane/src/views/ViewportUtilities.h"
@@ -602,6 +603,10 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
     if (isSeenAnew)
         resetCameras();
     CaseUpdates::updateWireframe(isNewCase_);
+    if (isWholeCase)
+        SeenTimesteps::instance().begin(request_.caseName);
+    if (results.isCurrentTimestepValid())
+        SeenTimesteps::instance().add(request_.caseName, {results.getCurrentTimestep()});
     DataStorage::instance()->readCustomVariables();
     reader_.unloaded_.erase(request_.fileName);
     reader_.tell(isWholeCase ? &CaseObserver::resultsRead : &CaseObserver::timestepChanged, request_.caseName);

@@ -1,5 +1,7 @@
 // Surfaces on which a variable has one value: ISOSURFACE and VORTEX CORE REGION.
 #include "Corvane/src/objects/LocationBuilders.h"
+#include "Corvane/src/variables/VariableUtilities.h"
+#include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/WarningsOnce.h"
@@ -92,8 +94,9 @@ void buildVortexCoreRegion(GeometricZAQObject& region) {
     const float fraction = region.getFloatValue("Fractional Value");
     if (!(fraction >= 0 && fraction <= 1))
         throw data::invalid(UserMsg("%1: 'Fractional Value' must be from 0 to 1.").arg(region.getName()));
-    const auto [min, max] = region.getVariableRangeForType("Global", variable, VarType::Current, VarLocation::Vertex);
-    const float value = min + fraction * (max - min);
+    VariableZAQObject* object = VariableUtilities::findVariableObject(variable);
+    const VariableZAQObject::Range range = object ? object->getRange(false) : VariableZAQObject::Range();
+    const float value = range.isKnown() ? range.min + fraction * (range.max - range.min) : 0;
     region.setValueWithoutPending("Actual Isosurface Value", toText(variable, value));
     cutByValue(region, variable, VarType::Current, value);
 }

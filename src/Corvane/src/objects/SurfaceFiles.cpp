@@ -2,11 +2,14 @@
 
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/CSVParser.h"
+#include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
+#include "yol/Geometry/EveryTimestep.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQAPI/ParameterValues.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 
 #include <cstring>
@@ -33,12 +36,61 @@ bool isCoordinate(const std::string& name, size_t& axis) {
 void addVertices(Geometry& geometry, const CSVParser::Section& section, const std::string& fileName) {
     const std::vector<float>* coordinates[3] = {};
     for (const CSVParser::Column& column : section.columns)
-        if (size_t axis = 0; isCoordinate(column.name, axis))
+        if (size_t axis = 0; isCoordinate(column.name, axis) && !coordinates[axis])
             coordinates[axis] = &column.values;
     if (!coordinates[0] || !coordinates[1] || !coordinates[2])
         refuse(fileName, UserMsg("it has no columns X, Y and Z."));
     for (size_t i = 0; i < section.getNumRows(); ++i)
         geometry.getVertices().push_back({(*coordinates[0])[i], (*coordinates[1])[i], (*coordinates[2])[i]});
+}
+
+using Frame = CoordinateFrameZAQObject::Frame;
+
+Frame readFrame(const CSVParser::Section& section, const std::string& fileName) {
+    Triplet points[3];
+    constexpr const char* names[] = {"Origin Point", "Axis 3 Point", "Plane 13 Point"};
+    for (int i = 0; i < 3; ++i) {
+        const auto text = section.frame.find(names[i]);
+        const Names items = text == section.frame.end() ? Names() : splitListValue(text->second);
+        for (size_t axis = 0; axis < 3 && items.size() == 3; ++axis)
+            points[i][axis] = static_cast<float>(Quantity(items[axis]).convertToBase().getVal());
+        if (items.size() != 3 || points[i].hasInvalidComponent())
+            refuse(fileName, UserMsg("its coordinate frame has no '%1' of three numbers.").arg(names[i]));
+    }
+    return Frame::make(fileName, points[0], points[1], points[2]);
+}
+
+// What was written along the axes of a frame comes back to the global ones: places, and vectors whose three components
+// "Velocity u", "Velocity v" and "Velocity w" are there.
+void leaveFrame(CSVParser::Section& section, const std::string& fileName) {
+    if (section.frame.empty())
+        return;
+    const Frame frame = readFrame(section, fileName);
+    const auto turn = [&](const std::array<std::string, 3>& names, const Triplet& origin) {
+        std::vector<float>* components[3];
+        for (int i = 0; i < 3; ++i) {
+            const auto found = std::ranges::find(section.columns, names[i], &CSVParser::Column::name);
+            if (found == section.columns.end())
+                return;
+            components[i] = &found->values;
+        }
+        for (size_t row = 0; row < section.getNumRows(); ++row) {
+            const Triplet written((*components[0])[row], (*components[1])[row], (*components[2])[row]);
+            if (written.hasInvalidComponent())
+                continue;
+            const Triplet global =
+                origin + frame.axes[0] * written[0] + frame.axes[1] * written[1] + frame.axes[2] * written[2];
+            for (int i = 0; i < 3; ++i)
+                (*components[i])[row] = global[i];
+        }
+    };
+    turn({"X", "Y", "Z"}, frame.origin);
+    turn({"x", "y", "z"}, frame.origin);
+    for (const CSVParser::Column& column : section.columns)
+        if (column.name.ends_with(" u")) {
+            const std::string vector = column.name.substr(0, column.name.size() - 1);
+            turn({vector + "u", vector + "v", vector + "w"}, Triplet(0, 0, 0));
+        }
 }
 
 using FaceLists = std::map<size_t, std::vector<int>>; // by number of corners
@@ -146,6 +198,7 @@ GeometryAutoPtr readDataFile(const std::string& fileName, const std::string& blo
         const int first = geometry->getNumVertices();
         for (CSVParser::Column& column : section.columns)
             column.units = EngineUnitSystemHandler::instance()->convertToBase(column.name, column.units, column.values);
+        leaveFrame(section, fileName);
         addVertices(*geometry, section, fileName);
         addFaces(faces, section, first, fileName);
         for (const std::vector<int>& line : section.lines)
@@ -169,6 +222,7 @@ GeometryAutoPtr readDataFile(const std::string& fileName, const std::string& blo
         numbers.resize(geometry->getNumVertices(), UNDEFINED);
         auto variable = std::make_unique<ScalarVariable>(std::move(numbers), VarType::Local);
         variable->setName(name);
+        variable->setTimestep(everyTimestep);
         geometry->addVariable(std::move(variable), VarLocation::Vertex);
     }
     return geometry;

@@ -5,7 +5,9 @@
 #include "Corvane/src/objects/SurfaceFiles.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "yol/DataInterfaceBase/DIVariableInfo.h"
+#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/Geometry/PointNumbers.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
@@ -64,7 +66,8 @@ GeometryAutoPtr readFile(GeometricZAQObject& object) {
     if (object.getBoolValue("Add Local Variable"))
         showVariables(object, *geometry, variables);
     else
-        geometry->deleteAllVariables();
+        for (const FileVariable& variable : variables)
+            geometry->deleteVariable(variable.name);
     return geometry;
 }
 
@@ -227,6 +230,21 @@ class CommonNormals {
     std::vector<Triplet> sums_;
 };
 
+// Other numbers make a relief of a variable, which the user may want, but they are no distances.
+void warnUnlessLength(const GeometricZAQObject& surface, const std::string& variable) {
+    const UnitDimensions dimensions = ExpressionEvaluator::getDimensions(variable, "");
+    const UnitsConverter& converter = UnitsConverter::instance();
+    const std::string metre = converter.getBaseUnitsFromQuant("Length");
+    if (!dimensions.isDimensionless() && dimensions != converter.dimsFromUnits(metre))
+        ErrorReporter::instance().reportError(
+            {UserMsg("%1: 'Offset Variable = %2' is no length. Each [%3] moves the surface by 1 [%4].")
+                 .arg(surface.getName())
+                 .arg(variable)
+                 .arg(converter.getBaseUnitName(dimensions))
+                 .arg(metre),
+             errorType::warning});
+}
+
 void offsetSurface(GeometricZAQObject& surface) {
     const bool alongNormals = surface.getValue("Offset Type") != "Translational";
     Triplet direction;
@@ -250,6 +268,8 @@ void offsetSurface(GeometricZAQObject& surface) {
                 moved[i] += directions[i] * double(distances[i]);
     });
     values.requireSome();
+    if (byVariable)
+        warnUnlessLength(surface, surface.getValue("Offset Variable"));
 }
 
 // --- Options

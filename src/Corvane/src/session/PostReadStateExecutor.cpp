@@ -156,6 +156,7 @@ static Names findReplaced(const std::vector<ObjectBlock>& objects) {
 
 void PostReadStateExecutor::runState(const Names& lines) {
     StateText state = StateText::read(lines);
+    StateResults::findInputFiles(state.objects, getStateFile());
     removeExpressions(state.objects, findResultsExpressions(state));
     StateObjectFilter filter;
     filter.apply(state);

@@ -11,6 +11,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQAPI/TypeDefinitions.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQObject.h"
 #include "yol/ZAQParseUtilities/ActionBuilder.h"
@@ -55,7 +56,7 @@ void takeMasterFile(ObjectBlock& reader, const ObjectBlock& object) {
 
 } // namespace
 
-std::string StateResults::findFile(const std::string& recorded, const std::string& stateFile) {
+std::string StateResults::findFile(const std::string& recorded, const std::string& stateFile, bool isResults) {
     if (YOLFile::isRegularFile(recorded))
         return YOLFile::getFilePath(recorded);
     const std::string path = YOLFile::convertToUnixSlashes(recorded), folder = YOLFile::getPath(stateFile) + "/";
@@ -69,14 +70,31 @@ std::string StateResults::findFile(const std::string& recorded, const std::strin
         if (!YOLFile::isRegularFile(file))
             continue;
         ErrorReporter::instance().reportError(
-            {UserMsg("Results file referred to in the state was not found:\n\n  %1\n\n"
-                     "Local results file with the same name was loaded instead:\n\n  %2\n")
+            {UserMsg(isResults ? "Results file referred to in the state was not found:\n\n  %1\n\n"
+                                 "Local results file with the same name was loaded instead:\n\n  %2\n"
+                               : "File referred to in the state was not found:\n\n  %1\n\n"
+                                 "Local file with the same name is read instead:\n\n  %2\n")
                  .arg(recorded)
                  .arg(YOLFile::getFilePath(file)),
              errorType::warning});
         return YOLFile::getFilePath(file);
     }
     return "";
+}
+
+bool StateResults::isInputFile(const std::string& parameter) {
+    const auto facets = TypeDefinitions::instance().findParameter(parameter);
+    return facets && facets->category == "Input File";
+}
+
+void StateResults::findInputFiles(std::vector<ObjectBlock>& objects, const std::string& stateFile) {
+    for (ObjectBlock& object : objects) {
+        for (ObjectBlock::Parameter& parameter : object.parameters)
+            if (!parameter.value.empty() && isInputFile(parameter.name))
+                if (const std::string found = findFile(parameter.value, stateFile, false); !found.empty())
+                    parameter.value = found;
+        findInputFiles(object.children, stateFile);
+    }
 }
 
 std::string StateResults::chooseFile(const std::string& resultsFile, const std::string& source) {

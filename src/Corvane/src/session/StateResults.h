@@ -2,17 +2,22 @@
 
 #include <map>
 #include <string>
+#include <vector>
 
 namespace yol {
 
+struct ObjectBlock;
 struct StateText;
 
-// The results files that a state names, and the text that loads them again.
+// The files that a state names, and the text that loads its results again.
 class StateResults {
   public:
     // Looks where the state says, beside the state file and in its folders, in the working directory. Warns when it
     // took one from elsewhere. Empty when there is none.
-    static std::string findFile(const std::string& recorded, const std::string& stateFile);
+    static std::string findFile(const std::string& recorded, const std::string& stateFile, bool isResults = true);
+    // The same for what its objects read: surfaces, charts, pictures. What is nowhere keeps its name.
+    static void findInputFiles(std::vector<ObjectBlock>& objects, const std::string& stateFile);
+    static bool isInputFile(const std::string& parameter);
     // Of a case's "Current Results File" and "Current Case Name" the one to load: converted files are converted again.
     static std::string chooseFile(const std::string& resultsFile, const std::string& source);
 

@@ -113,7 +113,8 @@ void DataStorage::updateDomainVertices(const std::string& caseName, const std::s
             if (ofFile.empty())
                 ofFile = shown;
             vertices = ofFile;
-        }
+        } else if (!ofFile.empty())
+            ofFile = vertices;
         transformer.transformPointList(domain, vertices);
         const bool isVibrating = followVibration(domain, vertices); // copies move even when the domain stands still
         if (!isPlacedAnew && !isVibrating && std::equal(vertices.begin(), vertices.end(), shown.begin(), shown.end()))

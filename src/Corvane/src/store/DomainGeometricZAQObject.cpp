@@ -112,6 +112,8 @@ Geometry* DomainGeometricZAQObject::buildCopy(const std::string& path) {
 }
 
 std::vector<Geometry*> DomainGeometricZAQObject::getGeometry() {
+    if (!isAvailable()) // its mesh may wait for the user to come back to its timesteps
+        return {};
     for (const std::string& path : SupplementaryGeometryUtilities::getAllDomainGeometryPaths(getPath(), false))
         getGeometry(path);
     return getGeometryInStorage();
@@ -156,6 +158,7 @@ std::unique_ptr<DomainGeometry> DomainGeometricZAQObject::readMesh(TROVDIImp& re
                                              [&] { return results.getDomainGeometry(path); }));
     if (results.variableScatteringNeeded(path) && !usesNodesOnly)
         mesh->setVariableSearchLocation(VarLocation::Element);
+    mesh->getLooseVertices(); // the first variable needs them, and variables are read one by one
     return mesh;
 }
 

@@ -136,7 +136,11 @@ std::string FrozenCopies::read(const std::string& text) {
         std::unique_ptr<Variable>& variable = made[items[i]];
         if (!variable)
             variable = makeVariable(components == 3, list);
-        setNumbers(*variable, list, std::move(numbers));
+        const bool isNowhere = list.location == VarLocation::Vertex && std::ranges::none_of(numbers, isDefined);
+        if (isNowhere) // the domain has none of its own, so others may lend it theirs
+            variable->makeUndef(list.type, numbers.size() / static_cast<size_t>(components));
+        else
+            setNumbers(*variable, list, std::move(numbers));
     }
     Values values;
     for (auto& [domain, variable] : made)

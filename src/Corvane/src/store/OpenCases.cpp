@@ -4,6 +4,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/DomainTransformer.h"
+#include "Corvane/src/store/LooseValues.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/Error/SystemMsg.h"
@@ -147,14 +148,14 @@ class VariableFiller {
     bool isTurned_; // with the domain: results hold vectors in the position in which it was computed
 };
 
+} // namespace
+
 void forgetLooseValues(trovdi::DIFieldData& field, const DomainGeometry& mesh) {
     const auto components = static_cast<size_t>(field.components);
     for (const size_t vertex : field.values.empty() ? std::vector<size_t>() : mesh.getLooseVertices())
         for (size_t i = vertex * components; i < std::min((vertex + 1) * components, field.values.size()); ++i)
             field.values[i] = UNDEFINED;
 }
-
-} // namespace
 
 std::unique_ptr<Variable> OpenCases::loadVariable(const std::string& name, const std::string& domain, bool& undefined) {
     undefined = false;

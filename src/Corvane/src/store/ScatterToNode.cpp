@@ -180,15 +180,15 @@ void ScatterToNode::combineSharedNodes() {
         meshes.push_back(domain.mesh);
     const std::shared_ptr<const SharedNodes> shared = SharedNodes::find(meshes, results_);
     const auto levelOf = [&](const SharedNodes::Place& place) {
-        if (place.domain < domains.size())
-            return domains[place.domain]->levels[place.node];
-        return finished_[place.domain - domains.size()].values.has(place.node) ? given : static_cast<signed char>(-1);
+        if (place.mesh < domains.size())
+            return domains[place.mesh]->levels[place.vertex];
+        return finished_[place.mesh - domains.size()].values.has(place.vertex) ? given : static_cast<signed char>(-1);
     };
     const auto sumOf = [&](const SharedNodes::Place& place) {
-        if (place.domain < domains.size())
-            return domains[place.domain]->sums[place.node];
-        const SetValues& values = finished_[place.domain - domains.size()].values;
-        return values.has(place.node) ? WeightedSum(values[place.node], 1) : WeightedSum();
+        if (place.mesh < domains.size())
+            return domains[place.mesh]->sums[place.vertex];
+        const SetValues& values = finished_[place.mesh - domains.size()].values;
+        return values.has(place.vertex) ? WeightedSum(values[place.vertex], 1) : WeightedSum();
     };
     parallelFor(shared->size(), 1 << 12, [&](size_t begin, size_t end) {
         for (size_t group = begin; group < end; ++group) {

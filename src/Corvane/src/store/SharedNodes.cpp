@@ -4,10 +4,7 @@
 #include "yol/Geometry/PointNumbers.h"
 #include "yol/Utilities/parallelFor.h"
 
-#include <tbb/parallel_sort.h>
-
 #include <algorithm>
-#include <numeric>
 #include <set>
 #include <unordered_map>
 
@@ -16,7 +13,7 @@ namespace yol {
 namespace {
 
 using Place = SharedNodes::Place;
-using Pair = std::pair<Place, Place>;
+using Pair = SharedNodes::Pair;
 
 // Rows of one node (from 1, or 0) per domain, columns in the order of the domains' solver names.
 void addTable(TROVDIImp& results, const std::map<std::string, uint32_t>& numbers,
@@ -40,11 +37,11 @@ void addTable(TROVDIImp& results, const std::map<std::string, uint32_t>& numbers
         for (size_t i = 1; i < places.size(); ++i) {
             pairs.emplace_back(places[0], places[i]);
             const auto halfOf = [&](size_t place) {
-                return uint32_t(meshes[places[place].domain]->getVertices().size() / 2);
+                return uint32_t(meshes[places[place].mesh]->getVertices().size() / 2);
             };
-            if (isDoubled && places[0].node < halfOf(0) && places[i].node < halfOf(i))
-                pairs.emplace_back(Place{places[0].domain, places[0].node + halfOf(0)},
-                                   Place{places[i].domain, places[i].node + halfOf(i)});
+            if (isDoubled && places[0].vertex < halfOf(0) && places[i].vertex < halfOf(i))
+                pairs.emplace_back(Place{places[0].mesh, places[0].vertex + halfOf(0)},
+                                   Place{places[i].mesh, places[i].vertex + halfOf(i)});
         }
     }
 }
@@ -181,49 +178,7 @@ std::shared_ptr<const SharedNodes> SharedNodes::find(const std::vector<const Dom
     addListed(joints, numbers, meshes, pairs);
     addTouchingFaces(joints, numbers, meshes, pairs);
 
-    // All that pairs connect belongs together: where several domains meet, no single pair names them all.
-    std::vector<Place> places;
-    places.reserve(2 * pairs.size());
-    for (const auto& [a, b] : pairs) {
-        places.push_back(a);
-        places.push_back(b);
-    }
-    tbb::parallel_sort(places.begin(), places.end());
-    places.erase(std::unique(places.begin(), places.end()), places.end());
-    std::vector<std::pair<uint32_t, uint32_t>> links(pairs.size());
-    parallelFor(pairs.size(), 1 << 12, [&](size_t begin, size_t end) {
-        const auto positionOf = [&](const Place& place) {
-            return uint32_t(std::ranges::lower_bound(places, place) - places.begin());
-        };
-        for (size_t i = begin; i < end; ++i)
-            links[i] = {positionOf(pairs[i].first), positionOf(pairs[i].second)};
-    });
-    std::vector<uint32_t> leader(places.size());
-    std::iota(leader.begin(), leader.end(), 0u);
-    const auto find = [&](uint32_t place) {
-        while (leader[place] != place)
-            place = leader[place] = leader[leader[place]];
-        return place;
-    };
-    for (const auto& [a, b] : links) {
-        const uint32_t first = find(a), second = find(b);
-        leader[std::max(first, second)] = std::min(first, second);
-    }
-    std::vector<std::pair<uint32_t, uint32_t>> order(places.size()); // by leader
-    for (uint32_t i = 0; i < order.size(); ++i)
-        order[i] = {find(i), i};
-    tbb::parallel_sort(order.begin(), order.end());
-
-    auto shared = std::make_shared<SharedNodes>();
-    shared->places_.reserve(order.size());
-    for (size_t i = 0; i < order.size(); ++i) {
-        shared->places_.push_back(places[order[i].second]);
-        if (i + 1 == order.size() || order[i + 1].first != order[i].first)
-            shared->ends_.push_back(i + 1);
-    }
-    shared->nodes_.resize(meshes.size());
-    for (const auto& [mesh, node] : places) // in order
-        shared->nodes_[mesh].push_back(int(node));
+    auto shared = std::make_shared<SharedNodes>(pairs, meshes.size());
     last = {std::move(revisions), shared};
     return shared;
 }

@@ -177,26 +177,59 @@ void StreamGeometry::simplify() {
     clearCache();
 }
 
-VectorVariable* StreamGeometry::findDirections(const Triplet& initial) {
-    if (angles_.empty())
-        return nullptr;
-    const IntYOLVector& lines = getLines();
-    TripletYOLVector directions(angles_.size());
-    TripletD direction;
-    for (size_t i = 0; i < lines.size(); i += 2) {
-        const auto from = static_cast<size_t>(lines[i]), to = static_cast<size_t>(lines[i + 1]);
-        const TripletD along = toUnit(TripletD(velocities_[from]));
-        if (i == 0 || lines[i - 1] != lines[i]) {
-            direction = findAcross(TripletD(initial), along);
-        } else {
-            const double angle = angles_[from] * degree * (times_[to] < times_[from] ? -1 : 1);
+// Pieces of lines are runs of segments. One that begins where another piece of its line has ended goes on with the
+// direction there; behind a periodic boundary it begins anew.
+void StreamGeometry::findDirections(const std::vector<StreamGeometry*>& domains, const Triplet& initial) {
+    struct Piece {
+        size_t domain, begin, end; // the last two in the list of segments
+        float start;               // a time
+    };
+    std::vector<Piece> pieces;
+    std::vector<TripletYOLVector> directions;
+    for (size_t d = 0; d < domains.size(); ++d) {
+        const IntYOLVector& lines = domains[d]->getLines();
+        directions.emplace_back(domains[d]->angles_.size());
+        for (size_t i = 0; i < lines.size() && !domains[d]->angles_.empty(); i += 2) {
+            if (i == 0 || lines[i - 1] != lines[i])
+                pieces.push_back({d, i, i, std::fabs(domains[d]->times_[static_cast<size_t>(lines[i])])});
+            pieces.back().end = i + 2;
+        }
+    }
+    std::ranges::stable_sort(pieces, {}, &Piece::start);
+
+    std::map<std::pair<float, float>, std::pair<Triplet, TripletD>> ends; // by number and time: place and direction
+    for (const auto& [domain, begin, end, start] : pieces) {
+        const StreamGeometry& part = *domains[domain];
+        const IntYOLVector& lines = part.getLines();
+        const auto first = static_cast<size_t>(lines[begin]), last = static_cast<size_t>(lines[end - 1]);
+        const double sense = part.times_[last] < part.times_[first] ? -1 : 1;
+        TripletD direction(initial);
+        const auto turnAt = [&](size_t vertex, bool withFluid) {
+            const TripletD along = toUnit(TripletD(part.velocities_[vertex]));
+            const double angle = withFluid ? part.angles_[vertex] * degree * sense : 0;
             direction = findAcross(direction, along);
             direction = direction * std::cos(angle) + along.cross(direction) * std::sin(angle);
-        }
-        directions[from] = directions[to] = Triplet(direction); // the end of a line keeps it
+            directions[domain][vertex] = Triplet(direction);
+        };
+        const auto before = ends.find({part.numbers_[first], part.times_[first]});
+        const float size = (part.getVertices()[last] - part.getVertices()[first]).length();
+        const bool goesOn =
+            before != ends.end() && (before->second.first - part.getVertices()[first]).length() <= 0.01f * size;
+        if (goesOn)
+            direction = before->second.second;
+        turnAt(first, goesOn);
+        for (size_t i = begin + 1; i < end; i += 2)
+            turnAt(static_cast<size_t>(lines[i]), true);
+        ends[{part.numbers_[last], part.times_[last]}] = {part.getVertices()[last], direction};
     }
-    return static_cast<VectorVariable*>(makeSystemVariable("Vorticity Direction on " + object_ + " - internal",
-                                                           std::move(directions), VarLocation::Vertex));
+    for (size_t d = 0; d < domains.size(); ++d)
+        if (!domains[d]->angles_.empty())
+            domains[d]->makeSystemVariable(domains[d]->getDirectionName(), std::move(directions[d]),
+                                           VarLocation::Vertex);
+}
+
+VectorVariable* StreamGeometry::getDirections() const {
+    return static_cast<VectorVariable*>(findVariable(getDirectionName()));
 }
 
 } // namespace yol

@@ -20,15 +20,17 @@ class StreamGeometry : public Geometry {
 
     void simplify(); // makes one segment of those that run straight on; the vertices stay
 
-    // Which way ribbons and symbols face at each vertex: at first as `initial` says, then as the fluid turns. Null on
-    // surfaces.
-    VectorVariable* findDirections(const Triplet& initial);
+    // Which way ribbons and symbols face at each vertex of the lines of an object: at first as `initial` says, then as
+    // the fluid turns, through all domains. Not on surfaces.
+    static void findDirections(const std::vector<StreamGeometry*>& domains, const Triplet& initial);
+    VectorVariable* getDirections() const; // null when there are none
 
   protected:
     // Its own values stay when the object forgets those of the domain.
     std::unique_ptr<Variable> makeFundamentalVariable(const std::string& name, VarLocation location) override;
 
   private:
+    std::string getDirectionName() const { return "Vorticity Direction on " + object_ + " - internal"; }
     void takeValues(const StreamParts& parts, const std::vector<size_t>& firstPoints);
 
     std::string object_;

@@ -41,11 +41,17 @@ std::string StreamlineZAQObject::getColourVariableName() const {
 
 void StreamlineZAQObject::render() {
     const bool isRibbon = getValue("Stream Drawing Mode") == "Ribbon", hasSymbols = getBoolValue("Draw Symbols");
+    const bool needsDirections = isRibbon || (hasSymbols && getValue("Stream Symbol") != "Ball");
+    bool areKnown = false;
     drawInEachDomain(*this, [&](const std::string& domain, Geometry& geometry) {
         auto& lines = static_cast<StreamGeometry&>(geometry);
-        const bool needsDirections = isRibbon || (hasSymbols && getValue("Stream Symbol") != "Ball");
-        VectorVariable* directions =
-            needsDirections ? lines.findDirections(getTriplet("Stream Initial Direction")) : nullptr;
+        if (needsDirections && !std::exchange(areKnown, true)) { // of all domains at once
+            std::vector<StreamGeometry*> all;
+            for (Geometry* each : getGeometryInStorage())
+                all.push_back(static_cast<StreamGeometry*>(each));
+            StreamGeometry::findDirections(all, getTriplet("Stream Initial Direction"));
+        }
+        VectorVariable* directions = needsDirections ? lines.getDirections() : nullptr;
         drawLines(*this, domain, {"Draw Streams", "Stream Drawing Mode", "Streamline Width", "Stream Size"},
                   isRibbon ? directions : nullptr);
         if (hasSymbols)

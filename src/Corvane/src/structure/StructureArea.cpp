@@ -7,10 +7,12 @@
 #include "Corvane/src/structure/VorynGeometry.h"
 #include "Corvane/src/structure/WallLoads.h"
 #include "Corvane/src/tracks/RelatedVariables.h"
+#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Geometry/EveryTimestep.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/ZAQCore/FilesRead.h"
@@ -67,6 +69,8 @@ void buildStructuralSurface(GeometricZAQObject& surface) {
     VorynGeometry& geometry = *made;
     geometry.setName(surface.getPath());
     if (!boundary) {
+        // Its copies for further cases know nothing of the model, and take them over.
+        geometry.getVariable("Node Number on " + surface.getName())->setTimestep(everyTimestep);
         setSampledGeometry(surface, std::move(made));
         return describeVariables(surface, geometry);
     }
@@ -75,6 +79,15 @@ void buildStructuralSurface(GeometricZAQObject& surface) {
     surface.deleteAllGeometry();
     surface.setGeometry(CaseObjects::getCases().size() > 1 && !domains.empty() ? domains.front() : "", std::move(made));
     surface.setValueWithoutPending("VORYN Mapping Success Status", std::to_string(percentage) + " %");
+    if (percentage < 10) // other units let a corner at the origin touch it
+        ErrorReporter::instance().reportError(
+            {UserMsg("%1: %2 % of its nodes lie on '%3', so its loads mean nothing. Are the lengths of '%4' in [%5]?")
+                 .arg(surface.getName())
+                 .arg(percentage)
+                 .arg(boundary->getName())
+                 .arg(file)
+                 .arg(surface.getValue("File Units")),
+             errorType::warning});
     describeVariables(surface, geometry);
     writeImportDiagnostics(geometry, percentage);
 }

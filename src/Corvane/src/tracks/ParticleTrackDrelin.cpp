@@ -138,10 +138,30 @@ std::vector<trovdi::DIVariableInfo> DrelinQuantities::describeVariables() const 
     return variables;
 }
 
-// The numbers of the injections that "Injection Filter" names; none when it names all that it could.
+// Those of the object's material, unless it names them.
+std::set<int> findInjections(const ZAQObject& object, const DrelinTrackFile& file, const std::string& material) {
+    const std::vector<int> named = object.getIntArray("Injection ID List");
+    if (!named.empty())
+        return {named.begin(), named.end()};
+    std::set<int> numbers;
+    std::set<std::string> materials;
+    for (const DrelinTrackFile::Injection& injection : file.getInjections()) {
+        materials.insert(injection.material);
+        if (injection.material == material)
+            numbers.insert(injection.number);
+    }
+    if (numbers.empty())
+        throw data::invalid(UserMsg("%1 needs a 'Track Material' that its file has. There are: %2.")
+                                .arg(object.getName())
+                                .arg(StringUtilities::setToString(materials, ',')));
+    return numbers;
+}
+
+// The numbers of the injections that "Injection Filter" names; none when it names all that it could, or nothing.
 std::optional<std::set<int64_t>> findShownInjections(const ZAQObject& object, const DrelinTrackFile& file) {
     const std::set<std::string> shown = StringUtilities::stringToSet(object.getValue("Injection Filter"), ',');
-    if (std::ranges::includes(shown, StringUtilities::stringToSet(object.getValue("Injection Filter List"), ',')))
+    const std::set<std::string> offered = StringUtilities::stringToSet(object.getValue("Injection Filter List"), ',');
+    if (offered.empty() ? shown.empty() : std::ranges::includes(shown, offered))
         return {};
     std::set<int64_t> numbers;
     for (const DrelinTrackFile::Injection& injection : file.getInjections())
@@ -185,8 +205,7 @@ CaseTracks readDrelinTracks(const ZAQObject& object, const std::string& file, co
     const std::string& user = object.getPath();
     const std::string material = ParticleTrackUtils::getMaterial(object);
     const DrelinQuantities quantities(file, user, material);
-    const std::vector<int> injections = object.getIntArray("Injection ID List");
-    const DrelinTrackFile::Tracks& nodes = quantities.file.getTracks({injections.begin(), injections.end()});
+    const DrelinTrackFile::Tracks& nodes = quantities.file.getTracks(findInjections(object, quantities.file, material));
 
     CaseTracks tracks;
     tracks.all = listTracks(object, quantities, nodes);

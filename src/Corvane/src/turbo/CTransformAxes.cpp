@@ -2,6 +2,7 @@
 
 #include "Corvane/src/regions/DomainInstances.h"
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/DomainTransformer.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/turbo/CTransform.h"
@@ -296,12 +297,11 @@ void CTransform::beginThetaHere() {
 
 // Of the domain where it stands in its file, before any timestep has turned it.
 ThetaSectors CTransform::getSectorsInFile(const std::string& path, const CTransformImp_XYZ2ART& axis) {
-    const DataStorage& store = *DataStorage::instance();
-    const Geometry* mesh = DataStorage::instance()->getGeometry(path);
+    DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(path);
     if (!mesh)
         return {};
-    return ThetaSectors(axis.carried(store.getDomainTransformer()->getTransform(path).transformer),
-                        mesh->getVertices());
+    const bool isTurned = !mesh->getVerticesOfFile().empty();
+    return ThetaSectors(axis, isTurned ? mesh->getVerticesOfFile() : mesh->getVertices());
 }
 
 ThetaSectors CTransform::getSectors(const std::vector<std::string>& paths) {

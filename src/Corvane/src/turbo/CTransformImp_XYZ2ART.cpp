@@ -49,15 +49,6 @@ CTransformImp_XYZ2ART CTransformImp_XYZ2ART::moved(const GeomTransformer& from, 
     return result;
 }
 
-CTransformImp_XYZ2ART CTransformImp_XYZ2ART::carried(const GeomTransformer& placement) const {
-    CTransformImp_XYZ2ART result = *this;
-    result.origin_ = TripletD(placement.transformVertex(getAxisOrigin()));
-    result.axis_ = TripletD(placement.transformDirection(getAxisUnitVector()));
-    result.axis_.normalize();
-    result.setZeroThetaDirection(TripletD(placement.transformDirection(Triplet(zeroRadial_))));
-    return result;
-}
-
 bool CTransformImp_XYZ2ART::hasSameAxis(const CTransformImp_XYZ2ART& other) const {
     constexpr double rounding = 1e-6;
     const TripletD between = other.origin_ - origin_;

@@ -32,8 +32,6 @@ class CTransformImp_XYZ2ART {
     void keepThetaNear(double middle) { middle_ = middle; }
     // The axis of a domain that has gone from one placement to another. Theta stays at rest: a rotor turns through it.
     CTransformImp_XYZ2ART moved(const GeomTransformer& from, const GeomTransformer& to) const;
-    // Theta goes with the domain: its points keep the values that they have in their file.
-    CTransformImp_XYZ2ART carried(const GeomTransformer& placement) const;
 
     Triplet getAxisOrigin() const { return Triplet(origin_); }
     Triplet getAxisUnitVector() const { return Triplet(axis_); }

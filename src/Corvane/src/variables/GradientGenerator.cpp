@@ -138,7 +138,7 @@ class Joints {
         if (mayTouch(results) && areSourcesAlike)
             shared_ = SharedNodes::find({meshes.begin(), meshes.end()}, results);
         for (size_t i = 0; shared_ && i < meshes.size(); ++i)
-            ofMeshes[i].nodes = shared_->getNodes(i);
+            ofMeshes[i].nodes = shared_->getVertices(i);
     }
     template <class Sum>
     void addUp(std::vector<Sum> JointSums::*sums) {

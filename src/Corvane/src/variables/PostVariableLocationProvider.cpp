@@ -6,6 +6,7 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
 
 namespace yol {
@@ -60,9 +61,7 @@ VarLocation PostVariableLocationProvider::getLocationForExpressions(const Geomet
 
 VarLocation PostVariableLocationProvider::getLocationForVariables(const Geometry& geometry,
                                                                   const std::set<std::string>& names) const {
-    std::string domain = geometry.getDomain();
-    if (domain.empty() && !geometry.getParentDomains().empty())
-        domain = geometry.getParentDomains().front();
+    const std::string domain = PointsOfGeometry::findHomeDomain(geometry);
     const TROVDIImp* results = domain.empty() ? nullptr : OpenCases::getDI(domain, "");
     if (!results)
         return VarLocation::Vertex;

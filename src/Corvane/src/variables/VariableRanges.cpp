@@ -7,6 +7,7 @@
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
 #include "Corvane/src/store/FrozenCopies.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/SeenTimesteps.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -76,8 +77,9 @@ bool hasCopies() {
 
 } // namespace
 
-// What the files of all cases tell of the whole run, without reading any values. Nothing when one of them doesn't.
-Range VariableZAQObject::findToldRange(bool isHybrid) const {
+// What the files of the cases tell of the whole run, without reading any values. Where one doesn't, the timesteps count
+// that have been seen. Nothing for what is in no file.
+Range VariableZAQObject::findRangeInFiles(bool isHybrid) const {
     const bool isComponent = getValue("Recipe") == "Vector Component";
     const std::string source = isComponent ? getValue("Variable") : getName();
     const int component = isComponent ? getIntValue("Component Index") - 1 : 0;
@@ -85,18 +87,26 @@ Range VariableZAQObject::findToldRange(bool isHybrid) const {
         return {}; // the turned ones reach further
     Range range;
     for (const ZAQObject* object : CaseObjects::getCases()) {
-        const TROVDIImp* results = OpenCases::getDI("", object->getName());
+        TROVDIImp* results = OpenCases::getDI("", object->getName());
         if (!results || !results->getVariableInfoMap().contains(source))
             continue;
         const trovdi::DIVariableInfo& info = results->getVariableInfoMap().at(source);
-        const trovdi::DIVarRanges& told = info.ranges;
-        Range own;
-        if (!isComponent && told.isValid)
-            widen(own, told.min, told.max);
-        if (isComponent && told.hasComponentMin && told.hasComponentMax)
-            widen(own, told.componentMin[component], told.componentMax[component]);
+        trovdi::DIVarRanges told = info.ranges;
+        const auto getOwn = [&] {
+            Range own;
+            if (!isComponent && told.isValid)
+                widen(own, told.min, told.max);
+            if (isComponent && told.hasComponentMin && told.hasComponentMax)
+                widen(own, told.componentMin[component], told.componentMax[component]);
+            return own;
+        };
+        Range own = getOwn();
+        if (!own.isKnown() && !info.fourier && results->getTransientInfoMap().size() > 1) {
+            told = SeenTimesteps::instance().findRanges(source, *results);
+            own = getOwn();
+        }
         if (!own.isKnown())
-            return {};
+            own = findRangeOfValues(isHybrid, object->getPath() + "/");
         widen(range, own.min, own.max);
         // Only boundaries have values of their own of this kind; elsewhere they are the ordinary ones.
         if (isHybrid && info.hybrid && told.hasHybrid)
@@ -106,7 +116,7 @@ Range VariableZAQObject::findToldRange(bool isHybrid) const {
     return range;
 }
 
-Range VariableZAQObject::findRangeOfValues(bool isHybrid) const {
+Range VariableZAQObject::findRangeOfValues(bool isHybrid, const std::string& inCase) const {
     // What belongs to objects, as tracks and averages along a line do, or is made of that, has values on those alone.
     std::vector<Geometry*> places;
     bool isOfObjects = false;
@@ -124,7 +134,7 @@ Range VariableZAQObject::findRangeOfValues(bool isHybrid) const {
                 addOwnersOf(*source);
     if (!isOfObjects)
         for (const std::string& path : getAllPlaces())
-            if (isReady(path))
+            if (path.starts_with(inCase) && isReady(path))
                 places.push_back(DataStorage::instance()->getGeometry(path));
 
     const VarType type = isHybrid ? VarType::Hybrid : isA("user-variable") ? VarType::Current : VarType::Conservative;
@@ -172,7 +182,7 @@ Range VariableZAQObject::findRange(bool isHybrid) const {
         return {-1, 1};
     if (isA("user-variable") || isDifferenceVariable(getName()))
         return findRangeOfValues(isHybrid);
-    Range range = findToldRange(isHybrid);
+    Range range = findRangeInFiles(isHybrid);
     if (!range.isKnown())
         range = findRangeOfValues(isHybrid);
     widenBySurfaces(range);

@@ -54,12 +54,15 @@ VariableZAQObject& getSource(const VariableZAQObject& variable, const std::strin
         UserMsg("Variable '%1' cannot be computed: there is no variable '%2'.").arg(variable.getName()).arg(source)));
 }
 
-void checkComponent(const VariableZAQObject& component) {
+void describeComponent(VariableZAQObject& component) {
     const VariableZAQObject& vector = getSource(component, "Variable");
     if (!vector.isA("vector-variable") && vector.getValue("Recipe") != "Gradient")
         throw refusal<data::invalid>(UserMsg("Variable '%1' cannot be computed: '%2' is no vector.")
                                          .arg(component.getName())
                                          .arg(vector.getName()));
+    for (const char* parameter : {"Has Hybrid Values", "Variable Dimensions", "Base Units", "Quantity Type",
+                                  "Is Temperature Difference", "Related Object", "Boundary Only"})
+        component.setValue(parameter, vector.getValue(parameter));
 }
 
 } // namespace
@@ -185,7 +188,7 @@ void VariableZAQObject::recalculate() {
     else if (recipe == "Expression")
         isSound = describeExpression();
     else if (recipe == "Vector Component")
-        checkComponent(*this);
+        describeComponent(*this);
     if (recipe != "Frozen Copy")
         updateLocation();
     if (recipe == "Expression" && isSound && getBoolValue("Calculate Global Range"))

@@ -28,7 +28,7 @@ class VariableZAQObject : public ZAQObjectClass<VariableZAQObject> {
     bool isSurfaceOnlyVariable() const;
 
     // --- Ranges over all loaded cases, in base units. Nothing writes them: what files tell counts for the whole run,
-    // else they come from the values of the timestep that is shown, which are made for it.
+    // else they go over the timesteps that have been seen. Those of computed variables are of the one that is shown.
     struct Range {
         float min = UNDEFINED, max = UNDEFINED;
         bool isKnown() const { return isDefined(min) && isDefined(max); }
@@ -62,8 +62,8 @@ class VariableZAQObject : public ZAQObjectClass<VariableZAQObject> {
     void deleteComponents() const;
     void applyBoundaryValues();
     Range findRange(bool isHybrid) const;
-    Range findToldRange(bool isHybrid) const;
-    Range findRangeOfValues(bool isHybrid) const;
+    Range findRangeInFiles(bool isHybrid) const;
+    Range findRangeOfValues(bool isHybrid, const std::string& inCase = "") const; // a path with "/" at its end
     void widenBySurfaces(Range& range) const;
     std::vector<std::string> getExpressionParameters() const;
     std::vector<std::string> getExpressions() const;

@@ -15,6 +15,7 @@
 #include "Corvane/src/variables/PostExpressionServer.h"
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
 #include "Corvane/src/variables/PostVariableLocationProvider.h"
+#include "Corvane/src/variables/SurfaceNormals.h"
 #include "Corvane/src/variables/SymbolSizes.h"
 #include "Corvane/src/variables/VariableDefStore.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
@@ -29,6 +30,7 @@ namespace yol {
 static void registerServices() {
     static GeometryInfo geometry;
     Geometry::setGeometryInfo(&geometry);
+    GeometryInfo::addLocalVariableMaker(makeSurfaceNormals);
     VariableDefStore::instance();
     static PostGeometryVariableProvider geometryVariables;
     static PostVariableLocationProvider variableLocations;

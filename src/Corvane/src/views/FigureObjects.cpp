@@ -1,6 +1,7 @@
 #include "Corvane/src/views/FigureObjects.h"
 
 #include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/views/ViewportUtilities.h"
 #include "yol/AbstractDataModels/TreeAndLeafReadModel.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -67,6 +68,21 @@ void copyWithoutCalculation(const ZAQObject& original, const std::string& path) 
     ZAQCoreAPI& core = *ZAQCoreAPI::instance();
     const Names tokens{"copy", "from=" + original.getPath(), "to=" + path};
     core.processZAQ(ZAQCopyImpl::obtainCopyZAQ(tokens, *ZAQCoreTreeAndLeafModel::create()), zaqUpdateLater);
+}
+
+std::string findCaseOfFigure(const ZAQObject& object) {
+    if (!object.isA("deletable") || ObjectDB::instance()->getAllObjectsByType("CASE").size() < 2)
+        return "";
+    for (const ZAQObject* view : ObjectDB::instance()->getAllObjectsByType("VIEW")) {
+        if (!StringUtilities::isInList(view->getValue("Local Object List"), object.getPath()))
+            continue;
+        const Names cases = getCasesOfView(view->getValue("Valid Case"));
+        const std::string active = ZAQPath(getActiveCasePath()).getLastName();
+        const bool meansActive =
+            cases.empty() || isDifferenceCaseName(cases.front()) || std::ranges::count(cases, active);
+        return meansActive ? "" : resolveComparisonCaseName(cases.back(), false);
+    }
+    return "";
 }
 
 void FigureObjects::addCopy(const ZAQObject& original, const std::string& name) {

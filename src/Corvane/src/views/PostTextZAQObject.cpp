@@ -1,13 +1,19 @@
 #include "Corvane/src/views/PostTextZAQObject.h"
 
+#include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/ComparedCases.h"
+#include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/views/TextQueryEvaluator.h"
+#include "Corvane/src/views/ViewportUtilities.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/Expressions/ExpressionScope.h"
 #include "yol/Units/Quantity.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
+#include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ParamDefinition.h"
 
 namespace yol {
@@ -56,23 +62,36 @@ std::string evaluateExpression(ZAQObject& item) {
            (units.empty() ? "" : " [ " + units + " ]");
 }
 
+// The one that all views with this text are kept to. Empty: they show others too.
+std::string findShownCase(const ZAQObject& text) {
+    std::set<std::string> cases;
+    for (const ZAQObject* view : ObjectDB::instance()->getAllObjectsByType("VIEW"))
+        if (StringUtilities::isInList(view->getValue("Object Visibility List"), text.getPath())) {
+            const Names ofView = getCasesOfView(view->getValue("Valid Case"));
+            cases.insert(ofView.size() == 1 ? resolveComparisonCaseName(ofView.front(), false) : "");
+        }
+    return cases.size() == 1 && CaseObjects::findCase(*cases.begin()) ? *cases.begin() : "";
+}
+
 // False: a type that nobody knows.
-bool evaluateAnnotation(ZAQObject& item, std::string& value) {
+bool evaluateAnnotation(ZAQObject& item, const std::string& caseName, std::string& value) {
     const std::string type = item.getValue("Auto Annotation Type");
     if (type == "Expression") {
+        const ExpressionScope ofCase(caseName.empty() ? "" : OpenCases::getCasePath(caseName) + "/");
         value = evaluateExpression(item);
         return true;
     }
     const auto known = formatParameters.find(type);
     if (known == formatParameters.end())
         return false;
-    value = TextQueryEvaluator().evaluate(type, getFormat(item, known->second), "", false);
+    value = TextQueryEvaluator().evaluate(type, getFormat(item, known->second), caseName, false);
     return true;
 }
 
 } // namespace
 
 std::string PostTextZAQObject::determineOverlayString(const OverlayZAQObject& overlay, int& lineCount) {
+    const std::string caseName = findShownCase(overlay);
     std::string lines;
     lineCount = 0;
     for (ZAQObject* item : overlay.getChildObjects()) {
@@ -82,7 +101,7 @@ std::string PostTextZAQObject::determineOverlayString(const OverlayZAQObject& ov
         if (item->getBoolValue("Embed Auto Annotation")) {
             std::string value = "undefined";
             try {
-                if (!evaluateAnnotation(*item, value))
+                if (!evaluateAnnotation(*item, caseName, value))
                     continue;
             } catch (const Error& error) { // the rest of the text is worth showing
                 Shortfalls::report({UserMsg("%1: %2").arg(getPath()).arg(error.getText()), errorType::warning});

@@ -41,7 +41,7 @@ const PostViewZAQObject::CaseFilter& PostViewZAQObject::getFilter() const {
     const std::string names = getValue("Valid Case");
     const std::vector<const ZAQObject*> cases = findValidCases(names);
     filter_.isOn = !cases.empty();
-    filter_.isOfDifference = filter_.isOn && isDifferenceCaseName(names);
+    filter_.isOfDifference = filter_.isOn && isDifferenceCaseName(names) && isComparisonModeActive();
     filter_.domains.clear();
     for (const ZAQObject* each : cases)
         filter_.domains.merge(StringUtilities::stringToSet(each->getValue("Available Domains"), ','));
@@ -56,6 +56,17 @@ bool PostViewZAQObject::shows(const ViewerObjectInfo& info) const {
     return !filter.isOn || info.geometryPath.empty() ||
            filter.domains.contains(
                SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(info.geometryPath));
+}
+
+bool PostViewZAQObject::mayShow(const GeometricZAQObject& object) const {
+    const std::vector<std::string> domains = object.getDomainList();
+    const auto showsOn = [&](const std::string& domain) {
+        ViewerObjectInfo info;
+        info.objectPath = object.getPath();
+        info.geometryPath = domain;
+        return shows(info);
+    };
+    return domains.empty() ? showsOn("") : std::ranges::any_of(domains, showsOn);
 }
 
 // By the list itself: the filtered one leaves out what the viewer doesn't hold yet.

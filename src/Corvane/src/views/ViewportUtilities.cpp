@@ -90,10 +90,15 @@ Names getCasesOfView(const std::string& validCase) {
     return CaseObjects::findCase(validCase) ? Names{validCase} : StringUtilities::stringToVector(validCase, ',');
 }
 
+// Figures of a difference go on being that when no cases are compared.
+static bool isLastingFigure(const ZAQObject& view) {
+    return view.getBoolValue("Is A Figure") && isDifferenceCaseName(view.getValue("Valid Case"));
+}
+
 Names getViewsOfCase(const std::string& caseName) {
     Names views;
     for (const ZAQObject* view : ObjectDB::instance()->getAllObjectsByType("VIEW"))
-        if (view->getValue("Valid Case") == caseName)
+        if (view->getValue("Valid Case") == caseName && !isLastingFigure(*view))
             views.push_back(view->getName());
     return views;
 }
@@ -267,7 +272,8 @@ void clearViewCaseReferences(const std::string& caseName) {
     removeViewportsOf(getViewsOfCase(caseName));
     ZAQBuilder text;
     for (const ZAQObject* view : ObjectDB::instance()->getAllObjectsByType("VIEW"))
-        if (Names cases = getCasesOfView(view->getValue("Valid Case")); std::erase(cases, caseName) > 0)
+        if (Names cases = getCasesOfView(view->getValue("Valid Case"));
+            !isLastingFigure(*view) && std::erase(cases, caseName) > 0)
             addValidCase(text, view->getName(), StringUtilities::vectorToString(cases, ", "));
     run(text);
 }

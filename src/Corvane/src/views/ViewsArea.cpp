@@ -1,6 +1,7 @@
 #include "Corvane/src/views/ViewsArea.h"
 
 #include "Corvane/src/commands/Actions.h"
+#include "Corvane/src/views/FigureObjects.h"
 #include "Corvane/src/views/PostGraphicTransformer.h"
 #include "Corvane/src/views/PostTextZAQObject.h"
 #include "Corvane/src/views/PostViewZAQObject.h"
@@ -18,6 +19,7 @@
 #include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
+#include "yol/ZAQCore/Reads.h"
 
 namespace yol {
 
@@ -33,6 +35,7 @@ void registerViews() {
     static PostGraphicTransformer transformer;
     GeometricZAQObject::setGraphicTransformer(&transformer);
     LegendCalcFunc::setPlotNaming(getNameOfOriginal);
+    Reads::setCaseFinder(findCaseOfFigure);
 
     addAction({"show", "hide", "toggle"}, new PostVisibilityExecutor);
     addAction({"print"}, new PrintExecutor);

@@ -135,6 +135,41 @@ TEST_F(GraphicSenderTest, ValuesOfAnotherMeshAreRefused) {
     EXPECT_THROW(GraphicSender(link, nullptr, object, info).sendData(), data::error);
 }
 
+// Two squares of a gentle roof that lie in two domains.
+TEST_F(GraphicSenderTest, PartsOfASurfaceAreShadedAsOne) {
+    Geometry sides[2];
+    for (int side = 0; side < 2; ++side) {
+        const float outside = side == 0 ? -1.f : 1.f;
+        for (const auto& [x, y] : {std::pair(0.f, 0.f), {0.f, 1.f}, {outside, 1.f}, {outside, 0.f}})
+            sides[side].getVertices().push_back({x, y, x == 0 ? 0.1f : 0.f});
+        ShapeSet* set = sides[side].addFaceSet("QUAD", ShapeType::Quadrilateral, 1);
+        for (int corner = 0; corner < 4; ++corner)
+            (*set)[0].setVertex(corner, side == 0 ? corner : 3 - corner);
+        sides[side].clearCache();
+    }
+    const JointNormals joints({&sides[0], &sides[1]});
+    for (const Geometry& side : sides) {
+        const FaceList faces = collectFaces(side);
+        const std::span<const float> xyz(reinterpret_cast<const float*>(side.getVertices().data()), 12);
+        EXPECT_EQ(collectEdges(faces, xyz, 20, joints.getSides(side)).size(), 2 * 3u);
+        EXPECT_EQ(collectEdges(faces, xyz, 5, joints.getSides(side)).size(), 2 * 4u);
+    }
+
+    object.setGeometry(&sides[1]);
+    object.setJoints(&joints);
+    object.setFacesOn(true);
+    send();
+    std::vector<float> values;
+    EXPECT_EQ(link.ReadToken(), ViewerToken::COLOR_MAP);
+    EXPECT_TRUE(link.ReadColorMap(values));
+    EXPECT_EQ(link.ReadToken(), ViewerToken::VERTICES);
+    EXPECT_TRUE(link.ReadVertices(values));
+    EXPECT_EQ(link.ReadToken(), ViewerToken::VERTEX_NORMALS);
+    EXPECT_TRUE(link.ReadCheckedVectors(4, values));
+    EXPECT_EQ(values, (std::vector<float>{0, 0, values[2], 0, 0, values[2], 0, 0, 0, 0, 0, 0}));
+    EXPECT_EQ(std::abs(values[2]), 1);
+}
+
 // Pieces of lines that share a point make one tube; a gap begins another.
 TEST_F(GraphicSenderTest, LinesBecomeTubes) {
     for (const int vertex : {0, 1, 1, 3, 4, 5})

@@ -509,6 +509,10 @@ TEST_F(ChartsTest, MonitorsComeFromCasesAndFromFilesThatGrow) {
 TEST_F(ChartsTest, WhatIsMissingIsToldAndTheNextChartWorks) {
     load("duct.res", writeDuct);
     run(centre);
+    chart("Default Chart X Variable = X", "Location = Centre; Chart Y Variable = Pressure");
+    exported();
+    EXPECT_TRUE(wasWarned("has not been exported"));
+    EXPECT_TRUE(wasWarned("Its own 'Chart Y Variable' counts with 'Chart Line Custom Data Selection = On'."));
     const std::string table = write("table.xy", "Time [ ms ] Force\n1 2\n3 4\n"),
                       file = "Chart Series Type = From File; Chart Line Filename = ";
     const std::pair<std::string, std::string> cases[] = {

@@ -3,6 +3,7 @@
 #include "Corvane/src/store/ComparedCases.h"
 #include "io/samples/HalfDuct.h"
 #include "yol/Expressions/ExpressionScope.h"
+#include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/Units/Quantity.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 #include "yol/ZAQCore/Scheduler.h"
@@ -59,6 +60,7 @@ TEST_F(Comparison, FunctionsOfTheCaseDifferenceTakeDifferences) {
                                                       {"massFlowAve(Thrice * X)@CASE:Difference.Cut", -15},
                                                       {"areaAve(Velocity u)@CASE:Difference.Cut", 0.5},
                                                       {"areaAve(Pressure)@CASE:Difference.Inlet", 10},
+                                                      {"ave(Pressure-ave(Pressure)@Inlet)@CASE:Difference.Cut", -15},
                                                       {"area()@CASE:Difference.Cut", 0},
                                                       {"massFlow()@CASE:Difference.Inlet", 0.5}};
     for (const auto& [expression, answer] : answers)
@@ -320,6 +322,24 @@ TEST_F(Comparison, BegunAtAFigureShowsWhatTheViewBehindItShows) {
     EXPECT_TRUE(isShown(planeDifference, 3));
     set("Mode Is Active = Off");
     EXPECT_EQ(value("/VIEWPORT MANAGER", "Viewport 1 View"), "Figure 1");
+}
+
+// With a legend of what it shows: the difference, and while nothing is compared the first case.
+TEST_F(Comparison, AFigureOfTheDifferenceOutlivesItsEnd) {
+    compareDucts();
+    run(cut + std::string("> show Cut\n> autolegend plot=Cut\n> setViewportView view=/VIEW:Figure 1, viewport=3\n"));
+    const auto getExplained = [] {
+        const auto& view = dynamic_cast<ViewZAQObject&>(*ObjectDB::instance()->getObjectByPath("/VIEW:Figure 1"));
+        const GeometricZAQObject* plot = view.findExplainedPlot(dynamic_cast<GenericZAQObject&>(
+            *ObjectDB::instance()->getObjectByPath("/DEFAULT LEGEND:Default Legend Figure 1")));
+        return plot ? plot->getPath() : "";
+    };
+    for (const auto& [isOn, explained] : {std::pair{"Off", std::string("/PLANE:Cut")}, {"On", planeDifference}}) {
+        set(std::string("Mode Is Active = ") + isOn);
+        EXPECT_EQ(value("/VIEW:Figure 1", "Valid Case"), "Difference") << isOn;
+        EXPECT_EQ(getExplained(), explained) << isOn;
+    }
+    EXPECT_EQ(value("/VIEWPORT MANAGER", "Viewport 3 View"), "View 3");
 }
 
 TEST_F(Comparison, AFaultyPlotTellsItOnce) {

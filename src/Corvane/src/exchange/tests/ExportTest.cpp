@@ -69,6 +69,20 @@ TEST_F(Export, SurfacesOverTwoDomainsAndLinesComeBackByImport) {
     EXPECT_EQ(value("/SCALAR VARIABLE:Rise on out Cut", "Is Temperature Difference"), "True");
 }
 
+TEST_F(Export, WhatWasWrittenInAFrameComesBackToItsPlace) {
+    load("duct.res", writeDuct, "", 200);
+    makeObliquePlane();
+    run("COORDINATE FRAME:Turned\n  Origin Point = 0.5*maxVal(X)@Outlet, 30 [cm], 0\n  Axis 3 Point = 2, 0, 0\n"
+        "  Plane 13 Point = 1, 1, 0\nEND\n");
+    write("Location List = Cut\nVariable List = Velocity u, Velocity v, Velocity w, X\nExport Coord Frame = Turned\n"
+          "Export Units System = CGS");
+    run("USER SURFACE:Back\n  Option = From File\n  Input File = " + folder + "out\nEND\n");
+    for (const std::string average : {"areaAve(X)", "areaAve(Y)", "areaAve(Z)", "areaAve(Pressure)"})
+        EXPECT_NEAR(evaluate(average + "@Back"), evaluate(average + "@Cut"), 1e-4) << average;
+    EXPECT_NEAR(evaluate("areaAve(Velocity u on Back)@Back"), 2, 1e-5);
+    EXPECT_NEAR(evaluate("areaAve(Velocity v on Back)@Back"), 0, 1e-5);
+}
+
 TEST_F(Export, PhasesWithTemperaturesOfTheirOwnGiveThatOfTheMixture) {
     load("phases.res", [](const std::string& file, int64_t) {
         BlockMesh cube;

@@ -69,6 +69,14 @@ TEST_F(LoadTransfer, AllLoadsMatchTheClosedFormsFromBothModelFiles) {
     EXPECT_EQ(errors, Names());
 }
 
+TEST_F(LoadTransfer, AModelBesideTheBoundaryIsToldOf) {
+    import("plate.cdb");
+    EXPECT_FALSE(wasWarned("its nodes lie on"));
+    run("USER SURFACE: Model\n  File Units = m\nEND\n");
+    evaluate("area()@Model");
+    EXPECT_TRUE(wasWarned("of its nodes lie on 'Plate', so its loads mean nothing."));
+}
+
 TEST_F(LoadTransfer, TimestepsGiveLabelledSetsAndTheCaseStays) {
     import("plate.cdb");
     reader.changeTimestepByCase(2, "Case plate", false);

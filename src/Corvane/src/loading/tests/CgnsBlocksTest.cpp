@@ -6,6 +6,7 @@
 #include "yol/DataInterfaceCGNS/tests/CgnsBlockGrid.h"
 #include "yol/GeomDataAccess/FunctionCalculator.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/ZAQCore/ObjectNames.h"
 
 #include <numbers>
 
@@ -45,6 +46,12 @@ class CgnsBlocks : public EngineFixture {
         }
     }
 
+    static std::vector<GeometricZAQObject*> findLocations(const std::string& name) {
+        std::vector<GeometricZAQObject*> found;
+        for (ZAQObject* object : findNamedInEachCase(name, "geometry"))
+            found.push_back(dynamic_cast<GeometricZAQObject*>(object));
+        return found;
+    }
     static double lengthOf(const std::string& lines) {
         double length = 0;
         for (const Geometry* part : GeometricZAQObject::find("/STREAMLINE:" + lines)->getGeometry())
@@ -254,7 +261,7 @@ TEST_F(CgnsBlocks, AnswerLikeAWholeMesh) {
     }
 }
 
-// On a hilly surface, for joints of every kind. Lines go on over them.
+// On a hilly surface, for joints of every kind. Lines go on over them, and there the surface stands as in one piece.
 TEST_F(CgnsBlocks, MakeOneSurface) {
     const std::string lines = "  Streamline Type = Surface Streamline\n  Seed Point Type = Locations\n"
                               "  Seed Location List = Seeds\n  Surface Streamline Direction = Forward and Backward\n"
@@ -280,6 +287,7 @@ TEST_F(CgnsBlocks, MakeOneSurface) {
     lists.isUnstructured = true;
 
     std::map<std::string, double> lengths;
+    std::map<std::array<int, 3>, Triplet> normals;
     for (const BlockGrid& grid : {whole, blocks, turned, places, lists}) {
         run("> close\n");
         open(grid);
@@ -289,6 +297,17 @@ TEST_F(CgnsBlocks, MakeOneSurface) {
             const double length = lengthOf(name);
             EXPECT_NEAR(length, lengths.emplace(name, length).first->second, 0.01 * length) << name;
         }
+        for (const char* name : {"High Z", "Iso"})
+            for (GeometricZAQObject* object : findLocations(name))
+                for (Geometry* part : object->getGeometry()) {
+                    const TripletYOLVector& found = part->getVectorVariable("Normal")->getTripletValues();
+                    for (size_t i = 0; i < found.size(); ++i) {
+                        const Triplet at = part->getVertices()[i] * 1000;
+                        const std::array key{int(std::lround(at[0])), int(std::lround(at[1])), int(std::lround(at[2]))};
+                        EXPECT_LT((found[i] - normals.emplace(key, found[i]).first->second).length(), 1e-3)
+                            << name << " at " << key[0] << " " << key[1] << " " << key[2];
+                    }
+                }
     }
 }
 

@@ -1,4 +1,5 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
+#include "Corvane/src/loading/TimeTravel.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceCGNS/tests/CgnsBlockGrid.h"
 #include "yol/DataInterfaceCGNS/tests/CgnsBlocks.h"
@@ -45,19 +46,44 @@ TEST_F(CgnsLoad, GivesMeshAndValues) {
     }
 }
 
+// Other files tell the range of the whole run. A chart visits timesteps that nobody sees.
+TEST_F(CgnsLoad, RangesGoOverTheTimestepsThatHaveBeenSeen) {
+    load("duct.cgns", write);
+    const auto expectRange = [](double min, double max) {
+        EXPECT_NEAR(Quantity(value("/SCALAR VARIABLE:Pressure", "VarMin")).getVal(), min, 1e-4);
+        EXPECT_NEAR(Quantity(value("/SCALAR VARIABLE:Pressure", "VarMax")).getVal(), max, 1e-4);
+    };
+    expectRange(101, 141);
+    {
+        TimeTravel travel({"/DATA READER"});
+        travel.goTo("Case duct", 10);
+    }
+    expectRange(101, 141);
+    run("> load timestep=20\n> load timestep=10\n> load timestep=30\n");
+    expectRange(100, 141);
+    run("> load filename=" + folder + "duct.cgns, timestep=20, force_reload=true\n");
+    expectRange(100.5, 140.5);
+    EXPECT_TRUE(errors.empty()) << errors.front();
+}
+
 // As running solvers do it: new values must not come together with old ones. And a link may lead to what never answers.
 TEST_F(CgnsLoad, AFileThatIsWrittenAnewIsRefusedUntilItIsLoadedAgain) {
     const auto writeGrid = [](const std::string& path, int64_t) {
         cgnsNodes::Nodes zones = cgnsNodes::BlockGrid{.blocks = {1, 1, 1}, .cells = {9, 9, 9}}.makeZones();
         zones[0].children.push_back(
             {.name = "Elsewhere", .label = "FlowSolution_t", .data = "/Base", .linkedFile = "pipe"});
+        zones[0].children.push_back({"Turning",
+                                     "RotatingCoordinates_t",
+                                     {},
+                                     {cgnsNodes::array("RotationRateVector", cgnsNodes::Reals{0, 0, 10})}});
         cgnsNodes::writeFile(path, {cgnsNodes::base("Base", 3, zones)});
         return std::string();
     };
     ASSERT_EQ(mkfifo((folder + "pipe").c_str(), 0600), 0);
     load("grid.cgns", writeGrid);
     ASSERT_EQ(warnings.size(), 1u);
-    EXPECT_NE(warnings[0].find("Elsewhere (pipe)"), std::string::npos) << warnings[0];
+    for (const char* omission : {"Elsewhere (pipe)", "rotating frames"})
+        EXPECT_NE(warnings[0].find(omission), std::string::npos) << warnings[0];
     const std::string domain = ObjectDB::instance()->getAllObjectPathsByType("DOMAIN").at(0);
     writeGrid(folder + "grid.cgns", 0);
     EXPECT_TRUE(scalar("Pressure", domain).empty());

@@ -595,6 +595,15 @@ TEST_F(Load, MakesACaseOfEachConfiguration) {
     EXPECT_EQ(value("/DATA READER", "Multi Configuration File Load Option"), "Separate Cases");
 }
 
+TEST_F(Load, CountsNoDomainThatIsMissingAtTheTimestep) {
+    run("DATA READER:\n  Multi Configuration File Load Option = Single Case\nEND\n");
+    load("runs.res", resultswriter::writeConfigurations);
+    run("> load timestep=103\n");
+    const double alone = evaluate("volume()@CASE:Case runs.");
+    run("> load timestep=100\n> load timestep=103\n");
+    EXPECT_DOUBLE_EQ(evaluate("volume()@CASE:Case runs."), alone);
+}
+
 // Each of these timesteps has a mesh of its own: the same, the same with twice the size, and another.
 TEST_F(Load, ReadsAMeshAgainOnlyWhenItsElementsChange) {
     resultswriter::writeDuct(folder + "first.res", 2);

@@ -55,6 +55,32 @@ TEST_F(ObjectFilesTest, ExportedSurfacesComeBackWithTheirValues) {
     EXPECT_NEAR(areaOf("/CONTOUR:Bands"), 1, 1e-6);
 }
 
+// Nothing but the file has them: neither another timestep nor another case takes them away.
+TEST_F(ObjectFilesTest, ValuesOfAFileStayWhateverIsShown) {
+    load("plate.res", resultswriter::writeHeatedPlate);
+    write("surface.csv", "X, Y, Z, Load [ Pa ]\n0.1, 0, 0, 1\n0.1, 1, 0, 2\n0.1, 1, 1, 3\n0.1, 0, 1, 4\n"
+                         "\n[Faces]\n0, 1, 2, 3\n");
+    run("USER SURFACE:Read\n  Input File = " + folder +
+        "surface.csv\nEND\nISO CLIP:Part\n  Location List = Read\n  ISO CLIP LIMITER:A\n    Variable = Z\n"
+        "    Value = 0.5 [m]\n  END\nEND\nUSER SCALAR VARIABLE:Twice\n  Expression = 2 * Load on Read\nEND\n"
+        "USER SURFACE:Model\n  Option = VORYN\n  Input File = " +
+        folder + "plate.cdb\nEND\n");
+    const double onPart = evaluate("maxVal(Load on Read)@Part");
+    const double firstNode = evaluate("minVal(Node Number on Model)@Model");
+    const auto expectValues = [&] {
+        EXPECT_NEAR(evaluate("ave(Load on Read)@Read"), 2.5, 1e-6);
+        EXPECT_NEAR(evaluate("ave(Twice)@Read"), 5, 1e-6);
+        EXPECT_EQ(evaluate("maxVal(Load on Read)@Part"), onPart);
+        EXPECT_EQ(evaluate("minVal(Node Number on Model)@CASE:plate.Model"), firstNode);
+    };
+    expectValues();
+    run("> load timestep=0\n");
+    expectValues();
+    load("other.res", resultswriter::writeDuct, ", multifile=append");
+    expectValues();
+    EXPECT_TRUE(errors.empty()) << errors.front();
+}
+
 TEST_F(ObjectFilesTest, AFileThatIsNamedOnceMoreIsReadOnceMore) {
     const std::string line = "POLYLINE:Read\n  Input File = " + folder + "line.csv\nEND\n";
     double length = 1;

@@ -86,6 +86,7 @@ const Case cases[] = {
      "  X = 1\n  Plane Type = Sample\n  Plane Bound = Circular\n  Bound Radius = 0.4\n  Direction 2 Points = 100\n",
      pi * 0.16, 0, 0, 901, 1e-3},
     {"Isosurface", "ISOSURFACE", "  Value = 107 [Pa]\n", 1},
+    {"VortexCoreOfTheUsersVariable", "VORTEX CORE REGION", "  Method Name = Twice\n  Fractional Value = 0.35\n", 1},
     {"IsoClip", "ISO CLIP",
      "  Location List = Cut\n"
      "  ISO CLIP LIMITER: Low\n    Value = 105 [Pa]\n  END\n"
@@ -161,7 +162,8 @@ TEST_P(LocationTest, HasTheGeometryThatItsRuleGives) {
         "ISOSURFACE:Iso\n  Value = 107 [Pa]\n  Visibility = Off\nEND\n"
         "LINE:Along\n  Point 1 = 0.5, 0.5, 0.75\n  Point 2 = 1.5, 0.5, 0.75\n  Visibility = Off\nEND\n"
         "SURFACE GROUP:Inner\n  Location List = Outlet, Inlet\n  Visibility = Off\nEND\n"
-        "CONTOUR:Bands\n  Location List = Cut\n  Number of Contours = 6\n  Visibility = Off\nEND\n");
+        "CONTOUR:Bands\n  Location List = Cut\n  Number of Contours = 6\n  Visibility = Off\nEND\n"
+        "USER SCALAR VARIABLE:Twice\n  Expression = 2 * Pressure\nEND\n");
     const Case& c = GetParam();
     run(std::string(c.type) + ":Test\n" + c.parameters + "END\n");
     const Measures found = measure("/" + std::string(c.type) + ":Test");

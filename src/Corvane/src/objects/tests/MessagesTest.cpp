@@ -74,8 +74,17 @@ TEST_F(Messages, NameWhatWasMeant) {
            {calculation("ave", "2 * Inlet Sped", "Inlet"), "Did you mean 'Inlet Speed'?"},
            {calculation("ave", "sqr(2)", "Inlet"), "Did you mean 'sqrt'?"},
            {calculation("ave", "1", "CASE:duct.Outlte"), "Did you mean 'Outlet'"},
+           {"SURFACE OF REVOLUTION: F;Rotation Axis Type = Coordinate Frame;END", "(Principal Axis, Rotation Axis)"},
+           {"PLANE: G@1;X = 1;END;USER SURFACE: H;Option = Offset From Surface;Surface Name = G@1;"
+            "Offset Mode = Variable;Offset Variable = Pressure;END",
+            "is no length. Each [Pa] moves the surface by 1 [m]."},
            {library("A = B;B = A + 1"), "'B' cannot use 'A', which depends on it."},
            {library("P = Q;Q = R;R = S;S = P"), "'S' cannot use 'P', which depends on it through 'Q', 'R'."}});
+}
+
+TEST_F(Messages, AreNotGivenForPlacesWithOperatorsInTheirNames) {
+    EXPECT_EQ(answerTo("PLANE: A@1;X = 1 [m];END;PLANE: B+C@2;X = 0.5 [m];END"), "");
+    EXPECT_NEAR(evaluate("area()@A@1 + areaAve(X)@B+C@2 * area()@Inlet / 1 [m]"), 1.5, 1e-5);
 }
 
 TEST_F(Messages, RefuseCountsOutOfRange) {

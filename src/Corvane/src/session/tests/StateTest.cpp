@@ -82,6 +82,24 @@ TEST_F(State, FindsResultsThatHaveMovedWithIt) {
 }
 
 // The solver has run again, and written another model under the same name.
+TEST_F(State, FindsTheFilesOfItsObjectsFromElsewhere) {
+    load("duct.res", resultswriter::writeDuct);
+    std::filesystem::create_directory(folder + "moved");
+    std::ofstream(folder + "line.csv") << "[Data]\nX [ m ], Y [ m ], Z [ m ]\n0, 0, 0\n0, 0, 2\n";
+    const std::string typed = std::filesystem::relative(folder + "line.csv");
+    run("POLYLINE: L\n  Option = From File\n  Input File = " + typed + "\nEND\n");
+    EXPECT_EQ(value("/POLYLINE:L", "Input File"), typed);
+    save("a.cst");
+    EXPECT_NE(contents("a.cst").find("Input File = " + folder + "line.csv\n"), std::string::npos) << contents("a.cst");
+
+    std::filesystem::rename(folder + "line.csv", folder + "moved/line.csv");
+    std::filesystem::rename(folder + "a.cst", folder + "moved/a.cst");
+    read("moved/a.cst", whole);
+    EXPECT_EQ(value("/POLYLINE:L", "Input File"), folder + "moved/line.csv");
+    EXPECT_EQ(evaluate("length()@L"), 2);
+    EXPECT_EQ(warnings.size(), 1u);
+}
+
 TEST_F(State, TellsOfNewResultsWhatTheySayThemselves) {
     const std::string plane = "PLANE: Cut\n  Option = XY Plane\nEND\n";
     load("run.res", resultswriter::writeDuct);

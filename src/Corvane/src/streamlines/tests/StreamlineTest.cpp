@@ -119,10 +119,30 @@ TEST_F(Streamlines, TwistRibbonsWithTheFluid) {
     auto& line = dynamic_cast<StreamGeometry&>(*object().getGeometry()[0]);
     const float degrees = line.getVariable("Vorticity Angle on Lines - internal")->getSum();
     EXPECT_NEAR(degrees, 15 * 10 / std::hypot(150, 10), 0.01);
-    const TripletYOLVector& directions = line.findDirections({0, 0, 0})->getTripletValues();
+    StreamGeometry::findDirections({&line}, {0, 0, 0});
+    const TripletYOLVector& directions = line.getDirections()->getTripletValues();
     for (const Triplet& direction : directions)
         EXPECT_NEAR(direction.length(), 1, 1e-5);
     EXPECT_GT(directions[directions.size() - 1].x(), directions[0].x() + 0.005); // from z towards the outside
+}
+
+// A ribbon is the same one in the next domain.
+TEST_F(Streamlines, TwistOnThroughAllDomains) {
+    load("half.res", resultswriter::writeHalfDuct, "", 1000);
+    run("POINT: Seed\n  Option = XYZ\n  Point = 0.1 [m], 0.4 [m], 0.4 [m]\nEND\n"
+        "USER VECTOR VARIABLE: Screw\n  X Expression = 1 [m s^-1]\n  Y Expression = -(Z - 0.4 [m]) * 1 [s^-1]\n"
+        "  Z Expression = (Y - 0.4 [m]) * 1 [s^-1]\nEND\n");
+    set("Location List = Seed; Variable = Screw");
+    std::vector<StreamGeometry*> domains;
+    for (Geometry* geometry : object().getGeometry())
+        domains.push_back(dynamic_cast<StreamGeometry*>(geometry));
+    ASSERT_EQ(domains.size(), 2u);
+    StreamGeometry::findDirections(domains, {0, 0, 1});
+    for (const StreamGeometry* lines : domains)
+        for (size_t i = 0; i < lines->getVertices().size(); ++i) {
+            const double angle = lines->getVertices()[i].x() - 0.1; // 1 rad in each m
+            EXPECT_NEAR(lines->getDirections()->getTripletValues()[i].z(), std::cos(angle), 0.1) << angle;
+        }
 }
 
 TEST_F(Streamlines, PassUnmatchedInterfacesAndLeaveSolidsOut) {

@@ -122,6 +122,17 @@ TEST_F(Tracks, AreTheSameFromAllSources) {
         EXPECT_TRUE(name.starts_with("Drops.")) << name;
 }
 
+// An import writes them, a session need not.
+TEST_F(Tracks, AreFoundWithoutListsOfInjections) {
+    loadSwirl();
+    path = "/PARTICLE TRACK:Own";
+    set("Option = From File; Track File Type = DRELIN; Track Material = Water Liquid; Input File = " + folder +
+        "swirl.xml");
+    expectDisplayed({{"Reduction Factor = 1", "1, 2, 3, 4, 5, 6, 7, 8"}, {"Injection Filter = odd", "1, 3, 5, 7"}});
+    set("Track Material = Steam");
+    expectError("There are: Water Liquid.");
+}
+
 TEST_F(Tracks, ShowWhatIsAskedForAndNothingAfterAFailure) {
     load("exchanger.res", resultswriter::writeExchanger, "", 100);
     useResults("exchanger");

@@ -62,6 +62,19 @@ TEST_F(TurboCoordinates, OfTheAnnulusAreTheirFormulas) {
     EXPECT_FALSE(exists("/SCALAR VARIABLE:Velocity in Stn Frame Axial"));
 }
 
+TEST_F(TurboCoordinates, AreTheSameWhicheverTimestepWasAskedFirst) {
+    std::vector<float> theta[2];
+    for (const bool asksBefore : {false, true}) {
+        loadMachine(asksBefore ? "again" : "machine", resultswriter::writeTurningAnnulus, 500);
+        if (asksBefore)
+            evaluate("minVal(Theta)@Rotor");
+        run("> load timestep=1\n");
+        theta[asksBefore] = along(domain("Stator"), "Theta");
+    }
+    ASSERT_FALSE(theta[0].empty());
+    EXPECT_EQ(theta[0], theta[1]); // without rounding
+}
+
 // A passage of 30 degrees whose hub is the axis itself, which may lie anywhere: vertices on it have a chance angle.
 TEST(ThetaSectors, HeedNoPointOnATiltedAxis) {
     const Triplet directions[] = {{1, 2, 3}, {0.3f, -0.7f, 0.1f}, {-1, 0.01f, 5}, {0.1f, 0.1f, 0.1f}, {0, 0.6f, 0.8f}};

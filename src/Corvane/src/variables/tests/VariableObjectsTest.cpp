@@ -67,10 +67,12 @@ TEST_F(VariableObjects, OfTheUserAreMadeOfEachOther) {
     run("USER SCALAR VARIABLE:Speed\n  Expression = Velocity u * 2\nEND\n"
         "USER VECTOR VARIABLE:Swirl\n  X Expression = Speed\n  Y Expression = 3 [s^-1] * X\n"
         "  Z Expression = 0 [m s^-1]\nEND\n"
+        "USER SCALAR VARIABLE:Part\n  Recipe = Vector Component\n  Variable = Swirl\n  Component Index = 1\nEND\n"
         "USER SCALAR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Swirl Y\nEND\n"
         "USER SCALAR VARIABLE:Before\n  Recipe = Frozen Copy\n  Variable to Copy = Swirl X\nEND\n");
     EXPECT_NEAR(evaluate("maxVal(Swirl Y)@Duct"), 6, 1e-5);
     EXPECT_NEAR(evaluate("areaAve(Swirl X)@Outlet"), 4, 1e-5);
+    EXPECT_EQ(ExpressionEvaluator::evalSingleValue("areaAve(Part)@Outlet", "").getUnits(), "m s^-1");
     EXPECT_NEAR(evaluate("volumeAve(Slope X)@Duct"), 3, 0.05);
     run("USER SCALAR VARIABLE:Speed\n  Expression = Velocity u * 5\nEND\n");
     EXPECT_NEAR(evaluate("areaAve(Swirl X)@Outlet"), 10, 1e-5);
@@ -98,6 +100,19 @@ TEST_F(VariableObjects, FrozenCopiesGoOnToOtherResultsOfTheSameMeshOnly) {
                  Error);
 }
 
+// The body's mesh has no values, but its skin has those around it: also when the copy comes from a state.
+TEST_F(VariableObjects, FrozenCopiesAreTheSameFromAState) {
+    load("exchanger.res", resultswriter::writeExchanger, "", 100);
+    run("USER SCALAR VARIABLE:Before\n  Recipe = Frozen Copy\n  Variable to Copy = Pressure\nEND\n");
+    const double onSkin = evaluate("ave(Before)@Probe Skin"), inTube = evaluate("ave(Before)@Tube");
+    ASSERT_NEAR(onSkin, evaluate("ave(Pressure)@Probe Skin"), 1e-3);
+    run("> savestate filename=" + folder + "all.cst\n");
+    reader.clearAndReset();
+    run("> readstate filename=" + folder + "all.cst, load=true\n");
+    EXPECT_EQ(evaluate("ave(Before)@Probe Skin"), onSkin);
+    EXPECT_EQ(evaluate("ave(Before)@Tube"), inTube);
+}
+
 // "Boundary Values" chooses between the values that the solver has at walls, also for values that are read later.
 TEST_F(VariableObjects, ShowTheChosenBoundaryValues) {
     load("duct.res", resultswriter::writeDuct, "", 64);
@@ -122,6 +137,15 @@ TEST_F(VariableObjects, OfTheUserBelongToEachCase) {
         "  Calculate Global Range = On\nEND\n");
     EXPECT_NEAR(evaluate("maxVal(Head)@CASE:Case duct.Outlet"), 20, 1e-3);
     EXPECT_NEAR(evaluate("maxVal(Head)@CASE:Case other.Outlet"), 60, 1e-3);
+    run("PLANE:Cut\n  Option = YZ Plane\n  X = 1 [m]\nEND\n"
+        "PLANE:Sampled\n  Option = YZ Plane\n  X = 1 [m]\n  Plane Type = Sample\n  Plane Bound = Rectangular\nEND\n"
+        "LINE:Across\n  Point 1 = 1 [m], 0.1 [m], 0.5 [m]\n  Point 2 = 1 [m], 0.9 [m], 0.5 [m]\n"
+        "  Line Type = Sample\nEND\nPOINT:Probe\n  Point = 1 [m], 0.5 [m], 0.5 [m]\nEND\n");
+    for (const std::string location : {"Cut", "Sampled", "Across", "Probe"})
+        for (const std::string expression : {"Head", "Pressure - areaAve(Pressure)@Inlet"}) {
+            EXPECT_NEAR(evaluate("ave(" + expression + ")@CASE:duct." + location), 10, 1e-3) << expression << location;
+            EXPECT_NEAR(evaluate("ave(" + expression + ")@CASE:other." + location), 30, 1e-3) << expression << location;
+        }
     EXPECT_EQ(value("/CALCULATOR:CALCULATOR", "Case Name"), "no object");
     EXPECT_TRUE(errors.empty()) << errors.front();
 }

@@ -1,5 +1,6 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "Corvane/src/views/PostTextZAQObject.h"
+#include "io/samples/HalfDuct.h"
 
 using namespace yol;
 
@@ -52,4 +53,15 @@ TEST_F(AnnotationTest, LeavesOutLinesThatAreOff) {
                     "TEXT ITEM:Text Item 3\n  Text Item Active = On\n  Text String = third\nEND\n"),
               "first\nthird\n");
     EXPECT_EQ(lines("TEXT ITEM:Text Item 1\n  Text Item Active = Off\nEND\n"), "third\n");
+}
+
+TEST_F(AnnotationTest, TellsOfTheCaseThatItsViewIsKeptTo) {
+    load("duct.res", resultswriter::writeDuct);
+    load("variant.res", resultswriter::writeDuctVariant, ", multifile=append");
+    run("VIEW:View 1\n  Object Visibility List = /TEXT:Text 1\n  Valid Case = Case duct\nEND\n");
+    const std::string pressure = item("<aa>", "Expression", "  Auto Annotation Expression = areaAve(Pressure)@Inlet\n");
+    EXPECT_EQ(lines(pressure), "100 [ Pa ]\n");
+    EXPECT_EQ(lines(item("<aa>", "Filename", "  Auto Annotation Filename Format = filename only\n")), "duct.res\n");
+    run("VIEW:View 1\n  Valid Case = Case variant\nEND\n");
+    EXPECT_EQ(lines(pressure), "90 [ Pa ]\n");
 }

@@ -74,13 +74,17 @@ TEST_F(FigureTest, ItsObjectsMeanEachOther) {
 TEST_F(FigureTest, GoesOnShowingItsCaseWhenAnotherIsAppended) {
     load("duct.res", resultswriter::writeDuct);
     run("VIEW:View 1\nEND\nVIEWPORT MANAGER:\n  Viewport 1 View = View 1\nEND\n"
-        "> setViewportView view=/VIEW:Figure 1, viewport=1\n");
+        "PLANE:Cut\n  Option = YZ Plane\n  X = 0.01 [m Pa^-1] * areaAve(Pressure)@Inlet\nEND\n> show Cut, view=View 1\n"
+        "> setViewportView view=/VIEW:Figure 1, viewport=1, copy=true\n");
     load("variant.res", resultswriter::writeDuctVariant, ", multifile=append");
     EXPECT_EQ(value("/VIEW:Figure 1", "Valid Case"), "Case duct");
     EXPECT_EQ(value("/VIEW:View 1", "Valid Case"), "All Cases");
-    run("> setViewportView view=/VIEW:Figure 2, viewport=1\n");
+    EXPECT_NEAR(evaluate("maxVal(X)@Cut"), 0.9, 1e-3) << "in the active case";
+    EXPECT_NEAR(evaluate("maxVal(X)@Cut Figure 1"), 1, 1e-3);
+    run("> setViewportView view=/VIEW:Figure 2, viewport=1, copy=true\n");
     load("third.res", resultswriter::writeDuct, ", multifile=append");
     EXPECT_EQ(value("/VIEW:Figure 2", "Valid Case"), "Case duct, Case variant");
+    EXPECT_NEAR(evaluate("maxVal(X)@Cut Figure 2"), 0.9, 1e-3);
     run("> unload case=Case duct\n");
     EXPECT_EQ(value("/VIEW:Figure 1", "Valid Case"), "");
     EXPECT_EQ(value("/VIEW:Figure 2", "Valid Case"), "Case variant");

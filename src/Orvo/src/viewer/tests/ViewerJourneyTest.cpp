@@ -359,3 +359,20 @@ TEST(Viewer, ATextStaysWhereItWasDragged) {
 }
 
 } // namespace
+
+// Also when he turns views in between.
+TEST(Viewer, UndoBringsBackTheCamerasOfViewsThatSharedOne) {
+    User user("duct");
+    user.send("> load filename=" + user.makeResults("duct-variant") + ", multifile=append\n"); // into a second view
+    const QString compare = "DATA READER:\n CASE COMPARISON:\n  Case Name 1 = Case duct\n"
+                            "  Case Name 2 = Case duct-variant\n  Mode Is Active = %1\n END\nEND\n";
+    const QString share = "VIEWPORT MANAGER:\n Synchronize Camera = On\nEND\n";
+    for (const QString& step : {compare.arg("On"), compare.arg("Off"), share}) {
+        const QImage before = user.drag({0.25, 0.3}, {0.3, 0.35}).picture();
+        const QImage after = user.send(step).picture();
+        EXPECT_GT(difference(before, after), 0.005) << qPrintable(step);
+        const QImage turned = user.drag({0.25, 0.3}, {0.2, 0.4}).picture();
+        EXPECT_LT(difference(before, user.menu("Edit", "Undo").picture()), 0.002) << qPrintable(step);
+        EXPECT_LT(difference(turned, user.menu("Edit", "Redo").picture()), 0.002) << qPrintable(step);
+    }
+}

@@ -1,0 +1,52 @@
+#include "SharedVertices.h"
+
+#include <tbb/parallel_sort.h>
+
+#include <numeric>
+
+namespace yol {
+
+SharedVertices::SharedVertices(const std::vector<Pair>& pairs, size_t meshCount) : vertices_(meshCount) {
+    std::vector<Place> places;
+    places.reserve(2 * pairs.size());
+    for (const auto& [a, b] : pairs) {
+        places.push_back(a);
+        places.push_back(b);
+    }
+    tbb::parallel_sort(places.begin(), places.end());
+    places.erase(std::unique(places.begin(), places.end()), places.end());
+    std::vector<std::pair<uint32_t, uint32_t>> links(pairs.size());
+    parallelFor(pairs.size(), 1 << 12, [&](size_t begin, size_t end) {
+        const auto positionOf = [&](const Place& place) {
+            return uint32_t(std::ranges::lower_bound(places, place) - places.begin());
+        };
+        for (size_t i = begin; i < end; ++i)
+            links[i] = {positionOf(pairs[i].first), positionOf(pairs[i].second)};
+    });
+    std::vector<uint32_t> leader(places.size());
+    std::iota(leader.begin(), leader.end(), 0u);
+    const auto find = [&](uint32_t place) {
+        while (leader[place] != place)
+            place = leader[place] = leader[leader[place]];
+        return place;
+    };
+    for (const auto& [a, b] : links) {
+        const uint32_t first = find(a), second = find(b);
+        leader[std::max(first, second)] = std::min(first, second);
+    }
+    std::vector<std::pair<uint32_t, uint32_t>> order(places.size()); // by leader
+    for (uint32_t i = 0; i < order.size(); ++i)
+        order[i] = {find(i), i};
+    tbb::parallel_sort(order.begin(), order.end());
+
+    places_.reserve(order.size());
+    for (size_t i = 0; i < order.size(); ++i) {
+        places_.push_back(places[order[i].second]);
+        if (i + 1 == order.size() || order[i + 1].first != order[i].first)
+            ends_.push_back(i + 1);
+    }
+    for (const auto& [mesh, vertex] : places) // in order
+        vertices_[mesh].push_back(int(vertex));
+}
+
+} // namespace yol
