@@ -491,9 +491,19 @@ SamplePointsGeometry::sampleParts(std::span<const Geometry* const> parts, const 
             result[part]->takeOver(*samples->geometry.finish());
             result[part]->numbers_ = std::move(samples->numbers);
             if (options.withNormals)
-                result[part]->makeSystemVariable("Normal", std::move(samples->normals), VarLocation::Vertex);
+                result[part]->normals_ = std::move(samples->normals);
         }
     return result;
+}
+
+std::unique_ptr<Variable> SamplePointsGeometry::makeFundamentalVariable(const std::string& name, VarLocation location) {
+    if (normals_.empty() || location != VarLocation::Vertex || !name.starts_with("Normal"))
+        return Geometry::makeFundamentalVariable(name, location);
+    const VectorVariable normals(TripletYOLVector(normals_), VarType::System, location);
+    if (name == "Normal")
+        return std::make_unique<VectorVariable>(TripletYOLVector(normals_), VarType::System, location);
+    const size_t axis = std::string_view("XYZ").find(name.back());
+    return name.size() == 8 && axis < 3 ? std::make_unique<ScalarVariable>(normals, static_cast<int>(axis)) : nullptr;
 }
 
 } // namespace yol

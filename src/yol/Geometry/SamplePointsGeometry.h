@@ -23,7 +23,7 @@ class SamplePointsGeometry : public Geometry {
         double gridAngle = 0;
         uint64_t seed = 1;            // Random: the same seed gives the same points everywhere
         double accuracy = 1;          // EquallySpaced: higher makes distances more even and takes longer
-        bool withNormals = false;     // adds the variable "Normal"
+        bool withNormals = false;     // "Normal" is that of the source
         ReductionUtility reduction{}; // Vertex, FaceCentre, FreeEdge: thins out the points
     };
 
@@ -37,8 +37,12 @@ class SamplePointsGeometry : public Geometry {
     // Of each vertex among the samples of the whole, in their order.
     const std::vector<int>& getNumbers() const { return numbers_; }
 
+  protected:
+    std::unique_ptr<Variable> makeFundamentalVariable(const std::string& name, VarLocation location) override;
+
   private:
     std::vector<int> numbers_;
+    TripletYOLVector normals_;
 };
 
 } // namespace yol

@@ -273,26 +273,92 @@ std::unique_ptr<Geometry> SurfaceOps::featureEdges(const Geometry& surface, doub
     return edges.finish();
 }
 
+namespace {
+
+using Place = std::array<uint32_t, 3>; // by its bits, for undefined coordinates have no order
+using Line = std::array<Place, 2>;
+
+// Where the cells of a block have cut a straight edge into pieces, these become one line again.
+class StraightRuns {
+  public:
+    explicit StraightRuns(const std::vector<Line>& lines)
+        : lines_(lines), partners_(2 * lines.size(), none), isTaken_(lines.size()) {
+        std::vector<std::pair<Place, size_t>> ends; // a line's first end has twice its number, the other follows
+        ends.reserve(partners_.size());
+        for (size_t end = 0; end < partners_.size(); ++end)
+            ends.emplace_back(placeOf(end), end);
+        tbb::parallel_sort(ends);
+        for (size_t i = 0, next = 0; i < ends.size(); i = next) {
+            for (next = i + 1; next < ends.size() && ends[next].first == ends[i].first;)
+                ++next;
+            if (next == i + 2) {
+                partners_[ends[i].second] = ends[i + 1].second;
+                partners_[ends[i + 1].second] = ends[i].second;
+            }
+        }
+    }
+
+    std::vector<Line> join() {
+        std::vector<Line> joined;
+        for (const bool fromCorners : {true, false}) // what is left then runs in circles
+            for (size_t end = 0; end < partners_.size(); ++end)
+                if (!isTaken_[end / 2] && !(fromCorners && goesOn(placeOf(end ^ 1), end)))
+                    joined.push_back({placeOf(end), follow(end ^ 1, placeOf(end))});
+        return joined;
+    }
+
+  private:
+    static constexpr size_t none = SIZE_MAX;
+
+    const Place& placeOf(size_t end) const { return lines_[end / 2][end % 2]; }
+
+    // Whether the line that begins at this end continues the way from another place to here.
+    bool goesOn(const Place& from, size_t end) const {
+        if (partners_[end] == none)
+            return false;
+        const auto point = [](const Place& place) { return TripletD(std::bit_cast<Triplet>(place)); };
+        const TripletD way = point(placeOf(end)) - point(from),
+                       next = point(placeOf(partners_[end] ^ 1)) - point(placeOf(end));
+        constexpr double sine = 1e-4;
+        const TripletD across = way.cross(next);
+        return way.dot(next) > 0 && across.dot(across) < sine * sine * way.dot(way) * next.dot(next);
+    }
+
+    const Place& follow(size_t end, const Place& from) {
+        isTaken_[end / 2] = true;
+        while (goesOn(from, end) && !isTaken_[partners_[end] / 2]) {
+            end = partners_[end] ^ 1;
+            isTaken_[end / 2] = true;
+        }
+        return placeOf(end);
+    }
+
+    const std::vector<Line>& lines_;
+    std::vector<size_t> partners_; // of each end: the only other one in its place
+    std::vector<bool> isTaken_;
+};
+
+} // namespace
+
 std::unique_ptr<Geometry> SurfaceOps::joinLines(const std::vector<Geometry*>& parts) {
-    using Place = std::array<uint32_t, 3>; // by its bits, for undefined coordinates have no order
     size_t count = 0;
     for (const Geometry* part : parts)
         count += part->getLines().size() / 2;
-    std::vector<std::pair<Place, Place>> lines;
+    std::vector<Line> lines;
     lines.reserve(count);
     for (const Geometry* part : parts) {
         const auto placeOf = [&](int vertex) { return std::bit_cast<Place>(part->getVertices()[vertex]); };
-        for (size_t i = 0; i + 1 < part->getLines().size(); i += 2)
-            lines.push_back(std::minmax({placeOf(part->getLines()[i]), placeOf(part->getLines()[i + 1])}));
+        for (size_t i = 0; i + 1 < part->getLines().size(); i += 2) {
+            const auto [from, to] = std::minmax({placeOf(part->getLines()[i]), placeOf(part->getLines()[i + 1])});
+            lines.push_back({from, to});
+        }
     }
     tbb::parallel_sort(lines);
     lines.erase(std::ranges::unique(lines).begin(), lines.end());
 
     auto whole = std::make_unique<Geometry>();
-    whole->getLines().reserve(2 * lines.size());
-    whole->getVertices().reserve(2 * lines.size());
-    for (const auto& [from, to] : lines)
-        for (const Place& end : {from, to}) {
+    for (const Line& line : StraightRuns(lines).join())
+        for (const Place& end : line) {
             whole->getLines().push_back(whole->getNumVertices());
             whole->getVertices().push_back(std::bit_cast<Triplet>(end));
         }

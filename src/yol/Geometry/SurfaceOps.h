@@ -40,7 +40,8 @@ std::unique_ptr<Geometry> findTouchingSides(const Geometry& faces, const Geometr
 // The sides at which faces meet at a sharper angle than the cosine tells, and free ones; with `all`, every side.
 std::unique_ptr<Geometry> featureEdges(const Geometry& surface, double cosine, bool all);
 
-// The lines of all parts, each place once: neighbours have the edges of their joint twice, or four times.
+// The lines of all parts, each place once: neighbours have the edges of their joint twice, or four times. Straight ones
+// lead from corner to corner, however many cells lie along them.
 std::unique_ptr<Geometry> joinLines(const std::vector<Geometry*>& parts);
 
 // The points where a straight line passes from one element to the next, in order, joined by lines.

@@ -127,7 +127,6 @@ class DataReader::CaseLoad {
     bool showNearestTimestep(TROVDIImp& results); // false: there is none
 
     void showTimestep();
-    void forgetValues(const std::set<std::string>& domains) const;
     void takeOtherMesh(TROVDIImp& results, const std::set<std::string>& domains);
     void moveMesh(const std::set<std::string>& domains);
 
@@ -531,7 +530,6 @@ void DataReader::CaseLoad::showTimestep() {
     DataStorage& store = *DataStorage::instance();
     for (const std::string& domain : domains)
         store.clearVariables(DataStorage::ClearResultsVariables | DataStorage::ClearSystemVariables, domain);
-    forgetValues(domains);
 
     for (ZAQObject* object : ObjectDB::instance()->getAllObjects())
         if (auto* part = dynamic_cast<ResGeometricZAQObject*>(object);
@@ -544,19 +542,6 @@ void DataReader::CaseLoad::showTimestep() {
         takeOtherMesh(results, domains);
     else
         moveMesh(domains);
-}
-
-// Objects on these domains keep their geometry; what was shown on it belongs to the timestep before. Not all of it
-// follows what was read: plots take the loads on a structural model over from its surface, and keep them.
-void DataReader::CaseLoad::forgetValues(const std::set<std::string>& domains) const {
-    for (ZAQObject* object : ZAQCoreAPI::instance()->getObjectsByCategory("geometry")) {
-        auto* shown = dynamic_cast<GeometricZAQObject*>(object);
-        const std::vector<std::string> own = shown ? shown->getDomainList() : std::vector<std::string>();
-        if (domains.contains(object->getPath()) || std::any_of(own.begin(), own.end(), [&](const std::string& domain) {
-                return domain.empty() || domains.contains(domain);
-            }))
-            shown->deleteAllVariables();
-    }
 }
 
 void DataReader::CaseLoad::takeOtherMesh(TROVDIImp& results, const std::set<std::string>& domains) {

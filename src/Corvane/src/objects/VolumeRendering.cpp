@@ -1,7 +1,10 @@
 // A variable shown as a cloud: each domain is sampled on a regular grid, which the viewer draws in slices.
 #include "Corvane/src/objects/LocationBuilders.h"
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
@@ -42,8 +45,33 @@ struct Grid {
     }
 };
 
-// A grid around the box whose sides have these directions, at right angles to each other.
-Grid makeGrid(const Extents& box, float spacing, const std::array<Triplet, 3>& directions) {
+// The blocks of a mesh share a grid, so that the cloud is as fine and as dense as in one piece.
+bool isBlock(const std::string& domain) {
+    const TROVDIImp* results = OpenCases::getDI(domain, "");
+    return results && results->getInterfaceType() == trovdi::DIInterfaceType::cgns &&
+           results->getDomainInfoMap().size() > 1 && results->getDomainInfoMap().contains(domain);
+}
+
+float getLongestSide(const Extents& box) {
+    const Triplet size = box.max - box.min;
+    return std::max({size.x(), size.y(), size.z()});
+}
+
+// Of all blocks of a case.
+float getLongestSide(const TROVDIImp& results) {
+    TripletYOLVector corners;
+    for (const auto& [path, info] : results.getDomainInfoMap())
+        if (const Geometry* mesh = DataStorage::instance()->getGeometry(path);
+            mesh && !mesh->getExtents().min.isUndefined()) {
+            corners.push_back(mesh->getExtents().min);
+            corners.push_back(mesh->getExtents().max);
+        }
+    return getLongestSide(getExtents(corners));
+}
+
+// A grid around the box whose sides have these directions, at right angles to each other. A shared one has its points
+// at multiples of the spacing.
+Grid makeGrid(const Extents& box, float spacing, const std::array<Triplet, 3>& directions, bool isShared) {
     Grid grid;
     grid.origin = Triplet(0, 0, 0);
     for (int axis = 0; axis < 3; ++axis) {
@@ -54,6 +82,8 @@ Grid makeGrid(const Extents& box, float spacing, const std::array<Triplet, 3>& d
             low += from;
             high += to;
         }
+        if (isShared)
+            low = std::floor(low / spacing) * spacing;
         grid.origin += direction * double(low);
         grid.sides[axis] = direction * double(spacing);
         grid.points[axis] = static_cast<int>(std::ceil((high - low) / spacing - 1e-3f)) + 1;
@@ -282,7 +312,10 @@ FloatYOLVectorConcrete getTransparencies(GeometricZAQObject& object, Geometry& g
         const double density = opacity * map.getColourAt(std::clamp(part, 0.f, 1.f)).opacity;
         value = static_cast<float>(std::pow(1 - density, perSlice));
     }
-    fadeEdges(geometry, transparencies, object.getBoolValue("Make Edges Transparent") ? 0 : 0.25F);
+    if (object.getBoolValue("Make Edges Transparent"))
+        fadeEdges(geometry, transparencies, 0);
+    else if (!isBlock(geometry.getDomain())) // else joints would show
+        fadeEdges(geometry, transparencies, 0.25F);
     if (object.getBoolValue("Clip Planes"))
         clearBehindPlanes(geometry, transparencies);
     return transparencies;
@@ -296,15 +329,19 @@ void buildVolumeRendering(GeometricZAQObject& volume) {
     const bool alongAxes = volume.getValue("Volume Rendering Normals").empty();
     const std::vector<Triplet> normals =
         readNormals(volume, alongAxes ? std::vector(axes.begin(), axes.end()) : std::vector<Triplet>());
+    std::map<const TROVDIImp*, float> sizes; // of meshes in blocks
     buildForEachDomain(volume, [&](GeometryAutoPtr& result, const std::string& path, const Geometry& mesh) {
         const Extents box = mesh.getExtents();
-        const Triplet size = box.max - box.min;
-        const float spacing = std::max({size.x(), size.y(), size.z()}) / static_cast<float>(cells);
+        const bool isShared = isBlock(path);
+        const TROVDIImp* results = OpenCases::getDI(path, "");
+        if (isShared && !sizes.contains(results))
+            sizes[results] = getLongestSide(*results);
+        const float spacing = (isShared ? sizes[results] : getLongestSide(box)) / static_cast<float>(cells);
         Slices slices;
         if (alongAxes)
-            addStacks(slices, makeGrid(box, spacing, axes), 0, path);
+            addStacks(slices, makeGrid(box, spacing, axes, isShared), 0, path);
         for (const Triplet& normal : normals)
-            addStacks(slices, makeGrid(box, spacing, makeDirections(normal)), 2, path);
+            addStacks(slices, makeGrid(box, spacing, makeDirections(normal), isShared), 2, path);
         auto places = DomainGeometryBase::makeExternalInterpolant(slices.points, {path}, false, true);
         if (!places)
             return;

@@ -158,6 +158,7 @@ std::unique_ptr<DomainGeometry> DomainGeometricZAQObject::readMesh(TROVDIImp& re
                                              [&] { return results.getDomainGeometry(path); }));
     if (results.variableScatteringNeeded(path) && !usesNodesOnly)
         mesh->setVariableSearchLocation(VarLocation::Element);
+    mesh->getLooseVertices(); // the first variable needs them, and variables are read one by one
     return mesh;
 }
 

@@ -90,9 +90,12 @@ struct MakingOfVariable : GeometryInfoInterface::Making {
     Reads::Calculation reading;
 };
 
-// Of anything else: an expression as the user has written it, a flow.
-class MakingOfExpression : public GeometryInfoInterface::Making {
+// Of anything else: an expression as the user has written it, a flow. Or a variable that only some objects have, with
+// its event: they may have got other values of it from a file, which nobody could make again.
+class MakingWithStamp : public GeometryInfoInterface::Making {
   public:
+    MakingWithStamp() { origin_->cases = ExpressionCases::getNames(); }
+    explicit MakingWithStamp(SchedulerObject* event) : ofVariable_(event) {}
     std::unique_ptr<GeometryInfoInterface::Origin> finish() override {
         reading_.reset();
         return std::move(origin_);
@@ -101,14 +104,15 @@ class MakingOfExpression : public GeometryInfoInterface::Making {
   private:
     struct Origin : GeometryInfoInterface::Origin {
         bool isUnchanged() const override {
-            if (stamp.isOutdated() || cases != ExpressionCases::getNames())
+            if (stamp.isOutdated() || (cases && cases != ExpressionCases::getNames()))
                 return false;
             stamp.note();
             return true;
         }
         Reads::Stamp stamp;
-        std::string cases = ExpressionCases::getNames(); // that were meant
+        std::optional<std::string> cases; // that an expression meant
     };
+    std::optional<MakingOfVariable> ofVariable_;
     std::unique_ptr<Origin> origin_ = std::make_unique<Origin>();
     std::optional<Reads::Calculation> reading_{std::in_place, origin_->stamp};
 };
@@ -116,9 +120,13 @@ class MakingOfExpression : public GeometryInfoInterface::Making {
 } // namespace
 
 std::unique_ptr<GeometryInfoInterface::Making> GeometryInfo::beginMaking(const std::string& variable) const {
-    if (const GenericZAQObject* object = store().getVariableObject(variable))
-        return std::make_unique<MakingOfVariable>(object->findScheduler("top"));
-    return std::make_unique<MakingOfExpression>();
+    const GenericZAQObject* object = store().getVariableObject(variable);
+    if (!object)
+        return std::make_unique<MakingWithStamp>();
+    SchedulerObject* const event = object->findScheduler("top");
+    if (!object->isA("user-variable") && object->getBoolValue("Is Local Variable"))
+        return std::make_unique<MakingWithStamp>(event);
+    return std::make_unique<MakingOfVariable>(event);
 }
 
 std::optional<std::pair<float, float>> GeometryInfo::getGlobalRange(const std::string& variable, bool isHybrid) const {

@@ -47,17 +47,21 @@ GeometricZAQObject* findStructuralOwner(const std::string& variable) {
     return owner && owner->getValue("Option") == "VORYN" ? owner : nullptr;
 }
 
-// For plots on that surface. Points that lie elsewhere have no value.
+// For plots on that surface. Points that lie elsewhere have no value. What is made of the plot looks for itself: these
+// are no values of its own.
 Variable* takeFromOwner(Geometry& geometry, GeometricZAQObject& owner, const std::string& name) {
     if (geometry.getName() == owner.getPath() || dynamic_cast<const DomainGeometry*>(&geometry))
         return nullptr;
     for (Geometry* surface : owner.getGeometry())
         if (const Variable* values = surface->getVariable(name)) {
             const SurfaceMapping mapping(geometry.getVertices(), {surface}, {.usesLayer = true, .layerTolerance = -25});
-            std::unique_ptr<Variable> taken = mapping.interpolant.interpolate({values});
-            if (taken)
-                taken->setName(name);
-            return geometry.addVariable(std::move(taken), VarLocation::Vertex);
+            const std::unique_ptr<Variable> taken = mapping.interpolant.interpolate({values});
+            if (const auto* vector = dynamic_cast<const VectorVariable*>(taken.get()))
+                return geometry.makeSystemVariable(name, TripletYOLVector(vector->getTripletValues()),
+                                                   VarLocation::Vertex);
+            if (const auto* scalar = dynamic_cast<const ScalarVariable*>(taken.get()))
+                return geometry.makeSystemVariable(name, FloatYOLVectorConcrete(scalar->getFloatValues()),
+                                                   VarLocation::Vertex);
         }
     return nullptr;
 }

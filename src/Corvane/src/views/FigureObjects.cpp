@@ -70,16 +70,18 @@ void copyWithoutCalculation(const ZAQObject& original, const std::string& path) 
     core.processZAQ(ZAQCopyImpl::obtainCopyZAQ(tokens, *ZAQCoreTreeAndLeafModel::create()), zaqUpdateLater);
 }
 
-std::string findCasesOfFigure(const ZAQObject& object) {
+std::string findCaseOfFigure(const ZAQObject& object) {
     if (!object.isA("deletable") || ObjectDB::instance()->getAllObjectsByType("CASE").size() < 2)
         return "";
-    for (const ZAQObject* view : ObjectDB::instance()->getAllObjectsByType("VIEW"))
-        if (StringUtilities::isInList(view->getValue("Local Object List"), object.getPath())) {
-            const std::string cases = view->getValue("Valid Case");
-            return getCasesOfView(cases).empty() || isDifferenceCaseName(cases)
-                       ? ""
-                       : resolveComparisonCaseName(cases, false);
-        }
+    for (const ZAQObject* view : ObjectDB::instance()->getAllObjectsByType("VIEW")) {
+        if (!StringUtilities::isInList(view->getValue("Local Object List"), object.getPath()))
+            continue;
+        const Names cases = getCasesOfView(view->getValue("Valid Case"));
+        const std::string active = ZAQPath(getActiveCasePath()).getLastName();
+        const bool meansActive =
+            cases.empty() || isDifferenceCaseName(cases.front()) || std::ranges::count(cases, active);
+        return meansActive ? "" : resolveComparisonCaseName(cases.back(), false);
+    }
     return "";
 }
 

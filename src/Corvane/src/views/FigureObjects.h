@@ -9,8 +9,9 @@ class ZAQObject;
 // The copy is calculated with all else: one that fails then, as its original does, costs nothing else.
 void copyWithoutCalculation(const ZAQObject& original, const std::string& path);
 
-// The cases that the expressions of such an object mean: those that its figure shows. "" for all other objects.
-std::string findCasesOfFigure(const ZAQObject& object);
+// The case that the expressions of such an object mean when its figure doesn't show the active one: that which was
+// active before. "" for all other objects.
+std::string findCaseOfFigure(const ZAQObject& object);
 
 // The objects that belong to one figure: copies of what users make, and what stands for parts of the results. Within
 // the figure, a name means its own copy where there is one: in lists and expressions, also in those of parts such as

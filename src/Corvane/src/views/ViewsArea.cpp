@@ -35,7 +35,7 @@ void registerViews() {
     static PostGraphicTransformer transformer;
     GeometricZAQObject::setGraphicTransformer(&transformer);
     LegendCalcFunc::setPlotNaming(getNameOfOriginal);
-    Reads::setCaseFinder(findCasesOfFigure);
+    Reads::setCaseFinder(findCaseOfFigure);
 
     addAction({"show", "hide", "toggle"}, new PostVisibilityExecutor);
     addAction({"print"}, new PrintExecutor);

@@ -115,7 +115,9 @@ TEST_F(SurfaceOpsTest, NeighboursHaveTheEdgesOfTheirJointOnce) {
     neighbour.calculateFaces();
     const auto one = SurfaceOps::featureEdges(hull, 0.866, false);
     const auto other = SurfaceOps::featureEdges(neighbour, 0.866, false);
-    EXPECT_NEAR(totalLength(*SurfaceOps::joinLines({one.get(), other.get()})), 20, 1e-5);
+    const auto joined = SurfaceOps::joinLines({one.get(), other.get()});
+    EXPECT_NEAR(totalLength(*joined), 20, 1e-5);
+    EXPECT_EQ(joined->getLines().size(), 2 * 20); // whatever the cells between two corners
 }
 
 TEST_F(SurfaceOpsTest, ALineIsCutWhereItPassesFromElementToElement) {

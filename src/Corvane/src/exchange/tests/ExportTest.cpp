@@ -50,6 +50,18 @@ TEST_F(Export, RowsHoldTheFieldInEveryUnitSystemAndFrame) {
     EXPECT_CONTAINS(read(), ", 2.00000e+00, (0.00000e+00, 0.00000e+00, 2.00000e+00)\n");
 }
 
+TEST_F(Export, TellsWhichBoundaryValuesAVariableOfTheUserHas) {
+    load("duct.res", writeDuct, "", 64);
+    run("VECTOR VARIABLE:Velocity\n  Boundary Values = Hybrid\nEND\n"
+        "USER SCALAR VARIABLE:Twice\n  Expression = 2 * Velocity\nEND\n");
+    const std::string settings = "Location List = Walls\nVariable List = Twice\nExport Variable Type = ";
+    for (const auto& [type, isOther] : {std::pair("Current", false), {"Hybrid", false}, {"Conservative", true}}) {
+        warnings.clear();
+        write(settings + type);
+        EXPECT_EQ(wasWarned("'Twice' is written with the values that 'Velocity' shows at boundaries"), isOther) << type;
+    }
+}
+
 TEST_F(Export, SurfacesOverTwoDomainsAndLinesComeBackByImport) {
     load("duct.res", writeDuctVariant, "", 200);
     makeObliquePlane();

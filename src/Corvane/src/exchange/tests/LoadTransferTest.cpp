@@ -133,9 +133,18 @@ TEST_F(LoadTransfer, PlotsShowTheLoads) {
     EXPECT_NEAR(evaluate("areaAve(Heat Flux on Model)@Group"), 1250, 0.1);
     EXPECT_NEAR(evaluate("areaAve(Normal Stress on Model Z)@Model"), -450, 0.1);
     EXPECT_NEAR(evaluate("maxVal(Shear Stress on Model)@Model"), 3, 1e-3);
-    run("POINT CLOUD:Dots\n  Location List = Model\nEND\n");
+    run("POINT CLOUD:Dots\n  Location List = Model\nEND\nVECTOR:Arrows\n  Location List = Plate\nEND\n");
+    EXPECT_NEAR(evaluate("ave(Normal)@Arrows"), 1, 1e-5);
     reader.changeTimestepByCase(1, "Case plate", false);
     EXPECT_NEAR(evaluate("ave(Stress on Model Z)@Dots"), -150, 10);
+    EXPECT_NEAR(evaluate("ave(Normal)@Arrows"), 1, 1e-5);
+
+    // Some of these points lie near the model, though no corner of the plane does: each looks for itself.
+    run("PLANE:Across\n  Option = YZ Plane\n  X = 0.1 [m]\nEND\nPOINT CLOUD:Near\n  Location List = Across\nEND\n");
+    const double before = evaluate("ave(Node Number on Model)@Near");
+    evaluate("ave(Node Number on Model)@Across");
+    run("> forceupdate Near\n");
+    EXPECT_EQ(evaluate("ave(Node Number on Model)@Near"), before);
 }
 
 TEST_F(LoadTransfer, DiagnosticsCollectWholeRecordsOfBothSides) {

@@ -311,6 +311,24 @@ TEST_F(CgnsBlocks, MakeOneSurface) {
     }
 }
 
+// A cloud has as many slices as in one mesh, but for those that lie on joints.
+TEST_F(CgnsBlocks, ShareTheGridOfACloud) {
+    double whole = 0;
+    for (const int blocks : {1, 2}) {
+        run("> close\n");
+        open({.blocks = {blocks, blocks, blocks}, .cells = {6 / blocks, 6 / blocks, 6 / blocks}});
+        run("VOLUME RENDERING:Fog\n  Variable = Pressure\n  Volume Resolution = 24\nEND\n");
+        double area = 0;
+        for (const Geometry* part : GeometricZAQObject::find("/VOLUME RENDERING:Fog")->getGeometry())
+            for (size_t face = 0; face < part->getFaceAreas().size(); ++face)
+                area += part->getFaceAreas()[face];
+        EXPECT_GT(area, 0);
+        if (blocks == 1)
+            whole = area;
+        EXPECT_NEAR(area, whole, 0.05 * whole);
+    }
+}
+
 TEST_F(CgnsBlocks, DifferInTheMeanByTheDifferenceOfTheirMeans) {
     BlockGrid grid{.pressure = [](double x, double y, double) { return x * x * x + y; }};
     open(grid);

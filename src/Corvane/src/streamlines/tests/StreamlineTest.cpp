@@ -226,6 +226,9 @@ TEST_F(Streamlines, StartOnSurfacesInEveryWayAndPassSeams) {
     EXPECT_NEAR(measure().length, 1.5 * M_PI / 6, 0.01);
     expectRange("Pressure", 1500, 1500, 15);
     expectRange("Time on Lines", -M_PI / 1200, M_PI / 1200, 3e-5);
+    run("DATA READER:\n  CASE: Case swirl\n    DOMAIN: Passage\n      Number of Data Instances = 3\n    END\n  "
+        "END\nEND\n");
+    EXPECT_NEAR(measure().length, 3 * 1.5 * M_PI / 6, 0.03);
 
     load("duct.res", resultswriter::writeDuct, "", 1000);
     run("PLANE: Cut\n  Z = 0.45 [m]\nEND\nPOINT: Seed\n  Point = 0.2 [m], 0.33 [m], 0.5 [m]\nEND\n");

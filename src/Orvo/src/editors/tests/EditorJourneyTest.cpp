@@ -498,3 +498,17 @@ TEST(Editors, DontCompareACaseWithItselfAfterCancel) {
     EXPECT_EQ(user.key(Qt::Key_Escape).read("Case 2"), "");
     EXPECT_EQ(user.read("Case 1"), "pump at 1s");
 }
+
+// Half of 20 K is 10 K, and no temperature of -263 C.
+TEST(Editors, ADifferenceOfTemperaturesIsShownAsOne) {
+    User user("heated-plate");
+    user.send("UNIT SYSTEM:\n  Preferred Units System = Custom\n  Custom Units Setting = Temperature,C\nEND\n"
+              "USER SCALAR VARIABLE:Above\n  Expression = Temperature - minVal(Temperature)@Channel\nEND\n");
+    user.menu("Insert", "Location", "Isosurface").name("Level").choose("Variable", "Above").press("Apply");
+    EXPECT_NEAR(user.read("Value").toDouble(), 10, 0.1);
+    EXPECT_EQ(user.value("/ISOSURFACE:Level", "Value").section('[', 1), "K]");
+    user.type("Value", "15").press("Apply");
+    EXPECT_EQ(user.read("Value"), "15");
+    user.tab("Color").choose("Range", "User Specified").press("Apply");
+    EXPECT_NEAR(user.read("Max").toDouble(), 20, 0.1);
+}
