@@ -340,24 +340,32 @@ class StraightRuns {
 
 } // namespace
 
-std::unique_ptr<Geometry> SurfaceOps::joinLines(const std::vector<Geometry*>& parts) {
-    size_t count = 0;
-    for (const Geometry* part : parts)
-        count += part->getLines().size() / 2;
-    std::vector<Line> lines;
-    lines.reserve(count);
-    for (const Geometry* part : parts) {
-        const auto placeOf = [&](int vertex) { return std::bit_cast<Place>(part->getVertices()[vertex]); };
-        for (size_t i = 0; i + 1 < part->getLines().size(); i += 2) {
-            const auto [from, to] = std::minmax({placeOf(part->getLines()[i]), placeOf(part->getLines()[i + 1])});
-            lines.push_back({from, to});
-        }
-    }
+static std::vector<Line> sortedOnce(std::vector<Line> lines) {
+    for (Line& line : lines)
+        if (line[1] < line[0])
+            std::swap(line[0], line[1]);
     tbb::parallel_sort(lines);
     lines.erase(std::ranges::unique(lines).begin(), lines.end());
+    return lines;
+}
+
+std::unique_ptr<Geometry> SurfaceOps::joinLines(const std::vector<Geometry*>& parts) {
+    std::vector<std::vector<Line>> ofParts(parts.size());
+    parallelFor(parts.size(), 1, [&](size_t p, size_t) {
+        const TripletYOLVector& vertices = std::as_const(*parts[p]).getVertices();
+        const IntYOLVector& ends = std::as_const(*parts[p]).getLines();
+        std::vector<Line> lines;
+        for (size_t i = 0; i + 1 < ends.size(); i += 2)
+            lines.push_back({std::bit_cast<Place>(vertices[ends[i]]), std::bit_cast<Place>(vertices[ends[i + 1]])});
+        lines = sortedOnce(std::move(lines));
+        ofParts[p] = StraightRuns(lines).join();
+    });
+    std::vector<Line> all;
+    for (const std::vector<Line>& lines : ofParts)
+        all.insert(all.end(), lines.begin(), lines.end());
 
     auto whole = std::make_unique<Geometry>();
-    for (const Line& line : StraightRuns(lines).join())
+    for (const Line& line : sortedOnce(std::move(all)))
         for (const Place& end : line) {
             whole->getLines().push_back(whole->getNumVertices());
             whole->getVertices().push_back(std::bit_cast<Triplet>(end));
