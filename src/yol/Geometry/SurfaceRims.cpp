@@ -3,6 +3,7 @@
 #include "Geometry.h"
 #include "yol/Utilities/parallelFor.h"
 
+#include <atomic>
 #include <numeric>
 
 namespace yol {
@@ -15,23 +16,35 @@ std::vector<Side> findFreeSides(const Geometry& surface) {
         return (x ^ x >> 32) * 0xbf58476d1ce4e5b9u;
     };
     std::vector<uint64_t> sums(surface.getVertices().size());
-    const auto forAllCorners = [&](auto fn) {
-        for (const ShapeSet* set : surface.getFaceSets())
-            for (size_t f = 0; f < set->size() && !set->isAuxiliary(); ++f) {
-                const std::span<const int> nodes = set->getVertices(f);
-                for (size_t k = 0; k < nodes.size(); ++k)
-                    fn(nodes[k], nodes[k + 1 < nodes.size() ? k + 1 : 0], *set, f);
-            }
+    constexpr size_t grain = 1 << 12;
+    const auto forCorners = [](const ShapeSet& set, size_t begin, size_t end, auto fn) {
+        for (size_t f = begin; f < end; ++f) {
+            const std::span<const int> nodes = set.getVertices(f);
+            for (size_t k = 0; k < nodes.size(); ++k)
+                fn(nodes[k], nodes[k + 1 < nodes.size() ? k + 1 : 0], f);
+        }
     };
-    forAllCorners([&](int from, int to, const ShapeSet&, size_t) {
-        sums[static_cast<size_t>(from)] += mixed(to);
-        sums[static_cast<size_t>(to)] -= mixed(from);
-    });
+    std::vector<const ShapeSet*> sets = surface.getFaceSets();
+    std::erase_if(sets, [](const ShapeSet* set) { return set->isAuxiliary(); });
+    for (const ShapeSet* set : sets)
+        parallelFor(set->size(), grain, [&](size_t begin, size_t end) {
+            forCorners(*set, begin, end, [&](int from, int to, size_t) {
+                std::atomic_ref(sums[static_cast<size_t>(from)]).fetch_add(mixed(to), std::memory_order_relaxed);
+                std::atomic_ref(sums[static_cast<size_t>(to)]).fetch_sub(mixed(from), std::memory_order_relaxed);
+            });
+        });
     std::vector<Side> sides;
-    forAllCorners([&](int from, int to, const ShapeSet& set, size_t face) {
-        if (sums[static_cast<size_t>(from)] != 0 && sums[static_cast<size_t>(to)] != 0)
-            sides.push_back({from, to, set[face]});
-    });
+    for (const ShapeSet* set : sets) {
+        std::vector<std::vector<Side>> found((set->size() + grain - 1) / grain);
+        parallelFor(set->size(), grain, [&](size_t begin, size_t end) {
+            forCorners(*set, begin, end, [&](int from, int to, size_t face) {
+                if (sums[static_cast<size_t>(from)] != 0 && sums[static_cast<size_t>(to)] != 0)
+                    found[begin / grain].push_back({from, to, (*set)[face]});
+            });
+        });
+        for (const std::vector<Side>& some : found)
+            sides.insert(sides.end(), some.begin(), some.end());
+    }
     const auto ends = [](const Side& side) { return std::minmax(side.first, side.second); };
     std::ranges::stable_sort(sides, [&](const Side& a, const Side& b) { return ends(a) < ends(b); });
     std::vector<Side> free;
