@@ -167,12 +167,16 @@ void checkLocation(const std::vector<Geometry*>& geometries, const LocatorFuncti
                    const std::string& location) {
     using Location = LocatorFunction::Location;
     size_t points = 0;
-    // A line that ends where it reaches a domain has only a point there.
-    const bool isLine =
-        std::ranges::any_of(geometries, [](const Geometry* geometry) { return kindOf(*geometry) == Location::line; });
+    const auto has = [&](Location kind) {
+        return std::ranges::any_of(geometries, [=](const Geometry* geometry) { return kindOf(*geometry) == kind; });
+    };
+    // A domain that it only touches has no more than an edge or a point of it.
+    const bool isSurface = function.location == Location::surface && has(Location::surface),
+               isLine = function.location == Location::line && has(Location::line);
     for (const Geometry* geometry : geometries) {
         points += geometry->getVertices().size();
-        if (isLine && function.location == Location::line && kindOf(*geometry) == Location::point)
+        const Location kind = kindOf(*geometry);
+        if ((isSurface && kind == Location::line) || ((isSurface || isLine) && kind == Location::point))
             continue;
         const bool fits = function.location == Location::any || kindOf(*geometry) == function.location ||
                           (function.location == Location::surface && isAssembly(*geometry));

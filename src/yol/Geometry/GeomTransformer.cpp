@@ -29,10 +29,10 @@ GeomTransformer::Matrix GeomTransformer::identity() {
     return m;
 }
 
-void GeomTransformer::setRotationMatrixAndInverse(const Triplet& axis, float angle) {
+void GeomTransformer::setRotationMatrixAndInverse(const Triplet& axis, double angle) {
     rotation_.setRotation(TripletD(axis), angle);
-    inverse_.setRotation(TripletD(axis), -double(angle));
-    angle_ = angle;
+    inverse_.setRotation(TripletD(axis), -angle);
+    angle_ = static_cast<float>(angle);
 }
 
 void GeomTransformer::setRotationMatrixAndInverse(const YOLMatrix3& rotation, const YOLMatrix3& inverse) {

@@ -10,7 +10,7 @@ namespace yol {
 class GeomTransformer {
   public:
     void setReferencePoint(const Triplet& point) { reference_ = TripletD(point); }
-    void setRotationMatrixAndInverse(const Triplet& axis, float angle); // right-handed, in radian
+    void setRotationMatrixAndInverse(const Triplet& axis, double angle); // right-handed, in radian
     void setRotationMatrixAndInverse(const YOLMatrix3& rotation, const YOLMatrix3& inverse);
     void setTranslationVector(const Triplet& translation) { translation_ = TripletD(translation); }
 

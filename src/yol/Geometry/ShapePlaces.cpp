@@ -79,7 +79,7 @@ bool Shape::findExit(const Triplet& entry, const Triplet& velocity, const Triple
             continue;
         const Edge edge(getVertex(i), getVertex(next));
         if (edge == exclude)
-            return false; // it goes back to where it came from
+            continue;
         // A start on a corner or, by rounding, beyond a side leaves at once.
         const double t = std::max(0.0, (face[static_cast<size_t>(i)] - TripletD(entry)).dot(outward) / leaving);
         if (exit < 0 || t < time) {

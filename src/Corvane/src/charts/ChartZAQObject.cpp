@@ -62,6 +62,21 @@ std::string ChartLineZAQObject::getCase() const {
     return resolveComparisonCaseName(getValue("Case Name"), false);
 }
 
+static std::string findOwner(const std::string& caseName) {
+    return isDifferenceCaseName(caseName) ? caseName : resolveComparisonCaseName(caseName, false);
+}
+
+std::string ChartLineZAQObject::getOwner() const {
+    const std::string caseName = getValue("Case Name");
+    return caseName == shownAs_ ? shown_ : findOwner(caseName);
+}
+
+void ChartLineZAQObject::takeCase(const std::string& caseName) {
+    setValueWithoutPending("Case Name", caseName);
+    shownAs_ = caseName;
+    shown_ = findOwner(caseName);
+}
+
 // --- Series
 
 void ChartSeriesZAQObject::initialize(const std::string& parentPath, const std::string& name) {

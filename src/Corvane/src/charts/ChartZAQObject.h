@@ -18,6 +18,13 @@ class ChartLineZAQObject : public ZAQObjectClass<ChartLineZAQObject> {
     bool isShown() const { return isValid() && getBoolValue("Chart Line Visibility"); }
     bool isDifference() const;   // of two compared cases
     std::string getCase() const; // the loaded one that its "Case Name" stands for; "" for all
+
+    // Whose look the line has, also when "Case:1" has come to stand for another case; "Difference" for that.
+    std::string getOwner() const;
+    void takeCase(const std::string& caseName); // the new "Case Name"
+
+  private:
+    std::string shownAs_, shown_; // the last "Case Name", and what it stood for
 };
 
 // CHART SERIES: where data come from: a location, a text file, or the monitors of a run.

@@ -61,7 +61,7 @@ void addLine(ChartSeriesZAQObject& series) {
     line->update(); // now, while the chart takes no notice
 }
 
-void exchangeLooks(ZAQObject& one, ZAQObject& other) {
+void exchangeLooks(ChartLineZAQObject& one, ChartLineZAQObject& other) {
     std::map<std::string, std::string> before;
     one.visitParameters([&](const ParameterFacets& facets, const std::string& value) { before[facets.name] = value; });
     for (const auto& [parameter, value] : before) {
@@ -74,16 +74,18 @@ void exchangeLooks(ZAQObject& one, ZAQObject& other) {
 void keepOneLine(ChartSeriesZAQObject& series, const Names& cases) {
     const std::vector<ChartLineZAQObject*> lines = series.getLines();
     ChartLineZAQObject& kept = *lines.front();
-    if (!cases.empty() && kept.getCase() != cases.front())
+    if (!cases.empty() && kept.getOwner() != cases.front())
         for (ChartLineZAQObject* line : lines)
-            if (line->getCase() == cases.front()) {
+            if (line->getOwner() == cases.front()) {
+                const std::string before = kept.getOwner();
                 exchangeLooks(kept, *line);
+                line->takeCase(before);
                 break;
             }
     for (ChartLineZAQObject* line : lines)
         line->setValueWithoutPending("Is Valid", StringUtilities::boolToString(line == &kept));
     if (!cases.empty())
-        kept.setValueWithoutPending("Case Name", cases.front());
+        kept.takeCase(cases.front());
     if (kept.getBoolValue("Use Automatic Line Naming"))
         kept.setValueWithoutPending("Line Name", series.getValue("Series Name"));
 }
@@ -92,7 +94,7 @@ void shareOutCases(ChartSeriesZAQObject& series, Names cases) {
     const bool withTime = areComparedCasesOfOneFile() && !series.getChart().isTimeChart();
     const auto give = [&](ChartLineZAQObject& line, Names::iterator caseName, bool names) {
         line.setValueWithoutPending("Is Valid", "True");
-        line.setValueWithoutPending("Case Name", *caseName);
+        line.takeCase(*caseName);
         if (names)
             line.setValueWithoutPending("Line Name", series.getValue("Series Name") + " for " +
                                                          caseLabelWithTime(*caseName, false, withTime));
@@ -100,9 +102,9 @@ void shareOutCases(ChartSeriesZAQObject& series, Names cases) {
     };
     std::vector<ChartLineZAQObject*> free;
     for (ChartLineZAQObject* line : series.getLines()) {
-        const std::string own = line->getValue("Case Name");
+        const std::string owner = line->getOwner();
         const auto found = std::ranges::find_if(
-            cases, [&](const std::string& name) { return name == own || name == comparisonAliasForCase(own); });
+            cases, [&](const std::string& name) { return name == owner || name == comparisonAliasForCase(owner); });
         if (found != cases.end())
             give(*line, found, line->getBoolValue("Use Automatic Line Naming"));
         else
@@ -112,7 +114,7 @@ void shareOutCases(ChartSeriesZAQObject& series, Names cases) {
         if (cases.empty())
             line->setValueWithoutPending("Is Valid", "False");
         else
-            give(*line, cases.begin(), true);
+            give(*line, cases.begin(), line->getBoolValue("Use Automatic Line Naming") || !line->getOwner().empty());
     }
 }
 

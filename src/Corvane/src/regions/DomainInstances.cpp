@@ -27,6 +27,13 @@ const ZAQObject* findPeriodicBoundary(const ZAQObject& domain, bool onlyIfKnown 
     return nullptr;
 }
 
+// Passages that fill the circle meet at its end, however their pitch was rounded.
+double getExactStep(float step) {
+    const double passages = step == 0 ? 0 : std::round(360 / double(step));
+    const double exact = passages == 0 ? 0 : 360 / passages;
+    return std::abs(exact - double(step)) < 1e-5 * std::abs(exact) ? exact : double(step);
+}
+
 // To each of that many copies, as they follow on one another.
 std::vector<GeomTransformer> makeWays(const ZAQObject& settings, float step, int count) {
     const bool turns = settings.getBoolValue("Apply Rotation"), shifts = settings.getBoolValue("Apply Translation");
@@ -38,9 +45,9 @@ std::vector<GeomTransformer> makeWays(const ZAQObject& settings, float step, int
     std::vector<GeomTransformer> ways(static_cast<size_t>(count));
     Triplet shifted = shift;
     for (size_t i = 0; i < ways.size(); ++i) {
-        const double angle = double(step) * static_cast<double>(i + 1) * std::numbers::pi / 180;
+        const double angle = getExactStep(step) * static_cast<double>(i + 1) * std::numbers::pi / 180;
         ways[i].setReferencePoint(from);
-        ways[i].setRotationMatrixAndInverse(to - from, static_cast<float>(angle));
+        ways[i].setRotationMatrixAndInverse(to - from, angle);
         ways[i].setTranslationVector(shifted);
         shifted = ways[0].transformDirection(shifted) + shift;
     }

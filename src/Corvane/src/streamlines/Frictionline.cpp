@@ -1,5 +1,6 @@
 #include "Corvane/src/streamlines/Frictionline.h"
 
+#include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/ShapeWeights.h"
 #include "yol/Utilities/IntFromEnvironment.h"
@@ -13,6 +14,7 @@ const IntFromEnvironment oscillationLimit("LUMORA_FRICTIONLINE_OSCILLATION_LIMIT
 constexpr int mostStepsInPlace = 32;  // more than faces meet at a vertex
 constexpr double shortestStep = 0.02; // of the face's size
 constexpr double anyReach = DBL_MAX;
+constexpr double pressure = 0.01; // of the speed, from both sides, that holds a line on a side
 
 } // namespace
 
@@ -76,19 +78,44 @@ double Frictionline::findSafePart(const TripletD& way, double time) {
 }
 
 bool Frictionline::crossSide(const Edge& side) {
-    repeats_ = side == lastExit_ ? repeats_ + 1 : 0;
     const Side exit{side.firstVertex(), side.secondVertex(), face_};
     SurfaceRims::Rim next{surface_, surfaces_[surface_].sides.getOpposite(exit)};
     if (!next.side.face)
         next = joints_.findBeyond({surface_, exit}, position_);
-    if (!next.side.face || repeats_ > oscillationLimit)
+    if (!next.side.face)
         return false;
-    surface_ = next.surface;
-    face_ = next.side.face;
-    entry_ = lastExit_ = Edge(next.side.first, next.side.second);
+
+    const double outflow = getOutflow(side);
+    const SurfaceRims::Rim old{surface_, exit};
+    const TripletD oldVelocity = velocity_;
+    enter(next);
     const std::optional<TripletD> velocity = findVelocity(position_, anyReach);
-    velocity_ = velocity.value_or(TripletD());
-    return velocity.has_value();
+    if (!velocity)
+        return false;
+    velocity_ = *velocity;
+    const double backflow = getOutflow(entry_);
+    if (backflow > 0 && outflow <= 0) { // the flow has turned on the way here and only touches the side
+        enter(old);
+        velocity_ = oldVelocity;
+        return true;
+    }
+    repeats_ = side == lastExit_ ? repeats_ + 1 : 0;
+    lastExit_ = entry_;
+    return std::min(outflow, backflow) <= pressure && repeats_ <= oscillationLimit;
+}
+
+void Frictionline::enter(const SurfaceRims::Rim& rim) {
+    surface_ = rim.surface;
+    face_ = rim.side.face;
+    entry_ = Edge(rim.side.first, rim.side.second);
+}
+
+double Frictionline::getOutflow(const Edge& side) const {
+    const TripletYOLVector& vertices = getVertices();
+    const TripletD along = TripletD(vertices[side.secondVertex()]) - TripletD(vertices[side.firstVertex()]);
+    const TripletD outward = along.cross(FacePolygon(face_, vertices).normal().value_or(TripletD()));
+    const double scale = outward.length() * velocity_.length();
+    return scale > 0 ? velocity_.dot(outward) / scale * (seed_.isForward ? 1 : -1) : 0;
 }
 
 bool Frictionline::accept(const TripletD& position, bool isJoined) {

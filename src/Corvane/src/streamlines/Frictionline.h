@@ -27,6 +27,9 @@ class Frictionline {
     bool doStep(); // false: the line has ended
     double findSafePart(const TripletD& way, double time);
     bool crossSide(const Edge& side);
+    void enter(const SurfaceRims::Rim& rim);
+    // The part of the speed here with which the line leaves the current face over one of its sides.
+    double getOutflow(const Edge& side) const;
     bool accept(const TripletD& position, bool isJoined); // false where the velocity is undefined
     // Along the current face, for a place that may lie beside it by a part of its size. Sets the weights.
     std::optional<TripletD> findVelocity(const TripletD& place, double reach);

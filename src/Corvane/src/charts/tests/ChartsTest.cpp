@@ -243,6 +243,23 @@ TEST_F(ChartsTest, ComparedCasesGetALineForTheirDifference) {
     compare("Mode Is Active = Off");
     EXPECT_EQ(shown().getList("Chart Line Names").size(), 2u);
     expectFormula([](double x) { return 100 + 10 * x; }, 1e-4);
+
+    const auto name = [](int line, const char* text) {
+        return block("CHART LINE: Chart Line " + std::to_string(line),
+                     std::string("Use Automatic Line Naming = Off; Line Name = ") + text);
+    };
+    run(block("CHART: C", "", block("CHART SERIES: S", "", name(1, "Duct") + name(2, "Pump"))));
+    for (const char* settings :
+         {"Mode Is Active = On", "Case Name 1 = Case pump; Case Name 2 = Case duct", "Mode Is Active = Off"}) {
+        compare(settings);
+        EXPECT_EQ(ofLine("Line Name"), "Duct") << settings;
+        expectFormula([](double x) { return 100 + 10 * x; }, 1e-4);
+        EXPECT_EQ(ofLine("Line Name", 2), "Pump") << settings;
+    }
+    run("> delete /CHART:C\n");
+    run(block("CHART: C", "Default Chart X Variable = X; Default Chart Y Variable = Pressure",
+              block("CHART SERIES: S", "Location = Centre", name(1, "Duct"))));
+    EXPECT_EQ(ofLine("Line Name"), "Duct") << "given before it was first computed";
 }
 
 TEST_F(ChartsTest, StreamlinesAreCurvesOfTheirOwn) {
@@ -346,6 +363,14 @@ TEST_F(ChartsTest, EachCaseHasItsHistoryAndIsPutBackAfterAnInterrupt) {
     chart("", "Time Chart Expression = probe(Pressure)@CASE:tones.Probe");
     run("> chart refresh=/CHART:C\n");
     expectFormula([&](double) { return shown; }, 1e-4, 2);
+
+    ZAQInterface& history = *ZAQInterface::instance();
+    history.runUserText("PLANE: P\nEND\n");
+    history.undo();
+    run("POINT: Probe\nPoint = 0.4 [m], 0.5 [m], 0.5 [m]\nEND\n");
+    history.runUserText("> chart refresh=/CHART:C\n");
+    history.redo();
+    EXPECT_TRUE(exists("/PLANE:P")) << "the way through the timesteps has undone nothing";
 }
 
 TEST_F(ChartsTest, SpectraShowTheTonesInTheUsersUnits) {

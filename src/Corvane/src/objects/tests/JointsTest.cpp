@@ -35,6 +35,7 @@ class Joints : public EngineFixture {
 TEST_F(Joints, OfDomainsCountOnce) {
     load("half-duct.res", resultswriter::writeHalfDuct, "", 64);
     const std::string plane = "PLANE; Option = YZ Plane; ", line = "LINE; Line Type = Cut; ";
+    run("USER SCALAR VARIABLE: Slope\n  Expression = X - Y\nEND\n");
     expectSizes({
         {plane + "X = 0 [m]", 1},
         {plane + "X = 0.5 [m]", 1},
@@ -45,6 +46,7 @@ TEST_F(Joints, OfDomainsCountOnce) {
         {plane + "X = 1 [m]; Domain List = Front", 1},
         {plane + "X = 1 [m]; Plane Bound = Rectangular; Direction 1 Bound = 0.3; Direction 2 Bound = 0.3", 0.09},
         {"ISOSURFACE; Variable = X; Value = 1 [m]", 1},
+        {"ISOSURFACE; Variable = Slope; Value = 1 [m]", std::sqrt(2)}, // Front has an edge of it only
         {line + "Point 1 = 1, 0, 0.5; Point 2 = 1, 0.5, 0.5", 0.5},
         {line + "Point 1 = 0.2, 0.3, 0.3; Point 2 = 1, 0.3, 0.3", 0.8},
         {line + "Point 1 = 0, 0, 0; Point 2 = 2, 0, 0", 2},
@@ -76,4 +78,13 @@ TEST_F(Joints, OfTurnedCopiesCountOnce) {
                 {"TURBO SURFACE; Option = Constant Theta; Theta = " + std::to_string(angle) + " [degree]", 2});
     }
     expectSizes(cases);
+}
+
+// The file's pitch is rounded: twelve of them miss the full circle.
+TEST_F(Joints, OfTheLastCopyAndTheFirstCountOnce) {
+    load("swirl.res", resultswriter::writeSwirl);
+    run("DATA READER:\n  CASE: Case swirl\n    DOMAIN: Passage\n      Number of Data Instances = 12\n    END\n  "
+        "END\nEND\n");
+    expectSizes({{"PLANE; Option = ZX Plane; Y = 0 [m]", 2},
+                 {"PLANE; Option = Point and Normal; Point = 0, 0, 0; Normal = -0.866025403784, 0.5, 0", 2}});
 }

@@ -241,6 +241,22 @@ TEST_F(Streamlines, StartOnSurfacesInEveryWayAndPassSeams) {
     EXPECT_EQ(object().getGeometry()[0]->getLines().size(), 4u);
 }
 
+// One turn and a half around the axis at 100 rad/s, through the copies of the passage.
+TEST_F(Streamlines, CircleOverSurfacesToTheirLastMoment) {
+    load("swirl.res", resultswriter::writeSwirl, "", 20000);
+    run("DATA READER:\n  CASE: Case swirl\n    DOMAIN: Passage\n      Number of Data Instances = 12\n    END\n  "
+        "END\nEND\nPLANE: Cut\n  Option = XY Plane\n  Z = 0.45 [m]\nEND\n"
+        "LINE: Seeds\n  Point 1 = 1.05 [m], 0.1 [m], 0.45 [m]\n  Point 2 = 1.85 [m], 0.2 [m], 0.45 [m]\n"
+        "  Line Samples = 40\nEND\n");
+    set("Streamline Type = Surface Streamline; Location List = Cut; Seed Point Type = Locations;"
+        "Seed Location List = Seeds; Streamline Maximum Time = 0.1 [s]");
+    ASSERT_EQ(countLines(), 40);
+    double radii = 0;
+    for (int i = 0; i < 40; ++i)
+        radii += std::hypot(1.05 + 0.8 * i / 39, 0.1 + 0.1 * i / 39);
+    EXPECT_NEAR(measure().length / (radii * 10), 1, 0.04);
+}
+
 TEST_F(Streamlines, RefuseBadParametersAndLeaveNothingBehind) {
     load("duct.res", resultswriter::writeDuct, "", 100);
     set("Location List = Inlet; Colour Mode = Time");
