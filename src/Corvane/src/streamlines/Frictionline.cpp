@@ -16,6 +16,33 @@ constexpr double shortestStep = 0.02; // of the face's size
 constexpr double anyReach = DBL_MAX;
 constexpr double pressure = 0.01; // of the speed, from both sides, that holds a line on a side
 
+// A cut through vertices leaves faces without width, in which no flow has a direction.
+bool isThin(const Shape& face, const TripletYOLVector& vertices) {
+    const FacePolygon corners(face, vertices);
+    double around = 0;
+    for (size_t i = 0; i < corners.size(); ++i)
+        around += (corners[i + 1 < corners.size() ? i + 1 : 0] - corners[i]).length();
+    return corners.areaVector().length() <= 1e-5 * around * around;
+}
+
+// The side of a face nearest to a place, and of several the longest.
+Side findSideNear(const TripletD& place, const Shape& face, const TripletYOLVector& vertices, const Edge& excluded) {
+    Side nearest;
+    double least = DBL_MAX;
+    for (int i = 0; i < face.getNumVertices(); ++i) {
+        const Side side{face.getVertex(i), face.getVertex(i + 1 < face.getNumVertices() ? i + 1 : 0), face};
+        const TripletD from(vertices[size_t(side.first)]), along = TripletD(vertices[size_t(side.second)]) - from;
+        const double square = along.dot(along);
+        const double share = square > 0 ? std::clamp((place - from).dot(along) / square, 0.0, 1.0) : 0;
+        const double distance = (from + along * share - place).length() - 1e-3 * along.length();
+        if (distance < least && !(Edge(side.first, side.second) == excluded)) {
+            least = distance;
+            nearest = side;
+        }
+    }
+    return nearest;
+}
+
 } // namespace
 
 std::vector<StreamParts> Frictionline::traceAll(std::span<const StreamSurface> surfaces,
@@ -32,7 +59,8 @@ void Frictionline::trace(const std::atomic<bool>& isStopped) {
     Triplet start;
     std::vector<float> weights;
     face_ = surfaces_[surface_].mesh->findNearestFace(seed_.position, start, weights).shape;
-    if (!face_ || !accept(TripletD(start), false))
+    position_ = TripletD(start);
+    if (!face_ || !leaveThinFace() || !accept(position_, false))
         return;
     for (int segments = 0; segments < settings_.maximumSegments && !isStopped && doStep();)
         segments += stepsInPlace_ == 0;
@@ -86,11 +114,37 @@ double Frictionline::findSafePart(const TripletD& way, double time) {
     return part;
 }
 
+SurfaceRims::Rim Frictionline::findBeyond(SurfaceRims::Rim exit) const {
+    for (int i = 0; i < mostStepsInPlace; ++i) {
+        SurfaceRims::Rim next{exit.surface, surfaces_[exit.surface].sides.getOpposite(exit.side)};
+        if (!next.side.face)
+            next = joints_.findBeyond(exit, position_);
+        const TripletYOLVector& vertices = surfaces_[next.surface].mesh->getVertices();
+        if (!next.side.face || !isThin(next.side.face, vertices))
+            return next;
+        const Edge entry(next.side.first, next.side.second);
+        exit = {next.surface, findSideNear(position_, next.side.face, vertices, entry)};
+    }
+    return {};
+}
+
+bool Frictionline::leaveThinFace() {
+    if (!isThin(face_, getVertices()))
+        return true;
+    const Side side = findSideNear(position_, face_, getVertices(), Edge());
+    SurfaceRims::Rim next = findBeyond({surface_, side});
+    if (!next.side.face)
+        next = findBeyond({surface_, findSideNear(position_, face_, getVertices(), Edge(side.first, side.second))});
+    if (next.side.face) {
+        surface_ = next.surface;
+        face_ = next.side.face;
+    }
+    return bool(next.side.face);
+}
+
 bool Frictionline::crossSide(const Edge& side) {
     const Side exit{side.firstVertex(), side.secondVertex(), face_};
-    SurfaceRims::Rim next{surface_, surfaces_[surface_].sides.getOpposite(exit)};
-    if (!next.side.face)
-        next = joints_.findBeyond({surface_, exit}, position_);
+    const SurfaceRims::Rim next = findBeyond({surface_, exit});
     if (!next.side.face)
         return false;
 

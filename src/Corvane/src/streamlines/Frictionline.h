@@ -27,6 +27,9 @@ class Frictionline {
     bool doStep();                                                                   // false: the line has ended
     TripletD integrate(double time, const TripletD& from, const TripletD& velocity); // in the current face
     double findSafePart(const TripletD& way, double time);
+    // The face behind a side of another one, at the current point. Without a face at the rim of all surfaces.
+    SurfaceRims::Rim findBeyond(SurfaceRims::Rim exit) const;
+    bool leaveThinFace();
     bool crossSide(const Edge& side);
     void enter(const SurfaceRims::Rim& rim);
     // The part of the speed here with which the line leaves the current face over one of its sides.

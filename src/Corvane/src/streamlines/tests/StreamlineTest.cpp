@@ -257,6 +257,19 @@ TEST_F(Streamlines, CircleOverSurfacesToTheirLastMoment) {
     EXPECT_NEAR(measure().length / (radii * 10), 1, 0.01);
 }
 
+// Such a cut has faces without width.
+TEST_F(Streamlines, CircleOverACutThroughTheVerticesOfTheMesh) {
+    writeCascade(folder + "cube.res", 1, "WALL");
+    run("> load filename=" + folder + "cube.res\n");
+    run("PLANE: Cut\n  Option = Point and Normal\n  Point = 0.5 [m], 0.5 [m], 0.5 [m]\n  Normal = 1, -1, 0\nEND\n"
+        "USER VECTOR VARIABLE: Whirl\n  X Expression = (0.5 [m] - Z) * 1 [s^-1]\n"
+        "  Y Expression = (0.5 [m] - Z) * 1 [s^-1]\n  Z Expression = (X + Y - 1 [m]) * 1 [s^-1]\nEND\n"
+        "POINT: Seed\n  Option = XYZ\n  Point = 0.5 [m], 0.5 [m], 0.1 [m]\nEND\n");
+    set("Streamline Type = Surface Streamline; Location List = Cut; Seed Point Type = Locations; Variable = Whirl;"
+        "Seed Location List = Seed; Streamline Maximum Time = 8 [s]");
+    EXPECT_NEAR(measure().length, 8 * 0.4 * std::sqrt(2), 0.1);
+}
+
 TEST_F(Streamlines, RefuseBadParametersAndLeaveNothingBehind) {
     load("duct.res", resultswriter::writeDuct, "", 100);
     set("Location List = Inlet; Colour Mode = Time");
