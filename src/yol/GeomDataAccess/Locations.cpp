@@ -17,6 +17,7 @@
 #include "yol/Geometry/OnSurface.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Geometry/SurfaceOps.h"
+#include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ObjectNames.h"
@@ -211,6 +212,19 @@ FloatYOLVectorConcrete VertexValues::at(Geometry& part) {
     return values ? std::move(*values) : FloatYOLVectorConcrete(part.getVertices().size(), UNDEFINED);
 }
 
+FloatYOLVectorConcrete VertexValues::at(Geometry& part, std::initializer_list<float> levels) {
+    FloatYOLVectorConcrete values = at(part);
+    const TripletYOLVector& points = std::as_const(part).getVertices();
+    const bool isPlace = findAxis(variable_).has_value();
+    parallelFor(values.size(), 1 << 14, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            for (const float level : levels)
+                if ((isPlace ? onSurface(double{values[i]} - level, points[i]) : aboveLevel(values[i], level)) == 0)
+                    values[i] = level;
+    });
+    return values;
+}
+
 void VertexValues::requireSome() const {
     if (isLacking_ && !isAnywhere_)
         failWithout(variable_);
@@ -236,14 +250,10 @@ SidesOfSurface getSides(const GeometricZAQObject& surface, Geometry& geometry) {
     const float value = surface.getFloatValue(isVortexCore ? "Actual Isosurface Value" : "Value");
     VertexValues values(surface.getValue("Variable"),
                         Variable::getVarType(surface.getValue("Variable Boundary Values")));
-    SidesOfSurface sides{values.at(geometry)};
-    const bool isPlane = findAxis(surface.getValue("Variable")).has_value();
+    SidesOfSurface sides{values.at(geometry, {value})};
     for (size_t i = 0; i < sides.inFront.size(); ++i)
-        if (float& distance = sides.inFront[i]; isDefined(distance)) {
+        if (float& distance = sides.inFront[i]; isDefined(distance))
             distance -= value;
-            if (isPlane)
-                distance = static_cast<float>(onSurface(distance, geometry.getVertices()[i]));
-        }
     return sides;
 }
 

@@ -235,7 +235,7 @@ class ValuesAtNodes {
     auto function() const {
         return [data = data_, stride = stride_, limit = limit_](size_t vertex) {
             const float value = data[vertex * stride];
-            return isDefined(value) ? value - limit : noValue;
+            return isDefined(value) ? aboveLevel(value, limit) : noValue;
         };
     }
 
@@ -270,7 +270,7 @@ bool GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::st
 bool GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::string& domainPath,
                                                 const Geometry* domain, const Variable* variable, VarType type,
                                                 double value) {
-    if (!variable || value < variable->getMin(type) || value > variable->getMax(type))
+    if (!variable || aboveLevel(variable->getMin(type), value) > 0 || aboveLevel(variable->getMax(type), value) < 0)
         return false;
     const ValuesAtNodes values(*variable, type, value);
     return values.size() == domain->getVertices().size() && cutLinear(surface, domainPath, *domain, values.function());

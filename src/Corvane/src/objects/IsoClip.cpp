@@ -28,10 +28,10 @@ void buildIsoClip(GeometricZAQObject& clip) {
         const std::string variable = limiter->getValue("Variable");
         VertexValues values(variable, Variable::getVarType(limiter->getValue("Variable Boundary Values")));
         const SurfaceOps::Side side = getSide(limiter->getValue("Limiter Operation"));
+        const float limit = GeometricZAQObject::getFloatValueOf(variable, *limiter, "Value");
         for (auto& [domain, part] : parts)
             if (part->getNumVertices() > 0)
-                part = SurfaceOps::clip(*part, values.at(*part),
-                                        GeometricZAQObject::getFloatValueOf(variable, *limiter, "Value"), side);
+                part = SurfaceOps::clip(*part, values.at(*part, {limit}), limit, side);
         values.requireSome();
     }
     if (const std::string kind = clip.getValue("Iso Clip Geometry"); kind != "Both Faces and Lines")

@@ -4,6 +4,7 @@
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Geometry/OnSurface.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/StringUtilities.h"
 
@@ -71,7 +72,7 @@ Rule makeRule(const GeometricZAQObject& volume, const std::string& option) {
 FloatYOLVectorConcrete getDistances(const Geometry& mesh, const Triplet& centre, float radius) {
     FloatYOLVectorConcrete distances(mesh.getVertices().size());
     for (size_t i = 0; i < distances.size(); ++i)
-        distances[i] = (mesh.getVertices()[i] - centre).length() - radius;
+        distances[i] = static_cast<float>(aboveLevel((mesh.getVertices()[i] - centre).length(), radius));
     return distances;
 }
 
@@ -103,7 +104,7 @@ void buildVolume(GeometricZAQObject& volume) {
             const FloatYOLVectorConcrete values = option == "Sphere"
                                                       ? getDistances(mesh, volume.getTriplet("Point"), radius)
                                                   : cut ? sides.inFront
-                                                        : variable.at(mesh);
+                                                        : variable.at(mesh, {rule.low, rule.high});
             const bool endsInside = rule.isOnlyAcross() && sides.beyond.size() > 0;
             select([&](std::span<const int> nodes) {
                 return rule.chooses(nodes, values) &&

@@ -38,4 +38,20 @@ TEST(ContourLabels, EveryLevelGetsANumberOfItsOwn) {
     EXPECT_EQ(numbered.size(), size_t{levels});
 }
 
+// However many domains a line runs through, it has as many numbers as in one.
+TEST(ContourLabels, ALineGoesOnInTheNextDomain) {
+    constexpr int domains = 4;
+    Geometry lines[domains];
+    const std::vector<int> levelOfSegment(1);
+    std::vector<ContourLines> parts;
+    for (int i = 0; i < domains; ++i) {
+        for (const int end : {i % 2, 1 - i % 2}) {
+            lines[i].getLines().push_back(lines[i].getNumVertices());
+            lines[i].getVertices().push_back(Triplet(i + end + 1e-6 * i, 0, 0));
+        }
+        parts.push_back({&lines[i], &levelOfSegment});
+    }
+    EXPECT_EQ(placeContourLabels(parts, 0.02f).size(), 1u);
+}
+
 } // namespace yol

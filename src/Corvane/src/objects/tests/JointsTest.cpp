@@ -13,7 +13,7 @@ class Joints : public EngineFixture {
   protected:
     struct Case {
         std::string object; // "TYPE; parameter; parameter"
-        double size;        // m^2 of faces, m of lines
+        double size;        // m^3 of elements, m^2 of faces, m of lines
     };
     void expectSizes(const std::vector<Case>& cases) {
         for (const Case& c : cases) {
@@ -22,8 +22,11 @@ class Joints : public EngineFixture {
             for (size_t at = 0; (at = text.find(';', at)) != std::string::npos;)
                 text[at] = '\n';
             run(text + "\nEND\n");
-            const bool isLine = c.object.starts_with("LINE") || c.object.starts_with("POLYLINE");
-            EXPECT_NEAR(evaluate(isLine ? "length()@Cut" : "area()@Cut"), c.size, 1e-3 * c.size) << c.object;
+            const auto is = [&](const char* type) { return c.object.starts_with(type); };
+            const std::string measure = is("LINE") || is("POLYLINE") || is("ISO CLIP") ? "length"
+                                        : is("VOLUME")                                 ? "volume"
+                                                                                       : "area";
+            EXPECT_NEAR(evaluate(measure + "()@Cut"), c.size, 1e-3 * c.size) << c.object;
             run("> delete " + c.object.substr(0, c.object.find(';')) + ":Cut\n");
         }
         EXPECT_TRUE(errors.empty()) << errors.front();
@@ -59,12 +62,23 @@ TEST_F(Joints, OfTurnedCopiesCountOnce) {
     load("wheel.res", resultswriter::writeAnnulus, "", 2000);
     run("DATA READER:\n  CASE: Case wheel\n    DOMAIN: Rotor\n      Number of Data Instances = 12\n    END\n"
         "    DOMAIN: Stator\n      Number of Data Instances = 12\n    END\n  END\nEND\n> turbo init\n");
-    const double ring = evaluate("area()@Rotor Inlet");
+    const double ring = evaluate("area()@Rotor Inlet"), hub = evaluate("area()@Rotor Hub + area()@Stator Hub"),
+                 shroud = evaluate("area()@Rotor Shroud + area()@Stator Shroud");
+    run("USER SCALAR VARIABLE: Away\n  Expression = sqrt(X^2 + Y^2)\nEND\n"
+        "PLANE: XY\n  Option = XY Plane\n  Z = 0.5 [m]\nEND\n");
+    const std::string clip = "ISO CLIP; Location List = XY; ISO CLIP LIMITER: Limit; Limiter Operation = Equal To; ",
+                      volume = "VOLUME; Option = Isovolume; Isovolume Intersection Mode = Above Value; ";
     std::vector<Case> cases = {
         {"PLANE; Option = XY Plane; Z = 0 [m]", ring},
         {"PLANE; Option = XY Plane; Z = 0.01 [m]", ring},
         {"PLANE; Option = ZX Plane; Y = 0 [m]", 4},
         {"ISOSURFACE; Variable = Y; Value = 0 [m]", 4},
+        {"ISOSURFACE; Variable = Away; Value = 1 [m]", hub}, // its values are rounded
+        {"ISOSURFACE; Variable = Away; Value = 2 [m]", shroud},
+        {clip + "Variable = Y; Value = 0 [m]; END", 2},
+        {clip + "Variable = Away; Value = 2 [m]; END", shroud / 2},
+        {volume + "Variable = Y; Value 1 = 0 [m]; Inclusive = Off", ring}, // half of it, 2 m long
+        {volume + "Variable = Y; Value 1 = 0 [m]; Inclusive = On", ring},
         {"POLYLINE; Option = Boundary Intersection; Boundary List = Rotor Hub; Location = ZX", 2},
         {"LINE; Line Type = Cut; Point 1 = 1, 0, 0; Point 2 = 2, 0, 0", 1}};
     run("PLANE: ZX\nOption = ZX Plane\nY = 0 [m]\nEND\n");
