@@ -126,6 +126,21 @@ TEST_F(FigureTest, GoesOnMeaningCasesThatAreUnloaded) {
     }
 }
 
+// Other results take the place of all cases of a state, but not of the missing one.
+TEST_F(FigureTest, OfAStateFollowsOnlyWhereAllResultsAreOthers) {
+    load("duct.res", resultswriter::writeDuct);
+    load("variant.res", resultswriter::writeDuctVariant, ", multifile=append");
+    run("VIEW:Figure 1\n  Is A Figure = On\n  Valid Case = Case duct\nEND\n"
+        "> savestate filename=" +
+        folder + "two.cst, mode=overwrite\n");
+    for (const auto& [loaded, validCase] : {std::pair{"variant.res", "Case duct"}, {"other.res", ""}}) {
+        reader.clearAndReset();
+        load(loaded, resultswriter::writeDuct);
+        run("> readstate filename=" + folder + "two.cst, load=false\n");
+        EXPECT_EQ(value("/VIEW:Figure 1", "Valid Case"), validCase) << loaded;
+    }
+}
+
 TEST_F(FigureTest, IsWholeAlsoWhereAnObjectFails) {
     load("duct.res", resultswriter::writeDuct);
     run("VIEW:View 1\nEND\nVIEWPORT MANAGER:\n  Viewport 1 View = View 1\nEND\n");
