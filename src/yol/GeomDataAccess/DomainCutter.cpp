@@ -1,5 +1,6 @@
 #include "yol/GeomDataAccess/DomainCutter.h"
 
+#include "yol/DataInterface/TROVDI.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
@@ -47,7 +48,52 @@ static bool mayOverlap(const Geometry& part, const Geometry& other) {
     return commonAxes >= (part.getNumFaces() > 0 ? 2 : 1);
 }
 
+namespace {
+
+// Between a fluid and a solid the fluid has the values that a user looks for there.
+class KnownVariables {
+  public:
+    bool areMoreIn(const Geometry& part, const Geometry& other) {
+        return count(part.getDomain()) > count(other.getDomain());
+    }
+
+  private:
+    std::ptrdiff_t count(const std::string& path) {
+        const std::string domain =
+            SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path);
+        const auto [known, isNew] = counts_.try_emplace(domain);
+        const TROVDI& results = *TROVDI::instance();
+        if (isNew)
+            known->second = std::ranges::count_if(results.getVariableInfoMap(""), [&](const auto& variable) {
+                return results.hasVariable(variable.first, domain);
+            });
+        return known->second;
+    }
+
+    std::map<std::string, std::ptrdiff_t> counts_;
+};
+
+// Leaves to the owner what both have. Null when that is all of the part.
+const Geometry* giveWay(GeometricZAQObject& object, const Geometry& part, const Geometry& owner) {
+    const GeometryAutoPtr rest = SurfaceOps::leaveOutCovered(part, {&owner});
+    if (!rest)
+        return &part;
+    const std::string domain = part.getDomain();
+    if (rest->getNumVertices() == 0) {
+        object.deleteGeometry(domain);
+        return nullptr;
+    }
+    auto kept = std::make_unique<CutPart>(std::move(*rest), true);
+    kept->setName(object.getPath());
+    kept->setDomain(domain);
+    object.setGeometry(domain, std::move(kept));
+    return object.getGeometryInStorage(domain);
+}
+
+} // namespace
+
 void shareJoints(GeometricZAQObject& object) {
+    KnownVariables known;
     std::vector<const Geometry*> taken;
     std::vector<CutPart*> touching;
     for (Geometry* part : object.getGeometryInStorage())
@@ -58,9 +104,14 @@ void shareJoints(GeometricZAQObject& object) {
     for (CutPart* part : touching) {
         const std::string domain = part->getDomain(), itsCase = ZAQPath(domain).getParentPath();
         std::vector<const Geometry*> neighbours;
-        for (const Geometry* other : taken)
-            if (mayOverlap(*part, *other) && ZAQPath(other->getDomain()).getParentPath() == itsCase)
+        for (const Geometry*& other : taken)
+            if (!mayOverlap(*part, *other) || ZAQPath(other->getDomain()).getParentPath() != itsCase)
+                continue;
+            else if (known.areMoreIn(*part, *other))
+                other = giveWay(object, *other, *part);
+            else
                 neighbours.push_back(other);
+        std::erase(taken, nullptr);
         const GeometryAutoPtr rest = neighbours.empty() ? nullptr : SurfaceOps::leaveOutCovered(*part, neighbours);
         if (rest)
             part->keepOnly(*rest);

@@ -30,16 +30,17 @@ Triplet placeInView(const ZAQObject& text, const std::vector<float>& corner, flo
 } // namespace
 
 void TextZAQObject::calculate(const std::string& event) {
-    if (event == "render")
-        drawText();
+    if (event != "render")
+        return;
+    purgeFromViewer();
+    if (isVisible(true))
+        for (const int version : getVersions())
+            drawVersion(version);
 }
 
-void TextZAQObject::drawText() {
-    purgeFromViewer();
-    if (!isVisible(true))
-        return;
+void TextZAQObject::drawVersion(int version) {
     int lineCount = 0;
-    std::string lines = determineOverlayString(*this, lineCount);
+    std::string lines = determineOverlayString(version, lineCount);
     if (lineCount == 0)
         return;
     lines.pop_back();
@@ -65,6 +66,7 @@ void TextZAQObject::drawText() {
 
     GraphicObject graphic;
     graphic.setPath(getPath());
+    graphic.setSubObj(version);
     graphic.setColourMap(overlay->getColourMap());
     graphic.setOverlay(overlay.release());
     draw(&graphic);

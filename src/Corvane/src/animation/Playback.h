@@ -2,7 +2,6 @@
 
 #include "Corvane/src/animation/MPEGGenerator.h"
 #include "yol/ZAQCore/Scheduler.h"
-#include "yol/ZAQCore/StepRecord.h"
 
 #include <chrono>
 #include <optional>
@@ -30,7 +29,6 @@ class Playback {
   private:
     std::optional<MPEGGenerator> movie_;
     std::size_t changesBefore_;
-    StepRecord::Scope isNoStep_{nullptr};
     Scheduler::Catching catching_;
     std::chrono::steady_clock::time_point lastFrame_;
 };

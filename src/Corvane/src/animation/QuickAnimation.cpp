@@ -14,6 +14,7 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
+#include "yol/ZAQCore/StepRecord.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
 namespace yol {
@@ -220,6 +221,7 @@ class QuickAnimation {
     void run() {
         if (objects_.empty())
             return;
+        const StepRecord::Scope isNoStep(nullptr); // all is put back
         Playback playback("QAnim Save MPEG", "QAnim MPEG Filename");
         std::set<std::string> needed = getObjectsVisibleInViewports();
         for (const Moving& object : objects_)

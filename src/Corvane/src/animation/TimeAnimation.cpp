@@ -14,6 +14,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/StepRecord.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 namespace yol {
@@ -154,6 +155,7 @@ class TimeAnimation {
     }
 
     void run() const {
+        const StepRecord::Scope isNoStep(nullptr); // all is put back
         Playback playback("TimeAnim Save MPEG", "TimeAnim MPEG Filename");
         const std::set<std::string> shown = getObjectsVisibleInViewports();
         const SuspendUpdatesGuard others({shown.begin(), shown.end()});

@@ -184,6 +184,7 @@ void walkThroughCase(const std::string& caseName, std::vector<History>& historie
     const CaseObjects::Timesteps steps = results->getTransientInfoMap(); // a copy: loads may make them anew
     if (steps.empty())
         reportChartWarning(SystemMsg("No transient steps in data reader."));
+    const int shown = CaseObjects::findCase(caseName)->getIntValue("Current Timestep");
     progress.start(caseName, int(steps.size()));
     for (const auto& [timestep, step] : steps) {
         progress.increment();
@@ -196,6 +197,7 @@ void walkThroughCase(const std::string& caseName, std::vector<History>& historie
                 history.tryPoint(caseName, step);
         }
     }
+    travel.goTo(caseName, shown); // lines of the next cases may name this one
 }
 
 } // namespace

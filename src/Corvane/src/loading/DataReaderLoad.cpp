@@ -132,6 +132,7 @@ class DataReader::CaseLoad {
 
     void writeTimestep(const TROVDIImp& results);
     void finish(bool isWholeCase);
+    Names getNamesOfPrevious() const;
     void updateViews() const;
     void prepareHighlights() const;
     void reportFailure(const Error& error) const;
@@ -299,13 +300,10 @@ void DataReader::CaseLoad::rememberPrevious(bool allCases) {
                  .configuration = object->getValue("Current Configuration Name"),
                  .constructFromFourier = object->getValue("Construct Variables From Fourier Coefficients"),
                  .platformId = object->getValue("Tovalin ID")});
-    Names names;
-    for (const LoadRequest& previous : previous_) {
-        names.push_back(previous.caseName);
+    for (const LoadRequest& previous : previous_)
         if (previous.caseName != (isNewCase_ ? previousActiveCase_ : request_.caseName))
             std::ranges::copy(getViewsOfCase(previous.caseName), std::back_inserter(viewsOfGone_));
-    }
-    before_.takeCases(names);
+    before_.takeCases(getNamesOfPrevious());
     settings_.take();
 }
 
@@ -629,6 +627,13 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
         reader_.tell(&CaseObserver::loaded, request_.caseName, isNewCase_);
 }
 
+Names DataReader::CaseLoad::getNamesOfPrevious() const {
+    Names names;
+    for (const LoadRequest& previous : previous_)
+        names.push_back(previous.caseName);
+    return names;
+}
+
 void DataReader::CaseLoad::updateViews() const {
     if (const ViewportManagerZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject())
         manager->applyToViewer(); // its ruler is in the units of the results
@@ -637,8 +642,8 @@ void DataReader::CaseLoad::updateViews() const {
     if (readerObject.getBoolValue("Open to Compare"))
         return; // the comparison arranges them
     if (!reader_.appendMode_)
-        updateViewportViewsForLoad();
-    else if (readerObject.getBoolValue("Open in New View") && getViewsOfCase(request_.caseName).empty())
+        updateViewportViewsForLoad(getNamesOfPrevious());
+    else if (readerObject.getBoolValue("Open in New View") && !hasNumberedView(request_.caseName))
         updateNumberedViewsValidCase(request_.caseName);
 }
 
@@ -664,6 +669,7 @@ void DataReader::CaseLoad::restorePrevious() {
         return previous.caseName == request_.caseName;
     });
     if (previous_.empty() || reader_.isRestoring_) {
+        keepFiguresFrom(request_.caseName);
         const auto settings = reader_.unloaded_;
         reader_.unloadCase(request_.caseName, false);
         reader_.unloaded_ = settings; // not those of half a case

@@ -82,6 +82,8 @@ void DataReader::unloadCase(const std::string& nameOrFile, bool cleanReferences)
     const Names expressions = StringUtilities::stringToVector(caseObject->getValue("Expression List"), ',');
 
     tell(&CaseObserver::aboutToGo, caseName, false);
+    if (CaseObjects::getCases().size() > 1)
+        keepFiguresFrom(""); // those of all cases mean this one too when it comes back
     clearViewCaseReferences(caseName);
     if (cleanReferences)
         CaseUpdates::removeDomainGroup(CaseObjects::getDomainGroupName(caseName));

@@ -25,6 +25,7 @@ ShownTimesteps::ShownTimesteps() : activeCase_(CaseObjects::getReader().getValue
 }
 
 bool ShownTimesteps::restore() const {
+    const StepRecord::Scope isNoStep(nullptr);
     bool isRestored = true;
     for (const auto& [caseName, timestep] : timesteps_)
         isRestored &= shows(caseName, timestep) || load(caseName, timestep);

@@ -31,6 +31,7 @@ void StateObjectFilter::matchCases(const StateText& state) {
         for (const ObjectBlock& child : reader->children)
             if (child.type == "CASE" && unnamed.erase(child.name) == 0)
                 foreignCases_.insert(child.name);
+    areResultsOthers_ = unnamed.size() == CaseObjects::getCases().size();
     areResultsPresent_ =
         !foreignCases_.empty() || !CaseObjects::getCases().empty() || !DataReader::getCurrentCaseList().empty();
     if (foreignCases_.size() == 1 && unnamed.size() == 1) {
@@ -101,6 +102,8 @@ bool StateObjectFilter::keep(ObjectBlock& block, const ZAQPath& parent) {
     });
     for (ObjectBlock::Parameter& parameter : block.parameters) {
         renameCase(parameter.value);
+        if (block.type == "VIEW" && parameter.name == "Valid Case")
+            renameCasesOfView(parameter.value);
         if (block.type == "DEFAULT LEGEND" && parameter.name == "Legend Plot")
             legendPlots[block.name] = parameter.value;
     }
@@ -136,6 +139,16 @@ bool StateObjectFilter::isTakenFromState(const ObjectBlock& block, const ZAQPath
             isUsersOwn(other->getPath()) && !other->isA("variable") && !(type && type->isA("variable")))
             toDelete.push_back(other->getPath());
     return true;
+}
+
+// Other results take the place of all that the state was about.
+void StateObjectFilter::renameCasesOfView(std::string& validCase) const {
+    Names cases = StringUtilities::stringToVector(validCase, ',');
+    if (!oldCase_.empty())
+        std::ranges::replace(cases, oldCase_, newCase_);
+    if (areResultsOthers_)
+        std::erase_if(cases, [this](const std::string& name) { return foreignCases_.contains(name); });
+    validCase = StringUtilities::vectorToString(cases, ", ");
 }
 
 // Paths through the case now lead through the loaded one.

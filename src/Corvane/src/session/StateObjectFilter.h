@@ -28,11 +28,13 @@ class StateObjectFilter {
     bool keep(ObjectBlock& block, const ZAQPath& parent); // false: nothing of it stays
     bool isTakenFromState(const ObjectBlock& block, const ZAQPath& path);
     void renameCase(std::string& value) const;
+    void renameCasesOfView(std::string& validCase) const;
 
     std::set<std::string> resultsTypes_; // of the objects that come with results files
     std::set<std::string> foreignCases_; // of the state, not loaded
     std::string oldCase_, newCase_;      // empty: nothing is renamed
     bool areResultsPresent_ = false;
+    bool areResultsOthers_ = false; // none of the state's cases is loaded
 };
 
 } // namespace yol

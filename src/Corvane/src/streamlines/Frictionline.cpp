@@ -56,22 +56,31 @@ bool Frictionline::doStep() {
     if (surface_ != surfaceOfPiece_ && !accept(position_, false))
         return false;
 
-    const double part = findSafePart(way, time);
-    time_ += time * part;
+    // Straight on, but with the velocity that the method finds on the way: that of its start would leave every bend.
+    double step = time * findSafePart(way, time);
+    const TripletD mean = (integrate(step, position_, velocity_) - position_) * (1 / step);
+    const bool leaves = face_.findExit(Triplet(position_), Triplet(mean * sense), vertices, entry_, side, exit, time) &&
+                        time <= std::fabs(step) * (1 + 1e-4);
+    if (leaves)
+        step = time * sense;
+    time_ += step;
     entry_ = Edge();
-    return accept(position_ + way * part, true) && (part < 1 || crossSide(side));
+    return accept(position_ + mean * step, true) && (!leaves || crossSide(side));
+}
+
+TripletD Frictionline::integrate(double time, const TripletD& from, const TripletD& velocity) {
+    return yol::integrate(settings_.method, from, velocity, time,
+                          [this](const TripletD& place) { return findVelocity(place, 1e-3); });
 }
 
 // Halves a straight way until the way back from its end misses the start by no more than the tolerance.
 double Frictionline::findSafePart(const TripletD& way, double time) {
     const double size = face_.lengthScale(getVertices());
-    const auto velocityAt = [this](const TripletD& place) { return findVelocity(place, 1e-3); };
     double part = 1;
     for (; way.length() * part >= shortestStep * size; part /= 2) {
         const TripletD end = position_ + way * part;
         const std::optional<TripletD> velocity = findVelocity(end, anyReach);
-        if (velocity && (integrate(settings_.method, end, *velocity, -time * part, velocityAt) - position_).length() <=
-                            settings_.getTolerance(size))
+        if (velocity && (integrate(-time * part, end, *velocity) - position_).length() <= settings_.getTolerance(size))
             break;
     }
     return part;

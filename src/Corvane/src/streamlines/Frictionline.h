@@ -24,7 +24,8 @@ class Frictionline {
         : surfaces_(surfaces), joints_(joints), seed_(seed), settings_(settings), output_(output),
           surface_(seed.domain) {}
     void trace(const std::atomic<bool>& isStopped);
-    bool doStep(); // false: the line has ended
+    bool doStep();                                                                   // false: the line has ended
+    TripletD integrate(double time, const TripletD& from, const TripletD& velocity); // in the current face
     double findSafePart(const TripletD& way, double time);
     bool crossSide(const Edge& side);
     void enter(const SurfaceRims::Rim& rim);

@@ -76,7 +76,10 @@ std::string findCaseOfFigure(const ZAQObject& object) {
     for (const ZAQObject* view : ObjectDB::instance()->getAllObjectsByType("VIEW")) {
         if (!StringUtilities::isInList(view->getValue("Local Object List"), object.getPath()))
             continue;
-        const Names cases = getCasesOfView(view->getValue("Valid Case"));
+        Names cases = getCasesOfView(view->getValue("Valid Case"));
+        std::erase_if(cases, [](const std::string& name) {
+            return !isComparisonCaseName(name) && !CaseObjects::findCase(name); // unloaded
+        });
         const std::string active = ZAQPath(getActiveCasePath()).getLastName();
         const bool meansActive =
             cases.empty() || isDifferenceCaseName(cases.front()) || std::ranges::count(cases, active);

@@ -62,22 +62,20 @@ std::string evaluateExpression(ZAQObject& item) {
            (units.empty() ? "" : " [ " + units + " ]");
 }
 
-// The one that all views with this text are kept to. Empty: they show others too.
-std::string findShownCase(const ZAQObject& text) {
-    std::set<std::string> cases;
-    for (const ZAQObject* view : ObjectDB::instance()->getAllObjectsByType("VIEW"))
-        if (StringUtilities::isInList(view->getValue("Object Visibility List"), text.getPath())) {
-            const Names ofView = getCasesOfView(view->getValue("Valid Case"));
-            cases.insert(ofView.size() == 1 ? resolveComparisonCaseName(ofView.front(), false) : "");
-        }
-    return cases.size() == 1 && CaseObjects::findCase(*cases.begin()) ? *cases.begin() : "";
+// Versions: of all cases, of the difference between two, and from here on those of single cases.
+enum { ofAll, ofDifference, ofFirstCase };
+
+std::string getCaseOfVersion(int version) {
+    return version < ofFirstCase ? "" : CaseObjects::getCases().at(version - ofFirstCase)->getName();
 }
 
 // False: a type that nobody knows.
-bool evaluateAnnotation(ZAQObject& item, const std::string& caseName, std::string& value) {
+bool evaluateAnnotation(ZAQObject& item, int version, std::string& value) {
+    const std::string caseName = getCaseOfVersion(version);
     const std::string type = item.getValue("Auto Annotation Type");
     if (type == "Expression") {
         const ExpressionScope ofCase(caseName.empty() ? "" : OpenCases::getCasePath(caseName) + "/");
+        const ExpressionCases chosen(version == ofDifference ? "Difference" : ExpressionCases::getNames());
         value = evaluateExpression(item);
         return true;
     }
@@ -90,18 +88,37 @@ bool evaluateAnnotation(ZAQObject& item, const std::string& caseName, std::strin
 
 } // namespace
 
-std::string PostTextZAQObject::determineOverlayString(const OverlayZAQObject& overlay, int& lineCount) {
-    const std::string caseName = findShownCase(overlay);
+int PostTextZAQObject::findVersion(const ZAQObject& view) {
+    const Names names = getCasesOfView(view.getValue("Valid Case"));
+    if (names.size() != 1)
+        return ofAll;
+    if (isDifferenceCaseName(names.front()))
+        return isComparisonModeActive() ? ofDifference : -1;
+    const std::vector<ZAQObject*> cases = CaseObjects::getCases();
+    const auto found = std::ranges::find(cases, CaseObjects::findCase(resolveComparisonCaseName(names.front(), false)));
+    return found == cases.end() ? -1 : ofFirstCase + static_cast<int>(found - cases.begin());
+}
+
+std::set<int> PostTextZAQObject::getVersions() const {
+    std::set<int> versions;
+    for (const ZAQObject* view : ObjectDB::instance()->getAllObjectsByType("VIEW"))
+        if (StringUtilities::isInList(view->getValue("Object Visibility List"), getPath()))
+            versions.insert(findVersion(*view));
+    versions.erase(-1);
+    return versions;
+}
+
+std::string PostTextZAQObject::determineOverlayString(int version, int& lineCount) {
     std::string lines;
     lineCount = 0;
-    for (ZAQObject* item : overlay.getChildObjects()) {
+    for (ZAQObject* item : getChildObjects()) {
         if (!item->getBoolValue("Text Item Active"))
             continue;
         std::string text = StringUtilities::getStringFromSafeZAQ(item->getValue("Text String"));
         if (item->getBoolValue("Embed Auto Annotation")) {
             std::string value = "undefined";
             try {
-                if (!evaluateAnnotation(*item, caseName, value))
+                if (!evaluateAnnotation(*item, version, value))
                     continue;
             } catch (const Error& error) { // the rest of the text is worth showing
                 Shortfalls::report({UserMsg("%1: %2").arg(getPath()).arg(error.getText()), errorType::warning});

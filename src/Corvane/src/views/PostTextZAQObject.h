@@ -6,10 +6,14 @@
 namespace yol {
 
 // TEXT: an annotation whose lines are its TEXT ITEM objects. "<aa>" in a line stands for a live value: an expression,
-// the time, the results file ...
+// the time, the results file ... Each view shows those of its case.
 class PostTextZAQObject : public ZAQObjectClass<PostTextZAQObject, TextZAQObject> {
   public:
-    std::string determineOverlayString(const OverlayZAQObject& overlay, int& lineCount) override;
+    std::set<int> getVersions() const override;
+    std::string determineOverlayString(int version, int& lineCount) override;
+
+    // That a view shows; -1 when it has none, as its case isn't there.
+    static int findVersion(const ZAQObject& view);
 };
 
 } // namespace yol

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
+#include "Corvane/src/views/PostTextZAQObject.h"
 #include "Corvane/src/views/ViewConverter.h"
 #include "Corvane/src/views/ViewportUtilities.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
@@ -16,9 +17,11 @@ PostViewZAQObject::PostViewZAQObject() {
     registerConverter(new ViewConverter);
 }
 
-// Those that are loaded.
+// Those that are loaded. A difference is none while nothing is compared.
 static std::vector<const ZAQObject*> findValidCases(const std::string& names) {
     std::vector<const ZAQObject*> cases;
+    if (isDifferenceCaseName(names) && !isComparisonModeActive())
+        return cases;
     for (const std::string& name : getCasesOfView(names))
         if (const ZAQObject* loaded = CaseObjects::findCase(resolveComparisonCaseName(name, false)))
             cases.push_back(loaded);
@@ -27,7 +30,8 @@ static std::vector<const ZAQObject*> findValidCases(const std::string& names) {
 
 void PostViewZAQObject::calculate(const std::string& event) {
     const std::string names = getValue("Valid Case");
-    if (event == "top" && !names.empty() && !isComparisonCaseName(names) && findValidCases(names).empty())
+    if (event == "top" && !getBoolValue("Is A Figure") && !names.empty() && !isComparisonCaseName(names) &&
+        findValidCases(names).empty())
         setValue("Valid Case", allCases);
     ViewZAQObject::calculate(event);
 }
@@ -40,8 +44,8 @@ const PostViewZAQObject::CaseFilter& PostViewZAQObject::getFilter() const {
     const Reads::Calculation reading(filter_.stamp);
     const std::string names = getValue("Valid Case");
     const std::vector<const ZAQObject*> cases = findValidCases(names);
-    filter_.isOn = !cases.empty();
-    filter_.isOfDifference = filter_.isOn && isDifferenceCaseName(names) && isComparisonModeActive();
+    filter_.isOn = !cases.empty() || (getBoolValue("Is A Figure") && !getCasesOfView(names).empty());
+    filter_.isOfDifference = !cases.empty() && isDifferenceCaseName(names);
     filter_.domains.clear();
     for (const ZAQObject* each : cases)
         filter_.domains.merge(StringUtilities::stringToSet(each->getValue("Available Domains"), ','));
@@ -71,6 +75,8 @@ bool PostViewZAQObject::mayShow(const GeometricZAQObject& object) const {
 
 // By the list itself: the filtered one leaves out what the viewer doesn't hold yet.
 bool PostViewZAQObject::shouldDraw(const ViewerObjectInfo& info, const GraphicObject&) const {
+    if (info.objectPath.starts_with("/TEXT:") && info.subObject != PostTextZAQObject::findVersion(*this))
+        return false;
     // Outlines are also for what is hidden; the GUI switches them on.
     return (info.isHighlight || ViewZAQObject::getObjectVisibilitySet().contains(info.objectPath)) && shows(info);
 }

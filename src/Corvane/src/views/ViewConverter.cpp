@@ -1,5 +1,9 @@
 #include "Corvane/src/views/ViewConverter.h"
 
+#include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/ComparedCases.h"
+#include "Corvane/src/views/ViewportUtilities.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Utilities/HtmlFilter.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -37,6 +41,19 @@ ViewFigureInfo describeNextFigure(DataConversionInfo& info) {
     figure.imageType = info.figureFileType();
     figure.size = info.figureSize();
     return figure;
+}
+
+void warnIfEmpty(const ZAQObject& view) {
+    const std::string validCase = view.getValue("Valid Case");
+    const Names cases = getCasesOfView(validCase);
+    if (isDifferenceCaseName(validCase) && !isComparisonModeActive())
+        Shortfalls::report(
+            {UserMsg("%1 is empty: it shows a difference, and no cases are compared.").arg(view.getName()),
+             errorType::warning});
+    else if (!cases.empty() && !isComparisonCaseName(validCase) &&
+             std::ranges::none_of(cases, [](const auto& name) { return CaseObjects::findCase(name); }))
+        Shortfalls::report(
+            {UserMsg("%1 is empty: '%2' is not loaded.").arg(view.getName()).arg(validCase), errorType::warning});
 }
 
 void printFigure(const DataConversionInfo& info, const ViewFigureInfo& figure) {
@@ -116,6 +133,7 @@ std::string exportXML(const ViewFigureInfo& figure) {
 
 void ViewConverter::convert(DataConversionInfo& info) {
     info.setHasFigure();
+    warnIfEmpty(*info.referenceObject());
     ViewFigureInfo figure = describeNextFigure(info);
     printFigure(info, figure);
     switch (info.getFormat()) {

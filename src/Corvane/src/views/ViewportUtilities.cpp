@@ -103,6 +103,11 @@ Names getViewsOfCase(const std::string& caseName) {
     return views;
 }
 
+bool hasNumberedView(const std::string& caseName) {
+    return std::ranges::any_of(getViewsOfCase(caseName),
+                               [](const std::string& view) { return !findView(view)->getBoolValue("Is A Figure"); });
+}
+
 std::string getNameOfOriginal(const ZAQObject& object) {
     const std::string name =
         isDifferenceObject(object.getPath()) ? getOriginalName(object.getPath()) : object.getName();
@@ -174,19 +179,19 @@ void removeViewportsOf(const Names& views) {
             removeViewport(viewport);
 }
 
-void updateViewportViewsForLoad() {
+void updateViewportViewsForLoad(const Names& replacedCases) {
     Names numbered = getViewportViews(true);
     const Names unused = getUnusedNumberedViews();
     numbered.insert(numbered.end(), unused.begin(), unused.end());
-    const auto isGone = [](const std::string& caseName) {
-        return !isComparisonCaseName(caseName) && std::ranges::none_of(getCasesOfView(caseName), [](const auto& name) {
-            return CaseObjects::findCase(name);
-        });
+    const auto isReplaced = [&](const std::string& validCase) {
+        const Names cases = getCasesOfView(validCase);
+        return std::ranges::none_of(cases, [](const auto& name) { return CaseObjects::findCase(name); }) &&
+               std::ranges::find_first_of(cases, replacedCases) != cases.end();
     };
     ZAQBuilder text;
     for (const ZAQObject* view : ObjectDB::instance()->getAllObjectsByType("VIEW")) {
         const bool isNumbered = std::ranges::find(numbered, view->getName()) != numbered.end();
-        if (isKeptToCase(view->getName()) && (isNumbered || isGone(view->getValue("Valid Case"))))
+        if (isKeptToCase(view->getName()) && (isNumbered || isReplaced(view->getValue("Valid Case"))))
             addValidCase(text, view->getName(), "");
     }
     run(text);
@@ -268,12 +273,17 @@ void resetCameras() {
     }
 }
 
+// A case that is unloaded may come back.
+static bool goesOnNaming(const ZAQObject& view, const std::string& caseName) {
+    return isLastingFigure(view) || (view.getBoolValue("Is A Figure") && !isComparisonCaseName(caseName));
+}
+
 void clearViewCaseReferences(const std::string& caseName) {
     removeViewportsOf(getViewsOfCase(caseName));
     ZAQBuilder text;
     for (const ZAQObject* view : ObjectDB::instance()->getAllObjectsByType("VIEW"))
         if (Names cases = getCasesOfView(view->getValue("Valid Case"));
-            !isLastingFigure(*view) && std::erase(cases, caseName) > 0)
+            !goesOnNaming(*view, caseName) && std::erase(cases, caseName) > 0)
             addValidCase(text, view->getName(), StringUtilities::vectorToString(cases, ", "));
     run(text);
 }

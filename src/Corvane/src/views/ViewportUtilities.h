@@ -14,6 +14,7 @@ Names getViewportViews(bool skipFigures);             // names, in the order of 
 Names getUnusedNumberedViews();                       // of "View 1" to "View 4" those in no viewport
 std::set<std::string> getObjectsVisibleInViewports(); // paths
 Names getViewsOfCase(const std::string& caseName);    // of that one alone; no figures of a difference
+bool hasNumberedView(const std::string& caseName);    // other than figures
 Names getCasesOfView(const std::string& validCase);   // what "Valid Case" names; none: all
 
 // What the user calls an object: a copy in a figure or for a difference of cases has the name of its original.
@@ -27,13 +28,14 @@ int addViewportForView(std::string& viewName);
 void removeViewport(int viewport);
 void removeViewportsOf(const Names& views); // one viewport always stays
 
-void updateViewportViewsForLoad();                              // new results: every view shows all cases
+// New results: every view shows all cases, also figures of those that they replace.
+void updateViewportViewsForLoad(const Names& replacedCases);
 void keepFiguresFrom(const std::string& newCase);               // they go on showing what they showed
 void updateNumberedViewsValidCase(const std::string& caseName); // an appended case gets a view of its own
 // Three viewports: one for each of two cases, and one for their difference.
 void createDefaultViewportViews(const std::string& firstCase, const std::string& secondCase, bool synchronizeCamera);
 void renameViewCase(const std::string& caseName, const std::string& newName);
 void resetCameras(); // the numbered views look from the direction that a fresh engine has
-void clearViewCaseReferences(const std::string& caseName); // the case goes, and its viewports with it
+void clearViewCaseReferences(const std::string& caseName); // the case goes, and its viewports with it; not for figures
 
 } // namespace yol

@@ -335,6 +335,24 @@ TEST_F(Animation, PlaysTimestepsAndPutsAllCasesBack) {
     EXPECT_TRUE(exists("/PLANE:Cut")) << "playing is nothing to undo, and forgets nothing";
 }
 
+TEST_F(Animation, PlayedKeyframesAreOneStep) {
+    makeTwoKeyframes();
+    ZAQInterface& history = *ZAQInterface::instance();
+    history.runUserText("PLANE:Cut\n X = 0.7 [m]\nEND\n");
+    history.runUserText("PLANE:Cut\n X = 0.8 [m]\nEND\n");
+    history.runUserText("> animate play=forward\n");
+    EXPECT_EQ(value("/PLANE:Cut", "X"), "200 [cm]");
+    for (const char* before : {"0.8 [m]", "0.7 [m]"}) {
+        history.undo();
+        EXPECT_EQ(value("/PLANE:Cut", "X"), before);
+    }
+    history.runUserText("> delete Cut\n");
+    history.runUserText("> animate play=backward\n");
+    EXPECT_TRUE(exists("/PLANE:Cut"));
+    history.undo();
+    EXPECT_FALSE(exists("/PLANE:Cut"));
+}
+
 // Such as one that names a variable which has gone.
 TEST_F(Animation, GoesOnBesideAnObjectThatFails) {
     load("pump.res", resultswriter::writePump, ", timestep=0", 27);

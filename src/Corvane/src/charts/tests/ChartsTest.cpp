@@ -358,6 +358,19 @@ TEST_F(ChartsTest, EachCaseHasItsHistoryAndIsPutBackAfterAnInterrupt) {
     expectOldState();
     EXPECT_EQ(numbers("Line Y Data").size(), 256u);
     expectFormula([](double t) { return 100.25 + 10 * t; }, 1e-4, 2);
+
+    const double shown = evaluate("probe(Pressure)@CASE:tones.Probe");
+    chart("", "Time Chart Expression = probe(Pressure)@CASE:tones.Probe");
+    run("> chart refresh=/CHART:C\n");
+    expectFormula([&](double) { return shown; }, 1e-4, 2);
+
+    ZAQInterface& history = *ZAQInterface::instance();
+    history.runUserText("PLANE: P\nEND\n");
+    history.undo();
+    run("POINT: Probe\nPoint = 0.4 [m], 0.5 [m], 0.5 [m]\nEND\n");
+    history.runUserText("> chart refresh=/CHART:C\n");
+    history.redo();
+    EXPECT_TRUE(exists("/PLANE:P")) << "the way through the timesteps has undone nothing";
 }
 
 TEST_F(ChartsTest, SpectraShowTheTonesInTheUsersUnits) {

@@ -324,7 +324,7 @@ TEST_F(Comparison, BegunAtAFigureShowsWhatTheViewBehindItShows) {
     EXPECT_EQ(value("/VIEWPORT MANAGER", "Viewport 1 View"), "Figure 1");
 }
 
-// With a legend of what it shows: the difference, and while nothing is compared the first case.
+// With a legend of what it shows: the difference, and nothing while no cases are compared.
 TEST_F(Comparison, AFigureOfTheDifferenceOutlivesItsEnd) {
     compareDucts();
     run(cut + std::string("> show Cut\n> autolegend plot=Cut\n> setViewportView view=/VIEW:Figure 1, viewport=3\n"));
@@ -334,7 +334,7 @@ TEST_F(Comparison, AFigureOfTheDifferenceOutlivesItsEnd) {
             *ObjectDB::instance()->getObjectByPath("/DEFAULT LEGEND:Default Legend Figure 1")));
         return plot ? plot->getPath() : "";
     };
-    for (const auto& [isOn, explained] : {std::pair{"Off", std::string("/PLANE:Cut")}, {"On", planeDifference}}) {
+    for (const auto& [isOn, explained] : {std::pair{"Off", std::string()}, {"On", planeDifference}}) {
         set(std::string("Mode Is Active = ") + isOn);
         EXPECT_EQ(value("/VIEW:Figure 1", "Valid Case"), "Difference") << isOn;
         EXPECT_EQ(getExplained(), explained) << isOn;

@@ -374,3 +374,17 @@ TEST_F(CgnsBlocks, ShowTheNewValuesOfALinkedFile) {
         forNodes("Pressure", [&](const Triplet&, float value) { ASSERT_EQ(value, 4.f); });
     }
 }
+
+// Such as a solid beside a fluid, in whichever order the file has them.
+TEST_F(CgnsBlocks, GiveTheValuesOfTheirJointWhereOneHasNone) {
+    for (const size_t without : {0u, 1u}) {
+        Nodes zones = BlockGrid{.blocks = {2, 1, 1}}.makeZones();
+        std::erase_if(zones[without].children, [](const Node& part) { return part.label == "FlowSolution_t"; });
+        const std::string path = folder + "solid" + std::to_string(without) + ".cgns";
+        writeFile(path, {base("Base", 3, zones)});
+        run("> load filename=" + path + "\nPLANE: Joint\n  Option = YZ Plane\n  X = 2 [m]\nEND\n");
+        EXPECT_NEAR(evaluate("areaAve(Y)@Joint"), 1, 1e-5);
+        EXPECT_NEAR(evaluate("area()@Joint"), 4, 1e-4);
+        EXPECT_GT(evaluate("minVal(Pressure)@Joint"), 100) << without;
+    }
+}

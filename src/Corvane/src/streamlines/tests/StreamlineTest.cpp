@@ -254,7 +254,7 @@ TEST_F(Streamlines, CircleOverSurfacesToTheirLastMoment) {
     double radii = 0;
     for (int i = 0; i < 40; ++i)
         radii += std::hypot(1.05 + 0.8 * i / 39, 0.1 + 0.1 * i / 39);
-    EXPECT_NEAR(measure().length / (radii * 10), 1, 0.04);
+    EXPECT_NEAR(measure().length / (radii * 10), 1, 0.01);
 }
 
 TEST_F(Streamlines, RefuseBadParametersAndLeaveNothingBehind) {

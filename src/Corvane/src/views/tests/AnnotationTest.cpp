@@ -1,6 +1,10 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "Corvane/src/views/PostTextZAQObject.h"
 #include "io/samples/HalfDuct.h"
+#include "yol/GeometricZAQ/ViewZAQObject.h"
+#include "yol/Viewer/GraphicObject.h"
+#include "yol/Viewer/ViewerInterface.h"
+#include "yol/Viewer/ViewerObjectInfo.h"
 
 using namespace yol;
 
@@ -8,11 +12,13 @@ namespace {
 
 class AnnotationTest : public EngineFixture {
   protected:
-    static std::string lines(const std::string& items) {
+    static std::string lines(const std::string& items, std::optional<int> version = {}) {
         run("TEXT:Text 1\n" + items + "END\n");
         auto& text = dynamic_cast<PostTextZAQObject&>(*ObjectDB::instance()->getObjectByPath("/TEXT:Text 1"));
+        const std::set<int> shown = text.getVersions();
         int count = 0;
-        const std::string lines = text.determineOverlayString(text, count);
+        const std::string lines =
+            text.determineOverlayString(version.value_or(shown.empty() ? 0 : *shown.begin()), count);
         EXPECT_EQ(count, std::count(lines.begin(), lines.end(), '\n'));
         return lines;
     }
@@ -64,4 +70,32 @@ TEST_F(AnnotationTest, TellsOfTheCaseThatItsViewIsKeptTo) {
     EXPECT_EQ(lines(item("<aa>", "Filename", "  Auto Annotation Filename Format = filename only\n")), "duct.res\n");
     run("VIEW:View 1\n  Valid Case = Case variant\nEND\n");
     EXPECT_EQ(lines(pressure), "90 [ Pa ]\n");
+}
+
+// One text stands in all views.
+TEST_F(AnnotationTest, TellsInEachViewOfItsCase) {
+    load("duct.res", resultswriter::writeDuct);
+    load("variant.res", resultswriter::writeDuctVariant, ", multifile=append");
+    run("VIEW:View 1\nEND\nVIEW:View 2\nEND\nVIEW:View 3\nEND\nVIEW:View 4\nEND\nVIEWPORT MANAGER:\nEND\n"
+        "DATA READER:\n CASE COMPARISON:\n  Case Name 1 = Case duct\n  Case Name 2 = Case variant\n"
+        "  Mode Is Active = On\n END\nEND\n");
+    const std::string pressure = item("<aa>", "Expression", "  Auto Annotation Expression = areaAve(Pressure)@Inlet\n");
+    const std::string fileName = item("<aa>", "Filename", "  Auto Annotation Filename Format = filename only\n");
+    run("TEXT:Text 1\n" + pressure + "END\n> show Text 1\n");
+    const std::tuple<const char*, const char*, const char*> views[] = {{"View 1", "100 [ Pa ]\n", "duct.res\n"},
+                                                                       {"View 2", "90 [ Pa ]\n", "variant.res\n"},
+                                                                       {"View 3", "10 [ Pa ]\n", ""}};
+    for (const auto& [name, value, file] : views) {
+        const auto& view =
+            dynamic_cast<ViewZAQObject&>(*ObjectDB::instance()->getObjectByPath("/VIEW:" + std::string(name)));
+        std::vector<int> shown;
+        for (const ViewerObjectInfo& info : ViewerInterface::instance()->getObjects(""))
+            if (info.objectPath == "/TEXT:Text 1" && view.shouldDraw(info, {}))
+                shown.push_back(info.subObject);
+        ASSERT_EQ(shown.size(), 1u) << name;
+        EXPECT_EQ(lines(pressure, shown.front()), value) << name;
+        if (*file) {
+            EXPECT_EQ(lines(fileName, shown.front()), file) << name;
+        }
+    }
 }

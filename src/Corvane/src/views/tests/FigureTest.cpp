@@ -1,6 +1,10 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "Corvane/src/views/ViewportUtilities.h"
 #include "io/samples/HalfDuct.h"
+#include "yol/GeometricZAQ/ViewZAQObject.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/Viewer/GraphicObject.h"
+#include "yol/Viewer/ViewerObjectInfo.h"
 
 using namespace yol;
 
@@ -86,8 +90,40 @@ TEST_F(FigureTest, GoesOnShowingItsCaseWhenAnotherIsAppended) {
     EXPECT_EQ(value("/VIEW:Figure 2", "Valid Case"), "Case duct, Case variant");
     EXPECT_NEAR(evaluate("maxVal(X)@Cut Figure 2"), 0.9, 1e-3);
     run("> unload case=Case duct\n");
-    EXPECT_EQ(value("/VIEW:Figure 1", "Valid Case"), "");
-    EXPECT_EQ(value("/VIEW:Figure 2", "Valid Case"), "Case variant");
+    EXPECT_EQ(value("/VIEW:Figure 1", "Valid Case"), "Case duct");
+    EXPECT_EQ(value("/VIEW:Figure 2", "Valid Case"), "Case duct, Case variant");
+}
+
+TEST_F(FigureTest, GoesOnMeaningCasesThatAreUnloaded) {
+    load("duct.res", resultswriter::writeDuct);
+    run("VIEW:View 1\nEND\nVIEWPORT MANAGER:\n  Viewport 1 View = View 1\nEND\n"
+        "PLANE:Cut\n  Option = YZ Plane\nEND\n> show Cut, view=View 1\n"
+        "> setViewportView view=/VIEW:Figure 1, viewport=1, copy=true\n");
+    load("variant.res", resultswriter::writeDuctVariant, ", multifile=append");
+    run("> setViewportView view=/VIEW:Figure 2, viewport=1, copy=true\n");
+    const auto getShown = [](const std::string& figure) { // cases of the domains on which its plane is drawn
+        const auto& view = dynamic_cast<ViewZAQObject&>(*ObjectDB::instance()->getObjectByPath("/VIEW:" + figure));
+        std::set<std::string> shown;
+        for (const ZAQObject* domain : ObjectDB::instance()->getAllObjectsByType("DOMAIN"))
+            if (view.shouldDraw({"", "/PLANE:Cut " + figure, domain->getPath(), 0, "Cartesian", 0, false}, {}))
+                shown.insert(domain->getValue("Case Name"));
+        return StringUtilities::vectorToString(Names(shown.begin(), shown.end()), ';');
+    };
+    struct {
+        const char* command;
+        const char* first;
+        const char* second;
+    } const steps[] = {{"", "Case duct", "Case duct;Case variant"},
+                       {"> unload case=Case duct\n", "", "Case variant"},
+                       {"> load filename=duct.res, multifile=append\n", "Case duct", "Case duct;Case variant"},
+                       {"> unload case=Case variant\n", "Case duct", "Case duct"},
+                       {"> load filename=other.res, multifile=overwrite\n", "Case other", "Case other"}};
+    resultswriter::writeDuct(folder + "other.res", 2);
+    for (const auto& step : steps) {
+        run(StringUtilities::replaceSubstring(step.command, "filename=", "filename=" + folder));
+        EXPECT_EQ(getShown("Figure 1"), step.first) << step.command;
+        EXPECT_EQ(getShown("Figure 2"), step.second) << step.command;
+    }
 }
 
 TEST_F(FigureTest, IsWholeAlsoWhereAnObjectFails) {
