@@ -212,7 +212,7 @@ FloatYOLVectorConcrete VertexValues::at(Geometry& part) {
     return values ? std::move(*values) : FloatYOLVectorConcrete(part.getVertices().size(), UNDEFINED);
 }
 
-FloatYOLVectorConcrete VertexValues::at(Geometry& part, std::initializer_list<float> levels) {
+FloatYOLVectorConcrete VertexValues::at(Geometry& part, const std::vector<float>& levels) {
     FloatYOLVectorConcrete values = at(part);
     const TripletYOLVector& points = std::as_const(part).getVertices();
     const bool isPlace = findAxis(variable_).has_value();

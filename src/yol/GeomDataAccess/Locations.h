@@ -59,7 +59,7 @@ class VertexValues {
     VertexValues(std::string variable, VarType type) : variable_(std::move(variable)), type_(type) {}
     FloatYOLVectorConcrete at(Geometry& part);
     // Values that differ from a level by their rounding only lie on it, as they do for an isosurface.
-    FloatYOLVectorConcrete at(Geometry& part, std::initializer_list<float> levels);
+    FloatYOLVectorConcrete at(Geometry& part, const std::vector<float>& levels);
     void requireSome() const; // throws yol::data::notFound when no part had the variable
 
   private:

@@ -20,7 +20,7 @@ inline double onSurface(double distance, const Triplet& point) {
 // How far a value lies above a level, 0 where it is no more than the rounding of values that were computed from others:
 // the isosurface of a radius lies in the wall that has this radius.
 inline double aboveLevel(double value, double level) {
-    constexpr double rounding = 4 * FLT_EPSILON;
+    constexpr double rounding = 2 * FLT_EPSILON;
     const double distance = value - level;
     return std::fabs(distance) <= rounding * std::fabs(level) ? 0 : distance;
 }

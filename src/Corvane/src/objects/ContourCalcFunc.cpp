@@ -130,10 +130,10 @@ void ContourCalcFunc::build(GeometricZAQObject& base) {
             for (const auto& [level, side] :
                  {std::pair(levels.front(), SurfaceOps::Side::AtLeast), {levels.back(), SurfaceOps::Side::AtMost}}) {
                 Geometry& surface = *object.getGeometryInStorage(domain);
-                object.setGeometry(domain, SurfaceOps::clip(surface, variable.at(surface), level, side));
+                object.setGeometry(domain, SurfaceOps::clip(surface, variable.at(surface, {level}), level, side));
             }
         Geometry& surface = *object.getGeometryInStorage(domain);
-        const FloatYOLVectorConcrete values = variable.at(surface);
+        const FloatYOLVectorConcrete values = variable.at(surface, levels);
         ContourZAQObject::Contours contours;
         contours.bands = SurfaceOps::bands(surface, values, levels, contours.bandOfFace);
         contours.lines = SurfaceOps::levelLines(surface, values, levels, contours.levelOfSegment);

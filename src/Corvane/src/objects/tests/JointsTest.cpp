@@ -65,7 +65,9 @@ TEST_F(Joints, OfTurnedCopiesCountOnce) {
     const double ring = evaluate("area()@Rotor Inlet"), hub = evaluate("area()@Rotor Hub + area()@Stator Hub"),
                  shroud = evaluate("area()@Rotor Shroud + area()@Stator Shroud");
     run("USER SCALAR VARIABLE: Away\n  Expression = sqrt(X^2 + Y^2)\nEND\n"
-        "PLANE: XY\n  Option = XY Plane\n  Z = 0.5 [m]\nEND\n");
+        "PLANE: XY\n  Option = XY Plane\n  Z = 0.5 [m]\nEND\n"
+        "CONTOUR: Rings\n  Location List = XY\n  Colour Variable = Away\n  Contour Range = Value List\n"
+        "  Value List = 1 [m], 1.5 [m], 2 [m]\nEND\n");
     const std::string clip = "ISO CLIP; Location List = XY; ISO CLIP LIMITER: Limit; Limiter Operation = Equal To; ",
                       volume = "VOLUME; Option = Isovolume; Isovolume Intersection Mode = Above Value; ";
     std::vector<Case> cases = {
@@ -77,6 +79,7 @@ TEST_F(Joints, OfTurnedCopiesCountOnce) {
         {"ISOSURFACE; Variable = Away; Value = 2 [m]", shroud},
         {clip + "Variable = Y; Value = 0 [m]; END", 2},
         {clip + "Variable = Away; Value = 2 [m]; END", shroud / 2},
+        {"POLYLINE; Option = From Contour; Contour Name = Rings; Contour Level = 3", shroud / 2},
         {volume + "Variable = Y; Value 1 = 0 [m]; Inclusive = Off", ring}, // half of it, 2 m long
         {volume + "Variable = Y; Value 1 = 0 [m]; Inclusive = On", ring},
         {"POLYLINE; Option = Boundary Intersection; Boundary List = Rotor Hub; Location = ZX", 2},
