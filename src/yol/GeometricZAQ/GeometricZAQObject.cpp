@@ -263,7 +263,9 @@ void GeometricZAQObject::deleteAllVariables() {
 }
 
 std::string GeometricZAQObject::getColourMode() const {
-    return hasParam("Colour Mode") ? getValue("Colour Mode") : "Constant";
+    const bool isUnknown =
+        getDefinition() && getDefinition()->indexOf("Colour Mode") < 0; // and may be given all the same
+    return hasParam("Colour Mode") && !isUnknown ? getValue("Colour Mode") : "Constant";
 }
 
 std::string GeometricZAQObject::getColourVariableName() const {

@@ -2,6 +2,7 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "yol/Error/WarningsOnce.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
 
 using namespace yol;
 
@@ -158,4 +159,11 @@ TEST_F(Messages, TellOfAnExpressionThatIsNamedLikeABoundary) {
     ASSERT_EQ(warnings.size(), 1u);
     EXPECT_TRUE(warnings[0].ends_with(" Outlet")) << warnings[0];
     EXPECT_EQ(evaluate("Outlet RENAMED"), 2);
+}
+
+TEST_F(Messages, AnUnknownParameterChangesNothingElse) {
+    run("CONTOUR: K\n  Location List = Inlet\n  Colour Mode = Variable\nEND\n");
+    ASSERT_EQ(warnings.size(), 1u);
+    const auto& contour = dynamic_cast<GeometricZAQObject&>(*ObjectDB::instance()->getObjectByPath("/CONTOUR:K"));
+    EXPECT_EQ(contour.getColourMode(), "Constant");
 }
