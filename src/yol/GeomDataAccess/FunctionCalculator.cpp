@@ -178,7 +178,7 @@ void checkLocation(const std::vector<Geometry*>& geometries, const LocatorFuncti
         const Location kind = kindOf(*geometry);
         if ((isSurface && kind == Location::line) || ((isSurface || isLine) && kind == Location::point))
             continue;
-        const bool fits = function.location == Location::any || kindOf(*geometry) == function.location ||
+        const bool fits = function.location == Location::any || kind == function.location ||
                           (function.location == Location::surface && isAssembly(*geometry));
         if (!fits && !geometry->getVertices().empty())
             fail(UserMsg("Function '%1' cannot be used on location '%2'.").arg(function.name).arg(location));
