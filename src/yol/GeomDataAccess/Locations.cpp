@@ -260,7 +260,7 @@ SidesOfSurface getSides(const GeometricZAQObject& surface, Geometry& geometry) {
 GeometryAutoPtr cutFaces(const GeometricZAQObject& surface, Geometry& faces) {
     GeometryAutoPtr lines = SurfaceOps::clip(faces, getSides(surface, faces).inFront, 0, SurfaceOps::Side::Equal);
     if (lines->getNumVertices() > 0)
-        if (const FloatYOLVectorConcrete beyond = getSides(surface, *lines).beyond; beyond.size() > 0)
+        if (const FloatYOLVectorConcrete beyond = getSides(surface, *lines).beyond; !beyond.empty())
             lines = std::make_unique<CutPart>(std::move(*SurfaceOps::clip(*lines, beyond, 0, SurfaceOps::Side::AtMost)),
                                               onlyTouches(*lines));
     return lines->getLines().empty() ? nullptr : std::move(lines); // where it only touches them

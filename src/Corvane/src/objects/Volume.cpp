@@ -105,7 +105,7 @@ void buildVolume(GeometricZAQObject& volume) {
                                                       ? getDistances(mesh, volume.getTriplet("Point"), radius)
                                                   : cut ? sides.inFront
                                                         : variable.at(mesh, {rule.low, rule.high});
-            const bool endsInside = rule.isOnlyAcross() && sides.beyond.size() > 0;
+            const bool endsInside = rule.isOnlyAcross() && !sides.beyond.empty();
             select([&](std::span<const int> nodes) {
                 return rule.chooses(nodes, values) &&
                        (!endsInside || std::ranges::any_of(nodes, [&](int node) { return sides.beyond[node] <= 0; }));
