@@ -86,16 +86,17 @@ const char* const locations[] = {
     "POINT CLOUD:Point Cloud 1;Location List = Plane 1",
     "VOLUME:Volume 1;Option = Isovolume;Variable = Z;Value 1 = 5 [mm]",
     "SURFACE GROUP:Surface Group 1;Location List = Plane 1, Inlet",
-    "SURFACE OF REVOLUTION:Turned 1;Rotation Axis Type = Rotation Axis;Rotation Axis From = 0 [mm], 10 [mm], 10 [mm]"
-    ";Rotation Axis To = 1 [mm], 10 [mm], 10 [mm];Meridional Point 1 = 10 [mm], 5 [mm];Meridional Point 2 = 90 [mm], "
-    "5 [mm]",
+    ("SURFACE OF REVOLUTION:Turned 1;Rotation Axis Type = Rotation Axis;Rotation Axis From = 0 [mm], 10 [mm], 10 [mm]"
+     ";Rotation Axis To = 1 [mm], 10 [mm], 10 [mm];Meridional Point 1 = 10 [mm], 5 [mm];Meridional Point 2 = 90 [mm], "
+     "5 [mm]"),
     "USER SURFACE:User Surface 1;Option = Transformed Surface;Surface Name = Plane 1",
     "STREAMLINE:Streamline 1;Location List = Stator Inlet",
     "TURBO SURFACE:Span",
     "TURBO SURFACE:Across;Option = Constant Streamwise Location;Streamwise Location = 1.5",
     "TURBO SURFACE:Half Plane;Option = Constant Theta;Theta = 10 [degree]",
-    "TURBO SURFACE:Cone 1;Option = Cone;Point Coord System = Cylindrical;Point 1 = 0.5 [m], 1 [m];Point 2 = 0.6 [m], 2 "
-    "[m]",
+    ("TURBO SURFACE:Cone 1;Option = Cone;Point Coord System = Cylindrical;Point 1 = 0.5 [m], 1 [m];Point 2 = 0.6 [m], "
+     "2 "
+     "[m]"),
     "TURBO LINE:Turbo Line 1",
 };
 
@@ -136,8 +137,8 @@ TEST_F(Places, AreUndefinedWhereACaseLacksTheVariable) {
           "PLANE:Cut;Colour Mode = Variable;Colour Variable = Speed",
           "CONTOUR:Bands;Location List = Cut;Colour Variable = Speed",
           "ISO CLIP:Clip;Location List = Cut;ISO CLIP LIMITER:A;Variable = Speed;Value = 0.5;END",
-          "VOLUME:Fast;Option = Isovolume;Variable = Speed;Isovolume Intersection Mode = Above "
-          "Value;Value 1 = 0.5",
+          ("VOLUME:Fast;Option = Isovolume;Variable = Speed;Isovolume Intersection Mode = Above "
+           "Value;Value 1 = 0.5"),
           "POINT:Highest;Option = Variable Maximum;Location = Cut;Variable = Speed",
           "VECTOR:Arrows;Location List = Cut;Variable = Water.Velocity", "VOLUME RENDERING:Cloud;Variable = Speed"})
         EXPECT_EQ(tell(object), "") << object;
