@@ -35,6 +35,7 @@ void SessionRecorder::start(const std::string& file, bool append) {
 }
 
 void SessionRecorder::stop() {
+    textBegin_ = 0;
     if (const auto stream = std::move(stream_))
         stream->close();
 }
@@ -47,6 +48,7 @@ void SessionRecorder::record(const std::string& text) {
             if (!before.contains(change))
                 write(change);
     }
+    textBegin_ = stream_ ? YOLFile::getSize(file_) : 0;
     recordRest();
 }
 
@@ -74,6 +76,13 @@ void SessionRecorder::recordRest() {
 void SessionRecorder::recordStep(const std::string& text) {
     if (!isReadingFile())
         write(text);
+}
+
+void SessionRecorder::takeBack() {
+    rest_.clear();
+    std::error_code ignored; // then it is played, and takes its time
+    if (stream_ && textBegin_ > 0)
+        std::filesystem::resize_file(file_, textBegin_, ignored);
 }
 
 void SessionRecorder::write(std::string_view text) {

@@ -21,6 +21,7 @@ class SessionRecorder {
     void record(const std::string& text); // nothing while no recording is under way; a full disk ends that
     // A session has no history of its steps: where the text says "undo" or "redo", it gets the text that does it.
     void recordStep(const std::string& text);
+    void takeBack(); // the user has stopped the text that was recorded last
     // Such a command of the text is done, or one that starts or stops the recording: what follows it is recorded next.
     void recordRest();
 
@@ -37,6 +38,7 @@ class SessionRecorder {
 
     std::unique_ptr<YOLStream> stream_;
     std::string file_;
+    std::uint64_t textBegin_ = 0; // in the file; 0: it has none
     std::function<Surroundings()> source_;
     Surroundings recorded_;
     std::string rest_; // of the running text, behind the last command that is not recorded as it stands
