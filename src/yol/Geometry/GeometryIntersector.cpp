@@ -80,6 +80,8 @@ class SurfaceBuilder {
     }
 
     void finish() {
+        if (hasLeftOut_)
+            removeUnusedPoints();
         if (points_.empty())
             return;
         std::unique_ptr<ElementToFaceInterpolant> toFaces;
@@ -132,9 +134,12 @@ class SurfaceBuilder {
         const auto pointOf = [&](const CutFaces::Face& face, size_t corner) -> const Triplet& {
             return points_[static_cast<size_t>(firstVertex + cut.getVertex(face.firstCorner + corner))];
         };
-        const auto hasSize = [&](const CutFaces::Face& face) {
-            for (size_t i = 1; i < face.size; ++i)
-                if (!(pointOf(face, i) == pointOf(face, 0)))
+        const auto hasSize = [&](const CutFaces::Face& face) { // three different corners
+            size_t second = 1;
+            while (second < face.size && pointOf(face, second) == pointOf(face, 0))
+                ++second;
+            for (size_t i = second + 1; i < face.size; ++i)
+                if (!(pointOf(face, i) == pointOf(face, 0)) && !(pointOf(face, i) == pointOf(face, second)))
                     return true;
             return false;
         };
@@ -146,13 +151,16 @@ class SurfaceBuilder {
                 counts[faces[f].size - 3u] += hasSize(faces[f]);
             firsts[begin / grain + 1] = counts;
         });
+        size_t kept = 0;
         for (size_t k = 0; k < 4; ++k) {
             firsts[0][k] = numbers_[k].size();
             for (size_t b = 1; b < firsts.size(); ++b)
                 firsts[b][k] += firsts[b - 1][k];
+            kept += firsts.back()[k] - firsts[0][k];
             numbers_[k].resize(firsts.back()[k]);
             nodes_[k].resize(firsts.back()[k] * (k + 3));
         }
+        hasLeftOut_ |= kept < faces.size();
         parallelFor(faces.size(), grain, [&](size_t begin, size_t end) {
             Counts next = firsts[begin / grain];
             for (size_t f = begin; f < end; ++f) {
@@ -167,6 +175,32 @@ class SurfaceBuilder {
         });
         if (domain_.hasVertDomainESNum())
             addSetNumbers(cut, firstVertex);
+    }
+
+    // Those of faces without size: they would count as points of the surface.
+    void removeUnusedPoints() {
+        std::vector<int> places(points_.size(), -1);
+        for (const std::vector<int>& nodes : nodes_)
+            for (const int node : nodes)
+                places[static_cast<size_t>(node)] = 0;
+        size_t count = 0;
+        for (size_t i = 0; i < places.size(); ++i) {
+            if (places[i] < 0)
+                continue;
+            places[i] = static_cast<int>(count);
+            points_[count] = points_[i];
+            entries_[count] = entries_[i];
+            if (!setNumbers_.empty())
+                setNumbers_[count] = setNumbers_[i];
+            ++count;
+        }
+        points_.resize(count);
+        entries_.resize(count);
+        if (!setNumbers_.empty())
+            setNumbers_.resize(count);
+        for (std::vector<int>& nodes : nodes_)
+            for (int& node : nodes)
+                node = places[static_cast<size_t>(node)];
     }
 
     // The set of the first element that has the vertex.
@@ -188,6 +222,7 @@ class SurfaceBuilder {
     std::vector<int> setNumbers_;
     std::vector<int> nodes_[4]; // triangles to hexagons
     std::vector<int> numbers_[4];
+    bool hasLeftOut_ = false; // faces without size
 };
 
 // Cuts where value(node) passes through 0.
