@@ -2,6 +2,7 @@
 
 #include "yol/Exception/Exceptions.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Geometry/Geometry.h"
 #include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/ReplacedResults.h"
 #include "yol/ZAQCore/Scheduler.h"

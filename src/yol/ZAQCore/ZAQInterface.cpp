@@ -51,6 +51,18 @@ void ZAQInterface::runUserText(const std::string& text, Step step) {
     }
 }
 
+namespace {
+
+struct Taking { // a step back or forth
+    bool& isOn;
+    explicit Taking(bool& flag) : isOn(flag) { isOn = true; }
+    ~Taking() { isOn = false; }
+    Taking(const Taking&) = delete;
+    Taking& operator=(const Taking&) = delete;
+};
+
+} // namespace
+
 // What the user has stopped has never happened. That goes for the whole text, back to the last of its commands that
 // nothing can take back, and for the text before it that belongs to the same action.
 void ZAQInterface::takeBack() {
@@ -77,6 +89,7 @@ void ZAQInterface::takeBack() {
             text += *earlier;
         }
     lastKind_.reset();
+    const Taking taking(isTakingStep_);
     ReplacedResults::beginTakingBack();
     Scheduler::instance().takeUpAll();
     ZAQCoreAPI::instance()->processZAQ(text, zaqUpdateWholeState);
@@ -138,11 +151,7 @@ template <class Next>
 void ZAQInterface::takeStep(Kind kind, const Next& next) {
     kind_ = kind;
     rememberHistory();
-    struct Taking {
-        bool& isOn;
-        explicit Taking(bool& flag) : isOn(flag) { isOn = true; }
-        ~Taking() { isOn = false; }
-    } taking(isTakingStep_);
+    const Taking taking(isTakingStep_);
     while (const std::optional<std::string> step = next()) {
         SessionRecorder::instance()->recordStep(*step);
         ZAQCoreAPI::instance()->processZAQ(*step, zaqUpdateNormal);
