@@ -192,7 +192,7 @@ class SurfaceBuilder {
 
 // Cuts where value(node) passes through 0.
 template <class Value>
-bool cutLinear(Geometry* surface, const std::string& domainPath, const Geometry& domain, Value value) {
+bool cutExactly(Geometry* surface, const std::string& domainPath, const Geometry& domain, Value value) {
     SurfaceBuilder builder(*surface, domainPath, domain);
     const TripletYOLVector& vertices = domain.getVertices();
     const auto shareOf = [&](const CutEdge& edge) {
@@ -216,6 +216,16 @@ bool cutLinear(Geometry* surface, const std::string& domainPath, const Geometry&
     return found == NodeSides::Cut::atLowerBorder;
 }
 
+// The same, through nodes that lie beside the surface by rounding alone.
+template <class Value, class Rounding>
+bool cutLinear(Geometry* surface, const std::string& domainPath, const Geometry& domain, Value value,
+               Rounding rounding) {
+    const std::vector<uint8_t> on = findNodesOnSurface(domain, domain.getVertices().size(), value, rounding);
+    if (on.empty())
+        return cutExactly(surface, domainPath, domain, value);
+    return cutExactly(surface, domainPath, domain, [&](size_t node) { return on[node] ? 0 : value(node); });
+}
+
 // The values of a scalar variable, or the lengths of a vector's, less a limit.
 class ValuesAtNodes {
   public:
@@ -235,7 +245,7 @@ class ValuesAtNodes {
     auto function() const {
         return [data = data_, stride = stride_, limit = limit_](size_t vertex) {
             const float value = data[vertex * stride];
-            return isDefined(value) ? aboveLevel(value, limit) : noValue;
+            return isDefined(value) ? value - limit : noValue;
         };
     }
 
@@ -261,19 +271,22 @@ bool GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::st
     if (!(std::fabs(x * middle.x() + y * middle.y() + z * middle.z() - away) <=
           reach * 1.000001 + 1e-6 * (std::fabs(middle.x()) + std::fabs(middle.y()) + std::fabs(middle.z()))))
         return false; // the plane misses the domain
-    return cutLinear(surface, domainPath, *domain, [=](size_t vertex) {
+    const auto distance = [=](size_t vertex) {
         const Triplet& p = points[vertex];
-        return onSurface(x * p.x() + y * p.y() + z * p.z() - away, p);
-    });
+        return x * p.x() + y * p.y() + z * p.z() - away;
+    };
+    return cutLinear(surface, domainPath, *domain, distance,
+                     [=](size_t vertex) { return getRounding(points[vertex]); });
 }
 
 bool GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::string& domainPath,
                                                 const Geometry* domain, const Variable* variable, VarType type,
                                                 double value) {
-    if (!variable || aboveLevel(variable->getMin(type), value) > 0 || aboveLevel(variable->getMax(type), value) < 0)
+    if (!variable || !mayReach(variable->getMin(type), variable->getMax(type), value))
         return false;
     const ValuesAtNodes values(*variable, type, value);
-    return values.size() == domain->getVertices().size() && cutLinear(surface, domainPath, *domain, values.function());
+    return values.size() == domain->getVertices().size() &&
+           cutLinear(surface, domainPath, *domain, values.function(), [&](size_t) { return getRounding(value); });
 }
 
 } // namespace yol
