@@ -5,7 +5,6 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/DataInterfaceCGNS/CgnsModule.h"
 #include "yol/DataInterfaceTROV/TROVDIImp5.h"
-#include "yol/System/YOLFile.h"
 #include "yol/Utilities/NameParseUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
 
@@ -140,9 +139,7 @@ TROVDI* TROVDI::instance() {
 
 TROVDIImp& TROVDI::initialize(DIOpenOptions options, OpenMode mode) {
     const std::string name = options.caseName;
-    const std::time_t fileTime = YOLFile::getTime(options.file);
     std::unique_ptr<TROVDIImp> opened = openFile(std::move(options));
-    opened->setFileTime(fileTime);
     if (mode == replaceCases)
         cases_->open.clear();
     std::erase_if(cases_->open, [&](const auto& imp) { return imp->getCaseName() == name; });

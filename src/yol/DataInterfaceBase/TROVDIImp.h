@@ -11,7 +11,6 @@
 #include "yol/DataInterfaceBase/DIVariableInfo.h"
 #include "yol/DataInterfaceBase/EdgeMap.h"
 
-#include <ctime>
 #include <map>
 #include <memory>
 #include <optional>
@@ -65,7 +64,6 @@ class TROVDIImp {
     virtual std::string getCaseName() const { return {}; }
     virtual std::string getFileName() const { return {}; }
     virtual bool hasFileChanged() const { return false; }     // since it was opened: what is known of it is of no use
-    std::time_t getFileTime() const { return fileTime_; }     // as it was opened
     virtual int getFileVersion() const { return 0; }          // major * 10000 + minor * 100 + point
     virtual std::string getReleaseText() const { return {}; } // of the program that wrote the file
     virtual trovdi::DIInterfaceType getInterfaceType() const { return trovdi::DIInterfaceType::unknown; }
@@ -261,7 +259,6 @@ class TROVDIImp {
 
     // --- For TROVDI, which owns the case
 
-    void setFileTime(std::time_t time) { fileTime_ = time; }
     virtual void addTimestep(const trovdi::DITransientInfo&);
     virtual void removeTimestep(int timestep);
     // The units in which the file is written, by quantity number; empty texts leave the file's own.
@@ -276,7 +273,6 @@ class TROVDIImp {
 
   private:
     std::map<std::string, std::unique_ptr<trovdi::EdgeMap>> edgeMaps_;
-    std::time_t fileTime_ = 0;
 };
 
 } // namespace yol

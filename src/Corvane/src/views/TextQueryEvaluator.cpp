@@ -123,11 +123,10 @@ std::string toDirectives(const std::string& text, const TimePattern& pattern) {
 }
 
 std::string tellFileTime(const Question& question, const std::string& directives) {
-    if (question.locations.size() > 1)
-        return "-";
-    const std::vector<ZAQObject*> cases = getSelectedCases(question);
-    const TROVDIImp* results = cases.size() == 1 ? OpenCases::getDI("", cases[0]->getName()) : nullptr;
-    const std::time_t changed = results ? results->getFileTime() : 0;
+    const std::string file = askOneCase(question, "Current Results File");
+    if (file == "-")
+        return file;
+    const std::time_t changed = YOLFile::getTime(file);
     if (changed == 0)
         return "UNKNOWN";
     cTime time(changed);
