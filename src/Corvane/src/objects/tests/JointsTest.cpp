@@ -135,4 +135,10 @@ TEST_F(Joints, ThinLayersAreCutWhereTheSurfaceLies) {
     // The plane keeps its direction.
     run("PLANE: N\n  Normal = 1, 1, 0\nEND\n");
     EXPECT_NEAR(evaluate("ave(Normal X)@N"), std::sqrt(0.5), 1e-5);
+
+    // Through edges of the mesh, from either side.
+    for (const std::string normal : {"1, -1, 0", "-1, 1, 0"}) {
+        run("PLANE: N\n  Point = 4000, 0, 0\n  Normal = " + normal + "\nEND\n");
+        EXPECT_EQ(evaluate("count()@N"), 5 * 21) << normal;
+    }
 }
