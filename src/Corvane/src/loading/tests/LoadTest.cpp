@@ -604,6 +604,18 @@ TEST_F(Load, CountsNoDomainThatIsMissingAtTheTimestep) {
     EXPECT_DOUBLE_EQ(evaluate("volume()@CASE:Case runs."), alone);
 }
 
+// A state names the surface and what the user has set there, whichever timestep it was saved at.
+TEST_F(Load, HasTheSurfacesOfConfigurationsThatAreNotShown) {
+    run("DATA READER:\n  Multi Configuration File Load Option = Single Case\nEND\n");
+    load("runs.res", resultswriter::writeConfigurations, ", timestep=100");
+    const std::string valve = "RES SURFACE:Valve\n  Transparency = 0.4\nEND\n";
+    run("SURFACE GROUP:Group\n  Location List = Valve\nEND\nDATA READER:\nCASE:Case runs\n" + valve + "END\nEND\n");
+    run("> load timestep=103\n");
+    EXPECT_EQ(value("/DATA READER/CASE:Case runs/RES SURFACE:Valve", "Transparency"), "0.4");
+    EXPECT_EQ(evaluate("area()@Group"), evaluate("area()@Valve"));
+    EXPECT_TRUE(errors.empty()) << errors.front();
+}
+
 // Each of these timesteps has a mesh of its own: the same, the same with twice the size, and another.
 TEST_F(Load, ReadsAMeshAgainOnlyWhenItsElementsChange) {
     resultswriter::writeDuct(folder + "first.res", 2);
