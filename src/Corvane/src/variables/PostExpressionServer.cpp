@@ -87,9 +87,11 @@ bool PostExpressionServer::getVariable(const std::string& name, VariableDescript
 std::shared_ptr<const ExpressionDef> PostExpressionServer::getExpression(const std::string& name) {
     std::shared_ptr<const ExpressionDef> inLibrary = ExpressionServer::getExpression(name);
     const bool isOfUser = inLibrary && !ResultsExpressions::instance().isDefined(name);
-    const std::string caseName = isOfUser ? "" : getScopeCaseName();
-    if (caseName.empty() || !isCaseExpression(name)) // the library tells of the active case
+    if (isOfUser || !isCaseExpression(name))
         return inLibrary;
+    std::string caseName = getScopeCaseName();
+    if (caseName.empty()) // the library also has what only another case defines
+        caseName = ZAQPath(getActiveCasePath()).getLastName();
     for (const std::string& candidate : StringUtilities::stringToVector(caseName, ','))
         if (const std::string definition = getCaseExpression(name, candidate); !definition.empty())
             return std::make_shared<ExpressionDef>(ExpressionDef{name, definition, ""});
