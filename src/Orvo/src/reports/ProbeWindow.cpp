@@ -204,10 +204,10 @@ void ProbeWindow::measure(bool movesMark) {
     const ParamMap question = {
         {"Function", "probe"}, {"Expression", variable_}, {"Location", location}, {"Case Name", case_->getValue()}};
     const bool isNew = movesMark || !engine().doesObjectExist(pointPath);
-    const QString text = EngineInterface::makeZAQ(
-                             {{pointPath, mark}}, movesMark ? QStringList(pointPath) : QStringList(),
-                             isNew ? ViewUtilities::getSetObjectVisibilityZAQ(pointPath, true) : QString()) +
-                         EngineInterface::makeZAQ({{calculator, question}}, {}, ">calculate");
+    const QString show = isNew ? ViewUtilities::getSetObjectVisibilityZAQ(pointPath, true) : QString();
+    const QString text =
+        EngineInterface::makeZAQ({{pointPath, mark}}, movesMark ? QStringList(pointPath) : QStringList(), show) +
+        EngineInterface::makeZAQ({{calculator, question}}, {}, ">calculate");
     if (!engine().runZAQ(text, false))
         return;
     const ParamMap answer = engine().getObjectInternalParamsByPath(calculator);
