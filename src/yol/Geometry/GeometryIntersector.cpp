@@ -59,9 +59,11 @@ class SurfaceBuilder {
         }
     }
 
-    // Adds faces and their vertices. shareOf(edge) tells where an edge is cut, counted from the node behind.
+    // Adds faces and their vertices. shareOf(edge) tells where an edge is cut, counted from the node behind. In its
+    // lower border the domain has the faces of its elements: where only an edge or a corner lies there, it gives none.
     template <class F>
-    void add(const CutFaces& cut, F shareOf) {
+    void add(const CutFaces& cut, bool isInBorder, F shareOf) {
+        leastPlaces_ = isInBorder ? 3 : 2;
         const std::vector<CutEdge>& edges = cut.getEdges();
         const size_t first = entries_.size();
         entries_.resize(first + edges.size());
@@ -80,7 +82,7 @@ class SurfaceBuilder {
     }
 
     void finish() {
-        if (points_.empty())
+        if (std::ranges::all_of(nodes_, &std::vector<int>::empty))
             return;
         std::unique_ptr<ElementToFaceInterpolant> toFaces;
         if (domain_.getVariableSearchLocation() == VarLocation::Element)
@@ -133,10 +135,14 @@ class SurfaceBuilder {
             return points_[static_cast<size_t>(firstVertex + cut.getVertex(face.firstCorner + corner))];
         };
         const auto hasSize = [&](const CutFaces::Face& face) {
-            for (size_t i = 1; i < face.size; ++i)
-                if (!(pointOf(face, i) == pointOf(face, 0)))
-                    return true;
-            return false;
+            size_t places = 1; // of its corners
+            for (size_t i = 1; i < face.size && places < leastPlaces_; ++i) {
+                size_t k = 0;
+                while (k < i && !(pointOf(face, i) == pointOf(face, k)))
+                    ++k;
+                places += k == i;
+            }
+            return places >= leastPlaces_;
         };
         using Counts = std::array<size_t, 4>;
         std::vector<Counts> firsts((faces.size() + grain - 1) / grain + 1);
@@ -182,6 +188,7 @@ class SurfaceBuilder {
     Geometry& surface_;
     const Geometry& domain_;
     const std::string& domainPath_;
+    size_t leastPlaces_ = 2;
     std::vector<size_t> firstElements_; // number of each set's first element among all
     TripletYOLVector points_;
     std::vector<EdgeInterpolant::Entry> entries_;
@@ -208,7 +215,7 @@ bool cutLinear(Geometry* surface, const std::string& domainPath, const Geometry&
         if (found == NodeSides::Cut::none)
             return;
         memory.faces.find(setsOf(domain), memory.sides);
-        builder.add(memory.faces, shareOf);
+        builder.add(memory.faces, found == NodeSides::Cut::atLowerBorder, shareOf);
         if (memory.faces.getMemory() > largestScratch)
             memory = {};
     });
