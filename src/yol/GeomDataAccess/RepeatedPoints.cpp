@@ -1,6 +1,5 @@
 #include "yol/GeomDataAccess/RepeatedPoints.h"
 
-#include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Geometry/SharedVertices.h"
@@ -15,7 +14,6 @@ namespace {
 struct Point {
     SharedVertices::Place vertex;
     Triplet place;
-    Triplet edge; // middle of the edge of the mesh that it lies on: surfaces through a node have a vertex on each edge
 };
 
 // Finds the vertices of other parts that lie in the place of one.
@@ -78,12 +76,6 @@ class PointsOfParts {
     }
 
     void collect() {
-        std::vector<const Geometry*> meshes; // of cuts
-        for (const Geometry* part : parts_) {
-            const auto* edges = dynamic_cast<const EdgeInterpolant*>(part->getInterpolant());
-            DataStorageBase* store = edges && part->getNumFaces() > 0 ? DataStorageBase::instance() : nullptr;
-            meshes.push_back(store ? store->getGeometry(edges->getDomains().front()) : nullptr);
-        }
         std::vector<std::vector<Point>> ofParts(parts_.size());
         parallelFor(parts_.size(), 1, [&](size_t p, size_t) {
             const std::vector<Extents> seams = findSeams(p);
@@ -94,18 +86,10 @@ class PointsOfParts {
             };
             for (size_t v = 0; v < vertices.size() && !seams.empty(); ++v)
                 if (std::ranges::any_of(seams, [&](const Extents& seam) { return isWithin(vertices[v], seam); }))
-                    ofParts[p].push_back({{uint32_t(p), uint32_t(v)}, vertices[v], findEdge(p, meshes[p], v)});
+                    ofParts[p].push_back({{uint32_t(p), uint32_t(v)}, vertices[v]});
         });
         for (const std::vector<Point>& points : ofParts)
             points_.insert(points_.end(), points.begin(), points.end());
-    }
-
-    Triplet findEdge(size_t part, const Geometry* mesh, size_t vertex) const {
-        if (!mesh)
-            return Triplet::undefined();
-        const auto& [first, second, share] =
-            static_cast<const EdgeInterpolant*>(parts_[part]->getInterpolant())->getInternalData(vertex);
-        return (mesh->getVertices()[size_t(first)] + mesh->getVertices()[size_t(second)]) * 0.5f;
     }
 
     // Cells are much larger than the reach, so few points lie near a second one.
@@ -160,7 +144,7 @@ class PointsOfParts {
             if (other.vertex.mesh != part)
                 finish();
             part = other.vertex.mesh;
-            if (part == own.vertex.mesh || cases_[part] != cases_[own.vertex.mesh] || !isOnSameEdge(own, other))
+            if (part == own.vertex.mesh || cases_[part] != cases_[own.vertex.mesh])
                 continue;
             if (const float apart = (other.place - own.place).length(); apart <= distance) {
                 nearest = &other;
@@ -168,10 +152,6 @@ class PointsOfParts {
             }
         }
         finish();
-    }
-
-    bool isOnSameEdge(const Point& a, const Point& b) const {
-        return a.edge.isUndefined() || b.edge.isUndefined() || (a.edge - b.edge).length() <= reach_;
     }
 
     const std::vector<Geometry*>& parts_;

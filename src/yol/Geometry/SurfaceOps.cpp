@@ -185,7 +185,7 @@ class LevelLines {
             addLine(from, to, level);
     }
 
-    // Where a cut passes through a node of the mesh, it has several vertices in one place.
+    // Where regions of one surface meet, each has vertices of its own.
     int getVertex(const LevelCutter::Place& place) {
         if (place.from != place.to)
             return cutter_.add(place);

@@ -92,7 +92,7 @@ TEST_F(SurfaceOpsTest, BandsCoverTheSurfaceOnce) {
     EXPECT_GT(totalLength(*lines), 5);
 }
 
-// Cuts through the nodes of a mesh have several vertices in one place, and faces without an area.
+// The planes pass through nodes of the mesh, so that sides of faces lie on the level.
 TEST(LevelLines, AreWholeWhereTheyMeetTheMesh) {
     const MixedBox box(4, 0);
     struct Case {
