@@ -602,6 +602,13 @@ trovdi::DIJoints TROVDIImpCgns::getJoints() const {
         }
     });
     trovdi::DIJoints joints;
+    for (size_t z = 0; z < zones.size(); ++z)
+        if (zones[z].isStructured) {
+            CgnsZone::Size size = zones[z].vertexSize;
+            if (zones[z].isLayer())
+                size[2] = 2;
+            joints.blocks.emplace_back(domainPaths_[z], size);
+        }
     for (trovdi::DIJoints& own : ofZones) {
         std::ranges::move(own.pairs, std::back_inserter(joints.pairs));
         std::ranges::move(own.faceSets, std::back_inserter(joints.faceSets));
