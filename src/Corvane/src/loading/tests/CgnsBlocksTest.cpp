@@ -196,6 +196,31 @@ TEST_F(CgnsBlocks, HaveOneGradientAtAJoint) {
     }
 }
 
+// One side of the block is the axis: each of its elements sees a slice of what lies around it.
+TEST_F(CgnsBlocks, KnowTheSlopeAtAnAxis) {
+    Reals xyz[3], pressure;
+    for (int v = 0; v < 3 * 3 * 7; ++v) {
+        const double angle = v / 9 * std::numbers::pi / 12, radius = v / 3 % 3;
+        const double x = v % 3, y = radius * std::cos(angle), z = radius * std::sin(angle);
+        xyz[0].push_back(x);
+        xyz[1].push_back(y);
+        xyz[2].push_back(z);
+        pressure.push_back(3 * x + 2 * y - 5 * z);
+    }
+    const std::string path = folder + "axis.cgns";
+    writeFile(
+        path,
+        {base("Base", 3,
+              {with(zone("Pipe", {3, 3, 7, 2, 2, 6, 0, 0, 0},
+                         {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])}),
+                    {solution("Values", {array("Pressure", pressure)})})})});
+    run("> load filename=" + path +
+        "\nUSER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n"
+        "  Variable to Gradient = Pressure\nEND\n");
+    for (const auto& [component, slope] : {std::pair("Slope X", 3), {"Slope Y", 2}, {"Slope Z", -5}})
+        forNodes(component, [&](const Triplet&, float value) { EXPECT_NEAR(value, slope, 1e-4) << component; });
+}
+
 TEST_F(CgnsBlocks, AnswerLikeAWholeMesh) {
     const std::string samples = "  Number of Samples = 5\n  Locator Sampling Method = ";
     const std::string objects =

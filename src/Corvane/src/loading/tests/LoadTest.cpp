@@ -534,7 +534,7 @@ TEST_F(Load, SamplesThePeriodOfBladeRows) {
     load("rows.res", resultswriter::writeBladeRowAnnulus, "", 200);
     const std::string rows = "/DATA READER/CASE:Case rows";
     const auto sample = [&](const std::string& options) {
-        run("DATA READER:\n  CASE:Case rows\n    TBR OPTIONS:\n" + options + "    END\n  END\nEND\n> load\n");
+        run("DATA READER:\n  CASE:Case rows\n    TBR OPTIONS:\n" + options + "    END\n  END\nEND\n");
         return value(rows, "Timestep List");
     };
     const std::string own = value(rows, "Timestep List"), rotor = rows + "/DOMAIN:Rotor";
@@ -543,10 +543,11 @@ TEST_F(Load, SamplesThePeriodOfBladeRows) {
     const std::vector<float> before = scalar("Pressure", rotor);
     EXPECT_EQ(sample("      Timestep Sampling = Value List\n      Phase Positions = 0.25, 0.5\n"), "100, 101");
     EXPECT_NE(scalar("Pressure", rotor), before);
-    EXPECT_EQ(warnings.size(), 1u);
+    EXPECT_EQ(value(rows, "Current Timestep"), "100") << "the nearest";
+    EXPECT_EQ(warnings.size(), 0u);
     EXPECT_EQ(sample("      Timestep Sampling = Uniform\n      Number of Timesteps = 3\n"), "100, 101, 102");
     EXPECT_EQ(sample("      Specify Phase Range = On\n      Minimum Phase = 2\n"), own);
-    EXPECT_EQ(warnings.size(), 2u);
+    EXPECT_EQ(warnings.size(), 1u);
 
     std::filesystem::copy_file(folder + "rows.res", folder + "second.res");
     run("> load filename=" + folder +
@@ -558,7 +559,7 @@ TEST_F(Load, SamplesThePeriodOfBladeRows) {
         "      Phase Positions = 0.5, 0.75\n    END\n  END\nEND\n> load timestep=101\n");
     EXPECT_EQ(value("/DATA READER/CASE:Case second", "Current Timestep"), "115") << "three quarters of 20 steps";
     sample("      Timestep Sampling = Uniform\n      Specify Phase Range = On\n      Minimum Phase = 2\n");
-    EXPECT_EQ(warnings.size(), 3u) << "said once";
+    EXPECT_EQ(warnings.size(), 2u) << "said once";
 
     EXPECT_NE(expression("Phase"), "");
     run("USER SCALAR VARIABLE:Swing\n  Expression = Force X.Trnsdv\nEND\n");
