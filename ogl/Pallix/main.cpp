@@ -11,6 +11,7 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <clocale>
 #include <filesystem>
 #include <fstream>
 #include <iostream>
@@ -60,6 +61,7 @@ std::unique_ptr<QApplication> connectToDisplay(int& argc, char** argv) {
             std::_Exit(1);
         });
     auto application = std::make_unique<QApplication>(argc, argv);
+    std::setlocale(LC_NUMERIC, "C"); // for the numbers in pictures
     qInstallMessageHandler(usual);
     return application;
 }
@@ -77,6 +79,7 @@ bool convert(jeqViewer& viewer, const Arguments& arguments) {
 int runHeadless(int argc, char** argv, const Arguments& arguments) {
     ::setenv("QT_QPA_PLATFORM", "offscreen", 1);
     const QGuiApplication application(argc, argv); // fonts
+    std::setlocale(LC_NUMERIC, "C");               // for the numbers in pictures
     ViewerOptions options;
     options.socketDriven = true;
     jeqViewer viewer(nullptr, options);

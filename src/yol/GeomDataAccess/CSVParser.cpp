@@ -5,6 +5,7 @@
 #include "yol/Exception/Exceptions.h"
 #include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/Utf8.h"
 
 #include <fstream>
 
@@ -46,7 +47,7 @@ void CSVParser::parse() {
         throw data::error(UserMsg("Cannot open the file '%1'.").arg(fileName_));
     for (std::string line; std::getline(file, line);) {
         ++lineNumber_;
-        parseLine(StringUtilities::trimmed(line));
+        parseLine(StringUtilities::trimmed(toUtf8(std::move(line))));
     }
     if (file.bad())
         throw data::error(UserMsg("Cannot read the file '%1'.").arg(fileName_));

@@ -7,6 +7,8 @@ namespace yol {
 
 namespace {
 
+constexpr std::string_view mark = "\xef\xbb\xbf";
+
 // What the bytes from 0x80 to 0x9f mean on Windows; 0 for none. The others are the letters of their own number.
 constexpr char16_t windowsLetters[32] = {0x20ac, 0,      0x201a, 0x0192, 0x201e, 0x2026, 0x2020, 0x2021,
                                          0x02c6, 0x2030, 0x0160, 0x2039, 0x0152, 0,      0x017d, 0,
@@ -55,8 +57,10 @@ bool isUtf8(std::string_view text) {
 }
 
 std::string toUtf8(std::string text) {
-    if (isAscii(text) || isUtf8(text))
+    if (isAscii(text))
         return text;
+    if (isUtf8(text))
+        return text.starts_with(mark) ? text.substr(mark.size()) : text;
     std::string converted;
     for (const char c : text) {
         const auto code = static_cast<unsigned char>(c);

@@ -83,6 +83,18 @@ std::vector<Geometry*> getGeometriesInCase(GeometricZAQObject& location, const s
     return geometries;
 }
 
+// Each stands where its location stands in the list, which is not the order of the blocks.
+std::map<const GeometricZAQObject*, std::string> findAliases(const ZAQObject& settings) {
+    const Names aliases = StringUtilities::stringToVector(settings.getValue("Export Location Aliases"), ',');
+    const Names items = StringUtilities::stringToVector(settings.getValue("Location List"), ',');
+    std::map<const GeometricZAQObject*, std::string> found;
+    for (size_t i = 0; i < std::min(aliases.size(), items.size()); ++i)
+        for (const GeometricZAQObject* location : findExportLocations(items[i]))
+            if (!aliases[i].empty())
+                found.emplace(location, aliases[i]);
+    return found;
+}
+
 } // namespace
 
 ExportParameters::ExportParameters(Kind exportKind, const ZAQObject& settings)
@@ -95,8 +107,7 @@ ExportParameters::ExportParameters(Kind exportKind, const ZAQObject& settings)
       vectorDisplayScalar(settings.getValue("Vector Display") == "Scalar"),
       coordFrame(StringUtilities::pathBaseName(settings.getValue("Export Coord Frame"))),
       nullToken(settings.getValue("Null Token")), headerSeparator(readSeparator(settings.getValue("Separator"))),
-      separator(kind == Kind::generic || kind == Kind::external ? headerSeparator : ", "),
-      locationAliases(StringUtilities::stringToVector(settings.getValue("Export Location Aliases"), ',')) {
+      separator(kind == Kind::generic || kind == Kind::external ? headerSeparator : ", ") {
     if (const std::string brackets = settings.getValue("Vector Brackets"); brackets.size() == 2) {
         opening = brackets.substr(0, 1);
         closing = brackets.substr(1);
@@ -145,12 +156,11 @@ void DataPointWriter::write(const Names& variables, const std::vector<GeometricZ
         writeFrame();
 
     std::vector<std::pair<std::string, Geometries>> blocks;
-    size_t alias = 0;
+    const auto aliases = findAliases(settings_);
     for (const std::string& caseName : cases)
         for (GeometricZAQObject* location : locations) {
-            const bool hasAlias = alias < look_.locationAliases.size() && !look_.locationAliases[alias].empty();
-            const std::string name = hasAlias ? look_.locationAliases[alias] : location->getName();
-            ++alias;
+            const auto alias = aliases.find(location);
+            const std::string name = alias == aliases.end() ? location->getName() : alias->second;
             const Geometries geometries = getGeometriesInCase(*location, caseName, cases);
             const bool tellsCase = geometries.size() < location->getGeometry().size() ||
                                    std::ranges::count(locations, location->getName(), &ZAQObject::getName) > 1;

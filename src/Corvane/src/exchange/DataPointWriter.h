@@ -17,7 +17,7 @@ struct ExportParameters {
     std::string coordFrame, nullToken;
     std::string headerSeparator, separator;
     std::string opening, closing; // of vectors
-    Names spatialVariables, locationAliases;
+    Names spatialVariables;
 };
 
 // Writes values at the vertices of locations, in blocks as CSVParser reads them: one for each case and location.

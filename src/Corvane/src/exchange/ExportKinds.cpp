@@ -12,9 +12,7 @@
 
 namespace yol {
 
-namespace {
-
-std::vector<GeometricZAQObject*> findLocations(const std::string& item) {
+std::vector<GeometricZAQObject*> findExportLocations(const std::string& item) {
     std::vector<GeometricZAQObject*> locations;
     for (ZAQObject* object : findNamedInEachCase(item, "geometry"))
         if (auto* location = dynamic_cast<GeometricZAQObject*>(object))
@@ -26,13 +24,11 @@ std::vector<GeometricZAQObject*> findLocations(const std::string& item) {
     return locations;
 }
 
-} // namespace
-
 std::vector<GeometricZAQObject*> extractLocationList(const std::string& list) {
     std::vector<GeometricZAQObject*> locations;
     Names unknown;
     for (const std::string& item : StringUtilities::stringToSet(list, ',')) {
-        const std::vector<GeometricZAQObject*> found = findLocations(item);
+        const std::vector<GeometricZAQObject*> found = findExportLocations(item);
         locations.insert(locations.end(), found.begin(), found.end());
         if (found.empty())
             unknown.push_back(item);

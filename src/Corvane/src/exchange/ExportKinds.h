@@ -26,6 +26,7 @@ bool isExternalExportOptionAvailable(const std::string& option);
 // The objects of a list of names and paths, sorted by name. A name stands for its objects in all cases; names without
 // one are skipped with a warning. Throws data::invalid when none is left.
 std::vector<GeometricZAQObject*> extractLocationList(const std::string& list);
+std::vector<GeometricZAQObject*> findExportLocations(const std::string& nameOrPath); // of one item; may be none
 // Has any domain of the location phases of this kind?
 enum class PhaseKind { fluid = 1, solid = 2 };
 bool hasPhases(const GeometricZAQObject& location, PhaseKind kind);

@@ -161,6 +161,9 @@ TEST_F(Export, TwoCasesKeepTheirOwnBoundaries) {
     EXPECT_EQ(blocks[1].name, "Path in Case duct");
     EXPECT_FLOAT_EQ(blocks[0].columns.back().values.at(0), 100);
     EXPECT_FLOAT_EQ(blocks[2].columns.back().values.at(0), 300);
+    const auto renamed = writeBlocks("Location List = Path, Inlet\nExport Location Aliases = Weg, Ein");
+    EXPECT_EQ(renamed[0].name, "Ein in Case duct");
+    EXPECT_EQ(renamed[3].name, "Weg in Case p l<ate");
 
     const std::string summary = write("Export Type = Case Summary");
     EXPECT_CONTAINS(summary, "p&amp;l&lt;ate.res\">\n  <DOMAIN name=\"Channel\">\n    <BOUNDARY name=\"Inlet\">\n"

@@ -9,7 +9,7 @@ class Import : public EngineFixture {
     Import() {
         run("VIEW: View 1\nEND\nVIEWPORT MANAGER:\n  Viewport 1 View = View 1\nEND\n");
         write("points.csv", points);
-        write("surface.csv", std::string(points) + "[Faces]\n0, 1, 2\n");
+        write("surface.csv", "\xef\xbb\xbf" + std::string(points) + "[Faces]\n0, 1, 2\n");
         write("lines.csv", std::string(points) + "[Lines]\n0, 1\n1, 2\n");
         write("part.stl", "solid part\nfacet normal 0 0 1\nouter loop\nvertex 0 0 0\nvertex 1000 0 0\n"
                           "vertex 0 1000 0\nendloop\nendfacet\nendsolid part\n");
