@@ -216,12 +216,14 @@ FloatYOLVectorConcrete VertexValues::at(Geometry& part, const std::vector<float>
     FloatYOLVectorConcrete values = at(part);
     const TripletYOLVector& points = std::as_const(part).getVertices();
     const bool isPlace = findAxis(variable_).has_value();
-    parallelFor(values.size(), 1 << 14, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i)
-            for (const float level : levels)
-                if ((isPlace ? onSurface(double{values[i]} - level, points[i]) : aboveLevel(values[i], level)) == 0)
-                    values[i] = level;
-    });
+    for (const float level : levels) {
+        const auto distance = [&](size_t i) { return isDefined(values[i]) ? double{values[i]} - level : std::nan(""); };
+        const auto rounding = [&](size_t i) { return isPlace ? getRounding(points[i]) : getRounding(level); };
+        const std::vector<uint8_t> on = findNodesOnSurface(part, values.size(), distance, rounding);
+        for (size_t i = 0; i < on.size(); ++i)
+            if (on[i])
+                values[i] = level;
+    }
     return values;
 }
 

@@ -83,10 +83,10 @@ float getLength(const GeometricZAQObject& object, const char* parameter) {
 
 BoundedPlane readPlane(const PlaneZAQObject& object) {
     BoundedPlane plane;
-    Triplet b, c;
-    object.processParameters(plane.centre, b, c);
-    plane.direction1 = b - plane.centre;
-    plane.direction2 = c - plane.centre;
+    const PlaneZAQObject::Axes axes = object.getAxes();
+    plane.centre = axes.origin;
+    plane.direction1 = axes.direction1;
+    plane.direction2 = axes.direction2;
     plane.normal = plane.direction1.cross(plane.direction2);
 
     const std::string option = object.getValue("Option");
@@ -115,8 +115,9 @@ void buildSlice(GeometricZAQObject& object, const BoundedPlane& plane) {
     const std::vector<Triplet> outline = plane.bound ? plane.getOutline() : std::vector<Triplet>();
     buildDomainsAtOnce(object, [&](const std::string& path, const Geometry& mesh) {
         return [&](GeometryAutoPtr& result) {
-            const bool onlyTouches = GeometryIntersector::intersectWithGeometry(result.get(), path, &mesh, plane.normal,
-                                                                                plane.normal.dot(plane.centre));
+            const double away = TripletD(plane.normal).dot(TripletD(plane.centre));
+            const bool onlyTouches =
+                GeometryIntersector::intersectWithGeometry(result.get(), path, &mesh, plane.normal, away);
             if (plane.bound && result->getNumFaces() > 0)
                 result = SurfaceOps::clipByPolygon(*result, outline, !invert);
             if (onlyTouches)
@@ -159,7 +160,7 @@ SidesOfSurface PlaneCalcFunc::getSides(const PlaneZAQObject& object, const Geome
     SidesOfSurface sides;
     for (const Triplet& vertex : geometry.getVertices()) {
         const Triplet place = vertex - plane.centre;
-        sides.inFront.push_back(static_cast<float>(onSurface(plane.normal.dot(place), vertex)));
+        sides.inFront.push_back(plane.normal.dot(place));
         if (!plane.bound)
             continue;
         const float along1 = plane.direction1.dot(place), along2 = plane.direction2.dot(place);
@@ -168,6 +169,7 @@ SidesOfSurface PlaneCalcFunc::getSides(const PlaneZAQObject& object, const Geome
                                  : std::max(std::abs(along1) - plane.size1, std::abs(along2) - plane.size2);
         sides.beyond.push_back(isInverted ? -beyond : beyond);
     }
+    settleOnSurface(geometry, sides.inFront);
     return sides;
 }
 

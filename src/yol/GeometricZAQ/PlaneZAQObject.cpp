@@ -20,34 +20,39 @@ const AxisPlane axisPlanes[] = {
 } // namespace
 
 void PlaneZAQObject::processParameters(Triplet& a, Triplet& b, Triplet& c) const {
-    resolveOption(a, b, c);
-    if (getBoolValue("Flip Normal"))
-        std::swap(b, c);
+    const Axes axes = getAxes();
+    const double apart = std::max(1.f, axes.origin.length() / 100);
+    a = axes.origin;
+    b = a + axes.direction1 * apart;
+    c = a + axes.direction2 * apart;
 }
 
-void PlaneZAQObject::resolveOption(Triplet& a, Triplet& b, Triplet& c) const {
+PlaneZAQObject::Axes PlaneZAQObject::getAxes() const {
+    Axes axes = resolveOption();
+    if (getBoolValue("Flip Normal"))
+        std::swap(axes.direction1, axes.direction2);
+    return axes;
+}
+
+PlaneZAQObject::Axes PlaneZAQObject::resolveOption() const {
     const std::string option = getValue("Option");
     if (option == "From Slice Plane") {
         const auto* slice = dynamic_cast<const PlaneZAQObject*>(getValueAsObject("Slice Plane"));
         if (!slice || slice == this)
             throw data::invalid(UserMsg("%1: there is no plane '%2'.").arg(getName()).arg(getValue("Slice Plane")));
-        return slice->processParameters(a, b, c);
+        return slice->getAxes();
     }
     for (const AxisPlane& plane : axisPlanes)
-        if (option == plane.option) {
-            a = plane.normal * getFloatValue(plane.parameter);
-            b = a + plane.direction1;
-            c = a + plane.direction2;
-            return;
-        }
+        if (option == plane.option)
+            return {plane.normal * getFloatValue(plane.parameter), plane.direction1, plane.direction2};
 
-    Triplet normal;
+    Triplet point, normal;
     if (option == "Point and Normal") {
-        a = getTriplet("Point");
+        point = getTriplet("Point");
         normal = getTriplet("Normal");
     } else if (option == "Three Points") {
-        a = getTriplet("Point 1");
-        normal = (getTriplet("Point 2") - a).cross(getTriplet("Point 3") - a);
+        point = getTriplet("Point 1");
+        normal = (getTriplet("Point 2") - point).cross(getTriplet("Point 3") - point);
     } else
         throw data::invalid(UserMsg("%1: a plane cannot be defined by '%2'.").arg(getName()).arg(option));
 
@@ -61,8 +66,7 @@ void PlaneZAQObject::resolveOption(Triplet& a, Triplet& b, Triplet& c) const {
     const Triplet axis = std::abs(normal.x()) > 0.99985f ? Triplet{0, 1, 0} : Triplet{1, 0, 0};
     const Triplet inPlane = axis - normal * axis.dot(normal);
     const Triplet direction1 = inPlane * (1 / inPlane.length());
-    b = a + direction1;
-    c = a + normal.cross(direction1);
+    return {point, direction1, normal.cross(direction1)};
 }
 
 } // namespace yol

@@ -7,15 +7,19 @@
 namespace yol {
 
 // A plane, as PLANE and CLIP PLANE define it. It may be used without being in the database: make it, set its
-// parameters, ask processParameters().
+// parameters, ask.
 class PlaneZAQObject : public ZAQObjectClass<PlaneZAQObject, GeometricZAQObject> {
   public:
-    // A point a of the plane and two further ones, with (b - a) x (c - a) along its normal. b - a and c - a are the
-    // unit vectors of the plane's directions 1 and 2. Throws yol::data::invalid when the parameters give no plane.
+    struct Axes {
+        Triplet origin, direction1, direction2; // directions of length 1, whose product is the normal
+    };
+    Axes getAxes() const; // throws yol::data::invalid when the parameters give no plane
+    // The same as three points: a and, along directions 1 and 2 from it, b and c. Far from the origin they lie further
+    // apart, as rounding would turn the plane.
     void processParameters(Triplet& a, Triplet& b, Triplet& c) const;
 
   private:
-    void resolveOption(Triplet& a, Triplet& b, Triplet& c) const;
+    Axes resolveOption() const;
 };
 
 } // namespace yol

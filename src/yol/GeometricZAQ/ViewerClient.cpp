@@ -47,7 +47,7 @@ void ViewerClient::redraw(const std::set<std::string>& objectPaths) {
         object->setRenderNeed(GeometricZAQObject::everything);
         for (const char* event : {"symbol", "render"})
             if (SchedulerObject* scheduler = object->findScheduler(event)) {
-                Scheduler::instance().repeat(*scheduler);
+                Scheduler::instance().follow(*scheduler);
                 break;
             }
     }

@@ -8,6 +8,7 @@
 #include <tbb/task_arena.h>
 
 #include <limits>
+#include <unordered_map>
 
 namespace yol {
 namespace {
@@ -76,7 +77,7 @@ class SurfaceBuilder {
                 entries_[first + i] = {outside, inside, static_cast<float>(share)};
             }
         });
-        addFaces(cut, static_cast<int>(first));
+        addFaces(cut, first);
     }
 
     void finish() {
@@ -125,25 +126,55 @@ class SurfaceBuilder {
         }
     }
 
-    // Sorts the faces by their number of corners. A cut through a node or along an edge leaves faces without size.
-    void addFaces(const CutFaces& cut, int firstVertex) {
+    // Edges that end in one node are cut there together: which vertex stands for each of them. Empty when the cut
+    // passes no node.
+    std::vector<int> mergeAtNodes(size_t first) const {
+        const auto nodeOf = [](const EdgeInterpolant::Entry& entry) {
+            return entry.share == 1 ? entry.second : entry.share == 0 ? entry.first : -1;
+        };
+        const std::span entries(entries_.begin() + std::ptrdiff_t(first), entries_.end());
+        if (std::ranges::none_of(entries, [&](const auto& entry) { return nodeOf(entry) >= 0; }))
+            return {};
+        std::vector<int> vertices(entries.size());
+        std::unordered_map<int, int> vertexAt;
+        for (size_t i = 0; i < vertices.size(); ++i) {
+            const int node = nodeOf(entries[i]), own = static_cast<int>(first + i);
+            vertices[i] = node < 0 ? own : vertexAt.try_emplace(node, own).first->second;
+        }
+        return vertices;
+    }
+
+    // Sorts the faces by their number of corners. A cut through a node or along an edge leaves some without size.
+    void addFaces(const CutFaces& cut, size_t first) {
         constexpr size_t grain = 1 << 12;
         const std::vector<CutFaces::Face>& faces = cut.getFaces();
-        const auto pointOf = [&](const CutFaces::Face& face, size_t corner) -> const Triplet& {
-            return points_[static_cast<size_t>(firstVertex + cut.getVertex(face.firstCorner + corner))];
+        const std::vector<int> merged = mergeAtNodes(first);
+        struct Corners {
+            std::array<int, 6> vertices;
+            size_t size = 0; // below 3: it has none
         };
-        const auto hasSize = [&](const CutFaces::Face& face) {
-            for (size_t i = 1; i < face.size; ++i)
-                if (!(pointOf(face, i) == pointOf(face, 0)))
-                    return true;
-            return false;
+        const auto isInOnePlace = [&](int a, int b) {
+            return points_[static_cast<size_t>(a)] == points_[static_cast<size_t>(b)];
+        };
+        const auto cornersOf = [&](const CutFaces::Face& face) {
+            Corners corners;
+            for (size_t i = 0; i < face.size; ++i) {
+                const auto edge = static_cast<size_t>(cut.getVertex(face.firstCorner + i));
+                const int vertex = merged.empty() ? static_cast<int>(first + edge) : merged[edge];
+                if (corners.size == 0 || !isInOnePlace(corners.vertices[corners.size - 1], vertex))
+                    corners.vertices[corners.size++] = vertex;
+            }
+            while (corners.size > 1 && isInOnePlace(corners.vertices[corners.size - 1], corners.vertices[0]))
+                --corners.size;
+            return corners;
         };
         using Counts = std::array<size_t, 4>;
         std::vector<Counts> firsts((faces.size() + grain - 1) / grain + 1);
         parallelFor(faces.size(), grain, [&](size_t begin, size_t end) {
             Counts counts{};
             for (size_t f = begin; f < end; ++f)
-                counts[faces[f].size - 3u] += hasSize(faces[f]);
+                if (const size_t size = cornersOf(faces[f]).size; size > 2)
+                    ++counts[size - 3];
             firsts[begin / grain + 1] = counts;
         });
         for (size_t k = 0; k < 4; ++k) {
@@ -156,17 +187,45 @@ class SurfaceBuilder {
         parallelFor(faces.size(), grain, [&](size_t begin, size_t end) {
             Counts next = firsts[begin / grain];
             for (size_t f = begin; f < end; ++f) {
-                const CutFaces::Face& face = faces[f];
-                if (!hasSize(face))
+                const Corners corners = cornersOf(faces[f]);
+                if (corners.size < 3)
                     continue;
-                const size_t k = face.size - 3u, place = next[k]++;
-                for (size_t i = 0; i < face.size; ++i)
-                    nodes_[k][place * face.size + i] = firstVertex + cut.getVertex(face.firstCorner + i);
-                numbers_[k][place] = static_cast<int>(firstElements_[static_cast<size_t>(face.set)]) + face.element + 1;
+                const size_t k = corners.size - 3, place = next[k]++;
+                std::copy_n(corners.vertices.begin(), corners.size, &nodes_[k][place * corners.size]);
+                numbers_[k][place] =
+                    static_cast<int>(firstElements_[static_cast<size_t>(faces[f].set)]) + faces[f].element + 1;
             }
         });
         if (domain_.hasVertDomainESNum())
-            addSetNumbers(cut, firstVertex);
+            addSetNumbers(cut, static_cast<int>(first));
+        if (!merged.empty())
+            removeUnusedPoints();
+    }
+
+    // They would count as points of the surface.
+    void removeUnusedPoints() {
+        std::vector<int> places(points_.size(), -1);
+        for (const std::vector<int>& nodes : nodes_)
+            for (const int node : nodes)
+                places[static_cast<size_t>(node)] = 0;
+        size_t count = 0;
+        for (size_t i = 0; i < places.size(); ++i) {
+            if (places[i] < 0)
+                continue;
+            places[i] = static_cast<int>(count);
+            points_[count] = points_[i];
+            entries_[count] = entries_[i];
+            if (!setNumbers_.empty())
+                setNumbers_[count] = setNumbers_[i];
+            ++count;
+        }
+        points_.resize(count);
+        entries_.resize(count);
+        if (!setNumbers_.empty())
+            setNumbers_.resize(count);
+        for (std::vector<int>& nodes : nodes_)
+            for (int& node : nodes)
+                node = places[static_cast<size_t>(node)];
     }
 
     // The set of the first element that has the vertex.
@@ -192,7 +251,7 @@ class SurfaceBuilder {
 
 // Cuts where value(node) passes through 0.
 template <class Value>
-bool cutLinear(Geometry* surface, const std::string& domainPath, const Geometry& domain, Value value) {
+bool cutExactly(Geometry* surface, const std::string& domainPath, const Geometry& domain, Value value) {
     SurfaceBuilder builder(*surface, domainPath, domain);
     const TripletYOLVector& vertices = domain.getVertices();
     const auto shareOf = [&](const CutEdge& edge) {
@@ -216,6 +275,16 @@ bool cutLinear(Geometry* surface, const std::string& domainPath, const Geometry&
     return found == NodeSides::Cut::atLowerBorder;
 }
 
+// The same, through nodes that lie beside the surface by rounding alone.
+template <class Value, class Rounding>
+bool cutLinear(Geometry* surface, const std::string& domainPath, const Geometry& domain, Value value,
+               Rounding rounding) {
+    const std::vector<uint8_t> on = findNodesOnSurface(domain, domain.getVertices().size(), value, rounding);
+    if (on.empty())
+        return cutExactly(surface, domainPath, domain, value);
+    return cutExactly(surface, domainPath, domain, [&](size_t node) { return on[node] ? 0 : value(node); });
+}
+
 // The values of a scalar variable, or the lengths of a vector's, less a limit.
 class ValuesAtNodes {
   public:
@@ -235,7 +304,7 @@ class ValuesAtNodes {
     auto function() const {
         return [data = data_, stride = stride_, limit = limit_](size_t vertex) {
             const float value = data[vertex * stride];
-            return isDefined(value) ? aboveLevel(value, limit) : noValue;
+            return isDefined(value) ? value - limit : noValue;
         };
     }
 
@@ -261,19 +330,22 @@ bool GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::st
     if (!(std::fabs(x * middle.x() + y * middle.y() + z * middle.z() - away) <=
           reach * 1.000001 + 1e-6 * (std::fabs(middle.x()) + std::fabs(middle.y()) + std::fabs(middle.z()))))
         return false; // the plane misses the domain
-    return cutLinear(surface, domainPath, *domain, [=](size_t vertex) {
+    const auto distance = [=](size_t vertex) {
         const Triplet& p = points[vertex];
-        return onSurface(x * p.x() + y * p.y() + z * p.z() - away, p);
-    });
+        return x * p.x() + y * p.y() + z * p.z() - away;
+    };
+    return cutLinear(surface, domainPath, *domain, distance,
+                     [=](size_t vertex) { return getRounding(points[vertex]); });
 }
 
 bool GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::string& domainPath,
                                                 const Geometry* domain, const Variable* variable, VarType type,
                                                 double value) {
-    if (!variable || aboveLevel(variable->getMin(type), value) > 0 || aboveLevel(variable->getMax(type), value) < 0)
+    if (!variable || !mayReach(variable->getMin(type), variable->getMax(type), value))
         return false;
     const ValuesAtNodes values(*variable, type, value);
-    return values.size() == domain->getVertices().size() && cutLinear(surface, domainPath, *domain, values.function());
+    return values.size() == domain->getVertices().size() &&
+           cutLinear(surface, domainPath, *domain, values.function(), [&](size_t) { return getRounding(value); });
 }
 
 } // namespace yol

@@ -27,10 +27,14 @@ SchedulerObject* Scheduler::firstEventToMark(SchedulerObject& event) {
 }
 
 void Scheduler::mark(SchedulerObject& event) {
+    for (SchedulerObject* later = &event; later && !isCalculating(); later = later->next_)
+        later->isTouched_ = true;
+    follow(event);
+}
+
+void Scheduler::follow(SchedulerObject& event) {
     std::vector<SchedulerObject*> toMark{&event};
     for (std::size_t i = 0; i < toMark.size(); ++i) {
-        for (const SchedulerObject* later = toMark[i]; later && !repeated_.empty(); later = later->next_)
-            repeated_.erase(later);
         for (SchedulerObject* marked = firstEventToMark(*toMark[i]);
              marked && (!marked->pending_ || marked->isPutOff()); marked = marked->next_) {
             marked->pending_ = true;
@@ -46,20 +50,11 @@ void Scheduler::mark(SchedulerObject& event) {
     }
 }
 
-void Scheduler::repeat(SchedulerObject& event) {
-    const SchedulerObject* changed = &event;
-    while (changed && (!changed->pending_ || repeated_.contains(changed)))
-        changed = changed->next_;
-    mark(event);
-    for (const SchedulerObject* same = &event; same != changed; same = same->next_)
-        repeated_.insert(same);
-}
-
 void Scheduler::markOutdated(SchedulerObject& event) {
     if (event.busy_)
         return;
     event.isOutdated_ = true;
-    mark(event);
+    follow(event);
 }
 
 void Scheduler::enqueue(SchedulerObject& event) {
@@ -78,7 +73,6 @@ void Scheduler::dequeue(SchedulerObject& event) {
 void Scheduler::forget(SchedulerObject& event) {
     dequeue(event);
     failures_.erase(&event);
-    repeated_.erase(&event);
     if (event.waiting_) {
         std::erase(waiting_, &event);
         mayResume_ = true; // others may have waited for this one
@@ -341,7 +335,6 @@ void Scheduler::run(SchedulerObject& event) {
     GenericZAQObject& owner = *event.owner_;
     dequeue(event);
     event.pending_ = false;
-    const bool isRepeated = repeated_.erase(&event) > 0;
     if (runsForEver(event))
         return;
 
@@ -355,6 +348,7 @@ void Scheduler::run(SchedulerObject& event) {
         }
         ~Running() {
             event.busy_ = false;
+            event.isTouched_ &= event.pending_; // interrupted: it is still to come
             --event.owner_->running_;
             --instance().calculations_;
             ObjectDB::instance()->destroyIfCondemned(event.owner_);
@@ -372,7 +366,7 @@ void Scheduler::run(SchedulerObject& event) {
         const bool isKnown = wasTold(owner, error.getMessage());
         failures_[&event] = error.getMessage();
         const GenericZAQObject* const original = findOriginal_ ? findOriginal_(owner) : nullptr;
-        if ((isRepeated && isKnown) || (original && hasFailed(*original)))
+        if ((isKnown && !event.isTouched_) || (original && hasFailed(*original)))
             return;
         if (!catchExceptions_) {
             failedObject_ = owner.getPath();

@@ -5,7 +5,6 @@
 #include <cstddef>
 #include <span>
 #include <unordered_map>
-#include <unordered_set>
 #include <utility>
 
 namespace yol {
@@ -18,9 +17,9 @@ class Scheduler {
   public:
     static Scheduler& instance();
 
-    void mark(SchedulerObject& event);
-    void markOutdated(SchedulerObject& event); // something has changed that it has read
-    void repeat(SchedulerObject& event);       // nothing has: when it fails as it did before, that is no news
+    void mark(SchedulerObject& event);         // its object has changed
+    void follow(SchedulerObject& event);       // others have: when it fails as it did before, that is no news
+    void markOutdated(SchedulerObject& event); // something of them that it has read
     void takeUp(GenericZAQObject& object);     // what an interruption left undone of it is pending again
 
     // Runs what became pending since the queue had this length, parents first, each event once.
@@ -89,7 +88,6 @@ class Scheduler {
     OriginalFinder findOriginal_ = nullptr;
     std::string failedObject_;
     std::unordered_map<const SchedulerObject*, std::string> failures_; // what those say that failed when they ran last
-    std::unordered_set<const SchedulerObject*> repeated_;              // those that are pending without a change
     int calculations_ = 0;                                             // under way, one inside the other
     std::uint64_t updates_ = 0;
     unsigned lastVisit_ = 0;

@@ -31,6 +31,8 @@ class SchedulerObject {
     void setPending(); // with the later events of the object, and everything that depends on them
     bool isPending() const { return pending_; }
     bool isBusy() const { return busy_; }
+    // Has its own object changed since it ran last? Otherwise the same fault once more is no news.
+    bool isTouched() const { return isTouched_; }
     // An interruption left it undone: it waits until its object is changed, shown or read.
     bool isPutOff() const;
     // Has something changed that it read when it ran last? Then nothing that it made then is worth keeping. Asking
@@ -68,6 +70,7 @@ class SchedulerObject {
     bool visited_ = false; // it waits for the event that is looked at now
     bool busy_ = false;
     bool isOutdated_ = false;
+    bool isTouched_ = false;
     std::vector<std::uint64_t> facts_; // what it has read, sorted; see Reads
     int runs_ = 0;                     // in the update that counts them
     std::uint64_t countedIn_ = 0;

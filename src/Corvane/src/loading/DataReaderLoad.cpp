@@ -513,14 +513,11 @@ void DataReader::CaseLoad::showTimestep() {
     TROVDIImp& results = *getDI("", request_.caseName);
     const int before = results.getCurrentTimestep();
     rememberPrevious(false);
-    if (!reader_.isReloading_) // else all cases have theirs
-        makeBladeRowTimesteps(request_.caseName, results);
     requireReadable(reader_.getFileForTimestepAndCase(getTimestep(), request_.caseName));
     if (!results.setCurrentTimestep(getTimestep())) {
         reportMissingTimestep();
         request_.timestep = std::to_string(results.getCurrentTimestep());
-        if (!results.isTBRCase()) // else it may stand for another phase now
-            return;
+        return;
     }
     isOpen_ = true;
     Reads::changed(Reads::named("timestep", request_.caseName));

@@ -42,7 +42,7 @@ void cutByValue(GeometricZAQObject& object, const std::string& name, VarType typ
             return nullptr;
         min = std::min(min, variable->getMin(type));
         max = std::max(max, variable->getMax(type));
-        if (!axis && (aboveLevel(variable->getMin(type), value) > 0 || aboveLevel(variable->getMax(type), value) < 0))
+        if (!axis && !mayReach(variable->getMin(type), variable->getMax(type), value))
             return nullptr;
         return [&, variable](GeometryAutoPtr& result) {
             if (axis ? GeometryIntersector::intersectWithGeometry(result.get(), path, &mesh, *axis, value)

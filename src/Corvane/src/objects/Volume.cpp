@@ -72,7 +72,8 @@ Rule makeRule(const GeometricZAQObject& volume, const std::string& option) {
 FloatYOLVectorConcrete getDistances(const Geometry& mesh, const Triplet& centre, float radius) {
     FloatYOLVectorConcrete distances(mesh.getVertices().size());
     for (size_t i = 0; i < distances.size(); ++i)
-        distances[i] = static_cast<float>(aboveLevel((mesh.getVertices()[i] - centre).length(), radius));
+        distances[i] = (mesh.getVertices()[i] - centre).length() - radius;
+    settleOnSurface(mesh, distances, radius);
     return distances;
 }
 

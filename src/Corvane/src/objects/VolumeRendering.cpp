@@ -272,11 +272,10 @@ void clearBehindPlanes(const Geometry& geometry, FloatYOLVectorConcrete& transpa
     const TripletYOLVector& points = geometry.getVertices();
     for (const ZAQObject* object : ObjectDB::instance()->getAllObjectsByType("CLIP PLANE"))
         if (const auto* plane = dynamic_cast<const PlaneZAQObject*>(object)) {
-            Triplet a, b, c;
-            plane->processParameters(a, b, c);
-            const Triplet normal = (b - a).cross(c - a); // towards what stays
+            const auto [origin, direction1, direction2] = plane->getAxes();
+            const Triplet normal = direction1.cross(direction2); // towards what stays
             for (size_t i = 0; i < points.size(); ++i)
-                if ((points[i] - a).dot(normal) < 0)
+                if ((points[i] - origin).dot(normal) < 0)
                     transparencies[i] = 1;
         }
 }

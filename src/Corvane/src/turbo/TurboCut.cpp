@@ -32,8 +32,7 @@ FloatYOLVectorConcrete getDistances(const TripletYOLVector& points, const std::a
     FloatYOLVectorConcrete distances(points.size());
     parallelFor(points.size(), 1 << 15, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
-            distances[i] =
-                static_cast<float>(onSurface(along.cross(cylindrical.toMeridional(points[i]) - cone[0]), points[i]));
+            distances[i] = static_cast<float>(along.cross(cylindrical.toMeridional(points[i]) - cone[0]));
     });
     return distances;
 }
@@ -78,12 +77,14 @@ SidesOfSurface TurboCut::getSides(Geometry& geometry) const {
         sides.inFront = FloatYOLVectorConcrete(points.size(), UNDEFINED);
     } else if (cone) {
         sides.inFront = getDistances(points, *cone, coordinates->cylindrical);
+        settleOnSurface(geometry, sides.inFront);
     } else if (variable == CoordVariable::Theta) {
         const HalfPlane plane(geometry.getDomain(), value, coordinates->cylindrical);
         for (const Triplet& point : points) {
-            sides.inFront.push_back(static_cast<float>(onSurface((point - plane.origin).dot(plane.normal), point)));
+            sides.inFront.push_back((point - plane.origin).dot(plane.normal));
             sides.beyond.push_back((plane.origin - point).dot(plane.outwards));
         }
+        settleOnSurface(geometry, sides.inFront);
     } else {
         sides.inFront = VertexValues(TurboVariables::getTurboVariableName(variable), VarType::Current).at(geometry);
         const float cut = getValueWithin(*coordinates);

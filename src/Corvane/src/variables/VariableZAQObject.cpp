@@ -20,7 +20,8 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectFactory.h"
-#include "yol/ZAQCore/SchedulerObject.h"
+#include "yol/ZAQCore/Reads.h"
+#include "yol/ZAQCore/Scheduler.h"
 
 namespace yol {
 
@@ -152,6 +153,7 @@ void VariableZAQObject::describeDifference() {
 
 // What objects and domains hold of this variable was computed before it changed.
 void VariableZAQObject::forgetValues() {
+    const Reads::Calculation ofNobody(nullptr); // forgetting is no reading
     forgetOnObjects();
     DataStorage::instance()->forgetVariable(getName());
 }
@@ -255,13 +257,20 @@ bool VariableZAQObject::describeExpression() {
             const ExpressionProgram program = ExpressionEvaluator::compile({expression}, getName());
             dimensions.push_back(program.dimensions());
             mayBeDifference |= program.mayBeTemperatureDifference();
-            isTorque |= program.resultUnits() != UnitsConverter::instance().getBaseUnitName(program.dimensions());
+            isTorque |= program.isTorque();
         }
     } catch (const expressions::error& error) { // it may become right when its variables are there
-        if (!CaseObjects::getCases().empty())
-            ErrorReporter::instance().reportError(error);
+        if (CaseObjects::getCases().empty())
+            return false;
+        const bool isKnown = std::exchange(fault_, error.getMessage()) == error.getMessage();
+        if (!isKnown || findScheduler("top")->isTouched()) {
+            const std::string name = Scheduler::getErrorPrefix(getPath(), error.getMessage());
+            ErrorReporter::instance().reportError(
+                {MessageText(name + error.getEnglishMessage(), name + error.getMessage()), error.getErrorType()});
+        }
         return false;
     }
+    fault_.clear();
     const UnitsConverter& converter = UnitsConverter::instance();
     if (dimensions.size() == 3 && !(dimensions[0] == dimensions[1] && dimensions[0] == dimensions[2]))
         throw data::invalid(UserMsg("Inconsistent units in vector variable '%1':\n x = [%2], y = [%3], z = [%4]")
@@ -270,8 +279,7 @@ bool VariableZAQObject::describeExpression() {
                                 .arg(converter.getBaseUnitName(dimensions[1]))
                                 .arg(converter.getBaseUnitName(dimensions[2])));
     setValue("Variable Dimensions", dimensions.front().commaString());
-    const std::string units = converter.getBaseUnitName(dimensions.front());
-    setValue("Base Units", isTorque ? converter.getBaseUnitsFromQuant("Torque") : units);
+    setValue("Base Units", converter.getBaseUnitName(dimensions.front()));
     setQuantityTypeByBaseUnits();
     if (isTorque)
         setValue("Quantity Type", "Torque");

@@ -1,5 +1,7 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
+#include "io/samples/BlockMesh.h"
 #include "io/samples/HalfDuct.h"
+#include "io/samples/ResultsWriter.h"
 
 #include <numbers>
 
@@ -38,8 +40,15 @@ class Joints : public EngineFixture {
 TEST_F(Joints, OfDomainsCountOnce) {
     load("half-duct.res", resultswriter::writeHalfDuct, "", 64);
     const std::string plane = "PLANE; Option = YZ Plane; ", line = "LINE; Line Type = Cut; ";
-    run("USER SCALAR VARIABLE: Slope\n  Expression = X - Y\nEND\n");
+    run("USER SCALAR VARIABLE: Slope\n  Expression = X - Y\nEND\n"
+        "USER SCALAR VARIABLE: Valley\n  Expression = (X - 1 [m])^2\nEND\n"
+        "USER SCALAR VARIABLE: Ridge\n  Expression = 2 [m^2] - Valley\nEND\n"
+        "PLANE: XY\n  Option = XY Plane\n  Z = 0.5 [m]\nEND\n");
+    const std::string clip = "ISO CLIP; Location List = XY; ISO CLIP LIMITER: Limit; Limiter Operation = Equal To; ";
     expectSizes({
+        {clip + "Variable = X; Value = 1 [m]; END", 1},
+        {clip + "Variable = Valley; Value = 0 [m^2]; END", 1},
+        {clip + "Variable = Ridge; Value = 2 [m^2]; END", 1},
         {plane + "X = 0 [m]", 1},
         {plane + "X = 0.5 [m]", 1},
         {plane + "X = 1 [m]", 1},
@@ -104,4 +113,39 @@ TEST_F(Joints, OfTheLastCopyAndTheFirstCountOnce) {
         "END\nEND\n");
     expectSizes({{"PLANE; Option = ZX Plane; Y = 0 [m]", 2},
                  {"PLANE; Option = Point and Normal; Point = 0, 0, 0; Normal = -0.866025403784, 0.5, 0", 2}});
+}
+
+// Far from the origin, what rounding may do is more than a whole cell there.
+TEST_F(Joints, ThinLayersAreCutWhereTheSurfaceLies) {
+    load("plate.res", [](const std::string& file, int64_t) {
+        using namespace resultswriter;
+        BlockMesh layer;
+        layer.cells = {4, 4, 20};
+        layer.position = [](double x, double y, double z) { return Position{4000 + x, y, 0.001 * z}; };
+        layer.surface = [](BlockMesh::Side, int, int, int) { return "skin"; };
+        Model model;
+        model.zones = {layer.makeZone("Air", {"cells"})};
+        model.boundaries = {{"Wall", "Air", "WALL", {"skin"}}};
+        ResultsWriter results(file, std::move(model));
+        results.addTimestep({1});
+        results.close();
+        return std::string();
+    });
+    run("PLANE: P\n  Option = XY Plane\n  Z = 0.00032\nEND\nISOSURFACE: I\n  Variable = Z\n  Value = 0.00032\nEND\n"
+        "PLANE: N\n  Option = Point and Normal\n  Point = 4000.5, 0.5, 0.00032\n  Normal = 0, 0, 1\nEND\n"
+        "VOLUME: V\n  Option = Isovolume\n  Variable = Z\n  Isovolume Intersection Mode = Below Value\n  Value 1 = "
+        "0.00032\nEND\n");
+    for (const std::string cut : {"P", "I", "N"})
+        EXPECT_NEAR(evaluate("areaAve(Z)@" + cut), 0.00032, 1e-9) << cut;
+    EXPECT_NEAR(evaluate("maxVal(Z)@V"), 0.00035, 1e-9); // with the cells that it crosses
+
+    // The plane keeps its direction.
+    run("PLANE: N\n  Normal = 1, 1, 0\nEND\n");
+    EXPECT_NEAR(evaluate("ave(Normal X)@N"), std::sqrt(0.5), 1e-5);
+
+    // Through edges of the mesh, from either side.
+    for (const std::string normal : {"1, -1, 0", "-1, 1, 0"}) {
+        run("PLANE: N\n  Point = 4000, 0, 0\n  Normal = " + normal + "\nEND\n");
+        EXPECT_EQ(evaluate("count()@N"), 5 * 21) << normal;
+    }
 }

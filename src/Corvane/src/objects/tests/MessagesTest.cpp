@@ -147,6 +147,32 @@ TEST_F(Messages, OfAnObjectComeOnceWhileOnlyTheTimestepChanges) {
     EXPECT_GT(warnings.size(), told.size());
 }
 
+// One faulty object must not open an error box at each step that concerns others.
+TEST_F(Messages, OfAFaultyObjectComeAgainOnlyWhenItIsTouched) {
+    load("duct.res", resultswriter::writeDuct);
+    run("PLANE:P\n  Option = XY Plane\nEND\n");
+    const auto tellsOf = [this](const std::string& text) {
+        errors.clear();
+        try {
+            ZAQInterface::instance()->runUserText(text);
+        } catch (const Error&) {
+            return true;
+        }
+        return !errors.empty();
+    };
+    for (const std::string object :
+         {"USER SCALAR VARIABLE:F\n  Recipe = Gradient\n", "USER SCALAR VARIABLE:F\n  Expression = maxVal(Nothing)@P\n",
+          "STREAMLINE:F\n  Location List = P\n  Variable = Nothing\n",
+          "CONTOUR:F\n  Location List = P\n  Colour Variable = Nothing\n",
+          "PLANE:F\n  Option = XY Plane\n  Z = maxVal(Nothing)@P\n"}) {
+        EXPECT_TRUE(tellsOf(object + "END\n")) << object;
+        for (const char* step : {"PLANE:P\n  Z = 0.3\nEND\n", "> undo\n", "> redo\n", "> undo\n"})
+            EXPECT_FALSE(tellsOf(step)) << object << step;
+        EXPECT_TRUE(tellsOf("> forceupdate F\n")) << object;
+        tellsOf("> delete F\n");
+    }
+}
+
 TEST_F(Messages, AreNotGivenForAWholeCase) {
     load("pump.res", resultswriter::writePump, ", multifile=append");
     EXPECT_NEAR(evaluate("volume()@CASE:duct."), 2, 1e-5);

@@ -1,5 +1,6 @@
 #include "Corvane/src/commands/IQHCorvane.h"
 #include "Corvane/src/reports/TemplateManager.h"
+#include "io/samples/HalfDuct.h"
 #include "ReportFixture.h"
 #include "yol/System/DirectoryUtils.h"
 #include "yol/ZAQParseUtilities/ZAQToStringMapMap.h"
@@ -48,6 +49,17 @@ TEST_F(ReportTest, EveryCaseHasItsTablesUntilItIsUnloaded) {
     run("> unload case=Case runs\n");
     EXPECT_FALSE(has(report(), "runs"));
     EXPECT_TRUE(has(report(), "Mesh Information for exchanger"));
+}
+
+TEST_F(ReportTest, TellsOfResultsThatAreNewerThanItsNumbers) {
+    const std::string file = folder + "duct.res";
+    load("duct.res", resultswriter::writeDuct, "", 64);
+    report();
+    EXPECT_TRUE(warnings.empty());
+    resultswriter::writeDuctVariant(file, 64);
+    report();
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_TRUE(has(warnings[0], "The report shows the results from before"));
 }
 
 TEST_F(ReportTest, OnlyTheDomainsOfTheShownConfigurationAreCounted) {
