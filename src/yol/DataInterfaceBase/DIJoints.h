@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <string>
 #include <utility>
 #include <vector>
@@ -15,6 +16,9 @@ struct DIJoints {
     std::vector<Pairs> pairs;
     // Domains and numbers of face sets whose partners only their places tell; they may have none.
     std::vector<std::pair<std::string, int>> faceSets;
+    // Domains that are blocks, with their vertices along three directions: a side may have shrunk to a line, as at an
+    // axis.
+    std::vector<std::pair<std::string, std::array<int, 3>>> blocks;
 };
 
 } // namespace trovdi

@@ -1,9 +1,12 @@
 #include "Corvane/src/reports/ReportBuilder.h"
 
 #include "Corvane/src/reports/ReportItems.h"
+#include "Corvane/src/store/OpenCases.h"
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/Archive/TemporaryFolder.h"
 #include "yol/Archive/ZIPFile.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
@@ -85,9 +88,20 @@ std::string convertItems(DataConversionInfo& info) {
     return body;
 }
 
+void warnOfNewerResults() {
+    for (const std::string& name : OpenCases::getCurrentCaseList())
+        if (const TROVDIImp* results = OpenCases::getDI("", name); results && results->hasFileChanged())
+            ErrorReporter::instance().reportError(
+                {UserMsg("'%1' has changed since it was loaded. The report shows the results from before.")
+                     .arg(results->getFileName()),
+                 errorType::warning});
+}
+
 // Returns the body of the document.
 std::string generateReportContents(DataConversionInfo& info) {
     registerReportObjects(info);
+    if (info.getFormat() != DataConversionInfo::htmlPreview)
+        warnOfNewerResults();
     ZAQCoreAPI& core = *ZAQCoreAPI::instance();
     ReportItems::refreshObjectList(); // a session tells of its objects only at its end
     if (const Names previews = core.getObjectPathsByCategory("preview"); !previews.empty())
@@ -180,7 +194,8 @@ void publish(const std::string& file, int format, std::string (*makeDocument)(Da
     const TemporaryFolder pictures(YOLFile::getPath(file));
     DataConversionInfo info(format, true);
     info.setReportFile(pictures.path() + YOLFile::getFilename(file),
-                       getObject(publishPath, publishPath).getBoolValue("Save Images In Separate Folder"));
+                       getObject(publishPath, publishPath).getBoolValue("Save Images In Separate Folder"),
+                       YOLFile::getPath(file));
     page.write(makeDocument(info));
     page.flush();
     moveContents(pictures.path(), YOLFile::getPath(file));

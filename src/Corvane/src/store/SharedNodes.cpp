@@ -158,6 +158,30 @@ void addTouchingFaces(const trovdi::DIJoints& joints, const std::map<std::string
     }
 }
 
+// Nodes beside each other on a side of a block that lie in one place: only all elements around an axis know the slope.
+void addShrunkSides(const trovdi::DIJoints& joints, const std::map<std::string, uint32_t>& numbers,
+                    const std::vector<const DomainGeometry*>& meshes, std::vector<Pair>& pairs) {
+    for (const auto& [path, size] : joints.blocks) {
+        const auto number = numbers.find(path);
+        const std::array<size_t, 3> steps = {1, size_t(size[0]), size_t(size[0]) * size_t(size[1])};
+        if (number == numbers.end() || meshes[number->second]->getVertices().size() != steps[2] * size_t(size[2]))
+            continue;
+        const TripletYOLVector& places = meshes[number->second]->getVertices();
+        for (size_t across = 0; across < 3; ++across)
+            for (const size_t side : {size_t{0}, (size_t(size[across]) - 1) * steps[across]})
+                for (const size_t along : {(across + 1) % 3, (across + 2) % 3}) {
+                    const size_t other = 3 - across - along;
+                    for (size_t line = 0; line < size_t(size[other]); ++line)
+                        for (size_t i = 1; i < size_t(size[along]); ++i) {
+                            const size_t node = side + line * steps[other] + i * steps[along];
+                            if (places[node] == places[node - steps[along]])
+                                pairs.push_back({{number->second, uint32_t(node - steps[along])},
+                                                 {number->second, uint32_t(node)}});
+                        }
+                }
+    }
+}
+
 } // namespace
 
 std::shared_ptr<const SharedNodes> SharedNodes::find(const std::vector<const DomainGeometry*>& meshes,
@@ -177,6 +201,7 @@ std::shared_ptr<const SharedNodes> SharedNodes::find(const std::vector<const Dom
     const trovdi::DIJoints joints = results.getJoints();
     addListed(joints, numbers, meshes, pairs);
     addTouchingFaces(joints, numbers, meshes, pairs);
+    addShrunkSides(joints, numbers, meshes, pairs);
 
     auto shared = std::make_shared<SharedNodes>(pairs, meshes.size());
     last = {std::move(revisions), shared};

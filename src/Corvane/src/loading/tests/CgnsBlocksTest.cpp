@@ -196,6 +196,31 @@ TEST_F(CgnsBlocks, HaveOneGradientAtAJoint) {
     }
 }
 
+// One side of the block is the axis: each of its elements sees a slice of what lies around it.
+TEST_F(CgnsBlocks, KnowTheSlopeAtAnAxis) {
+    Reals xyz[3], pressure;
+    for (int v = 0; v < 3 * 3 * 7; ++v) {
+        const double angle = v / 9 * std::numbers::pi / 12, radius = v / 3 % 3;
+        const double x = v % 3, y = radius * std::cos(angle), z = radius * std::sin(angle);
+        xyz[0].push_back(x);
+        xyz[1].push_back(y);
+        xyz[2].push_back(z);
+        pressure.push_back(3 * x + 2 * y - 5 * z);
+    }
+    const std::string path = folder + "axis.cgns";
+    writeFile(
+        path,
+        {base("Base", 3,
+              {with(zone("Pipe", {3, 3, 7, 2, 2, 6, 0, 0, 0},
+                         {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])}),
+                    {solution("Values", {array("Pressure", pressure)})})})});
+    run("> load filename=" + path +
+        "\nUSER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n"
+        "  Variable to Gradient = Pressure\nEND\n");
+    for (const auto& [component, slope] : {std::pair("Slope X", 3), {"Slope Y", 2}, {"Slope Z", -5}})
+        forNodes(component, [&](const Triplet&, float value) { EXPECT_NEAR(value, slope, 1e-4) << component; });
+}
+
 TEST_F(CgnsBlocks, AnswerLikeAWholeMesh) {
     const std::string samples = "  Number of Samples = 5\n  Locator Sampling Method = ";
     const std::string objects =
@@ -204,6 +229,12 @@ TEST_F(CgnsBlocks, AnswerLikeAWholeMesh) {
         "LINE:Across\n  Option = Two Points\n  Point 1 = 0.2 [m], 0.2 [m], 5.8 [m]\n"
         "  Point 2 = 5.8 [m], 5.8 [m], 0.2 [m]\nEND\n"
         "PLANE:Cut\n  Option = XY Plane\n  Z = 2.5 [m]\nEND\n"
+        "PLANE:Through Nodes\n  Option = Point and Normal\n  Point = 3, 3, 3 [m]\n  Normal = 1, 1, 1\nEND\n"
+        "ISOSURFACE:Iso\n  Variable = Pressure\n  Value = 30 [Pa]\nEND\n"
+        "VOLUME:Part\n  Option = Isovolume\n  Variable = X\n  Value 1 = 2 [m]\n"
+        "  Isovolume Intersection Mode = Above Value\nEND\n"
+        "ISO CLIP:Line\n  Location List = Through Nodes\n  ISO CLIP LIMITER:Limit\n  Variable = X\n  Value = 3 [m]\n"
+        "  Limiter Operation = Equal To\n  END\nEND\n"
         "POINT CLOUD:Row\n  Location List = Across\n" +
         samples +
         "Equally Spaced\nEND\n"
@@ -234,6 +265,17 @@ TEST_F(CgnsBlocks, AnswerLikeAWholeMesh) {
                                      "count()@Nodes",
                                      "maxVal(Streamline Number on Lines)@Lines",
                                      "maxVal(Streamline Number on On Wall)@On Wall",
+                                     "count()@Cut",
+                                     "ave(X * X)@Cut",
+                                     "count()@Through Nodes",
+                                     "sum(Pressure)@Through Nodes",
+                                     "count()@Iso",
+                                     "sum(X * Y)@Iso",
+                                     "count()@Part",
+                                     "countTrue(X > 2.5 [m])@Part",
+                                     "length()@Line",
+                                     "ave(Y * Y)@Line",
+                                     "sum(Pressure)@Skin",
                                      "area()@Shell",
                                      "areaInt_x(Pressure)@Shell"};
     for (const bool isFinished : {false, true}) {

@@ -72,18 +72,13 @@ TEST_F(CgnsLoad, AFileThatIsWrittenAnewIsRefusedUntilItIsLoadedAgain) {
         cgnsNodes::Nodes zones = cgnsNodes::BlockGrid{.blocks = {1, 1, 1}, .cells = {9, 9, 9}}.makeZones();
         zones[0].children.push_back(
             {.name = "Elsewhere", .label = "FlowSolution_t", .data = "/Base", .linkedFile = "pipe"});
-        zones[0].children.push_back({"Turning",
-                                     "RotatingCoordinates_t",
-                                     {},
-                                     {cgnsNodes::array("RotationRateVector", cgnsNodes::Reals{0, 0, 10})}});
         cgnsNodes::writeFile(path, {cgnsNodes::base("Base", 3, zones)});
         return std::string();
     };
     ASSERT_EQ(mkfifo((folder + "pipe").c_str(), 0600), 0);
     load("grid.cgns", writeGrid);
     ASSERT_EQ(warnings.size(), 1u);
-    for (const char* omission : {"Elsewhere (pipe)", "rotating frames"})
-        EXPECT_NE(warnings[0].find(omission), std::string::npos) << warnings[0];
+    EXPECT_NE(warnings[0].find("Elsewhere (pipe)"), std::string::npos) << warnings[0];
     const std::string domain = ObjectDB::instance()->getAllObjectPathsByType("DOMAIN").at(0);
     writeGrid(folder + "grid.cgns", 0);
     EXPECT_TRUE(scalar("Pressure", domain).empty());
@@ -91,6 +86,48 @@ TEST_F(CgnsLoad, AFileThatIsWrittenAnewIsRefusedUntilItIsLoadedAgain) {
     EXPECT_NE(errors[0].find("has changed since it was opened"), std::string::npos) << errors[0];
     run("> load filename=" + folder + "grid.cgns, force_reload=true\n");
     EXPECT_EQ(scalar("Pressure", domain).size(), 1000u);
+}
+
+// A file may tell what an observer at rest sees, or what turns with the rotor: there the flow goes straight on, at 5
+// m/s. The second block stands still, and has its values at the vertices.
+TEST_F(CgnsLoad, RotorsShowTheFlowInBothFrames) {
+    static bool isRelative;
+    const auto writeRotor = [](const std::string& path, int64_t) {
+        using namespace cgnsNodes;
+        Nodes zones =
+            BlockGrid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}, .hasVelocity = true, .finished = {2}}.makeZones();
+        Reals u, v;
+        for (int cell = 0; cell < 27; ++cell) {
+            u.push_back(isRelative ? 0 : 10 * (cell / 3 % 3 + 0.5));
+            v.push_back(isRelative ? 0 : -10 * (cell % 3 + 0.5 - 1));
+        }
+        const std::string name = isRelative ? "RotatingVelocity" : "Velocity";
+        zones[0].children.push_back(
+            {"Turning",
+             "RotatingCoordinates_t",
+             {},
+             {array("RotationCenter", Reals{1, 0, 0}), array("RotationRateVector", Reals{0, 0, -10})}});
+        for (Node& part : zones[0].children)
+            if (part.label == "FlowSolution_t")
+                part.children = {location("CellCenter"), array(name + "X", u), array(name + "Y", v),
+                                 array(name + "Z", Reals(27, 5))};
+        writeFile(path, {base("Base", 3, zones)});
+        return std::string();
+    };
+    for (const bool isToldInRotor : {false, true}) {
+        isRelative = isToldInRotor;
+        SCOPED_TRACE(isRelative);
+        load(isRelative ? "relative.cgns" : "absolute.cgns", writeRotor, ", multifile=new");
+        EXPECT_EQ(value("/LIBRARY/WYL/EXPRESSIONS", "Angular Velocity"), "-10 [radian s^-1]");
+        run("PLANE:Cut\n  X = 1.5 [m]\nEND\n");
+        EXPECT_NEAR(evaluate("areaAve(Velocity)@Cut"), 5, 1e-4) << "also at the vertices";
+        EXPECT_NEAR(evaluate("volumeAve(Velocity w)@Block 1"), 5, 1e-4);
+        EXPECT_NEAR(evaluate("volumeAve(Velocity in Stn Frame u)@Block 1"), 15, 1e-4);
+        EXPECT_NEAR(evaluate("volumeAve(Velocity in Stn Frame v)@Block 1"), -5, 1e-4);
+        EXPECT_LT(evaluate("maxVal(abs(Velocity in Stn Frame u - Velocity u))@Block 2"), 1e-6);
+        EXPECT_GT(evaluate("minVal(Velocity u)@Block 2"), 100);
+    }
+    EXPECT_EQ(warnings, Names());
 }
 
 TEST_F(CgnsLoad, ValuesAtNodesOfNoElementDontCount) {
