@@ -94,6 +94,43 @@ const JointNormals::OfPart& JointNormals::find(const Geometry& part) const {
     return found_[&part];
 }
 
+static bool areInOnePlane(const std::vector<const Geometry*>& parts) {
+    constexpr double rounding = 1e-5;
+    constexpr size_t samples = 100; // among which three span the plane
+    const TripletD origin(parts.front()->getVertices()[0]);
+    TripletD along, normal;
+    const auto forVertices = [&](size_t count, auto fn) { // at most so many of each part; ends when fn returns false
+        return std::ranges::all_of(parts, [&](const Geometry* part) {
+            const TripletYOLVector& vertices = part->getVertices();
+            for (size_t i = 0; i < vertices.size(); i += vertices.size() / count + 1)
+                if (!fn(TripletD(vertices[i]) - origin))
+                    return false;
+            return true;
+        });
+    };
+    const auto takeLongest = [](TripletD& longest, const TripletD& other) {
+        if (other.dot(other) > longest.dot(longest))
+            longest = other;
+        return true;
+    };
+    forVertices(samples, [&](const TripletD& way) { return takeLongest(along, way); });
+    forVertices(samples, [&](const TripletD& way) { return takeLongest(normal, along.cross(way)); });
+    const double limit = rounding * (along.length() + origin.length());
+    normal.normalize();
+    return forVertices(SIZE_MAX, [&](const TripletD& way) { return std::fabs(way.dot(normal)) <= limit; });
+}
+
+bool JointNormals::isFlat(const Geometry& part) const {
+    const std::string itsCase = ZAQPath(part.getDomain()).getParentPath();
+    const auto parts = cases_.find(itsCase);
+    if (parts == cases_.end())
+        return false;
+    const auto [known, isNew] = areFlat_.try_emplace(itsCase);
+    if (isNew)
+        known->second = areInOnePlane(parts->second);
+    return known->second;
+}
+
 namespace {
 
 // What the faces of a part add at some of its vertices.

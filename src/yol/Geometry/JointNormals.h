@@ -31,6 +31,9 @@ class JointNormals {
     const std::vector<Joint>& at(const Geometry& part) const { return find(part).joints; }
     const std::vector<Side>& getSides(const Geometry& part) const { return find(part).sides; }
     Triplet getNormal(const Geometry& part, int vertex) const;
+    // Whether this part lies in one plane with all that it may touch, so that no joint turns a normal. Much cheaper
+    // than finding the joints.
+    bool isFlat(const Geometry& part) const;
     // Another number than before: some part is another one.
     uint64_t getRevision() const { return revision_; }
 
@@ -43,7 +46,8 @@ class JointNormals {
     const OfPart& find(const Geometry& part) const;
     void findAll(const Parts& parts) const;
 
-    mutable std::map<std::string, Parts> cases_; // that nobody has asked for
+    mutable std::map<std::string, Parts> cases_; // whose joints nobody has asked for
+    mutable std::map<std::string, bool> areFlat_;
     uint64_t revision_ = 0;
     mutable std::map<const Geometry*, OfPart> found_;
 };

@@ -7,8 +7,9 @@
 
 #include <tbb/parallel_sort.h>
 
+#include <array>
 #include <bit>
-#include <set>
+#include <map>
 
 namespace yol {
 namespace {
@@ -68,10 +69,12 @@ class LevelCutter {
         std::vector<int> part;
         for (const Place& place : places)
             if (place.value >= low && place.value <= high)
-                part.push_back(place.from == place.to
-                                   ? result_.addVertex(place.from)
-                                   : result_.addOnEdge(place.from, place.to, place.share, place.level));
+                part.push_back(add(place));
         return part;
+    }
+    int add(const Place& place) {
+        return place.from == place.to ? result_.addVertex(place.from)
+                                      : result_.addOnEdge(place.from, place.to, place.share, place.level);
     }
     float valueAt(int vertex) const { return values_[static_cast<size_t>(vertex)]; }
 
@@ -126,40 +129,91 @@ class LevelCutter {
     std::vector<Place> places_;
 };
 
-float findHighest(const Geometry& surface, const FloatYOLVector& values) {
-    float highest = -FLT_MAX;
-    for (const ShapeSet* set : surface.getFaceSets())
-        for (size_t i = 0; i < set->size(); ++i)
-            for (const int corner : set->getVertices(i))
-                if (const float value = values[static_cast<size_t>(corner)]; isDefined(value))
-                    highest = std::max(highest, value);
-    return highest;
-}
+// The lines on which a value that is given at the vertices has one of the levels. Each face has the piece between its
+// parts above and below. A side that lies on the level belongs to the line where any of its faces leaves the level.
+class LevelLines {
+  public:
+    LevelLines(const Geometry& surface, const FloatYOLVector& values, const std::vector<float>& levels)
+        : surface_(surface), levels_(levels), cutter_(surface, values, levels) {
+        cutter_.forFaces([&](std::span<const int> corners, int, int) { addLevelsOf(corners); });
+    }
 
-// Adds the pieces of the line that each level draws on a face. fn(level) is called for each. Returns whether one of
-// them lies where the surface ends, at its highest value.
-template <class F>
-bool addLevelLines(LevelCutter& cutter, const std::vector<float>& levels, float highest, F fn) {
-    std::set<std::pair<int, int>> sides; // at the highest value
-    cutter.forFaces([&](std::span<const int> corners, int, int) {
-        const std::vector<LevelCutter::Place>& places = cutter.walkAround(corners);
-        const auto [low, high] = std::minmax_element(places.begin(), places.end(),
-                                                     [](const auto& a, const auto& b) { return a.value < b.value; });
-        // A side on the level itself belongs to the face above it; at the highest value there is none.
-        for (auto level = std::lower_bound(levels.begin(), levels.end(), low->value);
-             level != levels.end() && (*level < high->value || (*level == highest && high->value == highest));
-             ++level) {
-            std::vector<int> ends = cutter.within(places, *level, *level);
-            std::sort(ends.begin(), ends.end());
-            ends.erase(std::unique(ends.begin(), ends.end()), ends.end());
-            if (ends.size() != 2 || (*level == highest && !sides.emplace(ends[0], ends[1]).second))
-                continue;
-            cutter.result().addLine(ends[0], ends[1]);
-            fn(static_cast<int>(level - levels.begin()));
+    const std::vector<int>& getLevels() const { return levelOfLine_; }
+    std::unique_ptr<Geometry> finish() {
+        const bool isInBorder = std::ranges::any_of(sides_, [](const auto& side) { return side.second == 1; });
+        return std::make_unique<CutPart>(std::move(*cutter_.result().finish()), isInBorder);
+    }
+
+  private:
+    struct Corner {
+        float above;
+        int vertex; // of the line, where it lies on the level
+        bool operator==(const Corner& o) const { return above == 0 && o.above == 0 && vertex == o.vertex; }
+    };
+
+    void addLevelsOf(std::span<const int> corners) {
+        const std::vector<LevelCutter::Place>& places = cutter_.walkAround(corners);
+        const auto [low, high] = std::ranges::minmax(places, {}, &LevelCutter::Place::value);
+        if (low.value == high.value)
+            return;
+        const auto first = std::ranges::lower_bound(levels_, low.value),
+                   end = std::ranges::upper_bound(levels_, high.value);
+        for (auto level = first; level != end; ++level)
+            addPiece(places, static_cast<int>(level - levels_.begin()));
+    }
+
+    void addPiece(const std::vector<LevelCutter::Place>& places, int level) {
+        corners_.clear();
+        for (const LevelCutter::Place& place : places) {
+            const float above = place.value - levels_[static_cast<size_t>(level)];
+            corners_.push_back({above, above == 0 ? getVertex(place) : -1});
         }
-    });
-    return !sides.empty();
-}
+        corners_.erase(std::unique(corners_.begin(), corners_.end()), corners_.end());
+        int from = -1, to = -1;
+        bool isBelow = false;
+        for (size_t i = 0; i < corners_.size(); ++i) {
+            const Corner &corner = corners_[i], &next = corners_[i + 1 < corners_.size() ? i + 1 : 0];
+            isBelow |= corner.above < 0;
+            if (corner.above == 0 && next.above == 0)
+                addSide(corner.vertex, next.vertex, level);
+            else if (corner.above == 0 && next.above > 0)
+                from = corner.vertex;
+            else if (corner.above > 0 && next.above == 0)
+                to = next.vertex;
+        }
+        if (isBelow && from != to)
+            addLine(from, to, level);
+    }
+
+    // Where regions of one surface meet, each has vertices of its own.
+    int getVertex(const LevelCutter::Place& place) {
+        if (place.from != place.to)
+            return cutter_.add(place);
+        const Triplet& point = surface_.getVertices()[static_cast<size_t>(place.from)];
+        const auto [known, isNew] = vertices_.try_emplace({point.x(), point.y(), point.z()});
+        if (isNew)
+            known->second = cutter_.add(place);
+        return known->second;
+    }
+
+    void addSide(int from, int to, int level) {
+        if (from != to && ++sides_[std::minmax(from, to)] == 1)
+            addLine(from, to, level);
+    }
+
+    void addLine(int from, int to, int level) {
+        cutter_.result().addLine(from, to);
+        levelOfLine_.push_back(level);
+    }
+
+    const Geometry& surface_;
+    const std::vector<float>& levels_;
+    LevelCutter cutter_;
+    std::vector<Corner> corners_;
+    std::map<std::array<float, 3>, int> vertices_; // on a level
+    std::map<std::pair<int, int>, int> sides_;     // with the number of their faces that leave the level
+    std::vector<int> levelOfLine_;
+};
 
 // Copies shapes of one set, with their vertices renumbered.
 std::unique_ptr<ShapeSet> pick(const ShapeSet& set, const std::vector<size_t>& chosen, DerivedGeometry& vertices) {
@@ -184,11 +238,9 @@ std::unique_ptr<ShapeSet> pick(const ShapeSet& set, const std::vector<size_t>& c
 std::unique_ptr<Geometry> SurfaceOps::clip(const Geometry& surface, const FloatYOLVector& values, float limit,
                                            Side side) {
     const std::vector<float> levels{limit};
+    if (side == Side::Equal)
+        return LevelLines(surface, values, levels).finish();
     LevelCutter cutter(surface, values, levels);
-    if (side == Side::Equal) {
-        const bool isAtEnd = addLevelLines(cutter, levels, findHighest(surface, values), [](int) {});
-        return std::make_unique<CutPart>(std::move(*cutter.result().finish()), isAtEnd);
-    }
     const float low = side == Side::AtLeast ? limit : -FLT_MAX, high = side == Side::AtMost ? limit : FLT_MAX;
     cutter.forFaces([&](std::span<const int> corners, int face, int element) {
         const auto isOutside = [&](int v) { return cutter.valueAt(v) < low || cutter.valueAt(v) > high; };
@@ -241,11 +293,9 @@ std::unique_ptr<Geometry> SurfaceOps::bands(const Geometry& surface, const Float
 
 std::unique_ptr<Geometry> SurfaceOps::levelLines(const Geometry& surface, const FloatYOLVector& values,
                                                  const std::vector<float>& levels, std::vector<int>& levelOfSegment) {
-    LevelCutter cutter(surface, values, levels);
-    levelOfSegment.clear();
-    const bool isAtEnd = addLevelLines(cutter, levels, findHighest(surface, values),
-                                       [&](int level) { levelOfSegment.push_back(level); });
-    return std::make_unique<CutPart>(std::move(*cutter.result().finish()), isAtEnd);
+    LevelLines lines(surface, values, levels);
+    levelOfSegment = lines.getLevels();
+    return lines.finish();
 }
 
 std::unique_ptr<Geometry> SurfaceOps::featureEdges(const Geometry& surface, double cosine, bool all) {

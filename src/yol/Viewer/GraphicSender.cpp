@@ -307,7 +307,8 @@ bool GraphicSender::sendMesh() {
         dropUnplaced(vertices, faces, lines);
     if (needsSides)
         lines = collectEdges(faces, flat(vertices), object_.edgeAngle_,
-                             hasJoints() ? object_.joints_->getSides(*geometry) : std::vector<JointNormals::Side>());
+                             hasJoints() && object_.edgeAngle_ > 0 ? object_.joints_->getSides(*geometry)
+                                                                   : std::vector<JointNormals::Side>());
 
     if (hasTransparentColours() && isByVariable() && !sendTransparencyMap())
         return false;
@@ -349,7 +350,7 @@ bool GraphicSender::hasJoints() const {
 
 // The viewer makes all others from the faces.
 bool GraphicSender::sendNormalsAtJoints() {
-    if (!hasJoints() || !object_.faces_)
+    if (!hasJoints() || !object_.faces_ || object_.joints_->isFlat(*object_.geometry_))
         return true;
     TripletYOLVector normals;
     for (const JointNormals::Joint& joint : object_.joints_->at(*object_.geometry_))

@@ -48,6 +48,12 @@ void lookAgain(const std::string& path) {
         Reads::changed(Reads::named(stamp, path));
 }
 
+void followReplaced() {
+    for (const auto& [path, stamps] : std::map(files()))
+        if (!getStamp(path).empty())
+            lookAgain(path);
+}
+
 void lookAgain() {
     for (const auto& [path, stamps] : std::map(files()))
         lookAgain(path);

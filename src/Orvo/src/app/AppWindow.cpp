@@ -318,6 +318,7 @@ void AppWindow::updatePanels() {
     panels_->updateWorkspaces();
     views_->updateWorkspaces();
     menus_->followEngine();
+    sessionFiles_->followEngine();
     updateTitle();
     Q_EMIT panelsUpdated();
 }

@@ -92,6 +92,35 @@ TEST_F(SurfaceOpsTest, BandsCoverTheSurfaceOnce) {
     EXPECT_GT(totalLength(*lines), 5);
 }
 
+// The planes pass through nodes of the mesh, so that sides of faces lie on the level.
+TEST(LevelLines, AreWholeWhereTheyMeetTheMesh) {
+    const MixedBox box(4, 0);
+    struct Case {
+        const char* name;
+        double (*value)(float x); // 0 in the middle only
+    };
+    const Case cases[] = {
+        {"slope", [](float x) { return x - 0.5; }},
+        {"valley", [](float x) { return std::fabs(x - 0.5); }},
+        {"ridge", [](float x) { return x < 0.9f ? -std::fabs(x - 0.5) : 1; }}, // once more beyond it
+        {"floor", [](float x) { return std::max(x - 0.5, 0.0); }},
+        {"ceiling", [](float x) { return std::min(x - 0.5, 0.0); }},
+    };
+    for (const auto& [normal, distance, length] : {std::tuple(Triplet(1, 1, 1), 1.5, std::sqrt(2)),
+                                                   {Triplet(0, 1, 1), 1.0, std::sqrt(2)},
+                                                   {{0, 0, 1}, 0.5, 1}}) {
+        Geometry plane;
+        GeometryIntersector::intersectWithGeometry(&plane, box.geometry.getName(), &box.geometry, normal, distance);
+        for (const Case& c : cases) {
+            const auto values = valuesOf(plane, [&](const Triplet& p) { return c.value(p.x()); });
+            const auto line = SurfaceOps::clip(plane, values, 0, SurfaceOps::Side::Equal);
+            const auto isInMiddle = [&](size_t i) { return line->getVertices()[line->getLines()[2 * i]].x() < 0.6f; };
+            EXPECT_NEAR(totalLength(*SurfaceOps::select(*line, nullptr, isInMiddle)), length, 1e-5)
+                << c.name << " on " << normal;
+        }
+    }
+}
+
 TEST_F(SurfaceOpsTest, ABandOnALevelBelongsToTheOneAbove) {
     std::vector<int> bandOfFace;
     const auto flat = valuesOf(plane, [](const Triplet&) { return 1; });

@@ -229,6 +229,12 @@ TEST_F(CgnsBlocks, AnswerLikeAWholeMesh) {
         "LINE:Across\n  Option = Two Points\n  Point 1 = 0.2 [m], 0.2 [m], 5.8 [m]\n"
         "  Point 2 = 5.8 [m], 5.8 [m], 0.2 [m]\nEND\n"
         "PLANE:Cut\n  Option = XY Plane\n  Z = 2.5 [m]\nEND\n"
+        "PLANE:Through Nodes\n  Option = Point and Normal\n  Point = 3, 3, 3 [m]\n  Normal = 1, 1, 1\nEND\n"
+        "ISOSURFACE:Iso\n  Variable = Pressure\n  Value = 30 [Pa]\nEND\n"
+        "VOLUME:Part\n  Option = Isovolume\n  Variable = X\n  Value 1 = 2 [m]\n"
+        "  Isovolume Intersection Mode = Above Value\nEND\n"
+        "ISO CLIP:Line\n  Location List = Through Nodes\n  ISO CLIP LIMITER:Limit\n  Variable = X\n  Value = 3 [m]\n"
+        "  Limiter Operation = Equal To\n  END\nEND\n"
         "POINT CLOUD:Row\n  Location List = Across\n" +
         samples +
         "Equally Spaced\nEND\n"
@@ -259,6 +265,17 @@ TEST_F(CgnsBlocks, AnswerLikeAWholeMesh) {
                                      "count()@Nodes",
                                      "maxVal(Streamline Number on Lines)@Lines",
                                      "maxVal(Streamline Number on On Wall)@On Wall",
+                                     "count()@Cut",
+                                     "ave(X * X)@Cut",
+                                     "count()@Through Nodes",
+                                     "sum(Pressure)@Through Nodes",
+                                     "count()@Iso",
+                                     "sum(X * Y)@Iso",
+                                     "count()@Part",
+                                     "countTrue(X > 2.5 [m])@Part",
+                                     "length()@Line",
+                                     "ave(Y * Y)@Line",
+                                     "sum(Pressure)@Skin",
                                      "area()@Shell",
                                      "areaInt_x(Pressure)@Shell"};
     for (const bool isFinished : {false, true}) {

@@ -40,8 +40,15 @@ class Joints : public EngineFixture {
 TEST_F(Joints, OfDomainsCountOnce) {
     load("half-duct.res", resultswriter::writeHalfDuct, "", 64);
     const std::string plane = "PLANE; Option = YZ Plane; ", line = "LINE; Line Type = Cut; ";
-    run("USER SCALAR VARIABLE: Slope\n  Expression = X - Y\nEND\n");
+    run("USER SCALAR VARIABLE: Slope\n  Expression = X - Y\nEND\n"
+        "USER SCALAR VARIABLE: Valley\n  Expression = (X - 1 [m])^2\nEND\n"
+        "USER SCALAR VARIABLE: Ridge\n  Expression = 2 [m^2] - Valley\nEND\n"
+        "PLANE: XY\n  Option = XY Plane\n  Z = 0.5 [m]\nEND\n");
+    const std::string clip = "ISO CLIP; Location List = XY; ISO CLIP LIMITER: Limit; Limiter Operation = Equal To; ";
     expectSizes({
+        {clip + "Variable = X; Value = 1 [m]; END", 1},
+        {clip + "Variable = Valley; Value = 0 [m^2]; END", 1},
+        {clip + "Variable = Ridge; Value = 2 [m^2]; END", 1},
         {plane + "X = 0 [m]", 1},
         {plane + "X = 0.5 [m]", 1},
         {plane + "X = 1 [m]", 1},
