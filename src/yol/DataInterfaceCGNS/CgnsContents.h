@@ -26,6 +26,9 @@ struct CgnsContents {
     CgnsOmissions omissions;
 
     bool isTwoDimensional() const { return !zones.empty() && zones[0].isLayer(); }
+    bool hasRotor() const {
+        return std::ranges::any_of(zones, [](const CgnsZone& zone) { return zone.rotation.has_value(); });
+    }
     std::vector<const CgnsZone*> zonesAndSurfaces() const;
     // True for data that the file calls normalised or dimensionless: the first of these nodes that says something
     // counts.

@@ -16,22 +16,23 @@ struct Known {
     const char* name;
     float dimensions[4];
     const char* quantity;
+    bool dependsOnFrame = false;
 };
 constexpr Known knownVariables[] = {
     {"Pressure", "Pressure", {1, -1, -2, 0}, "Pressure"},
-    {"PressureStagnation", "Total Pressure", {1, -1, -2, 0}, "Pressure"},
+    {"PressureStagnation", "Total Pressure", {1, -1, -2, 0}, "Pressure", true},
     {"PressureStatic", "Pressure", {1, -1, -2, 0}, "Pressure"},
     {"Density", "Density", {1, -3, 0, 0}, "Density"},
     {"Temperature", "Temperature", {0, 0, 0, 1}, "Temperature"},
-    {"TemperatureStagnation", "Total Temperature", {0, 0, 0, 1}, "Temperature"},
-    {"Velocity", "Velocity", {0, 1, -1, 0}, "Velocity"},
+    {"TemperatureStagnation", "Total Temperature", {0, 0, 0, 1}, "Temperature", true},
+    {"Velocity", "Velocity", {0, 1, -1, 0}, "Velocity", true},
     {"Momentum", "Momentum", {1, -2, -1, 0}, ""},
     {"Vorticity", "Vorticity", {0, 0, -1, 0}, ""},
     {"VelocitySound", "Local Speed of Sound", {0, 1, -1, 0}, "Velocity"},
-    {"Mach", "Mach Number", {0, 0, 0, 0}, ""},
+    {"Mach", "Mach Number", {0, 0, 0, 0}, "", true},
     {"EnergyInternal", "Internal Energy", {0, 2, -2, 0}, ""},
     {"Enthalpy", "Static Enthalpy", {0, 2, -2, 0}, ""},
-    {"EnthalpyStagnation", "Total Enthalpy", {0, 2, -2, 0}, ""},
+    {"EnthalpyStagnation", "Total Enthalpy", {0, 2, -2, 0}, "", true},
     {"Entropy", "Static Entropy", {0, 2, -2, -1}, ""},
     {"ViscosityMolecular", "Dynamic Viscosity", {1, -1, -1, 0}, ""},
     {"ViscosityEddy", "Eddy Viscosity", {1, -1, -1, 0}, ""},
@@ -63,6 +64,11 @@ std::string makeName(const std::string& inFile) {
     const std::string name = NameParseUtilities::makeLegalName(inFile);
     return taken.contains(name) ? name + " in File" : name;
 }
+
+// Where zones turn, the standard tells the flow as it looks to those who stand still, and calls what a zone sees that
+// turns "RotatingVelocity". The engine has it the other way round.
+constexpr std::string_view ofRotor = "Rotating";
+constexpr const char* ofStationaryFrame = " in Stn Frame";
 
 struct Field {
     std::string name;
@@ -139,6 +145,7 @@ UnitDimensions readDimensions(const CgnsFile& file, const Field& field, const Kn
 CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents, bool translate, bool makeVectors) {
     const std::vector<Field> fields = findFields(contents);
     const auto exists = [&](const std::string& name) { return std::ranges::count(fields, name, &Field::name) > 0; };
+    const bool hasRotor = contents.hasRotor();
     for (const Field& field : fields) {
         Component component(field.name);
         component.tryNumbers(field.name, exists);
@@ -149,9 +156,12 @@ CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents,
         if (isVector && !exists(component.all[2]))
             component.all[2].clear();
         const std::string standard = isVector ? component.stem : field.name;
-        const Known* whole = findKnown(standard);
+        const bool isInRotor = hasRotor && standard.starts_with(ofRotor);
+        const Known* whole = findKnown(isInRotor ? standard.substr(ofRotor.size()) : standard);
         const Known* known = whole ? whole : findKnown(component.stem);
         std::string name = translate && whole ? whole->name : makeName(standard);
+        if (hasRotor && whole && whole->dependsOnFrame)
+            name = whole->name + std::string(isInRotor ? "" : ofStationaryFrame);
         for (int copy = 2; entries_.contains(name); ++copy)
             name = makeName(standard) + " " + std::to_string(copy);
 
@@ -173,7 +183,25 @@ CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents,
         for (int q = 0; q < UnitDimensions::count; ++q)
             info.dimensions[q] = entry.dimensions.getValue(q);
     }
+    if (hasRotor)
+        completeVelocities();
     updateUnits();
+}
+
+// Where a zone lacks one of the two, the engine works it out from the other.
+void CgnsVariables::completeVelocities() {
+    const std::string inRotor = "Velocity", still = inRotor + ofStationaryFrame;
+    if (!entries_.contains(still))
+        return;
+    if (entries_.try_emplace(inRotor, entries_.at(still)).second) {
+        for (std::string& field : entries_.at(inRotor).fields)
+            field = std::string(ofRotor) + field;
+        infos_[inRotor] = infos_.at(still);
+        infos_[inRotor].name = inRotor;
+        infos_[inRotor].solverName = std::string(ofRotor) + infos_.at(still).solverName;
+    }
+    for (const std::string& name : {inRotor, still})
+        entries_.at(name).isAtVertices = true; // there it may be undefined
 }
 
 void CgnsVariables::updateUnits() {

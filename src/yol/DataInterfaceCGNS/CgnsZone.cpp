@@ -69,14 +69,6 @@ void noteValues(const CgnsNode& condition, CgnsOmissions& omissions) {
                     omissions["values within boundary conditions"].insert(array->name);
 }
 
-// Of a zone, its base or its families. Those that stand still may tell so.
-void noteRotation(const CgnsFile& file, const CgnsNode& node, CgnsOmissions& omissions) {
-    if (const CgnsNode* frame = node.labelled("RotatingCoordinates_t"))
-        if (const CgnsNode* rate = frame->named("RotationRateVector");
-            rate && std::ranges::any_of(file.read<float>(rate), [](float part) { return part != 0; }))
-            omissions["rotating frames (Velocity is taken as it stands in the file)"].insert(node.name);
-}
-
 bool isInitialState(const CgnsZone::Solution& solution) {
     return StringUtilities::toLowerCase(solution.node->name).find("init") != std::string::npos;
 }
@@ -153,15 +145,35 @@ CgnsZone::CgnsZone(const CgnsFile& file, const CgnsNode& baseNode, const CgnsNod
     readJoints(file);
     addSectionPatches();
     readSolutions(file, omissions);
-    noteOmissions(file, omissions);
+    readRotation(file, omissions);
+    noteOmissions(omissions);
 }
 
-void CgnsZone::noteOmissions(const CgnsFile& file, CgnsOmissions& omissions) const {
-    for (const CgnsNode* frame : {node, base})
-        noteRotation(file, *frame, omissions);
+// The zone's own word counts before that of its families, and that before its base's.
+void CgnsZone::readRotation(const CgnsFile& file, CgnsOmissions& omissions) {
+    std::vector<const CgnsNode*> places{node};
     for (const std::string& family : families)
-        if (const CgnsNode* description = base->named(family))
-            noteRotation(file, *description, omissions);
+        places.push_back(base->named(family));
+    places.push_back(base);
+    const auto frame = std::ranges::find_if(
+        places, [](const CgnsNode* place) { return place && place->labelled("RotatingCoordinates_t"); });
+    if (frame == places.end())
+        return;
+    const CgnsNode& found = *(*frame)->labelled("RotatingCoordinates_t");
+    const std::vector<float> rate = file.read<float>(found.named("RotationRateVector")),
+                             centre = file.read<float>(found.named("RotationCenter"));
+    if (std::ranges::all_of(rate, [](float part) { return part == 0; }))
+        return;
+    if (rate.size() != 3 || dimension != 3) {
+        omissions["rotating frames of plane zones (Velocity is taken as it stands in the file)"].insert(name);
+        return;
+    }
+    rotation.emplace();
+    std::ranges::copy(rate, rotation->rate.begin());
+    std::copy_n(centre.begin(), std::min<size_t>(centre.size(), 3), rotation->centre.begin());
+}
+
+void CgnsZone::noteOmissions(CgnsOmissions& omissions) const {
     for (const CgnsNode* motion : node->all("RigidGridMotion_t"))
         omissions["rigid motions of zones"].insert(motion->name);
     for (const CgnsNode* part : node->all("ZoneSubRegion_t"))

@@ -5,6 +5,7 @@
 
 #include <array>
 #include <map>
+#include <optional>
 #include <set>
 
 namespace yol {
@@ -45,6 +46,11 @@ struct CgnsZone {
         const CgnsNode* field(const std::string& name) const;
     };
 
+    // Of the frame in which the flow of a rotor is told, in the file's units.
+    struct Rotation {
+        std::array<float, 3> centre{}, rate{};
+    };
+
     CgnsZone() = default;
     CgnsZone(const CgnsFile&, const CgnsNode& base, const CgnsNode& zone, CgnsOmissions&);
 
@@ -59,6 +65,7 @@ struct CgnsZone {
     std::vector<Solution> solutions;
     std::set<size_t> steps;                  // at which the zone is there, from 0; empty: at all
     std::vector<const CgnsNode*> gridOfStep; // empty when the vertices stand still
+    std::optional<Rotation> rotation;        // none for one that stands still
     // A plane zone becomes one layer of cells: a second copy of its vertices follows the first, moved along this axis.
     int layerAxis = -1;
     double layerThickness = 0;
@@ -92,7 +99,8 @@ struct CgnsZone {
     bool readPoints(const CgnsFile&, const CgnsNode&, Patch&) const;
     void addSectionPatches();
     void readSolutions(const CgnsFile&, CgnsOmissions&);
-    void noteOmissions(const CgnsFile&, CgnsOmissions&) const;
+    void readRotation(const CgnsFile&, CgnsOmissions&);
+    void noteOmissions(CgnsOmissions&) const;
     FieldValues pickCells(const FieldValues& ofAllElements) const;
     template <class Vector>
     Vector readCore(const CgnsFile&, const CgnsNode& parent, const CgnsNode& array, bool atCells) const;

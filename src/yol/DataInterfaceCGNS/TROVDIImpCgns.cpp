@@ -5,6 +5,7 @@
 #include "yol/DataInterfaceCGNS/CgnsJoints.h"
 #include "yol/DataInterfaceCGNS/CgnsModule.h"
 #include "yol/DataInterfaceCGNS/CgnsRind.h"
+#include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -25,6 +26,13 @@ FileUnits unitsOf(const CgnsContents& contents) {
     FileUnits units;
     units.set(contents.units);
     return units;
+}
+
+UnitDimensions angularVelocity() {
+    UnitDimensions dimensions;
+    dimensions.setValue(UnitDimensions::ANGLE, 1);
+    dimensions.setValue(UnitDimensions::TIME, -1);
+    return dimensions;
 }
 
 void addFaceSet(trovdi::DIDomainLists& lists, const std::string& domain, size_t patch) {
@@ -100,6 +108,7 @@ TROVDIImpCgns::TROVDIImpCgns(DIOpenOptions options)
         describeSections();
     describeSurfaces();
     describeInterfaces();
+    describeRotations();
     if (options.precalculateRanges)
         calculateRanges();
 }
@@ -280,6 +289,45 @@ void TROVDIImpCgns::describeInterfaces() {
     std::erase_if(interfaces_, [](const auto& interface) { return interface.side2.empty(); });
 }
 
+// The axis points the way that users give one, along a coordinate; the speed has the sign.
+trovdi::DIFrameMotion TROVDIImpCgns::getFrameMotion(const std::string& domain) const {
+    trovdi::DIFrameMotion motion;
+    const CgnsZone* zone = zoneOf(domain);
+    if (!zone || !zone->rotation)
+        return motion;
+    const auto& [centre, rate] = *zone->rotation;
+    const float largest = *std::ranges::max_element(rate, {}, [](float part) { return std::abs(part); });
+    const float speed = std::copysign(std::hypot(rate[0], rate[1], rate[2]), largest);
+    for (size_t c = 0; c < 3; ++c) {
+        motion.origin[c] = lengths()(centre[c]);
+        motion.axis[c] = rate[c] / speed;
+    }
+    motion.angularVelocity = units_.toBase(angularVelocity())(speed);
+    return motion;
+}
+
+void TROVDIImpCgns::describeRotations() {
+    rotations_.clear();
+    if (!contents_.hasRotor())
+        return;
+    for (const auto& [path, zone] : zones_) {
+        trovdi::DITurboComponentInfo& record = rotations_[zone->name];
+        record.locationName = path;
+        if (!zone->rotation)
+            continue;
+        const trovdi::DIFrameMotion motion = getFrameMotion(path);
+        record.isRotating = true;
+        record.angularVelocity.value = motion.angularVelocity;
+        record.angularVelocity.units = UnitsConverter::instance().getBaseUnitName(angularVelocity());
+        record.axis.hasAxis = true;
+        record.axis.angularVelocity = motion.angularVelocity;
+        for (int c = 0; c < 3; ++c) {
+            record.axis.from[c] = motion.origin[c];
+            record.axis.to[c] = motion.origin[c] + motion.axis[c];
+        }
+    }
+}
+
 void TROVDIImpCgns::calculateRanges() {
     for (const auto& [name, entry] : variables_.entries()) {
         trovdi::DIVarRanges all;
@@ -339,6 +387,7 @@ std::map<int, std::string> TROVDIImpCgns::getFileUnits() const {
 
 void TROVDIImpCgns::systemBaseUnitsChanged() {
     variables_.updateUnits();
+    describeRotations();
 }
 
 // --- Mesh

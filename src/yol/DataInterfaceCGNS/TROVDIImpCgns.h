@@ -47,6 +47,11 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource {
     bool canReadDomainsAtOnce() const override { return true; }
     trovdi::DIMeshSize getDomainMeshInfo(const std::string& domain) const override;
     std::optional<std::vector<float>> readVertexCoordinates(const std::string& domain) override;
+    trovdi::DIFrameMotion getFrameMotion(const std::string& domain) const override;
+    // Which zones turn, when some do.
+    const std::map<std::string, trovdi::DITurboComponentInfo>& getTurboComponentInfoMap() const override {
+        return rotations_;
+    }
     bool isTwoDimensional() const override { return contents_.isTwoDimensional(); }
 
     const std::map<std::string, trovdi::DIResultsSurfaceInfo>& getSurfaceInfoMap() const override { return surfaces_; }
@@ -80,6 +85,7 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource {
     void describeSections();
     void describeSurfaces();
     void describeInterfaces();
+    void describeRotations();
     std::string addPrimitive(size_t zone, const std::string& name);
     void calculateRanges();
     const CgnsZone* zoneOf(const std::string& path) const; // of a domain; null for an unknown one
@@ -122,6 +128,7 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource {
     std::map<std::string, Zones> zonesOfSurfaces_;                          // several make up a family
     std::vector<trovdi::DIDomainInterfaceInfo> interfaces_;
     std::vector<std::vector<std::string>> patchPaths_; // by zone and patch
+    std::map<std::string, trovdi::DITurboComponentInfo> rotations_;
 };
 
 } // namespace yol

@@ -25,7 +25,7 @@ struct ExpressionProgram::Code {
     struct Result {
         int operand;
         UnitDimensions dimensions;
-        bool isTorque; // as far as its dimensions are those of one
+        bool isTorque;
         bool mayBeTemperatureDifference;
     };
 

@@ -62,6 +62,11 @@ UnitDimensions only(int quantity, float exponent = 1) {
     return dimensions;
 }
 
+int torqueQuantity() {
+    static const int index = UnitSystemTypes::quantityIndex("Torque");
+    return index;
+}
+
 // Angles are held in radian and drop out of products, which makes "omega * Radius" a velocity; an angle and an angle
 // per time remain.
 UnitDimensions settleAngles(const UnitDimensions& dimensions) {
@@ -136,9 +141,11 @@ class Compiler {
             code_->steps.push_back(step);
         }
         for (const Meant& result : results)
-            code_->results.push_back({operandOf[result.value], result.dimensions, result.isTorque,
-                                      result.dimensions == only(UnitDimensions::TEMPERATURE) &&
-                                          !(std::abs(result.temperatures - 1) < 1e-6)});
+            code_->results.push_back(
+                {operandOf[result.value], result.dimensions,
+                 result.isTorque && result.dimensions == UnitSystemTypes::dimensions(torqueQuantity()),
+                 result.dimensions == only(UnitDimensions::TEMPERATURE) &&
+                     !(std::abs(result.temperatures - 1) < 1e-6)});
         return code_;
     }
 
@@ -300,13 +307,12 @@ class Compiler {
     Meant compileNumber(double value, const std::string& units) {
         if (units.empty())
             return {addConstant(value), {}, value == 0};
-        static const int torque = UnitSystemTypes::quantityIndex("Torque");
         const UnitsConverter& converter = UnitsConverter::instance();
         try {
             const UnitDimensions dimensions = converter.dimsFromUnits(units);
             double scale = 1, offset = 0;
             converter.getConversionFactors(units, converter.getBaseUnitName(dimensions), scale, offset);
-            const bool isTorque = UnitSystemTypes::quantityIndexFromUnits(units) == torque;
+            const bool isTorque = UnitSystemTypes::quantityIndexFromUnits(units) == torqueQuantity();
             return {addConstant(value * scale + offset), dimensions, false, isTorque, offset != 0 ? 1 : NAN};
         } catch (const data::invalid& problem) {
             throw error(problem.getText());
@@ -315,7 +321,7 @@ class Compiler {
 
     Meant compileName(const std::string& name) {
         if (const auto bound = boundNames_.find(name); bound != boundNames_.end())
-            return {addColumn(name, -1), bound->second, false, false, isTemperatureDifference(name) ? 0. : 1.};
+            return mean(addColumn(name, -1), bound->second, describe(name));
         if (const auto known = names_.find(name); known != names_.end())
             return known->second;
         if (std::find(chain_.begin(), chain_.end(), name) != chain_.end())
@@ -323,17 +329,21 @@ class Compiler {
         return names_[name] = findName(name);
     }
 
-    static bool isTemperatureDifference(const std::string& variable) {
+    static VariableDescription describe(const std::string& variable) {
         VariableDescription found;
-        return environment().variables && environment().variables->getVariable(variable, found) &&
-               found.isTemperatureDifference;
+        if (environment().variables)
+            environment().variables->getVariable(variable, found);
+        return found;
+    }
+
+    static Meant mean(int value, const UnitDimensions& dimensions, const VariableDescription& variable) {
+        return {value, dimensions, false, variable.isTorque, variable.isTemperatureDifference ? 0. : 1.};
     }
 
     Meant findName(const std::string& name) {
         const Meaning meaning = findMeaning(name);
         if (meaning.kind == Meaning::variable)
-            return {compileVariable(meaning.description), meaning.description.dimensions, false, false,
-                    meaning.description.isTemperatureDifference ? 0. : 1.};
+            return mean(compileVariable(meaning.description), meaning.description.dimensions, meaning.description);
         if (meaning.kind == Meaning::expression) {
             if (chain_.size() == maximumChain)
                 fail(UserMsg("Expression '%1' depends on too many others.").arg(chain_.front()));
@@ -380,7 +390,9 @@ class Compiler {
                                               ? engine.locatorFunctions->getDimensions(call, argument.dimensions)
                                               : argument.dimensions;
         const bool isDifference = engine.locatorFunctions && engine.locatorFunctions->isDifference(call);
-        return {addValue(value), settleAngles(dimensions), false, call.function == "torque",
+        const bool isTorque =
+            call.function == "torque" || (argument.isTorque && dimensions == argument.dimensions); // such as its mean
+        return {addValue(value), settleAngles(dimensions), false, isTorque,
                 isDifference             ? 0
                 : call.function == "sum" ? NAN
                                          : argument.temperatures};

@@ -3,6 +3,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/Compiler.h"
 #include "yol/Expressions/Environment.h"
+#include "yol/Expressions/ExpressionScope.h"
 #include "yol/Expressions/Parser.h"
 #include "yol/Expressions/ReferenceScan.h"
 #include "yol/Expressions/Runner.h"
@@ -79,6 +80,12 @@ expressions::Inputs bind(const ExpressionProgram& program, ExpressionDataIF& dat
     return inputs;
 }
 
+ExpressionProgram compileNumber(const std::string& text, const std::string& name) {
+    const std::string chosen = ExpressionCases::getNames();
+    const ExpressionCases ofOne(chosen.empty() ? ExpressionEvaluator::onlyActiveCase : chosen);
+    return ExpressionEvaluator::compile({text}, name);
+}
+
 } // namespace
 
 Quantity ExpressionEvaluator::evalSingleValue(const std::string& text, const std::string& name) {
@@ -94,7 +101,7 @@ Quantity ExpressionEvaluator::evalSingleValue(const std::string& text, const std
     }
 
     const NestingGuard guard(name.empty() ? text : name);
-    const ExpressionProgram program = compile({text}, name);
+    const ExpressionProgram program = compileNumber(text, name);
     if (!program.isUniform())
         fail(UserMsg("Expression '%1' has no single value.").arg(expressions::excerpt(text)));
     const ExpressionProgram::Code& code = program.code();

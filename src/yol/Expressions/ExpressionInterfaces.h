@@ -33,6 +33,7 @@ struct VariableDescription {
     int components = 1; // 3 for a vector, which stands for its magnitude in an expression
     UnitDimensions dimensions;
     bool isTemperatureDifference = false;
+    bool isTorque = false; // and no energy, which has the same dimensions
 };
 
 class ExpressionVariablesInterface {

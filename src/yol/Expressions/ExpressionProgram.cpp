@@ -14,6 +14,10 @@ std::string ExpressionProgram::resultUnits() const {
     return UnitsConverter::instance().getResultUnits(result.dimensions, result.isTorque);
 }
 
+bool ExpressionProgram::isTorque() const {
+    return code_->results.front().isTorque;
+}
+
 bool ExpressionProgram::mayBeTemperatureDifference() const {
     return code_->results.front().mayBeTemperatureDifference;
 }

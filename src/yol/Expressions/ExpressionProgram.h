@@ -21,6 +21,7 @@ class ExpressionProgram {
     const UnitDimensions& dimensions(size_t result = 0) const;
     // In which evalSingleValue gives the result (UnitsConverter::getResultUnits).
     std::string resultUnits() const;
+    bool isTorque() const; // and no energy, which has the same dimensions
     // True in units of temperature, unless the text surely gives a temperature: "Temperature - 300 [K]", "10 [K]".
     bool mayBeTemperatureDifference() const;
     // True when the results are single values, the same at every point.

@@ -60,7 +60,8 @@ bool ExpressionServer::getVariable(const std::string& name, VariableDescription&
     if (!variable)
         return false;
     description = {variable->getName(), countComponents(*variable), dimensionsOf(variable->getValue("Base Units")),
-                   variable->getBoolValue("Is Temperature Difference")};
+                   variable->getBoolValue("Is Temperature Difference"),
+                   variable->getValue("Quantity Type") == "Torque"};
     return true;
 }
 

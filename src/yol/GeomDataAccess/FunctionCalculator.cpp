@@ -435,8 +435,9 @@ UnitDimensions findDimensions(const LocatorCall& call, const UnitDimensions& val
     return dimensionsOf(findResult(call.function), value, weight);
 }
 
-std::string unitsOf(const LocatorCall& call, const UnitDimensions& dimensions) {
-    return UnitsConverter::instance().getResultUnits(dimensions, call.function == "torque");
+// isTorque: the value between the brackets is one.
+std::string unitsOf(const LocatorCall& call, const UnitDimensions& dimensions, bool isTorque) {
+    return UnitsConverter::instance().getResultUnits(dimensions, isTorque || call.function == "torque");
 }
 
 std::unique_ptr<FunctionCalculator> calculator;
@@ -596,7 +597,7 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
     std::optional<UnitDimensions> dimensions;
     WeightDimensions weights;
     std::string caseOfWeights;
-    bool isAnywhere = false, mayBeDifference = !standIns.empty() || result == Result::sum;
+    bool isAnywhere = false, mayBeDifference = !standIns.empty() || result == Result::sum, isTorque = false;
     std::string absent;                          // a variable that a domain lacks
     std::optional<ExpressionCases> ofDifference; // what stands inside is one too
     if (const std::string caseName = splitCaseLocator(call.location).first; !standIns.empty() && !caseName.empty())
@@ -613,9 +614,10 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
         if (dimensions.value_or(own) != own)
             fail(UserMsg("'%1' has other units in another case: [%2] and [%3].")
                      .arg(call.function)
-                     .arg(unitsOf(call, *dimensions))
-                     .arg(unitsOf(call, own)));
+                     .arg(unitsOf(call, *dimensions, isTorque))
+                     .arg(unitsOf(call, own, program.isTorque())));
         dimensions = own;
+        isTorque = program.isTorque();
         mayBeDifference |= program.mayBeTemperatureDifference();
         const std::vector<std::string> variables = program.variables();
         const VarLocation location =
@@ -643,7 +645,7 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
     if (!dimensions)
         dimensions = findDimensions(call, ExpressionEvaluator::getDimensions(value, ""));
     return Quantity(resultOf(result, totals), UnitsConverter::instance().getBaseUnitName(*dimensions))
-        .convertTo(unitsOf(call, *dimensions))
+        .convertTo(unitsOf(call, *dimensions, isTorque))
         .setMayBeTemperatureDifference(mayBeDifference);
 }
 

@@ -22,6 +22,7 @@
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
+#include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
 
 #include <numeric>
@@ -313,21 +314,40 @@ GeometryAutoPtr cutFaces(const GeometricZAQObject& surface, Geometry& whole) {
     return lines->getLines().empty() ? nullptr : std::move(lines); // where it only touches them
 }
 
+// Those that "All Domains" leaves out go by their group, which the user can choose instead.
+static std::string nameInLists(const std::string& domain) {
+    const auto has = [&](const ZAQObject& group) {
+        const std::vector<std::string> members = StringUtilities::stringToVector(group.getValue("Member List"), ',');
+        return std::ranges::find(members, domain) != members.end();
+    };
+    const ZAQObject* const common = findNamedObject("All Domains", {"DOMAIN GROUP"});
+    if (common && !has(*common))
+        for (const ZAQObject* group : ObjectDB::instance()->getAllObjectsByType("DOMAIN GROUP"))
+            if (has(*group))
+                return group->getName();
+    return StringUtilities::pathBaseName(domain);
+}
+
 void explainIfEmpty(const GeometricZAQObject& object, const std::vector<GeometricZAQObject*>& locations,
                     const UserMsg& reason) {
     Names filled;
+    std::set<std::string> places;
     bool isInDomains = false;
     for (const GeometricZAQObject* location : locations) {
         const Names domains = location->getDomainList();
         if (!domains.empty())
             filled.push_back(location->getName());
-        isInDomains |= std::ranges::any_of(
-            domains, [&](const std::string& domain) { return domain.empty() || object.isAvailable(domain); });
+        for (const std::string& domain : domains) {
+            isInDomains |= domain.empty() || object.isAvailable(domain);
+            places.insert(
+                nameInLists(SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain)));
+        }
     }
     if (object.hasGeometry() || filled.empty())
         return;
-    const UserMsg outside =
-        UserMsg("its domains hold nothing of '%1'.").arg(StringUtilities::vectorToString(filled, ", "));
+    const UserMsg outside = UserMsg("its domains hold nothing of '%1'; choose '%2'.")
+                                .arg(StringUtilities::vectorToString(filled, ", "))
+                                .arg(StringUtilities::vectorToString({places.begin(), places.end()}, ", "));
     ErrorReporter::instance().reportError(ErrorMsg(
         UserMsg("%1 is empty: %2").arg(object.getName()).arg(isInDomains ? reason : outside), errorType::warning));
 }

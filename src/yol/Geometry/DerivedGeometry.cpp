@@ -1,6 +1,7 @@
 #include "DerivedGeometry.h"
 
 #include "FacesOfParts.h"
+#include "ValueOwners.h"
 #include "yol/Utilities/parallelFor.h"
 
 namespace yol {
@@ -17,7 +18,7 @@ constexpr struct {
 } // namespace
 
 std::vector<const Variable*> getOwnVariables(const Geometry& geometry) {
-    if (dynamic_cast<const VertexInterpolant*>(geometry.getInterpolant()))
+    if (geometry.hasOwnValues() || dynamic_cast<const VertexInterpolant*>(geometry.getInterpolant()))
         return {};
     return geometry.getStoredVariables(VarType::Local);
 }
@@ -130,7 +131,15 @@ std::unique_ptr<Geometry> DerivedGeometry::finish(std::vector<int>* order) {
             result->getVertDomainESNumVec().push_back(
                 source_.getVertDomainESNumVec()[static_cast<size_t>(nodes_[offsets_[i]])]);
     }
-    result->setInterpolant(composeInterpolant());
+    const std::vector<Interpolant*> ways = source_.getInterpolants();
+    for (const Interpolant* toDomain : ways)
+        result->addInterpolant(composeInterpolant(toDomain));
+    if (ways.empty() && source_.getNumElementSets() > 0)
+        result->addInterpolant(composeInterpolant(nullptr));
+    if (std::unique_ptr<ValueOwners> owners = ValueOwners::startFrom(source_)) {
+        owners->add(source_, offsets_, nodes_, weights_);
+        result->setValueOwners(std::move(owners));
+    }
     result->setHasFaceData(source_.hasFaceData());
     if (!sourceOfFace.empty())
         for (const Interpolant* toFaces : source_.getFaceInterpolants()) {
@@ -142,13 +151,9 @@ std::unique_ptr<Geometry> DerivedGeometry::finish(std::vector<int>* order) {
     return result;
 }
 
-std::unique_ptr<Interpolant> DerivedGeometry::composeInterpolant() const {
+std::unique_ptr<Interpolant> DerivedGeometry::composeInterpolant(const Interpolant* toDomain) const {
     const size_t count = offsets_.size() - 1;
     const bool onlyVertices = nodes_.size() == count;
-    const Interpolant* const toDomain = source_.getInterpolant();
-    if (!toDomain && source_.getNumElementSets() == 0)
-        return nullptr; // a surface of its own
-
     // The domain itself, or a region of it: new points lie on vertices or edges of the domain.
     const auto* const toNodes = dynamic_cast<const VertexInterpolant*>(toDomain);
     const bool onEdges = std::adjacent_find(offsets_.begin(), offsets_.end(),
@@ -182,22 +187,18 @@ std::unique_ptr<Interpolant> DerivedGeometry::composeInterpolant() const {
     }
 
     auto interpolant = std::make_unique<HybridInterpolant>();
+    const std::span<const int> nodes(nodes_);
+    const std::span<const double> weights(weights_);
     for (size_t i = 0; i < count; ++i) {
-        HybridInterpolantData data;
-        std::string domain;
-        for (size_t k = offsets_[i]; k < offsets_[i + 1]; ++k) {
-            HybridInterpolantData part{{nodes_[k]}, {1}};
-            std::string partDomain = source_.getName();
-            if (toDomain)
-                toDomain->getInternalData(static_cast<size_t>(nodes_[k]), part, partDomain);
-            // A point between two domains takes the values of the first.
-            if (domain.empty())
-                domain = partDomain;
-            if (partDomain == domain)
-                data += part * static_cast<float>(weights_[k]);
+        const auto vertices = nodes.subspan(offsets_[i], offsets_[i + 1] - offsets_[i]);
+        const auto shares = weights.subspan(offsets_[i], vertices.size());
+        if (toDomain) {
+            interpolant->pushMixture(*toDomain, vertices, shares);
+            continue;
         }
+        HybridInterpolantData data{{vertices.begin(), vertices.end()}, {shares.begin(), shares.end()}};
         data.normalise();
-        interpolant->pushVertex(data, domain);
+        interpolant->pushVertex(data, source_.getName());
     }
     interpolant->setQualityRank(toDomain ? toDomain->getQualityRank() : 1);
     return interpolant;

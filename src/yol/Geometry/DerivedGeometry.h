@@ -6,13 +6,14 @@
 
 namespace yol {
 
-// The values that only this geometry has, from files or along tracks. A region of a mesh has none: what it keeps are
-// flows through its own faces, which say nothing about a part of it.
+// The values that only this geometry has and keeps, from files or along streamlines; parts of it get copies. Owners are
+// asked instead (ValueOwners). A region of a mesh has none: what it keeps are flows through its own faces, which say
+// nothing about a part of it.
 std::vector<const Variable*> getOwnVariables(const Geometry& geometry);
 
 // Builds a geometry from parts of another one. Each new point is a mixture of vertices of the source, so the way from
 // the domains' nodes to the source leads on to the new points, and any variable can be shown there. Values that only
-// the source has (tracks, files) are carried over.
+// the source has go with it.
 class DerivedGeometry {
   public:
     explicit DerivedGeometry(const Geometry& source);
@@ -54,7 +55,7 @@ class DerivedGeometry {
     };
 
     int add(std::initializer_list<std::pair<int, double>> parts);
-    std::unique_ptr<Interpolant> composeInterpolant() const;
+    std::unique_ptr<Interpolant> composeInterpolant(const Interpolant* toDomain) const; // null: the source is one
     void carryVariables(Geometry& result) const;
 
     const Geometry& source_;

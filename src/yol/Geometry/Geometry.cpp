@@ -3,6 +3,7 @@
 #include "GeometryCache.h"
 #include "ShapeTables.h"
 #include "SideTable.h"
+#include "ValueOwners.h"
 #include "yol/DataHandling/OuterFaces.h"
 #include "yol/DataHandling/SetNames.h"
 #include "yol/Geometry/EveryTimestep.h"
@@ -63,6 +64,8 @@ Geometry::Geometry(const Geometry& o)
     for (const auto& [key, variable] : o.variables_)
         if (variable->getTimestep() == everyTimestep)
             variables_[key] = variable->clone();
+    if ((owners_ = ValueOwners::startFrom(o)))
+        owners_->addAll(o);
 }
 
 Geometry::~Geometry() = default;
@@ -86,6 +89,7 @@ void Geometry::takeOver(Geometry& other) {
     faceSets_ = std::move(other.faceSets_);
     elementSets_ = std::move(other.elementSets_);
     interpolants_ = std::move(other.interpolants_);
+    owners_ = std::move(other.owners_);
     elementSetNumbers_ = std::move(other.elementSetNumbers_);
     hasElementSetNumbers_ = other.hasElementSetNumbers_;
     clearCache();
@@ -270,7 +274,7 @@ void Geometry::setMasterGeom(Geometry* master, bool dependent) {
 std::unique_ptr<Geometry> Geometry::makeMovedPart(const Geometry& domainCopy) const {
     if (interpolants_.empty())
         return nullptr;
-    const std::vector<Interpolant*> ranked = getRankedInterpolants();
+    const std::vector<Interpolant*> ranked = getInterpolants();
     const std::vector<std::string>& own = (ranked.empty() ? *interpolants_[0] : *ranked[0]).getDomains();
     if (own.size() != 1)
         return nullptr;
@@ -321,16 +325,11 @@ void Geometry::addInterpolant(std::unique_ptr<Interpolant> interpolant) {
 }
 
 Interpolant* Geometry::getInterpolant() const {
-    const std::vector<Interpolant*> ranked = getRankedInterpolants();
-    if (!ranked.empty())
-        return ranked.front();
-    if (triedToBuildInterpolants_)
-        return nullptr;
-    triedToBuildInterpolants_ = true;
-    return const_cast<Geometry*>(this)->buildInterpolants() ? getInterpolant() : nullptr;
+    const std::vector<Interpolant*> ranked = getInterpolants();
+    return ranked.empty() ? nullptr : ranked.front();
 }
 
-std::vector<Interpolant*> Geometry::getRankedInterpolants() const {
+std::vector<Interpolant*> Geometry::getInterpolants() const {
     std::vector<Interpolant*> ranked;
     for (const auto& interpolant : interpolants_)
         if (!interpolant->isForFaces())
@@ -338,7 +337,19 @@ std::vector<Interpolant*> Geometry::getRankedInterpolants() const {
     std::stable_sort(ranked.begin(), ranked.end(), [](const Interpolant* a, const Interpolant* b) {
         return a->getQualityRank() > b->getQualityRank();
     });
-    return ranked;
+    const bool isNew = ranked.empty() && !std::exchange(triedToBuildInterpolants_, true) &&
+                       const_cast<Geometry*>(this)->buildInterpolants();
+    return isNew ? getInterpolants() : ranked;
+}
+
+void Geometry::setValueOwners(std::unique_ptr<ValueOwners> owners) {
+    owners_ = std::move(owners);
+}
+
+std::weak_ptr<Geometry* const> Geometry::getHandle() const {
+    if (!handle_)
+        handle_ = std::make_shared<Geometry* const>(const_cast<Geometry*>(this));
+    return handle_;
 }
 
 std::vector<Interpolant*> Geometry::getFaceInterpolants() const {

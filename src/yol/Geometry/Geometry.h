@@ -17,6 +17,7 @@
 namespace yol {
 
 class BoxTree;
+class ValueOwners;
 
 // A mesh part in one domain: a domain itself, a region, a cut, a line or a cloud of points. It holds vertices, lines,
 // faces and elements, knows how its points come from the nodes of domains, and keeps the variables asked for.
@@ -177,12 +178,21 @@ class Geometry {
 
     void setInterpolant(std::unique_ptr<Interpolant> interpolant); // replaces all
     void addInterpolant(std::unique_ptr<Interpolant> interpolant);
-    // The one in force for vertices. When there is none, buildInterpolants() is asked once.
-    Interpolant* getInterpolant() const;
+    // Those for vertices, best first: where one leads to no value the next may. When there is none, buildInterpolants()
+    // is asked once.
+    std::vector<Interpolant*> getInterpolants() const;
+    Interpolant* getInterpolant() const; // the best
     Interpolant* getInterpolant(const std::string& name) const;
     std::vector<Interpolant*> getFaceInterpolants() const; // those that bring values onto faces
     bool hasInterpolant(const std::string& name) const { return getInterpolant(name) != nullptr; }
     virtual bool buildInterpolants() { return false; }
+
+    // Values that no domain has, made when somebody asks; what is made of this geometry asks too (ValueOwners).
+    virtual bool hasOwnValues() const { return false; }
+    virtual const Variable* getOwnVariable(const std::string& /*name*/) { return nullptr; }
+    void setValueOwners(std::unique_ptr<ValueOwners> owners);
+    const ValueOwners* getValueOwners() const { return owners_.get(); }
+    std::weak_ptr<Geometry* const> getHandle() const; // expires with the geometry
 
   protected:
     // Becomes what the other one is, vertices, sets, interpolants and variables; name and domain are kept if set.
@@ -202,12 +212,13 @@ class Geometry {
     };
     Variable* findUnchanged(const std::string& name, VarLocation location);
     Variable* moveMasterVariable(const std::string& name, VarLocation location);
+    Variable* takeFromOwners(const std::string& name);
+    Variable* makeCommonVariable(const std::string& name, VarLocation location);
     Variable* interpolateVariable(const std::string& name, VarLocation location);
     Variable* evaluateExpression(const std::string& name, VarLocation location);
     const TripletYOLVector& getPoints(VarLocation location) const;
     Cache& cache() const;
     void computeVertexAreas() const;
-    std::vector<Interpolant*> getRankedInterpolants() const; // for vertices, best first
 
     std::string name_;
     std::string domain_;
@@ -218,6 +229,8 @@ class Geometry {
     std::map<std::string, std::shared_ptr<ShapeSet>> elementSets_;
     std::vector<std::unique_ptr<Interpolant>> interpolants_;
     mutable bool triedToBuildInterpolants_ = false;
+    std::unique_ptr<ValueOwners> owners_;
+    mutable std::shared_ptr<Geometry* const> handle_;
     using VariableKey = std::pair<std::string, VarLocation>;
     std::map<VariableKey, std::unique_ptr<Variable>> variables_;
     std::map<VariableKey, std::unique_ptr<GeometryInfoInterface::Origin>> origins_; // of some of them

@@ -4,6 +4,7 @@
 #include "GeometryAPI.h"
 #include "GeometryCache.h"
 #include "PointsOfGeometry.h"
+#include "ValueOwners.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
@@ -50,6 +51,40 @@ void turnWithDomains(const std::string& name, VectorVariable& vectors, const Int
                         list[i] = turn->transformDirection(list[i]);
         });
     });
+}
+
+std::vector<size_t> findGaps(const Variable& variable, VarLocation location) {
+    std::vector<size_t> gaps;
+    const auto find = [&](const auto& values, auto isMissing) {
+        for (size_t i = 0; i < values.size(); ++i)
+            if (isMissing(values[i]))
+                gaps.push_back(i);
+    };
+    if (const auto* vector = dynamic_cast<const VectorVariable*>(&variable))
+        find(vector->getTripletValues({VarType::Current, location}), [](const Triplet& v) { return v.isUndefined(); });
+    else
+        find(static_cast<const ScalarVariable&>(variable).getFloatValues({VarType::Current, location}),
+             [](float v) { return !isDefined(v); });
+    return gaps;
+}
+
+void copyPoints(const Variable& from, Variable& to, const std::vector<size_t>& points, VarLocation location) {
+    if (from.isVector() != to.isVector())
+        return;
+    for (const VarType type : to.getAllTypes(location)) {
+        const Variable::Description source{from.resolve(type) == VarType::Current ? VarType::Current : type, location};
+        const auto copy = [&](const auto& values, auto& target) {
+            for (const size_t i : points)
+                if (i < values.size())
+                    target[i] = values[i];
+        };
+        if (auto* vector = dynamic_cast<VectorVariable*>(&to))
+            copy(static_cast<const VectorVariable&>(from).getTripletValues(source),
+                 vector->editTripletValues({type, location}));
+        else
+            copy(static_cast<const ScalarVariable&>(from).getFloatValues(source),
+                 static_cast<ScalarVariable&>(to).editFloatValues({type, location}));
+    }
 }
 
 TripletYOLVector shared(const TripletYOLVector& list) {
@@ -104,16 +139,23 @@ Variable* Geometry::makeVariable(const std::string& name, bool isExpression, Var
         }
         if (isDependentSupplementaryGeom() && !isDomain())
             return moveMasterVariable(name, location);
-        if (s_geometryInfo && !isDomain() && s_geometryInfo->calculateVariableOnGeometry(name, this))
-            if (Variable* calculated = findVariable(name, location))
-                return calculated;
-        if (GeometryVariableProviderIF* provider = GeometryAPI::instance()->getVariableProvider())
-            if (Variable* provided = provider->getVariable(this, name, location))
-                return provided;
-        if (Variable* interpolated = interpolateVariable(name, location))
-            return interpolated;
+        if (Variable* own = owners_ && location == VarLocation::Vertex ? takeFromOwners(name) : nullptr)
+            return own;
+        if (Variable* common = makeCommonVariable(name, location))
+            return common;
     }
     return evaluateExpression(name, location);
+}
+
+// From the points themselves, from what flows through them, or from the domains around.
+Variable* Geometry::makeCommonVariable(const std::string& name, VarLocation location) {
+    if (s_geometryInfo && !isDomain() && s_geometryInfo->calculateVariableOnGeometry(name, this))
+        if (Variable* calculated = findVariable(name, location))
+            return calculated;
+    if (GeometryVariableProviderIF* provider = GeometryAPI::instance()->getVariableProvider())
+        if (Variable* provided = provider->getVariable(this, name, location))
+            return provided;
+    return interpolateVariable(name, location);
 }
 
 VectorVariable* Geometry::getVectorVariable(const std::string& name, bool isExpression, VarLocation location) {
@@ -248,6 +290,17 @@ Variable* Geometry::moveMasterVariable(const std::string& name, VarLocation loca
     return addVariable(std::move(copy), location);
 }
 
+Variable* Geometry::takeFromOwners(const std::string& name) {
+    ValueOwners::Found found = owners_->getVariable(name);
+    if (!found.variable)
+        return nullptr;
+    if (!found.otherPoints.empty())
+        if (const Variable* common = makeCommonVariable(name, VarLocation::Vertex))
+            copyPoints(*common, *found.variable, found.otherPoints, VarLocation::Vertex);
+    found.variable->setName(name);
+    return addVariable(std::move(found.variable), VarLocation::Vertex);
+}
+
 Variable* Geometry::interpolateVariable(const std::string& name, VarLocation location) {
     if (!s_geometryInfo)
         return nullptr;
@@ -257,42 +310,36 @@ Variable* Geometry::interpolateVariable(const std::string& name, VarLocation loc
         return found.empty() ? nullptr : found[0];
     }
 
-    getInterpolant(); // so that it is built
-    std::vector<Interpolant*> interpolants = getRankedInterpolants();
-    if (location == VarLocation::Face)
-        interpolants = getFaceInterpolants();
-    struct Source {
-        const Interpolant* interpolant = nullptr;
-        std::vector<const GeomTransformer*> turns;
-        std::vector<Variable*> variables;
-    } source;
-    for (const Interpolant* interpolant : interpolants) { // the next best may come from domains that have values
-        Source next{interpolant, {}, {}};
-        std::vector<std::string> domains = interpolant->getDomains();
-        next.turns = s_geometryInfo->followMasters(name, domains);
-        s_geometryInfo->getDomainVariables(name, domains, next.variables);
-        const auto isThere = [](const Variable* v) { return v != nullptr; };
-        const auto hasValues = [](const Variable* v) { return v && !v->isUndef(VarType::Current); };
-        const bool isBest = std::any_of(next.variables.begin(), next.variables.end(), hasValues);
-        if (isBest || (!source.interpolant && std::any_of(next.variables.begin(), next.variables.end(), isThere)))
-            source = std::move(next);
-        if (isBest)
+    std::unique_ptr<Variable> values;
+    for (const Interpolant* interpolant : location == VarLocation::Face ? getFaceInterpolants() : getInterpolants()) {
+        const std::vector<size_t> gaps = values ? findGaps(*values, location) : std::vector<size_t>();
+        if (values && gaps.empty())
             break;
+        std::vector<std::string> domains = interpolant->getDomains();
+        const std::vector<const GeomTransformer*> turns = s_geometryInfo->followMasters(name, domains);
+        std::vector<Variable*> found;
+        s_geometryInfo->getDomainVariables(name, domains, found);
+        const auto first = std::ranges::find_if(found, [](const Variable* v) { return v != nullptr; });
+        if (first == found.end())
+            continue;
+        const auto* scalar = dynamic_cast<const ScalarVariable*>(*first);
+        if (!values && scalar && scalar->isComponent() && !scalar->getVectorName().empty())
+            if (Variable* part =
+                    makeComponentVariable(scalar->getVectorName(), name, scalar->getComponent(), location)) {
+                if (part->getAllTypes(location).contains(scalar->getGlobalType()))
+                    part->setGlobalType(scalar->getGlobalType());
+                return part;
+            }
+        std::unique_ptr<Variable> next = interpolant->interpolate({found.begin(), found.end()});
+        if (auto* vector = dynamic_cast<VectorVariable*>(next.get()); vector && !turns.empty())
+            turnWithDomains(name, *vector, *interpolant, turns);
+        if (values)
+            copyPoints(*next, *values, gaps, location);
+        else
+            values = std::move(next);
     }
-    if (!source.interpolant)
+    if (!values)
         return nullptr;
-    const auto& found = source.variables;
-    const auto first = std::find_if(found.begin(), found.end(), [](const Variable* v) { return v != nullptr; });
-    const auto* scalar = dynamic_cast<const ScalarVariable*>(*first);
-    if (scalar && scalar->isComponent() && !scalar->getVectorName().empty())
-        if (Variable* part = makeComponentVariable(scalar->getVectorName(), name, scalar->getComponent(), location)) {
-            if (part->getAllTypes(location).contains(scalar->getGlobalType()))
-                part->setGlobalType(scalar->getGlobalType());
-            return part;
-        }
-    std::unique_ptr<Variable> values = source.interpolant->interpolate({found.begin(), found.end()});
-    if (auto* vector = dynamic_cast<VectorVariable*>(values.get()); vector && !source.turns.empty())
-        turnWithDomains(name, *vector, *source.interpolant, source.turns);
     values->setName(name);
     return addVariable(std::move(values), location);
 }

@@ -269,6 +269,21 @@ void HybridInterpolant::pushVertex(const HybridInterpolantData& data, const std:
     entryDomains_.push_back(number);
 }
 
+void HybridInterpolant::pushMixture(const Interpolant& source, std::span<const int> points,
+                                    std::span<const double> weights) {
+    HybridInterpolantData data, part;
+    std::string domain, partDomain;
+    for (size_t i = 0; i < points.size(); ++i) {
+        source.getInternalData(static_cast<size_t>(points[i]), part, partDomain);
+        if (domain.empty())
+            domain = partDomain;
+        if (partDomain == domain)
+            data += part * static_cast<float>(weights[i]);
+    }
+    data.normalise();
+    pushVertex(data, domain);
+}
+
 size_t HybridInterpolant::size() const {
     return entryDomains_.size();
 }

@@ -5,6 +5,7 @@
 #include "yol/Geometry/Variable.h"
 
 #include <memory>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -133,6 +134,8 @@ class HybridInterpolant : public Interpolant {
     size_t size() const override;
 
     void pushVertex(const HybridInterpolantData& data, const std::string& domain);
+    // A mixture of points that another one knows. Between two domains it takes the values of the first.
+    void pushMixture(const Interpolant& source, std::span<const int> points, std::span<const double> weights);
     void getInternalData(size_t point, HybridInterpolantData& data) const;
     void getInternalData(size_t point, HybridInterpolantData& data, std::string& domain) const override;
     int getDomainNumber(size_t point) const override { return entryDomains_[point]; }

@@ -7,16 +7,15 @@ namespace {
 
 // All parts are regions, or all are cuts, of the same domain: their interpolants join end to end.
 template <class T, class Push>
-std::unique_ptr<Interpolant> joinEqual(const std::vector<std::pair<std::unique_ptr<Interpolant>, size_t>>& parts,
-                                       Push push) {
+std::unique_ptr<Interpolant> joinEqual(const std::vector<std::unique_ptr<Interpolant>>& parts, Push push) {
     std::unique_ptr<T> joined;
-    for (const auto& [interpolant, count] : parts) {
+    for (const auto& interpolant : parts) {
         const auto* part = dynamic_cast<const T*>(interpolant.get());
         if (!part || (joined && joined->getDomains() != part->getDomains()))
             return nullptr;
         if (!joined)
             joined = std::make_unique<T>(part->getDomains().front());
-        for (size_t i = 0; i < count; ++i)
+        for (size_t i = 0; i < part->size(); ++i)
             push(*joined, *part, i);
     }
     return joined;
@@ -51,8 +50,17 @@ void SurfaceGroupGeometry::addPart(const Geometry& part) {
                 face.setVertex(static_cast<int>(k), first + nodes[k]);
         }
     }
-    const Interpolant* interpolant = part.getInterpolant();
-    parts_.emplace_back(interpolant ? interpolant->clone() : nullptr, part.getVertices().size());
+    vertexCounts_.push_back(part.getVertices().size());
+    const std::vector<Interpolant*> ways = part.getInterpolants();
+    ways_.resize(std::max(ways_.size(), ways.size()));
+    for (size_t i = 0; i < ways.size(); ++i) {
+        ways_[i].resize(vertexCounts_.size());
+        ways_[i].back() = ways[i]->clone();
+    }
+    if (!owners_ && (owners_ = ValueOwners::startFrom(part)))
+        owners_->addOwnerless(static_cast<size_t>(first));
+    if (owners_)
+        owners_->addAll(part);
     setHasFaceData(hasFaceData() || part.hasFaceData());
 }
 
@@ -74,28 +82,38 @@ std::vector<SurfaceGroupGeometry::FaceRun> SurfaceGroupGeometry::getFaceRuns() c
     return runs;
 }
 
-void SurfaceGroupGeometry::finish() {
-    std::unique_ptr<Interpolant> joined = joinEqual<VertexInterpolant>(
-        parts_, [](auto& to, const auto& from, size_t i) { to.pushVertex(from.getInternalData(i)); });
-    if (!joined)
-        joined = joinEqual<EdgeInterpolant>(parts_, [](auto& to, const auto& from, size_t i) {
+std::unique_ptr<Interpolant> SurfaceGroupGeometry::join(const WaysOfParts& ways) const {
+    if (auto nodes = joinEqual<VertexInterpolant>(
+            ways, [](auto& to, const auto& from, size_t i) { to.pushVertex(from.getInternalData(i)); }))
+        return nodes;
+    if (auto edges = joinEqual<EdgeInterpolant>(ways, [](auto& to, const auto& from, size_t i) {
             const EdgeInterpolant::Entry& e = from.getInternalData(i);
             to.pushVertex(e.first, e.second, e.share);
-        });
-    if (!joined) {
-        auto mixed = std::make_unique<HybridInterpolant>();
-        for (const auto& [interpolant, count] : parts_)
-            for (size_t i = 0; i < count; ++i) {
-                HybridInterpolantData data;
-                std::string domain;
-                if (interpolant)
-                    interpolant->getInternalData(i, data, domain);
-                mixed->pushVertex(data, domain);
-            }
-        joined = std::move(mixed);
+        }))
+        return edges;
+    auto mixed = std::make_unique<HybridInterpolant>();
+    for (size_t part = 0; part < vertexCounts_.size(); ++part)
+        for (size_t i = 0; i < vertexCounts_[part]; ++i) {
+            HybridInterpolantData data;
+            std::string domain;
+            if (part < ways.size() && ways[part])
+                ways[part]->getInternalData(i, data, domain);
+            mixed->pushVertex(data, domain);
+        }
+    return mixed;
+}
+
+void SurfaceGroupGeometry::finish() {
+    ways_.resize(std::max(ways_.size(), size_t(1)));
+    int rank = 1;
+    for (WaysOfParts& ways : ways_) {
+        ways.resize(vertexCounts_.size());
+        std::unique_ptr<Interpolant> joined = join(ways);
+        joined->setQualityRank(rank--);
+        addInterpolant(std::move(joined));
     }
-    parts_.clear();
-    setInterpolant(std::move(joined));
+    ways_.clear();
+    setValueOwners(std::move(owners_));
     if (!faceValues_.empty()) {
         std::vector<int> origins;
         for (const FaceRun& run : getFaceRuns())

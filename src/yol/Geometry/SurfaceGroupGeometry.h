@@ -1,6 +1,7 @@
 #pragma once
 
 #include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/ValueOwners.h"
 
 namespace yol {
 
@@ -25,11 +26,15 @@ class SurfaceGroupGeometry : public Geometry {
     std::vector<FaceRun> getFaceRuns() const;
 
   private:
+    using WaysOfParts = std::vector<std::unique_ptr<Interpolant>>; // null for a part that has none
     void addFaceValues(const Geometry& part);
+    std::unique_ptr<Interpolant> join(const WaysOfParts& ways) const;
 
     std::vector<std::string> partNames_;
-    std::vector<std::pair<std::unique_ptr<Interpolant>, size_t>> parts_; // and the number of their vertices
-    std::vector<std::unique_ptr<Interpolant>> faceValues_;               // of those parts that have values on faces
+    std::vector<size_t> vertexCounts_; // of each part
+    std::vector<WaysOfParts> ways_;    // the best of all parts, then their second best
+    std::unique_ptr<ValueOwners> owners_;
+    std::vector<std::unique_ptr<Interpolant>> faceValues_; // of those parts that have values on faces
     int numFacesWithValues_ = 0;
     std::vector<int> firstFaces_; // of each part, counted through faceValues_; -1: it has no values
     std::map<std::string, std::vector<FaceRun>> facesOfSets_;

@@ -350,6 +350,8 @@ bool ViewerWindow::eventFilter(QObject*, QEvent* event) {
         return static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape;
     if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::Wheel)
         QMetaObject::invokeMethod(this, &ViewerWindow::followViewports, Qt::QueuedConnection);
+    if (event->type() == QEvent::MouseButtonRelease)
+        followViewports(); // who hears of a pick asks for the view in which it was made
     const auto* mouse = dynamic_cast<QMouseEvent*>(event);
     if (!mouse || mouse->button() != Qt::RightButton || mouse->modifiers() != Qt::NoModifier)
         return false;

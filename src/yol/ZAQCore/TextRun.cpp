@@ -22,6 +22,12 @@
 
 namespace yol {
 
+static bool hasPart(const ObjectBlock& block, const char* category) {
+    const auto definition = TypeDefinitions::instance().find(block.type);
+    return (definition && definition->isA(category)) ||
+           std::ranges::any_of(block.children, [=](const ObjectBlock& child) { return hasPart(child, category); });
+}
+
 void TextRun::run(const std::string& text) {
     ZAQLineReader reader(text);
     while (!ZAQCoreAPI::instance()->isTextStopped() && reader.next()) {
@@ -39,7 +45,10 @@ void TextRun::run(const std::string& text) {
                 line_ = reader.line;
                 throw;
             }
+            if (arrangesViews_ && hasPart(block, "view-settings"))
+                finishSoFar();
             runBlock(block);
+            arrangesViews_ |= updateMode_ == zaqUpdateNormal && hasPart(block, "arranges-views");
             for (const ObjectBlock::Action& action : actions)
                 runAction(action);
         } else {
@@ -51,6 +60,7 @@ void TextRun::run(const std::string& text) {
 }
 
 void TextRun::update() {
+    arrangesViews_ = false;
     if (updateMode_ == zaqUpdateLater)
         return;
     ZAQCoreAPI::instance()->tellOfUpdate();
@@ -58,6 +68,11 @@ void TextRun::update() {
     if (updateMode_ == zaqUpdateWholeState)
         catching.emplace();
     Scheduler::instance().updateSince(firstPending_);
+}
+
+void TextRun::finishSoFar() {
+    const Scheduler::Catching catching; // an object that fails is no reason to leave out what follows
+    update();
 }
 
 // Regions and domains are made by results, within their case. A top-level block means the one of its name.
@@ -143,10 +158,8 @@ void TextRun::runAction(const ObjectBlock::Action& action) {
     if (!executor)
         throw zaq::invalid(
             withNameHint(UserMsg("Action '%1' is not known.").arg(word), word, ActionRegistry::instance()->getWords()));
-    if (!executor->onlyEdits()) {
-        const Scheduler::Catching catching; // an object that fails is no reason to leave out the action
-        update();
-    }
+    if (arrangesViews_ || !executor->onlyEdits())
+        finishSoFar();
     executor->processAndInvoke(line);
 }
 

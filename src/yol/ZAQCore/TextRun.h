@@ -19,6 +19,7 @@ class TextRun {
     int getLine() const { return line_; } // of the statement that runs; 0 during the update at the end
 
   private:
+    void finishSoFar();
     void runBlock(const ObjectBlock& block);
     void apply(const ObjectBlock& block, const std::string& parentPath);
     void setParameters(ZAQObject& object, const ObjectBlock& block);
@@ -28,6 +29,7 @@ class TextRun {
     std::size_t firstPending_;
     bool isOutermost_;
     int line_ = 0;
+    bool arrangesViews_ = false; // once it is updated: what the text says of them later is meant to stay
 };
 
 } // namespace yol

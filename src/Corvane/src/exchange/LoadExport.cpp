@@ -117,12 +117,14 @@ class LoadCollector {
         return *GeomVariableUtils::getScalars(getLoad(load), type_);
     }
 
-    // addValues(face, corners) says whether the element has got a load.
+    // Those beside the boundary have no load. addValues(face, corners, element) says whether the others have got one.
     template <class AddValues>
     void forEachElement(LoadData& loads, AddValues addValues) const {
+        const ElementCorners& onBoundary = geometry_->getCorners();
+        size_t element = 0;
         for (const ShapeSet* set : geometry_->getFaceSets())
-            for (size_t i = 0; i < set->size(); ++i)
-                if (addValues((*set)[i], set->getVertices(i)))
+            for (size_t i = 0; i < set->size(); ++i, ++element)
+                if (onBoundary.has(element) && addValues((*set)[i], set->getVertices(i), element))
                     loads.numbers.push_back(set->getNum(i));
         const double missing = 100 - 100.0 * static_cast<double>(loads.numbers.size()) / geometry_->getNumFaces();
         if (loads.numbers.empty())
@@ -136,14 +138,13 @@ class LoadCollector {
     }
 
     void collectStresses(LoadData& loads) const {
-        const TripletYOLVector& stresses = *GeomVariableUtils::getVectors(getLoad("Stress"), type_);
-        const FloatYOLVectorComponent x(stresses, 0), y(stresses, 1), z(stresses, 2);
+        getLoad("Stress"); // there is one
+        const TripletYOLVector stresses = calculateElementStresses(*geometry_);
         const bool isWhole = items.name == "Element Stress", isPressure = items.name == "Element Pressure";
-        forEachElement(loads, [&](const Shape& face, std::span<const int> corners) {
-            const std::optional<double> first = average(x, corners);
-            if (!first)
+        forEachElement(loads, [&](const Shape& face, std::span<const int>, size_t element) {
+            if (stresses[element].isUndefined())
                 return false;
-            TripletD stress(*first, average(y, corners).value_or(0), average(z, corners).value_or(0));
+            TripletD stress(stresses[element]);
             if (Triplet across; !isWhole) {
                 face.getNormal(geometry_->getVertices(), across);
                 TripletD normal(across);
@@ -163,7 +164,7 @@ class LoadCollector {
     void collectConvection(LoadData& loads) const {
         const FloatYOLVector& coefficients = getScalarLoad("Wall Heat Transfer Coefficient");
         const FloatYOLVector& temperatures = getScalarLoad("Wall Adjacent Temperature");
-        forEachElement(loads, [&](const Shape&, std::span<const int> corners) {
+        forEachElement(loads, [&](const Shape&, std::span<const int> corners, size_t) {
             const std::optional<double> coefficient = average(coefficients, corners),
                                         bulk = average(temperatures, corners);
             if (!coefficient || !bulk)
@@ -178,7 +179,7 @@ class LoadCollector {
     // By ascending element number, each once.
     void collectHeatFlux(LoadData& loads) const {
         const FloatYOLVector& fluxes = getScalarLoad("Heat Flux");
-        forEachElement(loads, [&](const Shape&, std::span<const int> corners) {
+        forEachElement(loads, [&](const Shape&, std::span<const int> corners, size_t) {
             const std::optional<double> flux = average(fluxes, corners);
             if (flux)
                 loads.values.push_back(static_cast<float>(toUnits_(*flux)));

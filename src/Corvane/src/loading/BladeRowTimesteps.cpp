@@ -6,6 +6,7 @@
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Utilities/FloatUtilities.h"
+#include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 namespace yol {
@@ -41,11 +42,18 @@ std::vector<float> getChosenPhases(const ZAQObject& options, int lastPhase) {
                : spreadPhases(perPeriod, 0, lastPhase);
 }
 
+// Tells when the options from which a case's timesteps were made have changed.
+Reads::Stamp& stampOf(const std::string& caseName) {
+    static std::map<std::string, Reads::Stamp> stamps;
+    return stamps[caseName];
+}
+
 } // namespace
 
 void makeBladeRowTimesteps(const std::string& caseName, TROVDIImp& results) {
     if (!results.isTBRCase())
         return;
+    const Reads::Calculation reading(stampOf(caseName));
     const ZAQObject& options = CaseObjects::getOrCreate(DataReader::getCasePath(caseName) + "/TBR OPTIONS");
     const trovdi::DITBRTimeInfo times = results.getTBRTimeInfo();
     const int lastPhase = std::max(times.maximumPhase, 1);
@@ -59,6 +67,17 @@ void makeBladeRowTimesteps(const std::string& caseName, TROVDIImp& results) {
         phases = spreadPhases(times.timestepsPerPeriod, 0, lastPhase);
     if (!phases.empty() && times.period > 0)
         results.setTBRTimesteps(phases);
+}
+
+std::optional<int> remakeBladeRowTimesteps(const std::string& caseName, TROVDIImp& results) {
+    if (!results.isTBRCase() || !stampOf(caseName).isOutdated())
+        return std::nullopt;
+    const auto shown = results.getTransientInfoMap().find(results.getCurrentTimestep());
+    const float time = shown == results.getTransientInfoMap().end() ? 0 : shown->second.time;
+    makeBladeRowTimesteps(caseName, results);
+    int nearest = TROVDIImp::noTimestep;
+    CaseObjects::findNearestTimestep(results.getTransientInfoMap(), time, CaseObjects::TimeMeasure::time, nearest);
+    return nearest;
 }
 
 } // namespace yol

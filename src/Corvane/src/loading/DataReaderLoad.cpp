@@ -119,6 +119,8 @@ class DataReader::CaseLoad {
     void openFile();
     void writeCase(TROVDIImp& results);
     void buildDomains(TROVDIImp& results, const std::set<std::string>& domains);
+    void createRegions(TROVDIImp& results, const std::set<std::string>& domains) const;
+    void tellTimestep(const TROVDIImp& results) const;
     void readSurfaceGroups(TROVDIImp& results) const;
     void updateDomains(TROVDIImp& results, const std::set<std::string>& domains) const;
     void giveBackEditedExpressions(const std::string& replacedCase) const;
@@ -382,6 +384,29 @@ void DataReader::CaseLoad::buildDomains(TROVDIImp& results, const std::set<std::
     reader_.loadedDomains_ = CaseUpdates::updateDomainGroups();
 }
 
+// Surfaces and clouds that only another configuration has get their objects too. Else it would depend on the timesteps
+// that were shown whether a plot or a state finds them.
+void DataReader::CaseLoad::createRegions(TROVDIImp& results, const std::set<std::string>& domains) const {
+    const int shown = results.getCurrentTimestep();
+    std::map<std::string, int> configurations; // with a timestep of each
+    if (results.hasMultiConfigurations())
+        for (const auto& [timestep, info] : results.getTransientInfoMap())
+            configurations[info.configurationName] = timestep;
+    for (const auto& [name, timestep] : configurations)
+        if (results.setCurrentTimestep(timestep))
+            RegionUtilities::createRegionZAQObjects(results, domains);
+    results.setCurrentTimestep(shown);
+    RegionUtilities::createRegionZAQObjects(results, domains);
+    tellTimestep(results);
+}
+
+void DataReader::CaseLoad::tellTimestep(const TROVDIImp& results) const {
+    for (ZAQObject* object : ObjectDB::instance()->getAllObjects())
+        if (auto* part = dynamic_cast<ResGeometricZAQObject*>(object);
+            part && object->getPath().starts_with(getCasePath(request_.caseName) + "/"))
+            part->setCurrentTimestep(results.getCurrentTimestep());
+}
+
 void DataReader::CaseLoad::loadEverything() {
     const bool isFirstFile = getDI() == nullptr || !reader_.appendMode_;
     reader_.tell(&CaseObserver::aboutToLoad, request_.caseName);
@@ -422,7 +447,7 @@ void DataReader::CaseLoad::loadEverything() {
 
     const std::set<std::string> domains = getWantedDomains(results);
     buildDomains(results, domains);
-    RegionUtilities::createRegionZAQObjects(results, domains);
+    createRegions(results, domains);
     RegionUtilities::setPeriodicBoundaries(results);
     VariableUtilities::createVariableObjects(request_.caseName, results, reader_.appendMode_);
     const bool isSameCase = reader_.appendMode_ || reader_.isRestoring_;
@@ -513,14 +538,11 @@ void DataReader::CaseLoad::showTimestep() {
     TROVDIImp& results = *getDI("", request_.caseName);
     const int before = results.getCurrentTimestep();
     rememberPrevious(false);
-    if (!reader_.isReloading_) // else all cases have theirs
-        makeBladeRowTimesteps(request_.caseName, results);
     requireReadable(reader_.getFileForTimestepAndCase(getTimestep(), request_.caseName));
     if (!results.setCurrentTimestep(getTimestep())) {
         reportMissingTimestep();
         request_.timestep = std::to_string(results.getCurrentTimestep());
-        if (!results.isTBRCase()) // else it may stand for another phase now
-            return;
+        return;
     }
     isOpen_ = true;
     Reads::changed(Reads::named("timestep", request_.caseName));
@@ -529,11 +551,7 @@ void DataReader::CaseLoad::showTimestep() {
     for (const std::string& domain : domains)
         store.clearVariables(DataStorage::ClearResultsVariables | DataStorage::ClearSystemVariables, domain);
 
-    for (ZAQObject* object : ObjectDB::instance()->getAllObjects())
-        if (auto* part = dynamic_cast<ResGeometricZAQObject*>(object);
-            part && object->getPath().starts_with(getCasePath(request_.caseName) + "/")) {
-            part->setCurrentTimestep(results.getCurrentTimestep());
-        }
+    tellTimestep(results);
     if (!results.isCurrentTimestepValid())
         return; // the case shows nothing
     if (before == TROVDIImp::noTimestep || results.configurationChangedSince(before))

@@ -1,6 +1,5 @@
 // Timesteps of cases: further ones from other files, changing them, and keeping several cases in step.
 
-#include "Corvane/src/loading/BladeRowTimesteps.h"
 #include "Corvane/src/loading/CaseUpdates.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/variables/VariableUtilities.h"
@@ -221,9 +220,6 @@ void DataReader::reload(const LoadRequest& request) {
         return;
     }
 
-    for (const ZAQObject* object : CaseObjects::getCases()) // they are matched by the timesteps that they have now
-        if (TROVDIImp* results = getDI("", object->getName()))
-            makeBladeRowTimesteps(object->getName(), *results);
     TimestepMatch match;
     const int wanted = std::atoi(own.timestep.c_str());
     const TROVDIImp* masterResults = getDI("", master);
@@ -243,8 +239,7 @@ void DataReader::reload(const LoadRequest& request) {
                 const int timestep = match.find(results->getTransientInfoMap());
                 each.timestep = std::to_string(timestep);
             }
-            if (results && !results->isTBRCase() && !request.timestep.empty() &&
-                each.timestep == object->getValue("Current Timestep"))
+            if (results && !request.timestep.empty() && each.timestep == object->getValue("Current Timestep"))
                 continue; // it shows that already
         }
         each.clearsObjects &= loads.empty();

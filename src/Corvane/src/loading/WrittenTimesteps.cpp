@@ -1,5 +1,6 @@
 #include "Corvane/src/loading/WrittenTimesteps.h"
 
+#include "Corvane/src/loading/BladeRowTimesteps.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/DataInterface/TROVDI.h"
@@ -10,7 +11,7 @@
 
 namespace yol {
 
-static constexpr const char* parameter = "Current Timestep";
+static constexpr const char *parameter = "Current Timestep", *finalState = "-1";
 
 WrittenTimesteps::WrittenTimesteps() {
     ZAQCoreAPI::instance()->attach(this, zaqNotify::aboutToUpdate);
@@ -29,18 +30,28 @@ static bool isWritten(const std::string& path) {
     return false;
 }
 
+// What a case is to show from now on; nothing when it stays as it is.
+static std::optional<std::string> findWanted(const ZAQObject& object, TROVDIImp& results) {
+    const std::string told = object.getValue(parameter);
+    const bool isAsked = told != std::to_string(results.getCurrentTimestep()) && isWritten(object.getPath());
+    const std::optional<int> nearest = remakeBladeRowTimesteps(object.getName(), results);
+    if (isAsked || (nearest && told == finalState))
+        return told;
+    return nearest ? std::optional(std::to_string(*nearest)) : std::nullopt;
+}
+
 void WrittenTimesteps::update(NotifyType) {
     std::string actions;
     for (ZAQObject* object : CaseObjects::getCases()) {
-        const TROVDIImp* const results =
-            TROVDI::instance()->isInitialized(object->getName()) ? OpenCases::getDI("", object->getName()) : nullptr;
-        const std::string wanted = object->getValue(parameter);
-        const std::string shown = results ? std::to_string(results->getCurrentTimestep()) : wanted;
-        if (wanted == shown || !isWritten(object->getPath()))
+        if (!TROVDI::instance()->isInitialized(object->getName()))
             continue;
-        object->setValue(parameter, shown); // until the load has come to it
+        TROVDIImp& results = *OpenCases::getDI("", object->getName());
+        const std::optional<std::string> wanted = findWanted(*object, results);
+        if (!wanted)
+            continue;
+        object->setValue(parameter, std::to_string(results.getCurrentTimestep())); // until the load has come to it
         ActionBuilder load("load");
-        load.addParam("timestep", wanted);
+        load.addParam("timestep", *wanted);
         load.addParam("case", object->getName());
         actions += load.getZAQ();
     }

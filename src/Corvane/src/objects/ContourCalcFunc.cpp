@@ -114,10 +114,7 @@ void ContourCalcFunc::build(GeometricZAQObject& base) {
 
     // The surfaces come first: a local range is that of their values.
     const std::vector<GeometricZAQObject*> locations = getGivenLocations(object);
-    if (PostExpressionServer::makeNamedVariable(name)) // such as an average, which its location makes only when asked
-        for (GeometricZAQObject* location : locations)
-            for (Geometry* part : location->getGeometry())
-                part->getVariable(name);
+    PostExpressionServer::makeNamedVariable(name); // such as an average
     for (auto& [domain, surface] : mergeLocations(object, locations))
         object.setGeometry(domain, surface->getNumFaces() > 0 ? std::move(surface) : nullptr);
     if (!object.hasGeometry())

@@ -10,7 +10,8 @@ class ResultsSurfaceGeometry : public Geometry {
   public:
     static void registerType(); // as "ResultsSurfaceGeometry"
     std::unique_ptr<Geometry> newGeometry() const override;
-    const Variable* getOwnVariable(const std::string& name); // null when the solver wrote none for it
+    bool hasOwnValues() const override { return true; }
+    const Variable* getOwnVariable(const std::string& name) override; // null when the solver wrote none for it
     bool buildInterpolants() override;
     // The file's number of each face, for results that lie on faces.
     void setFileOrder(std::vector<int> faces) { facesInFile_ = std::move(faces); }

@@ -135,25 +135,46 @@ void BoundaryFlow::findPlaces() {
     arePlacesKnown_ = true;
 }
 
+// Faces may share their vertices, or each may have its own.
 void BoundaryFlow::findVertices(const VertexInterpolant& nodes) {
-    std::vector<std::pair<int, int>> vertexOfNode; // a boundary has few of the domain's nodes
-    vertexOfNode.reserve(nodes.size());
+    struct Vertex {
+        int node, vertex, face; // one of the faces at the vertex
+    };
+    std::vector<Vertex> vertices; // a boundary has few of the domain's nodes
+    vertices.reserve(nodes.size());
     for (size_t i = 0; i < nodes.size(); ++i)
-        vertexOfNode.emplace_back(nodes.getInternalData(i), static_cast<int>(i));
-    std::sort(vertexOfNode.begin(), vertexOfNode.end());
-    const auto findVertex = [&](int node) {
-        const auto found = std::lower_bound(vertexOfNode.begin(), vertexOfNode.end(), std::pair(node, 0));
-        return found != vertexOfNode.end() && found->first == node ? found->second : -1;
+        vertices.push_back({nodes.getInternalData(i), static_cast<int>(i), -1});
+    int number = 0;
+    for (const ShapeSet* set : std::as_const(boundary_).getFaceSets())
+        for (size_t i = 0; i < set->size(); ++i, ++number)
+            for (const int vertex : set->getVertices(i))
+                vertices[static_cast<size_t>(vertex)].face = number;
+    std::ranges::sort(vertices, {}, [](const Vertex& v) { return std::pair(v.node, v.face); });
+    const auto findAll = [&](int node) { return std::ranges::equal_range(vertices, node, {}, &Vertex::node); };
+    const auto findVertex = [&](int node, int face) {
+        const auto all = findAll(node);
+        const auto own = all.size() > 1 ? std::ranges::lower_bound(all, face, {}, &Vertex::face) : all.begin();
+        return own != all.end() && (all.size() == 1 || own->face == face) ? own->vertex : -1;
     };
     for (FaceSet& set : faceSets_)
         parallelFor(set.places.size(), facesPerBlock, [&](size_t begin, size_t end) {
+            std::vector<int> corners;
             for (size_t i = begin; i < end; ++i) {
                 const auto [element, side] = mesh_.getFace(*set.faces, i);
                 if (!element)
                     fail(SystemMsg("Geometry data - corrupt face set data for domain %1.").arg(mesh_.getName()));
-                const std::span<const LocalNode> corners = element.getFace(side);
-                for (size_t corner = 0; corner < std::min(corners.size(), set.places[i].size()); ++corner)
-                    set.places[i][corner] = findVertex(element.getVertex(corners[corner]));
+                corners.clear();
+                for (const LocalNode corner : element.getFace(side))
+                    corners.push_back(element.getVertex(corner));
+                Places& places = set.places[i];
+                const auto findPlaces = [&](int face) {
+                    for (size_t corner = 0; corner < std::min(corners.size(), places.size()); ++corner)
+                        places[corner] = findVertex(corners[corner], face);
+                    return std::ranges::none_of(corners, [&](int node) { return findVertex(node, face) < 0; });
+                };
+                for (const Vertex& first : findAll(corners.front()))
+                    if (findPlaces(first.face))
+                        break;
             }
         });
 }

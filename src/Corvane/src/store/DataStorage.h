@@ -36,6 +36,7 @@ class DataStorage : public DataStorageBase {
     // The mesh of a vibrating blade row comes from the file as it stood at one phase of the period, and that of a copy
     // from its domain: moves its vertices to where they are at the current phase. False for other meshes, which stay.
     bool followVibration(const std::string& path, TripletYOLVector& vertices);
+    static bool vibrates(const std::string& domain);
 
     // --- Variables
 

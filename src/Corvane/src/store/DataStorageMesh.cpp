@@ -59,12 +59,17 @@ void moveRegions(const Geometry& mesh) {
 
 } // namespace
 
+bool DataStorage::vibrates(const std::string& domain) {
+    const auto& rows = OpenCases::getDI(domain, "")->getTBRInfoMap();
+    const auto row = rows.find(domain);
+    return row != rows.end() && row->second.variables.contains(displacementName);
+}
+
 bool DataStorage::followVibration(const std::string& path, TripletYOLVector& vertices) {
     const std::string domain = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path);
-    const TROVDIImp& results = *OpenCases::getDI(domain, "");
-    const auto row = results.getTBRInfoMap().find(domain);
-    if (row == results.getTBRInfoMap().end() || !row->second.variables.contains(displacementName))
+    if (!vibrates(domain))
         return false;
+    const TROVDIImp& results = *OpenCases::getDI(domain, "");
     const float phase = results.getCurrentPhase();
     const int passage = SupplementaryGeometryUtilities::getInstance(path);
     const auto now = makeDisplacement(results, domain, phase, passage);
@@ -109,11 +114,13 @@ void DataStorage::updateDomainVertices(const std::string& caseName, const std::s
         const bool isRead = readVertices(*results, domain, shown.size(), vertices);
         if (!isRead && !isPlacedAnew)
             continue;
+        const TripletYOLVector& until = ofFile.empty() ? shown : ofFile;
+        const bool isReshaped = isRead && !std::equal(vertices.begin(), vertices.end(), until.begin(), until.end());
         if (!isRead) {
             if (ofFile.empty())
                 ofFile = shown;
             vertices = ofFile;
-        } else if (!ofFile.empty())
+        } else if (isPlacedAnew || !ofFile.empty())
             ofFile = vertices;
         transformer.transformPointList(domain, vertices);
         const bool isVibrating = followVibration(domain, vertices); // copies move even when the domain stands still
@@ -122,6 +129,8 @@ void DataStorage::updateDomainVertices(const std::string& caseName, const std::s
         shown.swap(vertices);
         transformer.applyPendingTransforms({domain});
         mesh->clearCache();
+        if (isReshaped)
+            mesh->noteOtherShape();
         (isPlacedAnew ? moved : reread).insert(domain);
         moveRegions(*mesh);
         for (const std::string& path : SupplementaryGeometryUtilities::getAllDomainGeometryPaths(domain, false))

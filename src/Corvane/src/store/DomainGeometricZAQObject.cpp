@@ -166,7 +166,7 @@ Geometry* DomainGeometricZAQObject::takeMesh(std::unique_ptr<DomainGeometry> mes
     const std::string path = getPath();
     if (DomainTransformer* transformer = DataStorage::instance()->getDomainTransformer()) {
         const GeomTransformer placement = transformer->getCurrentTransformer(path).transformer;
-        if (placement.hasRotation() || placement.hasTranslation()) {
+        if (placement.hasRotation() || placement.hasTranslation() || DataStorage::vibrates(path)) {
             mesh->getVerticesOfFile() = mesh->getVertices();
             placement.transformVertices(mesh->getVertices());
             mesh->clearCache();

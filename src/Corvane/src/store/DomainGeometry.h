@@ -19,9 +19,12 @@ class DomainGeometry : public Geometry, public DomainGeometryBase {
     VarLocation getVariableSearchLocation() const override { return searchLocation_; }
     void setVariableSearchLocation(VarLocation location) { searchLocation_ = location; }
 
-    // Of a domain that the results turn or shift, the vertices before that: each timestep starts from them, so that the
-    // errors of rounding don't add up. Else empty.
+    // Of a domain that the results turn, shift or let vibrate, the vertices before that: each timestep starts from
+    // them, so that the errors of rounding don't add up. Else empty.
     TripletYOLVector& getVerticesOfFile() { return verticesOfFile_; }
+    // A number that changes with those vertices, or with the domain's own while it stands still.
+    uint64_t getShape() const { return shape_; }
+    void noteOtherShape() { shape_ = getRevision(); } // after clearCache()
 
     struct ElementFace {
         Shape element; // none when the results file names a face that doesn't exist
@@ -44,6 +47,7 @@ class DomainGeometry : public Geometry, public DomainGeometryBase {
   private:
     VarLocation searchLocation_ = VarLocation::Vertex;
     TripletYOLVector verticesOfFile_;
+    uint64_t shape_ = getRevision();
     mutable std::optional<std::vector<size_t>> looseVertices_;
 };
 

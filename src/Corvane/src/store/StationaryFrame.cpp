@@ -37,7 +37,8 @@ constexpr Total totals[] = {
 // The motion of a domain's frame, about the place where its mesh stands at present.
 class Motion {
   public:
-    Motion(const TROVDIImp& results, const std::string& domain) {
+    // forwards: what is added to the velocity that the domain sees; else what leads back there.
+    Motion(const TROVDIImp& results, const std::string& domain, bool forwards) {
         const trovdi::DIFrameMotion motion = results.getFrameMotion(domain);
         const auto toTriplet = [](const float(&v)[3]) {
             return Triplet(isDefined(v[0]) ? v[0] : 0, isDefined(v[1]) ? v[1] : 0, isDefined(v[2]) ? v[2] : 0);
@@ -50,8 +51,9 @@ class Motion {
             transformer->transformVectorDirections(domain, directions);
         }
         origin_ = origin[0];
-        spin_ = directions[0];
-        translation_ = directions[1];
+        const float sign = forwards ? 1 : -1;
+        spin_ = directions[0] * sign;
+        translation_ = directions[1] * sign;
     }
 
     Triplet at(const Triplet& point) const { return spin_.cross(point - origin_) + translation_; }
@@ -219,7 +221,26 @@ trovdi::DIVariableInfo describe(const trovdi::DIVariableInfo& source, const std:
 
 } // namespace
 
+// Of the two velocities, the one from the other.
+static std::unique_ptr<Variable> makeVelocityFrom(const std::string& source, const std::string& domain,
+                                                  const DomainGeometry& mesh, bool forwards) {
+    const auto* velocity = find<VectorVariable>(source, domain);
+    if (!velocity || velocity->isUndef(VarType::Conservative))
+        return velocity ? makeUndefined<VectorVariable>(mesh.getVertices().size()) : nullptr;
+    TROVDIImp& results = *OpenCases::getDI(domain, "");
+    return makeVelocity(*velocity, Motion(results, domain, forwards), {mesh, results});
+}
+
+// Some files have the velocity in the stationary frame alone.
+static bool isOnlyStationary(const std::string& velocity, const std::string& domain) {
+    const TROVDIImp& results = *OpenCases::getDI(domain, "");
+    return !results.hasVariable(velocity, domain) && results.hasVariable(velocity + std::string(suffix), domain);
+}
+
 std::unique_ptr<Variable> StationaryFrame::makeVariable(const std::string& name, const std::string& domain) {
+    if (name.ends_with(velocityName) && isOnlyStationary(name, domain))
+        return makeVelocityFrom(name + std::string(suffix), domain, *DataStorage::instance()->getDomainGeometry(domain),
+                                false);
     const auto [phase, quantity] = split(name);
     const GenericZAQObject* object = quantity.empty() ? nullptr : DataStorage::instance()->getVariableObject(name);
     const DomainGeometry* mesh =
@@ -227,13 +248,9 @@ std::unique_ptr<Variable> StationaryFrame::makeVariable(const std::string& name,
     if (!mesh)
         return nullptr;
     const size_t vertices = mesh->getVertices().size();
-    if (quantity == velocityName) {
-        const auto* velocity = find<VectorVariable>(phase + quantity, domain);
-        if (!velocity || velocity->isUndef(VarType::Conservative))
-            return velocity ? makeUndefined<VectorVariable>(vertices) : nullptr;
-        TROVDIImp& results = *OpenCases::getDI(domain, "");
-        return makeVelocity(*velocity, Motion(results, domain), {*mesh, results});
-    }
+    if (quantity == velocityName) // a file that has it alone lacks it at this timestep
+        return isOnlyStationary(phase + quantity, domain) ? makeUndefined<VectorVariable>(vertices)
+                                                          : makeVelocityFrom(phase + quantity, domain, *mesh, true);
     const auto total =
         std::find_if(std::begin(totals), std::end(totals), [&](const Total& known) { return quantity == known.name; });
     if (total == std::end(totals))

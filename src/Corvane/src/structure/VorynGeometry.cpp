@@ -3,6 +3,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/structure/ModelFiles.h"
 #include "Corvane/src/structure/WallLoads.h"
+#include "Corvane/src/variables/GroupVariables.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -76,6 +77,15 @@ GeometricZAQObject& VorynGeometry::getBoundary() const {
         throw data::invalid(UserMsg("'%1' has no loads: that takes surface elements and an associated boundary.")
                                 .arg(getSurface().getName()));
     return getObject(boundary_);
+}
+
+const ElementCorners& VorynGeometry::getCorners() const {
+    std::vector<Geometry*> boundaries;
+    for (Geometry* part : getBoundary().getGeometry())
+        std::ranges::copy(findBoundariesUnder(*part), std::back_inserter(boundaries));
+    if (!corners_ || !corners_->fit(boundaries))
+        corners_ = std::make_unique<ElementCorners>(*this, boundaries);
+    return *corners_;
 }
 
 std::vector<Geometry*> VorynGeometry::getMappedParts() const {

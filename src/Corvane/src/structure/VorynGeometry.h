@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Corvane/src/variables/SurfaceMapping.h"
+#include "Corvane/src/structure/ElementCorners.h"
 #include "yol/Geometry/Geometry.h"
 
 namespace yol {
@@ -31,6 +31,7 @@ class VorynGeometry : public Geometry {
     bool isMapped() const { return mapping_ != nullptr; }
     GeometricZAQObject& getBoundary() const; // throws data::invalid without one
 
+    const ElementCorners& getCorners() const; // on the boundary as it is now
     // Brings values from the vertices of the boundary's parts to the nodes. Null when no part has any.
     std::unique_ptr<Variable> map(const std::function<const Variable*(Geometry& part)>& getValues) const;
 
@@ -46,6 +47,7 @@ class VorynGeometry : public Geometry {
     std::vector<int> nodeNumbers_;
     std::string boundary_; // path
     std::unique_ptr<SurfaceMapping> mapping_;
+    mutable std::unique_ptr<ElementCorners> corners_;
 };
 
 } // namespace yol

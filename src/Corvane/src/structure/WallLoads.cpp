@@ -8,6 +8,7 @@
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Geometry/FacePolygon.h"
 
 namespace yol {
 
@@ -32,49 +33,102 @@ Names findForceNames(const std::string& name) {
         for (const std::string& phase : phases)
             if (store.hasVariableObject(phase + ".Force"))
                 names.push_back(phase + ".Force");
-    if (names.empty() && store.hasVariableObject(name))
+    // On walls there is one whether or not the results have what it takes elsewhere.
+    if (names.empty() && (name == "Force" || store.hasVariableObject(name)))
         names.push_back(name);
-    if (names.empty())
-        refuse(UserMsg("No 'Force' variables can be found."));
     return names;
 }
 
-TripletYOLVector mapStress(VorynGeometry& surface, const std::string& force) {
-    std::vector<std::unique_ptr<Variable>> ofParts;
-    const std::unique_ptr<Variable> mapped = surface.map([&](Geometry& part) {
+const TripletYOLVector* findForces(Geometry& part, const std::string& name) {
+    try {
+        return GeomVariableUtils::getVectors(part.getVariable(name), VarType::Current);
+    } catch (const data::notFound&) { // what they are made of
+        return nullptr;
+    }
+}
+
+// At the corners of the elements, then at the nodes without one.
+TripletYOLVector mapStress(const VorynGeometry& surface, const std::string& force) {
+    return surface.getCorners().map([&](Geometry& part) {
         TripletYOLVector stress = getFlowForces(part, force);
         const FloatYOLVector& areas = part.getVertexAreas();
         for (size_t i = 0; i < stress.size(); ++i)
             stress[i] = stress[i].isUndefined() || areas[i] == 0 ? Triplet::undefined() : stress[i] / areas[i];
-        return ofParts.emplace_back(toVariable(std::move(stress))).get();
+        return stress;
     });
-    return mapped ? *GeomVariableUtils::getVectors(mapped.get(), VarType::Current)
-                  : TripletYOLVector(surface.getVertices().size(), Triplet::undefined());
 }
 
-// change(stress, node) for the nodes that have one.
-template <class Change>
-std::unique_ptr<Variable> fromStress(VorynGeometry& surface, const std::string& force, Change change) {
-    TripletYOLVector values = mapStress(surface, force);
-    for (size_t i = 0; i < values.size(); ++i)
-        if (!values[i].isUndefined())
-            values[i] = change(values[i], i);
-    return toVariable(std::move(values));
+// Calls visit(node, area, normal, number) for the corners of each element, and end(element) after them.
+template <class Visit, class End>
+void forEachCorner(const Geometry& surface, Visit visit, End end) {
+    size_t element = 0, number = 0;
+    for (const ShapeSet* set : surface.getFaceSets())
+        for (size_t i = 0; i < set->size(); ++i) {
+            const FacePolygon polygon((*set)[i], surface.getVertices());
+            const TripletD normal = polygon.normal().value_or(TripletD());
+            const std::span<const int> nodes = set->getVertices(i);
+            for (size_t k = 0; k < nodes.size(); ++k)
+                visit(static_cast<size_t>(nodes[k]), polygon.weight(k).length(), normal, number++);
+            end(element++);
+        }
+}
+
+struct Load {
+    TripletD force;
+    double area = 0;
+
+    void add(const TripletD& stress, double share) {
+        force += stress * share;
+        area += share;
+    }
+    Triplet getStress() const { return area > 0 ? Triplet(force / area) : Triplet::undefined(); }
+};
+
+// At the nodes. part(stress, normal) is the part of it that counts.
+template <class Part>
+std::vector<Load> addUpStresses(const VorynGeometry& surface, const TripletYOLVector& stresses, Part part) {
+    std::vector<Load> loads(surface.getVertices().size());
+    forEachCorner(
+        surface,
+        [&](size_t node, double area, const TripletD& normal, size_t corner) {
+            if (!stresses[corner].isUndefined())
+                loads[node].add(part(TripletD(stresses[corner]), normal), area);
+        },
+        [](size_t) {});
+    return loads;
+}
+
+// Calls take(node, stress) for the nodes that belong to no element, such as those in the middle of its sides.
+template <class Take>
+void forLooseNodes(const VorynGeometry& surface, const TripletYOLVector& stresses, Take take) {
+    const std::vector<int>& nodes = surface.getCorners().getLooseNodes();
+    for (size_t i = 0; i < nodes.size(); ++i)
+        take(static_cast<size_t>(nodes[i]), stresses[stresses.size() - nodes.size() + i]);
+}
+
+template <class Part>
+TripletYOLVector calculateAtNodes(const VorynGeometry& surface, const TripletYOLVector& stresses, Part part) {
+    const std::vector<Load> loads = addUpStresses(surface, stresses, part);
+    TripletYOLVector values(loads.size());
+    std::ranges::transform(loads, values.begin(), &Load::getStress);
+    return values;
 }
 
 std::unique_ptr<Variable> calculateStress(VorynGeometry& surface) {
-    return toVariable(mapStress(surface, "Force"));
+    const TripletYOLVector stresses = mapStress(surface, "Force");
+    TripletYOLVector values =
+        calculateAtNodes(surface, stresses, [](const TripletD& stress, const TripletD&) { return stress; });
+    forLooseNodes(surface, stresses, [&](size_t node, const Triplet& stress) { values[node] = stress; });
+    return toVariable(std::move(values));
 }
 
-// Midside nodes belong to no face, so they have no normal.
+// Nodes without an element have no normal.
 std::unique_ptr<Variable> splitStress(VorynGeometry& surface, bool wantsNormalPart) {
-    const TripletYOLVector& normals = surface.getVertexNormals();
-    return fromStress(surface, "Force", [&](const Triplet& stress, size_t i) {
-        if (normals[i].isUndefined() || normals[i] == Triplet())
-            return Triplet::undefined();
-        const Triplet normalPart = normals[i] * normals[i].dot(stress);
-        return wantsNormalPart ? normalPart : stress - normalPart;
-    });
+    return toVariable(
+        calculateAtNodes(surface, mapStress(surface, "Force"), [&](const TripletD& stress, const TripletD& normal) {
+            const TripletD normalPart = normal * normal.dot(stress);
+            return wantsNormalPart ? normalPart : stress - normalPart;
+        }));
 }
 
 std::unique_ptr<Variable> calculateNormalStress(VorynGeometry& surface) {
@@ -192,15 +246,36 @@ std::span<const WallLoad> getWallLoads() {
     return loads;
 }
 
+TripletYOLVector calculateElementStresses(VorynGeometry& surface) {
+    const TripletYOLVector atCorners = mapStress(surface, "Force");
+    TripletYOLVector stresses(static_cast<size_t>(surface.getNumFaces()));
+    Load load;
+    forEachCorner(
+        surface,
+        [&](size_t, double area, const TripletD&, size_t corner) {
+            if (!atCorners[corner].isUndefined())
+                load.add(TripletD(atCorners[corner]), area);
+        },
+        [&](size_t element) { stresses[element] = std::exchange(load, {}).getStress(); });
+    return stresses;
+}
+
 std::unique_ptr<Variable> calculateForce(VorynGeometry& surface, const std::string& name) {
-    const FloatYOLVector& areas = surface.getVertexAreas();
-    return fromStress(surface, name, [&](const Triplet& stress, size_t i) { return stress * areas[i]; });
+    const TripletYOLVector stresses = mapStress(surface, name);
+    const std::vector<Load> loads =
+        addUpStresses(surface, stresses, [](const TripletD& stress, const TripletD&) { return stress; });
+    TripletYOLVector forces(loads.size());
+    std::ranges::transform(loads, forces.begin(),
+                           [](const Load& load) { return load.area > 0 ? Triplet(load.force) : Triplet::undefined(); });
+    forLooseNodes(surface, stresses, [&](size_t node, const Triplet& stress) { forces[node] = stress * 0.0f; });
+    return toVariable(std::move(forces));
 }
 
 TripletYOLVector getFlowForces(Geometry& part, const std::string& name) {
     TripletYOLVector sums(part.getVertices().size());
-    for (const std::string& force : findForceNames(name)) {
-        const TripletYOLVector* forces = GeomVariableUtils::getVectors(part.getVariable(force), VarType::Current);
+    const Names names = findForceNames(name);
+    for (const std::string& force : names) {
+        const TripletYOLVector* forces = findForces(part, force);
         if (!forces)
             refuse(UserMsg("Variable '%1' does not exist.").arg(force));
         if (forces->size() != sums.size())
@@ -209,6 +284,8 @@ TripletYOLVector getFlowForces(Geometry& part, const std::string& name) {
             sums[i] =
                 sums[i].isUndefined() || (*forces)[i].isUndefined() ? Triplet::undefined() : sums[i] + (*forces)[i];
     }
+    if (names.empty())
+        refuse(UserMsg("No 'Force' variables can be found."));
     return sums;
 }
 

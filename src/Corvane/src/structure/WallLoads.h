@@ -25,7 +25,10 @@ struct WallLoad {
 // follow the reference temperature of EXPORT when it has one; "Heat Flux", positive into the fluid.
 std::span<const WallLoad> getWallLoads();
 
-// The stress times the area of each node. name: "Force", or that of one phase.
+// The stress on each element, in the order of the faces; undefined where it doesn't lie on the boundary.
+TripletYOLVector calculateElementStresses(VorynGeometry& surface);
+
+// What acts on the area of each node. name: "Force", or that of one phase.
 std::unique_ptr<Variable> calculateForce(VorynGeometry& surface, const std::string& name);
 
 // The forces at the vertices of a part of the boundary. "Force" is that of all phases.

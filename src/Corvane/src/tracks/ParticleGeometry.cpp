@@ -48,6 +48,16 @@ std::unique_ptr<Variable> ParticleGeometry::makeFundamentalVariable(const std::s
     return std::make_unique<VectorVariable>(std::move(vectors), VarType::Local);
 }
 
+const Variable* ParticleGeometry::getOwnVariable(const std::string& name) {
+    const Variable* known = findVariable(name);
+    if (!known)
+        if (std::unique_ptr<Variable> made = makeFundamentalVariable(name, VarLocation::Vertex)) {
+            made->setName(name);
+            known = addVariable(std::move(made), VarLocation::Vertex);
+        }
+    return known && known->getGlobalType() == VarType::Local ? known : nullptr;
+}
+
 std::vector<float> ParticleGeometry::getValuesAtPoints(const std::vector<float>& ofNodes, size_t components,
                                                        const std::string& name) const {
     std::vector<float> values(points_.size() * components);

@@ -25,6 +25,8 @@ class ParticleGeometry : public Geometry {
     const std::vector<TrackLines::Start>& getStartLocations() const { return starts_; }
     void setStartLocations(std::vector<TrackLines::Start> starts) { starts_ = std::move(starts); }
     bool buildInterpolants() override;
+    bool hasOwnValues() const override { return true; }
+    const Variable* getOwnVariable(const std::string& name) override;
 
   protected:
     std::unique_ptr<Variable> makeFundamentalVariable(const std::string& name, VarLocation location) override;

@@ -4,10 +4,12 @@
 
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/DomainTransformer.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/turbo/ComponentOrder.h"
 #include "Corvane/src/turbo/ComponentSettings.h"
+#include "Corvane/src/turbo/RegionsOfFile.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
@@ -123,17 +125,12 @@ bool CTransform::updateComponents(ZAQObject& object) {
     return true;
 }
 
-// A mesh that has only turned or moved as a whole keeps its sections.
+// A mesh that only turns, moves as a whole or vibrates keeps its sections.
 bool CTransform::dropOutdatedComponents(ZAQObject& object, Domain& domain,
                                         const std::map<std::string, std::string>& wanted) {
-    DataStorage& store = *DataStorage::instance();
-    bool isDeformed = false;
-    if (const Geometry* mesh = wanted.empty() ? nullptr : store.getGeometry(object.getPath())) {
-        const GeomTransformer placement = store.getDomainTransformer()->getTransform(object.getPath()).transformer;
-        isDeformed = mesh->getRevision() != domain.meshRevision && placement == domain.meshPlacement;
-        domain.meshRevision = mesh->getRevision();
-        domain.meshPlacement = placement;
-    }
+    const DomainGeometry* mesh =
+        wanted.empty() ? nullptr : DataStorage::instance()->getDomainGeometry(object.getPath());
+    const bool isDeformed = mesh && std::exchange(domain.meshShape, mesh->getShape()) != mesh->getShape();
     return std::erase_if(domain.components, [&](const auto& entry) {
                const auto now = wanted.find(entry.first);
                return isDeformed || now == wanted.end() || now->second != entry.second.settings;
@@ -242,7 +239,10 @@ const BladeAlignedMesh* CTransform::getBladeAlignedMesh(const std::string& path,
         for (const ComponentSettings& settings : ComponentSettings::of(object))
             if (isInitialized(path, ConversionType::Turbo, settings.name))
                 std::ranges::copy(settings.getGeometries("Blade"), std::back_inserter(blade));
-        if (const auto& mesh = meshes[type] = BladeAlignedMesh::make(type, blade, *getCoordinates(object.getPath()))) {
+        const RegionsOfFile ofFile(object.getPath(), blade);
+        DomainCoordinates coordinates = *getCoordinates(object.getPath());
+        coordinates.cylindrical = ofFile.moveBack(coordinates.cylindrical);
+        if (const auto& mesh = meshes[type] = BladeAlignedMesh::make(type, ofFile.getGeometries(), coordinates)) {
             object.setValueWithoutPending("LE BA Location", StringUtilities::toString(mesh->getLeadingEdge()));
             object.setValueWithoutPending("TE BA Location", StringUtilities::toString(mesh->getTrailingEdge()));
         } else if (!blade.empty()) {

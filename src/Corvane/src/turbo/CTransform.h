@@ -68,8 +68,7 @@ class CTransform {
         std::optional<CTransformImp_XYZ2ART> cylindrical;
         GeomTransformer placement; // of the domain when it got its axis
         std::map<std::string, Component> components;
-        uint64_t meshRevision = 0;     // from which the components were made
-        GeomTransformer meshPlacement; // of that mesh
+        uint64_t meshShape = 0; // from which the components were made
         std::map<BAStreamwiseLocationType, std::optional<BladeAlignedMesh>> bladeAligned;
     };
 

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/turbo/ComponentSettings.h"
 #include "Corvane/src/turbo/CTransformImp_XYZ2ART.h"
+#include "Corvane/src/turbo/RegionsOfFile.h"
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
@@ -37,7 +38,8 @@ MeridionalCurve findOutline(const ComponentSettings& settings, const std::string
         std::vector<const Geometry*> periodic;
         if (!domain.getBoolValue("Turbo 360 Case without Periodics"))
             periodic = settings.getGeometries(settings.getRegions("Periodic 1").empty() ? "Periodic 2" : "Periodic 1");
-        curve = makeOutlineOfRegions(settings.getGeometries(kind), periodic, cylindrical);
+        const RegionsOfFile regions(domain.getPath(), settings.getGeometries(kind));
+        curve = makeOutlineOfRegions(regions.getGeometries(), periodic, regions.moveBack(cylindrical));
     }
     if (curve.size() < 2)
         throw failure(UserMsg("Failed to get '%1'.").arg(StringUtilities::toLowerCase(kind) + " curve"));

@@ -37,6 +37,10 @@ Variable* TurboGeometry::makeVariable(const std::string& name, bool isExpression
     return keep(name, TurboVariables::makeValues(*entry, getDomain(), *this, places.streamwise, places.span));
 }
 
+const Variable* TurboGeometry::getOwnVariable(const std::string& name) {
+    return AverageName::parse(name) ? getVariable(name) : nullptr;
+}
+
 Variable* TurboGeometry::keep(const std::string& name, std::unique_ptr<Variable> values) {
     if (values)
         values->setName(name);

@@ -12,6 +12,8 @@ class TurboGeometry : public CutPart {
     using CutPart::CutPart;
 
     void deleteAverages();
+    bool hasOwnValues() const override { return true; }
+    const Variable* getOwnVariable(const std::string& name) override;
 
     TurboPlaces places;                     // of its vertices; found at the first request unless its builder knows them
     std::optional<float> exactSpan;         // of a slice, whose facets lie a little beside it

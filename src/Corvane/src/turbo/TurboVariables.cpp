@@ -318,7 +318,7 @@ void updateObjects() {
     std::set<std::string> wanted;
     for (const Description& description : describeWanted()) {
         wanted.insert(description.info.name);
-        if (!VariableUtilities::findVariableObject(description.info.name))
+        if (!VariableUtilities::isDescribed(description.info.name))
             createObject(description);
     }
     Names obsolete;

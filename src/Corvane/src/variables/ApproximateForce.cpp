@@ -89,8 +89,8 @@ class SurfaceForce {
         : geometry_(geometry), isAtFaces_(points.location == VarLocation::Face), location_(points.location),
           areaVectors_(points.areaVectors), areas_(points.areas), normals_(points.normals),
           forces_(areaVectors_.size(), Triplet::undefined()), isOnWall_(isWall) {
-        const ZAQObject* region = ObjectDB::instance()->getObjectByPath(geometry.getName());
-        side_ = region && region->hasParam("Is Immersed Object") && region->getBoolValue("Is Immersed Object") ? -1 : 1;
+        if (PostGeometryVariableProvider::getFlowInterpolant(geometry) != geometry.getInterpolant())
+            side_ = -1;
     }
 
     void addDomain(const std::string& domain, int number, const std::string& fluid) {
@@ -184,8 +184,7 @@ class SurfaceForce {
             if (field && field.size() != forces_.size())
                 throw internal::error(SystemMsg("Data consistency failure."));
 
-        const auto* places =
-            dynamic_cast<const ExternalInterpolant*>(PostGeometryVariableProvider::getFlowInterpolant(geometry_));
+        const Interpolant* places = PostGeometryVariableProvider::getFlowInterpolant(geometry_);
         const bool isFlat = isAtFaces_ && results_->isSecondForceComponentZero(domain_);
         for (size_t i = 0; i < forces_.size(); ++i) {
             const float p = (*pressure.scalars)[i];
@@ -238,10 +237,6 @@ class SurfaceForce {
 TripletYOLVector addUpDomains(SurfaceForce&& force, const Geometry& geometry, const std::string& fluid) {
     const Interpolant* source = PostGeometryVariableProvider::getFlowInterpolant(geometry);
     std::vector<std::string> domains = source ? source->getDomains() : std::vector<std::string>();
-    if (domains.size() > 1 && !dynamic_cast<const ExternalInterpolant*>(source))
-        throw data::invalid(
-            SystemMsg("Cannot calculate Approximate Forces on geometry %1 because the domain cannot be determined!")
-                .arg(geometry.getName()));
     if (domains.empty())
         domains = {geometry.getDomain()};
     for (size_t i = 0; i < domains.size(); ++i)

@@ -101,6 +101,22 @@ std::vector<Geometry*> findBoundariesOf(const Geometry& geometry) {
     return parts;
 }
 
+} // namespace
+
+std::vector<Geometry*> findBoundariesUnder(Geometry& surface) {
+    std::vector<Geometry*> parts = findPartsOfGroup(surface);
+    if (parts.empty())
+        parts = findBoundariesOf(surface);
+    if (parts.empty() || std::ranges::count(parts, nullptr) > 0)
+        return {&surface};
+    std::vector<Geometry*> all;
+    for (Geometry* part : parts)
+        std::ranges::copy(findBoundariesUnder(*part), std::back_inserter(all));
+    return all;
+}
+
+namespace {
+
 // The vertices of a region, found by the nodes of the domain.
 class VerticesByNode {
   public:

@@ -18,6 +18,10 @@ std::vector<Geometry*> findPartsOfGroup(const Geometry& group);
 Variable* joinVariables(Geometry& group, const std::vector<Geometry*>& parts, const std::string& name,
                         VarLocation location);
 
+// The boundaries that a group of surfaces or a region, such as a family, consists of in its domain. For other surfaces
+// only themselves.
+std::vector<Geometry*> findBoundariesUnder(Geometry& surface);
+
 // Gives a region that consists of boundaries, such as a family, the sum of their values at each vertex: of a flow
 // through them, or a force. Null for other regions, and when a boundary has none.
 Variable* addUpBoundaries(Geometry& region, const std::string& name);

@@ -11,6 +11,7 @@
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Expressions/ExpressionScope.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -33,7 +34,7 @@ std::string getScopeCaseName() {
     for (const ZAQObject* object : cases)
         if (cases.size() == 1 || ExpressionScope::getDomain().starts_with(object->getPath() + "/"))
             return object->getName();
-    return ExpressionCases::getNames();
+    return ExpressionCases::getNames() == ExpressionEvaluator::onlyActiveCase ? "" : ExpressionCases::getNames();
 }
 
 std::string getCaseNameOf(std::string locator) {
@@ -87,8 +88,10 @@ bool PostExpressionServer::getVariable(const std::string& name, VariableDescript
 std::shared_ptr<const ExpressionDef> PostExpressionServer::getExpression(const std::string& name) {
     std::shared_ptr<const ExpressionDef> inLibrary = ExpressionServer::getExpression(name);
     const bool isOfUser = inLibrary && !ResultsExpressions::instance().isDefined(name);
-    const std::string caseName = isOfUser ? "" : getScopeCaseName();
-    if (caseName.empty() || !isCaseExpression(name)) // the library tells of the active case
+    std::string caseName = isOfUser ? "" : getScopeCaseName();
+    if (caseName.empty() && !isOfUser && ExpressionCases::getNames() == ExpressionEvaluator::onlyActiveCase)
+        caseName = ZAQPath(getActiveCasePath()).getLastName();
+    if (caseName.empty() || !isCaseExpression(name)) // the library tells of the active case, and what others define
         return inLibrary;
     for (const std::string& candidate : StringUtilities::stringToVector(caseName, ','))
         if (const std::string definition = getCaseExpression(name, candidate); !definition.empty())

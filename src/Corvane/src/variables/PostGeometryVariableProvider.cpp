@@ -314,9 +314,8 @@ bool PostGeometryVariableProvider::isSolid(const std::string& domain) {
 }
 
 const Interpolant* PostGeometryVariableProvider::getFlowInterpolant(const Geometry& geometry) {
-    const Interpolant* own = geometry.getInterpolant();
-    const Interpolant* around = geometry.getInterpolant("External Interpolant");
-    return around && dynamic_cast<const VertexInterpolant*>(own) ? around : own;
+    const std::vector<Interpolant*> ways = geometry.getInterpolants();
+    return ways.empty() ? nullptr : ways.back();
 }
 
 bool PostGeometryVariableProvider::isWallSurface(Geometry& geometry) {

@@ -13,14 +13,11 @@ namespace {
 constexpr size_t batchSize = 1 << 16;
 constexpr double reach = 0.05; // of the boundary's extent
 
-struct Match {
-    const Geometry* part = nullptr; // null: the node is too far away
-    bool isOnFace = false;
-    HybridInterpolantData corners;
-};
+} // namespace
 
 // Makes the search trees too, before many threads search.
-double prepareSearch(const std::vector<Geometry*>& parts) {
+SurfaceMapping::Search::Search(const std::vector<Geometry*>& parts, const Options& options)
+    : parts_(parts), options_(options) {
     TripletYOLVector ends;
     for (const Geometry* part : parts) {
         part->getFaceTree();
@@ -28,41 +25,39 @@ double prepareSearch(const std::vector<Geometry*>& parts) {
         ends.push_back(part->getExtents().max);
     }
     const Extents box = getExtents(ends);
-    return (box.max - box.min).length();
+    extent_ = (box.max - box.min).length();
 }
 
-void findMatch(const Triplet& node, const std::vector<Geometry*>& parts, const SurfaceMapping::Options& options,
-               double extent, std::vector<float>& scratch, Match& match) {
+void SurfaceMapping::Search::find(const Triplet& point, Match& match, std::vector<float>& scratch) const {
     std::vector<float>& weights = match.corners.weights;
     double shortest = DBL_MAX;
-    Shape face;
-    match.part = nullptr;
-    for (const Geometry* part : parts) {
+    match.part = -1;
+    for (size_t i = 0; i < parts_.size(); ++i) {
         Triplet place;
-        const shapeIndex found = part->findNearestFace(node, place, scratch);
-        if (const double distance = (node - place).length(); found.isValid() && distance < shortest) {
+        const shapeIndex found = parts_[i]->findNearestFace(point, place, scratch);
+        if (const double distance = (point - place).length(); found.isValid() && distance < shortest) {
             shortest = distance;
-            face = found.shape;
-            match.part = part;
+            match.face = found.shape;
+            match.place = place;
+            match.part = static_cast<int>(i);
             weights.swap(scratch);
         }
     }
-    if (!match.part)
+    if (match.part < 0)
         return;
-    const double size = face.lengthScale(match.part->getVertices());
-    const double layer = options.layerTolerance / 100 * (options.layerTolerance < 0 ? -size : extent);
-    match.isOnFace = shortest <= (options.usesLayer ? layer : size);
+    const Shape& face = match.face;
+    const double size = face.lengthScale(parts_[static_cast<size_t>(match.part)]->getVertices());
+    const double layer = options_.layerTolerance / 100 * (options_.layerTolerance < 0 ? -size : extent_);
+    match.isOnFace = shortest <= (options_.usesLayer ? layer : size);
     if (match.isOnFace) {
         match.corners.nodes.assign(face.getVertices(), face.getVertices() + face.getNumVertices());
-    } else if (!options.usesLayer && shortest <= reach * extent) {
+    } else if (!options_.usesLayer && shortest <= reach * extent_) {
         match.corners.nodes = {face.getVertex(static_cast<int>(std::ranges::max_element(weights) - weights.begin()))};
         weights = {1};
     } else {
-        match.part = nullptr;
+        match.part = -1;
     }
 }
-
-} // namespace
 
 SurfaceMapping::Options SurfaceMapping::Options::fromPreferences() {
     const Preferences& preferences = *Preferences::instance();
@@ -75,22 +70,22 @@ SurfaceMapping::SurfaceMapping(const TripletYOLVector& nodes, const std::vector<
     ProgressTracker progress(UserMsg("Interpolant Calculation"), false);
     progress.add("Vertex Iteration", 1, static_cast<int>(nodes.size() / batchSize + 1));
     progress.start("Vertex Iteration");
-    const double extent = prepareSearch(parts);
-    std::vector<Match> matches(std::min(batchSize, nodes.size()));
+    const Search search(parts, options);
+    std::vector<Search::Match> matches(std::min(batchSize, nodes.size()));
     size_t onFaces = 0;
     for (size_t first = 0; first < nodes.size(); first += batchSize) {
         const size_t count = std::min(batchSize, nodes.size() - first);
         parallelFor(count, 512, [&](size_t begin, size_t end) {
             std::vector<float> scratch;
             for (size_t i = begin; i < end; ++i)
-                findMatch(nodes[first + i], parts, options, extent, scratch, matches[i]);
+                search.find(nodes[first + i], matches[i], scratch);
         });
-        for (const Match& match : std::span(matches).first(count)) {
-            if (match.part)
-                interpolant.pushVertex(match.corners, match.part->getDomain());
+        for (const Search::Match& match : std::span(matches).first(count)) {
+            if (match.part >= 0)
+                interpolant.pushVertex(match.corners, parts[static_cast<size_t>(match.part)]->getDomain());
             else
                 interpolant.pushVertex({}, "");
-            onFaces += match.part && match.isOnFace;
+            onFaces += match.part >= 0 && match.isOnFace;
         }
         progress.increment();
     }

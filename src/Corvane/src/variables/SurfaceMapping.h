@@ -16,6 +16,25 @@ struct SurfaceMapping {
         static Options fromPreferences();
     };
 
+    // The nearest face of several parts to a point, as far as the options reach. Good for many threads.
+    class Search {
+      public:
+        struct Match {
+            int part = -1; // its position in the list; -1: the point is too far away
+            bool isOnFace = false;
+            Shape face;
+            Triplet place; // the nearest one on it
+            HybridInterpolantData corners;
+        };
+        Search(const std::vector<Geometry*>& parts, const Options& options);
+        void find(const Triplet& point, Match& match, std::vector<float>& scratch) const;
+
+      private:
+        const std::vector<Geometry*>& parts_;
+        const Options options_;
+        double extent_;
+    };
+
     // Each node goes to the nearest face of all parts.
     SurfaceMapping(const TripletYOLVector& nodes, const std::vector<Geometry*>& parts, const Options& options);
 

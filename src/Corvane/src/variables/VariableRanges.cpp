@@ -236,13 +236,16 @@ void VariableZAQObject::registerBaseType() {
         ResultParameters::define(parameter.name, findRangeLimit);
 }
 
-static std::string getBaseUnitsOf(const std::string& dimensions) {
+static std::string getBaseUnitsOf(const std::string& dimensions, const std::string& quantityType) {
+    const UnitsConverter& converter = UnitsConverter::instance();
+    if (quantityType == "Torque") // else it would read as an energy
+        return converter.getBaseUnitsFromQuant(quantityType);
     UnitDimensions exponents;
     int quantity = 0;
     for (const std::string& text : StringUtilities::stringToVector(dimensions, ','))
         if (float exponent = 0; quantity < UnitDimensions::count && StringUtilities::toNumber(text, exponent))
             exponents.setValue(quantity++, exponent);
-    return UnitsConverter::instance().getBaseUnitName(exponents);
+    return converter.getBaseUnitName(exponents);
 }
 
 std::string VariableZAQObject::setValue(const std::string& name, const std::string& value) {
@@ -250,8 +253,9 @@ std::string VariableZAQObject::setValue(const std::string& name, const std::stri
         if (const std::string key = FrozenCopies::read(value); !key.empty()) // from a state
             return GenericZAQObject::setValue(name, key);
     std::string result = GenericZAQObject::setValue(name, value);
-    if (name == "Variable Dimensions" && !value.empty()) // states and undo bring no units
-        GenericZAQObject::setValue("Base Units", getBaseUnitsOf(value));
+    if (name == "Variable Dimensions" || name == "Quantity Type") // states and undo bring no units
+        if (const std::string dimensions = getValue("Variable Dimensions"); !dimensions.empty())
+            GenericZAQObject::setValue("Base Units", getBaseUnitsOf(dimensions, getValue("Quantity Type")));
     return result;
 }
 

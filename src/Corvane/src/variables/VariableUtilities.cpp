@@ -59,7 +59,8 @@ namespace {
 class DescribedObject {
   public:
     DescribedObject(const std::string& name, bool isScalar, bool keepsSettings)
-        : object_(VariableUtilities::findVariableObject(name)), keeps_(keepsSettings && object_) {
+        : object_(VariableUtilities::findVariableObject(name)),
+          keeps_(keepsSettings && VariableUtilities::isDescribed(name)) {
         if (object_)
             return;
         std::unique_ptr<ZAQObject> made(
@@ -162,6 +163,11 @@ void deleteUserVariablesNamedAs(const std::map<std::string, trovdi::DIVariableIn
 }
 
 } // namespace
+
+bool VariableUtilities::isDescribed(const std::string& name) {
+    const VariableZAQObject* object = findVariableObject(name);
+    return object && (object->isA("user-variable") || !object->getValue("Variable Dimensions").empty());
+}
 
 void VariableUtilities::createVariableZAQObject(const trovdi::DIVariableInfo& info, const Options& options) {
     if (info.name.empty()) { // the others are of use without it

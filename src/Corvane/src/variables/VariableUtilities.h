@@ -26,6 +26,9 @@ class VariableUtilities {
     static std::vector<std::pair<int, std::string>> getVectorComponentNames(const std::string& vector); // from 0
     static bool hasFaceValues(const std::string& name); // flows and the like, which solvers write for faces
 
+    // False for one that isn't there, or that a text has only named: "SCALAR VARIABLE: Span" before the turbo set-up.
+    static bool isDescribed(const std::string& name);
+
     struct Options {
         bool keepsSettings = false; // of an object that exists: what the user has changed stays
         bool canBeOverwritten = true;

@@ -257,7 +257,7 @@ bool VariableZAQObject::describeExpression() {
             const ExpressionProgram program = ExpressionEvaluator::compile({expression}, getName());
             dimensions.push_back(program.dimensions());
             mayBeDifference |= program.mayBeTemperatureDifference();
-            isTorque |= program.resultUnits() != UnitsConverter::instance().getBaseUnitName(program.dimensions());
+            isTorque |= program.isTorque();
         }
     } catch (const expressions::error& error) { // it may become right when its variables are there
         if (CaseObjects::getCases().empty())
@@ -279,8 +279,7 @@ bool VariableZAQObject::describeExpression() {
                                 .arg(converter.getBaseUnitName(dimensions[1]))
                                 .arg(converter.getBaseUnitName(dimensions[2])));
     setValue("Variable Dimensions", dimensions.front().commaString());
-    const std::string units = converter.getBaseUnitName(dimensions.front());
-    setValue("Base Units", isTorque ? converter.getBaseUnitsFromQuant("Torque") : units);
+    setValue("Base Units", converter.getBaseUnitName(dimensions.front()));
     setQuantityTypeByBaseUnits();
     if (isTorque)
         setValue("Quantity Type", "Torque");

@@ -8,6 +8,7 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ParamDefinition.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
@@ -18,6 +19,8 @@
 namespace yol {
 
 namespace {
+
+const std::string visibilityList = "Object Visibility List", defaultLegend = "/DEFAULT LEGEND:Default Legend ";
 
 std::string getViewportParameter(int viewport) {
     return "Viewport " + std::to_string(viewport) + " View";
@@ -75,13 +78,19 @@ Names getUnusedNumberedViews() {
     return unused;
 }
 
-std::set<std::string> getObjectsVisibleInViewports() {
-    std::set<std::string> paths;
-    for (const std::string& name : getViewportViews(false))
+static Names getObjectsVisibleIn(const Names& views) {
+    Names paths;
+    for (const std::string& name : views)
         if (const ZAQObject* view = findView(name))
-            paths.merge(StringUtilities::stringToSet(view->getValue("Object Visibility List"), ','));
-    paths.erase("");
+            std::ranges::copy(StringUtilities::stringToVector(view->getValue(visibilityList), ','),
+                              std::back_inserter(paths));
+    std::erase(paths, "");
     return paths;
+}
+
+std::set<std::string> getObjectsVisibleInViewports() {
+    const Names paths = getObjectsVisibleIn(getViewportViews(false));
+    return {paths.begin(), paths.end()};
 }
 
 Names getCasesOfView(const std::string& validCase) {
@@ -172,11 +181,34 @@ void removeViewport(int viewport) {
     run(text);
 }
 
+// What no view shows any more. Regions go with their case, and each view has its own legend.
+static void showInFirstView(Names objects) {
+    const Names views = getViewportViews(true), shown = getObjectsVisibleIn(views);
+    const auto isLegend = [](const std::string& path) { return path.starts_with(defaultLegend); };
+    const bool withLegend = std::ranges::any_of(objects, isLegend);
+    std::erase_if(objects, [&](const std::string& path) {
+        return isLegend(path) || !getPathOfCase(path).empty() || std::ranges::count(shown, path) > 0;
+    });
+    if (views.empty() || objects.empty())
+        return;
+    if (withLegend)
+        objects.push_back(defaultLegend + views.front());
+    std::string list = findView(views.front())->getValue(visibilityList);
+    for (const std::string& path : objects)
+        StringUtilities::addToList(list, path);
+    ZAQBuilder text("/VIEW:" + views.front());
+    text.addParam(visibilityList, list);
+    text.popAll();
+    run(text);
+}
+
 void removeViewportsOf(const Names& views) {
-    const Names shown = getViewportViews(false);
+    const Names visible = getObjectsVisibleIn(getViewportViews(true)), shown = getViewportViews(false);
     for (int viewport = static_cast<int>(shown.size()); viewport > 0; --viewport) // from the end: numbers stay valid
         if (std::ranges::find(views, shown[viewport - 1]) != views.end())
             removeViewport(viewport);
+    if (getViewportViews(false).size() < shown.size())
+        showInFirstView(visible);
 }
 
 void updateViewportViewsForLoad(const Names& replacedCases) {

@@ -26,7 +26,7 @@ std::string getLayoutWithoutViewport(const std::string& layout, int viewport);
 // Splits the window once more. An empty name becomes that of an unused view. Returns the new viewport, or 0.
 int addViewportForView(std::string& viewName);
 void removeViewport(int viewport);
-void removeViewportsOf(const Names& views); // one viewport always stays
+void removeViewportsOf(const Names& views); // one viewport always stays, and with it what only the others have shown
 
 // New results: every view shows all cases, also figures of those that they replace.
 void updateViewportViewsForLoad(const Names& replacedCases);

@@ -7,6 +7,7 @@
 #include "yol/GuiApplication/Icons.h"
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiProxy/GuiUnitSystemHandler.h"
+#include "yol/GuiProxy/ViewUtilities.h"
 #include "yol/GuiUtilities/QUserMsg.h"
 #include "yol/GuiViewer/PickHandler.h"
 #include "yol/GuiViewer/ViewerWindow.h"
@@ -137,7 +138,7 @@ void ProbeWindow::doUpdateZAQ() {
     case_->setShown(hasMultipleCases());
     updateVariableList();
     if (!probedResults_.isEmpty() && probedResults_ != describeResults())
-        probe();
+        measure(false);
 }
 
 QString ProbeWindow::describeResults() const {
@@ -186,6 +187,11 @@ void ProbeWindow::setPointToProbe(const std::vector<float>& point, const QString
 }
 
 void ProbeWindow::probe() {
+    measure(engine().doesObjectExist(pointPath) && !ViewUtilities::isVisibleInCurrentView(pointPath));
+}
+
+// There is one mark, in the view in which the user has probed last.
+void ProbeWindow::measure(bool movesMark) {
     result_->clear();
     probedResults_ = describeResults();
     if (!isVisible() || variable_.isEmpty() || loadedCaseNames().empty())
@@ -197,8 +203,11 @@ void ProbeWindow::probe() {
                            {"Point Symbol", "Point2D"}, {"Symbol Size Mode", "Absolute"}};
     const ParamMap question = {
         {"Function", "probe"}, {"Expression", variable_}, {"Location", location}, {"Case Name", case_->getValue()}};
-    const QString text = EngineInterface::makeZAQ({{pointPath, mark}}, {}, ">show " + pointPath) +
-                         EngineInterface::makeZAQ({{calculator, question}}, {}, ">calculate");
+    const bool isNew = movesMark || !engine().doesObjectExist(pointPath);
+    const QString show = isNew ? ViewUtilities::getSetObjectVisibilityZAQ(pointPath, true) : QString();
+    const QString text =
+        EngineInterface::makeZAQ({{pointPath, mark}}, movesMark ? QStringList(pointPath) : QStringList(), show) +
+        EngineInterface::makeZAQ({{calculator, question}}, {}, ">calculate");
     if (!engine().runZAQ(text, false))
         return;
     const ParamMap answer = engine().getObjectInternalParamsByPath(calculator);

@@ -30,7 +30,8 @@ class ProbeWindow : public ZAQObjectWidget {
     void chooseVariable(const QString& variable);
     void updateVariableList();
     QString describeResults() const;
-    void probe();
+    void probe(); // as the user asks for it
+    void measure(bool movesMark);
 
     Float3ParamWgt* point_;
     QToolButton* stick_;

@@ -1,6 +1,7 @@
 #include "Corvane/src/app/StartTexts.h"
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "Corvane/src/store/ComparedCases.h"
+#include "Corvane/src/views/ViewportUtilities.h"
 #include "io/samples/HalfDuct.h"
 #include "yol/Expressions/ExpressionScope.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
@@ -384,6 +385,19 @@ TEST_F(Comparison, TheEndKeepsWhatTheUserHasChangedMeanwhile) {
     run("> unload case=Case variant\n");
     EXPECT_FALSE(isComparisonModeActive());
     EXPECT_EQ(value("/VIEW:View 1", "Valid Case"), "All Cases");
+}
+
+TEST_F(Comparison, WhatFollowsInTheSameTextIsDoneAfterIt) {
+    compareDucts();
+    for (const char* change : {"Mode Is Active = Off", "Mode Is Active = On", "Case Name 2 = Case gone"}) {
+        run("DATA READER:\n CASE COMPARISON:\n" + std::string(change) +
+            "\n END\nEND\nVIEWPORT MANAGER:\n Viewport Layout = Horizontal Split\n Viewport 1 View = View 4\n"
+            " Viewport 2 View = View 1\nEND\n> hide Wireframe, view=View 1\n");
+        EXPECT_EQ(getViewportViews(false), (Names{"View 4", "View 1"})) << change;
+        EXPECT_FALSE(isShown("/WIREFRAME:Wireframe", 1)) << change;
+        run("> show Wireframe, view=View 1\n");
+    }
+    EXPECT_FALSE(isComparisonModeActive());
 }
 
 // Each with the view that it had, in one viewport.

@@ -1,6 +1,7 @@
 #include "Corvane/src/exchange/tests/ExportFixture.h"
 #include "Corvane/src/structure/ModelFiles.h"
 #include "io/samples/HalfDuct.h"
+#include "yol/DataInterfaceCGNS/tests/CgnsBlockGrid.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/XMLDocument.h"
 
@@ -179,6 +180,85 @@ TEST_F(LoadTransfer, NodesOverTwoDomainsTakeTheNearestFace) {
     import("changed.cdb", ", boundary=Around");
     EXPECT_NEAR(evaluate("minVal(Pressure)@Model"), 90, 1e-3);
     EXPECT_NEAR(evaluate("maxVal(Pressure)@Model"), 90 + 25 * 1.4, 1e-3);
+}
+
+// Models of rows of quadrilaterals: place(i, j) gives the nodes.
+class LoadsOnOwnSides : public ExportFixture {
+  protected:
+    void import(const std::string& boundary, int columns, int rows,
+                const std::function<std::array<double, 3>(int, int)>& place) {
+        std::string text = "ET,1,154\nNBLOCK,6,SOLID\n(3i9,6e21.13e3)\n";
+        const auto add = [&](const char* format, auto... values) {
+            std::array<char, 200> line{};
+            std::snprintf(line.data(), line.size(), format, values...);
+            text += line.data();
+        };
+        for (int j = 0; j <= rows; ++j)
+            for (int i = 0; i <= columns; ++i) {
+                const auto [x, y, z] = place(i, j);
+                add("%9d%9d%9d%21.13E%21.13E%21.13E\n", 1 + i + j * (columns + 1), 0, 0, x, y, z);
+            }
+        text += "N,R5.3,LOC,       -1,\nEBLOCK,19,SOLID\n(19i9)\n";
+        for (int j = 0; j < rows; ++j)
+            for (int i = 0; i < columns; ++i) {
+                const int first = 1 + i + j * (columns + 1);
+                add("%9d%9d%9d%9d%9d%9d%9d%9d%9d%9d%9d%9d%9d%9d%9d\n", 1, 1, 1, 1, 0, 0, 0, 0, 4, 0,
+                    1 + i + j * columns, first, first + 1, first + columns + 2, first + columns + 1);
+            }
+        std::ofstream(folder + "model.cdb") << text << "       -1\n";
+        run("> import type=Voryn, object name=Model, filename=" + folder + "model.cdb, boundary=" + boundary + "\n");
+        run("EXPORT:\n  Export Type = VORYN\n  VORYN Export Locator = Model\nEND\n");
+    }
+    // The size of the load on each element.
+    std::map<int, double> writeLoads(const std::string& kind) const {
+        std::map<int, double> loads;
+        for (const std::string& line : StringUtilities::stringToVector(write("VORYN Export Data = " + kind), '\n'))
+            if (const Names fields = StringUtilities::stringToVector(line, ','); fields.size() > 5)
+                loads[std::stoi(fields[1])] = std::stod(fields[5]);
+        return loads;
+    }
+};
+
+// The pressure in the duct is 100 Pa + 10 Pa/m x, whether the file has it at vertices or in elements. The model goes
+// around an edge of its walls, and on behind the outlet.
+TEST_F(LoadsOnOwnSides, PressureIsWholeUpToTheEdgesOfAWallAndEndsThere) {
+    for (const auto& [write, cells] :
+         {std::pair{&resultswriter::writeDuct, 2}, {&resultswriter::writeElementDuct, 1000}}) {
+        load("duct.res", write, "", cells);
+        import("Walls", 6, 4, [](int i, int j) { return std::array{0.5 * i, std::min(1.0, 0.5 * j), std::min(1.0, 2 - 0.5 * j)};
+    });
+    const std::map<int, double> pressures = writeLoads("Element Pressure"), shears = writeLoads("Element Shear");
+    ASSERT_EQ(pressures.size(), 16u);
+    for (const auto& [element, pressure] : pressures) {
+        const int column = (element - 1) % 6;
+        EXPECT_LT(column, 4);
+        EXPECT_NEAR(pressure, 102.5 + 5 * column, 0.01);
+        EXPECT_NEAR(shears.at(element), 0, 1e-3);
+    }
+    EXPECT_NEAR(evaluate("force_y()@Model"), 220, 0.01);
+    EXPECT_NEAR(evaluate("force_z()@Model"), 220, 0.01);
+    EXPECT_TRUE(wasWarned("33.3333 % of the surface elements"));
+}
+}
+
+// A curved wall, and results with no more than a pressure.
+TEST_F(LoadsOnOwnSides, AModelOfTheSameFacesBearsTheSameForceHoweverTheMeshIsCut) {
+    const auto lift = [](double x, double y) { return 0.2 * x * x - 0.1 * x * y; };
+    std::vector<std::map<int, double>> loads;
+    for (const int blocks : {1, 2}) {
+        cgnsNodes::BlockGrid grid{.blocks = {blocks, blocks, 1}, .cells = {4 / blocks, 4 / blocks, 2}, .lift = lift};
+        cgnsNodes::writeFile(folder + "box.cgns", {cgnsNodes::base("Base", 3, grid.makeZones())});
+        run("> load filename=" + folder + "box.cgns\n");
+        import("High Z", 4, 4, [&](int i, int j) { return std::array{double(i), double(j), 2 + lift(i, j)};
+    });
+    for (const std::string quantity : {"force_x()", "force_y()", "force_z()", "torque_x()", "torque_y()"})
+        EXPECT_NEAR(evaluate(quantity + "@Model"), evaluate(quantity + "@High Z"), 0.01) << quantity;
+    loads.push_back(writeLoads("Element Pressure"));
+    ASSERT_EQ(loads.back().size(), 16u);
+}
+for (const auto& [element, pressure] : loads[0])
+    EXPECT_NEAR(pressure, loads[1].at(element), 1e-3);
+EXPECT_EQ(errors, Names());
 }
 
 TEST_F(LoadTransfer, DamagedModelFilesAreNamed) {

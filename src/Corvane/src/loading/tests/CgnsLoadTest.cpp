@@ -72,18 +72,13 @@ TEST_F(CgnsLoad, AFileThatIsWrittenAnewIsRefusedUntilItIsLoadedAgain) {
         cgnsNodes::Nodes zones = cgnsNodes::BlockGrid{.blocks = {1, 1, 1}, .cells = {9, 9, 9}}.makeZones();
         zones[0].children.push_back(
             {.name = "Elsewhere", .label = "FlowSolution_t", .data = "/Base", .linkedFile = "pipe"});
-        zones[0].children.push_back({"Turning",
-                                     "RotatingCoordinates_t",
-                                     {},
-                                     {cgnsNodes::array("RotationRateVector", cgnsNodes::Reals{0, 0, 10})}});
         cgnsNodes::writeFile(path, {cgnsNodes::base("Base", 3, zones)});
         return std::string();
     };
     ASSERT_EQ(mkfifo((folder + "pipe").c_str(), 0600), 0);
     load("grid.cgns", writeGrid);
     ASSERT_EQ(warnings.size(), 1u);
-    for (const char* omission : {"Elsewhere (pipe)", "rotating frames"})
-        EXPECT_NE(warnings[0].find(omission), std::string::npos) << warnings[0];
+    EXPECT_NE(warnings[0].find("Elsewhere (pipe)"), std::string::npos) << warnings[0];
     const std::string domain = ObjectDB::instance()->getAllObjectPathsByType("DOMAIN").at(0);
     writeGrid(folder + "grid.cgns", 0);
     EXPECT_TRUE(scalar("Pressure", domain).empty());
@@ -91,6 +86,43 @@ TEST_F(CgnsLoad, AFileThatIsWrittenAnewIsRefusedUntilItIsLoadedAgain) {
     EXPECT_NE(errors[0].find("has changed since it was opened"), std::string::npos) << errors[0];
     run("> load filename=" + folder + "grid.cgns, force_reload=true\n");
     EXPECT_EQ(scalar("Pressure", domain).size(), 1000u);
+}
+
+// A file may tell what an observer at rest sees, or what turns with the rotor. The second block stands still.
+TEST_F(CgnsLoad, RotorsShowTheFlowInBothFrames) {
+    static std::string prefix;
+    const auto writeRotor = [](const std::string& path, int64_t) {
+        using namespace cgnsNodes;
+        Nodes zones =
+            BlockGrid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}, .hasVelocity = true, .finished = {2}}.makeZones();
+        zones[0].children.push_back(
+            {"Turning",
+             "RotatingCoordinates_t",
+             {},
+             {array("RotationCenter", Reals{1, 0, 0}), array("RotationRateVector", Reals{0, 0, -10})}});
+        for (Node& part : zones[0].children)
+            for (Node& field : part.children)
+                if (field.name.starts_with("Velocity"))
+                    field.name = prefix + field.name;
+        writeFile(path, {base("Base", 3, zones)});
+        return std::string();
+    };
+    for (const auto& [velocities, told] : {std::pair("", "Velocity in Stn Frame"), std::pair("Rotating", "Velocity")}) {
+        prefix = velocities;
+        load("rotor" + prefix + ".cgns", writeRotor, ", multifile=new");
+        SCOPED_TRACE(told);
+        EXPECT_EQ(value("/LIBRARY/WYL/EXPRESSIONS", "Angular Velocity"), "-10 [radian s^-1]");
+        const std::string difference = "Velocity in Stn Frame u - Velocity u",
+                          across = "Velocity in Stn Frame v - Velocity v";
+        const auto largest = [](const std::string& error, const std::string& block) {
+            return evaluate("maxVal(abs(" + error + "))@" + block);
+        };
+        EXPECT_LT(largest(difference + " - 10 [s^-1] * Y", "Block 1"), 1e-4);
+        EXPECT_LT(largest(across + " + 10 [s^-1] * (X - 1 [m])", "Block 1"), 1e-4);
+        EXPECT_LT(largest(difference, "Block 2"), 1e-6);
+        EXPECT_LT(largest(std::string(told) + " w - Pressure / 1 [Pa] * 1 [m s^-1]", "Block 1"), 1e-3);
+    }
+    EXPECT_EQ(warnings, Names());
 }
 
 TEST_F(CgnsLoad, ValuesAtNodesOfNoElementDontCount) {

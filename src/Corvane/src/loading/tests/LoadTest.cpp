@@ -433,6 +433,17 @@ TEST_F(Load, AMachineTellsItsSpeedAlsoWhenItIsLoadedAgain) {
     EXPECT_EQ(value("/DATA READER/CASE:Case annulus", "Expression List"), names);
 }
 
+TEST_F(Load, ANumberOfNoCaseIsNeverThatOfAnotherThanTheActiveOne) {
+    load("annulus.res", resultswriter::writeAnnulus, "", 500);
+    run("PLANE:P\n  Option = XY Plane\n  Z = 0.005 [m] * omega / 1 [radian s^-1]\nEND\n");
+    load("duct.res", resultswriter::writeDuct, ", multifile=append");
+    for (const char* power : {"omega", "torque_z()@Outlet * Angular Velocity"})
+        EXPECT_THROW(evaluate(power), Error) << power;
+    run("> load timestep=100, case=Case annulus\n");
+    EXPECT_NEAR(evaluate("omega"), 100, 1e-4);
+    EXPECT_NEAR(evaluate("maxVal(Z)@P"), 0.5, 1e-4) << "made anew";
+}
+
 TEST_F(Load, KeepsTheSettingsOfAMachineForNewerResultsOfItOnly) {
     load("first.res", resultswriter::writeCompressorAnnulus, "", 500);
     run("DATA READER:\n  CASE: Case first\n    DOMAIN: Rotor\n      Number of Data Instances = 12\n    END\n  "
@@ -534,7 +545,7 @@ TEST_F(Load, SamplesThePeriodOfBladeRows) {
     load("rows.res", resultswriter::writeBladeRowAnnulus, "", 200);
     const std::string rows = "/DATA READER/CASE:Case rows";
     const auto sample = [&](const std::string& options) {
-        run("DATA READER:\n  CASE:Case rows\n    TBR OPTIONS:\n" + options + "    END\n  END\nEND\n> load\n");
+        run("DATA READER:\n  CASE:Case rows\n    TBR OPTIONS:\n" + options + "    END\n  END\nEND\n");
         return value(rows, "Timestep List");
     };
     const std::string own = value(rows, "Timestep List"), rotor = rows + "/DOMAIN:Rotor";
@@ -543,10 +554,11 @@ TEST_F(Load, SamplesThePeriodOfBladeRows) {
     const std::vector<float> before = scalar("Pressure", rotor);
     EXPECT_EQ(sample("      Timestep Sampling = Value List\n      Phase Positions = 0.25, 0.5\n"), "100, 101");
     EXPECT_NE(scalar("Pressure", rotor), before);
-    EXPECT_EQ(warnings.size(), 1u);
+    EXPECT_EQ(value(rows, "Current Timestep"), "100") << "the nearest";
+    EXPECT_EQ(warnings.size(), 0u);
     EXPECT_EQ(sample("      Timestep Sampling = Uniform\n      Number of Timesteps = 3\n"), "100, 101, 102");
     EXPECT_EQ(sample("      Specify Phase Range = On\n      Minimum Phase = 2\n"), own);
-    EXPECT_EQ(warnings.size(), 2u);
+    EXPECT_EQ(warnings.size(), 1u);
 
     std::filesystem::copy_file(folder + "rows.res", folder + "second.res");
     run("> load filename=" + folder +
@@ -558,7 +570,7 @@ TEST_F(Load, SamplesThePeriodOfBladeRows) {
         "      Phase Positions = 0.5, 0.75\n    END\n  END\nEND\n> load timestep=101\n");
     EXPECT_EQ(value("/DATA READER/CASE:Case second", "Current Timestep"), "115") << "three quarters of 20 steps";
     sample("      Timestep Sampling = Uniform\n      Specify Phase Range = On\n      Minimum Phase = 2\n");
-    EXPECT_EQ(warnings.size(), 3u) << "said once";
+    EXPECT_EQ(warnings.size(), 2u) << "said once";
 
     EXPECT_NE(expression("Phase"), "");
     run("USER SCALAR VARIABLE:Swing\n  Expression = Force X.Trnsdv\nEND\n");
@@ -602,6 +614,18 @@ TEST_F(Load, CountsNoDomainThatIsMissingAtTheTimestep) {
     const double alone = evaluate("volume()@CASE:Case runs.");
     run("> load timestep=100\n> load timestep=103\n");
     EXPECT_DOUBLE_EQ(evaluate("volume()@CASE:Case runs."), alone);
+}
+
+// A state names the surface and what the user has set there, whichever timestep it was saved at.
+TEST_F(Load, HasTheSurfacesOfConfigurationsThatAreNotShown) {
+    run("DATA READER:\n  Multi Configuration File Load Option = Single Case\nEND\n");
+    load("runs.res", resultswriter::writeConfigurations, ", timestep=100");
+    const std::string valve = "RES SURFACE:Valve\n  Transparency = 0.4\nEND\n";
+    run("SURFACE GROUP:Group\n  Location List = Valve\nEND\nDATA READER:\nCASE:Case runs\n" + valve + "END\nEND\n");
+    run("> load timestep=103\n");
+    EXPECT_EQ(value("/DATA READER/CASE:Case runs/RES SURFACE:Valve", "Transparency"), "0.4");
+    EXPECT_EQ(evaluate("area()@Group"), evaluate("area()@Valve"));
+    EXPECT_TRUE(errors.empty()) << errors.front();
 }
 
 // Each of these timesteps has a mesh of its own: the same, the same with twice the size, and another.

@@ -62,6 +62,14 @@ TEST_F(TurboCoordinates, OfTheAnnulusAreTheirFormulas) {
     EXPECT_FALSE(exists("/SCALAR VARIABLE:Velocity in Stn Frame Axial"));
 }
 
+TEST_F(TurboCoordinates, HaveTheUnitsThatWereChosenBeforeTheyWereThere) {
+    loadMachine("annulus", resultswriter::writeAnnulus);
+    make("SCALAR VARIABLE:Span", "User Units = mm");
+    run("> turbo init\n");
+    expectEqual("Rotor", "Span", "Radius - 1 [m]", 1e-4);
+    EXPECT_EQ(value("/SCALAR VARIABLE:Span", "User Units"), "mm");
+}
+
 TEST_F(TurboCoordinates, AreTheSameWhicheverTimestepWasAskedFirst) {
     std::vector<float> theta[2];
     for (const bool asksBefore : {false, true}) {
@@ -233,6 +241,22 @@ TEST_F(TurboCoordinates, FollowATurningRotorAndItsCopies) {
             expectEqual(location, "Radial Direction X", "X / Radius", 1e-4);
         }
     }
+}
+
+TEST_F(TurboCoordinates, AreTheSameWhicheverTimestepWasShownFirst) {
+    const auto getAll = [&](const std::string& first) {
+        reader.clearAndReset();
+        loadMachine("turning", resultswriter::writeTurningAnnulus);
+        run("> load timestep=" + first + "\n> turbo init\n> turbo more_vars\n> load timestep=5\n");
+        std::vector<float> all;
+        for (const char* variable : {"Streamwise Direction X", "Streamwise Direction Z", "Span Direction Y", "Span",
+                                     "Streamwise Location", "M Length", "Theta"})
+            std::ranges::copy(along("Rotor", variable), std::back_inserter(all));
+        return all;
+    };
+    const std::vector<float> fromStart = getAll("0");
+    EXPECT_FALSE(fromStart.empty());
+    EXPECT_EQ(fromStart, getAll("7"));
 }
 
 TEST_F(TurboCoordinates, FollowAnAxisBesideTheOrigin) {

@@ -62,6 +62,9 @@ TEST_F(Quantities, OfTheDuctAreThoseOfItsFormulas) {
            {"force_x()@Outlet", 124, "N"},
            {"force_x()@Walls", 0, "N"},
            {"torque_z()@Outlet", -62, "N m"},
+           {"minVal(Twist)@Duct", -186, "N m"},
+           {"2 * ave(Twist)@Outlet", -372, "N m"},
+           {"ave(Twist * 1 [s^-1])@Outlet", -186, "W"},
            {"force_z_Frame 1()@Inlet", -104, "N"},
            {"torque_y_Frame 1()@Outlet", 0, "N m"}, // the axis runs through the middle
            {"length()@On the Wall", 2, "m"},

@@ -1,7 +1,11 @@
+#include "Corvane/src/app/StartTexts.h"
 #include "Corvane/src/loading/tests/EngineFixture.h"
+#include "Corvane/src/views/ViewportUtilities.h"
+#include "io/samples/HalfDuct.h"
 #include "yol/GeometricZAQ/ViewerClient.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
+#include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/GraphicObject.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/Viewer/ViewerObjectInfo.h"
@@ -104,4 +108,26 @@ TEST_F(VisibilityTest, WhatIsDrawnDoesNotDependOnWhatElseIsShown) {
     }
     run("> hide Plane 1\n");
     EXPECT_FALSE(drawing.isOutdated());
+}
+
+// Each case has a viewport of its own, and the scene was made in the first one.
+TEST_F(VisibilityTest, TheSceneStaysInSightWhenACaseGoes) {
+    reader.setInitialState([] { run(makeInitialObjects()); });
+    for (const char* change : {"> unload case=Case duct\n", "> unload case=Case variant\n",
+                               "> load filename=next.res, multifile=overwrite\n"}) {
+        reader.clearAndReset();
+        run("DATA READER:\n  Open in New View = On\nEND\n");
+        load("duct.res", resultswriter::writeDuct);
+        run("PLANE:Cut\n  Colour Mode = Variable\nEND\n> show Cut\n> autolegend plot=Cut\n");
+        load("variant.res", resultswriter::writeDuctVariant, ", multifile=append");
+        EXPECT_EQ(getViewportViews(true), (Names{"View 1", "View 2"}));
+        resultswriter::writeDuct(folder + "next.res", 2);
+        run(StringUtilities::replaceSubstring(change, "filename=", "filename=" + folder));
+        const Names views = getViewportViews(true);
+        ASSERT_EQ(views.size(), 1u) << change;
+        EXPECT_EQ(StringUtilities::stringToSet(shownIn(views.front()), ','),
+                  (std::set<std::string>{"/WIREFRAME:Wireframe", "/PLANE:Cut",
+                                         "/DEFAULT LEGEND:Default Legend " + views.front()}))
+            << change;
+    }
 }

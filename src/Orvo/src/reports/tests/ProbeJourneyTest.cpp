@@ -1,6 +1,7 @@
 #include "Orvo/src/reports/ProbeWindow.h"
 #include "Orvo/src/reports/tests/ReportsUser.h"
 #include "Orvo/src/widgets/CaseParamWgt.h"
+#include "yol/GuiProxy/ViewUtilities.h"
 
 namespace {
 
@@ -28,6 +29,28 @@ TEST(Probe, ShowsTheValueAtATypedOrPickedPoint) {
     EXPECT_NEAR(probed(user.clickInView({0.5, 0.5})).remove(" [m]").toDouble(), 1, 1e-3); // the variable of the plane
     user.press("Close the probe");
     EXPECT_EQ(user.value("/INTERNAL POINT:Probe Point", "Point"), "");
+}
+
+TEST(Probe, ItsMarkIsInTheViewWhereTheUserProbed) {
+    User user("duct");
+    user.send("DATA READER:\nOpen in New View = On\nEND\n> load filename=" + user.makeResults("pump") +
+              ", multifile=append\nPLANE:Cut\nOption = XY Plane\nZ = 0.5 [m]\nEND\n> show Cut, view=View 1\n"
+              "> show Cut, view=View 2\n");
+    user.menu("Tools", "Probe");
+    const auto getViewsWithMark = [&user] {
+        QString views;
+        for (const QString view : {"View 1", "View 2"})
+            if (user.value("/VIEW:" + view, "Object Visibility List").contains("Probe Point"))
+                views += view;
+        return views;
+    };
+    for (const auto& [x, view] : {std::pair(0.75, "View 2"), {0.25, "View 1"}, {0.75, "View 2"}}) {
+        user.clickInView({x, 0.5});
+        EXPECT_EQ(getViewsWithMark(), view);
+    }
+    user.perform([] { ViewUtilities::setCurrentViewport(1); });
+    user.send("> load timestep=0, case=Case pump\n"); // probed again, but not by the user
+    EXPECT_EQ(getViewsWithMark(), "View 2");
 }
 
 TEST(Probe, AndTablesFollowTheirOwnCasesAndTheTimestep) {

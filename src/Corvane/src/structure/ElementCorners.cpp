@@ -1,0 +1,218 @@
+#include "Corvane/src/structure/ElementCorners.h"
+
+#include "Corvane/src/regions/RegionBuilder.h"
+#include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/SurfaceGroupGeometry.h"
+#include "yol/Utilities/parallelFor.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ZAQObject.h"
+
+namespace yol {
+
+namespace {
+
+using Search = SurfaceMapping::Search;
+using Match = Search::Match;
+
+// The same boundary with vertices of its own for each face, so that its values there are those of that face. Null for
+// surfaces that aren't made of the mesh's nodes.
+std::unique_ptr<Geometry> takeApart(const Geometry& boundary) {
+    const auto* nodes = dynamic_cast<const VertexInterpolant*>(boundary.getInterpolant());
+    if (!nodes || dynamic_cast<const SurfaceGroupGeometry*>(&boundary))
+        return nullptr;
+    std::unique_ptr<Geometry> apart = boundary.newGeometry();
+    apart->setName(boundary.getName());
+    apart->setDomain(boundary.getDomain());
+    auto ownNodes = std::make_unique<VertexInterpolant>(nodes->getDomains().front());
+    TripletYOLVector& vertices = apart->getVertices();
+    for (const std::string& name : boundary.getFaceSetNames()) {
+        const ShapeSet& from = *boundary.getFaceSet(name);
+        ShapeSet& to = *apart->addFaceSet(name, from.getType(), from.size());
+        for (size_t i = 0; i < from.size(); ++i) {
+            const std::span<const int> corners = from.getVertices(i);
+            WritableShape face = to[i];
+            if (to.getNumVertices() < 0)
+                face.setNumVertices(static_cast<int>(corners.size()));
+            for (size_t k = 0; k < corners.size(); ++k) {
+                face.setVertex(static_cast<int>(k), static_cast<int>(vertices.size()));
+                vertices.push_back(boundary.getVertices()[static_cast<size_t>(corners[k])]);
+                ownNodes->pushVertex(nodes->getInternalData(static_cast<size_t>(corners[k])));
+            }
+        }
+    }
+    apart->addInterpolant(std::move(ownNodes));
+    for (const Interpolant* toFaces : boundary.getFaceInterpolants())
+        apart->addInterpolant(toFaces->clone());
+    apart->setHasFaceData(boundary.hasFaceData());
+    if (const ZAQObject* region = ObjectDB::instance()->getObjectByPath(boundary.getName());
+        region && region->hasParam("Is Immersed Object"))
+        RegionBuilder::addSurroundingDomains(*region, *apart);
+    return apart;
+}
+
+// An element of the structure, and how its corners find their faces.
+class Element {
+  public:
+    Element(const Shape& face, const TripletYOLVector& nodes) {
+        for (const int node : std::span(face.getVertices(), static_cast<size_t>(face.getNumVertices())))
+            corners_.emplace_back(nodes[static_cast<size_t>(node)]);
+        for (const TripletD& corner : corners_)
+            centre_ += corner / static_cast<double>(corners_.size());
+        Triplet normal;
+        face.getNormal(nodes, normal);
+        normal_ = TripletD(normal);
+    }
+
+    // False when the corner's part of the element lies beside the boundary.
+    bool find(const Search& search, const std::vector<Geometry*>& parts, size_t corner, Match& match,
+              std::vector<float>& scratch) const {
+        const TripletD &node = corners_[corner], &last = corners_[(corner + corners_.size() - 1) % corners_.size()],
+                       &next = corners_[(corner + 1) % corners_.size()];
+        const TripletD middle = (node + (node + last) * 0.5 + (node + next) * 0.5 + centre_) * 0.25;
+        search.find(Triplet(middle), match, scratch);
+        if (match.part < 0)
+            return false;
+        const TripletD away = middle - TripletD(match.place), along = away - normal_ * normal_.dot(away);
+        const double distance = away.length();
+        if (distance > rounding * std::min((last - node).length(), (next - node).length()) &&
+            along.length() > steepness * distance)
+            return false;
+        // Where faces meet at an edge, the node lies on all of them, a place beside it on one. It must lie deeper
+        // within the element than the boundary lies away from it.
+        const TripletD inwards = middle - node;
+        const double share = std::min(1.0, nearby + 3 * distance / inwards.length());
+        const TripletD beside = node + inwards * share;
+        search.find(Triplet(beside), match, scratch);
+        if (match.part >= 0 && match.isOnFace)
+            match.face.constructWeights(Triplet(TripletD(match.place) + node - beside),
+                                        parts[static_cast<size_t>(match.part)]->getVertices(), match.corners.weights);
+        return match.part >= 0;
+    }
+
+  private:
+    static constexpr double rounding = 0.1;  // of the element's sides: models end a little beside the flow's boundary
+    static constexpr double steepness = 0.9; // sine of the angle to the normal at which a place lies beside a surface
+    static constexpr double nearby = 0.02;
+
+    std::vector<TripletD> corners_;
+    TripletD centre_, normal_;
+};
+
+// The vector after the shortest turn that lays one plane into the other.
+TripletD turn(const TripletD& vector, const TripletD& from, TripletD to) {
+    if (from.dot(to) < 0)
+        to = to * -1;
+    const TripletD sum = from + to;
+    return vector - sum * (sum.dot(vector) / (1 + from.dot(to))) + to * (2 * from.dot(vector));
+}
+
+} // namespace
+
+std::vector<uint64_t> ElementCorners::getRevisions(const std::vector<Geometry*>& boundary) {
+    std::vector<uint64_t> revisions;
+    for (const Geometry* part : boundary)
+        revisions.push_back(part->getRevision());
+    return revisions;
+}
+
+ElementCorners::ElementCorners(const Geometry& surface, const std::vector<Geometry*>& boundary)
+    : revisions_(getRevisions(boundary)) {
+    for (Geometry* part : boundary) {
+        own_.push_back(takeApart(*part));
+        parts_.push_back(own_.back() ? own_.back().get() : part);
+    }
+    const Search search(parts_, SurfaceMapping::Options::fromPreferences());
+    const TripletYOLVector& nodes = surface.getVertices();
+    std::vector<char> hasElement(nodes.size());
+    constexpr size_t batchSize = 1 << 14;
+    std::vector<std::vector<Match>> matches(batchSize);
+    for (const ShapeSet* set : surface.getFaceSets())
+        for (size_t first = 0; first < set->size(); first += batchSize) {
+            const size_t count = std::min(batchSize, set->size() - first);
+            parallelFor(count, 128, [&](size_t begin, size_t end) {
+                std::vector<float> scratch;
+                for (size_t i = begin; i < end; ++i) {
+                    const Element element((*set)[first + i], nodes);
+                    matches[i].resize(set->getVertices(first + i).size());
+                    for (size_t k = 0; k < matches[i].size(); ++k)
+                        if (!element.find(search, parts_, k, matches[i][k], scratch))
+                            matches[i][k].part = -1;
+                }
+            });
+            for (size_t i = 0; i < count; ++i) {
+                for (const int node : set->getVertices(first + i))
+                    hasElement[static_cast<size_t>(node)] = true;
+                firstCorners_.push_back(corners_.size());
+                Triplet normal;
+                (*set)[first + i].getNormal(nodes, normal);
+                std::ranges::for_each(matches[i], [&](const Match& match) { push(match, normal); });
+                const auto found =
+                    std::ranges::count_if(matches[i], [](const Match& match) { return match.part >= 0; });
+                isOnBoundary_.push_back(found > 0 && 2 * static_cast<size_t>(found) >= matches[i].size());
+            }
+        }
+    firstCorners_.push_back(corners_.size());
+    Match match;
+    std::vector<float> scratch;
+    for (size_t node = 0; node < nodes.size(); ++node)
+        if (!hasElement[node]) {
+            looseNodes_.push_back(static_cast<int>(node));
+            search.find(nodes[node], match, scratch);
+            push(match, Triplet());
+        }
+}
+
+void ElementCorners::push(const Match& match, const Triplet& normal) {
+    Triplet faceNormal;
+    if (match.part >= 0) {
+        match.face.getNormal(parts_[static_cast<size_t>(match.part)]->getVertices(), faceNormal);
+        vertices_.insert(vertices_.end(), match.corners.nodes.begin(), match.corners.nodes.end());
+        weights_.insert(weights_.end(), match.corners.weights.begin(), match.corners.weights.end());
+    }
+    corners_.push_back({match.part, faceNormal, normal, vertices_.size()});
+}
+
+TripletYOLVector ElementCorners::map(const std::function<TripletYOLVector(Geometry&)>& getValues) const {
+    std::vector<TripletYOLVector> ofParts;
+    for (size_t i = 0; i < parts_.size(); ++i) {
+        if (own_[i])
+            own_[i]->deleteAllVariables(); // nobody tells them of changes
+        ofParts.push_back(getValues(*parts_[i]));
+    }
+    TripletYOLVector values(corners_.size());
+    parallelFor(values.size(), 1 << 12, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const Corner& corner = corners_[i];
+            TripletD sum;
+            bool isKnown = corner.part >= 0;
+            for (size_t k = i == 0 ? 0 : corners_[i - 1].end; isKnown && k < corner.end; ++k)
+                if (weights_[k] != 0) {
+                    const Triplet& value = ofParts[static_cast<size_t>(corner.part)][static_cast<size_t>(vertices_[k])];
+                    isKnown = !value.isUndefined();
+                    sum += TripletD(value) * weights_[k];
+                }
+            if (corner.elementNormal != Triplet())
+                sum = turn(sum, TripletD(corner.faceNormal), TripletD(corner.elementNormal));
+            values[i] = isKnown ? Triplet(sum) : Triplet::undefined();
+        }
+    });
+    // An element has a load as a whole.
+    for (size_t element = 0; element < isOnBoundary_.size(); ++element) {
+        const auto corners = std::span(values.data(), values.size())
+                                 .subspan(firstCorners_[element], firstCorners_[element + 1] - firstCorners_[element]);
+        TripletD sum;
+        int count = 0;
+        for (const Triplet& value : corners)
+            if (!value.isUndefined()) {
+                sum += TripletD(value);
+                ++count;
+            }
+        const Triplet mean = isOnBoundary_[element] && count > 0 ? Triplet(sum / count) : Triplet::undefined();
+        for (Triplet& value : corners)
+            if (value.isUndefined() || !isOnBoundary_[element])
+                value = mean;
+    }
+    return values;
+}
+
+} // namespace yol

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "Corvane/src/variables/SurfaceMapping.h"
+#include "yol/DataHandling/TripletYOLVector.h"
+
+#include <functional>
+#include <memory>
+
+namespace yol {
+
+class Geometry;
+
+// What a flow boundary gives to the corners of the elements of a structural surface. Where the boundary has an edge, or
+// several parts touch, a node has several values: each element takes those of the faces on its own side, and nothing
+// when it lies beside the boundary.
+class ElementCorners {
+  public:
+    ElementCorners(const Geometry& surface, const std::vector<Geometry*>& boundary);
+
+    // Whether the boundary is still the same.
+    bool fit(const std::vector<Geometry*>& boundary) const { return revisions_ == getRevisions(boundary); }
+
+    // Vectors at the corners of all elements, in the order of the faces, then at the nodes without an element. They
+    // stand to an element as they did to the face: pressure is upright on it, though the boundary may be a bit rounder.
+    // `getValues` is asked for those at the vertices of each part. There every face has vertices of its own, if the
+    // part is a boundary.
+    TripletYOLVector map(const std::function<TripletYOLVector(Geometry& part)>& getValues) const;
+    const std::vector<int>& getLooseNodes() const { return looseNodes_; }
+    // Whether most of the element lies on the boundary.
+    bool has(size_t element) const { return isOnBoundary_[element]; }
+
+  private:
+    static std::vector<uint64_t> getRevisions(const std::vector<Geometry*>& boundary);
+    void push(const SurfaceMapping::Search::Match& match, const Triplet& normal);
+
+    std::vector<uint64_t> revisions_;
+    std::vector<Geometry*> parts_;
+    std::vector<std::unique_ptr<Geometry>> own_; // those of them that were made here
+    std::vector<int> looseNodes_;
+    std::vector<char> isOnBoundary_;   // of each element
+    std::vector<size_t> firstCorners_; // of each element, and the end
+    struct Corner {
+        int part; // -1: none
+        Triplet faceNormal, elementNormal;
+        size_t end; // of its vertices and their weights
+    };
+    std::vector<Corner> corners_;
+    std::vector<int> vertices_;
+    std::vector<float> weights_;
+};
+
+} // namespace yol
