@@ -228,9 +228,8 @@ float getCylindricalValue(CoordVariable kind, const CTransformImp_XYZ2ART& conve
 }
 
 std::unique_ptr<Variable> makeTheta(FloatYOLVectorConcrete values, const CTransformImp_XYZ2ART& axis) {
-    const ThetaRange cycle = axis.getThetaCycle();
-    return std::make_unique<CyclicVariable>(std::move(values),
-                                            ValueCycle{static_cast<float>(cycle.min), static_cast<float>(cycle.max)});
+    const auto seam = static_cast<float>(-axis.getThetaOffset());
+    return std::make_unique<CyclicVariable>(std::move(values), ValueCycle{seam, seam + static_cast<float>(fullTurn)});
 }
 
 } // namespace

@@ -202,8 +202,9 @@ TEST_F(TurboCoordinates, GoRoundWithoutAJump) {
     make("TURBO SURFACE:Half Plane", "Option = Constant Theta; Theta = 95 [degree]");
     make("ISOSURFACE:Iso", "Variable = Theta; Value = 95 [degree]");
     EXPECT_NEAR(evaluate("area()@Iso"), evaluate("area()@Half Plane"), 0.005);
-    make("POLYLINE:Around", "Option = Boundary Intersection; Boundary List = Rotor Hub; Location = Iso");
-    EXPECT_NEAR(evaluate("length()@Around"), 0.5, 0.01);
+    for (const std::string cut : {"Iso", "Half Plane"})
+        make("POLYLINE:On " + cut, "Option = Boundary Intersection; Boundary List = Rotor Hub; Location = " + cut);
+    EXPECT_NEAR(evaluate("length()@On Iso"), evaluate("length()@On Half Plane"), 0.002);
     for (const std::string side : {"Below", "Above"})
         make("VOLUME:" + side, "Option = Isovolume; Variable = Theta; Value 1 = 95 [degree]; Inclusive = Off;"
                                "Isovolume Intersection Mode = " +
@@ -220,7 +221,7 @@ TEST_F(TurboCoordinates, GoRoundWithoutAJump) {
     run(clip + "Greater Or Equal To\n  END\nEND\n");
     EXPECT_NEAR(evaluate("area()@Clip"), area * 265 / 360, 0.005 * area);
     run(clip + "Equal To\n  END\nEND\n");
-    EXPECT_NEAR(evaluate("length()@Clip"), 0.2, 0.001);
+    EXPECT_NEAR(evaluate("length()@Clip"), 0.4, 0.001);
 }
 
 TEST_F(TurboCoordinates, FollowATurningRotorAndItsCopies) {
