@@ -8,25 +8,27 @@ namespace yol {
 
 class TROVDIImp;
 
-// The timesteps that the user has seen of each case. Where a file doesn't tell the ranges of its variables, they go
-// over these: in whatever order they were seen, and whether the variable was shown then or not.
-class SeenTimesteps {
+// The ranges of variables over a whole run, where its file doesn't tell them. They follow from the file alone, so that
+// a picture has the same colours whoever has looked at which timesteps before. Values are read at the first request: of
+// all timesteps, or in large runs of some, evenly spaced from the first to the last.
+class RunRanges {
   public:
-    using Timesteps = std::map<std::string, std::set<int>>; // by case
-    static SeenTimesteps& instance();
+    static RunRanges& instance();
+    void forget(const std::string& caseName); // it has other results now, or all are in other units
 
-    void begin(const std::string& caseName); // with other results: none yet
-    void add(const std::string& caseName, const std::set<int>& timesteps);
-    const Timesteps& get() const { return timesteps_; }
-    void set(const Timesteps& timesteps);
-
-    // Reads what nobody has asked for before. Not valid when the variable has no values.
-    trovdi::DIVarRanges findRanges(const std::string& variable, TROVDIImp& results);
+    // Over all domains that are loaded. Not valid when the variable has no values.
+    trovdi::DIVarRanges find(const std::string& variable, TROVDIImp& results);
+    // Over those surfaces of the results that are meant to count.
+    trovdi::DIVarRanges findOnSurfaces(const std::string& variable, TROVDIImp& results);
 
   private:
-    Timesteps timesteps_;
-    using Place = std::tuple<std::string, std::string, int>; // case, variable, timestep
-    std::map<Place, trovdi::DIVarRanges> known_;
+    using Read = trovdi::DIVarRanges (*)(const std::string& variable, const std::string& place, int timestep,
+                                         TROVDIImp& results);
+    trovdi::DIVarRanges join(const std::string& variable, const std::vector<std::string>& places, TROVDIImp& results,
+                             Read read);
+
+    using Key = std::tuple<std::string, std::string, int>; // variable, domain or surface, timestep
+    std::map<Key, trovdi::DIVarRanges> known_;
 };
 
 } // namespace yol
