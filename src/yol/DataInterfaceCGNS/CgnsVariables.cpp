@@ -213,8 +213,12 @@ void CgnsVariables::completeVelocities() {
         infos_[inRotor].name = inRotor;
         infos_[inRotor].solverName = std::string(ofRotor) + infos_.at(still).solverName;
     }
-    for (const std::string& name : {inRotor, still})
+    const bool isAtCells = entries_.at(inRotor).isAtCells || entries_.at(still).isAtCells;
+    for (const std::string& name : {inRotor, still}) {
         entries_.at(name).isAtVertices = true; // there it may be undefined
+        entries_.at(name).isAtCells = isAtCells;
+        infos_.at(name).locationKind = isAtCells ? 3 : 0;
+    }
 }
 
 void CgnsVariables::updateUnits() {

@@ -1,5 +1,6 @@
 #include "yol/Error/ErrorReporter.h"
 
+#include "yol/Error/ExpectedFailures.h"
 #include "yol/Error/WarningsOnce.h"
 #include "yol/Exception/ErrorLogFile.h"
 
@@ -15,6 +16,7 @@ namespace {
 std::recursive_mutex sinkMutex; // recursive: a sink may itself report a failure
 ErrorSinkIF* currentSink = nullptr;
 std::atomic<unsigned> errorCount{0};
+std::atomic<int> expectedFailures{0}; // scopes
 int onceScopes = 0;
 std::set<std::string> warningsTold; // within them
 int knownTroublesScopes = 0;
@@ -77,8 +79,17 @@ ErrorReporter& ErrorReporter::instance() {
     return reporter;
 }
 
-void ErrorReporter::reportError(const ErrorMsg& message) noexcept {
+ExpectedFailures::ExpectedFailures() {
+    ++expectedFailures;
+}
+ExpectedFailures::~ExpectedFailures() {
+    --expectedFailures;
+}
+
+void ErrorReporter::reportError(const ErrorMsg& failure) noexcept {
     try {
+        const bool isExpected = expectedFailures > 0 && failure.getErrorType() != errorType::information;
+        const ErrorMsg message = isExpected ? ErrorMsg(failure, errorType::warning) : failure;
         if (isRepeated(message))
             return;
         if (const std::string keyword = message.getKeyword(); keyword == "ERROR" || keyword == "SEVERE")

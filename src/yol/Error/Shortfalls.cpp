@@ -1,6 +1,7 @@
 #include "yol/Error/Shortfalls.h"
 
 #include "yol/Error/ErrorReporter.h"
+#include "yol/Error/ExpectedFailures.h"
 #include "yol/Error/UserMsg.h"
 
 #include <algorithm>
@@ -19,6 +20,7 @@ struct State {
     bool hasWindow = false;
     std::vector<ErrorMsg> open;
     unsigned toleratedErrors = 0;
+    unsigned count = 0;
     struct Doubt {
         std::function<std::optional<ErrorMsg>()> check;
         std::string place;
@@ -36,6 +38,7 @@ State& state() {
 void report(const ErrorMsg& warning) noexcept {
     {
         const std::lock_guard lock(state().mutex);
+        ++state().count;
         std::vector<ErrorMsg>& open = state().open;
         if (state().isBatchRun) {
             if (std::ranges::find(open, warning.getMessage(), &ErrorMsg::getMessage) == open.end())
@@ -48,7 +51,14 @@ void report(const ErrorMsg& warning) noexcept {
 
 void reportUnlessShown(const ErrorMsg& warning, bool isReason) noexcept {
     if (!state().hasWindow)
-        isReason ? report(warning) : ErrorReporter::instance().reportError(warning);
+        return isReason ? report(warning) : ErrorReporter::instance().reportError(warning);
+    const std::lock_guard lock(state().mutex);
+    state().count += isReason ? 1 : 0;
+}
+
+unsigned getCount() {
+    const std::lock_guard lock(state().mutex);
+    return state().count;
 }
 
 void doubt(const std::string& subject, std::function<std::optional<ErrorMsg>()> check) {

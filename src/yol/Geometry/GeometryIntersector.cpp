@@ -249,21 +249,31 @@ class SurfaceBuilder {
     std::vector<int> numbers_[4];
 };
 
-// Cuts where value(node) passes through 0.
-template <class Value>
-bool cutExactly(Geometry* surface, const std::string& domainPath, const Geometry& domain, Value value) {
+// Cuts where distance(node) passes through 0, also through nodes that lie beside it by rounding alone.
+template <class Distance, class Rounding>
+bool cutLinear(Geometry* surface, const std::string& domainPath, const Geometry& domain, Distance distance,
+               Rounding rounding) {
     SurfaceBuilder builder(*surface, domainPath, domain);
     const TripletYOLVector& vertices = domain.getVertices();
+    std::vector<uint8_t> on; // such nodes
+    const auto settled = [&](size_t v) { return !on.empty() && on[v] ? 0 : distance(v); };
     const auto shareOf = [&](const CutEdge& edge) {
-        return linearShare(value(static_cast<size_t>(edge.outside)), value(static_cast<size_t>(edge.inside)));
+        return linearShare(settled(static_cast<size_t>(edge.outside)), settled(static_cast<size_t>(edge.inside)));
     };
     NodeSides::Cut found = NodeSides::Cut::none;
     // Isolated, since a thread that waits for parts of this cut would begin another one in the same memory.
     tbb::this_task_arena::isolate([&] {
         Scratch& memory = scratch();
-        const auto valueIfPlaced = [&](size_t v) { return vertices[v].hasInvalidComponent() ? noValue : value(v); };
-        found = domain.hasUndefinedVertices() ? memory.sides.classify(vertices.size(), valueIfPlaced)
-                                              : memory.sides.classify(vertices.size(), value);
+        const auto classify = [&](const auto& value, const auto& allowed) {
+            const auto ifPlaced = [&](size_t v) { return vertices[v].hasInvalidComponent() ? noValue : value(v); };
+            return domain.hasUndefinedVertices() ? memory.sides.classify(vertices.size(), ifPlaced, allowed)
+                                                 : memory.sides.classify(vertices.size(), value, allowed);
+        };
+        found = classify(distance, rounding);
+        if (found == NodeSides::Cut::doubtful) {
+            on = findNodesOnSurface(domain, vertices.size(), distance, rounding);
+            found = classify(settled, [](size_t) { return -1; });
+        }
         if (found == NodeSides::Cut::none)
             return;
         memory.faces.find(setsOf(domain), memory.sides);
@@ -273,16 +283,6 @@ bool cutExactly(Geometry* surface, const std::string& domainPath, const Geometry
     });
     builder.finish();
     return found == NodeSides::Cut::atLowerBorder;
-}
-
-// The same, through nodes that lie beside the surface by rounding alone.
-template <class Value, class Rounding>
-bool cutLinear(Geometry* surface, const std::string& domainPath, const Geometry& domain, Value value,
-               Rounding rounding) {
-    const std::vector<uint8_t> on = findNodesOnSurface(domain, domain.getVertices().size(), value, rounding);
-    if (on.empty())
-        return cutExactly(surface, domainPath, domain, value);
-    return cutExactly(surface, domainPath, domain, [&](size_t node) { return on[node] ? 0 : value(node); });
 }
 
 // The values of a scalar variable, or the lengths of a vector's, less a limit.

@@ -3,6 +3,7 @@
 #include "yol/Utilities/parallelFor.h"
 
 #include <atomic>
+#include <cmath>
 #include <cstdint>
 #include <vector>
 
@@ -18,12 +19,16 @@ class NodeSides {
     // The surface lies where value(node) is 0; NaN stands for no value. Nodes on the surface count as inside, so that
     // each face of the mesh is cut once. Only where nothing else would lie outside do they count as outside: then a
     // surface in the lower border of the mesh is found too.
-    enum class Cut { none, through, atLowerBorder };
-    template <class F>
-    Cut classify(size_t count, F value) {
-        const Found found = mark(count, value, [](double v) { return v >= 0; });
+    // Nodes no further from it than rounding(node), but not on it, make the answer doubtful, unless so few are by
+    // chance.
+    enum class Cut { none, through, atLowerBorder, doubtful };
+    template <class F, class Rounding>
+    Cut classify(size_t count, F value, Rounding rounding) {
+        const Found found = mark(count, value, rounding, [](double v) { return v >= 0; });
+        if (found.near > 2 && found.near * found.near > count / 1000)
+            return Cut::doubtful;
         if (found.inside && !found.outside && found.on)
-            return mark(count, value, [](double v) { return v > 0; }).inside ? Cut::atLowerBorder : Cut::none;
+            return mark(count, value, rounding, [](double v) { return v > 0; }).inside ? Cut::atLowerBorder : Cut::none;
         return found.inside && found.outside ? Cut::through : Cut::none;
     }
 
@@ -32,14 +37,16 @@ class NodeSides {
   private:
     struct Found {
         bool inside, outside, on;
+        size_t near;
     };
 
-    template <class F, class IsInside>
-    Found mark(size_t count, F value, IsInside isInside) {
+    template <class F, class Rounding, class IsInside>
+    Found mark(size_t count, F value, Rounding rounding, IsInside isInside) {
         sides_.resize(count);
         std::atomic<bool> anyInside{false}, anyOutside{false}, anyOn{false};
+        std::atomic<size_t> allNear{0};
         parallelFor(count, 1 << 16, [&](size_t begin, size_t end) {
-            unsigned inside = 0, outside = 0, on = 0;
+            unsigned inside = 0, outside = 0, on = 0, near = 0;
             for (size_t i = begin; i < end; ++i) {
                 const double v = value(i);
                 const unsigned in = isInside(v), unknown = v != v;
@@ -47,6 +54,7 @@ class NodeSides {
                 inside |= in;
                 outside |= (in | unknown) ^ 1;
                 on |= v == 0;
+                near += unsigned(v != 0) & unsigned(std::fabs(v) <= rounding(i));
             }
             const auto raise = [](std::atomic<bool>& flag, unsigned any) {
                 if (any)
@@ -55,8 +63,10 @@ class NodeSides {
             raise(anyInside, inside);
             raise(anyOutside, outside);
             raise(anyOn, on);
+            if (near > 0)
+                allNear += near;
         });
-        return {anyInside, anyOutside, anyOn};
+        return {anyInside, anyOutside, anyOn, allNear};
     }
 
     std::vector<uint8_t> sides_;

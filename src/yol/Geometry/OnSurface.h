@@ -40,27 +40,18 @@ std::vector<uint8_t> chooseNodesOnSurface(const Geometry& mesh, std::vector<uint
 template <class Distance, class Rounding>
 std::vector<uint8_t> findNodesOnSurface(const Geometry& mesh, size_t count, const Distance& distance,
                                         const Rounding& rounding) {
-    constexpr size_t grain = 1 << 16;
-    const auto isNear = [&](size_t node) {
-        const double away = std::fabs(distance(node));
-        return away > 0 && away <= rounding(node);
-    };
+    std::vector<uint8_t> near(count);
     std::atomic<bool> isAnyNear = false;
-    parallelFor(count, grain, [&](size_t begin, size_t end) {
-        bool isNearHere = false;
-        for (size_t node = begin; node < end; ++node)
-            isNearHere |= isNear(node);
-        if (isNearHere)
+    parallelFor(count, 1 << 16, [&](size_t begin, size_t end) {
+        uint8_t any = 0;
+        for (size_t node = begin; node < end; ++node) {
+            const double away = std::fabs(distance(node));
+            any |= near[node] = away > 0 && away <= rounding(node);
+        }
+        if (any)
             isAnyNear = true;
     });
-    if (!isAnyNear)
-        return {};
-    std::vector<uint8_t> near(count);
-    parallelFor(count, grain, [&](size_t begin, size_t end) {
-        for (size_t node = begin; node < end; ++node)
-            near[node] = isNear(node);
-    });
-    return chooseNodesOnSurface(mesh, std::move(near), distance);
+    return isAnyNear ? chooseNodesOnSurface(mesh, std::move(near), distance) : std::vector<uint8_t>();
 }
 
 // Makes the distances of such nodes 0. They count from a surface of points, or from a level of values.

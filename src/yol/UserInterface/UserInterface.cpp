@@ -1,5 +1,6 @@
 #include "yol/UserInterface/UserInterface.h"
 
+#include "yol/Error/ExpectedFailures.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/WarningsOnce.h"
@@ -125,6 +126,7 @@ UserInterface::Result UserInterface::execute(const std::string& zaq, std::option
     const WarningsOnce warningsOnce;
     Shortfalls::tolerate();
     const unsigned errorsBefore = ErrorReporter::instance().getErrorCount();
+    const unsigned shortfallsBefore = Shortfalls::getCount();
     const std::shared_ptr<void> scope = scopeHook_ ? scopeHook_(zaq) : nullptr;
     ZAQCoreAPI& core = *ZAQCoreAPI::instance();
     Result result = guard([&] {
@@ -142,6 +144,8 @@ UserInterface::Result UserInterface::execute(const std::string& zaq, std::option
         result = Result::failed;
     else if (result == Result::ok)
         result = guard([] { Shortfalls::requireNone(); });
+    if (step && (result == Result::failed || Shortfalls::getCount() > shortfallsBefore))
+        SessionRecorder::instance()->markFailure();
     guard([] { Shortfalls::settleDoubts(""); });
     if (ChangeJournal::instance().size() > 0)
         objectsChanged();

@@ -3,6 +3,7 @@
 #include "yol/Archive/TemporaryFolder.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
+#include "yol/Utilities/FilesInUse.h"
 #include "yol/Utilities/InputFile.h"
 
 #include <fcntl.h>
@@ -19,11 +20,23 @@ namespace yol {
 
 namespace fs = std::filesystem;
 
+static bool (*isInUse)(const std::string& path) = nullptr;
+
+void protectFiles(bool (*check)(const std::string& path)) {
+    isInUse = check;
+}
+
+void checkMayChange(const std::string& path) {
+    if (isInUse && fs::exists(path) && isInUse(path))
+        throw file::error(UserMsg("'%1' can't be replaced: its results are loaded. Choose another name.").arg(path));
+}
+
 FileReplacement::FileReplacement(std::string path) : path_(std::move(path)), target_(path_) {
     if (char* resolved = realpath(path_.c_str(), nullptr)) {
         target_ = resolved;
         std::free(resolved);
     }
+    checkMayChange(target_);
     struct stat before {};
     const bool exists = stat(target_.c_str(), &before) == 0;
     if (exists && (S_ISDIR(before.st_mode) || access(target_.c_str(), W_OK) != 0))
@@ -82,10 +95,18 @@ void FileReplacement::commitAll() {
     std::vector<fs::path> companions;
     if (beside_)
         companions.assign(fs::directory_iterator(beside_->path(), error), {});
+    std::erase(companions, getUnfinishedPath());
+    const auto placeOf = [this](const fs::path& file) { return fs::path(path_).replace_filename(file.filename()); };
+    for (const fs::path& file : companions) // "view1.wrl" is no part of a "view.wrl" that didn't exist
+        if (rights_ == 0 && file.extension() == fs::path(path_).extension() && fs::exists(placeOf(file)))
+            throw file::error(
+                UserMsg("'%1' isn't written: with it comes '%2', which exists already. Choose another name.")
+                    .arg(path_)
+                    .arg(placeOf(file).string()));
     for (const fs::path& file : companions) {
-        if (error || file == getUnfinishedPath())
-            continue;
-        const fs::path place = fs::path(path_).replace_filename(file.filename()); // where readers look for them
+        if (error)
+            break;
+        const fs::path place = placeOf(file); // where readers look for them
         fs::rename(file, place, error);
         if (error == std::errc::cross_device_link) // behind a link
             fs::copy_file(file, place, fs::copy_options::overwrite_existing, error);

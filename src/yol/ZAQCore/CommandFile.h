@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 namespace yol {
 
@@ -17,5 +18,10 @@ inline std::string sessionFilePreamble() {
            "# modified for backward compatibility.\n" +
            commandFileHeader();
 }
+
+// Around a text that failed when it was recorded. Played, it fails again, changes what it changed then, and the session
+// goes on.
+inline constexpr std::string_view failedTextBegins = "# This failed when it was recorded, and the session went on:";
+inline constexpr std::string_view failedTextEnds = "# The end of what failed";
 
 } // namespace yol

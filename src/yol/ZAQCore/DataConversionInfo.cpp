@@ -4,6 +4,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/System/YOLFile.h"
+#include "yol/System/YOLStream.h"
 #include "yol/Utilities/HtmlFilter.h"
 #include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -114,8 +115,9 @@ std::string DataConversionInfo::getStyleClass(const std::string& key) const {
 
 // ---- Files
 
-void DataConversionInfo::setReportFile(const std::string& file, bool hasResourceFolder) {
+void DataConversionInfo::setReportFile(const std::string& file, bool hasResourceFolder, const std::string& lastFolder) {
     reportFile_ = file;
+    lastFolder_ = hasResourceFolder ? "" : lastFolder;
     resourceFolder_ = hasResourceFolder ? YOLFile::getBasename(file) + "_files" : "";
 }
 
@@ -132,6 +134,19 @@ std::string DataConversionInfo::fullResourcePath() const {
     return folder;
 }
 
+static bool haveSameContents(const std::string& one, const std::string& other) {
+    return YOLFile::getSize(one) == YOLFile::getSize(other) &&
+           YOLStream(one).getFileAsString() == YOLStream(other).getFileAsString();
+}
+
+// Beside a report may stand files of the user's.
+bool DataConversionInfo::isTaken(const std::string& name, const std::string& path) const {
+    if (const auto known = resources_.find(name); known != resources_.end())
+        return known->second != path;
+    const std::string place = lastFolder_ + "/" + name;
+    return !lastFolder_.empty() && YOLFile::exists(place) && !haveSameContents(path, place);
+}
+
 std::string DataConversionInfo::copyToResources(const std::string& path) {
     if (!isPicture(path)) {
         const UserMsg message = UserMsg("'%1' is left out of the report: it is missing, or no picture.").arg(path);
@@ -142,8 +157,9 @@ std::string DataConversionInfo::copyToResources(const std::string& path) {
     const std::string ending = extension.empty() ? "" : "." + extension;
     const bool looksPrinted = base.starts_with("Figure") || base.starts_with("Chart");
     std::string name = base + (looksPrinted ? "_" : "") + ending;
-    for (int number = 1; resources_.emplace(name, path).first->second != path; ++number)
+    for (int number = 1; isTaken(name, path); ++number)
         name = base + "_" + std::to_string(number) + ending;
+    resources_.emplace(name, path);
 
     const std::string copy = fullResourcePath() + "/" + name;
     std::error_code error;

@@ -54,7 +54,8 @@ class DataConversionInfo : public NonCopyable {
     const std::string& getStyles() const { return styleRules_; }
 
     // --- Files: "report.htm" keeps its pictures in "report_files", or beside itself
-    void setReportFile(const std::string& file, bool hasResourceFolder);
+    // lastFolder: where all of it is moved to when it is complete.
+    void setReportFile(const std::string& file, bool hasResourceFolder, const std::string& lastFolder = "");
     std::string reportDirectory() const;
     std::string relativeResourcePath() const { return resourceFolder_; } // without a slash at the end, as the next
     std::string fullResourcePath() const; // makes the folder when it is missing; yol::file::error
@@ -100,6 +101,8 @@ class DataConversionInfo : public NonCopyable {
     FigureSize sizeOf(const std::string& kind) const;
     std::string fileTypeOf(const std::string& kind) const;
 
+    bool isTaken(const std::string& name, const std::string& path) const; // by another picture than this one
+
     int format_;
     bool forReport_, showsCaptionsInTOC_ = true;
     std::map<std::string, const ZAQObject*> reportObjects_;
@@ -111,7 +114,7 @@ class DataConversionInfo : public NonCopyable {
     std::vector<int> openSections_; // their levels
     std::map<std::string, std::string> styleClasses_;
     std::string styleRules_;
-    std::string reportFile_, resourceFolder_;
+    std::string reportFile_, resourceFolder_, lastFolder_;
     std::map<std::string, std::string> resources_; // name -> where it came from
     bool hasFigure_ = false;
     std::string viewerFileFormat_ = "WQS";

@@ -2,13 +2,14 @@
 
 #include <string>
 
-// Files that calculations have read. Nobody tells when they change on the disk: lookAgain() finds out, and has done
-// anew what was made from them.
+// Files that calculations have read. Nobody tells when they change on the disk: who looks at them again finds out, and
+// has done anew what was made from them.
 namespace yol::FilesRead {
 
 void note(const std::string& path); // before it is read
 void lookAgain(const std::string& path);
-void lookAgain(); // at all of them
+void lookAgain();      // at all of them
+void followReplaced(); // the same, but what was made from a file that is gone stays
 
 std::string getStamp(const std::string& path); // another one after every change; "" when there is no file
 

@@ -1,9 +1,12 @@
 #include "yol/ZAQCore/ReadSessionExecutor.h"
 
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/ExpectedFailures.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/CommandFile.h"
 #include "yol/ZAQCore/FileProcessing.h"
 #include "yol/ZAQCore/ObjectBlock.h"
 #include "yol/ZAQCore/SessionUpdateStrategy.h"
@@ -22,10 +25,48 @@ void ReadSessionExecutor::processContents(Names& lines, const std::string& file)
     runLines(lines, file, {});
 }
 
+int ReadSessionExecutor::Source::find(int line) const {
+    return line > 0 && std::cmp_less_equal(line, lines.size()) ? lines[static_cast<std::size_t>(line - 1)] : line;
+}
+
 void ReadSessionExecutor::runLines(const Names& lines, const std::string& file, const std::vector<int>& sourceLines) {
     const FileReadingScope reading("Session");
+    const Source source{file, sourceLines};
+    const auto getText = [&](auto begin, auto end) { // each line has the number that it has in the whole
+        return std::string(static_cast<std::size_t>(begin - lines.begin()), '\n') +
+               StringUtilities::vectorToString(Names(begin, end), '\n');
+    };
+    for (auto next = lines.begin(); next != lines.end();) {
+        const auto failed = std::find(next, lines.end(), failedTextBegins);
+        runStatements(getText(next, failed), source);
+        next = std::find(failed, lines.end(), failedTextEnds);
+        if (failed != next && !ZAQCoreAPI::instance()->isTextStopped())
+            runFailedText(getText(failed, next), source);
+    }
+}
+
+// As a whole, as the user gave it: what stands behind the failure may not have run then.
+void ReadSessionExecutor::runFailedText(const std::string& text, const Source& source) {
     ZAQCoreAPI& core = *ZAQCoreAPI::instance();
-    const std::string text = StringUtilities::vectorToString(lines, '\n');
+    Shortfalls::tolerate();
+    const ExpectedFailures expected;
+    ZAQInterface::instance()->beginCommand();
+    try {
+        core.processZAQ(update(text), zaqUpdateNormal);
+    } catch (const Error& error) {
+        const int line = core.getErrorLine() > 0 ? core.getErrorLine() : countLines(text);
+        ErrorReporter::instance().reportError({UserMsg("%1, line %2: %3%4")
+                                                   .arg(source.file)
+                                                   .arg(source.find(line))
+                                                   .arg(core.getErrorPrefix(error.getMessage()))
+                                                   .arg(error.getMessage()),
+                                               errorType::warning, error.getPlace()});
+    }
+    Shortfalls::tolerate();
+}
+
+void ReadSessionExecutor::runStatements(const std::string& text, const Source& source) {
+    ZAQCoreAPI& core = *ZAQCoreAPI::instance();
     ZAQLineReader reader(text);
     std::size_t begin = 0; // of the statement, with the comments before it
     int linesBefore = 0;
@@ -48,7 +89,7 @@ void ReadSessionExecutor::runLines(const Names& lines, const std::string& file, 
             core.processZAQ(updated, zaqUpdateNormal);
             isDone = true;
             Shortfalls::requireNone();
-            Shortfalls::settleDoubts(UserMsg("%1, line %2: ").arg(file).arg(line));
+            Shortfalls::settleDoubts(UserMsg("%1, line %2: ").arg(source.file).arg(line));
             linesBefore += countLines(statement);
             begin = reader.position();
         }
@@ -58,11 +99,9 @@ void ReadSessionExecutor::runLines(const Names& lines, const std::string& file, 
             line = firstLine;
         else if (firstLine > 0 && core.getErrorLine() > 0)
             line = keepsLines ? linesBefore + core.getErrorLine() : firstLine;
-        if (line > 0 && std::cmp_less_equal(line, sourceLines.size()))
-            line = sourceLines[static_cast<std::size_t>(line - 1)];
         throw zaq::error(UserMsg("%1, line %2: %3%4")
-                             .arg(file)
-                             .arg(line)
+                             .arg(source.file)
+                             .arg(source.find(line))
                              .arg(isDone ? "" : core.getErrorPrefix(error.getMessage()))
                              .arg(error.getMessage()),
                          error.getErrorType(), error.getPlace());

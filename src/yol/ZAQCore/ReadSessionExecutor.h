@@ -9,7 +9,7 @@ class SessionUpdateStrategy;
 // > readsession filename=/data/a.cse
 //
 // Runs a recorded session statement by statement, as if the user typed it. The first error ends it and is told with
-// file and line; what was done before stays.
+// file and line; what was done before stays. Only what had failed when it was recorded may fail again.
 class ReadSessionExecutor : public ZAQFileReadExecutor {
   public:
     explicit ReadSessionExecutor(SessionUpdateStrategy* strategy = nullptr); // not owned
@@ -20,6 +20,13 @@ class ReadSessionExecutor : public ZAQFileReadExecutor {
     void runLines(const Names& lines, const std::string& file, const std::vector<int>& sourceLines);
 
   private:
+    struct Source { // where the lines come from
+        std::string file;
+        const std::vector<int>& lines;
+        int find(int line) const;
+    };
+    void runStatements(const std::string& text, const Source& source);
+    void runFailedText(const std::string& text, const Source& source);
     std::string update(const std::string& statement);
 
     SessionUpdateStrategy* strategy_;

@@ -5,6 +5,7 @@
 #include "yol/Exception/Exceptions.h"
 #include "yol/System/YOLFile.h"
 #include "yol/System/YOLStream.h"
+#include "yol/Utilities/FilesInUse.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ActionOptions.h"
 #include "yol/ZAQCore/CommandFile.h"
@@ -27,11 +28,13 @@ void SessionRecorder::start(const std::string& file, bool append) {
     stop();
     if (!append || YOLFile::getSize(file) == 0) // an old session goes only when a new one can begin
         YOLFile::replaceContents(file, sessionFilePreamble());
+    checkMayChange(file);
     auto stream = std::make_unique<YOLStream>();
     stream->openToAppend(file);
     stream_ = std::move(stream);
     file_ = YOLFile::getFilePath(file);
     recorded_.clear();
+    running_.clear();
 }
 
 void SessionRecorder::stop() {
@@ -39,15 +42,34 @@ void SessionRecorder::stop() {
         stream->close();
 }
 
+// One that the user has copied from a recorded session would end the text around it.
+static std::string withoutMarks(std::string text) {
+    for (const std::string_view mark : {failedTextBegins, failedTextEnds})
+        text = StringUtilities::replaceSubstring(text, std::string(mark), "#");
+    return text;
+}
+
 void SessionRecorder::record(const std::string& text) {
-    rest_ = text;
+    rest_ = withoutMarks(text);
     if (stream_) {
         const Surroundings before = std::exchange(recorded_, source_ ? source_() : Surroundings());
         for (const std::string& change : recorded_)
             if (!before.contains(change))
                 write(change);
     }
+    running_.clear();
     recordRest();
+}
+
+void SessionRecorder::markFailure() {
+    const std::string text = std::exchange(running_, {});
+    const std::uint64_t size = YOLFile::getSize(file_);
+    if (!stream_ || text.empty() || size < text.size())
+        return;
+    std::error_code error;
+    std::filesystem::resize_file(file_, size - text.size(), error);
+    if (!error)
+        write(std::string(failedTextBegins) + '\n' + text + std::string(failedTextEnds));
 }
 
 // Up to the next command that is not recorded as it stands. What starts or ends a recording is no part of it: replayed,
@@ -76,11 +98,23 @@ void SessionRecorder::recordStep(const std::string& text) {
         write(text);
 }
 
+void SessionRecorder::takeBack() {
+    rest_.clear();
+    const std::size_t length = std::exchange(running_, {}).size();
+    if (!stream_ || length == 0)
+        return;
+    std::error_code ignored; // then it is played, and takes its time
+    if (const std::uint64_t size = YOLFile::getSize(file_); size >= length)
+        std::filesystem::resize_file(file_, size - length, ignored);
+}
+
 void SessionRecorder::write(std::string_view text) {
     if (text.empty() || !stream_)
         return;
     const std::uint64_t before = YOLFile::getSize(file_);
-    *stream_ << text << (text.ends_with('\n') ? "" : "\n");
+    const std::string line = std::string(text) + (text.ends_with('\n') ? "" : "\n");
+    running_ += line;
+    *stream_ << line;
     stream_->getOstream().flush();
     if (stream_->getOstream())
         return;
@@ -109,6 +143,8 @@ void RecordSessionExecutor::invoke(const Names& tokens) {
     if (YOLFile::getExtension(file).empty())
         file += ".cse";
     const std::string mode = StringUtilities::toLowerCase(options.get("mode"));
+    if (mode != "overwrite" && mode != "append" && mode != "none" && !mode.empty())
+        throw zaq::invalid(UserMsg("Invalid parameter in %1 action: '%2'.").arg(tokens[0]).arg("mode=" + mode));
     if (mode != "overwrite" && mode != "append" && YOLFile::exists(file))
         throw file::error(UserMsg("'%1' exists already. Use mode=overwrite or mode=append.").arg(file));
     SessionRecorder::instance()->start(file, mode == "append");

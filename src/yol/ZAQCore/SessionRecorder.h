@@ -21,8 +21,13 @@ class SessionRecorder {
     void record(const std::string& text); // nothing while no recording is under way; a full disk ends that
     // A session has no history of its steps: where the text says "undo" or "redo", it gets the text that does it.
     void recordStep(const std::string& text);
+    void takeBack(); // the user has stopped the text that was recorded last
     // Such a command of the text is done, or one that starts or stops the recording: what follows it is recorded next.
     void recordRest();
+    // The text that was recorded last has failed, perhaps only in part, and the user goes on.
+    void markFailure();
+
+    std::string getFile() const { return stream_ ? file_ : ""; } // empty while no recording is under way
 
     // What the user changes without a command, such as cameras: the source gives texts that would bring it about, and
     // those that it didn't give the last time are recorded before the next text.
@@ -39,7 +44,8 @@ class SessionRecorder {
     std::string file_;
     std::function<Surroundings()> source_;
     Surroundings recorded_;
-    std::string rest_; // of the running text, behind the last command that is not recorded as it stands
+    std::string running_; // what the file has of the running text
+    std::string rest_;    // of the running text, behind the last command that is not recorded as it stands
 };
 
 // > session start, filename=/data/a.cse, mode=overwrite

@@ -223,17 +223,27 @@ bool StepRecord::isQuiet() const {
     });
 }
 
+// What calculations have made beside the user's objects, such as variables, they delete themselves. What they have
+// added to one of these, such as a chart's line for another case, may stay for good.
+static bool deletesItself(const std::string& path) {
+    const ZAQPath parts(path);
+    return parts.depth() == 1 || parts.getType(0) == "DATA READER";
+}
+
 std::string StepRecord::makeUndoText() const {
-    if (std::ranges::none_of(objects_, isDifferent))
-        return "";
+    return std::ranges::any_of(objects_, isDifferent) ? makeWholeUndoText() : "";
+}
+
+std::string StepRecord::makeWholeUndoText() const {
     ActionBuilder deletion("delete");
     bool deletes = false;
     for (const auto& [path, before] : objects_) {
-        if (before.existed || before.isCalculated || !ObjectDB::instance()->hasObject(path))
+        if (before.existed || !ObjectDB::instance()->hasObject(path) || (before.isCalculated && deletesItself(path)))
             continue;
         const auto parent = objects_.find(ZAQPath(path).getParentPath());
-        if (parent == objects_.end() || parent->second.existed) // else it goes with its parent
-            deletion.addParam(path);
+        if (parent != objects_.end() && !parent->second.existed)
+            continue; // it goes with its parent
+        deletion.addParam(path);
         deletes = true;
     }
     std::vector<Restored> restored;

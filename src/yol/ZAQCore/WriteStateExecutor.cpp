@@ -59,6 +59,8 @@ std::string WriteStateExecutor::initializeAction(const Names& tokens, std::strin
     if (YOLFile::getExtension(file).empty())
         file += "." + extension_;
     const std::string mode = StringUtilities::toLowerCase(option("mode", "Save State Mode"));
+    if (mode != "overwrite" && mode != "none" && !mode.empty())
+        throw zaq::invalid(UserMsg("Invalid parameter in %1 action: '%2'.").arg(tokens[0]).arg("mode=" + mode));
     if (mode != "overwrite" && YOLFile::exists(file))
         throw file::error(UserMsg("'%1' exists already. Use mode=overwrite to replace it.").arg(file));
     objectList = options.has("object") ? StringUtilities::vectorToString(options.getAll("object"), ',')

@@ -2,6 +2,7 @@
 
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ChangeJournal.h"
+#include "yol/ZAQCore/FilesRead.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
@@ -102,6 +103,7 @@ void ZAQCoreAPI::startJournal() {
 void ZAQCoreAPI::tellOfUpdate() {
     if (Scheduler::instance().isCalculating())
         return; // a text that a calculation runs is part of the update around it
+    FilesRead::followReplaced();
     const std::size_t size = ChangeJournal::instance().size();
     const Notification notification(notification_, std::min(std::exchange(firstSinceUpdate_, size), size));
     notify(zaqNotify::aboutToUpdate);

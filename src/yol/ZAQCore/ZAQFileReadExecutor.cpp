@@ -7,7 +7,10 @@
 #include "yol/ZAQCore/ActionOptions.h"
 #include "yol/ZAQCore/FileProcessing.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/SessionRecorder.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
+
+#include <filesystem>
 
 namespace yol {
 
@@ -19,11 +22,41 @@ std::string ZAQFileReadExecutor::processParams(const Names& tokens) {
     return ActionOptions(tokens, validParams_).get("filename");
 }
 
+namespace {
+
+// The file that is read, among those that are being read: a file that plays itself, perhaps by way of others, has no
+// end.
+class ReadingChain {
+  public:
+    explicit ReadingChain(const std::string& file) {
+        std::error_code ignored;
+        for (const std::string& outer : files())
+            if (std::filesystem::equivalent(file, outer, ignored))
+                throw zaq::invalid(
+                    UserMsg("'%1' can't be read: it is just being read, and would never end.").arg(file));
+        if (std::filesystem::equivalent(file, SessionRecorder::instance()->getFile(), ignored))
+            throw zaq::invalid(UserMsg("'%1' is being recorded. Stop the recording to play it.").arg(file));
+        files().push_back(YOLFile::getFilePath(file));
+    }
+    ~ReadingChain() { files().pop_back(); }
+    ReadingChain(const ReadingChain&) = delete;
+    ReadingChain& operator=(const ReadingChain&) = delete;
+
+  private:
+    static Names& files() {
+        static Names all;
+        return all;
+    }
+};
+
+} // namespace
+
 void ZAQFileReadExecutor::invoke(const Names& tokens) {
     validateAction(tokens);
     const std::string file = processParams(tokens);
     if (file.empty())
         throw zaq::invalid(UserMsg("Action Parameter is empty"));
+    const ReadingChain chain(file);
     static constexpr std::uint64_t largest = 1ull << 30;
     if (YOLFile::getSize(file) > largest)
         throw file::error(UserMsg("'%1' is too large for a text of commands.").arg(file));

@@ -247,7 +247,7 @@ void ChartZAQObject::tidyLinesOrder() {
     LineNames order;
     for (const auto& names : getLinesOrder()) {
         std::erase(order, names);
-        if (ObjectDB::instance()->hasObject(getPath() + "/CHART SERIES:" + names.first))
+        if (ObjectDB::instance()->hasObject(getPath() + "/CHART SERIES:" + names.first + "/CHART LINE:" + names.second))
             order.push_back(names);
     }
     setLinesOrder(order);

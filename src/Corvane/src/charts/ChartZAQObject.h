@@ -85,7 +85,7 @@ class ChartZAQObject : public ZAQObjectClass<ChartZAQObject>, public Convertible
     // The valid ones that "Chart Lines Order" names, in that order.
     std::vector<std::pair<ChartSeriesZAQObject*, ChartLineZAQObject*>> getLinesInOrder() const;
     void addToLinesOrder(const std::string& series, const std::string& line);
-    void tidyLinesOrder(); // each line once, and none of series that have gone
+    void tidyLinesOrder(); // each line once, and none that have gone
 
     ChartUpdater& getChartUpdater() { return updater_; }
     const ChartUpdater& getChartUpdater() const { return updater_; }

@@ -103,6 +103,7 @@ void buildVortexCoreRegion(GeometricZAQObject& region) {
     const VariableZAQObject::Range range = object ? object->getRange(false) : VariableZAQObject::Range();
     const float value = range.isKnown() ? range.min + fraction * (range.max - range.min) : 0;
     region.setValueWithoutPending("Actual Isosurface Value", toText(variable, value));
+    region.deleteAllGeometry(); // it may have been cut by another variable or value
     cutByValue(region, variable, VarType::Current, value);
 }
 

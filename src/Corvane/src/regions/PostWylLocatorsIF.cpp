@@ -19,7 +19,9 @@ const std::string internalNameMark = "REGION:";
 std::string getFullCaseName(const std::string& written) {
     if (written == "1" || written == "2")
         return "Case:" + written;
-    const bool isFull = written == "Difference" || written.starts_with("Case ") || written.starts_with("Case:") ||
+    const bool isOfFile = !isComparisonModeActive() && CaseObjects::findCase("Case Difference"); // Difference.res
+    const bool isFull = (written == "Difference" && !isOfFile) || written.starts_with("Case ") ||
+                        written.starts_with("Case:") ||
                         CaseObjects::findCase(written); // a name that the user has given
     return isFull ? written : "Case " + written;
 }

@@ -194,7 +194,8 @@ void publish(const std::string& file, int format, std::string (*makeDocument)(Da
     const TemporaryFolder pictures(YOLFile::getPath(file));
     DataConversionInfo info(format, true);
     info.setReportFile(pictures.path() + YOLFile::getFilename(file),
-                       getObject(publishPath, publishPath).getBoolValue("Save Images In Separate Folder"));
+                       getObject(publishPath, publishPath).getBoolValue("Save Images In Separate Folder"),
+                       YOLFile::getPath(file));
     page.write(makeDocument(info));
     page.flush();
     moveContents(pictures.path(), YOLFile::getPath(file));

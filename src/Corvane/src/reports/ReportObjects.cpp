@@ -9,6 +9,7 @@
 #include "Corvane/src/reports/TableGenerator.h"
 #include "Corvane/src/reports/TitlePageConverter.h"
 #include "yol/Error/Shortfalls.h"
+#include "yol/Error/UserMsg.h"
 #include "yol/Utilities/StringUtilities.h"
 
 namespace yol {
@@ -34,6 +35,11 @@ std::string TableZAQObject::setValue(const std::string& name, const std::string&
     if (getType() != "TABLE CELLS" || value.empty())
         return GenericZAQObject::setValue(name, value);
     const std::string cell = validateTableCellValue(name, value);
+    const CellAddress place = parseCellAddress(name);
+    if (const std::string known = cellAddress(place.row, place.column); known != StringUtilities::toUpperCase(name))
+        Shortfalls::report(
+            {UserMsg("'%1' becomes the cell %2: the columns of a table are A to Z.").arg(name).arg(known),
+             errorType::warning});
     if (StringUtilities::trimmed(CellData::read(cell).text).starts_with('='))
         Shortfalls::doubt(getPath() + '/' + name, [table = getParentPath(), name] { return checkCell(table, name); });
     return GenericZAQObject::setValue(name, cell);

@@ -6,6 +6,7 @@
 #include "yol/MonitorData/MonitorUtils.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/EngineUnitSystemHandler.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 #include <cfloat>
@@ -24,19 +25,36 @@ std::string getFlowVariableLabel(const std::string& name) {
     return labels.contains(name) ? std::string(UserMsg(labels.at(name))) : name;
 }
 
+// The solver monitors in SI units. Of others the table tells the name.
+struct Units {
+    explicit Units(std::string name) {
+        EngineUnitSystemHandler::instance()->convertToUserUnits(factor, name);
+        if (factor != 1)
+            label = " [" + name + "]";
+    }
+    float factor = 1;
+    std::string label;
+};
+
+Units getFlowUnits(const std::string& equation) {
+    return Units(equation == "P-Mass" ? "kg s^-1" : equation.ends_with("-Mom") ? "N" : "");
+}
+
 // No number for what is undefined: so are then all sums with it.
 double checked(float value) {
     return std::abs(value) < FLT_MAX / 10 ? value : NAN;
 }
 
 // From the third column on.
-void putValues(TableGenerator& table, int row, const std::set<std::string>& columns, const Values& values) {
+void putValues(TableGenerator& table, int row, const std::set<std::string>& columns, const Values& values,
+               const std::function<Units(const std::string& column)>& getUnits) {
     for (int column = 2; const std::string& name : columns) {
         const auto found = values.find(name);
-        const std::string text = found == values.end() ? ""
-                                 : std::isnan(found->second)
-                                     ? "Undefined"
-                                     : StringUtilities::toString(static_cast<float>(found->second));
+        const std::string text =
+            found == values.end() ? ""
+            : std::isnan(found->second)
+                ? "Undefined"
+                : StringUtilities::toString(static_cast<float>(found->second) * getUnits(name).factor);
         table.put({row, column++}, text, valueStyle);
     }
 }
@@ -47,9 +65,11 @@ void putFlowHeadings(TableGenerator& table, const std::set<std::string>& equatio
     table.put({0, 1}, UserMsg("Type"), style, {2, 1});
     for (int column = 2; const std::string& name : equations) {
         const bool isMomentum = name == "U-Mom" || name == "V-Mom" || name == "W-Mom";
+        const std::string units = getFlowUnits(name).label;
         if (name == "U-Mom")
-            table.put({0, column}, UserMsg("Momentum"), style, {1, 3});
-        table.put({isMomentum, column++}, getFlowVariableLabel(name), style, {isMomentum ? 1 : 2, 1});
+            table.put({0, column}, std::string(UserMsg("Momentum")) + units, style, {1, 3});
+        table.put({isMomentum, column++}, getFlowVariableLabel(name) + (isMomentum ? "" : units), style,
+                  {isMomentum ? 1 : 2, 1});
     }
 }
 
@@ -102,7 +122,7 @@ void TableGenerator::generateBoundaryFlowTable() {
     for (int number = 2; const auto& [key, row] : rows) {
         putName({number, 0}, row.label, {});
         put({number, 1}, row.type, {});
-        putValues(*this, number++, equations, row.values);
+        putValues(*this, number++, equations, row.values, getFlowUnits);
     }
 }
 
@@ -128,8 +148,11 @@ void TableGenerator::generateForceTable() {
         const int first = number;
         for (const ForceRow& row : forceRows)
             if (options_.getBoolValue(row.option)) {
-                put({number, 1}, UserMsg(row.label), {.background = light, .bold = *row.part == 0});
-                putValues(*this, number++, directions, rows[Names{row.category, row.part}]);
+                const Units units(std::string(row.category) == "FORCE" ? "N" : "N m");
+                put({number, 1}, std::string(UserMsg(row.label)) + units.label,
+                    {.background = light, .bold = *row.part == 0});
+                putValues(*this, number++, directions, rows[Names{row.category, row.part}],
+                          [&](const std::string&) { return units; });
             }
         putName({first, 0}, location, {}, {number - first, 1});
     }

@@ -1,6 +1,7 @@
 #include "Corvane/src/session/SessionArea.h"
 
 #include "Corvane/src/commands/Actions.h"
+#include "Corvane/src/commands/IQHCorvane.h"
 #include "Corvane/src/loading/CaseObserver.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/session/PostBackCompatibilityFunctor.h"
@@ -38,6 +39,8 @@ void registerSession() {
     stateWriter->registerCameraPositionUpdater(&cameras);
     addAction({"savestate"}, stateWriter);
     SessionRecorder::instance()->setSurroundings(describeViews);
+    IQHCorvane::registerQueryFunction("recorded session",
+                                      [](const std::string&) { return SessionRecorder::instance()->getFile(); });
     addAction({"solmon"}, new SolutionMonitoringExecutor(*DataReader::instance()));
 }
 

@@ -135,9 +135,25 @@ void chooseBoundaryValues(Variable& variable, const std::string& name) {
 
 // --- From the results file
 
+static std::unique_ptr<Variable> rebuildVariable(const std::string& name, const std::string& domain) {
+    std::unique_ptr<Variable> rebuilt = StationaryFrame::makeVariable(name, domain);
+    if (!rebuilt)
+        return nullptr;
+    chooseBoundaryValues(*rebuilt, name);
+    rebuilt->setName(name);
+    rebuilt->setDomain(domain);
+    rebuilt->setTimestep(OpenCases::getDI(domain, "")->getCurrentTimestep());
+    return rebuilt;
+}
+
 std::unique_ptr<Variable> DataStorage::loadVariable(const std::string& name, const std::string& domain,
                                                     bool& undefined) {
     std::unique_ptr<Variable> variable = cases_->loadVariable(name, domain, undefined);
+    if (undefined)
+        if (std::unique_ptr<Variable> rebuilt = rebuildVariable(name, domain)) {
+            undefined = rebuilt->isUndef(VarType::Conservative);
+            return rebuilt;
+        }
     TROVDIImp& results = *OpenCases::getDI(domain, "");
     if (variable && results.needsValuesPerUnitArea(name))
         divideByFaceAreas(*variable, *getDomainGeometry(domain), results);
@@ -216,14 +232,8 @@ std::unique_ptr<Variable> DataStorage::makeExternalVariable(const std::string& n
     const auto info = results->getVariableInfoMap().find(name);
     if (master != domain) // no file has values of copies
         return makeView(name, domain);
-    const auto rebuild = [&] {
-        std::unique_ptr<Variable> rebuilt = StationaryFrame::makeVariable(name, domain);
-        if (rebuilt)
-            chooseBoundaryValues(*rebuilt, name);
-        return rebuilt;
-    };
     if (info == results->getVariableInfoMap().end()) {
-        std::unique_ptr<Variable> rebuilt = rebuild();
+        std::unique_ptr<Variable> rebuilt = rebuildVariable(name, domain);
         return rebuilt ? std::move(rebuilt) : makeView(name, domain);
     }
     if (info->second.fourier)
@@ -236,9 +246,6 @@ std::unique_ptr<Variable> DataStorage::makeExternalVariable(const std::string& n
         ErrorReporter::instance().reportError(error);
         return nullptr;
     }
-    if (undefined)
-        if (std::unique_ptr<Variable> rebuilt = rebuild())
-            return rebuilt;
     if (variable && results->variableScatteringNeeded(domain) &&
         variable->getSize(VarType::Conservative, VarLocation::Vertex) == 0)
         scatterToNodes(*variable, domain);

@@ -12,18 +12,38 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/TurnedVectors.h"
+#include "yol/Utilities/FilesInUse.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
+#include <filesystem>
+
 namespace yol {
+
+// As the results of a case, or of one of its timesteps.
+static bool isLoaded(const std::string& path) {
+    std::set<std::string> files;
+    for (const std::string& name : OpenCases::getCurrentCaseList()) {
+        files.insert(OpenCases::getFileForCase(name));
+        if (const TROVDIImp* results = OpenCases::getDI("", name))
+            for (const auto& [step, info] : results->getTransientInfoMap())
+                files.insert(info.fileName);
+    }
+    return std::ranges::any_of(files, [&](const std::string& file) {
+        std::error_code ignored;
+        return std::filesystem::equivalent(file, path, ignored);
+    });
+}
 
 OpenCases::OpenCases() : transformer_(std::make_unique<DomainTransformer>()) {
     DataStorage::instance()->setOpenCases(this);
+    protectFiles(isLoaded);
 }
 
 OpenCases::~OpenCases() {
+    protectFiles(nullptr);
     DataStorage::instance()->setOpenCases(nullptr);
 }
 

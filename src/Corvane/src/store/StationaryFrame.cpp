@@ -133,9 +133,14 @@ class Points {
     std::map<std::string, TripletYOLVector> centres_; // of elements and boundary faces, by set
 };
 
-std::unique_ptr<Variable> makeVelocity(const VectorVariable& velocity, const Motion& motion, Points points) {
+// What stands in the elements is spread to the vertices afterwards when `leavesVertices`: a rotor's own velocity
+// changes less from one element to the next.
+std::unique_ptr<Variable> makeVelocity(const VectorVariable& velocity, const Motion& motion, Points points,
+                                       bool leavesVertices) {
     auto result = std::make_unique<VectorVariable>(VarType::Current, velocity.getLocation());
     for (const Place& place : getPlaces(velocity)) {
+        if (leavesVertices && place.location == VarLocation::Vertex && !velocity.getElementSetNames().empty())
+            continue;
         const TripletYOLVector& relative = velocity.getTripletValues(place);
         const TripletYOLVector& at = points.at(place);
         if (relative.size() != at.size())
@@ -228,7 +233,7 @@ static std::unique_ptr<Variable> makeVelocityFrom(const std::string& source, con
     if (!velocity || velocity->isUndef(VarType::Conservative))
         return velocity ? makeUndefined<VectorVariable>(mesh.getVertices().size()) : nullptr;
     TROVDIImp& results = *OpenCases::getDI(domain, "");
-    return makeVelocity(*velocity, Motion(results, domain, forwards), {mesh, results});
+    return makeVelocity(*velocity, Motion(results, domain, forwards), {mesh, results}, !forwards);
 }
 
 // Some files have the velocity in the stationary frame alone.

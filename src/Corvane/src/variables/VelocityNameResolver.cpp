@@ -6,6 +6,11 @@
 
 namespace yol {
 
+// Case names may hold semicolons, but no vertical bars.
+static std::string exchanged(const std::string& text, char from, char to) {
+    return StringUtilities::replaceSubstring(text, std::string(1, from), std::string(1, to));
+}
+
 VelocityNameResolver::VelocityNameResolver(const std::string& caseMap) {
     for (const std::string& entry : StringUtilities::stringToSet(caseMap, ';')) {
         const std::vector<std::string> parts = StringUtilities::stringToVector(entry, ':');
@@ -13,7 +18,7 @@ VelocityNameResolver::VelocityNameResolver(const std::string& caseMap) {
             throw internal::error(
                 UserMsg("Cannot create VelocityNameResolver,incorrect compound velocity '%1'").arg(caseMap));
         for (const std::string& caseName : StringUtilities::stringToSet(parts[1], ','))
-            addVariable(parts[0], caseName);
+            addVariable(parts[0], exchanged(caseName, '|', ';'));
     }
 }
 
@@ -25,7 +30,8 @@ void VelocityNameResolver::addVariable(const std::string& velocity, const std::s
 std::string VelocityNameResolver::getCaseMap() const {
     std::string text;
     for (const auto& [velocity, cases] : cases_)
-        text += (text.empty() ? "" : ";") + velocity + ":" + StringUtilities::setToString(cases, ',');
+        text +=
+            (text.empty() ? "" : ";") + velocity + ":" + exchanged(StringUtilities::setToString(cases, ','), ';', '|');
     return text;
 }
 

@@ -67,6 +67,16 @@ void SessionFiles::stop() {
     updateActions();
 }
 
+void SessionFiles::followEngine() {
+    const QString recorded = engine().tryQuery("recorded session").value_or("");
+    isRecording_ = !recorded.isEmpty();
+    if (isRecording_) {
+        file_ = recorded;
+        appends_ = true;
+    }
+    updateActions();
+}
+
 void SessionFiles::updateActions() {
     window_.menus().action("New Session...").setEnabled(!isRecording_);
     window_.menus().action("Start Recording").setEnabled(!isRecording_ && !file_.isEmpty());

@@ -11,6 +11,7 @@ class SessionFiles {
 
     bool play(QString file); // asks for one when it is empty
     bool isRecording() const { return isRecording_; }
+    void followEngine(); // commands start and stop recordings too
 
   private:
     void chooseFile();

@@ -112,6 +112,7 @@ TEST_F(StateFile, AFailureLeavesEverythingAsItWas) {
     EXPECT_NE(errorOf("> savestate filename=" + good), "") << "no overwriting unasked";
     EXPECT_EQ(contents(good), "PLANE: Q\nEND\n");
     EXPECT_NE(errorOf("> savestate filename=/dev/full/x.cst, mode=overwrite"), "");
+    EXPECT_NE(errorOf("> savestate filename=" + folder + "new.cst, mode=foo"), "");
 
     const std::string cut = write("cut.cst", "PLANE: Q\nEND\nPLANE: R\nX = 5\n");
     EXPECT_EQ(errorOf("> readstate filename=" + cut + ", mode=overwrite"),
@@ -174,6 +175,49 @@ TEST_F(StateFile, ARecordedSessionRepeatsWhatTheUserDid) {
     EXPECT_NE(errorOf("> session start, filename=" + file), "");
     run("> readsession filename=" + file);
     EXPECT_EQ(value("/PLANE:P", "X"), "2");
+}
+
+// Each text as a user gives it, and whether it fails for him.
+TEST_F(StateFile, ARecordedSessionGoesOnWhereTheUserDid) {
+    const std::string file = folder + "rec.cse";
+    run("> session start, filename=" + file);
+    const Names texts = {"PLANE: P\n  X = 1\nEND",
+                         "PLANE: P\n  X = bad\nEND\nPLANE: Q\n  X = 2\nEND\n> delete Q\nPLANE: R\nEND",
+                         "PLANE: R\nEND\n> unknown\nPLANE: Never\nEND",
+                         "PLANE: broken",
+                         "> readsession filename=" + file,
+                         "> delete Nobody",
+                         "PLANE: P\n  Colour = 0, 0, 1\nEND"};
+    for (const std::string& text : texts) {
+        SessionRecorder::instance()->record(text);
+        if (!errorOf(text).empty())
+            SessionRecorder::instance()->markFailure();
+    }
+    run("> session stop");
+    const auto getPlanes = [] { return wholeState().substr(wholeState().find("PLANE:P\n")); };
+    const std::string planes = getPlanes();
+    EXPECT_TRUE(core->hasObject("/PLANE:R"));
+
+    const std::string copy = write("outer.cse", "> readsession filename=" + file + "\nPLANE: Last\nEND\n");
+    run("> delete P, Q, R");
+    const unsigned errors = ErrorReporter::instance().getErrorCount();
+    EXPECT_EQ(errorOf("> readsession filename=" + copy), "");
+    EXPECT_TRUE(core->hasObject("/PLANE:Last"));
+    run("> delete Last");
+    EXPECT_EQ(getPlanes(), planes);
+    EXPECT_EQ(ErrorReporter::instance().getErrorCount(), errors) << "all were told as warnings";
+}
+
+TEST_F(StateFile, AFileDoesNotPlayItself) {
+    const std::string one = folder + "one.cse", two = folder + "two.cst";
+    write("one.cse", "PLANE: A\nEND\n> readstate filename=" + two + "\n");
+    write("two.cst", "PLANE: B\nEND\n> readsession filename=" + folder + "./one.cse\n");
+    EXPECT_NE(errorOf("> readsession filename=" + one).find("would never end"), std::string::npos);
+    EXPECT_NE(errorOf("> readsession filename=" + one).find("would never end"), std::string::npos) << "and again";
+    run("> session start, filename=" + folder + "rec.cse");
+    EXPECT_NE(errorOf("> readsession filename=" + folder + "rec.cse").find("is being recorded"), std::string::npos);
+    run("> session stop");
+    run("> readsession filename=" + folder + "rec.cse");
 }
 
 TEST_F(StateFile, ACopyHoldsChildrenToo) {

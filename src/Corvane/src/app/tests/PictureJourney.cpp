@@ -274,6 +274,13 @@ TEST_F(PictureJourney, WritesFilesOfEveryName) {
         EXPECT_TRUE(std::filesystem::exists(folder + file)) << file;
     for (const auto& entry : std::filesystem::directory_iterator(folder))
         EXPECT_FALSE(entry.path().filename().string().starts_with(".lumora-"));
+
+    write("mine1.wrl", "another picture");
+    EXPECT_NE(runSession("> load filename=duct.res\nVIEWPORT MANAGER:\n  Viewport Layout = Vertical Split\nEND\n"
+                         "> print scene.wrl\n> print mine.wrl\n"),
+              0);
+    EXPECT_NE(errors().find("mine1.wrl"), std::string::npos) << errors();
+    EXPECT_EQ(read("mine1.wrl"), "another picture");
 }
 
 TEST_F(PictureJourney, SaysWhatWentWrong) {

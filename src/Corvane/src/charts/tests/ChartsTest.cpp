@@ -289,6 +289,23 @@ TEST_F(ChartsTest, StatesAndDeletionsKeepTheLinesInOrder) {
     EXPECT_EQ(ask("chart view data, /CHART:C"), before);
 }
 
+TEST_F(ChartsTest, AnUndoneLocationTakesTheLinesThatItBrought) {
+    load("duct.res", writeDuct);
+    chart(pressureAlongX, "Location = Centre");
+    load("pump.res", writePump, ", multifile=append");
+    const std::string before = value("/CHART:C", "Chart Lines Order");
+    ZAQInterface& user = *ZAQInterface::instance();
+    user.runUserText(centre);
+    const std::string both = value("/CHART:C", "Chart Lines Order");
+    EXPECT_TRUE(exists("/CHART:C/CHART SERIES:S/CHART LINE:Chart Line 2"));
+    user.undo();
+    EXPECT_FALSE(exists("/CHART:C/CHART SERIES:S/CHART LINE:Chart Line 2"));
+    EXPECT_EQ(value("/CHART:C", "Chart Lines Order"), before);
+    user.redo();
+    EXPECT_EQ(value("/CHART:C", "Chart Lines Order"), both);
+    warnings.clear(); // that there was no such location
+}
+
 // --- Over time
 
 TEST_F(ChartsTest, HistoriesMatchTheFormulasAndLeaveTheTimestep) {

@@ -77,39 +77,44 @@ TEST_F(CgnsLoad, AFileThatIsWrittenAnewIsRefusedUntilItIsLoadedAgain) {
     EXPECT_EQ(scalar("Pressure", domain).size(), 1000u);
 }
 
-// A file may tell what an observer at rest sees, or what turns with the rotor. The second block stands still.
+// A file may tell what an observer at rest sees, or what turns with the rotor: there the flow goes straight on, at 5
+// m/s. The second block stands still, and has its values at the vertices.
 TEST_F(CgnsLoad, RotorsShowTheFlowInBothFrames) {
-    static std::string prefix;
+    static bool isRelative;
     const auto writeRotor = [](const std::string& path, int64_t) {
         using namespace cgnsNodes;
         Nodes zones =
             BlockGrid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}, .hasVelocity = true, .finished = {2}}.makeZones();
+        Reals u, v;
+        for (int cell = 0; cell < 27; ++cell) {
+            u.push_back(isRelative ? 0 : 10 * (cell / 3 % 3 + 0.5));
+            v.push_back(isRelative ? 0 : -10 * (cell % 3 + 0.5 - 1));
+        }
+        const std::string name = isRelative ? "RotatingVelocity" : "Velocity";
         zones[0].children.push_back(
             {"Turning",
              "RotatingCoordinates_t",
              {},
              {array("RotationCenter", Reals{1, 0, 0}), array("RotationRateVector", Reals{0, 0, -10})}});
         for (Node& part : zones[0].children)
-            for (Node& field : part.children)
-                if (field.name.starts_with("Velocity"))
-                    field.name = prefix + field.name;
+            if (part.label == "FlowSolution_t")
+                part.children = {location("CellCenter"), array(name + "X", u), array(name + "Y", v),
+                                 array(name + "Z", Reals(27, 5))};
         writeFile(path, {base("Base", 3, zones)});
         return std::string();
     };
-    for (const auto& [velocities, told] : {std::pair("", "Velocity in Stn Frame"), std::pair("Rotating", "Velocity")}) {
-        prefix = velocities;
-        load("rotor" + prefix + ".cgns", writeRotor, ", multifile=new");
-        SCOPED_TRACE(told);
+    for (const bool isToldInRotor : {false, true}) {
+        isRelative = isToldInRotor;
+        SCOPED_TRACE(isRelative);
+        load(isRelative ? "relative.cgns" : "absolute.cgns", writeRotor, ", multifile=new");
         EXPECT_EQ(value("/LIBRARY/WYL/EXPRESSIONS", "Angular Velocity"), "-10 [radian s^-1]");
-        const std::string difference = "Velocity in Stn Frame u - Velocity u",
-                          across = "Velocity in Stn Frame v - Velocity v";
-        const auto largest = [](const std::string& error, const std::string& block) {
-            return evaluate("maxVal(abs(" + error + "))@" + block);
-        };
-        EXPECT_LT(largest(difference + " - 10 [s^-1] * Y", "Block 1"), 1e-4);
-        EXPECT_LT(largest(across + " + 10 [s^-1] * (X - 1 [m])", "Block 1"), 1e-4);
-        EXPECT_LT(largest(difference, "Block 2"), 1e-6);
-        EXPECT_LT(largest(std::string(told) + " w - Pressure / 1 [Pa] * 1 [m s^-1]", "Block 1"), 1e-3);
+        run("PLANE:Cut\n  X = 1.5 [m]\nEND\n");
+        EXPECT_NEAR(evaluate("areaAve(Velocity)@Cut"), 5, 1e-4) << "also at the vertices";
+        EXPECT_NEAR(evaluate("volumeAve(Velocity w)@Block 1"), 5, 1e-4);
+        EXPECT_NEAR(evaluate("volumeAve(Velocity in Stn Frame u)@Block 1"), 15, 1e-4);
+        EXPECT_NEAR(evaluate("volumeAve(Velocity in Stn Frame v)@Block 1"), -5, 1e-4);
+        EXPECT_LT(evaluate("maxVal(abs(Velocity in Stn Frame u - Velocity u))@Block 2"), 1e-6);
+        EXPECT_GT(evaluate("minVal(Velocity u)@Block 2"), 100);
     }
     EXPECT_EQ(warnings, Names());
 }

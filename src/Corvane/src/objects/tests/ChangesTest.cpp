@@ -190,4 +190,9 @@ TEST_F(ObjectChangesTest, ShapesFollowTheValuesTheyAreMadeFrom) {
         "USER SCALAR VARIABLE:Double\n  Expression = 4 * X\nEND\n");
     EXPECT_FLOAT_EQ(getPlace("/PLANE:Cut", 1), 0.3F);
     EXPECT_FLOAT_EQ(getPlace("/ISOSURFACE:Iso", 0), 0.25F);
+
+    run("VORTEX CORE REGION:Core\n  Method Name = Double\nEND\n");
+    EXPECT_NEAR(getArea("/VORTEX CORE REGION:Core"), 1, 1e-4);
+    run("VORTEX CORE REGION:Core\n  Method Name =\nEND\n"); // of a flow that doesn't turn
+    EXPECT_EQ(getArea("/VORTEX CORE REGION:Core"), 0);
 }

@@ -3,6 +3,7 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 
 #include <cstring>
+#include <filesystem>
 #include <fstream>
 
 using namespace yol;
@@ -53,6 +54,18 @@ TEST_F(ObjectFilesTest, ExportedSurfacesComeBackWithTheirValues) {
         "whole.csv\nEND\n"
         "CONTOUR:Bands\n  Location List = Read\n  Colour Variable = Load on Read\nEND\n");
     EXPECT_NEAR(areaOf("/CONTOUR:Bands"), 1, 1e-6);
+}
+
+// Also when nobody names it again. What is gone from the disk stays in the scene.
+TEST_F(ObjectFilesTest, AReplacedFileIsReadWithTheNextCommand) {
+    write("surface.csv", std::string(exported) + "\n[Faces]\n0, 1, 2, 3\n");
+    run("USER SURFACE:Read\n  Input File = " + folder + "surface.csv\nEND\n");
+    write("surface.csv", std::string(exported) + "\n[Faces]\n0, 1, 2\n");
+    run("PLANE:Other\nEND\n");
+    EXPECT_NEAR(areaOf("/USER SURFACE:Read"), 0.5, 1e-6);
+    std::filesystem::remove(folder + "surface.csv");
+    run("PLANE:Other\n  X = 1\nEND\n");
+    EXPECT_NEAR(areaOf("/USER SURFACE:Read"), 0.5, 1e-6);
 }
 
 // Nothing but the file has them: neither another timestep nor another case takes them away.

@@ -26,6 +26,10 @@ TEST_F(ReportTest, GeneratedTablesTellOfTheCase) {
                               value(duct, "Number of Elements") + "\n\n"));
     EXPECT_TRUE(has(text, "Domain\tConnectivity Range\t\nDuct\t"));
     EXPECT_TRUE(has(text, "Inlet  ( Fluid )\tBoundary\t2.0000e+00\nOutlet  ( Fluid )\tBoundary\t-2.0000e+00\n"));
+    run("UNIT SYSTEM:\n  Preferred Units System = US Customary\nEND\n");
+    const std::string customary = report();
+    EXPECT_TRUE(has(customary, "Mass Flow [lbm s^-1]\n")) << customary;
+    EXPECT_TRUE(has(customary, "Inlet  ( Fluid )\tBoundary\t4.4092e+00\n"));
 }
 
 TEST_F(ReportTest, NamesOfDigitsStayAsTheyAre) {
@@ -247,6 +251,28 @@ TEST_F(ReportTest, PicturesAreReplacedOnlyWithTheirPage) {
     report("HTML", "r.htm");
     EXPECT_TRUE(read(picture).starts_with("\x89PNG"));
     EXPECT_EQ(read("r_files/notes.txt"), "mine");
+}
+
+TEST_F(ReportTest, PicturesOfTheUserBesideAReportStay) {
+    const std::string icons = DirectoryUtils::getIconsDirectory();
+    ASSERT_EQ(shell("mkdir a && cp " + icons + "/VorynReportLogo.png a/pic.png && cp " + icons +
+                    "/Close3DViewer.png ."
+                    " && mv Close3DViewer.png pic.png"),
+              0);
+    const std::string mine = read("pic.png"), logo = read("a/pic.png");
+    run("COMMENT: N\n  Comment Text = <img src=\"" + folder +
+        "pic.png\">\nEND\n"
+        "TITLE PAGE:\n  Include Custom Logo = On\n  Custom Logo Path = " +
+        folder +
+        "a/pic.png\nEND\n"
+        "REPORT:\n  PUBLISH:\n    Save Images In Separate Folder = Off\n  END\nEND\n");
+    for (int time = 0; time < 2; ++time) {
+        const std::string page = report("HTML", "r.htm");
+        EXPECT_TRUE(has(page, "<img src='pic_1.png' alt='Custom Logo'"));
+        EXPECT_EQ(read("pic.png"), mine);
+        EXPECT_EQ(read("pic_1.png"), logo);
+    }
+    EXPECT_EQ(read("pic_2.png"), "");
 }
 
 } // namespace

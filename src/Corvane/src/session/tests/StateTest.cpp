@@ -204,6 +204,18 @@ TEST_F(State, ThatCannotBeReadCostsNothing) {
     }
 }
 
+TEST_F(State, LoadedResultsAreNeverWrittenOver) {
+    load("duct.res", resultswriter::writeDuct);
+    std::filesystem::create_symlink(folder + "duct.res", folder + "link.cst");
+    const std::string before = contentsOf(folder + "duct.res");
+    for (const char* command : {"> savestate filename=", "> session start, filename="})
+        for (const char* file : {"duct.res", "link.cst"})
+            for (const char* mode : {"overwrite", "append"})
+                EXPECT_THROW(run(command + folder + file + ", mode=" + mode + "\n"), Error) << command << file << mode;
+    EXPECT_TRUE(contentsOf(folder + "duct.res") == before);
+    run("> unload case=duct\n> savestate filename=" + folder + "duct.res, mode=overwrite\n");
+}
+
 TEST_F(State, SettingsOfTheOneCaseGoToTheOtherThatIsLoaded) {
     load("duct.res", resultswriter::writeDuct);
     run("DATA READER:\n  CASE: Case duct\n    BOUNDARY: Inlet\n      Colour = 1, 0, 0\n    END\n  END\nEND\n"

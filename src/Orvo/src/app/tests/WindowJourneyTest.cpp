@@ -108,6 +108,10 @@ TEST(Window, ARecordedSessionRunsInBatch) {
     user.menu("Session", "New Session").chooseFile("work.cse").press("Append");
     user.menu("Session", "Start Recording").menu("Session", "Stop Recording");
     EXPECT_GT(QFileInfo(user.file("work.cse")).size(), recorded);
+
+    user.send("> session start, filename=" + user.file("typed.cse") + "\n").menu("Session", "Stop Recording");
+    user.send(">session start, filename=" + user.file("typed.cse") + ", mode=append\n>session stop\n");
+    user.menu("Session", "Start Recording");
 }
 
 TEST(Window, AFailedSaveLeavesTheWorkUnsavedAndTheWindowOpen) {
