@@ -241,8 +241,9 @@ std::string StepRecord::makeWholeUndoText() const {
         if (before.existed || !ObjectDB::instance()->hasObject(path) || (before.isCalculated && deletesItself(path)))
             continue;
         const auto parent = objects_.find(ZAQPath(path).getParentPath());
-        if (parent == objects_.end() || parent->second.existed) // else it goes with its parent
-            deletion.addParam(path);
+        if (parent != objects_.end() && !parent->second.existed)
+            continue; // it goes with its parent
+        deletion.addParam(path);
         deletes = true;
     }
     std::vector<Restored> restored;
