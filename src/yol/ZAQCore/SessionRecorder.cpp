@@ -98,6 +98,16 @@ void SessionRecorder::recordStep(const std::string& text) {
         write(text);
 }
 
+void SessionRecorder::takeBack() {
+    rest_.clear();
+    const std::size_t length = std::exchange(running_, {}).size();
+    if (!stream_ || length == 0)
+        return;
+    std::error_code ignored; // then it is played, and takes its time
+    if (const std::uint64_t size = YOLFile::getSize(file_); size >= length)
+        std::filesystem::resize_file(file_, size - length, ignored);
+}
+
 void SessionRecorder::write(std::string_view text) {
     if (text.empty() || !stream_)
         return;

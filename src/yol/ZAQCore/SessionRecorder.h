@@ -21,6 +21,7 @@ class SessionRecorder {
     void record(const std::string& text); // nothing while no recording is under way; a full disk ends that
     // A session has no history of its steps: where the text says "undo" or "redo", it gets the text that does it.
     void recordStep(const std::string& text);
+    void takeBack(); // the user has stopped the text that was recorded last
     // Such a command of the text is done, or one that starts or stops the recording: what follows it is recorded next.
     void recordRest();
     // The text that was recorded last has failed, perhaps only in part, and the user goes on.

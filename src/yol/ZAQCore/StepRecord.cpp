@@ -231,16 +231,19 @@ static bool deletesItself(const std::string& path) {
 }
 
 std::string StepRecord::makeUndoText() const {
-    if (std::ranges::none_of(objects_, isDifferent))
-        return "";
+    return std::ranges::any_of(objects_, isDifferent) ? makeWholeUndoText() : "";
+}
+
+std::string StepRecord::makeWholeUndoText() const {
     ActionBuilder deletion("delete");
     bool deletes = false;
     for (const auto& [path, before] : objects_) {
         if (before.existed || !ObjectDB::instance()->hasObject(path) || (before.isCalculated && deletesItself(path)))
             continue;
         const auto parent = objects_.find(ZAQPath(path).getParentPath());
-        if (parent == objects_.end() || parent->second.existed) // else it goes with its parent
-            deletion.addParam(path);
+        if (parent != objects_.end() && !parent->second.existed)
+            continue; // it goes with its parent
+        deletion.addParam(path);
         deletes = true;
     }
     std::vector<Restored> restored;

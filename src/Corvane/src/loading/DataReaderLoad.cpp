@@ -36,6 +36,7 @@
 #include "yol/Viewer/ViewerUpdateSentry.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/Reads.h"
+#include "yol/ZAQCore/ReplacedResults.h"
 #include "yol/ZAQCore/SchedulerObject.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQInterface.h"
@@ -545,6 +546,7 @@ void DataReader::CaseLoad::showTimestep() {
         return;
     }
     isOpen_ = true;
+    ReplacedResults::forget();
     Reads::changed(Reads::named("timestep", request_.caseName));
     const std::set<std::string> domains = reader_.getLoadedDomains(request_.caseName);
     DataStorage& store = *DataStorage::instance();
@@ -750,6 +752,7 @@ void DataReader::CaseLoad::run() {
         finish(isWholeCase);
     } catch (const Interrupt&) {
         restorePrevious();
+        ZAQInterface::instance()->keepHistory();
         throw;
     } catch (const Error& error) {
         reportFailure(error);
