@@ -439,6 +439,7 @@ TEST_F(Load, ANumberOfNoCaseIsNeverThatOfAnotherThanTheActiveOne) {
     load("duct.res", resultswriter::writeDuct, ", multifile=append");
     for (const char* power : {"omega", "torque_z()@Outlet * Angular Velocity"})
         EXPECT_THROW(evaluate(power), Error) << power;
+    EXPECT_NEAR(evaluate("ave(omega * Z)@CASE:annulus.Rotor Outlet / ave(Z)@CASE:annulus.Rotor Outlet"), 100, 1e-3);
     run("> load timestep=100, case=Case annulus\n");
     EXPECT_NEAR(evaluate("omega"), 100, 1e-4);
     EXPECT_NEAR(evaluate("maxVal(Z)@P"), 0.5, 1e-4) << "made anew";
