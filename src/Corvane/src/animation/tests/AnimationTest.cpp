@@ -260,7 +260,6 @@ TEST_F(Animation, OfSeveralResultsGivesBackWhatWasOpenBefore) {
     }
 }
 
-// A keyframe knows how the boundaries of its time looked, not where lines cross them to the next passage.
 TEST_F(Animation, KeyframesOfABladeRowKeepTheirPhases) {
     load("row.res", resultswriter::writeBladeRowAnnulus, "", 300);
     const auto sample = [](const std::string& options) {
@@ -277,6 +276,7 @@ TEST_F(Animation, KeyframesOfABladeRowKeepTheirPhases) {
     EXPECT_EQ(value(phase, "Phase"), "0.125");
 }
 
+// A keyframe knows how the boundaries of its time looked, not where lines cross them to the next passage.
 TEST_F(Animation, KeyframesLeavePeriodicBoundariesOpen) {
     load("swirl.res", resultswriter::writeSwirl, "", 2000);
     run("DATA READER:\n CASE:Case swirl\n  BOUNDARY:Outlet\n   Visibility = On\n  END\n END\nEND\n> animate new=\n"
