@@ -106,8 +106,7 @@ class Compiler {
         for (size_t i = nodes.size(); i-- > 0;)
             for (const int operand : nodes[i].operands)
                 if (operand >= 0)
-                    places[static_cast<size_t>(operand)] =
-                        nodes[i].kind == Node::locatorCall ? &nodes[i] : places[i];
+                    places[static_cast<size_t>(operand)] = nodes[i].kind == Node::locatorCall ? &nodes[i] : places[i];
         return places;
     }
 
@@ -506,7 +505,7 @@ class Compiler {
     }
 
     const std::map<std::string, UnitDimensions>& boundNames_;
-    std::vector<std::string> chain_; // the named expressions that led here
+    std::vector<std::string> chain_;                             // the named expressions that led here
     std::map<std::pair<std::string, std::string>, Meant> names_; // with the cases that were meant
     std::vector<Value> values_;
     std::map<std::tuple<Operation, std::array<int, 3>, int, unsigned long long>, int> valueNumbers_;
