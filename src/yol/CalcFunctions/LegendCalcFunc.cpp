@@ -8,6 +8,7 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/GraphicObject.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
+#include "yol/ZAQCore/ObjectNames.h"
 
 namespace yol {
 
@@ -60,8 +61,10 @@ LegendSpec describe(const OverlayZAQObject& legend, GeometricZAQObject& plot, co
     spec.banded = !plot.getLevels().empty();
     if (titleMode == "User Specified")
         spec.variable = StringUtilities::getStringFromSafeZAQ(legend.getValue("Legend Title"));
-    else if (titleMode != "No Title")
-        spec.variable = variable;
+    else if (titleMode != "No Title") {
+        const ZAQObject* object = findNamedObject(variable, {"variable"});
+        spec.variable = object ? getShownName(*object) : variable;
+    }
     if (titleMode == "Variable and Location")
         spec.plot = getShownName(plot);
 

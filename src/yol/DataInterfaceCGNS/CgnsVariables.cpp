@@ -57,12 +57,23 @@ const Known* findKnown(const std::string& name) {
     return known == std::end(knownVariables) ? nullptr : known;
 }
 
+// What the engine works out for each place itself, or tells of each timestep.
+bool isTaken(std::string name) {
+    static const std::set<std::string> taken = {
+        "X",      "Y",     "Z",    "Area", "Length",    "Volume",         "Normal",
+        "Radius", "Theta", "Time", "t",    "Mass Flow", "Surface Stress", "Force"};
+    for (const char* variant : {"Interpolated ", "Approximated "})
+        if (name.starts_with(variant))
+            name.erase(0, std::string_view(variant).size());
+    const bool isComponent =
+        name.size() > 2 && name[name.size() - 2] == ' ' && name.back() >= 'X' && name.back() <= 'Z';
+    return taken.contains(isComponent ? name.substr(0, name.size() - 2) : name);
+}
+
 // The engine's own variables and expressions keep their meaning.
 std::string makeName(const std::string& inFile) {
-    static const std::set<std::string> taken = {"X",      "Y",      "Z",     "Area", "Length", "Volume",
-                                                "Normal", "Radius", "Theta", "Time", "t"};
     const std::string name = NameParseUtilities::makeLegalName(inFile);
-    return taken.contains(name) ? name + " in File" : name;
+    return isTaken(name) ? name + " in File" : name;
 }
 
 // Where zones turn, the standard tells the flow as it looks to those who stand still, and calls what a zone sees that
@@ -164,6 +175,8 @@ CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents,
             name = whole->name + std::string(isInRotor ? "" : ofStationaryFrame);
         for (int copy = 2; entries_.contains(name); ++copy)
             name = makeName(standard) + " " + std::to_string(copy);
+        if (isTaken(NameParseUtilities::makeLegalName(standard)))
+            renamed_[standard] = name;
 
         Entry& entry = entries_[name];
         entry.fields = isVector ? component.all : std::vector{field.name};

@@ -26,6 +26,8 @@ class CgnsVariables {
     const Entry* find(const std::string& name) const; // null for an unknown name
     const std::map<std::string, Entry>& entries() const { return entries_; }
     const std::map<std::string, trovdi::DIVariableInfo>& infos() const { return infos_; }
+    // Those that would hide variables of the engine: their names in the file, and here.
+    const std::map<std::string, std::string>& renamed() const { return renamed_; }
     void updateUnits();
     void setRanges(const std::string& name, const trovdi::DIVarRanges& ranges) { infos_.at(name).ranges = ranges; }
 
@@ -34,6 +36,7 @@ class CgnsVariables {
 
     std::map<std::string, Entry> entries_;
     std::map<std::string, trovdi::DIVariableInfo> infos_;
+    std::map<std::string, std::string> renamed_;
 };
 
 } // namespace yol

@@ -116,6 +116,9 @@ TROVDIImpCgns::TROVDIImpCgns(DIOpenOptions options)
 std::string TROVDIImpCgns::getSetting(const std::string& name) const {
     constexpr size_t mostNames = 8;
     std::string lines;
+    if (name == "Renamed Variables")
+        for (const auto& [inFile, here] : variables_.renamed())
+            lines += "\n  " + inFile + ": " + here;
     if (name != "Omissions")
         return lines;
     for (const auto& [what, names] : contents_.omissions) {

@@ -1,6 +1,6 @@
 #include "yol/Error/ErrorReporter.h"
 
-#include "yol/Error/ExpectedFailures.h"
+#include "yol/Error/Failures.h"
 #include "yol/Error/WarningsOnce.h"
 #include "yol/Exception/ErrorLogFile.h"
 

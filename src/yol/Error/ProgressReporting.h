@@ -21,4 +21,7 @@ class ProgressAbortMode {
     virtual bool isAbortRequested() = 0;
 };
 
+// Has he, and is the running work not the way back to what was before?
+bool isWorkStopped();
+
 } // namespace yol

@@ -101,15 +101,19 @@ UninterruptedWork::~UninterruptedWork() {
     --uninterruptedWorks;
 }
 
-void ProgressTracker::throwWhenAborted() {
+bool isWorkStopped() {
     if (uninterruptedWorks > 0)
-        return;
+        return false;
     ProgressAbortMode* abortMode = nullptr;
     {
         const std::lock_guard lock(display.mutex);
         abortMode = display.abortMode;
     }
-    if (abortMode && abortMode->isAbortRequested())
+    return abortMode && abortMode->isAbortRequested();
+}
+
+void ProgressTracker::throwWhenAborted() {
+    if (isWorkStopped())
         throw Interrupt();
 }
 

@@ -1,7 +1,7 @@
 #include "yol/Error/Shortfalls.h"
 
 #include "yol/Error/ErrorReporter.h"
-#include "yol/Error/ExpectedFailures.h"
+#include "yol/Error/Failures.h"
 #include "yol/Error/UserMsg.h"
 
 #include <algorithm>
@@ -54,11 +54,6 @@ void reportUnlessShown(const ErrorMsg& warning, bool isReason) noexcept {
         return isReason ? report(warning) : ErrorReporter::instance().reportError(warning);
     const std::lock_guard lock(state().mutex);
     state().count += isReason ? 1 : 0;
-}
-
-unsigned getCount() {
-    const std::lock_guard lock(state().mutex);
-    return state().count;
 }
 
 void doubt(const std::string& subject, std::function<std::optional<ErrorMsg>()> check) {
@@ -130,3 +125,8 @@ void requireNone() {
 }
 
 } // namespace yol::Shortfalls
+
+unsigned yol::countFailures() {
+    const std::lock_guard lock(Shortfalls::state().mutex);
+    return ErrorReporter::instance().getErrorCount() + Shortfalls::state().count;
+}

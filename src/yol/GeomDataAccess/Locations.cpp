@@ -5,6 +5,7 @@
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/UnknownNames.h"
+#include "yol/GeomDataAccess/CutAtJump.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
@@ -13,6 +14,7 @@
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/CutPart.h"
+#include "yol/Geometry/CyclicVariable.h"
 #include "yol/Geometry/DerivedGeometry.h"
 #include "yol/Geometry/OnSurface.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
@@ -233,6 +235,46 @@ void VertexValues::requireSome() const {
         failWithout(variable_);
 }
 
+GeometryAutoPtr cutAtJump(Geometry& surface, const std::string& name) {
+    const auto* variable =
+        surface.getNumFaces() > 0 ? dynamic_cast<const CyclicVariable*>(surface.getVariable(name)) : nullptr;
+    if (!variable)
+        return nullptr;
+    const ValueCycle cycle = variable->cycle;
+    const auto isAcross = [&, &values = variable->getFloatValues()](size_t, std::span<const int> corners) {
+        const auto [low, high] = std::ranges::minmax(corners, {}, [&](int vertex) { return values[vertex]; });
+        return isDefined(values[high]) && values[high] - values[low] > cycle.length() / 2;
+    };
+    const GeometryAutoPtr across = SurfaceOps::select(surface, isAcross, nullptr);
+    if (across->getNumFaces() == 0)
+        return nullptr;
+
+    const auto getValues = [&](Geometry& part) { return getVertexValues(part, name, VarType::Current); };
+    FloatYOLVectorConcrete continued = getValues(*across);
+    for (float& value : continued)
+        value = cycle.continued(value);
+    const GeometryAutoPtr before = SurfaceOps::clip(*across, continued, cycle.high, SurfaceOps::Side::AtMost),
+                          behind = SurfaceOps::clip(*across, continued, cycle.high, SurfaceOps::Side::AtLeast),
+                          others = SurfaceOps::select(
+                              surface, [&](size_t face, auto corners) { return !isAcross(face, corners); },
+                              [](size_t) { return true; });
+    auto whole = std::make_unique<SurfaceGroupGeometry>();
+    FloatYOLVectorConcrete values;
+    for (Geometry* part : {others.get(), before.get(), behind.get()}) {
+        whole->addPart(*part);
+        for (const float value : getValues(*part))
+            values.push_back(part == others.get()   ? value
+                             : part == before.get() ? cycle.continued(value)
+                                                    : cycle.continued(value) - cycle.length());
+    }
+    whole->finish();
+    carryOwnVariables(*whole, {others.get(), before.get(), behind.get()});
+    whole->setName(surface.getName());
+    whole->setDomain(surface.getDomain());
+    whole->makeSystemVariable(name, std::move(values), VarLocation::Vertex);
+    return whole;
+}
+
 static std::map<std::string, SidesOfSurface (*)(const GeometricZAQObject&, Geometry&)> dividingSurfaces; // by type
 
 void addDividingSurface(const std::string& type,
@@ -260,7 +302,10 @@ SidesOfSurface getSides(const GeometricZAQObject& surface, Geometry& geometry) {
     return sides;
 }
 
-GeometryAutoPtr cutFaces(const GeometricZAQObject& surface, Geometry& faces) {
+GeometryAutoPtr cutFaces(const GeometricZAQObject& surface, Geometry& whole) {
+    const GeometryAutoPtr opened =
+        surface.hasParam("Variable") ? cutAtJump(whole, surface.getValue("Variable")) : nullptr;
+    Geometry& faces = opened ? *opened : whole;
     GeometryAutoPtr lines = SurfaceOps::clip(faces, getSides(surface, faces).inFront, 0, SurfaceOps::Side::Equal);
     if (lines->getNumVertices() > 0)
         if (const FloatYOLVectorConcrete beyond = getSides(surface, *lines).beyond; !beyond.empty())

@@ -7,6 +7,9 @@
 
 #include <tbb/parallel_sort.h>
 
+#include <bit>
+#include <map>
+
 namespace yol {
 
 namespace {
@@ -20,8 +23,10 @@ struct Point {
 class PointsOfParts {
   public:
     explicit PointsOfParts(const std::vector<Geometry*>& parts) : parts_(parts) {
+        std::map<std::string, size_t> cases;
         for (Geometry* part : parts) {
-            cases_.push_back(getPathOfCase(PointsOfGeometry::findHomeDomain(*part)));
+            const std::string path = getPathOfCase(PointsOfGeometry::findHomeDomain(*part));
+            cases_.push_back(cases.try_emplace(path, cases.size()).first->second);
             const Extents& box = part->getExtents();
             for (size_t c = 0; c < 3 && !part->getVertices().empty(); ++c)
                 reach_ = std::max({reach_, rounding * std::fabs(box.min[c]), rounding * std::fabs(box.max[c])});
@@ -155,7 +160,7 @@ class PointsOfParts {
     }
 
     const std::vector<Geometry*>& parts_;
-    std::vector<std::string> cases_; // of the parts
+    std::vector<size_t> cases_; // of the parts
     float reach_ = 0;
     std::vector<Point> points_; // that may lie in a joint
     std::vector<Entry> entries_;

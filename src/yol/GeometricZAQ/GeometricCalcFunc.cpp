@@ -2,7 +2,10 @@
 
 #include "yol/Exception/Exceptions.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
-#include "yol/ZAQCore/SchedulerObject.h"
+#include "yol/Geometry/Geometry.h"
+#include "yol/ZAQCore/Reads.h"
+#include "yol/ZAQCore/ReplacedResults.h"
+#include "yol/ZAQCore/Scheduler.h"
 
 namespace yol {
 
@@ -10,11 +13,18 @@ void GeometricCalcFunc::operator()(ZAQObject* zaqObject, const std::string& even
     auto* object = dynamic_cast<GeometricZAQObject*>(zaqObject);
     if (!object)
         throw internal::bad_cast("'" + zaqObject->getPath() + "' is not a graphic object.");
+    const SchedulerObject* const running = object->findScheduler(event);
+    const bool isTakenBack = ReplacedResults::areTakenBack() && running && running->isBusy();
     if (event == "top") {
         object->topSchedulerFired();
-        object->deleteAllGeometry();
+        if (!isTakenBack) // else it may be what the geometry needs
+            object->deleteAllGeometry();
     } else if (event == "geometry") {
-        if (SchedulerObject* scheduler = object->findScheduler(event); scheduler && scheduler->takeOutdated())
+        SchedulerObject* const scheduler = object->findScheduler(event);
+        const bool isOutdated = scheduler && scheduler->takeOutdated();
+        if (isTakenBack && takeBack(*object))
+            return;
+        if (isOutdated || isTakenBack)
             object->deleteAllGeometry(); // it was made from something else
         object->geometrySchedulerFired();
         object->postponed_ = !object->demanded_ && !isNeeded(*object);
@@ -43,6 +53,24 @@ void GeometricCalcFunc::operator()(ZAQObject* zaqObject, const std::string& even
         // What is hidden has left the viewer, so that it must go there as a whole when it is shown again.
         object->setRenderNeed(object->isVisible(true) ? GeometricZAQObject::nothing : GeometricZAQObject::everything);
     }
+}
+
+// The user has stopped what would have replaced it.
+bool GeometricCalcFunc::takeBack(GeometricZAQObject& object) const {
+    using Geometries = decltype(object.geometries_);
+    const auto before = ReplacedResults::takeBack(*object.findScheduler("geometry"));
+    if (!before || !isAllInGeometry() || Scheduler::instance().isCalculatingFor())
+        return false;
+    if (before->value)
+        object.geometries_ = std::move(*static_cast<Geometries*>(before->value.get()));
+    if (object.geometries_.empty())
+        return false;
+    for (const Reads::Fact fact : before->facts)
+        Reads::note(fact);
+    object.geometrySchedulerFired();
+    object.setRenderNeed(GeometricZAQObject::everything);
+    object.postponed_ = false;
+    return true;
 }
 
 bool GeometricCalcFunc::isNeeded(const GeometricZAQObject& object) const {

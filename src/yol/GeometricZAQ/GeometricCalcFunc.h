@@ -24,6 +24,11 @@ class GeometricCalcFunc : public CalcBase {
     virtual void build(GeometricZAQObject& object) = 0;
     virtual void drawSymbols(GeometricZAQObject&) {}
     virtual void draw(GeometricZAQObject& object);
+    // False: the object keeps more of what build() makes than its geometry and its parameters.
+    virtual bool isAllInGeometry() const { return true; }
+
+  private:
+    bool takeBack(GeometricZAQObject& object) const;
 };
 
 } // namespace yol

@@ -21,6 +21,7 @@
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/Reads.h"
+#include "yol/ZAQCore/ReplacedResults.h"
 #include "yol/ZAQCore/SchedulerObject.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
@@ -186,6 +187,8 @@ Geometry* GeometricZAQObject::getGeometryInStorage(const std::string& domain) co
 }
 
 void GeometricZAQObject::setGeometry(const std::string& domain, GeometryAutoPtr newGeometry) {
+    if (ReplacedResults::areWanted(getPath()))
+        ReplacedResults::spoil(getPath());
     if (newGeometry)
         geometries_[domain] = {std::move(newGeometry), meshRevision(domain)};
     else
@@ -199,16 +202,21 @@ void GeometricZAQObject::deleteGeometry(const std::string& domain) {
 }
 
 void GeometricZAQObject::deleteAllGeometry() {
+    if (const SchedulerObject* event = findScheduler("geometry"); event && ReplacedResults::areWanted(getPath()))
+        ReplacedResults::keep(
+            getPath(), {std::make_shared<decltype(geometries_)>(std::exchange(geometries_, {})), event->getFacts()});
     geometries_.clear();
     localRanges_.clear();
     renderNeed_ = everything;
 }
 
 void GeometricZAQObject::deleteRedundantGeometries() {
-    std::erase_if(geometries_, [this](const auto& entry) {
+    const auto isRedundant = [this](const auto& entry) {
         const auto& [domain, stored] = entry;
         return !domain.empty() && (!isAvailable(domain) || stored.domainRevision != meshRevision(domain));
-    });
+    };
+    if (std::erase_if(geometries_, isRedundant) > 0 && ReplacedResults::areWanted(getPath()))
+        ReplacedResults::spoil(getPath());
 }
 
 bool GeometricZAQObject::hasGeometry() const {

@@ -1,6 +1,7 @@
 #include "GeometryIntersector.h"
 
 #include "CutFaces.h"
+#include "CyclicVariable.h"
 #include "OnSurface.h"
 #include "yol/DataHandling/VectorLengths.h"
 #include "yol/Utilities/parallelFor.h"
@@ -307,6 +308,14 @@ class ValuesAtNodes {
             return isDefined(value) ? value - limit : noValue;
         };
     }
+    // Values on the other side don't count, for there they jump.
+    auto functionRound(const ValueCycle& cycle) const {
+        return [data = data_, stride = stride_, limit = limit_, cycle](size_t vertex) {
+            const float value = data[vertex * stride];
+            const double above = cycle.difference(value, limit);
+            return isDefined(value) && std::fabs(above) < cycle.length() / 3 ? above : noValue;
+        };
+    }
 
   private:
     FloatYOLVectorConcrete lengths_;
@@ -341,11 +350,16 @@ bool GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::st
 bool GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::string& domainPath,
                                                 const Geometry* domain, const Variable* variable, VarType type,
                                                 double value) {
-    if (!variable || !mayReach(variable->getMin(type), variable->getMax(type), value))
+    const std::optional<ValueCycle> cycle = findCycle(variable);
+    if (!variable || (!cycle && !mayReach(variable->getMin(type), variable->getMax(type), value)))
         return false;
     const ValuesAtNodes values(*variable, type, value);
-    return values.size() == domain->getVertices().size() &&
-           cutLinear(surface, domainPath, *domain, values.function(), [&](size_t) { return getRounding(value); });
+    if (values.size() != domain->getVertices().size())
+        return false;
+    if (cycle)
+        return cutLinear(surface, domainPath, *domain, values.functionRound(*cycle),
+                         [&](size_t) { return getRounding(double{cycle->length()}); });
+    return cutLinear(surface, domainPath, *domain, values.function(), [&](size_t) { return getRounding(value); });
 }
 
 } // namespace yol

@@ -184,7 +184,8 @@ void ZAQObjectEditor::addEdits(ParamCollection& state) const {
 
 void ZAQObjectEditor::doUpdateZAQ() {
     const ParamCollection object = readObject();
-    const bool isFresh = std::exchange(startsAfresh_, false), isNew = isFresh && !isStateApplied();
+    const bool isTakenBack = std::exchange(isStopped_, false) && isStateApplied();
+    const bool isFresh = std::exchange(startsAfresh_, false) || isTakenBack, isNew = isFresh && !isStateApplied();
     ParamCollection state = object;
     if (isNew)
         getDefaultState(state[QString()]);
@@ -301,6 +302,10 @@ bool ZAQObjectEditor::isReadyToApply() {
 void ZAQObjectEditor::apply() {
     if (isReadyToApply())
         applyState();
+}
+
+void ZAQObjectEditor::stopApplying() {
+    isStopped_ = !sent_.empty();
 }
 
 void ZAQObjectEditor::applyState() {

@@ -55,6 +55,7 @@ class ZAQObjectEditor : public ZAQObjectWidget {
     bool isReadyToApply() override;                // tells the user when it is not
     void applyState() override;                    // when it is
     void apply();                                  // both, as the button does
+    void stopApplying();                           // the user has: the next update shows what the object holds again
     void resetState();
     void defaultState();
     void setAction(const QString& text) { options_.action = text; }
@@ -100,6 +101,7 @@ class ZAQObjectEditor : public ZAQObjectWidget {
     ParamCollection held_; // by the object, when it was last read
     ParamCollection sent_; // since then
     bool startsAfresh_ = true;
+    bool isStopped_ = false; // what was sent
     bool isTouched_ = false; // by the user, since the object was opened
 
     QLabel* caption_;

@@ -237,15 +237,8 @@ void GUIInterface::answer(const ChannelFrame& frame) {
     using Step = ZAQInterface::Step;
     static const std::map<std::string, Step> texts = {
         {"ZAQ", Step::begins}, {"MORE", Step::goesOn}, {"OWN", Step::none}};
-    if (const auto text = texts.find(frame.kind); text != texts.end()) {
-        static const std::map<Result, std::string> words = {
-            {Result::ok, "ok"}, {Result::failed, "failed"}, {Result::interrupted, "interrupted"}};
-        const Result result = runText(frame.payload, text->second);
-        lastFinished_ = frame.id;
-        hasChanged_ = false; // the GUI knows: it asked for it
-        send("DONE", words.at(result), frame.id);
-        return;
-    }
+    if (const auto text = texts.find(frame.kind); text != texts.end())
+        return answerText(frame, text->second);
     try {
         if (frame.kind == "GET")
             send("ANSWER", answerDatabaseQuery(frame.payload), frame.id);
@@ -260,6 +253,19 @@ void GUIInterface::answer(const ChannelFrame& frame) {
     } catch (const std::exception& error) {
         send("FAIL", error.what(), frame.id);
     }
+}
+
+void GUIInterface::answerText(const ChannelFrame& frame, ZAQInterface::Step step) {
+    using Step = ZAQInterface::Step;
+    static const std::map<Result, std::string> words = {
+        {Result::ok, "ok"}, {Result::failed, "failed"}, {Result::interrupted, "interrupted"}};
+    isActionStopped_ = isActionStopped_ && step != Step::begins;
+    const bool isLeftOut = isActionStopped_ && step == Step::goesOn;
+    const Result result = isLeftOut ? Result::interrupted : runText(frame.payload, step);
+    isActionStopped_ = isActionStopped_ || (result == Result::interrupted && step != Step::none);
+    lastFinished_ = frame.id;
+    hasChanged_ = false; // the GUI knows: it asked for it
+    send("DONE", words.at(result), frame.id);
 }
 
 void GUIInterface::ownWork(bool begins) {

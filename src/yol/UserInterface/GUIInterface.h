@@ -57,6 +57,7 @@ class GUIInterface : public UserInterface {
     void readFrames(); // the reading thread
     void interrupt(const ChannelFrame& frame);
     void answer(const ChannelFrame& frame);
+    void answerText(const ChannelFrame& frame, ZAQInterface::Step step);
     void send(const std::string& kind, const std::string& payload, std::uint64_t id = 0);
     void disconnect();
 
@@ -77,6 +78,7 @@ class GUIInterface : public UserInterface {
     static constexpr int interruptCodes = 5;
     std::atomic<bool> interrupts_[interruptCodes] = {};
     std::atomic<std::uint64_t> lastFinished_{0}; // id of the newest text that is done
+    bool isActionStopped_ = false;               // by the user: what still comes of it doesn't run
 };
 
 } // namespace yol

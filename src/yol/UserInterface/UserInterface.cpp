@@ -1,6 +1,6 @@
 #include "yol/UserInterface/UserInterface.h"
 
-#include "yol/Error/ExpectedFailures.h"
+#include "yol/Error/Failures.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/WarningsOnce.h"
@@ -126,7 +126,7 @@ UserInterface::Result UserInterface::execute(const std::string& zaq, std::option
     const WarningsOnce warningsOnce;
     Shortfalls::tolerate();
     const unsigned errorsBefore = ErrorReporter::instance().getErrorCount();
-    const unsigned shortfallsBefore = Shortfalls::getCount();
+    const unsigned failuresBefore = countFailures();
     const std::shared_ptr<void> scope = scopeHook_ ? scopeHook_(zaq) : nullptr;
     ZAQCoreAPI& core = *ZAQCoreAPI::instance();
     Result result = guard([&] {
@@ -144,7 +144,7 @@ UserInterface::Result UserInterface::execute(const std::string& zaq, std::option
         result = Result::failed;
     else if (result == Result::ok)
         result = guard([] { Shortfalls::requireNone(); });
-    if (step && (result == Result::failed || Shortfalls::getCount() > shortfallsBefore))
+    if (step && (result == Result::failed || countFailures() > failuresBefore))
         SessionRecorder::instance()->markFailure();
     guard([] { Shortfalls::settleDoubts(""); });
     if (ChangeJournal::instance().size() > 0)

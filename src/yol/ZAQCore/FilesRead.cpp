@@ -1,6 +1,7 @@
 #include "yol/ZAQCore/FilesRead.h"
 
 #include "yol/ZAQCore/Reads.h"
+#include "yol/ZAQCore/ReplacedResults.h"
 
 #include <sys/stat.h>
 
@@ -44,6 +45,8 @@ void lookAgain(const std::string& path) {
     Stamps outdated = std::exchange(found->second, {});
     if (const std::string stamp = getStamp(path); outdated.erase(stamp) > 0)
         found->second.insert(stamp);
+    if (!outdated.empty())
+        ReplacedResults::forget();
     for (const std::string& stamp : outdated)
         Reads::changed(Reads::named(stamp, path));
 }

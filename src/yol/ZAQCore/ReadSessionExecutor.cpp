@@ -1,7 +1,7 @@
 #include "yol/ZAQCore/ReadSessionExecutor.h"
 
 #include "yol/Error/ErrorReporter.h"
-#include "yol/Error/ExpectedFailures.h"
+#include "yol/Error/Failures.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
@@ -9,6 +9,7 @@
 #include "yol/ZAQCore/CommandFile.h"
 #include "yol/ZAQCore/FileProcessing.h"
 #include "yol/ZAQCore/ObjectBlock.h"
+#include "yol/ZAQCore/SessionRecorder.h"
 #include "yol/ZAQCore/SessionUpdateStrategy.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQInterface.h"
@@ -51,9 +52,11 @@ void ReadSessionExecutor::runFailedText(const std::string& text, const Source& s
     Shortfalls::tolerate();
     const ExpectedFailures expected;
     ZAQInterface::instance()->beginCommand();
+    SessionRecorder::instance()->recordPlayed(text);
     try {
         core.processZAQ(update(text), zaqUpdateNormal);
     } catch (const Error& error) {
+        SessionRecorder::instance()->markFailure();
         const int line = core.getErrorLine() > 0 ? core.getErrorLine() : countLines(text);
         ErrorReporter::instance().reportError({UserMsg("%1, line %2: %3%4")
                                                    .arg(source.file)
@@ -86,6 +89,7 @@ void ReadSessionExecutor::runStatements(const std::string& text, const Source& s
             Shortfalls::tolerate();
             ZAQInterface::instance()->beginCommand();
             isDone = false;
+            SessionRecorder::instance()->recordPlayed(updated);
             core.processZAQ(updated, zaqUpdateNormal);
             isDone = true;
             Shortfalls::requireNone();

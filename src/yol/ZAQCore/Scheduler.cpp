@@ -73,6 +73,7 @@ void Scheduler::dequeue(SchedulerObject& event) {
 void Scheduler::forget(SchedulerObject& event) {
     dequeue(event);
     failures_.erase(&event);
+    std::erase(putOff_, &event);
     if (event.waiting_) {
         std::erase(waiting_, &event);
         mayResume_ = true; // others may have waited for this one
@@ -99,9 +100,22 @@ bool SchedulerObject::isPutOff() const {
 // The user has stopped it: it stays pending, yet leaves the queue, or the next action would begin it all again.
 void Scheduler::putOff(std::size_t length) {
     for (std::size_t i = length; i < queue_.size(); ++i)
-        if (queue_[i])
+        if (queue_[i]) {
             queue_[i]->queueSlot_ = 0;
+            putOff_.push_back(queue_[i]);
+        }
     queue_.resize(length);
+}
+
+void Scheduler::takeUpAll() {
+    for (SchedulerObject* event : std::exchange(putOff_, {}))
+        if (event->isPutOff())
+            enqueue(*event);
+}
+
+bool Scheduler::isUpToDate() {
+    std::erase_if(putOff_, [](const SchedulerObject* event) { return !event->isPutOff(); });
+    return putOff_.empty() && waiting_.empty() && std::ranges::all_of(queue_, std::logical_not());
 }
 
 void Scheduler::takeUp(GenericZAQObject& object) {
@@ -381,6 +395,7 @@ void Scheduler::run(SchedulerObject& event) {
         ErrorReporter::instance().reportError(ErrorMsg(message, errorType::severe));
     } catch (...) {                                // an interruption
         event.pending_ = event.isOutdated_ = true; // half of what it makes may be there
+        putOff_.push_back(&event);
         throw;
     }
 }

@@ -21,6 +21,7 @@ class Scheduler {
     void follow(SchedulerObject& event);       // others have: when it fails as it did before, that is no news
     void markOutdated(SchedulerObject& event); // something of them that it has read
     void takeUp(GenericZAQObject& object);     // what an interruption left undone of it is pending again
+    void takeUpAll();                          // the same for all objects
 
     // Runs what became pending since the queue had this length, parents first, each event once.
     std::size_t queueLength() const { return queue_.size(); }
@@ -33,8 +34,10 @@ class Scheduler {
     bool dependsOn(SchedulerObject& event, SchedulerObject& other);
 
     bool isCalculating() const { return calculations_ > 0; }
-    void resume() { mayResume_ = true; } // an object was released: look again at what waits
-    void forget(SchedulerObject& event); // it is about to be destroyed
+    bool isCalculatingFor() const { return calculations_ > 1; } // for another calculation, which needs the result
+    bool isUpToDate();                                          // nothing is pending
+    void resume() { mayResume_ = true; }                        // an object was released: look again at what waits
+    void forget(SchedulerObject& event);                        // it is about to be destroyed
     void enqueue(SchedulerObject& event);
 
     bool hasFailed(const GenericZAQObject& object) const; // an event of it, when that ran last
@@ -84,7 +87,8 @@ class Scheduler {
 
     std::vector<SchedulerObject*> queue_; // null: done
     std::vector<SchedulerObject*> waiting_;
-    std::vector<Visit> visits_; // from the event that was asked for down to the one that runs
+    std::vector<SchedulerObject*> putOff_; // by interruptions; some have run since
+    std::vector<Visit> visits_;            // from the event that was asked for down to the one that runs
     OriginalFinder findOriginal_ = nullptr;
     std::string failedObject_;
     std::unordered_map<const SchedulerObject*, std::string> failures_; // what those say that failed when they ran last

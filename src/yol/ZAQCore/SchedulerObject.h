@@ -23,7 +23,8 @@ class SchedulerObject {
     const std::string& getPath() const;                  // the owner's
     const std::string& getType() const { return type_; } // the event; for an expression its name
     GenericZAQObject* getOwner() const { return owner_; }
-    std::uint64_t getNumber() const { return number_; } // its own for as long as the program runs
+    std::uint64_t getNumber() const { return number_; }                   // its own for as long as the program runs
+    const std::vector<std::uint64_t>& getFacts() const { return facts_; } // what it has read; see Reads
     // Links between objects; the order of events within an object is not among them.
     std::vector<SchedulerObject*> getDependents() const { return {dependents_.begin(), dependents_.end()}; }
     const std::vector<SchedulerObject*>& getParents() const { return parents_; }

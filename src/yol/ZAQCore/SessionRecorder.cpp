@@ -33,11 +33,13 @@ void SessionRecorder::start(const std::string& file, bool append) {
     stream->openToAppend(file);
     stream_ = std::move(stream);
     file_ = YOLFile::getFilePath(file);
+    filesAround_ = PathStackEntry::getFolders().size();
     recorded_.clear();
     running_.clear();
 }
 
 void SessionRecorder::stop() {
+    filesAround_ = 0;
     if (const auto stream = std::move(stream_))
         stream->close();
 }
@@ -50,6 +52,7 @@ static std::string withoutMarks(std::string text) {
 }
 
 void SessionRecorder::record(const std::string& text) {
+    filesAround_ = std::min(filesAround_, PathStackEntry::getFolders().size());
     rest_ = withoutMarks(text);
     if (stream_) {
         const Surroundings before = std::exchange(recorded_, source_ ? source_() : Surroundings());
@@ -61,7 +64,18 @@ void SessionRecorder::record(const std::string& text) {
     recordRest();
 }
 
+void SessionRecorder::recordPlayed(const std::string& statement) {
+    if (!playsAgain())
+        record(statement.substr(std::min(statement.find_first_not_of('\n'), statement.size())));
+}
+
+bool SessionRecorder::playsAgain() const {
+    return PathStackEntry::getFolders().size() > filesAround_;
+}
+
 void SessionRecorder::markFailure() {
+    if (playsAgain())
+        return;
     const std::string text = std::exchange(running_, {});
     const std::uint64_t size = YOLFile::getSize(file_);
     if (!stream_ || text.empty() || size < text.size())
@@ -76,8 +90,8 @@ void SessionRecorder::markFailure() {
 // it would end one that the user has begun since, or overwrite a file.
 void SessionRecorder::recordRest() {
     static const std::set<std::string> others{"session", "undo", "redo"};
-    if (isReadingFile())
-        return; // the session reads it again
+    if (playsAgain())
+        return;
     const std::string text = std::exchange(rest_, {});
     ZAQLineReader reader(text);
     int depth = 0;
@@ -94,8 +108,18 @@ void SessionRecorder::recordRest() {
 }
 
 void SessionRecorder::recordStep(const std::string& text) {
-    if (!isReadingFile())
+    if (!playsAgain())
         write(text);
+}
+
+void SessionRecorder::takeBack() {
+    rest_.clear();
+    const std::size_t length = std::exchange(running_, {}).size();
+    if (!stream_ || length == 0)
+        return;
+    std::error_code ignored; // then it is played, and takes its time
+    if (const std::uint64_t size = YOLFile::getSize(file_); size >= length)
+        std::filesystem::resize_file(file_, size - length, ignored);
 }
 
 void SessionRecorder::write(std::string_view text) {

@@ -19,8 +19,11 @@ class SessionRecorder {
     void start(const std::string& file, bool append);
     void stop();
     void record(const std::string& text); // nothing while no recording is under way; a full disk ends that
+    // A statement of a session that is played. A recording that began before that session plays it again as a whole.
+    void recordPlayed(const std::string& statement);
     // A session has no history of its steps: where the text says "undo" or "redo", it gets the text that does it.
     void recordStep(const std::string& text);
+    void takeBack(); // the user has stopped the text that was recorded last
     // Such a command of the text is done, or one that starts or stops the recording: what follows it is recorded next.
     void recordRest();
     // The text that was recorded last has failed, perhaps only in part, and the user goes on.
@@ -38,9 +41,11 @@ class SessionRecorder {
     ~SessionRecorder();
 
     void write(std::string_view text);
+    bool playsAgain() const; // what runs now
 
     std::unique_ptr<YOLStream> stream_;
     std::string file_;
+    std::size_t filesAround_ = 0; // that are being read and have begun before the recording
     std::function<Surroundings()> source_;
     Surroundings recorded_;
     std::string running_; // what the file has of the running text

@@ -231,8 +231,10 @@ static bool deletesItself(const std::string& path) {
 }
 
 std::string StepRecord::makeUndoText() const {
-    if (std::ranges::none_of(objects_, isDifferent))
-        return "";
+    return std::ranges::any_of(objects_, isDifferent) ? makeWholeUndoText() : "";
+}
+
+std::string StepRecord::makeWholeUndoText() const {
     ActionBuilder deletion("delete");
     bool deletes = false;
     for (const auto& [path, before] : objects_) {

@@ -43,6 +43,7 @@ class StepRecord {
     void add(const StepRecord& later); // the two become one step
     // Command text that brings everything back, in the order that it had; empty when nothing is different.
     std::string makeUndoText() const;
+    std::string makeWholeUndoText() const; // the same, also when only calculations have made a difference
     // Is what is different only what actions were last asked for (category "action-settings"), or an object that the
     // program has made for itself? No user would look for a change there.
     bool isQuiet() const;

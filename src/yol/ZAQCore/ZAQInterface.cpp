@@ -1,9 +1,13 @@
 #include "yol/ZAQCore/ZAQInterface.h"
 
+#include "yol/Error/ProgressTracker.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Exception/Exceptions.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/BackCompatibilityFunctor.h"
+#include "yol/ZAQCore/ReplacedResults.h"
+#include "yol/ZAQCore/Scheduler.h"
 #include "yol/ZAQCore/SessionRecorder.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
@@ -20,10 +24,16 @@ void ZAQInterface::runUserText(const std::string& text, Step step) {
     struct Running { // what a failed text did change can be taken back too
         ZAQInterface& user;
         StepRecord::Scope counts{&user.running_};
-        explicit Running(ZAQInterface& interface) : user(interface) { user.isRunning_ = true; }
+        explicit Running(ZAQInterface& interface) : user(interface) {
+            user.isRunning_ = true;
+            ReplacedResults::begin();
+        }
         ~Running() {
+            ReplacedResults::end();
             user.endCommand();
             user.pushStep();
+            user.all_.clear();
+            user.historyBefore_.reset();
             user.isRunning_ = false;
         }
         Running(const Running&) = delete;
@@ -33,7 +43,56 @@ void ZAQInterface::runUserText(const std::string& text, Step step) {
     if (step == Step::begins)
         lastKind_.reset();
     const Running running(*this);
-    ZAQCoreAPI::instance()->processZAQ(text, zaqUpdateNormal);
+    try {
+        ZAQCoreAPI::instance()->processZAQ(text, zaqUpdateNormal);
+    } catch (const Interrupt&) {
+        takeBack();
+        throw;
+    }
+}
+
+namespace {
+
+struct Taking { // a step back or forth
+    bool& isOn;
+    explicit Taking(bool& flag) : isOn(flag) { isOn = true; }
+    ~Taking() { isOn = false; }
+    Taking(const Taking&) = delete;
+    Taking& operator=(const Taking&) = delete;
+};
+
+} // namespace
+
+// What the user has stopped has never happened. That goes for the whole text, back to the last of its commands that
+// nothing can take back, and for the text before it that belongs to the same action.
+void ZAQInterface::takeBack() {
+    const UninterruptedWork backToBefore;
+    const StepRecord::Scope isNoStep(nullptr);
+    if (kind_ == Kind::lasting) { // only what its results bring about is still to come
+        all_.clear();
+    } else {
+        all_.push_back(std::exchange(running_, {}));
+        if (historyBefore_)
+            std::tie(undoStack_, redoStack_) = *historyBefore_;
+        SessionRecorder::instance()->takeBack();
+    }
+    running_ = {};
+    kind_ = Kind::newStep;
+    done_.clear();
+    StepRecord whole;
+    for (const StepRecord& command : std::exchange(all_, {}))
+        whole.add(command);
+    std::string text = whole.makeWholeUndoText();
+    if (step_ == Step::goesOn && lastKind_ == Kind::newStep)
+        if (const std::optional<std::string> earlier = undoStack_.pop()) {
+            SessionRecorder::instance()->recordStep(*earlier);
+            text += *earlier;
+        }
+    lastKind_.reset();
+    const Taking taking(isTakingStep_);
+    ReplacedResults::beginTakingBack();
+    Scheduler::instance().takeUpAll();
+    ZAQCoreAPI::instance()->processZAQ(text, zaqUpdateWholeState);
 }
 
 void ZAQInterface::beginCommand() {
@@ -44,6 +103,12 @@ void ZAQInterface::beginCommand() {
 void ZAQInterface::endCommand() {
     const StepRecord record = std::exchange(running_, {});
     const Kind kind = std::exchange(kind_, Kind::newStep);
+    if (kind == Kind::lasting) {
+        all_.clear();
+        historyBefore_.reset();
+    } else if (!record.empty()) {
+        all_.push_back(record);
+    }
     if (kind == Kind::newStep) {
         if (!record.empty()) {
             done_.push_back(record);
@@ -85,11 +150,8 @@ void ZAQInterface::pushStep() {
 template <class Next>
 void ZAQInterface::takeStep(Kind kind, const Next& next) {
     kind_ = kind;
-    struct Taking {
-        bool& isOn;
-        explicit Taking(bool& flag) : isOn(flag) { isOn = true; }
-        ~Taking() { isOn = false; }
-    } taking(isTakingStep_);
+    rememberHistory();
+    const Taking taking(isTakingStep_);
     while (const std::optional<std::string> step = next()) {
         SessionRecorder::instance()->recordStep(*step);
         ZAQCoreAPI::instance()->processZAQ(*step, zaqUpdateNormal);
@@ -125,9 +187,16 @@ void ZAQInterface::redo() {
     takeStep(Kind::redone, [this] { return redoStack_.pop(); });
 }
 
+void ZAQInterface::rememberHistory() {
+    if (isRunning_ && !historyBefore_)
+        historyBefore_.emplace(undoStack_, redoStack_);
+}
+
 void ZAQInterface::clearUndoStacks() {
     if (isRunning_ && !running_.counts())
         return; // what the program does for itself, it takes back itself
+    rememberHistory();
+    ReplacedResults::forget();
     undoStack_.clear();
     redoStack_.clear();
     done_.clear();

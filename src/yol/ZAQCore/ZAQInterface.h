@@ -34,6 +34,8 @@ class ZAQInterface {
     const HistoryStack& redoStack() const { return redoStack_; }
     // For actions with effects outside the object model, which no text can take back.
     void clearUndoStacks();
+    // Such an action has put everything back itself, because the user has stopped it.
+    void keepHistory() { kind_ = Kind::newStep; }
 
     void setBackCompatibilityFunctor(BackCompatibilityFunctor* functor) { conversion_ = functor; } // not owned
     void setBWCForNextProcessZAQ(bool on) { convertsNext_ = on; }
@@ -44,6 +46,8 @@ class ZAQInterface {
     // What the history does with the changes of a command.
     enum class Kind { newStep, undone, redone, lasting };
 
+    void takeBack();
+    void rememberHistory();
     void endCommand();
     void pushStep();
     template <class Next>
@@ -59,7 +63,9 @@ class ZAQInterface {
     StepRecord running_;     // its command that runs
     Kind kind_ = Kind::newStep;
     std::vector<StepRecord> done_; // the commands before it, without those that were taken back
-    bool endsRedo_ = false;        // they came after the last undo
+    std::vector<StepRecord> all_;  // with them
+    std::optional<std::pair<HistoryStack, HistoryStack>> historyBefore_; // undo and redo, once they have changed
+    bool endsRedo_ = false;                                              // they came after the last undo
     Step step_ = Step::begins;
     std::optional<Kind> lastKind_; // what the user's action has been so far
 };

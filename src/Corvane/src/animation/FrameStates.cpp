@@ -4,6 +4,7 @@
 #include "Corvane/src/animation/Keyframes.h"
 #include "Corvane/src/animation/Playback.h"
 #include "Corvane/src/commands/RunningEngine.h"
+#include "Corvane/src/loading/BladeRowTimesteps.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/session/StateResults.h"
 #include "Corvane/src/store/CaseObjects.h"
@@ -26,7 +27,7 @@ namespace yol {
 namespace {
 
 const std::string fileParameter = "Current Results File", timestepParameter = "Current Timestep";
-const std::string sourceParameter = "Current Case Name";
+const std::string sourceParameter = "Current Case Name", bladeRowOptions = "TBR OPTIONS";
 
 std::string getValue(const ObjectMap& state, const std::string& path, const std::string& parameter) {
     const auto object = state.find(path);
@@ -49,7 +50,7 @@ bool isAnimated(const std::string& objectPath) {
     const std::string top = path.getType(0), own = path.getLastType();
     if (top == "VIEW" || top == "VIEWPORT MANAGER")
         return getAnimationObject().getBoolValue("Animate Camera");
-    return !fixedTypes.contains(top) && own != "DATA READER" && own != "CASE";
+    return !fixedTypes.contains(top) && own != "DATA READER" && own != "CASE" && own != bladeRowOptions;
 }
 
 // Those of a hosting platform come and go with it.
@@ -118,6 +119,28 @@ std::map<std::string, std::string> matchCases(const Names& before, const Names& 
     if (gone.size() == 1 && added.size() == 1)
         matches[gone.front()] = added.front();
     return matches;
+}
+
+std::string getBladeRowOptions(const std::string& caseName) {
+    return DataReader::getCasePath(caseName) + "/" + bladeRowOptions;
+}
+
+// The phases for which the numbers of its timesteps stand. True when they are others than before.
+bool takeBladeRowOptions(const ObjectMap& state, const std::string& caseName) {
+    const auto options = state.find(getBladeRowOptions(caseName));
+    ZAQObject* object = options == state.end() ? nullptr : ObjectDB::instance()->getObjectByPath(options->first);
+    if (!object)
+        return false;
+    for (const auto& [name, value] : options->second)
+        object->setValue(name, value);
+    return remakeBladeRowTimesteps(caseName, *DataReader::getDI("", caseName)).has_value();
+}
+
+bool haveSameTimesteps(const ObjectMap& one, const ObjectMap& other, const std::string& caseName) {
+    const std::string path = DataReader::getCasePath(caseName), options = getBladeRowOptions(caseName);
+    const auto own = one.find(options), theirs = other.find(options);
+    return getValue(one, path, fileParameter) == getValue(other, path, fileParameter) &&
+           (own == one.end() || theirs == other.end() || own->second == theirs->second);
 }
 
 void run(const ObjectMap& objects, int updateMode) {
@@ -206,13 +229,13 @@ void FrameStates::showCases(float fraction) const {
         const ZAQObject* loaded = CaseObjects::findCase(name);
         if (!loaded || !DataReader::getDI("", name))
             throw data::error(UserMsg("Animation failed: File(s) specified in Animation are not loaded."));
+        const bool hasOtherPhases = takeBladeRowOptions(earlier_, name);
         int timestep = from.empty() ? -1 : std::atoi(from.c_str());
-        if (fraction > 0 && from != to &&
-            getValue(earlier_, path, fileParameter) == getValue(later_, path, fileParameter))
+        if (fraction > 0 && from != to && haveSameTimesteps(earlier_, later_, name))
             timestep = interpolateTimestep(DataReader::getDI("", name)->getTransientInfoMap(),
                                            getAnimationObject().getValue("Timestep Interpolation Method"), timestep,
                                            std::atoi(to.c_str()), fraction);
-        if (std::to_string(timestep) != loaded->getValue(timestepParameter))
+        if (hasOtherPhases || std::to_string(timestep) != loaded->getValue(timestepParameter))
             DataReader::instance()->changeTimestepByCase(timestep, name, true); // objects follow once, with the frame
     }
 }

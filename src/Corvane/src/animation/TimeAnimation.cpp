@@ -6,7 +6,6 @@
 #include "Corvane/src/loading/CaseUpdates.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/loading/TimeTravel.h"
-#include "Corvane/src/store/SeenTimesteps.h"
 #include "Corvane/src/store/TimeUnits.h"
 #include "Corvane/src/views/ViewportUtilities.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -159,7 +158,6 @@ class TimeAnimation {
         Playback playback("TimeAnim Save MPEG", "TimeAnim MPEG Filename");
         const std::set<std::string> shown = getObjectsVisibleInViewports();
         const SuspendUpdatesGuard others({shown.begin(), shown.end()});
-        SeenTimesteps::instance().add(caseName_, {timesteps_.begin(), timesteps_.end()}); // one range for all frames
         try {
             for (int64_t cycle = 0; (cycles_ < 0 || cycle < cycles_) && playCycle(playback); ++cycle) {
             }

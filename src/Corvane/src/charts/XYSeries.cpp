@@ -3,12 +3,12 @@
 #include "Corvane/src/charts/ChartLocations.h"
 #include "Corvane/src/charts/ChartZAQObject.h"
 #include "Corvane/src/charts/SeriesCalculations.h"
-#include "Corvane/src/commands/RunningEngine.h"
 #include "Corvane/src/compare/ComparisonZAQObject.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "yol/ApplicationSupport/Preferences.h"
+#include "yol/Error/ProgressReporting.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"
@@ -82,7 +82,7 @@ void reportMissingVariable(const std::string& variable, const ChartSeriesZAQObje
 }
 
 void throwWhenChartIsStopped() {
-    if (RunningEngine::interruptReceived("ChartOperationStop"))
+    if (isWorkStopped())
         throw Interrupt();
 }
 

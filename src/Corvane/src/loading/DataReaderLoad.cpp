@@ -14,7 +14,7 @@
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/DomainTransformer.h"
-#include "Corvane/src/store/SeenTimesteps.h"
+#include "Corvane/src/store/RunRanges.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "Corvane/src/views/ViewportUtilities.h"
@@ -36,6 +36,7 @@
 #include "yol/Viewer/ViewerUpdateSentry.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/Reads.h"
+#include "yol/ZAQCore/ReplacedResults.h"
 #include "yol/ZAQCore/SchedulerObject.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQInterface.h"
@@ -468,6 +469,11 @@ void DataReader::CaseLoad::loadEverything() {
     if (const std::string omissions = results.getSetting("Omissions"); !omissions.empty())
         report(UserMsg("Some of what '%1' holds can't be shown:%2").arg(request_.fileName).arg(omissions),
                errorType::warning);
+    if (const std::string renamed = results.getSetting("Renamed Variables"); !renamed.empty())
+        report(UserMsg("Variables of '%1' that are named like the program's own are called otherwise here:%2")
+                   .arg(request_.fileName)
+                   .arg(renamed),
+               errorType::warning);
     CaseSettings::renameReferences(replaced, request_.caseName);
 }
 
@@ -545,6 +551,7 @@ void DataReader::CaseLoad::showTimestep() {
         return;
     }
     isOpen_ = true;
+    ReplacedResults::forget();
     Reads::changed(Reads::named("timestep", request_.caseName));
     const std::set<std::string> domains = reader_.getLoadedDomains(request_.caseName);
     DataStorage& store = *DataStorage::instance();
@@ -620,9 +627,7 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
         resetCameras();
     CaseUpdates::updateWireframe(isNewCase_);
     if (isWholeCase)
-        SeenTimesteps::instance().begin(request_.caseName);
-    if (results.isCurrentTimestepValid())
-        SeenTimesteps::instance().add(request_.caseName, {results.getCurrentTimestep()});
+        RunRanges::instance().forget(request_.caseName);
     DataStorage::instance()->readCustomVariables();
     reader_.unloaded_.erase(request_.fileName);
     reader_.tell(isWholeCase ? &CaseObserver::resultsRead : &CaseObserver::timestepChanged, request_.caseName);
@@ -750,6 +755,7 @@ void DataReader::CaseLoad::run() {
         finish(isWholeCase);
     } catch (const Interrupt&) {
         restorePrevious();
+        ZAQInterface::instance()->keepHistory();
         throw;
     } catch (const Error& error) {
         reportFailure(error);

@@ -53,7 +53,6 @@ bool TimeTravel::goBack() noexcept {
     bool isRestored = true;
     try {
         isRestored = before_.restore();
-        SeenTimesteps::instance().set(seenBefore_);
         suspended_.reset();
         CaseUpdates::updateObjects();
     } catch (...) { // a load has told the reason itself

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "Corvane/src/commands/SuspendUpdatesGuard.h"
-#include "Corvane/src/store/SeenTimesteps.h"
 #include "yol/Viewer/ViewerUpdateSentry.h"
 
 #include <map>
@@ -37,7 +36,6 @@ class TimeTravel {
     std::optional<SuspendUpdatesGuard> suspended_;
     bool updatesEverything_;
     ShownTimesteps before_;
-    const SeenTimesteps::Timesteps seenBefore_ = SeenTimesteps::instance().get(); // the user sees none on the way
 };
 
 } // namespace yol

@@ -6,6 +6,7 @@
 #include "Corvane/src/variables/PostExpressionServer.h"
 #include "yol/DataHandling/VectorLengths.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/GeomDataAccess/CutAtJump.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -64,6 +65,13 @@ void sortFacesIntoBands(ContourZAQObject& object, const std::string& domain, con
             contours.bandOfFace.push_back(
                 static_cast<int>(std::ranges::upper_bound(levels, values[set->getNum(i)]) - levels.begin()));
     keep(object, domain, std::move(contours), isShown);
+}
+
+// That of the object in a domain, on whose faces the variable doesn't jump.
+Geometry& getSurface(ContourZAQObject& object, const std::string& domain) {
+    if (GeometryAutoPtr opened = cutAtJump(*object.getGeometryInStorage(domain), object.getColourVariableName()))
+        object.setGeometry(domain, std::move(opened));
+    return *object.getGeometryInStorage(domain);
 }
 
 // The value whose colour a band has: its middle. Outside the levels it is that of the ends.
@@ -126,10 +134,10 @@ void ContourCalcFunc::build(GeometricZAQObject& base) {
         if (object.getBoolValue("Clip Contour"))
             for (const auto& [level, side] :
                  {std::pair(levels.front(), SurfaceOps::Side::AtLeast), {levels.back(), SurfaceOps::Side::AtMost}}) {
-                Geometry& surface = *object.getGeometryInStorage(domain);
+                Geometry& surface = getSurface(object, domain);
                 object.setGeometry(domain, SurfaceOps::clip(surface, variable.at(surface, {level}), level, side));
             }
-        Geometry& surface = *object.getGeometryInStorage(domain);
+        Geometry& surface = getSurface(object, domain);
         const FloatYOLVectorConcrete values = variable.at(surface, levels);
         ContourZAQObject::Contours contours;
         contours.bands = SurfaceOps::bands(surface, values, levels, contours.bandOfFace);

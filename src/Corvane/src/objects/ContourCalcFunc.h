@@ -12,6 +12,7 @@ class ContourCalcFunc : public GeometricCalcFunc {
   protected:
     void build(GeometricZAQObject& object) override;
     void draw(GeometricZAQObject& object) override;
+    bool isAllInGeometry() const override { return false; }
 };
 
 } // namespace yol

@@ -1,6 +1,7 @@
 // The parts of surfaces and lines where variables keep within limits.
 #include "Corvane/src/objects/LocationBuilders.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/GeomDataAccess/CutAtJump.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/SurfaceOps.h"
@@ -29,6 +30,9 @@ void buildIsoClip(GeometricZAQObject& clip) {
         VertexValues values(variable, Variable::getVarType(limiter->getValue("Variable Boundary Values")));
         const SurfaceOps::Side side = getSide(limiter->getValue("Limiter Operation"));
         const float limit = GeometricZAQObject::getFloatValueOf(variable, *limiter, "Value");
+        for (auto& [domain, part] : parts)
+            if (GeometryAutoPtr opened = cutAtJump(*part, variable))
+                part = std::move(opened);
         for (auto& [domain, part] : parts)
             if (part->getNumVertices() > 0)
                 part = SurfaceOps::clip(*part, values.at(*part, {limit}), limit, side);

@@ -10,6 +10,7 @@
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/CutPart.h"
+#include "yol/Geometry/CyclicVariable.h"
 #include "yol/Geometry/GeometryIntersector.h"
 #include "yol/Geometry/OnSurface.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -42,7 +43,7 @@ void cutByValue(GeometricZAQObject& object, const std::string& name, VarType typ
             return nullptr;
         min = std::min(min, variable->getMin(type));
         max = std::max(max, variable->getMax(type));
-        if (!axis && !mayReach(variable->getMin(type), variable->getMax(type), value))
+        if (!axis && !findCycle(variable) && !mayReach(variable->getMin(type), variable->getMax(type), value))
             return nullptr;
         return [&, variable](GeometryAutoPtr& result) {
             if (axis ? GeometryIntersector::intersectWithGeometry(result.get(), path, &mesh, *axis, value)

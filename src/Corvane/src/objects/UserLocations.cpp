@@ -8,6 +8,7 @@
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/GeomDataAccess/CutAtJump.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/Geometry/CutPart.h"
 #include "yol/Geometry/PointNumbers.h"
@@ -127,8 +128,11 @@ void clipBoundaries(GeometricZAQObject& surface) {
     const GeometricZAQObject& cut = getLocation(surface, "Location");
     const std::vector<GeometricZAQObject*> boundaries = getLocations(surface, "Boundary List");
     Parts parts = mergeLocations(surface, boundaries);
-    for (auto& [domain, part] : parts)
+    for (auto& [domain, part] : parts) {
+        if (GeometryAutoPtr opened = cut.hasParam("Variable") ? cutAtJump(*part, cut.getValue("Variable")) : nullptr)
+            part = std::move(opened);
         part = SurfaceOps::clip(*part, getSides(cut, *part).inFront, 0, SurfaceOps::Side::AtLeast);
+    }
     setDomainGeometry(surface, std::move(parts));
     explainIfEmpty(surface, boundaries, UserMsg("nothing of its boundaries lies in front of '%1'.").arg(cut.getName()));
 }

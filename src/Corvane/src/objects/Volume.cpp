@@ -4,9 +4,12 @@
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Geometry/CyclicVariable.h"
 #include "yol/Geometry/OnSurface.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/StringUtilities.h"
+
+#include <ranges>
 
 namespace yol {
 
@@ -29,6 +32,7 @@ std::set<ShapeType> readElementTypes(const GeometricZAQObject& volume) {
 struct Rule {
     float low = 0, high = 0;
     bool below = false, between = false, above = false, across = false;
+    float turn = 0; // after which the values begin again; 0 when they don't
 
     bool isOnlyAcross() const { return across && !below && !above; }
 
@@ -40,12 +44,23 @@ struct Rule {
             min = std::min(min, values[node]);
             max = std::max(max, values[node]);
         }
+        if (turn > 0 && max - min > turn / 2)
+            std::tie(min, max) = findRangeAcrossJump(nodes, values, (min + max) / 2);
         if (min >= low && max <= high)
             return between;
         // A cut along the faces of elements crosses none: it takes those above it.
         if (const bool isCut = isOnlyAcross() && low == high; isCut && min == low)
             return std::ranges::count_if(nodes, [&](int node) { return values[node] == low; }) >= 3;
         return max <= low ? below : min >= high ? above : across;
+    }
+
+  private:
+    // There the low values go on behind the high ones.
+    std::pair<float, float> findRangeAcrossJump(std::span<const int> nodes, const FloatYOLVector& values,
+                                                float middle) const {
+        const auto [min, max] = std::ranges::minmax(
+            nodes | std::views::transform([&](int node) { return values[node] + (values[node] < middle ? turn : 0); }));
+        return {min, max};
     }
 };
 
@@ -86,7 +101,7 @@ void buildVolume(GeometricZAQObject& volume) {
     const float radius = volume.getFloatValue("Radius");
     if (option == "Sphere" && !(radius > 0))
         throw data::invalid(UserMsg("%1: 'Radius' must be greater than 0.").arg(volume.getName()));
-    const Rule rule = makeRule(volume, option);
+    Rule rule = makeRule(volume, option);
     VertexValues variable(volume.getValue("Variable"),
                           Variable::getVarType(volume.getValue("Variable Boundary Values")));
 
@@ -106,6 +121,10 @@ void buildVolume(GeometricZAQObject& volume) {
                                                       ? getDistances(mesh, volume.getTriplet("Point"), radius)
                                                   : cut ? sides.inFront
                                                         : variable.at(mesh, {rule.low, rule.high});
+            if (const GeometricZAQObject& source = cut ? *cut : volume;
+                option != "Sphere" && source.hasParam("Variable"))
+                if (const auto cycle = findCycle(mesh.getVariable(source.getValue("Variable"))))
+                    rule.turn = cycle->length();
             const bool endsInside = rule.isOnlyAcross() && !sides.beyond.empty();
             select([&](std::span<const int> nodes) {
                 return rule.chooses(nodes, values) &&

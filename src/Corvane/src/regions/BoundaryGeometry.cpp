@@ -1,5 +1,6 @@
 #include "Corvane/src/regions/BoundaryGeometry.h"
 
+#include "Corvane/src/store/BoundaryValues.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "yol/Geometry/GeometryAPI.h"
 #include "yol/Geometry/TurnedVectors.h"
@@ -12,6 +13,15 @@ void BoundaryGeometry::registerType() {
 
 std::unique_ptr<Geometry> BoundaryGeometry::newGeometry() const {
     return std::make_unique<BoundaryGeometry>();
+}
+
+Variable* BoundaryGeometry::makeVariable(const std::string& name, bool isExpression, VarLocation location) {
+    Variable* made = Geometry::makeVariable(name, isExpression, location);
+    const auto* scalar = dynamic_cast<const ScalarVariable*>(made);
+    const bool isPart = scalar && scalar->isComponent(); // its vector has them
+    if (made && !isPart && hasFaceData() && location == VarLocation::Vertex && !isDependentSupplementaryGeom())
+        takeOwnFaceValues(*this, *made);
+    return made;
 }
 
 void BoundaryGeometry::addForcesOnBoundary(const std::string& suffix) {

@@ -13,6 +13,9 @@ class BoundaryGeometry : public Geometry {
     // Adds "Force" + suffix, and one for each fluid ("Water.Force"), from the momentum flow that the
     // solver wrote for the boundary. Nothing when it wrote none. Suffix: "" or that of a transient statistic.
     void addForcesOnBoundary(const std::string& suffix);
+
+  protected:
+    Variable* makeVariable(const std::string& name, bool isExpression, VarLocation location) override;
 };
 
 } // namespace yol

@@ -17,6 +17,7 @@
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
+#include "yol/ZAQCore/ZAQInterface.h"
 #include "yol/ZAQParseUtilities/ActionBuilder.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
 #include "yol/ZAQParseUtilities/ZAQLineReader.h"
@@ -27,6 +28,8 @@ PostReadStateExecutor::PostReadStateExecutor(DataReader& reader) : reader_(reade
     addValidParam("keepexpressions");
     addValidParam("loadnotovalin");
 }
+
+PostReadStateExecutor::~PostReadStateExecutor() = default;
 
 std::string PostReadStateExecutor::processParams(const Names& tokens) {
     for (size_t i = 1; i < tokens.size(); ++i)
@@ -41,6 +44,20 @@ std::string PostReadStateExecutor::processParams(const Names& tokens) {
                                        "STATE", 2)["Keep Results Expressions"]));
     loadNoTovalin_ = options.getBool("loadnotovalin");
     return ReadStateExecutor::processParams(tokens);
+}
+
+void PostReadStateExecutor::processContents(Names& lines, const std::string& file) {
+    before_.reset();
+    try {
+        ReadStateExecutor::processContents(lines, file);
+        before_.reset();
+    } catch (const Interrupt&) {
+        if (const auto before = std::move(before_)) {
+            bringBack(*before);
+            ZAQInterface::instance()->keepHistory();
+        }
+        throw;
+    }
 }
 
 // All that can refuse the state comes before anything is cleared.
@@ -59,17 +76,21 @@ void PostReadStateExecutor::prepareStateContents(Names& lines, std::string& sett
                  errorType::warning});
     }
     CameraPositionHandler().updateCameraZAQ(); // else a camera that the user has turned would seem to be the state's
-    StateBackup before;
-    const bool isReplaced = isLoadModeSet() && getReadStateMode() == "Overwrite";
-    if (isReplaced) {
-        before.backupObjects(StateBackup::everything, -1, false);
-        reader_.clearAndReset();
+    if (isLoadModeSet()) {
+        auto before = std::make_unique<StateBackup>();
+        before->backupObjects(StateBackup::everything, -1, false);
+        before_ = std::move(before);
     }
+    const bool isReplaced = isLoadModeSet() && getReadStateMode() == "Overwrite";
+    if (isReplaced)
+        reader_.clearAndReset();
     try {
         results.load();
+    } catch (const Interrupt&) {
+        throw;
     } catch (...) {
         if (isReplaced)
-            bringBack(before);
+            bringBack(*before_);
         throw;
     }
 

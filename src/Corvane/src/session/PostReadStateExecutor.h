@@ -3,6 +3,7 @@
 #include "yol/ZAQCore/ReadStateExecutor.h"
 
 #include <map>
+#include <memory>
 #include <set>
 
 namespace yol {
@@ -19,9 +20,11 @@ struct StateText;
 class PostReadStateExecutor : public ReadStateExecutor {
   public:
     explicit PostReadStateExecutor(DataReader& reader);
+    ~PostReadStateExecutor() override;
 
   protected:
     std::string processParams(const Names& tokens) override;
+    void processContents(Names& lines, const std::string& file) override;
     void prepareStateContents(Names& lines, std::string& settings) override;
     void loadStateData(Names& lines) override;
     void finishStateLoad() override;
@@ -32,6 +35,7 @@ class PostReadStateExecutor : public ReadStateExecutor {
     std::set<std::string> findResultsExpressions(const StateText& state) const;
 
     DataReader& reader_;
+    std::unique_ptr<const StateBackup> before_; // the loads of a state; no text takes them back
     bool keepResultsExpressions_ = true;
     bool loadNoTovalin_ = false;
     std::map<std::string, std::string> defaultLegendPlots_; // legend -> plot, as the state has it

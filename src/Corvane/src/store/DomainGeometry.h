@@ -3,9 +3,13 @@
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/Geometry/GeometryAPI.h"
 
+#include <memory>
 #include <optional>
 
 namespace yol {
+
+class BoundaryRims;
+class TROVDIImp;
 
 // The mesh of a whole domain, owned by the data store under the domain's path.
 class DomainGeometry : public Geometry, public DomainGeometryBase {
@@ -35,6 +39,8 @@ class DomainGeometry : public Geometry, public DomainGeometryBase {
     // Those that no element has: what a file says of them belongs to nothing. None for a domain without elements.
     const std::vector<size_t>& getLooseVertices() const;
 
+    const BoundaryRims& getBoundaryRims(TROVDIImp& results) const; // found when first asked for
+
     // The geometry of a BOUNDARY object in this domain; null when it is none.
     Geometry* getBoundaryGeometry(const std::string& boundary) const;
     // The outlines of surfaces in this domain, some of which may be null: sides at which faces meet at an angle whose
@@ -49,6 +55,7 @@ class DomainGeometry : public Geometry, public DomainGeometryBase {
     TripletYOLVector verticesOfFile_;
     uint64_t shape_ = getRevision();
     mutable std::optional<std::vector<size_t>> looseVertices_;
+    mutable std::shared_ptr<const BoundaryRims> boundaryRims_;
 };
 
 } // namespace yol

@@ -320,12 +320,26 @@ ThetaSectors CTransform::getSectors(const std::vector<std::string>& paths) {
     return all;
 }
 
+static bool isCircle(const ThetaSectors& sectors) {
+    const ThetaRange arc = sectors.getArc();
+    return arc.max - arc.min == fullTurn;
+}
+
+// Whether this is the last passage of a full circle, which ends where theta begins.
+static bool endsCircle(const ThetaSectors& passage, double thetaOffset) {
+    constexpr double rounding = 1e-3;
+    return !isCircle(passage) && std::abs(passage.getArc().max - fullTurn - thetaOffset) < rounding;
+}
+
 CTransformImp_XYZ2ART CTransform::getThetaAxis(const std::string& path) {
     CTransformImp_XYZ2ART axis = getCoordinates(path).value().cylindrical;
     using Copies = SupplementaryGeometryUtilities;
     const std::string master = Copies::getMasterGeometryPathForSupplementaryGeometryPath(path);
-    if (const auto middle =
-            getSectors(Copies::getAllAvailableDomainGeometryPaths({master}, false)).getMiddleBeyondSeam())
+    const ThetaSectors all = getSectors(Copies::getAllAvailableDomainGeometryPaths({master}, false));
+    std::optional<double> middle = all.getMiddleBeyondSeam();
+    if (const ThetaSectors own = getSectors({path}); isCircle(all) && endsCircle(own, getThetaOffset()))
+        middle = own.getMiddleBeyondSeam();
+    if (middle)
         axis.keepThetaNear(*middle);
     return axis;
 }
@@ -336,6 +350,10 @@ ThetaRange CTransform::getThetaRange(const std::vector<std::string>& paths) {
     if (const auto middle = sectors.getMiddleBeyondSeam()) {
         const ThetaRange arc = sectors.getArc();
         range = {*middle - (arc.max - arc.min) / 2, *middle + (arc.max - arc.min) / 2};
+    } else if (isCircle(sectors) && std::ranges::any_of(paths, [&](const std::string& path) {
+                   return endsCircle(getSectors({path}), getThetaOffset());
+               })) {
+        range.max = fullTurn + getThetaOffset();
     }
     return {range.min - getThetaOffset(), range.max - getThetaOffset()};
 }

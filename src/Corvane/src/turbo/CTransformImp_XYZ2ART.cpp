@@ -172,7 +172,7 @@ ThetaRange ThetaSectors::getArc() const {
 std::optional<double> ThetaSectors::getMiddleBeyondSeam() const {
     constexpr double rounding = 1e-4; // of a first point that should lie at the seam
     const ThetaRange arc = getArc();
-    if (isEmpty() || arc.max <= fullTurn)
+    if (isEmpty() || !findSectorBehindGap() || arc.max < fullTurn)
         return std::nullopt;
     return (arc.min + arc.max) / 2 - (arc.min > fullTurn - rounding ? fullTurn : 0);
 }

@@ -8,6 +8,7 @@
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Geometry/CyclicVariable.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -226,6 +227,11 @@ float getCylindricalValue(CoordVariable kind, const CTransformImp_XYZ2ART& conve
     return static_cast<float>(kind == CoordVariable::Axial ? both.axial : both.radial);
 }
 
+std::unique_ptr<Variable> makeTheta(FloatYOLVectorConcrete values, const CTransformImp_XYZ2ART& axis) {
+    const auto seam = static_cast<float>(-axis.getThetaOffset());
+    return std::make_unique<CyclicVariable>(std::move(values), ValueCycle{seam, seam + static_cast<float>(fullTurn)});
+}
+
 } // namespace
 
 const Entry* findEntry(const std::string& name) {
@@ -259,9 +265,10 @@ std::unique_ptr<Variable> makeValues(const Entry& entry, const std::string& doma
         const CTransformImp_XYZ2ART axis = findAxis(kind, domain).value();
         auto values = tabulate<FloatYOLVectorConcrete>(
             points.size(), [&](size_t i) { return getCylindricalValue(kind, axis, points[i]); });
-        if (kind == CoordVariable::Theta)
-            fillThetaOnAxis(geometry, values, [&](size_t i) { return axis.isOnAxis(points[i]); });
-        return std::make_unique<ScalarVariable>(std::move(values), VarType::System);
+        if (kind != CoordVariable::Theta)
+            return std::make_unique<ScalarVariable>(std::move(values), VarType::System);
+        fillThetaOnAxis(geometry, values, [&](size_t i) { return axis.isOnAxis(points[i]); });
+        return makeTheta(std::move(values), axis);
     }
     if (!isBladeAligned(entry))
         return scalar([&](size_t i) { return coordinates.getValue(kind, placeAt(i)); });
@@ -291,12 +298,18 @@ bool createLocalTurboVariable(const std::string& name, Geometry& geometry) {
         const CTransformImp_XYZ2ART* axis = axisAt(i);
         return axis ? getCylindricalValue(kind, *axis, points[i]) : UNDEFINED;
     });
-    if (kind == CoordVariable::Theta)
-        fillThetaOnAxis(geometry, values, [&](size_t i) {
-            const CTransformImp_XYZ2ART* axis = axisAt(i);
-            return axis && axis->isOnAxis(points[i]);
-        });
-    geometry.makeSystemVariable(name, std::move(values), VarLocation::Vertex);
+    if (kind != CoordVariable::Theta) {
+        geometry.makeSystemVariable(name, std::move(values), VarLocation::Vertex);
+        return true;
+    }
+    fillThetaOnAxis(geometry, values, [&](size_t i) {
+        const CTransformImp_XYZ2ART* axis = axisAt(i);
+        return axis && axis->isOnAxis(points[i]);
+    });
+    const auto first = std::ranges::find_if(axes, [](const auto& axis) { return axis.has_value(); });
+    std::unique_ptr<Variable> theta = makeTheta(std::move(values), **first);
+    theta->setName(name);
+    geometry.addVariable(std::move(theta), VarLocation::Vertex);
     return true;
 }
 

@@ -158,7 +158,9 @@ class SurfaceForce {
 
     void addPhase(const std::string& phase) {
         const std::string prefix = isShared() ? phase + "." : "";
-        if (side_ < 0 && !find(prefix + "Mass Flow")) // results without velocities still press on an immersed body
+        const Geometry* mesh = DataStorage::instance()->getGeometry(domain_);
+        const bool isOfBody = side_ < 0 || (mesh && mesh->getNumElements() == 0); // immersed, or a surface file
+        if (isOfBody && !find(prefix + "Mass Flow")) // results without velocities still press on it
             isWall_ = true;
         const std::string flowName = isWall_ ? "" : prefix + "Mass Flow";
         if (!isWall_ && !find(flowName))

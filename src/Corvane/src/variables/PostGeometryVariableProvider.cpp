@@ -107,7 +107,9 @@ Variable* PostGeometryVariableProvider::getVariable(Geometry* geometry, const st
             return makeComponent("Surface Stress");
     }
     if (isSurface && !wanted.isDerived) {
-        const bool isOwn = isMassFlow(wanted.baseName) || wanted.baseName == "Force" || wanted.baseName == "Heat Flux";
+        const bool isOwn = isMassFlow(wanted.baseName) || wanted.baseName == "Force" ||
+                           wanted.baseName == "Heat Flux" ||
+                           (geometry->hasFaceData() && location == VarLocation::Vertex); // also where boundaries meet
         if (const std::vector<Geometry*> parts = isOwn ? findPartsOfGroup(*geometry) : std::vector<Geometry*>();
             !parts.empty())
             return joinVariables(*geometry, parts, name, location);

@@ -1,13 +1,12 @@
 // The range of a variable over all that is loaded: worked out when somebody asks, and kept until the variable changes.
 
-#include "Corvane/src/regions/ResultsSurfaceGeometry.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
 #include "Corvane/src/store/FrozenCopies.h"
 #include "Corvane/src/store/OpenCases.h"
-#include "Corvane/src/store/SeenTimesteps.h"
+#include "Corvane/src/store/RunRanges.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -71,47 +70,63 @@ Range findExtent(size_t axis) {
     return range;
 }
 
+// What the files hold of a variable: the field, and which component of it when it is one.
+struct InFiles {
+    explicit InFiles(const VariableZAQObject& variable) {
+        if (variable.getValue("Recipe") == "Vector Component") {
+            field = variable.getValue("Variable");
+            component = variable.getIntValue("Component Index") - 1;
+        } else
+            field = variable.getName();
+    }
+    Range getRange(const trovdi::DIVarRanges& told) const {
+        Range range;
+        if (!component && told.isValid)
+            widen(range, told.min, told.max);
+        if (component && told.hasComponentMin && told.hasComponentMax)
+            widen(range, told.componentMin[*component], told.componentMax[*component]);
+        return range;
+    }
+    std::vector<TROVDIImp*> getResults() const { // that have it
+        std::vector<TROVDIImp*> all;
+        for (const ZAQObject* object : CaseObjects::getCases())
+            if (TROVDIImp* results = OpenCases::getDI("", object->getName());
+                results && results->getVariableInfoMap().contains(field))
+                all.push_back(results);
+        return all;
+    }
+
+    std::string field;
+    std::optional<int> component;
+};
+
 bool hasCopies() {
     return std::ranges::any_of(getDomains(), [](const auto* domain) { return !domain->getCopies().empty(); });
 }
 
 } // namespace
 
-// What the files of the cases tell of the whole run, without reading any values. Where one doesn't, the timesteps count
-// that have been seen. Nothing for what is in no file.
+// Over the whole run. Nothing for what is in no file.
 Range VariableZAQObject::findRangeInFiles(bool isHybrid) const {
-    const bool isComponent = getValue("Recipe") == "Vector Component";
-    const std::string source = isComponent ? getValue("Variable") : getName();
-    const int component = isComponent ? getIntValue("Component Index") - 1 : 0;
-    if (isComponent && hasCopies())
+    const InFiles inFiles(*this);
+    if (inFiles.component && hasCopies())
         return {}; // the turned ones reach further
     Range range;
-    for (const ZAQObject* object : CaseObjects::getCases()) {
-        TROVDIImp* results = OpenCases::getDI("", object->getName());
-        if (!results || !results->getVariableInfoMap().contains(source))
-            continue;
-        const trovdi::DIVariableInfo& info = results->getVariableInfoMap().at(source);
+    for (TROVDIImp* results : inFiles.getResults()) {
+        const trovdi::DIVariableInfo& info = results->getVariableInfoMap().at(inFiles.field);
         trovdi::DIVarRanges told = info.ranges;
-        const auto getOwn = [&] {
-            Range own;
-            if (!isComponent && told.isValid)
-                widen(own, told.min, told.max);
-            if (isComponent && told.hasComponentMin && told.hasComponentMax)
-                widen(own, told.componentMin[component], told.componentMax[component]);
-            return own;
-        };
-        Range own = getOwn();
+        Range own = inFiles.getRange(told);
         if (!own.isKnown() && !info.fourier && results->getTransientInfoMap().size() > 1) {
-            told = SeenTimesteps::instance().findRanges(source, *results);
-            own = getOwn();
+            told = RunRanges::instance().find(inFiles.field, *results);
+            own = inFiles.getRange(told);
         }
         if (!own.isKnown())
-            own = findRangeOfValues(isHybrid, object->getPath() + "/");
+            own = findRangeOfValues(isHybrid, CaseObjects::findCase(results->getCaseName())->getPath() + "/");
         widen(range, own.min, own.max);
         // Only boundaries have values of their own of this kind; elsewhere they are the ordinary ones.
         if (isHybrid && info.hybrid && told.hasHybrid)
-            widen(range, isComponent ? told.hybridComponentMin[component] : told.hybridMin,
-                  isComponent ? told.hybridComponentMax[component] : told.hybridMax);
+            widen(range, inFiles.component ? told.hybridComponentMin[*inFiles.component] : told.hybridMin,
+                  inFiles.component ? told.hybridComponentMax[*inFiles.component] : told.hybridMax);
     }
     return range;
 }
@@ -147,11 +162,11 @@ Range VariableZAQObject::findRangeOfValues(bool isHybrid, const std::string& inC
 
 // The solver may have written values for a surface alone, and wants them to count.
 void VariableZAQObject::widenBySurfaces(Range& range) const {
-    for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByCategory("res-user-surface"))
-        if (object->getBoolValue("Update Variable Global Range"))
-            for (Geometry* surface : dynamic_cast<GeometricZAQObject&>(*object).getGeometry())
-                if (const Variable* own = dynamic_cast<ResultsSurfaceGeometry&>(*surface).getOwnVariable(getName()))
-                    widen(range, own->getMin(VarType::Local), own->getMax(VarType::Local));
+    const InFiles inFiles(*this);
+    for (TROVDIImp* results : inFiles.getResults()) {
+        const Range own = inFiles.getRange(RunRanges::instance().findOnSurfaces(inFiles.field, *results));
+        widen(range, own.min, own.max);
+    }
 }
 
 static std::map<std::string, Range (*)()>& rangeFinders() {

@@ -8,12 +8,14 @@
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
+#include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ReplacedResults.h"
 
 namespace yol {
 
@@ -168,6 +170,8 @@ bool VariableZAQObject::restoreSolverValues(TROVDIImp& results) {
 
 // The object tells what the file holds now.
 void VariableZAQObject::followFile(TROVDIImp& results, bool isReplaced) {
+    const UninterruptedWork fileHasChanged;
+    ReplacedResults::forget();
     setReplaced(isReplaced);
     writeVariableExpressions(results);
     setPending();

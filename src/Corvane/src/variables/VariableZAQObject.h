@@ -27,8 +27,8 @@ class VariableZAQObject : public ZAQObjectClass<VariableZAQObject> {
     std::vector<VariableZAQObject*> withComponents();            // itself first
     bool isSurfaceOnlyVariable() const;
 
-    // --- Ranges over all loaded cases, in base units. Nothing writes them: what files tell counts for the whole run,
-    // else they go over the timesteps that have been seen. Those of computed variables are of the one that is shown.
+    // --- Ranges over all loaded cases, in base units. Nothing writes them. Those of results go over the whole run,
+    // those of computed variables over the timestep that is shown.
     struct Range {
         float min = UNDEFINED, max = UNDEFINED;
         bool isKnown() const { return isDefined(min) && isDefined(max); }

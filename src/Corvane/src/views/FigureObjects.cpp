@@ -32,7 +32,8 @@ class TextVisitor {
 
   private:
     std::string getNewName(const std::string& text, const std::string& kind) {
-        if (const ZAQObject* named = findNamedObject(text, {kind}); named && !named->isA("variable"))
+        if (const ZAQObject* named = findNamedObject(text, {kind});
+            named && (!named->isA("variable") || named->isA("user-variable")))
             return replace_(*named, text);
         const size_t on = text.find(" on "); // "Time on Streamline 1" belongs to that object
         if (const ZAQObject* owner =
@@ -60,6 +61,27 @@ void visitTexts(const ZAQObject& object, const TextVisit& visit) {
         [&](const ParameterFacets& facets, const std::string& value) { visit(object, facets, value); });
     for (const ZAQObject* part : object.getChildObjects())
         visitTexts(*part, visit);
+}
+
+// A variable that is made of a plane, say, and changes with it. Others are the same everywhere.
+bool isMadeOfObjects(const ZAQObject& variable, std::set<const ZAQObject*>& visited) {
+    if (!visited.insert(&variable).second)
+        return false;
+    bool isMade = false;
+    const Replacement look = [&](const ZAQObject& source, const std::string& text) {
+        isMade |= source.isA("variable") ? isMadeOfObjects(source, visited) : source.isA("deletable");
+        return text;
+    };
+    visitTexts(variable, [&](const ZAQObject&, const ParameterFacets& facets, const std::string& value) {
+        TextVisitor(look).visit(facets, value);
+    });
+    return isMade;
+}
+
+bool isSameInFigures(const ZAQObject& object) {
+    std::set<const ZAQObject*> visited;
+    return !object.isA("deletable") || !object.getParentPath().empty() ||
+           (object.isA("variable") && !isMadeOfObjects(object, visited));
 }
 
 } // namespace
@@ -96,8 +118,7 @@ void FigureObjects::addCopy(const ZAQObject& original, const std::string& name) 
 }
 
 void FigureObjects::addWithSources(const ZAQObject& original) {
-    if (copies_.contains(original.getPath()) || !original.isA("deletable") || original.isA("variable") ||
-        !original.getParentPath().empty())
+    if (copies_.contains(original.getPath()) || isSameInFigures(original))
         return;
     addCopy(original, makeName(original));
     addSourcesOf(original);

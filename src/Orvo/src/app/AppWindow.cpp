@@ -345,7 +345,9 @@ void AppWindow::updateTitle() {
 void AppWindow::interruptOperation() {
     if (stopRunningAnimation())
         return;
-    offer("clearQueuedZAQ");                                // of a drag
+    offer("clearQueuedZAQ"); // of a drag
+    for (ZAQObjectEditor* editor : findChildren<ZAQObjectEditor*>())
+        editor->stopApplying();
     engine_->sendInterrupt(EngineInterface::stopChartWork); // this one stops all other work too
     showStatus(QUserMsg("The operation has been interrupted. The previous state will be restored."));
 }

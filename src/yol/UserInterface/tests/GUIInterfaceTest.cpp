@@ -128,6 +128,7 @@ TEST_F(GUIInterfaceTest, AnInterruptionStopsTheRunningWorkOnly) {
         gui.send("INTERRUPT", "1", 5);
         EXPECT_EQ(gui.receive(), "ERROR INFORMATION\nOperation interrupted.");
         EXPECT_EQ(gui.receive(), "DONE interrupted");
+        EXPECT_EQ(gui.ask("MORE", "> update", 6), "DONE interrupted") << "it belongs to the same action";
         gui.send("INTERRUPT", "1", 5); // too late
         EXPECT_EQ(gui.ask("ZAQ", "> update", 6), "DONE ok");
         gui.send("ZAQ", "> animate", 7);

@@ -158,6 +158,37 @@ TEST_F(SchedulerTest, WhatACalculationHasReadMakesItRunAgain) {
     EXPECT_EQ(takeCalculated().size(), 3u) << "it no longer reads it";
 }
 
+TEST_F(SchedulerTest, WhatTheUserStopsHasNeverHappened) {
+    ZAQInterface& user = *ZAQInterface::instance();
+    user.runUserText(diamond);
+    user.runUserText("PLANE: A\nX = 1\nEND");
+    bool isStopped = false;
+    onCalculate = [&](Plane& plane, const std::string& event) {
+        if (plane.getName() == "C" && event == "geometry" && std::exchange(isStopped, false))
+            throw Interrupt();
+    };
+    const auto stop = [&](const std::string& text, ZAQInterface::Step step = ZAQInterface::Step::begins) {
+        isStopped = true;
+        EXPECT_THROW(user.runUserText(text, step), Interrupt) << text;
+    };
+    const std::string before = wholeState();
+    for (const char* text : {"PLANE: A\nX = 2\nEND", "PLANE: New\nEND\nPLANE: A\nX = 2\nEND\n> update", "> undo",
+                             "> delete D\n> delete A", "> forceupdate", "PLANE: A\nX = 2\nEND\n> undo\n> undo"}) {
+        stop(text);
+        EXPECT_EQ(wholeState(), before) << text;
+        takeCalculated();
+        run("> update");
+        EXPECT_EQ(takeCalculated(), Names()) << "nothing is left undone of " << text;
+    }
+    user.runUserText("PLANE: First\nEND");
+    stop("PLANE: A\nX = 2\nEND", ZAQInterface::Step::goesOn);
+    EXPECT_EQ(wholeState(), before) << "the text before it belongs to the same action";
+    user.undo();
+    EXPECT_EQ(value("/PLANE:A", "X"), "0 [m]");
+    user.redo();
+    EXPECT_EQ(wholeState(), before);
+}
+
 TEST_F(SchedulerTest, AnInterruptionLeavesTheRestForWhoeverNeedsIt) {
     run(diamond);
     takeCalculated();

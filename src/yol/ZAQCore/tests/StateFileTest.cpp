@@ -208,6 +208,22 @@ TEST_F(StateFile, ARecordedSessionGoesOnWhereTheUserDid) {
     EXPECT_EQ(ErrorReporter::instance().getErrorCount(), errors) << "all were told as warnings";
 }
 
+TEST_F(StateFile, ARecordingThatBeginsInASessionHasTheRestOfIt) {
+    const std::string file = folder + "rec.cse", part = write("part.cse", "PLANE: Part\nEND\n");
+    const std::string session = write("a.cse", "PLANE: Before\nEND\n> session start, filename=" + file +
+                                                   "\nPLANE: P\nEND\n> readsession filename=" + part + "\n");
+    const auto give = [](const std::string& text) {
+        SessionRecorder::instance()->record(text);
+        run(text);
+    };
+    give("> readsession filename=" + session);
+    give("> readsession filename=" + part);
+    give("PLANE: Q\nEND");
+    run("> session stop");
+    const std::string text = contents(file), again = "> readsession filename=" + part + "\n";
+    EXPECT_EQ(text.substr(text.find("PLANE:")), "PLANE: P\nEND\n" + again + again + "PLANE: Q\nEND\n");
+}
+
 TEST_F(StateFile, AFileDoesNotPlayItself) {
     const std::string one = folder + "one.cse", two = folder + "two.cst";
     write("one.cse", "PLANE: A\nEND\n> readstate filename=" + two + "\n");

@@ -260,6 +260,22 @@ TEST_F(Animation, OfSeveralResultsGivesBackWhatWasOpenBefore) {
     }
 }
 
+TEST_F(Animation, KeyframesOfABladeRowKeepTheirPhases) {
+    load("row.res", resultswriter::writeBladeRowAnnulus, "", 300);
+    const auto sample = [](const std::string& options) {
+        run("DATA READER:\n CASE:Case row\n  TBR OPTIONS:\n   Timestep Sampling = " + options + "\n  END\n END\nEND\n");
+    };
+    const std::string phase = "/LIBRARY/WYL/EXPRESSIONS";
+    run("> load timestep=105\n> animate new=\n");
+    sample("Uniform\n   Number of Timesteps = 8");
+    run("> load timestep=101\n> animate new=\n");
+    sample("Value List\n   Phase Positions = 0.9");
+    run("> animate goto=1\n");
+    EXPECT_EQ(value(phase, "Phase"), "0.25");
+    run("> animate goto=12\n");
+    EXPECT_EQ(value(phase, "Phase"), "0.125");
+}
+
 // A keyframe knows how the boundaries of its time looked, not where lines cross them to the next passage.
 TEST_F(Animation, KeyframesLeavePeriodicBoundariesOpen) {
     load("swirl.res", resultswriter::writeSwirl, "", 2000);

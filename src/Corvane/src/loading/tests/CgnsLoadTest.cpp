@@ -1,5 +1,4 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
-#include "Corvane/src/loading/TimeTravel.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceCGNS/tests/CgnsBlockGrid.h"
 #include "yol/DataInterfaceCGNS/tests/CgnsBlocks.h"
@@ -46,23 +45,13 @@ TEST_F(CgnsLoad, GivesMeshAndValues) {
     }
 }
 
-// Other files tell the range of the whole run. A chart visits timesteps that nobody sees.
-TEST_F(CgnsLoad, RangesGoOverTheTimestepsThatHaveBeenSeen) {
-    load("duct.cgns", write);
-    const auto expectRange = [](double min, double max) {
-        EXPECT_NEAR(Quantity(value("/SCALAR VARIABLE:Pressure", "VarMin")).getVal(), min, 1e-4);
-        EXPECT_NEAR(Quantity(value("/SCALAR VARIABLE:Pressure", "VarMax")).getVal(), max, 1e-4);
-    };
-    expectRange(101, 141);
-    {
-        TimeTravel travel({"/DATA READER"});
-        travel.goTo("Case duct", 10);
+// Whoever has looked at which of its timesteps: a state that is read again has the same colours.
+TEST_F(CgnsLoad, RangesGoOverTheWholeRun) {
+    for (const char* options : {"", ", timestep=20", ", timestep=10, force_reload=true"}) {
+        load("duct.cgns", write, options);
+        EXPECT_NEAR(Quantity(value("/SCALAR VARIABLE:Pressure", "VarMin")).getVal(), 100, 1e-4) << options;
+        EXPECT_NEAR(Quantity(value("/SCALAR VARIABLE:Pressure", "VarMax")).getVal(), 141, 1e-4) << options;
     }
-    expectRange(101, 141);
-    run("> load timestep=20\n> load timestep=10\n> load timestep=30\n");
-    expectRange(100, 141);
-    run("> load filename=" + folder + "duct.cgns, timestep=20, force_reload=true\n");
-    expectRange(100.5, 140.5);
     EXPECT_TRUE(errors.empty()) << errors.front();
 }
 

@@ -323,6 +323,37 @@ TEST_F(CgnsWriters, GiveUnitsOnlyToWhatFollowsFromUnits) {
     }
 }
 
+// Whatever the program makes itself: a field of that name can be used, if need be under another that the user is told.
+TEST_F(CgnsWriters, MayNameFieldsLikeTheProgramDoes) {
+    const Node flow = solution("Flow", {array("Pressure", Reals(8, 2)), array("Density", Reals(8, 1)),
+                                        array("VelocityX", Reals(8, 1)), array("VelocityY", Reals(8, 0)),
+                                        array("VelocityZ", Reals(8, 0))});
+    const Node lid = conditions({condition("Lid", "FaceCenter", {2, 2})});
+    const Node face = section("Faces", quad4, {2, 2}, {connectivity({5, 6, 8, 7})});
+    open({base("Base", 3, {cube({hexahedron(), face, lid, flow})})});
+    std::set<std::string> names = DataReader::getSystemExpressions();
+    names.insert({"Radius", "Theta"}); // of machines
+    for (const ZAQObject* own : ObjectDB::instance()->getAllObjectsByCategory("fundamental-variable"))
+        if (const std::string& name = own->getName(); name.find('.') == std::string::npos &&
+                                                      own->getValue("Recipe") != "Vector Component" &&
+                                                      !TROVDI::instance()->hasVariable(name, ""))
+            names.insert(name);
+    EXPECT_TRUE(names.contains("Force"));
+
+    Node more = flow;
+    for (const std::string& name : names)
+        more.children.push_back(array(name, Reals(8, 7)));
+    open({base("Base", 3, {cube({hexahedron(), face, lid, more})})});
+    run("PLANE:Cut\n  X = 0.5 [m]\nEND\n");
+    for (const std::string& name : names) {
+        const bool isRenamed = TROVDI::instance()->hasVariable(name + " in File", "");
+        EXPECT_EQ(isRenamed, allWarnings().find(name + ": " + name + " in File") != std::string::npos) << name;
+        for (const char* place : {"Cut", "Lid", "Cube"})
+            EXPECT_NEAR(calculate("ave", place, (isRenamed ? name + " in File" : name).c_str()), 7, 1e-5)
+                << name << " on " << place;
+    }
+}
+
 TEST_F(CgnsWriters, KeepTheValuesOfFacesInSurfacesAndTheirFamilies) {
     const Node wall{"FamilyName", "FamilyName_t", "WALL"};
     const auto strip = [&](const char* name, int firstX, Reals pressure) {

@@ -99,11 +99,15 @@ TEST_F(Joints, OfTurnedCopiesCountOnce) {
         const std::string x = std::to_string(2 * std::cos(radian)), y = std::to_string(2 * std::sin(radian));
         cases.push_back({"PLANE; Option = Point and Normal; Point = 0, 0, 0; Normal = -" + y + ", " + x + ", 0", 4});
         cases.push_back({"LINE; Line Type = Cut; Point 1 = 0, 0, 0.3; Point 2 = " + x + ", " + y + ", 0.3", 1});
+        cases.push_back({"ISOSURFACE; Variable = Theta; Value = " + std::to_string(angle) + " [degree]", 2});
         if (angle < 180)
             cases.push_back(
                 {"TURBO SURFACE; Option = Constant Theta; Theta = " + std::to_string(angle) + " [degree]", 2});
     }
+    cases.push_back({volume + "Variable = Theta; Value 1 = 270 [degree]; Inclusive = Off", ring / 2});
+    cases.push_back({clip + "Variable = Theta; Value = 95 [degree]; END", 1});
     expectSizes(cases);
+    EXPECT_NEAR(evaluate("volumeAve(Theta)@Rotor"), std::numbers::pi, 1e-3);
 }
 
 // The file's pitch is rounded: twelve of them miss the full circle.

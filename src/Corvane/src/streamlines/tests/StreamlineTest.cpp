@@ -314,6 +314,19 @@ TEST_F(Streamlines, CanBeStoppedWhileTheyGoRoundForEver) {
     set("Variable = Circles; Streamline Maximum Periods = -1; Streamline Maximum Segments = 1000");
     EXPECT_GT(measure().pieces, 30);
 
+    const Geometry* const lines = object().getGeometry().front();
+    const Names variables = relatedVariables();
+    {
+        Impatient user;
+        ProgressTracker::setUser(nullptr, &user);
+        const std::string endless = object().getName() + "\n  Streamline Maximum Segments = 10000000\nEND\n";
+        EXPECT_THROW(ZAQInterface::instance()->runUserText("STREAMLINE:" + endless), Interrupt);
+        ProgressTracker::setUser(nullptr, nullptr);
+    }
+    EXPECT_EQ(object().getValue("Streamline Maximum Segments"), "1000");
+    EXPECT_EQ(object().getGeometryInStorage().front(), lines) << "nobody waits for them once more";
+    EXPECT_EQ(relatedVariables(), variables);
+
     Impatient user;
     ProgressTracker::setUser(nullptr, &user);
     object().setValue("Streamline Maximum Segments", "10000000");

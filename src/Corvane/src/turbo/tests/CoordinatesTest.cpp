@@ -194,6 +194,36 @@ TEST_F(TurboCoordinates, ComeFromRingsAndFromLines) {
     expectEqual("Rotor", "Span Normalized", "min(1, (Radius - 1 [m]) / 0.3 [m])", 1e-3);
 }
 
+// The last elements of a ring lie between the largest values of theta and the smallest.
+TEST_F(TurboCoordinates, GoRoundWithoutAJump) {
+    loadMachine("stage", resultswriter::writeStage, 60000);
+    run("> turbo init\n");
+    make("PLANE:Across", "Option = XY Plane; Z = 0.3 [m]");
+    make("TURBO SURFACE:Half Plane", "Option = Constant Theta; Theta = 95 [degree]");
+    make("ISOSURFACE:Iso", "Variable = Theta; Value = 95 [degree]");
+    EXPECT_NEAR(evaluate("area()@Iso"), evaluate("area()@Half Plane"), 0.005);
+    for (const std::string cut : {"Iso", "Half Plane"})
+        make("POLYLINE:On " + cut, "Option = Boundary Intersection; Boundary List = Rotor Hub; Location = " + cut);
+    EXPECT_NEAR(evaluate("length()@On Iso"), evaluate("length()@On Half Plane"), 0.002);
+    for (const std::string side : {"Below", "Above"})
+        make("VOLUME:" + side, "Option = Isovolume; Variable = Theta; Value 1 = 95 [degree]; Inclusive = Off;"
+                               "Isovolume Intersection Mode = " +
+                                   side + " Value");
+    const double volume = evaluate("volume()@Rotor + volume()@Stator");
+    EXPECT_NEAR(evaluate("volume()@Below"), volume * 95 / 360, 0.02 * volume);
+    EXPECT_NEAR(evaluate("volume()@Above"), volume * 265 / 360, 0.02 * volume);
+
+    const std::string clip = "ISO CLIP:Clip\n  Location List = Across\n  ISO CLIP LIMITER:Limit\n    Variable = Theta\n"
+                             "    Value = 95 [degree]\n    Limiter Operation = ";
+    const double area = evaluate("area()@Across");
+    run(clip + "Less Or Equal To\n  END\nEND\n");
+    EXPECT_NEAR(evaluate("area()@Clip"), area * 95 / 360, 0.005 * area);
+    run(clip + "Greater Or Equal To\n  END\nEND\n");
+    EXPECT_NEAR(evaluate("area()@Clip"), area * 265 / 360, 0.005 * area);
+    run(clip + "Equal To\n  END\nEND\n");
+    EXPECT_NEAR(evaluate("length()@Clip"), 0.4, 0.001);
+}
+
 TEST_F(TurboCoordinates, FollowATurningRotorAndItsCopies) {
     loadMachine("turning", resultswriter::writeTurningAnnulus);
     run("> turbo init\n> turbo more_vars\n> turbo update_theta\n> turbo update_theta\n");

@@ -1,5 +1,6 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "io/samples/HalfDuct.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
 
 using namespace yol;
 
@@ -26,6 +27,20 @@ TEST_F(EngineFixture, NodesTakeTheValuesOfElementsAndBoundaryFaces) {
     ASSERT_TRUE(velocity);
     EXPECT_NEAR(velocity->getMax(), 2, 1e-5);
     EXPECT_TRUE(errors.empty()) << errors.front();
+}
+
+// There the domain has the values of the walls, which the ends of the duct don't have.
+TEST_F(EngineFixture, VerticesOfABoundaryHaveTheValuesOfItsOwnFacesUpToItsEdge) {
+    load("duct.res", resultswriter::writeElementDuct, "", 1000);
+    run("SURFACE GROUP:Ends\n  Location List = Inlet, Outlet\nEND\n");
+    for (const std::string name : {"/DATA READER/CASE:Case duct/BOUNDARY:Inlet",
+                                   "/DATA READER/CASE:Case duct/BOUNDARY:Outlet", "/SURFACE GROUP:Ends"}) {
+        Geometry& surface = *GeometricZAQObject::find(name)->getGeometry().front();
+        const auto& pressure = dynamic_cast<const ScalarVariable&>(*surface.getVariable("Pressure")).getFloatValues();
+        ASSERT_EQ(pressure.size(), surface.getVertices().size());
+        for (size_t i = 0; i < pressure.size(); ++i)
+            EXPECT_NEAR(pressure[i], 100 + 10 * surface.getVertices()[i].x(), 1e-3) << name;
+    }
 }
 
 // Values of one domain bring those of the others, whose copies count for the range too.

@@ -75,6 +75,24 @@ TEST_F(FigureTest, ItsObjectsMeanEachOther) {
     EXPECT_EQ(value("/VIEW:Figure 1", "Clip Plane"), "Half Figure 1");
 }
 
+// The plane of a figure stays where it was, and so does what is made of it.
+TEST_F(FigureTest, KeepsTheVariablesThatItsObjectsGive) {
+    load("duct.res", resultswriter::writeDuct);
+    run("VIEW:View 1\nEND\nVIEWPORT MANAGER:\n  Viewport 1 View = View 1\nEND\n"
+        "PLANE:Cut\n  Option = YZ Plane\n  X = 0.2 [m]\nEND\n"
+        "USER SCALAR VARIABLE:Loss\n  Expression = Pressure - areaAve(Pressure)@Cut\nEND\n"
+        "USER SCALAR VARIABLE:Double Loss\n  Expression = 2 * Loss\nEND\n"
+        "USER SCALAR VARIABLE:Double Pressure\n  Expression = 2 * Pressure\nEND\n"
+        "CONTOUR:Bands\n  Location List = Inlet\n  Colour Variable = Double Loss\nEND\n"
+        "PLANE:Plain\n  X = 1 [m]\n  Colour Mode = Variable\n  Colour Variable = Double Pressure\nEND\n"
+        "> show Bands, Plain, view=View 1\n> setViewportView view=/VIEW:Figure 1, viewport=1, copy=true\n"
+        "PLANE:Cut\n  X = 1.2 [m]\nEND\n");
+    const std::string shown = value("/CONTOUR:Bands Figure 1", "Colour Variable");
+    EXPECT_NEAR(evaluate("maxVal(" + shown + ")@Inlet"), 2 * -2, 1e-3) << shown;
+    EXPECT_NEAR(evaluate("maxVal(Double Loss)@Inlet"), 2 * -12, 1e-3);
+    EXPECT_EQ(value("/PLANE:Plain Figure 1", "Colour Variable"), "Double Pressure");
+}
+
 TEST_F(FigureTest, GoesOnShowingItsCaseWhenAnotherIsAppended) {
     load("duct.res", resultswriter::writeDuct);
     run("VIEW:View 1\nEND\nVIEWPORT MANAGER:\n  Viewport 1 View = View 1\nEND\n"

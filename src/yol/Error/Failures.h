@@ -2,6 +2,8 @@
 
 namespace yol {
 
+unsigned countFailures(); // so far: errors, and shortfalls, which only a batch run takes for errors
+
 // While one lives, failures are told as warnings: they are no news to the user, and no reason to stop.
 class ExpectedFailures {
   public:
@@ -10,9 +12,5 @@ class ExpectedFailures {
     ExpectedFailures(const ExpectedFailures&) = delete;
     ExpectedFailures& operator=(const ExpectedFailures&) = delete;
 };
-
-namespace Shortfalls {
-unsigned getCount(); // so far: each would have ended a batch run, whether this is one or not
-} // namespace Shortfalls
 
 } // namespace yol

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "Corvane/src/store/ElementValues.h"
+
+namespace yol {
+
+// The nodes of a domain at which several boundaries meet, for results that have values on faces. Each boundary has its
+// own there, while the domain has one value, which may come from another boundary. What joins domains is no boundary.
+class BoundaryRims {
+  public:
+    explicit BoundaryRims(const std::vector<BoundaryFaces>& boundaries);
+
+    // Whether a boundary shares the node with others. For a surface that is no boundary itself: whether any do.
+    bool has(int node, const std::string& boundary) const;
+
+  private:
+    struct Entry {
+        int node, boundary;
+        auto operator<=>(const Entry&) const = default;
+    };
+    std::vector<std::string> names_;
+    std::vector<char> isJoint_;
+    std::vector<Entry> entries_; // in order; two or more for each node
+};
+
+} // namespace yol

@@ -1,0 +1,140 @@
+#include "Corvane/src/store/RunRanges.h"
+
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/LooseValues.h"
+#include "yol/DataInterfaceBase/DIFailure.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/ProgressTracker.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/Geometry/GeometryTypes.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/Reads.h"
+
+namespace yol {
+
+namespace {
+
+Reads::Fact factOf(const std::string& caseName) {
+    return Reads::named("ranges", caseName);
+}
+
+trovdi::DIVarRanges none() {
+    trovdi::DIVarRanges ranges;
+    ranges.isValid = false;
+    return ranges;
+}
+
+trovdi::DIVarRanges readInDomain(const std::string& variable, const std::string& domain, int timestep,
+                                 TROVDIImp& results) {
+    const std::set<int>& own = results.getDomainInfoMap().at(domain).timesteps;
+    trovdi::DIVarRanges ranges = none();
+    if (!own.empty() && !own.contains(timestep))
+        return ranges;
+    const auto locations = static_cast<VarLocation>(results.getVariableLocationFlags(variable));
+    if (includes(locations, VarLocation::Element)) {
+        const trovdi::DISetValues elements = results.readElementVariable(variable, domain, timestep);
+        for (const auto& [set, values] : elements.sets)
+            ranges.merge(trovdi::DIVarRanges::of(values, elements.components));
+    }
+    if (!ranges.isValid && includes(locations, VarLocation::Vertex)) {
+        trovdi::DIFieldData vertices = results.readVertexVariable(variable, domain, timestep);
+        if (const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(domain))
+            forgetLooseValues(vertices, *mesh);
+        ranges = trovdi::DIVarRanges::of(vertices.values, vertices.components);
+    }
+    return ranges;
+}
+
+trovdi::DIVarRanges readOnSurface(const std::string& variable, const std::string& surface, int timestep,
+                                  TROVDIImp& results) {
+    const trovdi::DIFieldData read = results.getSurfaceVariable(variable, surface, timestep);
+    return read.undefined ? none() : trovdi::DIVarRanges::of(read.values, read.components);
+}
+
+// As many as can be read without a long wait.
+std::vector<int> chooseTimesteps(const TROVDIImp& results) {
+    std::vector<int> all;
+    for (const auto& [timestep, info] : results.getTransientInfoMap())
+        all.push_back(timestep);
+    if (all.empty())
+        return {-1};                                             // the only state
+    constexpr size_t mostValues = 1 << 25, costOfDomain = 20000; // each has to be found in the file
+    size_t values = 1;
+    for (const auto& [path, info] : results.getDomainInfoMap())
+        values += static_cast<size_t>(std::max(0, results.getDomainMeshInfo(path).vertices)) + costOfDomain;
+    const size_t count = std::max<size_t>(mostValues / values, 2);
+    if (all.size() <= count)
+        return all;
+    std::vector<int> chosen;
+    for (size_t i = 0; i < count; ++i)
+        chosen.push_back(all[i * (all.size() - 1) / (count - 1)]);
+    return chosen;
+}
+
+} // namespace
+
+RunRanges& RunRanges::instance() {
+    static RunRanges ranges;
+    return ranges;
+}
+
+void RunRanges::forget(const std::string& caseName) {
+    known_.clear();
+    Reads::changed(factOf(caseName));
+}
+
+trovdi::DIVarRanges RunRanges::find(const std::string& variable, TROVDIImp& results) {
+    const std::set<std::string> domains = DataStorage::instance()->getLoadedDomainsForCase(results.getCaseName());
+    return join(variable, {domains.begin(), domains.end()}, results, readInDomain);
+}
+
+trovdi::DIVarRanges RunRanges::findOnSurfaces(const std::string& variable, TROVDIImp& results) {
+    std::vector<std::string> surfaces;
+    for (const auto& [path, info] : results.getSurfaceInfoMap())
+        if (info.updatesGlobalRange && ObjectDB::instance()->hasObject(path))
+            surfaces.push_back(path);
+    return join(variable, surfaces, results, readOnSurface);
+}
+
+trovdi::DIVarRanges RunRanges::join(const std::string& variable, const std::vector<std::string>& places,
+                                    TROVDIImp& results, Read read) {
+    Reads::note(factOf(results.getCaseName()));
+    trovdi::DIVarRanges ranges = none();
+    if (places.empty())
+        return ranges;
+    const std::vector<int> timesteps = chooseTimesteps(results);
+    ProgressTracker progress(UserMsg("Reading the range of %1").arg(variable), false);
+    progress.add("Timesteps", 1, static_cast<int>(timesteps.size()));
+    progress.start("Timesteps");
+    std::set<int> unreadable;
+    std::string reason;
+    for (const int timestep : timesteps) {
+        progress.throwWhenAborted();
+        for (const std::string& place : places) {
+            const Key key{variable, place, timestep};
+            try {
+                if (!known_.contains(key))
+                    known_[key] = read(variable, place, timestep, results);
+            } catch (const trovdi::DIFailure& failure) {
+                known_[key] = none();
+                unreadable.insert(timestep);
+                reason = failure.getMessage();
+            }
+            ranges.merge(known_[key]);
+        }
+        progress.increment();
+    }
+    if (!unreadable.empty())
+        ErrorReporter::instance().reportError(
+            {UserMsg("The range of %1 leaves out the timesteps %2:\n %3")
+                 .arg(variable)
+                 .arg(StringUtilities::vectorToString(std::vector<int>(unreadable.begin(), unreadable.end()), ','))
+                 .arg(reason),
+             errorType::warning});
+    return ranges;
+}
+
+} // namespace yol

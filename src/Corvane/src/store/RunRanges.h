@@ -1,0 +1,34 @@
+#pragma once
+
+#include "yol/DataInterfaceBase/DIVariableInfo.h"
+
+#include <tuple>
+
+namespace yol {
+
+class TROVDIImp;
+
+// The ranges of variables over a whole run, where its file doesn't tell them. They follow from the file alone, so that
+// a picture has the same colours whoever has looked at which timesteps before. Values are read at the first request: of
+// all timesteps, or in large runs of some, evenly spaced from the first to the last.
+class RunRanges {
+  public:
+    static RunRanges& instance();
+    void forget(const std::string& caseName); // it has other results now, or all are in other units
+
+    // Over all domains that are loaded. Not valid when the variable has no values.
+    trovdi::DIVarRanges find(const std::string& variable, TROVDIImp& results);
+    // Over those surfaces of the results that are meant to count.
+    trovdi::DIVarRanges findOnSurfaces(const std::string& variable, TROVDIImp& results);
+
+  private:
+    using Read = trovdi::DIVarRanges (*)(const std::string& variable, const std::string& place, int timestep,
+                                         TROVDIImp& results);
+    trovdi::DIVarRanges join(const std::string& variable, const std::vector<std::string>& places, TROVDIImp& results,
+                             Read read);
+
+    using Key = std::tuple<std::string, std::string, int>; // variable, domain or surface, timestep
+    std::map<Key, trovdi::DIVarRanges> known_;
+};
+
+} // namespace yol
