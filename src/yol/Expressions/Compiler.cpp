@@ -118,7 +118,7 @@ class Compiler {
         for (size_t i = 0; i < nodes.size(); ++i) {
             std::optional<ExpressionCases> ofAnyCase;
             if (places[i] && (places[i]->call.location.starts_with("CASE:") ||
-                              ExpressionCases::getNames() == ExpressionEvaluator::onlyActiveCase))
+                              ExpressionCases::getNames().starts_with(ExpressionEvaluator::numberOf)))
                 ofAnyCase.emplace("");
             meant.push_back(compileNode(nodes[i], meant));
         }
