@@ -415,9 +415,27 @@ FileUnits::Conversion TROVDIImpCgns::lengths() const {
     return contents_.hasLengthUnits ? units_.lengths() : FileUnits::Conversion();
 }
 
+// Programs write sin(pi) where they mean 0. Left as it is, it puts nodes of an axis or a seam on its two sides.
+static void clearRemainders(std::vector<float>& xyz) {
+    constexpr size_t grain = 1 << 16;
+    std::vector<float> greatest((xyz.size() + grain - 1) / grain);
+    parallelFor(xyz.size(), grain, [&](size_t begin, size_t end) {
+        float most = 0;
+        for (size_t i = begin; i < end; ++i)
+            most = std::max(most, std::abs(xyz[i]));
+        greatest[begin / grain] = most;
+    });
+    const float least = greatest.empty() ? 0 : 1e-13f * *std::ranges::max_element(greatest);
+    parallelFor(xyz.size(), grain, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            xyz[i] = std::abs(xyz[i]) < least ? 0 : xyz[i];
+    });
+}
+
 std::vector<float> TROVDIImpCgns::readVertices(const CgnsZone& zone, int timestep) const {
     std::vector<float> xyz = zone.readVertices<float>(file_, stepIndex(timestep));
     lengths().apply(xyz);
+    clearRemainders(xyz);
     return xyz;
 }
 

@@ -13,6 +13,13 @@ namespace yol {
 class PointNumbers {
   public:
     explicit PointNumbers(float tolerance) : tolerance_(std::max(tolerance, 1e-30f)) {}
+    // What rounding may do to a point in this box.
+    static float toleranceIn(const Extents& box) {
+        float greatest = 0;
+        for (size_t c = 0; c < 3 && isDefined(box.max[c]); ++c)
+            greatest = std::max({greatest, std::abs(box.min[c]), std::abs(box.max[c])});
+        return 2 * FLT_EPSILON * greatest;
+    }
 
     uint32_t number(const Triplet& point) {
         const auto cell = [&](size_t c, double shift) {

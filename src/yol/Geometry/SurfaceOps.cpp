@@ -2,12 +2,12 @@
 
 #include "CutPart.h"
 #include "DerivedGeometry.h"
+#include "PointNumbers.h"
 #include "SideTable.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <tbb/parallel_sort.h>
 
-#include <array>
 #include <bit>
 #include <map>
 
@@ -134,7 +134,8 @@ class LevelCutter {
 class LevelLines {
   public:
     LevelLines(const Geometry& surface, const FloatYOLVector& values, const std::vector<float>& levels)
-        : surface_(surface), levels_(levels), cutter_(surface, values, levels) {
+        : surface_(surface), levels_(levels), cutter_(surface, values, levels),
+          points_(PointNumbers::toleranceIn(surface.getExtents())) {
         cutter_.forFaces([&](std::span<const int> corners, int, int) { addLevelsOf(corners); });
     }
 
@@ -189,11 +190,10 @@ class LevelLines {
     int getVertex(const LevelCutter::Place& place) {
         if (place.from != place.to)
             return cutter_.add(place);
-        const Triplet& point = surface_.getVertices()[static_cast<size_t>(place.from)];
-        const auto [known, isNew] = vertices_.try_emplace({point.x(), point.y(), point.z()});
-        if (isNew)
-            known->second = cutter_.add(place);
-        return known->second;
+        const size_t number = points_.number(surface_.getVertices()[static_cast<size_t>(place.from)]);
+        if (number == vertices_.size())
+            vertices_.push_back(cutter_.add(place));
+        return vertices_[number];
     }
 
     void addSide(int from, int to, int level) {
@@ -210,8 +210,9 @@ class LevelLines {
     const std::vector<float>& levels_;
     LevelCutter cutter_;
     std::vector<Corner> corners_;
-    std::map<std::array<float, 3>, int> vertices_; // on a level
-    std::map<std::pair<int, int>, int> sides_;     // with the number of their faces that leave the level
+    PointNumbers points_; // on a level
+    std::vector<int> vertices_;
+    std::map<std::pair<int, int>, int> sides_; // with the number of their faces that leave the level
     std::vector<int> levelOfLine_;
 };
 

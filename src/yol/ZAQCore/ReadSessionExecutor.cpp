@@ -9,6 +9,7 @@
 #include "yol/ZAQCore/CommandFile.h"
 #include "yol/ZAQCore/FileProcessing.h"
 #include "yol/ZAQCore/ObjectBlock.h"
+#include "yol/ZAQCore/Scheduler.h"
 #include "yol/ZAQCore/SessionRecorder.h"
 #include "yol/ZAQCore/SessionUpdateStrategy.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
@@ -65,6 +66,8 @@ void ReadSessionExecutor::runFailedText(const std::string& text, const Source& s
                                                    .arg(error.getMessage()),
                                                errorType::warning, error.getPlace()});
     }
+    const Scheduler::Catching catching;
+    core.updateNow(); // what the failure has left undone is no fault of the next statement
     Shortfalls::tolerate();
 }
 

@@ -74,16 +74,11 @@ bool SessionRecorder::playsAgain() const {
 }
 
 void SessionRecorder::markFailure() {
-    if (playsAgain())
+    if (playsAgain() || running_.empty())
         return;
-    const std::string text = std::exchange(running_, {});
-    const std::uint64_t size = YOLFile::getSize(file_);
-    if (!stream_ || text.empty() || size < text.size())
-        return;
-    std::error_code error;
-    std::filesystem::resize_file(file_, size - text.size(), error);
-    if (!error)
-        write(std::string(failedTextBegins) + '\n' + text + std::string(failedTextEnds));
+    const std::string text = running_;
+    takeBack();
+    write(std::string(failedTextBegins) + '\n' + text + std::string(failedTextEnds));
 }
 
 // Up to the next command that is not recorded as it stands. What starts or ends a recording is no part of it: replayed,

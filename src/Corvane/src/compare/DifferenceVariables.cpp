@@ -358,6 +358,8 @@ std::unique_ptr<Variable> DifferenceVariables::computeAt(const std::vector<int>&
 }
 
 bool DifferenceVariables::computeOn(const std::string& name, Geometry& part) {
+    if (part.hasVariable(name)) // somebody looks for it on faces, too
+        return true;
     const ZAQObject& object = *VariableUtilities::findVariableObject(name);
     if (object.getValue("Recipe") == "Vector Component")
         return part.makeComponentVariable(object.getValue("Variable"), name, object.getIntValue("Component Index") - 1,

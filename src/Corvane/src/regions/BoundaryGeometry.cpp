@@ -20,7 +20,7 @@ Variable* BoundaryGeometry::makeVariable(const std::string& name, bool isExpress
     const auto* scalar = dynamic_cast<const ScalarVariable*>(made);
     const bool isPart = scalar && scalar->isComponent(); // its vector has them
     if (made && !isPart && hasFaceData() && location == VarLocation::Vertex && !isDependentSupplementaryGeom())
-        takeOwnFaceValues(*this, *made);
+        return takeOwnFaceValues(*this, *made);
     return made;
 }
 

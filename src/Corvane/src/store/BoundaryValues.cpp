@@ -54,15 +54,18 @@ void average(const Geometry& boundary, const std::vector<char>& isOnRim, const L
 
 } // namespace
 
-void takeOwnFaceValues(Geometry& boundary, Variable& atVertices) {
-    std::set<VarType> types = atVertices.getAllTypes(VarLocation::Vertex);
+Variable* takeOwnFaceValues(Geometry& boundary, Variable& fromNodes) {
+    std::set<VarType> types = fromNodes.getAllTypes(VarLocation::Vertex);
     std::erase_if(types, [](VarType type) { return type != VarType::Conservative && type != VarType::Hybrid; });
     const std::vector<char> isOnRim = types.empty() ? std::vector<char>() : findRim(boundary);
-    const Variable* onFaces = std::ranges::count(isOnRim, 1) > 0
-                                  ? boundary.getVariable(atVertices.getName(), false, VarLocation::Face)
-                                  : nullptr;
-    if (!onFaces || onFaces->isVector() != atVertices.isVector())
-        return;
+    if (std::ranges::count(isOnRim, 1) == 0)
+        return &fromNodes;
+    const std::string name = fromNodes.getName();
+    const Variable* onFaces = boundary.getVariable(name, false, VarLocation::Face);
+    Variable* const found = boundary.findVariable(name);
+    if (!onFaces || !found || onFaces->isVector() != found->isVector())
+        return found;
+    Variable& atVertices = *found;
     const std::set<VarType> ofFaces = onFaces->getAllTypes(VarLocation::Face);
     for (const VarType type : types) {
         if (!ofFaces.contains(type))
@@ -76,6 +79,7 @@ void takeOwnFaceValues(Geometry& boundary, Variable& atVertices) {
             average<double>(boundary, isOnRim, static_cast<const ScalarVariable*>(onFaces)->getFloatValues(faces),
                             static_cast<ScalarVariable&>(atVertices).editFloatValues(vertices), isDefined);
     }
+    return found;
 }
 
 } // namespace yol

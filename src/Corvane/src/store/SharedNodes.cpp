@@ -113,13 +113,10 @@ void addTouchingFaces(const trovdi::DIJoints& joints, const std::map<std::string
     };
     if (joints.faceSets.empty())
         return;
-    float greatest = 0;
-    for (const DomainGeometry* mesh : meshes) {
-        const Extents& box = mesh->getExtents();
-        for (size_t c = 0; c < 3 && isDefined(box.max[c]); ++c)
-            greatest = std::max({greatest, std::abs(box.min[c]), std::abs(box.max[c])});
-    }
-    PointNumbers points(2 * std::numeric_limits<float>::epsilon() * greatest);
+    float tolerance = 0;
+    for (const DomainGeometry* mesh : meshes)
+        tolerance = std::max(tolerance, PointNumbers::toleranceIn(mesh->getExtents()));
+    PointNumbers points(tolerance);
     std::vector<std::vector<uint32_t>> pointOfNode(meshes.size()); // counts from 1
     std::unordered_map<uint64_t, Face> waiting;                    // for their other side, by their points
     for (const auto& [path, set] : joints.faceSets) {
@@ -158,7 +155,7 @@ void addTouchingFaces(const trovdi::DIJoints& joints, const std::map<std::string
     }
 }
 
-// Nodes beside each other on a side of a block that lie in one place: only all elements around an axis know the slope.
+// A line of nodes on a side of a block that lie in one place: only all elements around an axis know the slope there.
 void addShrunkSides(const trovdi::DIJoints& joints, const std::map<std::string, uint32_t>& numbers,
                     const std::vector<const DomainGeometry*>& meshes, std::vector<Pair>& pairs) {
     for (const auto& [path, size] : joints.blocks) {
@@ -167,17 +164,20 @@ void addShrunkSides(const trovdi::DIJoints& joints, const std::map<std::string, 
         if (number == numbers.end() || meshes[number->second]->getVertices().size() != steps[2] * size_t(size[2]))
             continue;
         const TripletYOLVector& places = meshes[number->second]->getVertices();
+        const float tolerance = PointNumbers::toleranceIn(meshes[number->second]->getExtents());
+        const auto addLine = [&](size_t first, size_t step, size_t count) {
+            for (size_t i = 1; i < count; ++i)
+                if ((places[first + i * step] - places[first]).length() > tolerance)
+                    return;
+            for (size_t i = 1; i < count; ++i)
+                pairs.push_back({{number->second, uint32_t(first)}, {number->second, uint32_t(first + i * step)}});
+        };
         for (size_t across = 0; across < 3; ++across)
             for (const size_t side : {size_t{0}, (size_t(size[across]) - 1) * steps[across]})
                 for (const size_t along : {(across + 1) % 3, (across + 2) % 3}) {
                     const size_t other = 3 - across - along;
                     for (size_t line = 0; line < size_t(size[other]); ++line)
-                        for (size_t i = 1; i < size_t(size[along]); ++i) {
-                            const size_t node = side + line * steps[other] + i * steps[along];
-                            if (places[node] == places[node - steps[along]])
-                                pairs.push_back({{number->second, uint32_t(node - steps[along])},
-                                                 {number->second, uint32_t(node)}});
-                        }
+                        addLine(side + line * steps[other], steps[along], size_t(size[along]));
                 }
     }
 }

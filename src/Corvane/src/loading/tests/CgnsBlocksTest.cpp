@@ -200,7 +200,7 @@ TEST_F(CgnsBlocks, HaveOneGradientAtAJoint) {
 TEST_F(CgnsBlocks, KnowTheSlopeAtAnAxis) {
     Reals xyz[3], pressure;
     for (int v = 0; v < 3 * 3 * 7; ++v) {
-        const double angle = v / 9 * std::numbers::pi / 12, radius = v / 3 % 3;
+        const double angle = v / 9 * std::numbers::pi / 12, radius = v / 3 % 3 + 1e-16; // as sin(pi) leaves it
         const double x = v % 3, y = radius * std::cos(angle), z = radius * std::sin(angle);
         xyz[0].push_back(x);
         xyz[1].push_back(y);
