@@ -168,11 +168,14 @@ CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents,
             component.all[2].clear();
         const std::string standard = isVector ? component.stem : field.name;
         const bool isInRotor = hasRotor && standard.starts_with(ofRotor);
-        const Known* whole = findKnown(isInRotor ? standard.substr(ofRotor.size()) : standard);
+        const std::string quantity = isInRotor ? standard.substr(ofRotor.size()) : standard;
+        const Known* whole = findKnown(quantity);
         const Known* known = whole ? whole : findKnown(component.stem);
-        std::string name = translate && whole ? whole->name : makeName(standard);
-        if (hasRotor && whole && whole->dependsOnFrame)
-            name = whole->name + std::string(isInRotor ? "" : ofStationaryFrame);
+        std::string name = translate && whole ? whole->name : makeName(quantity);
+        if (hasRotor && whole && whole->dependsOnFrame && name == whole->name)
+            name += isInRotor ? "" : ofStationaryFrame;
+        else if (isInRotor)
+            name = makeName(standard);
         for (int copy = 2; entries_.contains(name); ++copy)
             name = makeName(standard) + " " + std::to_string(copy);
         if (isTaken(NameParseUtilities::makeLegalName(standard)))
@@ -196,29 +199,40 @@ CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents,
         for (int q = 0; q < UnitDimensions::count; ++q)
             info.dimensions[q] = entry.dimensions.getValue(q);
     }
-    if (hasRotor)
-        completeVelocities();
+    for (const Known& known : knownVariables)
+        if (hasRotor && known.dependsOnFrame)
+            completeFrames(known.name);
     updateUnits();
 }
 
-// Where a zone lacks one of the two, the engine works it out from the other.
-void CgnsVariables::completeVelocities() {
-    const std::string inRotor = "Velocity", still = inRotor + ofStationaryFrame;
-    if (!entries_.contains(still))
+// Both names are there as soon as the file has one: zones that stand still have the same values by both, and for a
+// rotor the engine works out what it can.
+void CgnsVariables::completeFrames(const std::string& inRotor) {
+    const std::string still = inRotor + ofStationaryFrame;
+    const auto add = [&](const std::string& name, const std::string& source, const auto& rename) {
+        if (!entries_.contains(source) || !entries_.try_emplace(name, entries_.at(source)).second)
+            return;
+        for (std::string& field : entries_.at(name).fields)
+            field = rename(field);
+        trovdi::DIVariableInfo& info = infos_[name] = infos_.at(source);
+        info.name = name;
+        info.solverName = rename(info.solverName);
+    };
+    add(inRotor, still, [](const std::string& field) { return std::string(ofRotor) + field; });
+    add(still, inRotor, [](const std::string& field) { return field.substr(ofRotor.size()); });
+    if (!entries_.contains(still) || infos_.at(still).type != infos_.at(inRotor).type)
         return;
-    if (entries_.try_emplace(inRotor, entries_.at(still)).second) {
-        for (std::string& field : entries_.at(inRotor).fields)
-            field = std::string(ofRotor) + field;
-        infos_[inRotor] = infos_.at(still);
-        infos_[inRotor].name = inRotor;
-        infos_[inRotor].solverName = std::string(ofRotor) + infos_.at(still).solverName;
-    }
-    const bool isAtCells = entries_.at(inRotor).isAtCells || entries_.at(still).isAtCells;
-    for (const std::string& name : {inRotor, still}) {
-        entries_.at(name).isAtVertices = true; // there it may be undefined
-        entries_.at(name).isAtCells = isAtCells;
-        infos_.at(name).locationKind = isAtCells ? 3 : 0;
-    }
+    Entry &turning = entries_.at(inRotor), &resting = entries_.at(still);
+    turning.inOtherFrame = resting.fields;
+    resting.inOtherFrame = turning.fields;
+    turning.isAtVertices = resting.isAtVertices = true; // there it may be undefined
+    turning.isAtCells = resting.isAtCells = turning.isAtCells || resting.isAtCells;
+    infos_.at(inRotor).locationKind = infos_.at(still).locationKind = turning.isAtCells ? 3 : 0;
+}
+
+const std::vector<std::string>& CgnsVariables::Entry::fieldsIn(const CgnsZone& zone) const {
+    const bool isSeenAlike = !zone.rotation && !inOtherFrame.empty();
+    return isSeenAlike && !zone.hasField(fields[0]) ? inOtherFrame : fields;
 }
 
 void CgnsVariables::updateUnits() {

@@ -15,8 +15,11 @@ class CgnsVariables {
   public:
     struct Entry {
         std::vector<std::string> fields;              // one, or the components of a vector; the third may be empty
+        std::vector<std::string> inOtherFrame;        // the same as another frame sees it; none for most
         bool isAtVertices = false, isAtCells = false; // in some zone; both where zones differ
         UnitDimensions dimensions;                    // none for values that the file calls normalised or dimensionless
+
+        const std::vector<std::string>& fieldsIn(const CgnsZone&) const;
     };
 
     // translate: the engine's names instead of those of the standard. makeVectors: VelocityX, Y and Z as Velocity,
@@ -32,7 +35,7 @@ class CgnsVariables {
     void setRanges(const std::string& name, const trovdi::DIVarRanges& ranges) { infos_.at(name).ranges = ranges; }
 
   private:
-    void completeVelocities();
+    void completeFrames(const std::string& inRotor);
 
     std::map<std::string, Entry> entries_;
     std::map<std::string, trovdi::DIVariableInfo> infos_;

@@ -368,6 +368,10 @@ void CgnsZone::readSolutions(const CgnsFile& file, CgnsOmissions& omissions) {
     std::ranges::stable_partition(solutions, std::not_fn(isInitialState)); // of equal ones the first is shown
 }
 
+bool CgnsZone::hasField(const std::string& field) const {
+    return std::ranges::any_of(solutions, [&](const Solution& solution) { return solution.field(field); });
+}
+
 const CgnsZone::Solution* CgnsZone::findSolution(const std::string& field, bool atCells, size_t step) const {
     const Solution* constant = nullptr;
     bool changes = false;

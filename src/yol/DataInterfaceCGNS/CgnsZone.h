@@ -84,6 +84,7 @@ struct CgnsZone {
     // x y z of each vertex of the mesh, as float or double, in the file's units.
     template <class T>
     std::vector<T> readVertices(const CgnsFile&, size_t step) const;
+    bool hasField(const std::string& name) const;
     // The solution that has a field at a step; null when none has.
     const Solution* findSolution(const std::string& field, bool atCells, size_t step) const;
     // Without the rind.

@@ -333,6 +333,9 @@ void TROVDIImpCgns::describeRotations() {
 
 void TROVDIImpCgns::calculateRanges() {
     for (const auto& [name, entry] : variables_.entries()) {
+        const auto lacksIt = [&](const CgnsZone& zone) { return zone.rotation && !zone.hasField(entry.fields[0]); };
+        if (!entry.inOtherFrame.empty() && std::ranges::any_of(contents_.zones, lacksIt))
+            continue; // the engine works it out
         trovdi::DIVarRanges all;
         all.isValid = false;
         for (const auto& [step, info] : timesteps_)
@@ -543,8 +546,7 @@ bool TROVDIImpCgns::hasVariable(const std::string& name, const std::string& doma
     if (!entry || domain.empty() || isDomainOfSurfaces(domain))
         return entry;
     const CgnsZone* zone = zoneOf(domain);
-    return zone &&
-           std::ranges::any_of(zone->solutions, [&](const auto& solution) { return solution.field(entry->fields[0]); });
+    return zone && zone->hasField(entry->fieldsIn(*zone)[0]);
 }
 
 int TROVDIImpCgns::getVariableLocationFlags(const std::string& name) const {
@@ -554,13 +556,14 @@ int TROVDIImpCgns::getVariableLocationFlags(const std::string& name) const {
 
 FieldValues TROVDIImpCgns::readValues(const CgnsVariables::Entry& entry, bool atCells, const CgnsZone& zone,
                                       int timestep) const {
-    const size_t count = size_t(atCells ? zone.cells() : zone.vertices()), components = entry.fields.size();
+    const std::vector<std::string>& fields = entry.fieldsIn(zone);
+    const size_t count = size_t(atCells ? zone.cells() : zone.vertices()), components = fields.size();
     FieldValues values;
     for (size_t c = 0; c < components; ++c) {
         FieldValues component;
-        if (const auto* solution = zone.findSolution(entry.fields[c], atCells, stepIndex(timestep)))
-            component = zone.readField(file_, *solution, *solution->field(entry.fields[c]));
-        else if (entry.fields[c].empty())
+        if (const auto* solution = zone.findSolution(fields[c], atCells, stepIndex(timestep)))
+            component = zone.readField(file_, *solution, *solution->field(fields[c]));
+        else if (fields[c].empty())
             component.assign(count, 0.f);
         else
             return {};
@@ -703,20 +706,20 @@ trovdi::DIRindValues TROVDIImpCgns::readRind(const std::string& variable, const 
         if (!entry || open.empty())
             return {};
         const CgnsRind cells(*zone, open);
+        const std::vector<std::string>& fields = entry->fieldsIn(*zone);
         trovdi::DIRindValues read;
-        read.components = int(entry->fields.size());
-        read.values.resize(cells.places.size() * entry->fields.size());
-        for (size_t c = 0; c < entry->fields.size(); ++c) {
-            if (entry->fields[c].empty()) // the third in two dimensions
+        read.components = int(fields.size());
+        read.values.resize(cells.places.size() * fields.size());
+        for (size_t c = 0; c < fields.size(); ++c) {
+            if (fields[c].empty()) // the third in two dimensions
                 continue;
-            const CgnsZone::Solution* solution = zone->findSolution(entry->fields[c], true, stepIndex(-1));
+            const CgnsZone::Solution* solution = zone->findSolution(fields[c], true, stepIndex(-1));
             const std::vector<float> component =
-                solution ? cells.read(file_, *zone, *solution, *solution->field(entry->fields[c]))
-                         : std::vector<float>();
+                solution ? cells.read(file_, *zone, *solution, *solution->field(fields[c])) : std::vector<float>();
             if (component.empty())
                 return {};
             for (size_t i = 0; i < component.size(); ++i)
-                read.values[i * entry->fields.size() + c] = component[i];
+                read.values[i * fields.size() + c] = component[i];
         }
         units_.toBase(entry->dimensions).apply(read.values);
         for (const CgnsRind::Place& place : cells.places) {

@@ -185,18 +185,18 @@ std::unique_ptr<Variable> makeTotal(const Total& total, const ScalarVariable& so
 
 // --- Names
 
-// "Water.", "Total Pressure" for "Water.Total Pressure in Stn Frame".
+// "Water.", "Total Pressure", true for "Water.Total Pressure in Stn Frame".
 struct Name {
     std::string phase;
     std::string quantity;
+    bool isStationary;
 };
 
 Name split(const std::string& name) {
-    if (!name.ends_with(suffix))
-        return {};
-    const std::string rest = name.substr(0, name.size() - suffix.size());
+    const bool isStationary = name.ends_with(suffix);
+    const std::string rest = name.substr(0, name.size() - (isStationary ? suffix.size() : 0));
     const size_t quantity = rest.rfind('.') + 1; // 0 without a phase
-    return {rest.substr(0, quantity), rest.substr(quantity)};
+    return {rest.substr(0, quantity), rest.substr(quantity), isStationary};
 }
 
 template <class T>
@@ -236,38 +236,45 @@ static std::unique_ptr<Variable> makeVelocityFrom(const std::string& source, con
     return makeVelocity(*velocity, Motion(results, domain, forwards), {mesh, results}, !forwards);
 }
 
-// Some files have the velocity in the stationary frame alone.
-static bool isOnlyStationary(const std::string& velocity, const std::string& domain) {
+static std::unique_ptr<Variable> makeTotalFrom(const std::string& velocityName, const std::string& phase,
+                                               const Total& total, const std::string& domain, size_t vertices) {
+    const auto* velocity = find<VectorVariable>(velocityName, domain);
+    const auto* source = find<ScalarVariable>(phase + total.source, domain);
+    const auto* property = *total.property ? find<ScalarVariable>(phase + total.property, domain) : nullptr;
+    if (!velocity || !source || (*total.property && !property))
+        return nullptr;
+    const bool isUndefined = velocity->isUndef(VarType::Conservative) || source->isUndef(VarType::Conservative) ||
+                             (property && property->isUndef(VarType::Conservative));
+    return isUndefined ? makeUndefined<ScalarVariable>(vertices) : makeTotal(total, *source, *velocity, property);
+}
+
+// Some files have a quantity in the stationary frame alone.
+static bool isOnlyStationary(const std::string& name, const std::string& domain) {
     const TROVDIImp& results = *OpenCases::getDI(domain, "");
-    return !results.hasVariable(velocity, domain) && results.hasVariable(velocity + std::string(suffix), domain);
+    return !results.hasVariable(name, domain) && results.hasVariable(name + std::string(suffix), domain);
 }
 
 std::unique_ptr<Variable> StationaryFrame::makeVariable(const std::string& name, const std::string& domain) {
-    if (name.ends_with(velocityName) && isOnlyStationary(name, domain))
-        return makeVelocityFrom(name + std::string(suffix), domain, *DataStorage::instance()->getDomainGeometry(domain),
-                                false);
-    const auto [phase, quantity] = split(name);
-    const GenericZAQObject* object = quantity.empty() ? nullptr : DataStorage::instance()->getVariableObject(name);
+    const auto [phase, quantity, isStationary] = split(name);
+    const auto total =
+        std::find_if(std::begin(totals), std::end(totals), [&](const Total& known) { return quantity == known.name; });
+    const bool isVelocity = quantity == velocityName;
+    if (!isVelocity && total == std::end(totals))
+        return nullptr;
+    const bool isKnownAtRest = isOnlyStationary(phase + quantity, domain);
+    const GenericZAQObject* object =
+        isStationary || isKnownAtRest ? DataStorage::instance()->getVariableObject(name) : nullptr;
     const DomainGeometry* mesh =
         object && !object->isA("user-variable") ? DataStorage::instance()->getDomainGeometry(domain) : nullptr;
     if (!mesh)
         return nullptr;
     const size_t vertices = mesh->getVertices().size();
-    if (quantity == velocityName) // a file that has it alone lacks it at this timestep
-        return isOnlyStationary(phase + quantity, domain) ? makeUndefined<VectorVariable>(vertices)
-                                                          : makeVelocityFrom(phase + quantity, domain, *mesh, true);
-    const auto total =
-        std::find_if(std::begin(totals), std::end(totals), [&](const Total& known) { return quantity == known.name; });
-    if (total == std::end(totals))
-        return nullptr;
-    const auto* velocity = find<VectorVariable>(phase + std::string(velocityName) + std::string(suffix), domain);
-    const auto* source = find<ScalarVariable>(phase + total->source, domain);
-    const auto* property = *total->property ? find<ScalarVariable>(phase + total->property, domain) : nullptr;
-    if (!velocity || !source || (*total->property && !property))
-        return nullptr;
-    const bool isUndefined = velocity->isUndef(VarType::Conservative) || source->isUndef(VarType::Conservative) ||
-                             (property && property->isUndef(VarType::Conservative));
-    return isUndefined ? makeUndefined<ScalarVariable>(vertices) : makeTotal(*total, *source, *velocity, property);
+    const std::string velocity = phase + std::string(velocityName), stationary = velocity + std::string(suffix);
+    if (!isVelocity)
+        return makeTotalFrom(isStationary ? stationary : velocity, phase, *total, domain, vertices);
+    if (isStationary && isKnownAtRest) // but not at this timestep
+        return makeUndefined<VectorVariable>(vertices);
+    return makeVelocityFrom(isStationary ? velocity : stationary, domain, *mesh, isStationary);
 }
 
 std::vector<StationaryFrame::Description> StationaryFrame::describeVariables(const TROVDIImp& results) {

@@ -90,7 +90,7 @@ TEST_F(CgnsLoad, RotorsShowTheFlowInBothFrames) {
             u.push_back(isRelative ? 0 : 10 * (cell / 3 % 3 + 0.5));
             v.push_back(isRelative ? 0 : -10 * (cell % 3 + 0.5 - 1));
         }
-        const std::string name = isRelative ? "RotatingVelocity" : "Velocity";
+        const std::string prefix = isRelative ? "Rotating" : "", name = prefix + "Velocity";
         zones[0].children.push_back(
             {"Turning",
              "RotatingCoordinates_t",
@@ -98,8 +98,19 @@ TEST_F(CgnsLoad, RotorsShowTheFlowInBothFrames) {
              {array("RotationCenter", Reals{1, 0, 0}), array("RotationRateVector", Reals{0, 0, -10})}});
         for (Node& part : zones[0].children)
             if (part.label == "FlowSolution_t")
-                part.children = {location("CellCenter"), array(name + "X", u), array(name + "Y", v),
-                                 array(name + "Z", Reals(27, 5))};
+                part.children = {location("CellCenter"),
+                                 array(name + "X", u),
+                                 array(name + "Y", v),
+                                 array(name + "Z", Reals(27, 5)),
+                                 array("Pressure", Reals(27, 100)),
+                                 array("Density", Reals(27, 2)),
+                                 array(prefix + "PressureStagnation", Reals(27, 500)),
+                                 array(prefix + "Mach", Reals(27, 0.5))};
+        for (Node& part : zones[1].children)
+            if (part.label == "FlowSolution_t") {
+                part.children.push_back(array(prefix + "PressureStagnation", Reals(64, 700)));
+                part.children.push_back(array(prefix + "Mach", Reals(64, 0.7)));
+            }
         writeFile(path, {base("Base", 3, zones)});
         return std::string();
     };
@@ -115,6 +126,17 @@ TEST_F(CgnsLoad, RotorsShowTheFlowInBothFrames) {
         EXPECT_NEAR(evaluate("volumeAve(Velocity in Stn Frame v)@Block 1"), -5, 1e-4);
         EXPECT_LT(evaluate("maxVal(abs(Velocity in Stn Frame u - Velocity u))@Block 2"), 1e-6);
         EXPECT_GT(evaluate("minVal(Velocity u)@Block 2"), 100);
+        const std::string still = " in Stn Frame", told = isRelative ? "" : still, other = isRelative ? still : "";
+        EXPECT_NEAR(evaluate("volumeAve(Total Pressure" + told + ")@Block 1"), 500, 1e-3);
+        EXPECT_NEAR(evaluate("volumeAve(Total Pressure" + other + " - Velocity" + other + "^2 * Density / 2)@Block 1"),
+                    100, 1e-3);
+        EXPECT_NEAR(evaluate("volumeAve(Mach Number" + told + ")@Block 1"), 0.5, 1e-6);
+        EXPECT_TRUE(
+            scalar("Mach Number" + other, ObjectDB::instance()->getAllObjectPathsByType("DOMAIN").at(0)).empty());
+        for (const std::string& frame : {std::string(), still}) {
+            EXPECT_NEAR(evaluate("volumeAve(Total Pressure" + frame + ")@Block 2"), 700, 1e-3);
+            EXPECT_NEAR(evaluate("volumeAve(Mach Number" + frame + ")@Block 2"), 0.7, 1e-6);
+        }
     }
     EXPECT_EQ(warnings, Names());
 }
