@@ -139,7 +139,8 @@ void buildSurfaceGroup(GeometricZAQObject& group) {
     const std::vector<GeometricZAQObject*> members = findLocations(group, "Location List", unusable);
     if (members.empty() && unusable.empty())
         reportNoLocations(group);
-    if (!unusable.empty()) // the others are worth showing
+    const bool isOfWindow = group.getType().starts_with("INTERNAL "); // which chooses other members by itself
+    if (!unusable.empty() && !isOfWindow)                             // the others are worth showing
         Shortfalls::report(ErrorMsg(UserMsg("%1 leaves out '%2', which is no surface.")
                                         .arg(group.getName())
                                         .arg(StringUtilities::vectorToString(unusable, ", ")),

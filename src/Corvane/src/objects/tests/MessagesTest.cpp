@@ -106,6 +106,7 @@ TEST_F(Messages, AreNotGivenForAnEmptyLocationAmongOthers) {
                        "Random;Number of Samples = 1;END"),
               "");
     EXPECT_EQ(evaluate("count()@Cloud"), 1);
+    EXPECT_EQ(answerTo("INTERNAL SURFACE GROUP: Of the Window;Location List = Inlet, Blades of before;END"), "");
 }
 
 TEST_F(Messages, AWarningComesOncePerCommand) {
