@@ -4,6 +4,8 @@
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/variables/SurfaceMapping.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/Error/ErrorReporter.h"
@@ -18,6 +20,7 @@
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/ZAQPath.h"
 #include "yol/VariableData/VariableDefStoreBase.h"
 #include "yol/ZAQCore/ObjectDB.h"
 
@@ -98,6 +101,19 @@ Names getSourceDomains(const std::string& path) {
     return areTwins ? Names{mapPathToOtherComparedCase(domain)} : others;
 }
 
+// Of one file, which may have moved between two timesteps: its nodes are still the same.
+bool isSameMeshOfFile(const Geometry& one, const Geometry& other) {
+    const auto getFile = [](const Geometry& mesh) {
+        const std::string path = ZAQPath(mesh.getName()).getParentPath();
+        return OpenCases::getFileForCase(StringUtilities::pathBaseName(path));
+    };
+    return getFile(one) == getFile(other) &&
+           std::ranges::equal(one.getElementSets(), other.getElementSets(), [](const ShapeSet* a, const ShapeSet* b) {
+               return a->getType() == b->getType() && a->getNumVertexEntries() == b->getNumVertexEntries() &&
+                      std::equal(a->vertices(), a->vertices() + a->getNumVertexEntries(), b->vertices());
+           });
+}
+
 bool isSameMesh(const Geometry& one, const Geometry& other) {
     const std::string mode = findComparison()->getValue("Same Mesh Detection Mode");
     if ((mode != "Same Mesh" && mode != "Auto Detect") || one.getNumVertices() != other.getNumVertices() ||
@@ -112,7 +128,7 @@ bool isSameMesh(const Geometry& one, const Geometry& other) {
         if (!differ && !std::equal(a + begin, a + end, b + begin))
             differ = true;
     });
-    return !differ;
+    return !differ || isSameMeshOfFile(one, other);
 }
 
 // --- Values
@@ -357,6 +373,35 @@ std::unique_ptr<Variable> DifferenceVariables::computeAt(const std::vector<int>&
     return own ? makeDifference(*own, other.get(), alias == "Case:1", count) : nullptr;
 }
 
+// Boundaries with values on their faces have others at their edges than the nodes of the domains: there, too, the
+// difference is that of what both boundaries have.
+bool DifferenceVariables::computeOnBoundary(const std::string& name, Geometry& part) {
+    const std::string alias = comparedCaseAliasOfPath(part.getName());
+    GeometricZAQObject* const twin =
+        alias.empty() ? nullptr : GeometricZAQObject::find(mapPathToOtherComparedCase(part.getName()));
+    if (!twin || twin->getType() != "BOUNDARY")
+        return false;
+    const std::vector<Geometry*> others = twin->getGeometry();
+    if (!part.hasFaceData() && std::ranges::none_of(others, &Geometry::hasFaceData))
+        return false;
+    const std::string variable = VariableUtilities::findVariableObject(name)->getValue("Variable");
+    const SurfaceMapping mapping(part.getVertices(), others, {.usesLayer = true, .layerTolerance = -25});
+    std::vector<const Variable*> sources;
+    for (const std::string& domain : mapping.interpolant.getDomains()) {
+        const auto other = std::ranges::find(others, domain, &Geometry::getDomain);
+        sources.push_back(other == others.end() ? nullptr : (*other)->getVariable(variable));
+    }
+    const std::unique_ptr<Variable> theirs = mapping.interpolant.interpolate(sources);
+    const Variable* const own = theirs ? part.getVariable(variable) : nullptr;
+    if (!own)
+        return false;
+    std::unique_ptr<Variable> difference =
+        makeDifference(*own, theirs.get(), alias == "Case:1", part.getVertices().size());
+    difference->setName(name);
+    part.addVariable(std::move(difference), VarLocation::Vertex);
+    return true;
+}
+
 bool DifferenceVariables::computeOn(const std::string& name, Geometry& part) {
     if (part.hasVariable(name)) // somebody looks for it on faces, too
         return true;
@@ -364,6 +409,8 @@ bool DifferenceVariables::computeOn(const std::string& name, Geometry& part) {
     if (object.getValue("Recipe") == "Vector Component")
         return part.makeComponentVariable(object.getValue("Variable"), name, object.getIntValue("Component Index") - 1,
                                           VarLocation::Vertex);
+    if (computeOnBoundary(name, part))
+        return true;
     const Interpolant* const toPart = part.getInterpolant();
     if (!toPart || std::ranges::any_of(toPart->getDomains(), [&](const std::string& domain) {
             return DataStorage::instance()->hasVariable(name, domain);
