@@ -4,7 +4,6 @@
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
-#include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/variables/SurfaceMapping.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
@@ -20,7 +19,6 @@
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
-#include "yol/Utilities/ZAQPath.h"
 #include "yol/VariableData/VariableDefStoreBase.h"
 #include "yol/ZAQCore/ObjectDB.h"
 
@@ -101,19 +99,6 @@ Names getSourceDomains(const std::string& path) {
     return areTwins ? Names{mapPathToOtherComparedCase(domain)} : others;
 }
 
-// Of one file, which may have moved between two timesteps: its nodes are still the same.
-bool isSameMeshOfFile(const Geometry& one, const Geometry& other) {
-    const auto getFile = [](const Geometry& mesh) {
-        const std::string path = ZAQPath(mesh.getName()).getParentPath();
-        return OpenCases::getFileForCase(StringUtilities::pathBaseName(path));
-    };
-    return getFile(one) == getFile(other) &&
-           std::ranges::equal(one.getElementSets(), other.getElementSets(), [](const ShapeSet* a, const ShapeSet* b) {
-               return a->getType() == b->getType() && a->getNumVertexEntries() == b->getNumVertexEntries() &&
-                      std::equal(a->vertices(), a->vertices() + a->getNumVertexEntries(), b->vertices());
-           });
-}
-
 bool isSameMesh(const Geometry& one, const Geometry& other) {
     const std::string mode = findComparison()->getValue("Same Mesh Detection Mode");
     if ((mode != "Same Mesh" && mode != "Auto Detect") || one.getNumVertices() != other.getNumVertices() ||
@@ -128,7 +113,7 @@ bool isSameMesh(const Geometry& one, const Geometry& other) {
         if (!differ && !std::equal(a + begin, a + end, b + begin))
             differ = true;
     });
-    return !differ || isSameMeshOfFile(one, other);
+    return !differ;
 }
 
 // --- Values

@@ -195,24 +195,6 @@ TEST_F(Comparison, OnABoundaryIsTheDifferenceOfWhatBothHaveThere) {
     }
 }
 
-TEST_F(Comparison, OfTwoTimestepsMovesWithTheMesh) {
-    for (const auto& [write, place, function] : {std::tuple{&resultswriter::writePump, "Piston", "areaAve"},
-                                                 {&resultswriter::writeTurningAnnulus, "Rotor", "volumeAve"}}) {
-        reader.clearAndReset();
-        const std::string file = std::string(place) + ".res";
-        load(file, write);
-        run("> load filename=" + folder + file + ", multifile=append\n");
-        const Names cases = DataReader::getCurrentCaseList();
-        ASSERT_EQ(cases.size(), 2u);
-        reader.changeTimestepByCase(0, cases[1], false);
-        compare(cases[0], cases[1]);
-        const auto average = [&, name = place, mean = function](const std::string& of) {
-            return evaluate(std::string(mean) + "(Pressure)@CASE:" + of + "." + name);
-        };
-        EXPECT_NEAR(average("Difference"), average(cases[0]) - average(cases[1]), 1e-3) << place;
-    }
-}
-
 TEST_F(Comparison, TellsCasesAndVariablesApartByTheirWholeNames) {
     load("duct.res", resultswriter::writeDuct, ", case=A");
     load("variant.res", resultswriter::writeDuctVariant, ", multifile=append, case=Case A");
