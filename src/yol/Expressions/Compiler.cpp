@@ -3,6 +3,8 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/Code.h"
 #include "yol/Expressions/Environment.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/Expressions/ExpressionScope.h"
 #include "yol/Expressions/Kernels.h"
 #include "yol/Expressions/Parser.h"
 #include "yol/Expressions/UnknownNames.h"
@@ -97,12 +99,29 @@ class Compiler {
                 chain_.push_back(name);
     }
 
+    // For each node the locator call in whose argument it stands: the place, not whoever asks, tells the case of its
+    // names, when it is evaluated there.
+    static std::vector<const Node*> findPlaces(const std::vector<Node>& nodes) {
+        std::vector<const Node*> places(nodes.size());
+        for (size_t i = nodes.size(); i-- > 0;)
+            for (const int operand : nodes[i].operands)
+                if (operand >= 0)
+                    places[static_cast<size_t>(operand)] = nodes[i].kind == Node::locatorCall ? &nodes[i] : places[i];
+        return places;
+    }
+
     Meant compileText(std::string_view text) {
         const std::vector<Node> nodes = parse(text);
+        const std::vector<const Node*> places = findPlaces(nodes);
         std::vector<Meant> meant;
         meant.reserve(nodes.size());
-        for (const Node& node : nodes)
-            meant.push_back(compileNode(node, meant));
+        for (size_t i = 0; i < nodes.size(); ++i) {
+            std::optional<ExpressionCases> ofAnyCase;
+            if (places[i] && (places[i]->call.location.starts_with("CASE:") ||
+                              ExpressionCases::getNames().starts_with(ExpressionEvaluator::numberOf)))
+                ofAnyCase.emplace("");
+            meant.push_back(compileNode(nodes[i], meant));
+        }
         return meant.back();
     }
 
@@ -322,11 +341,12 @@ class Compiler {
     Meant compileName(const std::string& name) {
         if (const auto bound = boundNames_.find(name); bound != boundNames_.end())
             return mean(addColumn(name, -1), bound->second, describe(name));
-        if (const auto known = names_.find(name); known != names_.end())
+        const std::pair<std::string, std::string> inCase(name, ExpressionCases::getNames());
+        if (const auto known = names_.find(inCase); known != names_.end())
             return known->second;
         if (std::find(chain_.begin(), chain_.end(), name) != chain_.end())
             fail(UserMsg("Expression '%1' depends on itself.").arg(name));
-        return names_[name] = findName(name);
+        return names_[inCase] = findName(name);
     }
 
     static VariableDescription describe(const std::string& variable) {
@@ -485,8 +505,8 @@ class Compiler {
     }
 
     const std::map<std::string, UnitDimensions>& boundNames_;
-    std::vector<std::string> chain_; // the named expressions that led here
-    std::map<std::string, Meant> names_;
+    std::vector<std::string> chain_;                             // the named expressions that led here
+    std::map<std::pair<std::string, std::string>, Meant> names_; // with the cases that were meant
     std::vector<Value> values_;
     std::map<std::tuple<Operation, std::array<int, 3>, int, unsigned long long>, int> valueNumbers_;
     std::vector<ExpressionProgram::Code::Column> columns_;

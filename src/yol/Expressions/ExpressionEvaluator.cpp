@@ -9,6 +9,7 @@
 #include "yol/Expressions/Runner.h"
 #include "yol/Expressions/Scanner.h"
 #include "yol/Units/UnitsConverter.h"
+#include "yol/Utilities/StringUtilities.h"
 
 #include <cfloat>
 #include <cmath>
@@ -81,8 +82,11 @@ expressions::Inputs bind(const ExpressionProgram& program, ExpressionDataIF& dat
 }
 
 ExpressionProgram compileNumber(const std::string& text, const std::string& name) {
-    const std::string chosen = ExpressionCases::getNames();
-    const ExpressionCases ofOne(chosen.empty() ? ExpressionEvaluator::onlyActiveCase : chosen);
+    std::string cases = ExpressionCases::getNames();
+    if (cases.empty())
+        cases = ExpressionEvaluator::numberOf +
+                StringUtilities::vectorToString(ExpressionEvaluator::getLocatorsUsed(text, ""), '\n');
+    const ExpressionCases ofOne(cases);
     return ExpressionEvaluator::compile({text}, name);
 }
 

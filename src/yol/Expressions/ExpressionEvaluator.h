@@ -36,9 +36,9 @@ class ExpressionEvaluator {
     // The value of a text that has one value everywhere; throws for one that has a value at each point. "300 [K]"
     // keeps the units in which it is written. The value is undefined when a location has no usable point.
     static Quantity evalSingleValue(const std::string& text, const std::string& name);
-    // Stands for the names in ExpressionCases while such a text is read and nobody has chosen a case: a number belongs
-    // to one, while a variable may have its parts from any.
-    static constexpr const char* onlyActiveCase = "the active case";
+    // What ExpressionCases holds while such a text is read and nobody has chosen a case: this, and the locations of the
+    // text in lines. A number belongs to one case, while a variable may have its parts from any.
+    static constexpr const char* numberOf = "a number of\n";
     // The dimensions of a text's value, which is not computed.
     static UnitDimensions getDimensions(const std::string& text, const std::string& name);
 

@@ -9,7 +9,6 @@
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeomDataAccess/Locations.h"
-#include "yol/GeomDataAccess/RepeatedPoints.h"
 #include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/FacesOfParts.h"
@@ -24,7 +23,6 @@
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
-#include <deque>
 #include <set>
 
 namespace yol {
@@ -115,11 +113,6 @@ class WeightDimensions {
     std::map<std::string, std::optional<UnitDimensions>> known_;
 };
 
-// On how many there are, not on what part of the location each stands for.
-bool dependsOnPoints(Result result) {
-    return result == Result::sum || result == Result::mean || result == Result::count || result == Result::countTrue;
-}
-
 Result findResult(std::string_view function) {
     const FunctionRule* rule = findRule(function);
     return rule ? rule->result : Result::weightSum; // of a torque
@@ -155,55 +148,6 @@ class WeightedPoints : public PointsOfGeometry {
 
     const FunctionCalculator::StandIns& standIns_;
 };
-
-// Some of a geometry's vertices.
-class ChosenPoints : public ExpressionDataIF {
-  public:
-    ChosenPoints(WeightedPoints& all, const std::vector<int>& chosen) : all_(all), chosen_(chosen) {}
-
-    size_t size() const override { return chosen_.size(); }
-    bool fetch(const std::string& name) override { return all_.fetch(name); }
-    bool column(const std::string& name, int component, ExpressionColumn& column) override {
-        ExpressionColumn all;
-        if (!all_.column(name, component, all))
-            return false;
-        std::vector<float>& values = columns_.emplace_back();
-        for (const int vertex : chosen_)
-            values.push_back(all.data[size_t(vertex) * all.stride]);
-        column = {values.data(), 1, values.size()};
-        return true;
-    }
-
-  private:
-    WeightedPoints& all_;
-    const std::vector<int>& chosen_;
-    std::deque<std::vector<float>> columns_;
-};
-
-// A part of a location whose vertices have been added up.
-struct Summand {
-    Geometry* geometry;
-    ExpressionProgram program;
-};
-
-// The same mesh in one piece gives the same answers.
-void subtractRepeatedPoints(const std::vector<Summand>& summands, const FunctionCalculator::StandIns& standIns,
-                            ExpressionTotals& totals) {
-    std::vector<Geometry*> parts;
-    for (const Summand& summand : summands)
-        parts.push_back(summand.geometry);
-    const std::vector<std::vector<int>> repeated = findRepeatedPoints(parts);
-    for (size_t i = 0; i < summands.size(); ++i) {
-        if (repeated[i].empty())
-            continue;
-        WeightedPoints all(*parts[i], VarLocation::Vertex, standIns);
-        ChosenPoints points(all, repeated[i]);
-        const ExpressionTotals twice = ExpressionEvaluator::total(summands[i].program, points);
-        totals.count -= twice.count;
-        totals.nonZeroCount -= twice.nonZeroCount;
-        totals.sum -= twice.sum;
-    }
-}
 
 LocatorFunction::Location kindOf(const Geometry& geometry) {
     using Location = LocatorFunction::Location;
@@ -593,7 +537,6 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
     const std::string value = function->argument == LocatorFunction::Argument::none ? "1" : call.variable;
     const Result result = findResult(call.function);
     ExpressionTotals totals;
-    std::vector<Summand> summands;
     std::optional<UnitDimensions> dimensions;
     WeightDimensions weights;
     std::string caseOfWeights;
@@ -631,11 +574,7 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
         }
         totals += ExpressionEvaluator::total(program, points);
         isAnywhere |= points.size() > 0;
-        if (location == VarLocation::Vertex)
-            summands.push_back({geometry, program});
     }
-    if (dependsOnPoints(result))
-        subtractRepeatedPoints(summands, standIns, totals);
     if (!isAnywhere && !absent.empty())
         ErrorReporter::instance().reportError({describeAbsent(absent, call), errorType::warning});
     if (!isAnywhere && absent.empty() && result != Result::count && result != Result::countTrue)

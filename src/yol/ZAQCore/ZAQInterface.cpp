@@ -46,7 +46,8 @@ void ZAQInterface::runUserText(const std::string& text, Step step) {
     try {
         ZAQCoreAPI::instance()->processZAQ(text, zaqUpdateNormal);
     } catch (const Interrupt&) {
-        takeBack();
+        if (!keepsStoppedWork_)
+            takeBack();
         throw;
     }
 }

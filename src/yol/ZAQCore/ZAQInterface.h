@@ -4,6 +4,8 @@
 #include "yol/ZAQCore/HistoryStack.h"
 #include "yol/ZAQCore/StepRecord.h"
 
+#include <atomic>
+
 namespace yol {
 
 class BackCompatibilityFunctor;
@@ -37,6 +39,9 @@ class ZAQInterface {
     // Such an action has put everything back itself, because the user has stopped it.
     void keepHistory() { kind_ = Kind::newStep; }
 
+    // The program ends and saves what is there: what is stopped from now on stays as far as it got. Any thread.
+    void keepStoppedWork() { keepsStoppedWork_ = true; }
+
     void setBackCompatibilityFunctor(BackCompatibilityFunctor* functor) { conversion_ = functor; } // not owned
     void setBWCForNextProcessZAQ(bool on) { convertsNext_ = on; }
     // The text as processZAQ runs it: converted when that was asked for, which then counts as done.
@@ -58,6 +63,7 @@ class ZAQInterface {
     BackCompatibilityFunctor* conversion_ = nullptr;
     bool convertsNext_ = false;
     bool isTakingStep_ = false;
+    std::atomic<bool> keepsStoppedWork_ = false;
 
     bool isRunning_ = false; // a text of the user's
     StepRecord running_;     // its command that runs

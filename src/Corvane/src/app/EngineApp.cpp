@@ -176,6 +176,7 @@ void EngineApp::endBySignal(int signal) {
     const int code = 128 + signal; // as shells have it
     if (signal_.exchange(signal) != 0)
         std::_Exit(code);
+    ZAQInterface::instance()->keepStoppedWork();
     interface_->breakOff();
     exitAfter(patienceAfterSignal, code);
 }

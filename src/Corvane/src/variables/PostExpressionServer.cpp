@@ -34,7 +34,20 @@ std::string getScopeCaseName() {
     for (const ZAQObject* object : cases)
         if (cases.size() == 1 || ExpressionScope::getDomain().starts_with(object->getPath() + "/"))
             return object->getName();
-    return ExpressionCases::getNames() == ExpressionEvaluator::onlyActiveCase ? "" : ExpressionCases::getNames();
+    return ExpressionCases::getNames().starts_with(ExpressionEvaluator::numberOf) ? "" : ExpressionCases::getNames();
+}
+
+// Of a number: the one case whose locations its text names, else the active one. "" for all else.
+std::string getCaseOfNumber() {
+    const std::string& told = ExpressionCases::getNames();
+    if (!told.starts_with(ExpressionEvaluator::numberOf))
+        return "";
+    std::set<std::string> written;
+    for (std::string& locator : StringUtilities::stringToVector(told, '\n'))
+        if (std::string caseName; PostWylLocatorsIF::parseLocatorForCase(locator, caseName))
+            written.insert(resolveComparisonCaseName(caseName, false));
+    return written.size() == 1 && CaseObjects::findCase(*written.begin()) ? *written.begin()
+                                                                          : ZAQPath(getActiveCasePath()).getLastName();
 }
 
 std::string getCaseNameOf(std::string locator) {
@@ -89,8 +102,8 @@ std::shared_ptr<const ExpressionDef> PostExpressionServer::getExpression(const s
     std::shared_ptr<const ExpressionDef> inLibrary = ExpressionServer::getExpression(name);
     const bool isOfUser = inLibrary && !ResultsExpressions::instance().isDefined(name);
     std::string caseName = isOfUser ? "" : getScopeCaseName();
-    if (caseName.empty() && !isOfUser && ExpressionCases::getNames() == ExpressionEvaluator::onlyActiveCase)
-        caseName = ZAQPath(getActiveCasePath()).getLastName();
+    if (caseName.empty() && !isOfUser)
+        caseName = getCaseOfNumber();
     if (caseName.empty() || !isCaseExpression(name)) // the library tells of the active case, and what others define
         return inLibrary;
     for (const std::string& candidate : StringUtilities::stringToVector(caseName, ','))

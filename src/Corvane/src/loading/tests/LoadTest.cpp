@@ -433,14 +433,18 @@ TEST_F(Load, AMachineTellsItsSpeedAlsoWhenItIsLoadedAgain) {
     EXPECT_EQ(value("/DATA READER/CASE:Case annulus", "Expression List"), names);
 }
 
-TEST_F(Load, ANumberOfNoCaseIsNeverThatOfAnotherThanTheActiveOne) {
+TEST_F(Load, ANumberIsNeverMadeOfAnotherCasesSpeed) {
     load("annulus.res", resultswriter::writeAnnulus, "", 500);
     run("PLANE:P\n  Option = XY Plane\n  Z = 0.005 [m] * omega / 1 [radian s^-1]\nEND\n");
     load("duct.res", resultswriter::writeDuct, ", multifile=append");
     for (const char* power : {"omega", "torque_z()@Outlet * Angular Velocity"})
         EXPECT_THROW(evaluate(power), Error) << power;
+    EXPECT_NEAR(evaluate("ave(omega * Z)@CASE:annulus.Rotor Outlet / ave(Z)@CASE:annulus.Rotor Outlet"), 100, 1e-3);
+    EXPECT_NEAR(evaluate("area()@CASE:annulus.Rotor Blade * omega / area()@CASE:annulus.Rotor Blade"), 100, 1e-4);
     run("> load timestep=100, case=Case annulus\n");
     EXPECT_NEAR(evaluate("omega"), 100, 1e-4);
+    for (const char* power : {"omega * torque_z()@CASE:duct.Outlet", "torque_z()@CASE:duct.Outlet * Angular Velocity"})
+        EXPECT_THROW(evaluate(power), Error) << power;
     EXPECT_NEAR(evaluate("maxVal(Z)@P"), 0.5, 1e-4) << "made anew";
 }
 

@@ -153,3 +153,8 @@ TEST_F(Joints, ThinLayersAreCutWhereTheSurfaceLies) {
         EXPECT_EQ(evaluate("count()@N"), 5 * 21) << normal;
     }
 }
+
+TEST_F(Joints, WithADomainThatHasNoValuesKeepThoseOfTheOther) {
+    load("tank.res", resultswriter::writeImmersedBody);
+    EXPECT_EQ(evaluate("sum(Pressure)@CASE:tank."), evaluate("sum(Pressure)@Tank"));
+}
