@@ -4,6 +4,7 @@
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/variables/SurfaceMapping.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/Error/ErrorReporter.h"
@@ -357,6 +358,35 @@ std::unique_ptr<Variable> DifferenceVariables::computeAt(const std::vector<int>&
     return own ? makeDifference(*own, other.get(), alias == "Case:1", count) : nullptr;
 }
 
+// Boundaries with values on their faces have others at their edges than the nodes of the domains: there, too, the
+// difference is that of what both boundaries have.
+bool DifferenceVariables::computeOnBoundary(const std::string& name, Geometry& part) {
+    const std::string alias = comparedCaseAliasOfPath(part.getName());
+    GeometricZAQObject* const twin =
+        alias.empty() ? nullptr : GeometricZAQObject::find(mapPathToOtherComparedCase(part.getName()));
+    if (!twin || twin->getType() != "BOUNDARY")
+        return false;
+    const std::vector<Geometry*> others = twin->getGeometry();
+    if (!part.hasFaceData() && std::ranges::none_of(others, &Geometry::hasFaceData))
+        return false;
+    const std::string variable = VariableUtilities::findVariableObject(name)->getValue("Variable");
+    const SurfaceMapping mapping(part.getVertices(), others, {.usesLayer = true, .layerTolerance = -25});
+    std::vector<const Variable*> sources;
+    for (const std::string& domain : mapping.interpolant.getDomains()) {
+        const auto other = std::ranges::find(others, domain, &Geometry::getDomain);
+        sources.push_back(other == others.end() ? nullptr : (*other)->getVariable(variable));
+    }
+    const std::unique_ptr<Variable> theirs = mapping.interpolant.interpolate(sources);
+    const Variable* const own = theirs ? part.getVariable(variable) : nullptr;
+    if (!own)
+        return false;
+    std::unique_ptr<Variable> difference =
+        makeDifference(*own, theirs.get(), alias == "Case:1", part.getVertices().size());
+    difference->setName(name);
+    part.addVariable(std::move(difference), VarLocation::Vertex);
+    return true;
+}
+
 bool DifferenceVariables::computeOn(const std::string& name, Geometry& part) {
     if (part.hasVariable(name)) // somebody looks for it on faces, too
         return true;
@@ -364,6 +394,8 @@ bool DifferenceVariables::computeOn(const std::string& name, Geometry& part) {
     if (object.getValue("Recipe") == "Vector Component")
         return part.makeComponentVariable(object.getValue("Variable"), name, object.getIntValue("Component Index") - 1,
                                           VarLocation::Vertex);
+    if (computeOnBoundary(name, part))
+        return true;
     const Interpolant* const toPart = part.getInterpolant();
     if (!toPart || std::ranges::any_of(toPart->getDomains(), [&](const std::string& domain) {
             return DataStorage::instance()->hasVariable(name, domain);

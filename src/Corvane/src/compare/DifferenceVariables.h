@@ -44,6 +44,7 @@ class DifferenceVariables {
     Transfer& getTransfer(const std::string& domain, const Geometry& mesh);
     std::unique_ptr<Variable> computeAt(const std::vector<int>& nodes, const std::string& name,
                                         const std::string& domain);
+    static bool computeOnBoundary(const std::string& name, Geometry& part);
     void makeObject(const std::string& variable, bool isVector);
 
     std::map<std::string, Transfer> transfers_; // by domain

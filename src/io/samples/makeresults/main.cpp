@@ -45,6 +45,8 @@ int main(int argc, char** argv) {
         if (std::filesystem::exists(fileName + ".lck"))
             throw yol::file::error(fileName + " is in use by another program. If it isn't, remove " + fileName +
                                    ".lck.");
+        if (std::filesystem::exists(fileName) && !std::filesystem::is_regular_file(fileName))
+            throw yol::file::error(fileName + " is no file: it can't be replaced by one.");
         std::filesystem::remove(fileName);
         const std::string expected = sample->write(fileName, cells);
         std::ofstream answers(fileName + ".expected.txt");

@@ -182,6 +182,19 @@ TEST_F(Comparison, FollowsTheTimestepsOfEitherCase) {
     }
 }
 
+// The nodes at the edge of an inlet have the pressure of the walls, where results lie on faces.
+TEST_F(Comparison, OnABoundaryIsTheDifferenceOfWhatBothHaveThere) {
+    load("duct.res", resultswriter::writeDuct, "", 200);
+    load("faces.res", resultswriter::writeElementDuct, ", multifile=append", 1000);
+    for (const auto& [first, second] : {std::pair("Case duct", "Case faces"), {"Case faces", "Case duct"}}) {
+        compare(first, second);
+        for (const std::string end : {"Inlet", "Outlet"}) {
+            EXPECT_NEAR(evaluate("minVal(Pressure)@CASE:Difference." + end), 0, 1e-3) << first;
+            EXPECT_NEAR(evaluate("maxVal(Pressure)@CASE:Difference." + end), 0, 1e-3) << first;
+        }
+    }
+}
+
 TEST_F(Comparison, TellsCasesAndVariablesApartByTheirWholeNames) {
     load("duct.res", resultswriter::writeDuct, ", case=A");
     load("variant.res", resultswriter::writeDuctVariant, ", multifile=append, case=Case A");
