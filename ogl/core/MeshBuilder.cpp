@@ -43,12 +43,17 @@ struct Values {
     float operator[](size_t i) const { return all != unsetValue ? all : i < each.size() ? each[i] : unsetValue; }
 };
 
+// Beyond 1 stand single colours, such as that of undefined values: they don't mix with others.
 float mean(const Values& values, std::span<const int32_t> corners) {
     if (!values.any() || corners.empty())
         return unsetValue;
     double sum = 0;
-    for (const int32_t corner : corners)
-        sum += values[static_cast<size_t>(corner)];
+    for (const int32_t corner : corners) {
+        const float value = values[static_cast<size_t>(corner)];
+        if (value > 1)
+            return value;
+        sum += value;
+    }
     return static_cast<float>(sum / static_cast<double>(corners.size()));
 }
 

@@ -84,6 +84,21 @@ TEST(Scene, AReplayedStreamShowsTheSquaresColours) {
     expectNear(colourAt(viewer, picture, {0.5f, 0.5f, 0}), 255, 255, 255, 60); // the diagonal's line
 }
 
+// Two corners have no value and are grey: the mean of all would be that of the highest.
+TEST(Scene, AFlatFaceWithoutAValueAtACornerHasNone) {
+    jeqViewer viewer;
+    viewer.SetWindowSize(400, 400);
+    SceneStream stream;
+    ObjectStream square(stream, "square");
+    square->WriteVertices(std::array{0.f, 0.f, 0.f, 4.f, 0.f, 0.f, 4.f, 4.f, 0.f, 0.f, 4.f, 0.f});
+    square->WriteFaces(1, std::array{4, 0, 1, 2, 3});
+    square->WriteValues(ViewerToken::VERTEX_COLORS, std::array{0.f, 0.f, 3.f, 3.f});
+    square.show({}, {{ViewerToken::OBJECT_FACE_SMOOTH, 0}});
+    lookFromFront(stream);
+    stream.replayInto(viewer);
+    expectNear(colourAt(viewer, drawScene(viewer, 400, 400), {1, 3, 0}), 128, 128, 128);
+}
+
 TEST(Scene, NearThingsHideFarOnesAndTransparentOnesMixInOrder) {
     jeqViewer viewer;
     viewer.SetWindowSize(400, 400);

@@ -48,7 +48,7 @@ struct CgnsZone {
 
     // Of the frame in which the flow of a rotor is told, in the file's units.
     struct Rotation {
-        std::array<float, 3> centre{}, rate{};
+        std::array<float, 3> centre, rate;
     };
 
     CgnsZone() = default;

@@ -3,6 +3,7 @@
 #include "Orvo/src/app/AppWindow.h"
 #include "Orvo/src/app/LoadNotices.h"
 #include "Orvo/src/app/RecentFiles.h"
+#include "Orvo/src/app/StateFiles.h"
 #include "Orvo/src/base/CaseComparison.h"
 #include "Orvo/src/base/ConfigStore.h"
 #include "Orvo/src/base/Names.h"
@@ -223,8 +224,10 @@ bool ResultsLoader::load(QStringList files, const QString& mode, const QString& 
 
     if (options.clearAllObjects && !window_.settleEdits())
         return false;
-    if (options.clearAllObjects)
+    if (options.clearAllObjects) {
         window_.resetGuiState();
+        window_.stateFiles().forget(); // what is saved next is another scene
+    }
     if (window_.currentPage(AppWindow::views) != "Chart Viewer")
         window_.showPage("3D Viewer");
     // The turbo page arranges the views for one case.
