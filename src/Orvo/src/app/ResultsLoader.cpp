@@ -66,7 +66,8 @@ class LoadRequest {
     QString askAndMakeZAQ(bool wasChosenInDialog) {
         if (files.size() == 1 && options_.isOpenToCompare())
             choosePartner(wasChosenInDialog);
-        if (isCaseComparisonActive() &&
+        const bool endsComparison = isCaseComparisonActive();
+        if (endsComparison &&
             !confirmLoadWarning(QUserMsg("Loading additional results file(s) while in comparison mode\n"
                                          "will result in exiting comparison mode.")))
             return {};
@@ -83,7 +84,8 @@ class LoadRequest {
             return {};
         if (const auto structural = count(fileKinds::voryn); structural > 0 && structural < std::ssize(files))
             options_.openInNewView = false; // a structure and its flow belong into one view
-        return options_.getDataReaderZAQ(paths()) + actions;
+        const QString end = "DATA READER:\n  CASE COMPARISON:\n    Mode Is Active = Off\n  END\nEND\n";
+        return (endsComparison ? end : "") + options_.getDataReaderZAQ(paths()) + actions;
     }
 
     QStringList paths() const {
