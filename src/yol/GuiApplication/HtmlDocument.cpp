@@ -116,7 +116,8 @@ std::unique_ptr<QTextDocument> makeHtmlDocument(const QString& html, const HtmlL
     static const QRegularExpression lineHeight("line-height:[^;}]*;?"); // Qt would stretch the lines of pictures too
     static const QRegularExpression picture(R"(<img\b[^>]*\bsrc=(["'])(.*?)\1)", anyCase);
     auto document = std::make_unique<QTextDocument>();
-    QFont zoomed = look.font;
+    QFont zoomed;
+    zoomed.fromString(look.font.toString()); // a copy would share its glyphs with the window's thread
     zoomed.setPointSizeF(look.font.pointSizeF() * look.zoom);
     document->setUndoRedoEnabled(false);
     document->setDefaultFont(zoomed);
