@@ -153,7 +153,6 @@ void VariableZAQObject::describeDifference() {
 
 // What objects and domains hold of this variable was computed before it changed.
 void VariableZAQObject::forgetValues() {
-    const Reads::Calculation ofNobody(nullptr); // forgetting is no reading
     forgetOnObjects();
     DataStorage::instance()->forgetVariable(getName());
 }
