@@ -20,7 +20,6 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectFactory.h"
-#include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/Scheduler.h"
 
 namespace yol {
