@@ -65,7 +65,7 @@ void Playback::finish(float speedFactor, bool dropsLastFrame) {
     if (isCut && YOLFile::exists(file)) {
         ErrorReporter::instance().reportError(
             {UserMsg("The animation was stopped before its end. The movie '%1' stays as it was.").arg(file),
-             errorType::informational});
+             errorType::information});
         return;
     }
     const bool wasStopped = isStopped_;

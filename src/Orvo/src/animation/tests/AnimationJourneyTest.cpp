@@ -86,7 +86,7 @@ TEST(Animation, TimestepsPlayStopAndMakeAMovie) {
     const auto size = QFileInfo("run.mp4").size();
     user.type("Repeat", "100");
     playAndStop(user, [&] { user.key(Qt::Key_Escape); });
-    EXPECT_TRUE(user.box().contains("stays as it was"));
+    user.waitUntil([&] { return user.box().contains("stays as it was"); }, "the notice");
     EXPECT_EQ(QFileInfo("run.mp4").size(), size);
 
     user.press("OK").check("Save Movie", false).press("Repeat forever");
