@@ -44,8 +44,8 @@ struct Values {
     float operator[](size_t i) const { return all != unsetValue ? all : i < each.size() ? each[i] : unsetValue; }
 };
 
-// Beyond 1 stand single colours, such as that of undefined values. They don't mix with others: a face that has one at a
-// corner has it everywhere.
+// Beyond 1 stand single colours, such as that of undefined values. They don't mix with those of the scale: a face that
+// has one at a corner has it everywhere.
 bool isSingleColour(float value) {
     return value > 1;
 }
@@ -190,7 +190,7 @@ struct ColourScale {
     }
 };
 
-// Where a smooth face has a single colour, its corners that belong to others too become vertices of its own. Gives the
+// Where a smooth face has a single colour, its corners with values on the scale become vertices of its own. Gives the
 // values of all vertices that were added to those of the shapes.
 std::vector<float> separateSingleColours(const FaceList& faces, std::span<const int32_t> entries,
                                          const std::vector<float>& values, CreaseNormals& smooth) {
@@ -207,7 +207,7 @@ std::vector<float> separateSingleColours(const FaceList& faces, std::span<const 
         const float colour = mean({values}, polygon);
         for (size_t i = 0; isSingleColour(colour) && i < polygon.size(); ++i) {
             const auto original = static_cast<uint32_t>(polygon[i]);
-            if (values[original] == colour)
+            if (isSingleColour(values[original]))
                 continue;
             int32_t& corner = smooth.corners[faces.start(face) + 1 + i];
             const auto [copy, isNew] =
