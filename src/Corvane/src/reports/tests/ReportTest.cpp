@@ -3,6 +3,7 @@
 #include "io/samples/HalfDuct.h"
 #include "ReportFixture.h"
 #include "yol/System/DirectoryUtils.h"
+#include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQParseUtilities/ZAQToStringMapMap.h"
 
 namespace yol {
@@ -69,6 +70,33 @@ TEST_F(ReportTest, OnlyTheDomainsOfTheShownConfigurationAreCounted) {
     const std::string counts = value(chamber, "Number of Nodes") + "\t" + value(chamber, "Number of Elements");
     EXPECT_TRUE(has(text, "Chamber\t" + counts + "\nDuct\tUnavailable\tUnavailable\nAll Domains\t" + counts + "\n"));
     EXPECT_TRUE(has(text, "Configuration\tDomains\t\nDuct\tDomain - Duct\t\n"));
+}
+
+TEST_F(ReportTest, TellsOfItemsThatOtherResultsLeaveEmpty) {
+    load("annulus.res", resultswriter::writeAnnulus, "", 300);
+    run("> turbo init\nINTERNAL TURBO SURFACE: Half Way\n  Option = Constant Span\n  Span = 0.5\nEND\n"
+        "INTERNAL TURBO LINE: Path\n  Option = Inlet to Outlet\nEND\n"
+        "VIEW: Passage\n  Is A Figure = true\n  Object Visibility List = /INTERNAL TURBO SURFACE:Half Way\nEND\n"
+        "CHART: Rise\n  CHART SERIES: S\n    Location = Path\n    Chart Line Custom Data Selection = True\n"
+        "    Chart X Variable = Streamwise Location\n    Chart Y Variable = Pressure\n    CHART LINE: L\n    END\n"
+        "  END\nEND\n");
+    report();
+    EXPECT_EQ(warnings, Names());
+    load("duct.res", resultswriter::writeDuct);
+    report();
+    const std::string told = StringUtilities::vectorToString(warnings, '\n');
+    EXPECT_TRUE(has(told, "Passage shows nothing of 'Half Way'"));
+    EXPECT_TRUE(has(told, "The chart 'Rise' has no values for the series 'S'"));
+}
+
+TEST_F(ReportTest, PublishingLeavesThePreviewUpToDate) {
+    load("duct.res", resultswriter::writeDuct);
+    run("PLANE: Cut\n  Option = YZ Plane\n  X = 1 [m]\nEND\n"
+        "VIEW: F\n  Is A Figure = true\n  Object Visibility List = /PLANE:Cut\nEND\n> report save, format=PREVIEW\n");
+    report("HTML", "r.htm");
+    EXPECT_EQ(ask("report preview is outdated"), "False");
+    run("PLANE: Cut\n  X = 0.5 [m]\nEND\n");
+    EXPECT_EQ(ask("report preview is outdated"), "True");
 }
 
 TEST_F(ReportTest, ItemsComeGoAndHide) {
