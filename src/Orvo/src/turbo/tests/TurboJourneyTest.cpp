@@ -108,9 +108,10 @@ TEST(Turbo, AProbeInTheFlatViewLiesAtTheSpanThatIsShown) {
 TEST(Turbo, OnlyChangesThatWereNotAppliedAreAskedAbout) {
     User user("annulus");
     initialise(user).select("Blade-to-Blade");
-    for (const ParamWgt* row : user.visible<ParamWgt>())
-        if (row->getName() == "Angular Coord Shift")
-            EXPECT_EQ(row->getValue(), "0 [degree]");
+    const QList<ParamWgt*> rows = user.visible<ParamWgt>();
+    const auto shift = std::ranges::find(rows, "Angular Coord Shift", &ParamWgt::getName);
+    ASSERT_NE(shift, rows.end());
+    EXPECT_EQ((*shift)->getValue(), "0 [degree]");
     user.type("Span", "0.25").press("Contour").press("Apply");
     user.select("Meridional").press("Vector").check("Show sample mesh").press("Apply");
     user.select("3D View").check("Hub").check("Show Mesh Lines").press("Apply").choose("Domain", "Rotor");
