@@ -161,6 +161,7 @@ TEST_F(ProcessText, StepsLeadToTheSameStatesBothWays) {
     for (const Case& c : std::initializer_list<Case>{
              {"deleted objects return to their places", {"> delete B", "> delete A, C"}, 2},
              {"also in one text", {"> delete B\n> delete A, D\n> delete C"}, 1},
+             {"in any order", {"> delete B, A, C", "> delete D"}, 2},
              {"and when they were made again", {"> delete B\nPLANE: B\nX = 3\nEND\nPLANE: N\nEND"}, 1},
              {"objects that move", {"> order D, A", "> order C, B", "> order B, A\n> delete C"}, 3},
              {"parts of objects", {"> delete /PLANE:B/ITEM:child", "PLANE: B\nITEM: other\nEND\nEND"}, 2},
