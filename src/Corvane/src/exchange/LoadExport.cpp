@@ -76,6 +76,8 @@ class LoadCollector {
         geometry_ = VorynGeometry::find(surface_);
         if (!geometry_)
             refuseExport(UserMsg("'%1' has no geometry.").arg(surface_.getName()));
+        if (geometry_->isMapped())
+            geometry_->getCorners(); // found now, before anything moves
     }
 
     // Of the timestep that is loaded.
