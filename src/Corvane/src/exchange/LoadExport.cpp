@@ -135,9 +135,10 @@ class LoadCollector {
         const double missing = 100 - 100.0 * static_cast<double>(loads.numbers.size()) / geometry_->getNumFaces();
         if (loads.numbers.empty())
             refuseExport(
-                UserMsg("No element of '%1' has a load. Does it lie on its boundary, with the right 'File Units'? Where "
-                        "the mesh moves, show the timestep at which it does: the loads of all others can be written "
-                        "from there, with 'TROV Timestep List'.")
+                UserMsg(
+                    "No element of '%1' has a load. Does it lie on its boundary, with the right 'File Units'? Where "
+                    "the mesh moves, show the timestep at which it does: the loads of all others can be written "
+                    "from there, with 'TROV Timestep List'.")
                     .arg(surface_.getName()));
         if (missing > 0)
             warnOfExport(UserMsg("%1 of the surface elements have UNDEFINED values and were not written to the VORYN "
