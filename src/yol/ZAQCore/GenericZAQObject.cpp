@@ -7,6 +7,7 @@
 #include "yol/ZAQCore/CaseLocator.h"
 #include "yol/ZAQCore/ChangeJournal.h"
 #include "yol/ZAQCore/DependencyLinks.h"
+#include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ParameterCheck.h"
@@ -214,8 +215,7 @@ class DependencyFinder {
         const ExpressionEvaluator::References references = ExpressionEvaluator::getReferences(text);
         for (const ExpressionEvaluator::Reference& locator : references.locators)
             addLocation(locator.text, locator.kind);
-        const auto* library =
-            dynamic_cast<GenericZAQObject*>(ObjectDB::instance()->getObjectByPath("/LIBRARY/WYL/EXPRESSIONS"));
+        const ExpressionsZAQObject* library = ExpressionsZAQObject::find();
         for (const ExpressionEvaluator::Reference& name : references.names)
             if (!addObjects(name.text, name.kind, "top") && library)
                 if (SchedulerObject* expression = library->findScheduler(name.text))

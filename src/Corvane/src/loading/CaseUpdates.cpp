@@ -13,7 +13,7 @@
 #include "yol/GeometricZAQ/VisibilityExecutor.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
-#include "yol/ZAQCore/GenericZAQObject.h"
+#include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/SchedulerObject.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
@@ -199,7 +199,7 @@ void removeExpressions(const Names& names) {
         if (const auto other = others.find(name); other != others.end()) {
             defineForCase(*other->second.first, name, other->second.second);
             if (!edited[name].empty())
-                ObjectDB::instance()->getObjectByPath("/LIBRARY/WYL/EXPRESSIONS")->setValue(name, edited[name]);
+                ExpressionsZAQObject::find()->setValue(name, edited[name]);
         }
     joinExpressionLists();
 }
