@@ -58,10 +58,6 @@ bool isInTriangle(const TripletD& p, const TripletD& a, const TripletD& b, const
            (a - c).cross(p - c).dot(normal) >= tolerance;
 }
 
-double diagonal(const Extents& extents) {
-    return extents.min.isUndefined() ? 0 : (TripletD(extents.max) - TripletD(extents.min)).length();
-}
-
 shapeIndex toIndex(const BoxTree& tree, const BoxTree::Item& item) {
     return {item.set, static_cast<int>(item.element), tree.getShape(item)};
 }
@@ -223,7 +219,7 @@ bool Geometry::intersectFacesWithLine(const Triplet& point, const Triplet& direc
         return false;
     along.normalize();
     const TripletD from(point);
-    const double nearby = 1e-6 * diagonal(getExtents());
+    const double nearby = 1e-6 * getExtents().diagonal();
     double best = anyDistance;
     const BoxTree& tree = getFaceTree();
     const auto meets = [&](const Boxes& boxes) {
@@ -277,7 +273,7 @@ bool Geometry::intersectFacesWithCircle(const Triplet& point, const Triplet& axi
         }
         return bits;
     };
-    const double nearby = 1e-6 * diagonal(getExtents()) / radius;
+    const double nearby = 1e-6 * getExtents().diagonal() / radius;
     double best = anyDistance;
     tree.visit(meets, [&](const BoxTree::Item& item) {
         forTriangles(FacePolygon(tree.getShape(item), vertices_),

@@ -321,18 +321,11 @@ void writeTurboComponents(const std::string& caseName, const TROVDIImp& results)
 
 namespace {
 
-void widen(Extents& whole, const Extents& part) {
-    for (size_t i = 0; i < 3 && !part.min.isUndefined(); ++i) {
-        whole.min[i] = whole.min[i] == UNDEFINED ? part.min[i] : std::min(whole.min[i], part.min[i]);
-        whole.max[i] = whole.max[i] == UNDEFINED ? part.max[i] : std::max(whole.max[i], part.max[i]);
-    }
-}
-
 Extents getExtents(const std::set<std::string>& domains) {
     Extents whole;
     for (const std::string& domain : domains)
         if (const Geometry* mesh = DataStorage::instance()->getGeometryInStorage(domain))
-            widen(whole, mesh->getExtents());
+            whole.add(mesh->getExtents());
     return whole;
 }
 
@@ -374,11 +367,6 @@ std::string defaultDeformationVariable() {
     return chosen && *chosen ? chosen : "Total Mesh Displacement";
 }
 
-float getModelDiagonal() {
-    const Extents whole = getExtents(DataStorage::instance()->getLoadedDomains());
-    return whole.min.isUndefined() ? 0 : (whole.max - whole.min).length();
-}
-
 } // namespace
 
 void updateDeformation(const TROVDIImp* results) {
@@ -400,7 +388,7 @@ void updateDeformation(const TROVDIImp* results) {
     // The catalogue knows the largest value of the whole run without reading any.
     const trovdi::DIVarRanges& ranges = results->getVariableInfoMap().at(variable).ranges;
     const double largest = ranges.isValid && ranges.max != UNDEFINED ? ranges.max : 0;
-    const double diagonal = getModelDiagonal();
+    const double diagonal = getExtents(DataStorage::instance()->getLoadedDomains()).diagonal();
     const bool isMoving = largest > 1e-6 * diagonal; // else they are rounding errors
     set(deformation, "Deformation Auto Scale",
         StringUtilities::toString(isMoving && diagonal > 0 ? diagonal * 0.06 / largest : 1, "%12g"));

@@ -59,14 +59,11 @@ float getLongestSide(const Extents& box) {
 
 // Of all blocks of a case.
 float getLongestSide(const TROVDIImp& results) {
-    TripletYOLVector corners;
+    Extents all;
     for (const auto& [path, info] : results.getDomainInfoMap())
-        if (const Geometry* mesh = DataStorage::instance()->getGeometry(path);
-            mesh && !mesh->getExtents().min.isUndefined()) {
-            corners.push_back(mesh->getExtents().min);
-            corners.push_back(mesh->getExtents().max);
-        }
-    return getLongestSide(getExtents(corners));
+        if (const Geometry* mesh = DataStorage::instance()->getGeometry(path))
+            all.add(mesh->getExtents());
+    return getLongestSide(all);
 }
 
 // A grid around the box whose sides have these directions, at right angles to each other. A shared one has its points

@@ -1,6 +1,7 @@
 #include "Corvane/src/structure/ElementCorners.h"
 
 #include "Corvane/src/regions/RegionBuilder.h"
+#include "yol/DataHandling/WeightedMean.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Utilities/parallelFor.h"
@@ -200,17 +201,15 @@ TripletYOLVector ElementCorners::map(const std::function<TripletYOLVector(Geomet
     for (size_t element = 0; element < isOnBoundary_.size(); ++element) {
         const auto corners = std::span(values.data(), values.size())
                                  .subspan(firstCorners_[element], firstCorners_[element + 1] - firstCorners_[element]);
-        TripletD sum;
-        int count = 0;
+        WeightedMean mean;
         for (const Triplet& value : corners)
-            if (!value.isUndefined()) {
-                sum += TripletD(value);
-                ++count;
-            }
-        const Triplet mean = isOnBoundary_[element] && count > 0 ? Triplet(sum / count) : Triplet::undefined();
+            if (!value.isUndefined())
+                mean.add(TripletD(value));
         for (Triplet& value : corners)
-            if (value.isUndefined() || !isOnBoundary_[element])
-                value = mean;
+            if (!isOnBoundary_[element])
+                value = Triplet::undefined();
+            else if (value.isUndefined())
+                value = mean.get();
     }
     return values;
 }
