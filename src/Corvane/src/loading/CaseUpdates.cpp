@@ -15,7 +15,7 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
-#include "yol/ZAQCore/SchedulerObject.h"
+#include "yol/ZAQCore/Scheduler.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQParseUtilities/MiniZAQParser.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
@@ -57,14 +57,8 @@ std::string unitsParameter(int quantity) {
 } // namespace
 
 void updateObjects() {
-    const bool before = SchedulerObject::setCatchExceptions(true);
-    try {
-        ZAQCoreAPI::instance()->updateNow();
-    } catch (...) {
-        SchedulerObject::setCatchExceptions(before);
-        throw;
-    }
-    SchedulerObject::setCatchExceptions(before);
+    const Scheduler::Catching catching;
+    ZAQCoreAPI::instance()->updateNow();
 }
 
 void writeCaseList() {
