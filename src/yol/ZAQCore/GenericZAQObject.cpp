@@ -244,12 +244,6 @@ class DependencyFinder {
     std::set<std::string>& mentioned_;
 };
 
-bool isNumber(const std::string& text) {
-    double value = 0;
-    std::string units;
-    return Quantity::parse(text, value, units);
-}
-
 } // namespace
 
 void GenericZAQObject::findExpressionDependencies(SchedulerObject* dependent, const std::string& text,
@@ -279,7 +273,7 @@ void GenericZAQObject::findDependencies(const ParameterFacets& facets, const std
     }
     for (const std::string& item : ParamDefinition::splitValue(value)) {
         const bool isVariable = facets.refersTo == "variable";
-        if (facets.refersTo.empty() ? !isNumber(item)
+        if (facets.refersTo.empty() ? !Quantity(item).isValid()
                                     : !finder.addObjects(item, facets.refersTo, facets.refersToEvent) && isVariable)
             finder.addExpression(item);
     }

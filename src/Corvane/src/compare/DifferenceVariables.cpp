@@ -263,10 +263,7 @@ void DifferenceVariables::makeObject(const std::string& variable, bool isVector)
 }
 
 void DifferenceVariables::deleteObjects() {
-    Names paths;
-    for (const ZAQObject* difference : getDifferences())
-        paths.push_back(difference->getPath());
-    CaseObjects::deleteObjects(paths);
+    CaseObjects::deleteObjects(pathsOf(getDifferences()));
     leftOut_.clear();
 }
 

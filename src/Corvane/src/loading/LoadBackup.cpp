@@ -43,10 +43,7 @@ void LoadBackup::clearUserObjects() {
     constexpr int kinds = StateBackup::user | StateBackup::reports,
                   kept = StateBackup::frozenCopies | StateBackup::instanceTransforms;
     userObjects_.backupObjects(kinds, kept, false);
-    Names paths;
-    for (const ZAQObject* object : StateBackup::collectObjects(kinds, kept))
-        paths.push_back(object->getPath());
-    CaseObjects::deleteObjects(paths);
+    CaseObjects::deleteObjects(pathsOf(StateBackup::collectObjects(kinds, kept)));
     ResultsExpressions::instance().forgetReplaced();
     for (const auto& [name, definition] : getExpressions())
         if (!DataReader::getSystemExpressions().contains(name))
