@@ -297,6 +297,37 @@ struct Faces {
     std::span<const float> normals;
 };
 
+// `originals`: the vertices that those behind the last one of the shapes are copies of.
+void colourFaces(const Shapes& shapes, const Faces& faces, const ColourSource& source, bool isSmooth,
+                 const std::vector<uint32_t>& originals, OwnedFaceMesh& out) {
+    const Values vertexValues{shapes.vertexValues, shapes.vertexValue};
+    const Values transparencies{shapes.vertexTransparencies};
+    const bool isByValue = !source.hasFixedColour() && !shapes.vertexValues.empty();
+    const bool isVarying = (isByValue && shapes.vertexValue == unsetValue) || transparencies.any();
+    if (!isSmooth || !isVarying) {
+        const std::vector<float> none;
+        out.faceColours =
+            colourElements(faces.list.size(), isSmooth && vertexValues.any() ? Values{none} : faces.values,
+                           vertexValues, transparencies, source, [&](size_t face) { return faces.list[face]; });
+        return;
+    }
+    const size_t n = shapes.vertices.size() / 3;
+    const auto originalOf = [&](size_t i) { return i < n ? i : originals[i - n]; };
+    out.colours = colourItems(out.mesh.positions.size(), [&](size_t i) {
+        const size_t v = originalOf(i);
+        return source.at(vertexValues.any() ? vertexValues[v] : faces.values.all, transparencies[v]);
+    });
+    ColourScale scale(source);
+    if (!isByValue || scale.table.empty())
+        return;
+    out.values.resize(out.mesh.positions.size());
+    yol::parallelFor(out.values.size(), grain, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            out.values[i] = scale.placeOf(vertexValues[originalOf(i)]);
+    });
+    out.colourTable = std::move(scale.table);
+}
+
 std::unique_ptr<OwnedFaceMesh> buildFaces(const Shapes& shapes, const Faces& faces, const ColourSource& source,
                                           const FaceMeshOptions& options) {
     auto out = std::make_unique<OwnedFaceMesh>();
@@ -330,32 +361,7 @@ std::unique_ptr<OwnedFaceMesh> buildFaces(const Shapes& shapes, const Faces& fac
         mesh.positions = out->positions;
     }
 
-    const Values vertexValues{shapes.vertexValues, shapes.vertexValue};
-    const Values transparencies{shapes.vertexTransparencies};
-    const std::vector<float> none;
-    const bool varying =
-        (!source.hasFixedColour() && !shapes.vertexValues.empty() && shapes.vertexValue == unsetValue) ||
-        transparencies.any();
-    if (options.smooth && varying) {
-        const size_t n = positions.size();
-        out->colours = colourItems(mesh.positions.size(), [&](size_t i) {
-            const size_t v = i < n ? i : originals[i - n];
-            return source.at(vertexValues.any() ? vertexValues[v] : faces.values.all, transparencies[v]);
-        });
-        ColourScale scale(source);
-        if (!source.hasFixedColour() && !shapes.vertexValues.empty() && !scale.table.empty()) {
-            out->values.resize(mesh.positions.size());
-            yol::parallelFor(out->values.size(), grain, [&](size_t begin, size_t end) {
-                for (size_t i = begin; i < end; ++i)
-                    out->values[i] = scale.placeOf(vertexValues[i < n ? i : originals[i - n]]);
-            });
-            out->colourTable = std::move(scale.table);
-        }
-    } else {
-        out->faceColours =
-            colourElements(faces.list.size(), options.smooth && vertexValues.any() ? Values{none} : faces.values,
-                           vertexValues, transparencies, source, [&](size_t face) { return faces.list[face]; });
-    }
+    colourFaces(shapes, faces, source, options.smooth, originals, *out);
     cutIntoTriangles(faces.list, corners.empty() ? faces.entries : corners, positions, *out);
     if (options.outlines)
         for (size_t face = 0; face < faces.list.size(); ++face) {
