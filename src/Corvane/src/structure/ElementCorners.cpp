@@ -32,8 +32,7 @@ std::unique_ptr<Geometry> takeApart(const Geometry& boundary) {
         for (size_t i = 0; i < from.size(); ++i) {
             const std::span<const int> corners = from.getVertices(i);
             WritableShape face = to[i];
-            if (to.getNumVertices() < 0)
-                face.setNumVertices(static_cast<int>(corners.size()));
+            face.setNumVertices(static_cast<int>(corners.size()));
             for (size_t k = 0; k < corners.size(); ++k) {
                 face.setVertex(static_cast<int>(k), static_cast<int>(vertices.size()));
                 vertices.push_back(boundary.getVertices()[static_cast<size_t>(corners[k])]);
