@@ -161,6 +161,11 @@ void UnitsConverter::getConversionFactors(const std::string& from, const std::st
     offset = known->second.offset;
 }
 
+bool UnitsConverter::canConvert(const std::string& from, const std::string& to) const {
+    float result = 0;
+    return convertUnits(from, to, 1, result);
+}
+
 float UnitsConverter::convertUnits(const std::string& from, const std::string& to, float value) const {
     double scale = 1, offset = 0;
     getConversionFactors(from, to, scale, offset);

@@ -34,11 +34,6 @@ double scaleBetween(const std::string& from, const std::string& to) {
     return scale;
 }
 
-bool areLike(const std::string& units, const std::string& others) {
-    float ignored = 0;
-    return UnitsConverter::instance().convertUnits(units, others, 1, ignored);
-}
-
 std::string getInverseUnits(const std::string& units) {
     if (units.empty())
         return "";
@@ -53,11 +48,12 @@ std::string getInverseUnits(const std::string& units) {
 void checkUnits(const XYData& signal, const ChartSpectrum::Options& options, const XYData& curve) {
     const SignalAnalysis& analysis = options.analysis;
     const bool needsTime = analysis.xFunction != XFunction::frequency && analysis.xFunction != XFunction::fourierMode;
-    if (needsTime && !signal.x.units.empty() && !areLike(signal.x.units, "s"))
+    if (needsTime && !signal.x.units.empty() && !UnitsConverter::instance().canConvert(signal.x.units, "s"))
         refuse(SystemMsg("For the '%1' X Function, the X Axis Expression must have units of time, and not '%2'. ")
                    .arg(curve.x.name)
                    .arg(signal.x.units));
-    if (analysis.isInDecibels() && !signal.y.units.empty() && !areLike(signal.y.units, "Pa"))
+    if (analysis.isInDecibels() && !signal.y.units.empty() &&
+        !UnitsConverter::instance().canConvert(signal.y.units, "Pa"))
         refuse(SystemMsg("For the '%1' X Function, the Y Axis Expression must have units of pressure, and not '%2'. ")
                    .arg(curve.y.name)
                    .arg(signal.y.units));
