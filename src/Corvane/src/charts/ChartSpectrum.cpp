@@ -16,10 +16,6 @@ namespace {
 using XFunction = SignalAnalysis::XFunction;
 using YFunction = SignalAnalysis::YFunction;
 
-[[noreturn]] void refuse(const MessageText& text, const CodePlace& place = CodePlace::current()) {
-    throw data::invalid(text, place);
-}
-
 // --- Units
 
 const EngineUnitSystemHandler& unitSystem() {
@@ -49,14 +45,16 @@ void checkUnits(const XYData& signal, const ChartSpectrum::Options& options, con
     const SignalAnalysis& analysis = options.analysis;
     const bool needsTime = analysis.xFunction != XFunction::frequency && analysis.xFunction != XFunction::fourierMode;
     if (needsTime && !signal.x.units.empty() && !UnitsConverter::instance().canConvert(signal.x.units, "s"))
-        refuse(SystemMsg("For the '%1' X Function, the X Axis Expression must have units of time, and not '%2'. ")
-                   .arg(curve.x.name)
-                   .arg(signal.x.units));
+        throw data::invalid(
+            SystemMsg("For the '%1' X Function, the X Axis Expression must have units of time, and not '%2'. ")
+                .arg(curve.x.name)
+                .arg(signal.x.units));
     if (analysis.isInDecibels() && !signal.y.units.empty() &&
         !UnitsConverter::instance().canConvert(signal.y.units, "Pa"))
-        refuse(SystemMsg("For the '%1' X Function, the Y Axis Expression must have units of pressure, and not '%2'. ")
-                   .arg(curve.y.name)
-                   .arg(signal.y.units));
+        throw data::invalid(
+            SystemMsg("For the '%1' X Function, the Y Axis Expression must have units of pressure, and not '%2'. ")
+                .arg(curve.y.name)
+                .arg(signal.y.units));
     if (needsTime && signal.x.units.empty() && options.expectsUnits)
         reportChartWarning(SystemMsg("For the '%1' X Function, the X Axis Expression should have units of "
                                      "time. Dimensionless values will be interpreted as seconds.")
@@ -113,9 +111,9 @@ XYData selectSamples(const XYData& signal, const ChartSpectrum::Options& options
     }
     const FieldValues& x = samples.x.values;
     if (x.size() < 2)
-        refuse("Data set size is less than 2 points.");
+        throw data::invalid("Data set size is less than 2 points.");
     if (!std::ranges::is_sorted(x) || x.front() == x.back())
-        refuse("Data set x-axis data is not in increasing order.");
+        throw data::invalid("Data set x-axis data is not in increasing order.");
     return samples;
 }
 
@@ -226,7 +224,8 @@ ChartSpectrum::ChartSpectrum(const XYData& signal, const Options& options) {
     curve.y.name = yWord.ofChart;
     checkUnits(signal, options, curve);
     if (analysis.isWeighted() && !analysis.hasBands())
-        refuse(SystemMsg("Incompatible x and y functions: %1 and %2.").arg(xWord.exported).arg(yWord.exported));
+        throw data::invalid(
+            SystemMsg("Incompatible x and y functions: %1 and %2.").arg(xWord.exported).arg(yWord.exported));
 
     const XYData samples = selectSamples(signal, options);
     signalMin = samples.x.values.front();

@@ -15,10 +15,6 @@ namespace yol {
 
 namespace {
 
-[[noreturn]] void refuse(const UserMsg& message, const CodePlace& place = CodePlace::current()) {
-    throw data::invalid(message, place);
-}
-
 template <class List>
 std::unique_ptr<Variable> toVariable(List values) {
     using Kind = std::conditional_t<std::is_same_v<List, TripletYOLVector>, VectorVariable, ScalarVariable>;
@@ -268,15 +264,15 @@ TripletYOLVector getFlowForces(Geometry& part, const std::string& name) {
     for (const std::string& force : names) {
         const TripletYOLVector* forces = findForces(part, force);
         if (!forces)
-            refuse(UserMsg("Variable '%1' does not exist.").arg(force));
+            throw data::invalid(UserMsg("Variable '%1' does not exist.").arg(force));
         if (forces->size() != sums.size())
-            refuse(UserMsg("Data consistency error - force vector & area vector inconsistent."));
+            throw data::invalid(UserMsg("Data consistency error - force vector & area vector inconsistent."));
         for (size_t i = 0; i < sums.size(); ++i)
             sums[i] =
                 sums[i].isUndefined() || (*forces)[i].isUndefined() ? Triplet::undefined() : sums[i] + (*forces)[i];
     }
     if (names.empty())
-        refuse(UserMsg("No 'Force' variables can be found."));
+        throw data::invalid(UserMsg("No 'Force' variables can be found."));
     return sums;
 }
 
