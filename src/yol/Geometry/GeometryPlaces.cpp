@@ -27,9 +27,7 @@ TripletD nearestOnTriangle(const TripletD& a, const TripletD& b, const TripletD&
     TripletD best;
     double shortest = anyDistance;
     for (const auto& [from, to] : {std::pair(a, b), std::pair(b, c), std::pair(c, a)}) {
-        const TripletD side = to - from;
-        const double square = side.dot(side);
-        const TripletD place = from + side * (square > 0 ? std::clamp(-from.dot(side) / square, 0.0, 1.0) : 0.0);
+        const TripletD place = findNearestOnSide(from, to - from, {});
         if (const double d = place.dot(place); d < shortest) {
             shortest = d;
             best = place;
