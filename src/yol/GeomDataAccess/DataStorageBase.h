@@ -12,8 +12,6 @@
 
 namespace yol {
 
-class GenericZAQObject;
-
 // Makes variables that a results file doesn't hold: gradients, turbo coordinates, the user's own.
 struct DomainVariableProviderIF {
     virtual ~DomainVariableProviderIF() = default;

@@ -7,7 +7,6 @@
 
 namespace yol {
 
-class ColourMap;
 class GraphicObject;
 class Variable;
 struct Colour;

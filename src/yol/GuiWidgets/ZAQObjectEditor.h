@@ -3,7 +3,6 @@
 #include "yol/GuiWidgets/Form.h"
 #include "yol/GuiWidgets/ZAQObjectWidget.h"
 
-class QBoxLayout;
 class QPushButton;
 class QTabWidget;
 

@@ -7,10 +7,6 @@
 #include <string>
 #include <vector>
 
-namespace trovdi {
-struct DIVarRanges;
-} // namespace trovdi
-
 namespace yol {
 
 class DomainTransformer;
