@@ -8,6 +8,7 @@ namespace yol {
 
 class DomainGeometry;
 class DomainTransformer;
+class GenericZAQObject;
 class OpenCases;
 class TROVDIImp;
 
