@@ -39,6 +39,44 @@ FaceCode encode(const int* nodes, const uint64_t* mixed, const Local& face, size
     return code;
 }
 
+// Elements may stand for simpler ones: a hexahedron with two equal edges is a wedge.
+template <size_t shape>
+bool hasRepeatedNodes(const int* nodes) {
+    static constexpr const ElementTable& table = elementTables[shape];
+    static constexpr auto edges = [] {
+        std::array<std::pair<uint16_t, uint16_t>, 12> all{};
+        size_t count = 0;
+        for (int f = 0; f < table.faces; ++f)
+            for (size_t i = 0, last = table.faceSizes[f] - 1; i < table.faceSizes[f]; last = i++)
+                if (table.faceNodes[f][last] < table.faceNodes[f][i]) // each edge once: faces run along both ways
+                    all[count++] = {table.faceNodes[f][last], table.faceNodes[f][i]};
+        std::fill(all.begin() + count, all.end(), all[0]);
+        return all;
+    }();
+    bool isRepeated = false;
+    for (const auto& [from, to] : edges)
+        isRepeated |= nodes[from] == nodes[to];
+    return isRepeated;
+}
+
+// A face counts each of its nodes once. Nothing is left of one that is a line: its key is 0.
+template <size_t shape>
+void encodeCollapsed(const int* nodes, const uint64_t* mixed, std::span<FaceCode> faces) {
+    static constexpr const ElementTable& table = elementTables[shape];
+    for (size_t f = 0; f < faces.size(); ++f) {
+        const std::span<const uint16_t> face = table.face(int(f));
+        size_t corners = 0;
+        faces[f].key = 0;
+        for (size_t i = 0, last = face.size() - 1; i < face.size(); last = i++)
+            if (nodes[face[i]] != nodes[face[last]]) {
+                faces[f].key += mixed[face[i]];
+                ++corners;
+            }
+        if (corners < 3)
+            faces[f].key = 0;
+    }
+}
+
 // All loops have constant ends, so that they are unrolled.
 template <size_t shape, class IsOfInterest, class F>
 void forFixedElements(const int* nodes, size_t begin, size_t end, IsOfInterest isOfInterest, F fn) {
@@ -58,6 +96,8 @@ void forFixedElements(const int* nodes, size_t begin, size_t end, IsOfInterest i
             ((faces[face] = encode(own, mixed.data(), table.faceNodes[face], table.faceSizes[face])), ...);
         }
         (std::make_index_sequence<table.faces>());
+        if (hasRepeatedNodes<shape>(own))
+            encodeCollapsed<shape>(own, mixed.data(), faces);
         fn(i, faces);
     }
 }
@@ -177,7 +217,7 @@ class Finder {
                 std::vector<Entry> found;
                 forElements(sets_[s], begin, end, isOpen, [&](size_t element, const auto& faces) {
                     for (size_t f = 0; f < faces.size(); ++f)
-                        if (isOpen(faces[f].lowest) && isChosen(faces[f]))
+                        if (faces[f].key != 0 && isOpen(faces[f].lowest) && isChosen(faces[f]))
                             found.push_back({faces[f], (firsts_[s] + element) * maxFaces + f});
                 });
                 const std::lock_guard lock(mutex);

@@ -27,6 +27,9 @@ class FileUnits {
         float operator()(float value) const;
         void apply(std::span<float> values) const;
         Conversion inverse() const { return {1 / scale, -offset / scale}; }
+        Conversion then(const Conversion& next) const {
+            return {scale * next.scale, offset * next.scale + next.offset};
+        }
     };
     // Of values with these dimensions.
     Conversion toBase(const UnitDimensions&) const;

@@ -45,11 +45,11 @@ bool isCase(const CgnsFile& file, const CgnsZone& zone) {
 
 CgnsContents::CgnsContents(const CgnsFile& file, const CgnsChoice& choice) {
     readZones(file, choice);
+    readUnits(file);
     if (zones.empty())
         makeLayers(file);
     parallelFor(zones.size(), 1, [&](size_t i, size_t) { addOuterFaces(file, zones[i]); });
     readSteps(file);
-    readUnits(file);
 }
 
 std::vector<const CgnsZone*> CgnsContents::zonesAndSurfaces() const {
@@ -66,6 +66,9 @@ void CgnsContents::readZones(const CgnsFile& file, const CgnsChoice& choice) {
         omissions["links that lead nowhere"].insert(links.begin(), links.end());
     std::vector<std::pair<const CgnsNode*, const CgnsNode*>> nodes; // bases and zones
     for (const CgnsNode* base : choice.onlyBase ? std::vector{choice.onlyBase} : file.root().all("CGNSBase_t")) {
+        if (base->labelled("Axisymmetry_t"))
+            omissions["axial symmetry (the case is a plane sheet like others, which doesn't go around the axis)"]
+                .insert(base->name);
         for (const CgnsNode* particles : base->all("ParticleZone_t"))
             omissions["particles"].insert(particles->name);
         for (const CgnsNode* zone : base->all("Zone_t"))
@@ -147,38 +150,21 @@ void CgnsContents::readSteps(const CgnsFile& file) {
             assignToSteps(file, stepsOfBase[zone.base], steps, zone, omissions);
 }
 
-bool CgnsContents::isDimensionless(const CgnsFile& file, const std::vector<const CgnsNode*>& arrayAndWhatHoldsIt) {
-    for (const CgnsNode* node : arrayAndWhatHoldsIt)
-        if (const std::string kind = file.text(node->labelled("DataClass_t")); !kind.empty() && kind != "Null")
-            return kind != "Dimensional" && kind != "UserDefined";
-    return false;
-}
-
 // Units stand with the base, a zone, or only with the data.
 void CgnsContents::readUnits(const CgnsFile& file) {
-    static const std::map<std::string, std::string> symbols = {
-        {"Kilogram", "kg"},   {"Gram", "g"},        {"Slug", "slug"}, {"PoundMass", "lb"}, {"Meter", "m"},
-        {"Centimeter", "cm"}, {"Millimeter", "mm"}, {"Foot", "ft"},   {"Inch", "in"},      {"Second", "s"},
-        {"Kelvin", "K"},      {"Celsius", "C"},     {"Celcius", "C"}, {"Rankine", "R"},    {"Fahrenheit", "F"},
-        {"Degree", "degree"}, {"Radian", "radian"}};
     const CgnsZone& zone = *zonesAndSurfaces().front();
-    std::vector<const CgnsNode*> places = {zone.base, zone.node};
-    for (const char* label : {"GridCoordinates_t", "FlowSolution_t"})
-        if (const CgnsNode* data = zone.node->labelled(label))
+    const CgnsNode* grid = zone.node->labelled("GridCoordinates_t"); // readZones keeps no zone without one
+    hasLengthUnits = !isDimensionless(file, {grid->labelled("DataArray_t"), grid, zone.node, zone.base});
+    CgnsPlaces places = {zone.base, zone.node};
+    for (const CgnsNode* data : {grid, zone.node->labelled("FlowSolution_t")})
+        if (data)
             places.insert(places.end(), {data, data->labelled("DataArray_t")});
-    std::vector<const CgnsNode*> ofCoordinates = {zone.node, zone.base};
-    if (const CgnsNode* grid = zone.node->labelled("GridCoordinates_t"))
-        ofCoordinates.insert(ofCoordinates.begin(), grid);
-    if (const CgnsNode* array = ofCoordinates[0]->labelled("DataArray_t"))
-        ofCoordinates.insert(ofCoordinates.begin(), array);
-    hasLengthUnits = !isDimensionless(file, ofCoordinates);
-    units.resize(5);
-    for (const CgnsNode* place : places) {
-        const std::vector<std::string> names = file.names(place ? place->labelled("DimensionalUnits_t") : nullptr);
-        for (size_t q = 0; q < std::min(names.size(), units.size()); ++q)
-            if (units[q].empty() && symbols.contains(names[q]))
-                units[q] = symbols.at(names[q]);
-    }
+    units = readCgnsUnits(file, places);
+    for (std::vector<CgnsZone>* list : {&zones, &surfaces})
+        parallelFor(list->size(), 16, [&](size_t begin, size_t end) {
+            for (size_t z = begin; z < end; ++z)
+                (*list)[z].useUnitsOfCase(file, units);
+        });
 }
 
 } // namespace yol

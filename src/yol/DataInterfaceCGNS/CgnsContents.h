@@ -21,7 +21,7 @@ struct CgnsContents {
     std::vector<CgnsZone> zones;    // volumes, or else the planes of a two-dimensional case
     std::vector<CgnsZone> surfaces; // all other zones of faces
     std::vector<CgnsStep> steps;    // ascending
-    std::vector<std::string> units; // mass, length, time, temperature, angle, as far as the file says
+    CgnsUnits units;                // of most of what it holds, as far as the file says
     bool hasLengthUnits = true;     // false where it calls the coordinates normalised or dimensionless
     CgnsOmissions omissions;
 
@@ -30,9 +30,6 @@ struct CgnsContents {
         return std::ranges::any_of(zones, [](const CgnsZone& zone) { return zone.rotation.has_value(); });
     }
     std::vector<const CgnsZone*> zonesAndSurfaces() const;
-    // True for data that the file calls normalised or dimensionless: the first of these nodes that says something
-    // counts.
-    static bool isDimensionless(const CgnsFile&, const std::vector<const CgnsNode*>& arrayAndWhatHoldsIt);
 
   private:
     void readZones(const CgnsFile&, const CgnsChoice&);

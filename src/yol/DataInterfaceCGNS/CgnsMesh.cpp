@@ -62,9 +62,13 @@ class FaceRecords {
                 continue;
             sections.emplace_back(&section, int(set.faceRecords.size()));
             const CgnsElements faces(file, section);
+            const bool isWithRind = section.node->labelled("Rind_t");
+            hasRind |= isWithRind;
             for (size_t i = 0; i < section.count(); ++i) {
-                checkVertices(zone, section, faces[i]);
-                addFaceRecord(set, faces[i]);
+                const bool isOutside = isWithRind && std::ranges::max(faces[i]) > zone.vertices();
+                if (!isOutside)
+                    checkVertices(zone, section, faces[i]);
+                addFaceRecord(set, isOutside ? std::span<const int>() : faces[i]);
             }
         }
     }
@@ -76,6 +80,7 @@ class FaceRecords {
     }
 
     std::vector<std::pair<const CgnsSection*, int>> sections; // with their first records
+    bool hasRind = false;                                     // whose faces have no vertices here
 };
 
 void readPolyhedra(const CgnsFile& file, const CgnsZone& zone, const CgnsSection& section, trovdi::DIElementSet& set) {
@@ -84,9 +89,10 @@ void readPolyhedra(const CgnsFile& file, const CgnsZone& zone, const CgnsSection
     for (size_t i = 0; i < section.count(); ++i) {
         set.elementFaces.emplace_back(int(cells[i].size()), int(set.faceSlots.size()));
         for (const int number : cells[i]) {
-            set.faceSlots.push_back(records.find(std::abs(int64_t(number))));
+            const int record = records.find(std::abs(int64_t(number)));
+            set.faceSlots.push_back(record);
             set.reversed.push_back(number < 0);
-            if (set.faceSlots.back() < 0)
+            if (record < 0 || set.faceRecords[size_t(record)].first == 0)
                 inconsistent(zone, section.name);
         }
     }
@@ -103,8 +109,9 @@ void gatherPolyhedra(const CgnsFile& file, const CgnsZone& zone, trovdi::DIEleme
     for (const auto& [section, firstRecord] : records.sections) {
         const std::vector<int> parents = section->readParents(file);
         for (size_t i = 0; i < parents.size(); ++i)
-            if (parents[i] > 0)
-                sides.push_back({parents[i], firstRecord + int(i % section->count()), i >= section->count()});
+            if (const size_t record = size_t(firstRecord) + i % section->count();
+                parents[i] > 0 && set.faceRecords[record].first > 0)
+                sides.push_back({parents[i], int(record), i >= section->count()});
     }
     std::ranges::stable_sort(sides, {}, &Side::cell);
     for (size_t i = 0; i < sides.size(); ++i) {
@@ -114,6 +121,8 @@ void gatherPolyhedra(const CgnsFile& file, const CgnsZone& zone, trovdi::DIEleme
         set.faceSlots.push_back(sides[i].record);
         set.reversed.push_back(sides[i].isReversed);
     }
+    if (records.hasRind && set.elementFaces.size() > size_t(set.count))
+        set.elementFaces.resize(size_t(set.count));
     if (set.elementFaces.size() != size_t(set.count))
         inconsistent(zone, "ParentElements");
 }

@@ -2,6 +2,7 @@
 
 #include "yol/DataInterfaceCGNS/CgnsBlockFaces.h"
 #include "yol/DataInterfaceCGNS/FaceFinder.h"
+#include "yol/DataInterfaceCGNS/RimFaces.h"
 
 #include <algorithm>
 
@@ -151,10 +152,16 @@ class ElementPatches {
     std::map<const CgnsSection*, CgnsElements> sections_; // those read so far
 };
 
-} // namespace
+// Not by a plane of a block, which tells its faces.
+bool isByVertices(const CgnsZone& zone, const Patch& patch) {
+    size_t normal = 0;
+    std::vector<CgnsBox> corners;
+    return patch.source == Patch::Source::points && patch.isAtVertices() &&
+           !(zone.isStructured && findPlanes(zone, patch, normal, corners));
+}
 
-std::vector<trovdi::DIFaceSet> findPatchFaces(const CgnsFile& file, const CgnsZone& zone,
-                                              const std::vector<trovdi::DIElementSet>& sets) {
+std::vector<trovdi::DIFaceSet> findAllFaces(const CgnsFile& file, const CgnsZone& zone,
+                                            const std::vector<trovdi::DIElementSet>& sets) {
     if (zone.isStructured && !zone.isLayer())
         return findBlockFaces(zone, &sets[0]);
     FaceFinder finder(zone.patches.size(), size_t(zone.meshVertices()));
@@ -175,6 +182,18 @@ std::vector<trovdi::DIFaceSet> findPatchFaces(const CgnsFile& file, const CgnsZo
             ofElements.add(p);
     }
     return finder.find(sets);
+}
+
+} // namespace
+
+std::vector<trovdi::DIFaceSet> findPatchFaces(const CgnsFile& file, const CgnsZone& zone,
+                                              const std::vector<trovdi::DIElementSet>& sets) {
+    std::vector<trovdi::DIFaceSet> faceSets = findAllFaces(file, zone, sets);
+    std::vector<char> areByVertices;
+    for (const Patch& patch : zone.patches)
+        areByVertices.push_back(isByVertices(zone, patch));
+    leaveRimFacesToOne(areByVertices, sets, faceSets);
+    return faceSets;
 }
 
 } // namespace yol

@@ -53,13 +53,18 @@ int currentType(const CgnsFile& file, int type) {
 
 // Older files hold parents and positions in one table.
 std::vector<int> readColumns(const CgnsFile& file, const CgnsSection& section, const char* name, size_t half) {
-    const size_t size = 2 * section.count();
-    if (std::vector<int> own = file.read<int>(section.node->named(name)); own.size() == size)
-        return own;
-    const std::vector<int> both = file.read<int>(section.node->named("ParentData"));
-    if (both.size() != 2 * size)
-        return {};
-    return {both.data() + half * size, both.data() + (half + 1) * size};
+    const size_t before = size_t(section.rind[0]), all = before + section.count() + size_t(section.rind[1]);
+    std::vector<int> columns = file.read<int>(section.node->named(name));
+    if (columns.size() != 2 * all) {
+        columns = file.read<int>(section.node->named("ParentData"));
+        if (columns.size() != 4 * all)
+            return {};
+        columns.assign(columns.begin() + ptrdiff_t(2 * half * all), columns.begin() + ptrdiff_t(2 * (half + 1) * all));
+    }
+    std::vector<int> core;
+    for (size_t column = 0; column < 2; ++column)
+        core.insert(core.end(), &columns[column * all + before], &columns[column * all + before] + section.count());
+    return core;
 }
 
 } // namespace
@@ -96,6 +101,17 @@ bool CgnsSection::hasDimension(int wanted) const {
     return std::ranges::any_of(shapes, [&](int each) { return dimension(each) == wanted; });
 }
 
+void CgnsSection::leaveOutRind(const CgnsFile& file) {
+    const std::vector<int> sizes = file.read<int>(node ? node->labelled("Rind_t") : nullptr);
+    if (sizes.size() < 2 || std::min(sizes[0], sizes[1]) < 0 || int64_t(sizes[0]) + sizes[1] > int64_t(count()))
+        return;
+    std::copy_n(sizes.begin(), 2, rind);
+    first += rind[0];
+    last -= rind[1];
+    if (!shapes.empty())
+        shapes = {shapes.begin() + rind[0], shapes.end() - rind[1]};
+}
+
 std::vector<int> CgnsSection::readParents(const CgnsFile& file) const {
     return readColumns(file, *this, "ParentElements", 0);
 }
@@ -106,10 +122,13 @@ std::vector<int> CgnsSection::readPositionsInParents(const CgnsFile& file) const
 
 CgnsElements::CgnsElements(const CgnsFile& file, const CgnsSection& section)
     : section_(section), data_(file.read<int>(section.connectivity())), stride_(size_t(describe(section.type).nodes)) {
+    const size_t before = size_t(section.rind[0]);
     if (stride_ == 0)
-        findStarts(file);
-    else if (data_.size() < stride_ * section.count())
+        findStarts(file, before + section.count());
+    else if (data_.size() < stride_ * (before + section.count()))
         inconsistent(section);
+    else if (before > 0)
+        data_.erase(data_.begin(), data_.begin() + ptrdiff_t(stride_ * before));
     if (section.edges)
         followEdges(file);
 }
@@ -137,13 +156,13 @@ void CgnsElements::followEdges(const CgnsFile& file) {
     }
 }
 
-void CgnsElements::findStarts(const CgnsFile& file) {
+void CgnsElements::findStarts(const CgnsFile& file, size_t elements) {
     const bool isMixed = section_.type == mixedType;
     starts_ = file.read<int>(section_.node->named("ElementStartOffset"));
     header_ = isMixed || starts_.empty();
     if (starts_.empty()) {
         starts_.push_back(0);
-        for (size_t i = 0, at = 0; i < section_.count() && at < data_.size(); ++i) {
+        for (size_t i = 0, at = 0; i < elements && at < data_.size(); ++i) {
             if (isMixed)
                 data_[at] = currentType(file, data_[at]);
             const int size = isMixed ? describe(data_[at]).nodes : data_[at];
@@ -153,7 +172,10 @@ void CgnsElements::findStarts(const CgnsFile& file) {
             starts_.push_back(int(at));
         }
     }
-    if (starts_.size() <= section_.count() || starts_[0] < 0)
+    if (starts_.size() <= elements)
+        inconsistent(section_);
+    starts_.erase(starts_.begin(), starts_.begin() + section_.rind[0]);
+    if (starts_[0] < 0)
         inconsistent(section_);
     for (size_t i = 0; i < section_.count(); ++i)
         if (starts_[i + 1] <= starts_[i] || size_t(starts_[i + 1]) > data_.size() ||

@@ -33,7 +33,8 @@ struct CgnsSection {
     std::string name;
     const CgnsNode* node = nullptr; // null for polyhedra that the file gives as the parents of faces
     int type = 0;                   // the file's number
-    int first = 1, last = 0;        // element numbers
+    int first = 1, last = 0;        // element numbers, without the rind
+    int rind[2] = {};               // how many elements before and after these belong to neighbours
     int shape = cgnsShape::unknown;
     std::vector<char> shapes;                 // of each element, in a section of mixed ones
     std::shared_ptr<const CgnsSection> edges; // of polygons that name these in place of their corners
@@ -42,6 +43,7 @@ struct CgnsSection {
     bool holds(int element) const { return element >= first && element <= last; }
     int shapeOf(size_t element) const { return shapes.empty() ? shape : shapes[element]; }
     bool hasDimension(int dimension) const;
+    void leaveOutRind(const CgnsFile&);
     const CgnsNode* connectivity() const { return node ? node->named("ElementConnectivity") : nullptr; }
     // The cells on the first side of all faces, then those on the second (0: none); the same for the faces' numbers
     // in these cells. Empty when the file doesn't tell.
@@ -61,7 +63,7 @@ class CgnsElements {
     std::vector<int> takeCorners() &&;
 
   private:
-    void findStarts(const CgnsFile&);
+    void findStarts(const CgnsFile&, size_t elements);
     void followEdges(const CgnsFile&);
 
     const CgnsSection& section_;

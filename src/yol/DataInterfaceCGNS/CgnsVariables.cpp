@@ -57,6 +57,10 @@ const Known* findKnown(const std::string& name) {
     return known == std::end(knownVariables) ? nullptr : known;
 }
 
+bool isVectorQuantity(const Known& known) {
+    return std::set<std::string>{"Velocity", "Momentum", "Vorticity"}.contains(known.standard);
+}
+
 // What the engine works out for each place itself, or tells of each timestep.
 bool isTaken(std::string name) {
     static const std::set<std::string> taken = {
@@ -128,7 +132,7 @@ struct Component {
         if (digit == std::string::npos || name[digit] < '0' || name[digit] > '3')
             return;
         const Known* known = findKnown(name.substr(0, digit));
-        if (!known || !std::set<std::string>{"Velocity", "Momentum", "Vorticity"}.contains(known->standard))
+        if (!known || !isVectorQuantity(*known))
             return;
         const auto numbered = [&](int number) { return std::string(name).replace(digit, 1, std::to_string(number)); };
         const int first = exists(numbered(0)) ? 0 : 1;
@@ -151,12 +155,31 @@ UnitDimensions readDimensions(const CgnsFile& file, const Field& field, const Kn
     return dimensions;
 }
 
-} // namespace
+// A field or the components of a vector, before it has a name here.
+struct Unnamed {
+    const Field* field;
+    std::vector<std::string> fields;
+    bool isVector;
+    std::string standard, quantity{}; // in the file, with and without the frame
+    bool isInRotor = false;
+    const Known *whole = nullptr, *known = nullptr; // null for unknown ones; `known` also for a single component
 
-CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents, bool translate, bool makeVectors) {
-    const std::vector<Field> fields = findFields(contents);
-    const auto exists = [&](const std::string& name) { return std::ranges::count(fields, name, &Field::name) > 0; };
+    // Who comes first gets a name that several would have: a velocity before its magnitude, "Pressure" before
+    // "PressureStatic", and that before "pressure".
+    int rank() const {
+        const bool isOtherKind = whole ? isVector != isVectorQuantity(*whole) : !isVector;
+        const int difference = !whole || quantity == whole->name ? 0 : quantity == whole->standard ? 1 : 2;
+        return 3 * isOtherKind + difference;
+    }
+};
+
+std::vector<Unnamed> findVariables(const std::vector<Field>& fields, const CgnsContents& contents, bool makeVectors) {
+    std::set<std::string> names;
+    for (const Field& field : fields)
+        names.insert(field.name);
+    const auto exists = [&](const std::string& name) { return names.contains(name); };
     const bool hasRotor = contents.hasRotor();
+    std::vector<Unnamed> variables;
     for (const Field& field : fields) {
         Component component(field.name);
         component.tryNumbers(field.name, exists);
@@ -166,11 +189,28 @@ CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents,
             continue;
         if (isVector && !exists(component.all[2]))
             component.all[2].clear();
-        const std::string standard = isVector ? component.stem : field.name;
-        const bool isInRotor = hasRotor && standard.starts_with(ofRotor);
-        const std::string quantity = isInRotor ? standard.substr(ofRotor.size()) : standard;
-        const Known* whole = findKnown(quantity);
-        const Known* known = whole ? whole : findKnown(component.stem);
+        Unnamed& variable = variables.emplace_back(Unnamed{&field, {field.name}, isVector, field.name});
+        if (isVector) {
+            variable.fields = component.all;
+            variable.standard = component.stem;
+        }
+        variable.isInRotor = hasRotor && variable.standard.starts_with(ofRotor);
+        variable.quantity = variable.standard.substr(variable.isInRotor ? ofRotor.size() : 0);
+        variable.whole = findKnown(variable.quantity);
+        variable.known = variable.whole ? variable.whole : findKnown(component.stem);
+    }
+    std::ranges::stable_sort(variables, {}, &Unnamed::rank);
+    return variables;
+}
+
+} // namespace
+
+CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents, bool translate, bool makeVectors) {
+    const std::vector<Field> fields = findFields(contents);
+    const bool hasRotor = contents.hasRotor();
+    for (const auto& [found, parts, isVector, standard, quantity, isInRotor, whole, known] :
+         findVariables(fields, contents, makeVectors)) {
+        const Field& field = *found;
         std::string name = translate && whole ? whole->name : makeName(quantity);
         if (hasRotor && whole && whole->dependsOnFrame && name == whole->name)
             name += isInRotor ? "" : ofStationaryFrame;
@@ -182,10 +222,10 @@ CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents,
             renamed_[standard] = name;
 
         Entry& entry = entries_[name];
-        entry.fields = isVector ? component.all : std::vector{field.name};
+        entry.fields = parts;
         entry.isAtVertices = field.isAtVertices;
         entry.isAtCells = field.isAtCells;
-        const bool hasUnits = !CgnsContents::isDimensionless(file, field.place);
+        const bool hasUnits = !isDimensionless(file, field.place);
         if (hasUnits)
             entry.dimensions = readDimensions(file, field, known);
 

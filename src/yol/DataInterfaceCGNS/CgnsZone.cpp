@@ -46,9 +46,13 @@ std::string readLocation(const CgnsFile& file, const CgnsNode& node) {
     return location.empty() ? "Vertex" : location;
 }
 
+const CgnsNode* periodicityOf(const CgnsZone::Patch& joint) {
+    const CgnsNode* property = joint.node ? joint.node->labelled("GridConnectivityProperty_t") : nullptr;
+    return property ? property->labelled("Periodic_t") : nullptr;
+}
+
 void readPeriodicity(const CgnsFile& file, CgnsZone::Patch& joint) {
-    const CgnsNode* property = joint.node->labelled("GridConnectivityProperty_t");
-    const CgnsNode* periodic = property ? property->labelled("Periodic_t") : nullptr;
+    const CgnsNode* periodic = periodicityOf(joint);
     if (!periodic)
         return;
     for (const auto& [name, values] :
@@ -93,6 +97,7 @@ struct Axes {
         angleAxis = theta ? int(axis + 2) % 3 : -1;
     }
     int count() const { return 3 - int(std::ranges::count(arrays, nullptr)); }
+    bool isAngle(size_t c) const { return isSpherical ? c > 0 : int(c) == angleAxis; }
 
     template <class T>
     void makeCartesian(T* point, double radians) const {
@@ -113,12 +118,21 @@ struct Axes {
     bool isSpherical = false;
 };
 
-// Of one unit of angles. The places run from the innermost node outwards.
-double findRadians(const CgnsFile& file, std::initializer_list<const CgnsNode*> places) {
-    for (const CgnsNode* place : places)
-        if (const auto units = file.names(place->labelled("DimensionalUnits_t")); units.size() >= 5)
-            return units[4] == "Degree" ? std::numbers::pi / 180 : 1;
-    return 1;
+template <class T>
+void convertPoints(const std::array<FileUnits::Conversion, 3>& conversions, std::span<T> xyz) {
+    if (std::ranges::none_of(conversions, &FileUnits::Conversion::isNeeded))
+        return;
+    parallelFor(xyz.size() / 3, 1 << 14, [&](size_t begin, size_t end) {
+        for (size_t v = begin; v < end; ++v)
+            for (size_t c = 0; c < 3; ++c)
+                xyz[v * 3 + c] = T(double(xyz[v * 3 + c]) * conversions[c].scale + conversions[c].offset);
+    });
+}
+
+UnitDimensions dimensionsOf(int quantity) {
+    UnitDimensions dimensions;
+    dimensions.setValue(quantity, 1);
+    return dimensions;
 }
 
 bool touches(const CgnsZone::Patch& patch, const CgnsSection& section) {
@@ -168,14 +182,48 @@ void CgnsZone::readRotation(const CgnsFile& file, CgnsOmissions& omissions) {
         omissions["rotating frames of plane zones (Velocity is taken as it stands in the file)"].insert(name);
         return;
     }
-    rotation.emplace();
+    rotation.emplace().node = &found;
     std::ranges::copy(rate, rotation->rate.begin());
     std::copy_n(centre.begin(), std::min<size_t>(centre.size(), 3), rotation->centre.begin());
+}
+
+void CgnsZone::useUnitsOfCase(const CgnsFile& file, const CgnsUnits& units) {
+    ownUnits_ = readCgnsUnits(file, {node, base});
+    unitsOfCase_ = units;
+    const auto convert = [&](const CgnsNode* parent, const char* array, const UnitDimensions& dimensions,
+                             std::span<float, 3> values) {
+        if (const CgnsNode* stored = parent ? parent->named(array) : nullptr)
+            toUnitsOfCase(file, *parent, *stored, dimensions).apply(values);
+    };
+    const UnitDimensions length = dimensionsOf(UnitDimensions::LENGTH);
+    for (Patch& patch : patches)
+        convert(periodicityOf(patch), "RotationCenter", length, patch.centre);
+    if (!rotation)
+        return;
+    UnitDimensions speed = dimensionsOf(UnitDimensions::ANGLE);
+    speed.setValue(UnitDimensions::TIME, -1);
+    convert(rotation->node, "RotationCenter", length, rotation->centre);
+    convert(rotation->node, "RotationRateVector", speed, rotation->rate);
+}
+
+FileUnits::Conversion CgnsZone::toUnitsOfCase(const CgnsFile& file, const CgnsNode& parent, const CgnsNode& array,
+                                              const UnitDimensions& dimensions) const {
+    const FileUnits::Conversion physical = readNormalisation(file, {&array, &parent, node, base});
+    FileUnits ofCase, ofArray;
+    ofCase.set(unitsOfCase_);
+    for (const CgnsUnits& units : {unitsOfCase_, ownUnits_, readCgnsUnits(file, {&array, &parent})})
+        ofArray.set(units);
+    if (ofCase.names() == ofArray.names())
+        return physical;
+    return physical.then(ofArray.toBase(dimensions)).then(ofCase.toBase(dimensions).inverse());
 }
 
 void CgnsZone::noteOmissions(CgnsOmissions& omissions) const {
     for (const CgnsNode* motion : node->all("RigidGridMotion_t"))
         omissions["rigid motions of zones"].insert(motion->name);
+    for (const CgnsNode* joints : node->all("ZoneGridConnectivity_t"))
+        if (joints->labelled("OversetHoles_t"))
+            omissions["holes that overset grids cut into zones (their cells count like all others)"].insert(name);
     for (const CgnsNode* part : node->all("ZoneSubRegion_t"))
         omissions["subregions"].insert(part->name);
     for (const CgnsNode* part : node->all("DiscreteData_t"))
@@ -235,6 +283,10 @@ void CgnsZone::readSections(const CgnsFile& file, CgnsOmissions& omissions) {
         sections.push_back(std::move(polyhedra));
     }
     dimension = has(3) ? 3 : has(2) ? 2 : 0;
+    for (CgnsSection& section : sections)
+        if (dimension == 2 || section.shape != cgnsShape::polygon) // cells may have faces of the rind
+            section.leaveOutRind(file);
+    std::erase_if(sections, [](const CgnsSection& section) { return section.count() == 0; });
     countCells();
     for (const CgnsSection& section : sections) {
         if (section.hasDimension(-1))
@@ -438,10 +490,13 @@ std::vector<T> CgnsZone::readVertices(const CgnsFile& file, size_t step) const {
     const Axes axes(*grid);
     if (axes.count() < dimension)
         throw trovdi::DIFailure(trovdi::errorCode::noMesh, "Zone " + name + " lacks some of its coordinates.");
+    std::array<FileUnits::Conversion, 3> conversions;
     for (size_t c = 0; c < 3; ++c) {
         const CgnsNode* array = axes.arrays[c];
         if (!array)
             continue;
+        conversions[c] = axes.isAngle(c) ? readNormalisation(file, {array, grid, node, base})
+                                         : toUnitsOfCase(file, *grid, *array, dimensionsOf(UnitDimensions::LENGTH));
         if (array->count() == vertices()) {
             file.readInto(*array, xyz.data() + c, 3);
             continue;
@@ -452,8 +507,10 @@ std::vector<T> CgnsZone::readVertices(const CgnsFile& file, size_t step) const {
                 xyz[v * 3 + c] = values[v];
         });
     }
+    convertPoints(conversions, std::span(xyz).first(count * 3));
     if (axes.isSpherical || axes.angleAxis >= 0) {
-        const double radians = findRadians(file, {grid->named("CoordinateTheta"), grid, node, base});
+        const CgnsUnits units = readCgnsUnits(file, {grid->named("CoordinateTheta"), grid, node, base});
+        const double radians = units[UnitDimensions::ANGLE] == "degree" ? std::numbers::pi / 180 : 1;
         parallelFor(count, 1 << 14, [&](size_t begin, size_t end) {
             for (size_t v = begin; v < end; ++v)
                 axes.makeCartesian(&xyz[v * 3], radians);

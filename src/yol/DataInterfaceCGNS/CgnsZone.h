@@ -1,6 +1,7 @@
 #pragma once
 
 #include "yol/DataInterfaceCGNS/CgnsSection.h"
+#include "yol/DataInterfaceCGNS/CgnsUnits.h"
 #include "yol/Utilities/FieldValues.h"
 
 #include <array>
@@ -46,8 +47,9 @@ struct CgnsZone {
         const CgnsNode* field(const std::string& name) const;
     };
 
-    // Of the frame in which the flow of a rotor is told, in the file's units.
+    // Of the frame in which the flow of a rotor is told.
     struct Rotation {
+        const CgnsNode* node;
         std::array<float, 3> centre, rate;
     };
 
@@ -81,13 +83,19 @@ struct CgnsZone {
         return index[0] - 1 + (index[1] - 1 + (index[2] - 1) * size[1]) * size[0];
     }
 
-    // x y z of each vertex of the mesh, as float or double, in the file's units.
+    // Whatever units the file gives this zone or single arrays in it: all lengths and rotations here are told in those
+    // of the case.
+    void useUnitsOfCase(const CgnsFile&, const CgnsUnits&);
+    // From the numbers of an array to values in the units of the case.
+    FileUnits::Conversion toUnitsOfCase(const CgnsFile&, const CgnsNode& parent, const CgnsNode& array,
+                                        const UnitDimensions&) const;
+    // x y z of each vertex of the mesh, as float or double.
     template <class T>
     std::vector<T> readVertices(const CgnsFile&, size_t step) const;
     bool hasField(const std::string& name) const;
     // The solution that has a field at a step; null when none has.
     const Solution* findSolution(const std::string& field, bool atCells, size_t step) const;
-    // Without the rind.
+    // Without the rind, as the file has them.
     FieldValues readField(const CgnsFile&, const Solution&, const CgnsNode& field) const;
 
   private:
@@ -105,6 +113,8 @@ struct CgnsZone {
     FieldValues pickCells(const FieldValues& ofAllElements) const;
     template <class Vector>
     Vector readCore(const CgnsFile&, const CgnsNode& parent, const CgnsNode& array, bool atCells) const;
+
+    CgnsUnits ownUnits_, unitsOfCase_;
 };
 
 } // namespace yol

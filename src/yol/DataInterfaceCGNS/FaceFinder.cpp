@@ -46,8 +46,9 @@ void FaceFinder::forEachFace(const trovdi::DIElementSet& set, size_t element, F 
 
 // One for each patch that the face may belong to.
 void FaceFinder::addHits(Hit hit, std::span<const int> vertices, std::vector<Hit>& hits) const {
-    for (const int vertex : vertices)
-        hit.key += mix(uint64_t(vertex));
+    hit.key = keyOf(vertices);
+    if (hit.key == 0)
+        return;
     const auto add = [&](int patch, bool mustBeOuter) {
         hit.patch = patch;
         hit.mustBeOuter = mustBeOuter;

@@ -19,14 +19,12 @@ class FaceFinder {
 
     template <class Nodes>
     void addFace(int patch, const Nodes& nodes) {
-        uint64_t key = 0;
-        for (const auto node : nodes) {
+        for (const auto node : nodes)
             if (node < 1 || size_t(node) >= isWanted_.size())
                 return;
+        for (const auto node : nodes)
             isWanted_[size_t(node)] = 1;
-            key += mix(uint64_t(node));
-        }
-        patchOfFace_.emplace(key, patch);
+        patchOfFace_.emplace(keyOf(nodes), patch);
     }
     // The patch is made of the outer faces whose vertices are all marked here (from 0).
     void addVertices(int patch, std::vector<char> isInPatch);
@@ -41,7 +39,22 @@ class FaceFinder {
     std::vector<trovdi::DIFaceSet> find(const std::vector<trovdi::DIElementSet>&) const;
 
   private:
-    // The same for all orders of the vertices; equal for two faces only by an accident of 64 bits.
+    // The same for all orders of the vertices; equal for two faces only by an accident of 64 bits. The faces of
+    // collapsed elements repeat vertices, each its own: these count once. 0 for a face that is only a line.
+    template <class Nodes>
+    static uint64_t keyOf(const Nodes& nodes) {
+        uint64_t key = 0;
+        size_t corners = 0;
+        auto last = nodes.back();
+        for (const auto node : nodes) {
+            if (node != last) {
+                key += mix(uint64_t(node));
+                ++corners;
+            }
+            last = node;
+        }
+        return corners < 3 ? 0 : key;
+    }
     static uint64_t mix(uint64_t node) {
         node *= 0x9e3779b97f4a7c15u;
         node = (node ^ (node >> 30)) * 0xbf58476d1ce4e5b9u;

@@ -298,7 +298,7 @@ trovdi::DIFrameMotion TROVDIImpCgns::getFrameMotion(const std::string& domain) c
     const CgnsZone* zone = zoneOf(domain);
     if (!zone || !zone->rotation)
         return motion;
-    const auto& [centre, rate] = *zone->rotation;
+    const auto& [node, centre, rate] = *zone->rotation;
     const float largest = *std::ranges::max_element(rate, {}, [](float part) { return std::abs(part); });
     const float speed = std::copysign(std::hypot(rate[0], rate[1], rate[2]), largest);
     for (size_t c = 0; c < 3; ++c) {
@@ -561,9 +561,11 @@ FieldValues TROVDIImpCgns::readValues(const CgnsVariables::Entry& entry, bool at
     FieldValues values;
     for (size_t c = 0; c < components; ++c) {
         FieldValues component;
-        if (const auto* solution = zone.findSolution(fields[c], atCells, stepIndex(timestep)))
-            component = zone.readField(file_, *solution, *solution->field(fields[c]));
-        else if (fields[c].empty())
+        if (const auto* solution = zone.findSolution(fields[c], atCells, stepIndex(timestep))) {
+            const CgnsNode& field = *solution->field(fields[c]);
+            component = zone.readField(file_, *solution, field);
+            zone.toUnitsOfCase(file_, *solution->node, field, entry.dimensions).apply(component);
+        } else if (fields[c].empty())
             component.assign(count, 0.f);
         else
             return {};
@@ -714,10 +716,12 @@ trovdi::DIRindValues TROVDIImpCgns::readRind(const std::string& variable, const 
             if (fields[c].empty()) // the third in two dimensions
                 continue;
             const CgnsZone::Solution* solution = zone->findSolution(fields[c], true, stepIndex(-1));
-            const std::vector<float> component =
+            std::vector<float> component =
                 solution ? cells.read(file_, *zone, *solution, *solution->field(fields[c])) : std::vector<float>();
             if (component.empty())
                 return {};
+            zone->toUnitsOfCase(file_, *solution->node, *solution->field(fields[c]), entry->dimensions)
+                .apply(component);
             for (size_t i = 0; i < component.size(); ++i)
                 read.values[i * fields.size() + c] = component[i];
         }

@@ -82,10 +82,11 @@ void ProgressTracker::start(const std::string& name, int increments) {
     report(showSteps_);
 }
 
-// Called often when increments are slow, else only now and then: reading the clock costs more than counting.
+// Called often when increments are slow, else only now and then: reading the clock costs more than counting. After a
+// few quick ones a slow one may follow.
 void ProgressTracker::look() {
     const Clock::time_point now = Clock::now();
-    stride_ = now - lastLook_ < 1ms ? std::min(stride_ * 2, 256LL) : 1;
+    stride_ = now - lastLook_ < 1ms ? std::min({stride_ * 2, 1 + count_ / 64, 256LL}) : 1;
     nextLook_ = count_ + stride_;
     lastLook_ = now;
     throwWhenAborted();

@@ -29,14 +29,17 @@ struct LineHit {
 // Where the line passes through the faces of one element.
 void hitFaces(const Shape& element, const TripletYOLVector& vertices, const TripletD& from, const TripletD& along,
               std::vector<LineHit>& hits) {
-    const double size = element.lengthScale(vertices);
+    const double size = element.lengthScale(vertices), length = along.length();
     // Rounding may put the line a little beside the joint of two domains that it runs in.
-    const double margin = 1e-9 + 1e-6 * from.length() / size + 1e-6 * along.length() / size;
+    const double margin = 1e-9 + 1e-6 * from.length() / size + 1e-6 * length / size;
+    // Small numbers are exact ones: places count from the line's point beside the element.
+    const double near = (TripletD(vertices[element.getVertex(0)]) - from).dot(along) / (length * length);
+    const TripletD origin = from + along * near;
     for (int f = 0; f < element.getNumFaces(); ++f) {
         const auto face = element.getFace(f);
         const auto count = static_cast<double>(face.size());
         const auto corner = [&](size_t i) {
-            return TripletD(vertices[static_cast<size_t>(element.getVertex(face[i % face.size()]))]) - from;
+            return TripletD(vertices[static_cast<size_t>(element.getVertex(face[i % face.size()]))]) - origin;
         };
         TripletD middle;
         for (size_t i = 0; i < face.size(); ++i)
@@ -44,13 +47,13 @@ void hitFaces(const Shape& element, const TripletYOLVector& vertices, const Trip
         for (size_t i = 0; i < face.size(); ++i) {
             const TripletD a = corner(i), b = corner(i + 1), normal = (a - middle).cross(b - middle);
             const double slope = normal.dot(along);
-            if (slope == 0)
+            if (std::abs(slope) <= 1e-10 * size * size * length) // the line runs in the face, and leaves it by others
                 continue;
             const double u = along.dot(b.cross(middle)) / slope, v = along.dot(middle.cross(a)) / slope;
-            const double t = normal.dot(middle) / slope, tip = 1 - u - v;
+            const double t = near + normal.dot(middle) / slope, tip = 1 - u - v;
             if (!(u >= -margin && v >= -margin && tip >= -margin && t >= 0 && t <= 1))
                 continue;
-            LineHit hit{t, 1e-4 * size / along.length(), {}, std::vector<double>(face.size(), tip / count)};
+            LineHit hit{t, 1e-4 * size / length, {}, std::vector<double>(face.size(), tip / count)};
             for (const LocalNode node : face)
                 hit.nodes.push_back(element.getVertex(node));
             hit.weights[i] += u;

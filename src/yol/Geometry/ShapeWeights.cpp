@@ -94,6 +94,11 @@ double wedgeWeights(const TripletD* p, double* w) {
 // A hexahedron whose top nodes coincide.
 double pyramidWeights(const TripletD* p, double* w) {
     const TripletD r0 = p[1] - p[0], s0 = p[3] - p[0], rs = p[2] - p[3] - r0;
+    if (p[4].length() <= 1e-8 * (r0.length() + s0.length())) { // in the apex, where the base coordinates mean nothing
+        std::fill_n(w, 4, 0.0);
+        w[4] = 1;
+        return 0;
+    }
     const auto at = [&](double r, double s, double t) {
         const TripletD base = p[0] + r0 * r + s0 * s + rs * (r * s);
         return Place{base * (1 - t) + p[4] * t, (r0 + rs * s) * (1 - t), (s0 + rs * r) * (1 - t), p[4] - base};

@@ -423,6 +423,14 @@ const std::string& SchedulerObject::getPath() const {
     return owner_->getPath();
 }
 
+bool SchedulerObject::takeOutdated() {
+    if (std::exchange(isOutdated_, false))
+        return true;
+    for (const Reads::Fact fact : facts_)
+        Reads::note(fact);
+    return false;
+}
+
 void SchedulerObject::setPending() {
     Scheduler::instance().mark(*this);
 }

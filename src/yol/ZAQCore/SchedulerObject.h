@@ -3,7 +3,6 @@
 #include <cstdint>
 #include <set>
 #include <string>
-#include <utility>
 #include <vector>
 
 namespace yol {
@@ -36,9 +35,10 @@ class SchedulerObject {
     bool isTouched() const { return isTouched_; }
     // An interruption left it undone: it waits until its object is changed, shown or read.
     bool isPutOff() const;
-    // Has something changed that it read when it ran last? Then nothing that it made then is worth keeping. Asking
-    // answers the question once.
-    bool takeOutdated() { return std::exchange(isOutdated_, false); }
+    // For its calculation. Has something changed that it read before? Then nothing that it made is worth keeping. Else
+    // it may go on with that, and depends on what that was made from.
+    bool takeOutdated();
+    void beginAnew() { isOutdated_ = true; } // what it made is gone
     // Runs this event if it is pending, after those that it depends on; then, unless told otherwise, what depends on
     // it.
     void update(bool dependentsToo = true);

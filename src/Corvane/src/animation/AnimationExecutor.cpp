@@ -177,7 +177,8 @@ void AnimationExecutor::play(const std::string& direction) {
         throw data::invalid(UserMsg("Invalid parameter value: '%1'.").arg(direction));
     if (frames_.getKeyframeNames().size() < 2)
         throw zaq::invalid(UserMsg("Invalid number of keyframes specified."));
-    Playback playback("Save Hardcopy", "Animation Hardcopy Filename", frames_.getCurrentFrame());
+    Playback playback({"Save Hardcopy", "Animation Hardcopy Filename", "Looping Cycles", "AnimationStop"},
+                      frames_.getCurrentFrame());
     ProgressTracker progress(UserMsg("Animating"), false);
     std::string status = frames_.startPlaying(direction == "forward" ? "Forward" : "Backward");
     for (bool isFirst = true;; isFirst = false) {
@@ -185,7 +186,7 @@ void AnimationExecutor::play(const std::string& direction) {
         tellFrame(status);
         playback.showFrame();
         progress.throwWhenAborted();
-        if (status != "Stopped" && RunningEngine::interruptReceived("AnimationStop"))
+        if (status != "Stopped" && playback.isStopped())
             status = "Paused";
         if (status == "Stopped" || status == "Paused")
             break;

@@ -265,7 +265,7 @@ Names MPEGGenerator::makeMPEGCommand(const std::string& output, int frames, floa
     return {encoder_, "-stat", statisticsFile, parameterFile};
 }
 
-void MPEGGenerator::runEncoder(const Names& command) {
+void MPEGGenerator::runEncoder(const Names& command, const std::function<void()>& look) {
     constexpr size_t linesQuoted = 6;
     constexpr int lookEvery = 50; // milliseconds
     ProgressTracker progress(UserMsg("Encoding the movie"), false);
@@ -283,6 +283,7 @@ void MPEGGenerator::runEncoder(const Names& command) {
                 lastLines.erase(lastLines.begin());
         }
         progress.throwWhenAborted();
+        look();
     }
     const ExitStatus status = encoder.waitForEnd();
     if (status.isSuccess())
@@ -299,14 +300,15 @@ void MPEGGenerator::runEncoder(const Names& command) {
             .arg(StringUtilities::vectorToString(lastLines, '\n')));
 }
 
-void MPEGGenerator::createMovie(float speedFactor, bool dropsLastFrame) {
+void MPEGGenerator::createMovie(float speedFactor, bool dropsLastFrame, const std::function<void()>& look) {
     const int frames = nextFrame_ - firstFrame_ - (dropsLastFrame ? 1 : 0);
     if (frames < 1)
         throw data::invalid(UserMsg("The movie '%1' cannot be made: not enough frames exist.").arg(movieFile_));
     FileReplacement movie(movieFile_);
     const std::string output = movie.getUnfinishedPath();
     runEncoder(movieType_ == "mpg" ? makeMPEGCommand(output, frames, speedFactor)
-                                   : makeFFmpegCommand(output, frames, speedFactor));
+                                   : makeFFmpegCommand(output, frames, speedFactor),
+               look);
     if (!isComplete(output, movieType_))
         throw data::invalid(
             UserMsg("The movie '%1' could not be written as a whole. Is the disk full?").arg(movieFile_));

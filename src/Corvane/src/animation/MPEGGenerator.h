@@ -2,6 +2,8 @@
 
 #include "yol/ZAQParseUtilities/ZAQTypes.h"
 
+#include <functional>
+
 namespace yol {
 
 // One movie: the viewer prints its frames as pictures, and an encoder joins them. That is mpeg_encode for names that
@@ -15,8 +17,9 @@ class MPEGGenerator {
     MPEGGenerator& operator=(const MPEGGenerator&) = delete;
 
     void printMovieFrame();
-    // A factor of 2 makes it last twice as long. A file of its name stays until the movie is complete.
-    void createMovie(float speedFactor = 1, bool dropsLastFrame = false);
+    // A factor of 2 makes it last twice as long. A file of its name stays until the movie is complete. What `look`
+    // throws meanwhile ends the work.
+    void createMovie(float speedFactor, bool dropsLastFrame, const std::function<void()>& look);
 
   private:
     void chooseDirectory();
@@ -24,7 +27,7 @@ class MPEGGenerator {
     std::string getFrameName(int frame) const;
     Names makeFFmpegCommand(const std::string& output, int frames, float speedFactor) const;
     Names makeMPEGCommand(const std::string& output, int frames, float speedFactor) const;
-    void runEncoder(const Names& command);
+    void runEncoder(const Names& command, const std::function<void()>& look);
 
     std::string movieFile_, movieType_; // "mp4"
     std::string pictureType_;           // "jpg"

@@ -2,8 +2,10 @@
 
 #include "Corvane/src/commands/RunningEngine.h"
 #include "Corvane/src/store/CaseObjects.h"
+#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
+#include "yol/System/YOLFile.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/ChangeJournal.h"
 
@@ -20,12 +22,12 @@ int getCycles(const char* parameter) {
     return cycles;
 }
 
-Playback::Playback(const char* movieSwitch, const char* movieName, int firstFrame)
-    : changesBefore_(ChangeJournal::instance().size()) {
-    if (getAnimationObject().getBoolValue(movieSwitch)) {
-        const std::string movie = getAnimationObject().getValue(movieName);
+Playback::Playback(const Kind& kind, int firstFrame) : kind_(kind), changesBefore_(ChangeJournal::instance().size()) {
+    if (getAnimationObject().getBoolValue(kind.savesMovie)) {
+        const std::string movie = getAnimationObject().getValue(kind.movieFile);
         if (movie.empty())
-            throw data::invalid(UserMsg("No movie can be made: '%1' of the ANIMATION names no file.").arg(movieName));
+            throw data::invalid(
+                UserMsg("No movie can be made: '%1' of the ANIMATION names no file.").arg(kind.movieFile));
         movie_.emplace(movie, firstFrame);
     }
     ViewerInterface::instance()->enableLOD(false);
@@ -33,6 +35,11 @@ Playback::Playback(const char* movieSwitch, const char* movieName, int firstFram
 
 Playback::~Playback() {
     ViewerInterface::instance()->enableLOD(true);
+}
+
+bool Playback::isStopped() {
+    isStopped_ = isStopped_ || RunningEngine::interruptReceived(kind_.stop);
+    return isStopped_;
 }
 
 void Playback::showFrame() {
@@ -51,8 +58,21 @@ void Playback::showFrame() {
 }
 
 void Playback::finish(float speedFactor, bool dropsLastFrame) {
-    if (movie_)
-        movie_->createMovie(speedFactor, dropsLastFrame);
+    if (!movie_)
+        return;
+    const std::string file = getAnimationObject().getValue(kind_.movieFile);
+    const bool isCut = isStopped_ && getCycles(kind_.cycles) > 0; // one without end has to be stopped
+    if (isCut && YOLFile::exists(file)) {
+        ErrorReporter::instance().reportError(
+            {UserMsg("The animation was stopped before its end. The movie '%1' stays as it was.").arg(file),
+             errorType::information});
+        return;
+    }
+    const bool wasStopped = isStopped_;
+    movie_->createMovie(speedFactor, dropsLastFrame, [&] {
+        if (!wasStopped && isStopped())
+            throw Interrupt();
+    });
 }
 
 } // namespace yol

@@ -17,16 +17,23 @@ int getCycles(const char* parameter); // of that object: from 1, or -1 for no en
 // one. An object that fails is reported, and the others move on.
 class Playback {
   public:
-    // The parameters of the ANIMATION object that say whether there is a movie, and its name.
-    Playback(const char* movieSwitch, const char* movieName, int firstFrame = 1);
+    struct Kind {
+        const char *savesMovie, *movieFile, *cycles; // parameters of the ANIMATION object
+        const char* stop;                            // what its user sends to end it after a frame
+    };
+    explicit Playback(const Kind& kind, int firstFrame = 1);
     ~Playback();
     Playback(const Playback&) = delete;
     Playback& operator=(const Playback&) = delete;
 
+    bool isStopped(); // by the user, who is asked once for each frame
     void showFrame();
-    void finish(float speedFactor = 1, bool dropsLastFrame = false); // encodes the movie
+    // Encodes the movie. One that was stopped before its end doesn't take the place of another.
+    void finish(float speedFactor = 1, bool dropsLastFrame = false);
 
   private:
+    Kind kind_;
+    bool isStopped_ = false;
     std::optional<MPEGGenerator> movie_;
     std::size_t changesBefore_;
     Scheduler::Catching catching_;

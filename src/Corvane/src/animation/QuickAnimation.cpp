@@ -1,7 +1,6 @@
 #include "Corvane/src/animation/QuickAnimation.h"
 
 #include "Corvane/src/animation/Playback.h"
-#include "Corvane/src/commands/RunningEngine.h"
 #include "Corvane/src/commands/SuspendUpdatesGuard.h"
 #include "Corvane/src/tracks/ParticleTrackUtils.h"
 #include "Corvane/src/variables/VariableUtilities.h"
@@ -222,7 +221,7 @@ class QuickAnimation {
         if (objects_.empty())
             return;
         const StepRecord::Scope isNoStep(nullptr); // all is put back
-        Playback playback("QAnim Save MPEG", "QAnim MPEG Filename");
+        Playback playback({"QAnim Save MPEG", "QAnim MPEG Filename", "QAnim Looping Cycles", "QuickAnimationStop"});
         std::set<std::string> needed = getObjectsVisibleInViewports();
         for (const Moving& object : objects_)
             needed.insert(object.path);
@@ -266,7 +265,7 @@ class QuickAnimation {
         ProgressTracker progress(UserMsg("Animating"), false);
         if (timing_.cycles >= 0)
             progress.start("Frames", static_cast<int>(frames));
-        for (int frame = 0; frame < frames && !RunningEngine::interruptReceived("QuickAnimationStop"); ++frame) {
+        for (int frame = 0; frame < frames && !playback.isStopped(); ++frame) {
             for (const Moving& object : objects_)
                 write(object.path, frame < countFrames(object) ? object.movement.getParameters(frame) : object.before);
             ZAQCoreAPI::instance()->updateNow();

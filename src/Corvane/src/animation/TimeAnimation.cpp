@@ -1,7 +1,6 @@
 #include "Corvane/src/animation/TimeAnimation.h"
 
 #include "Corvane/src/animation/Playback.h"
-#include "Corvane/src/commands/RunningEngine.h"
 #include "Corvane/src/commands/SuspendUpdatesGuard.h"
 #include "Corvane/src/loading/CaseUpdates.h"
 #include "Corvane/src/loading/DataReader.h"
@@ -154,7 +153,8 @@ class TimeAnimation {
 
     void run() const {
         const StepRecord::Scope isNoStep(nullptr); // all is put back
-        Playback playback("TimeAnim Save MPEG", "TimeAnim MPEG Filename");
+        Playback playback(
+            {"TimeAnim Save MPEG", "TimeAnim MPEG Filename", "TimeAnim Looping Cycles", "TimeAnimationStop"});
         const std::set<std::string> shown = getObjectsVisibleInViewports();
         const SuspendUpdatesGuard others({shown.begin(), shown.end()});
         try {
@@ -176,7 +176,7 @@ class TimeAnimation {
         for (const int timestep : timesteps_) // in the order of playing, or the progress is complete too early
             progress.add(stepName(timestep), 1, 0);
         for (const int timestep : timesteps_) {
-            if (RunningEngine::interruptReceived("TimeAnimationStop"))
+            if (playback.isStopped())
                 return false;
             progress.start(stepName(timestep));
             progress.throwWhenAborted();

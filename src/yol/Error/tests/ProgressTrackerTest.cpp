@@ -84,3 +84,13 @@ TEST(ProgressTracker, AnInterruptionLeavesLoopsThatGoOnAfterErrors) {
     }
     EXPECT_THROW(loop(), yol::Interrupt);
 }
+
+TEST(ProgressTracker, ASlowItemBehindQuickOnesCanBeStopped) {
+    User user;
+    ProgressTracker tracker("Report", false);
+    tracker.start("Items", 40);
+    for (int i = 0; i < 20; ++i)
+        tracker.increment();
+    user.abort = true;
+    EXPECT_THROW(tracker.increment(), yol::Interrupt);
+}

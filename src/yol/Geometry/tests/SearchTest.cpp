@@ -50,6 +50,18 @@ TEST(Search, FindsEveryPointOfTheBox) {
     EXPECT_FALSE(mesh.findElement(Triplet::undefined(), weights, {}).isValid());
 }
 
+TEST(Search, FindsTheMiddleOfEachElement) {
+    const MixedBox box(4, 0);
+    for (const ShapeSet* set : box.geometry.getElementSets())
+        for (size_t i = 0; i < set->size(); ++i) {
+            std::vector<float> weights;
+            const Triplet middle = (*set)[i].calcCentroid(box.geometry.getVertices());
+            const shapeIndex found = box.geometry.findElement(middle, weights, {});
+            ASSERT_TRUE(found.isValid()) << middle;
+            EXPECT_LT((mix(found, weights, box.geometry.getVertices()) - middle).length(), 1e-6);
+        }
+}
+
 TEST(Search, NearElementsBeginWithTheOneThatHoldsThePoint) {
     const MixedBox box;
     const Triplet node = box.geometry.getVertices()[36 * 2 + 6 * 2 + 2];

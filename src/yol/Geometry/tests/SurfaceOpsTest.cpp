@@ -158,6 +158,26 @@ TEST_F(SurfaceOpsTest, ALineIsCutWhereItPassesFromElementToElement) {
     expectValuesFromDomain(*line, box.geometry);
 }
 
+// Rounding decides then on which side of a face the line runs.
+TEST_F(SurfaceOpsTest, ALineFromNodeToNodeIsWhole) {
+    MixedBox regular(4, 0);
+    const double turn = 0.3;
+    const auto turned = [&](double x, double y, double z) {
+        return Triplet(float(x), float(y * std::cos(turn) - z * std::sin(turn)),
+                       float(y * std::sin(turn) + z * std::cos(turn)));
+    };
+    for (Triplet& vertex : regular.geometry.getVertices())
+        vertex = turned(vertex.x(), vertex.y(), vertex.z());
+    regular.geometry.clearCache();
+    for (int from = 0; from < 25; ++from)
+        for (int to = 0; to < 25; ++to) {
+            const Triplet start = turned(0, from / 5 * 0.25, from % 5 * 0.25),
+                          end = turned(1, to / 5 * 0.25, to % 5 * 0.25);
+            const auto line = SurfaceOps::intersectLine(regular.geometry, start, end);
+            EXPECT_NEAR(totalLength(*line), (end - start).length(), 1e-5) << start << " to " << end;
+        }
+}
+
 TEST_F(SurfaceOpsTest, SurfacesMeetInOneClosedLine) {
     Geometry hull(box.geometry);
     hull.calculateFaces();

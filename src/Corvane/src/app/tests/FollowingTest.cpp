@@ -205,6 +205,10 @@ TEST_F(Following, AnswersAreThoseOfWhatIsShownNow) {
          "PLANE:P\n  Option = YZ Plane\n  X = 0.5 [m]\nEND\nVOLUME:V\n  Option = From Surface\n  Location List = P\n"
          "  Volume Intersection Mode = Below Intersection\nEND\n",
          "PLANE:P\n  X = 1.5 [m]\nEND\n", "volume()@V", 2},
+        {"a volume whose surface changed before without moving", resultswriter::writeDuct,
+         "PLANE:P\n  Option = YZ Plane\n  X = 0.5 [m]\nEND\nVOLUME:V\n  Option = From Surface\n  Location List = P\n"
+         "  Volume Intersection Mode = Below Intersection\nEND\n> update\nPLANE:P\n  Y = 0.5 [m]\nEND\n",
+         "PLANE:P\n  X = 1.5 [m]\nEND\n", "volume()@V", 2},
         {"a force along an axis that turns", resultswriter::writeDuct,
          "COORDINATE FRAME:Fr\n  Axis 3 Point = 0 [m], 0 [m], 1 [m]\n  Plane 13 Point = 1 [m], 0 [m], 0 [m]\nEND\n"
          "USER SCALAR VARIABLE:F\n  Expression = force_x_Fr()@Inlet\nEND\n",

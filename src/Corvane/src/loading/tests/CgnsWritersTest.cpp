@@ -1,76 +1,10 @@
 // The many ways in which programs write CGNS files.
 
-#include "Corvane/src/loading/tests/EngineFixture.h"
-#include "yol/DataInterface/TROVDI.h"
-#include "yol/DataInterfaceBase/TROVDIImp.h"
-#include "yol/DataInterfaceCGNS/tests/CgnsBlockGrid.h"
-#include "yol/DataInterfaceCGNS/tests/CgnsNodes.h"
-#include "yol/GeomDataAccess/FunctionCalculator.h"
-#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "Corvane/src/loading/tests/CgnsWriters.h"
 
 #include <filesystem>
 
 using namespace yol;
-using namespace yol::cgnsNodes;
-
-namespace {
-
-constexpr int bar2 = 3, tri3 = 5, quad4 = 7, hexa8 = 17, mixed = 20, ngon = 22, nface = 23, hexa64 = 39;
-
-class CgnsWriters : public EngineFixture {
-  protected:
-    std::string open(const Nodes& bases, int container = CGIO_FILE_HDF5, double version = 4.4) {
-        const std::string path = folder + "file" + std::to_string(++files_) + ".cgns";
-        writeFile(path, bases, container, version);
-        warnings.clear();
-        run("> load filename=" + path + "\n");
-        EXPECT_TRUE(errors.empty()) << errors.front();
-        return path;
-    }
-    static double calculate(const char* function, const char* place, const char* variable = "X") {
-        return FunctionCalculator::instance()->evaluate(function, place, variable, "", "").getVal();
-    }
-    static const trovdi::DIVariableInfo& variable(const char* name) {
-        return TROVDI::instance()->getVariableInfoMap("").at(name);
-    }
-    static size_t countEdgesOfWireframe() {
-        run("WIREFRAME:Edges\n  Visibility = On\nEND\n");
-        return GeometricZAQObject::find("/WIREFRAME:Edges")->getGeometry().at(0)->getLines().size() / 2;
-    }
-    std::string allWarnings() const {
-        std::string all;
-        for (const std::string& warning : warnings)
-            all += warning;
-        return all;
-    }
-
-  private:
-    int files_ = 0;
-};
-
-Node connectivity(Longs numbers) {
-    return array("ElementConnectivity", std::move(numbers));
-}
-Node condition(const std::string& name, const char* where, Ints range, const std::string& family = "") {
-    return {name,
-            "BC_t",
-            "BCWall",
-            {location(where), {"PointRange", "IndexRange_t", range}, {"FamilyName", "FamilyName_t", family}}};
-}
-Node conditions(Nodes all) {
-    return {"ZoneBC", "ZoneBC_t", {}, std::move(all)};
-}
-Node cube(const Nodes& parts) {
-    return with(zone("Cube", {8, 1, 0}, lattice(2, 2, 2)), parts);
-}
-Node hexahedron() {
-    return section("Cells", hexa8, {1, 1}, {connectivity({1, 2, 4, 3, 5, 6, 8, 7})});
-}
-Node block(const std::string& name, int firstX = 0) {
-    return zone(name, {4, 3, 3, 3, 2, 2, 0, 0, 0}, lattice(4, 3, 3, firstX));
-}
-
-} // namespace
 
 TEST_F(CgnsWriters, DescribeOneCubeAndItsLidInManyWays) {
     const Node lid = conditions({condition("Lid", "FaceCenter", {2, 2})});
@@ -122,12 +56,10 @@ TEST_F(CgnsWriters, GiveCylindricalCoordinates) {
     grid[0].name = "CoordinateR";
     grid[1].name = "CoordinateTheta";
     grid[2].name = "CoordinateX";
-    std::string units;
-    for (const std::string unit : {"Kilogram", "Meter", "Second", "Kelvin", "Degree"})
-        units += unit + std::string(32 - unit.size(), ' ');
     for (const int container : {CGIO_FILE_HDF5, CGIO_FILE_ADF}) {
         open({base("Base", 3,
-                   {{"Units", "DimensionalUnits_t", units}, zone("Quarter", {3, 91, 41, 2, 90, 40, 0, 0, 0}, grid)})},
+                   {units({"Kilogram", "Meter", "Second", "Kelvin", "Degree"}),
+                    zone("Quarter", {3, 91, 41, 2, 90, 40, 0, 0, 0}, grid)})},
              container);
         EXPECT_NEAR(calculate("volume", "Quarter"), 40 * 2 * M_PI, 0.02);
         EXPECT_NEAR(calculate("maxVal", "Quarter", "Z"), 3, 1e-5);

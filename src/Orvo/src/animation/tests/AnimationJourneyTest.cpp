@@ -83,7 +83,13 @@ TEST(Animation, TimestepsPlayStopAndMakeAMovie) {
     EXPECT_EQ(QString(probe.readAllStandardOutput()).trimmed(), "320,11");
     EXPECT_EQ(shown.size(), 11u);
 
-    user.check("Save Movie", false).press("Repeat forever");
+    const auto size = QFileInfo("run.mp4").size();
+    user.type("Repeat", "100");
+    playAndStop(user, [&] { user.key(Qt::Key_Escape); });
+    user.waitUntil([&] { return user.box().contains("stays as it was"); }, "the notice");
+    EXPECT_EQ(QFileInfo("run.mp4").size(), size);
+
+    user.press("OK").check("Save Movie", false).press("Repeat forever");
     playAndStop(user, [&] { user.key(Qt::Key_Escape); });
 }
 

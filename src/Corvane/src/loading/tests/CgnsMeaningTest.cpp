@@ -1,0 +1,142 @@
+// What a CGNS file says exactly counts before what others would mean by the same.
+
+#include "Corvane/src/loading/tests/CgnsWriters.h"
+
+using namespace yol;
+
+namespace {
+
+const std::vector<std::string> si = {"Kilogram", "Meter", "Second", "Kelvin", "Radian"},
+                               millimetres = {"Kilogram", "Millimeter", "Second", "Kelvin", "Radian"};
+
+Nodes scaled(Nodes arrays, double factor, const Nodes& more = {}) {
+    for (Node& node : arrays) {
+        for (double& value : std::get<Reals>(node.data))
+            value *= factor;
+        node = with(node, more);
+    }
+    return arrays;
+}
+
+Node verticesOf(const std::string& name, Ints vertices) {
+    return {name, "BC_t", "BCWall", {{"PointList", "IndexArray_t", std::move(vertices)}}};
+}
+
+} // namespace
+
+TEST_F(CgnsWriters, GiveZonesAndSingleArraysUnitsOfTheirOwn) {
+    const Node normalised{"DataClass", "DataClass_t", "NormalizedByDimensional"};
+    const auto factors = [](double scale, double offset) {
+        return Node{"Factors", "DataConversion_t", Reals{scale, offset}};
+    };
+    const auto write = [&](const Nodes& ofZone, Nodes grid, const Node& pressure) {
+        Node all = with(zone("Cube", {2, 2, 2, 1, 1, 1, 0, 0, 0}, std::move(grid)), ofZone);
+        return with(all, {solution("Values", {pressure})});
+    };
+    const Nodes metres = lattice(2, 2, 2);
+    Nodes withUnits = scaled(metres, 1000);
+    withUnits.push_back(units(millimetres));
+    const std::map<std::string, Node> ways = {
+        {"grid", write({}, withUnits, array("Pressure", Reals(8, 7)))},
+        {"zone", write({units(millimetres)}, scaled(metres, 1000), array("Pressure", Reals(8, 0.007)))},
+        {"array", write({}, metres, with(array("Pressure", Reals(8, 0.007)), {units(millimetres)}))},
+        {"normalised", write({normalised}, scaled(metres, 2, {factors(0.5, 0)}),
+                             with(array("Pressure", Reals(8, 1)), {factors(5, 2)}))}};
+    for (const auto& [way, own] : ways) {
+        open({base("Base", 3,
+                   {units(si), with(block("Other"), {solution("Values", {array("Pressure", Reals(36, 7))})}), own})});
+        EXPECT_NEAR(calculate("volume", "Cube"), 1, 1e-6) << way;
+        EXPECT_NEAR(calculate("volumeAve", "Cube", "Pressure"), 7, 1e-6) << way;
+        EXPECT_NEAR(calculate("volumeAve", "Other", "Pressure"), 7, 1e-6) << way;
+    }
+}
+
+TEST_F(CgnsWriters, WriteTetrahedraAsCollapsedHexahedra) {
+    Longs corners;
+    for (const auto& [b, c] : {std::pair{2, 4}, {4, 3}, {3, 7}, {7, 5}, {5, 6}, {6, 2}})
+        corners.insert(corners.end(), {1, b, c, c, 8, 8, 8, 8});
+    const Node cells = section("Cells", hexa8, {1, 6}, {connectivity(corners)});
+    const std::map<std::string, Node> lids = {
+        {"triangles", section("Lid", tri3, {7, 8}, {connectivity({5, 7, 8, 5, 6, 8})})},
+        {"squares", section("Lid", quad4, {7, 8}, {connectivity({5, 7, 8, 8, 5, 5, 6, 8})})}};
+    for (const auto& [way, lid] : lids) {
+        open({base("Base", 3, {cube({cells, lid})})});
+        EXPECT_NEAR(calculate("area", "Lid"), 1, 1e-6) << way;
+    }
+    open({base("Base", 3, {cube({cells})})});
+    EXPECT_NEAR(calculate("area", "Cube Outer Faces"), 6, 1e-6);
+}
+
+TEST_F(CgnsWriters, NameTheVerticesOfBoundariesThatTouch) {
+    const auto numbers = [](int first, int last, int step = 1) {
+        Ints all;
+        for (int vertex = first; vertex <= last; vertex += step)
+            all.push_back(vertex);
+        return all;
+    };
+    const auto indices = [](const Ints& vertices) {
+        Ints all;
+        for (const int vertex : vertices)
+            all.insert(all.end(), {(vertex - 1) % 4 + 1, (vertex - 1) / 4 % 2 + 1, (vertex - 1) / 8 + 1});
+        return all;
+    };
+    const Node cells =
+        section("Cells", hexa8, {1, 3},
+                {connectivity({1, 2, 6, 5, 9, 10, 14, 13, 2, 3, 7, 6, 10, 11, 15, 14, 3, 4, 8, 7, 11, 12, 16, 15})});
+    const std::map<std::string, Node> ways = {
+        {"elements",
+         with(zone("Channel", {16, 3, 0}, lattice(4, 2, 2)),
+              {cells, conditions({verticesOf("Inlet", numbers(1, 16, 4)), verticesOf("Outlet", numbers(4, 16, 4)),
+                                  verticesOf("Walls", numbers(1, 16))})})},
+        {"block", with(zone("Channel", {4, 2, 2, 3, 1, 1, 0, 0, 0}, lattice(4, 2, 2)),
+                       {conditions({verticesOf("Inlet", indices(numbers(1, 16, 4))),
+                                    verticesOf("Outlet", indices(numbers(4, 16, 4))),
+                                    verticesOf("Walls", indices(numbers(1, 16)))})})}};
+    for (const auto& [way, channel] : ways) {
+        open({base("Base", 3, {channel})});
+        EXPECT_NEAR(calculate("area", "Inlet"), 1, 1e-6) << way;
+        EXPECT_NEAR(calculate("area", "Outlet"), 1, 1e-6) << way;
+        EXPECT_NEAR(calculate("area", "Walls"), 12, 1e-6) << way;
+    }
+    // One boundary may also be a part of another.
+    open({base("Base", 3,
+               {with(zone("Box", {18, 4, 0}, lattice(3, 3, 2)),
+                     {section("Cells", hexa8, {1, 4},
+                              {connectivity({1, 2, 5, 4, 10, 11, 14, 13, 2, 3, 6, 5, 11, 12, 15, 14,
+                                             4, 5, 8, 7, 13, 14, 17, 16, 5, 6, 9, 8, 14, 15, 18, 17})}),
+                      conditions({verticesOf("Skin", numbers(1, 18)), verticesOf("Lid", numbers(10, 18))})})})});
+    EXPECT_NEAR(calculate("area", "Lid"), 4, 1e-6);
+    EXPECT_NEAR(calculate("area", "Skin"), 16, 1e-6);
+}
+
+TEST_F(CgnsWriters, KeepTheCellsOfNeighboursInARind) {
+    const auto rind = [](int before, int after) { return Node{"Rind", "Rind_t", Ints{before, after}}; };
+    Nodes grid = lattice(2, 2, 3);
+    grid.push_back(rind(0, 4));
+    const Longs own = {1, 2, 4, 3, 5, 6, 8, 7}, ofNeighbour = {5, 6, 8, 7, 9, 10, 12, 11};
+    for (const bool isFirst : {false, true}) {
+        Longs corners = isFirst ? ofNeighbour : own;
+        corners.insert(corners.end(), (isFirst ? own : ofNeighbour).begin(), (isFirst ? own : ofNeighbour).end());
+        const Node sizes = isFirst ? rind(1, 0) : rind(0, 1);
+        open({base("Base", 3,
+                   {with(zone("Cube", {8, 1, 0}, grid),
+                         {with(section("Cells", hexa8, {1, 2}, {connectivity(corners)}), {sizes}),
+                          solution("Values", {location("CellCenter"), sizes,
+                                              array("Pressure", isFirst ? Reals{9, 7} : Reals{7, 9})})})})});
+        EXPECT_NEAR(calculate("volume", "Cube"), 1, 1e-6);
+        EXPECT_NEAR(calculate("volumeAve", "Cube", "Pressure"), 7, 1e-6);
+    }
+}
+
+TEST_F(CgnsWriters, NameOtherFieldsLikeThoseThatEverythingNeeds) {
+    const auto values = [](const char* name, double value) { return array(name, Reals(8, value)); };
+    open({base("Base", 3,
+               {cube({hexahedron(),
+                      solution("Values", {values("Velocity", 5), values("pressure", 1), values("PressureStatic", 2),
+                                          values("Pressure", 7), values("VelocityX", 3), values("VelocityY", 4),
+                                          values("VelocityZ", 0)})})})});
+    EXPECT_EQ(variable("Velocity").type, 3);
+    EXPECT_NEAR(calculate("volumeAve", "Cube", "Velocity u"), 3, 1e-6);
+    EXPECT_NEAR(calculate("volumeAve", "Cube", "Velocity 2"), 5, 1e-6);
+    EXPECT_NEAR(calculate("volumeAve", "Cube", "Pressure"), 7, 1e-6);
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "yol/DataInterfaceBase/DIGeometry.h"
+
+namespace yol {
+
+// Patches that a file gives by their vertices have been found by these: so a face of their neighbour counts as theirs
+// too when all of its vertices lie on the rim between the two. Leaves it to the patch that can't do without: each
+// vertex of a patch lies on one of its faces. Patches that really have faces in common keep them.
+void leaveRimFacesToOne(const std::vector<char>& isByVertices, const std::vector<trovdi::DIElementSet>&,
+                        std::vector<trovdi::DIFaceSet>&);
+
+} // namespace yol
