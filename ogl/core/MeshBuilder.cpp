@@ -5,6 +5,7 @@
 #include "yol/Utilities/parallelFor.h"
 
 #include <atomic>
+#include <map>
 #include <numbers>
 #include <numeric>
 
@@ -43,14 +44,19 @@ struct Values {
     float operator[](size_t i) const { return all != unsetValue ? all : i < each.size() ? each[i] : unsetValue; }
 };
 
-// Beyond 1 stand single colours, such as that of undefined values: they don't mix with others.
+// Beyond 1 stand single colours, such as that of undefined values. They don't mix with those of the scale: a face that
+// has one at a corner has it everywhere.
+bool isSingleColour(float value) {
+    return value > 1;
+}
+
 float mean(const Values& values, std::span<const int32_t> corners) {
     if (!values.any() || corners.empty())
         return unsetValue;
     double sum = 0;
     for (const int32_t corner : corners) {
         const float value = values[static_cast<size_t>(corner)];
-        if (value > 1)
+        if (isSingleColour(value))
             return value;
         sum += value;
     }
@@ -184,6 +190,39 @@ struct ColourScale {
     }
 };
 
+// Where a smooth face has a single colour, its corners with values on the scale become vertices of its own. Gives the
+// values of all vertices that were added to those of the shapes.
+std::vector<float> separateSingleColours(const FaceList& faces, std::span<const int32_t> entries,
+                                         const std::vector<float>& values, CreaseNormals& smooth) {
+    std::vector<float> added;
+    for (const uint32_t original : smooth.originals)
+        added.push_back(values[original]);
+    if (std::ranges::none_of(values, isSingleColour))
+        return added;
+    if (smooth.corners.empty())
+        smooth.corners.assign(entries.begin(), entries.end());
+    std::map<std::pair<int32_t, float>, int32_t> copies; // of a vertex, in a colour
+    for (size_t face = 0; face < faces.size(); ++face) {
+        const auto polygon = faces[face];
+        const float colour = mean({values}, polygon);
+        for (size_t i = 0; isSingleColour(colour) && i < polygon.size(); ++i) {
+            const auto original = static_cast<uint32_t>(polygon[i]);
+            if (isSingleColour(values[original]))
+                continue;
+            int32_t& corner = smooth.corners[faces.start(face) + 1 + i];
+            const auto [copy, isNew] =
+                copies.try_emplace({corner, colour}, static_cast<int32_t>(smooth.normals.size()));
+            if (isNew) {
+                smooth.normals.push_back(Vec3f(smooth.normals[static_cast<size_t>(corner)]));
+                smooth.originals.push_back(original);
+                added.push_back(colour);
+            }
+            corner = copy->second;
+        }
+    }
+    return added;
+}
+
 // Triangles of all faces, with the vertices that `corners` names (laid out as the face list).
 void cutIntoTriangles(const FaceList& faces, std::span<const int32_t> corners, std::span<const Vec3f> positions,
                       OwnedFaceMesh& out) {
@@ -297,37 +336,6 @@ struct Faces {
     std::span<const float> normals;
 };
 
-// `originals`: the vertices that those behind the last one of the shapes are copies of.
-void colourFaces(const Shapes& shapes, const Faces& faces, const ColourSource& source, bool isSmooth,
-                 const std::vector<uint32_t>& originals, OwnedFaceMesh& out) {
-    const Values vertexValues{shapes.vertexValues, shapes.vertexValue};
-    const Values transparencies{shapes.vertexTransparencies};
-    const bool isByValue = !source.hasFixedColour() && !shapes.vertexValues.empty();
-    const bool isVarying = (isByValue && shapes.vertexValue == unsetValue) || transparencies.any();
-    if (!isSmooth || !isVarying) {
-        const std::vector<float> none;
-        out.faceColours =
-            colourElements(faces.list.size(), isSmooth && vertexValues.any() ? Values{none} : faces.values,
-                           vertexValues, transparencies, source, [&](size_t face) { return faces.list[face]; });
-        return;
-    }
-    const size_t n = shapes.vertices.size() / 3;
-    const auto originalOf = [&](size_t i) { return i < n ? i : originals[i - n]; };
-    out.colours = colourItems(out.mesh.positions.size(), [&](size_t i) {
-        const size_t v = originalOf(i);
-        return source.at(vertexValues.any() ? vertexValues[v] : faces.values.all, transparencies[v]);
-    });
-    ColourScale scale(source);
-    if (!isByValue || scale.table.empty())
-        return;
-    out.values.resize(out.mesh.positions.size());
-    yol::parallelFor(out.values.size(), grain, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i)
-            out.values[i] = scale.placeOf(vertexValues[originalOf(i)]);
-    });
-    out.colourTable = std::move(scale.table);
-}
-
 std::unique_ptr<OwnedFaceMesh> buildFaces(const Shapes& shapes, const Faces& faces, const ColourSource& source,
                                           const FaceMeshOptions& options) {
     auto out = std::make_unique<OwnedFaceMesh>();
@@ -342,27 +350,54 @@ std::unique_ptr<OwnedFaceMesh> buildFaces(const Shapes& shapes, const Faces& fac
     else
         out->faceNormals = faceNormals(faces.list, positions);
 
-    std::vector<int32_t> corners; // only when creases split vertices
-    std::vector<uint32_t> originals;
+    const Values vertexValues{shapes.vertexValues, shapes.vertexValue};
+    const Values transparencies{shapes.vertexTransparencies};
+    const bool variesByValue =
+        !source.hasFixedColour() && !shapes.vertexValues.empty() && shapes.vertexValue == unsetValue;
+    CreaseNormals smooth;
+    std::vector<float> addedValues; // of the vertices that were split
     if (options.smooth) {
         const bool areGiven = shapes.vertexNormals.size() == shapes.vertices.size();
-        CreaseNormals smooth =
-            creaseNormals(faces.list, faces.entries, out->faceNormals, positions.size(), options.creaseAngle,
-                          areGiven ? asPoints(std::span(shapes.vertexNormals)) : std::span<const Vec3f>());
-        corners = std::move(smooth.corners);
+        smooth = creaseNormals(faces.list, faces.entries, out->faceNormals, positions.size(), options.creaseAngle,
+                               areGiven ? asPoints(std::span(shapes.vertexNormals)) : std::span<const Vec3f>());
+        if (variesByValue)
+            addedValues = separateSingleColours(faces.list, faces.entries, shapes.vertexValues, smooth);
         out->normals = std::move(smooth.normals);
-        originals = std::move(smooth.originals);
         mesh.normals = out->normals;
     }
-    if (!originals.empty()) {
+    if (!smooth.originals.empty()) {
         out->positions.assign(positions.begin(), positions.end());
-        for (const uint32_t v : originals)
+        for (const uint32_t v : smooth.originals)
             out->positions.push_back(positions[v]);
         mesh.positions = out->positions;
     }
 
-    colourFaces(shapes, faces, source, options.smooth, originals, *out);
-    cutIntoTriangles(faces.list, corners.empty() ? faces.entries : corners, positions, *out);
+    const std::vector<float> none;
+    if (options.smooth && (variesByValue || transparencies.any())) {
+        const size_t n = positions.size();
+        const auto valueOf = [&](size_t i) {
+            return !vertexValues.any()       ? faces.values.all
+                   : variesByValue && i >= n ? addedValues[i - n]
+                                             : vertexValues[i];
+        };
+        out->colours = colourItems(mesh.positions.size(), [&](size_t i) {
+            return source.at(valueOf(i), transparencies[i < n ? i : smooth.originals[i - n]]);
+        });
+        ColourScale scale(source);
+        if (variesByValue && !scale.table.empty()) {
+            out->values.resize(mesh.positions.size());
+            yol::parallelFor(out->values.size(), grain, [&](size_t begin, size_t end) {
+                for (size_t i = begin; i < end; ++i)
+                    out->values[i] = scale.placeOf(valueOf(i));
+            });
+            out->colourTable = std::move(scale.table);
+        }
+    } else {
+        out->faceColours =
+            colourElements(faces.list.size(), options.smooth && vertexValues.any() ? Values{none} : faces.values,
+                           vertexValues, transparencies, source, [&](size_t face) { return faces.list[face]; });
+    }
+    cutIntoTriangles(faces.list, smooth.corners.empty() ? faces.entries : smooth.corners, positions, *out);
     if (options.outlines)
         for (size_t face = 0; face < faces.list.size(); ++face) {
             const auto polygon = faces.list[face];
@@ -399,6 +434,77 @@ std::unique_ptr<OwnedFaceMesh> buildFaceMesh(const Shapes& shapes, int numFaces,
     return buildFaces(shapes, {FaceList(numFaces, faces), faces, {none}, {}}, source, options);
 }
 
+namespace {
+
+// Along a segment only colours of the scale are seen, as on faces: a long way through the scale goes by points between.
+// And single colours don't mix: a segment that has one at an end has it everywhere.
+class ColouredLines {
+  public:
+    ColouredLines(const Values& values, const Values& transparencies, const ColourSource& source, OwnedLineMesh& out)
+        : values_(values), transparencies_(transparencies), source_(source), out_(out) {}
+
+    void split() {
+        const std::span<const uint32_t> segments = out_.mesh.segments;
+        for (size_t i = 0; i + 1 < segments.size(); i += 2) {
+            const float from = values_[segments[i]], to = values_[segments[i + 1]];
+            const bool isSingle = isSingleColour(from), areAlike = isSingle == isSingleColour(to);
+            if (areAlike && (isSingle || std::fabs(to - from) <= longestWay))
+                continue;
+            if (out_.segments.empty()) {
+                out_.positions.assign(out_.mesh.positions.begin(), out_.mesh.positions.end());
+                out_.segments.assign(segments.begin(), segments.end());
+            }
+            if (areAlike)
+                addPointsBetween(i, static_cast<int>(std::ceil(std::fabs(to - from) / longestWay)));
+            else
+                repeat(out_.segments[isSingle ? i + 1 : i], out_.segments[isSingle ? i : i + 1]);
+        }
+        if (!out_.segments.empty()) {
+            out_.mesh.positions = out_.positions;
+            out_.mesh.segments = out_.segments;
+        }
+    }
+
+  private:
+    static constexpr float longestWay = 1 / 16.f;
+
+    // The vertex once more, in the colour of another.
+    void repeat(uint32_t& vertex, uint32_t coloured) {
+        add(Vec3f(out_.positions[vertex]), Rgba(out_.colours[coloured]));
+        vertex = static_cast<uint32_t>(out_.positions.size() - 1);
+    }
+
+    void addPointsBetween(size_t segment, int pieces) {
+        const uint32_t from = out_.segments[segment], to = out_.segments[segment + 1];
+        const auto between = [](const auto& a, const auto& b, float part) { return (1 - part) * a + part * b; };
+        for (int i = 1; i < pieces; ++i) {
+            const float part = static_cast<float>(i) / static_cast<float>(pieces);
+            const float transparency =
+                transparencies_.any() ? between(transparencies_[from], transparencies_[to], part) : unsetValue;
+            add(between(out_.positions[from], out_.positions[to], part),
+                source_.at(between(values_[from], values_[to], part), transparency));
+            const auto added = static_cast<uint32_t>(out_.positions.size() - 1);
+            if (i == 1)
+                out_.segments[segment + 1] = added;
+            else
+                out_.segments.push_back(added);
+            out_.segments.push_back(added);
+        }
+        out_.segments.push_back(to);
+    }
+
+    void add(Vec3f position, Rgba colour) {
+        out_.positions.push_back(position);
+        out_.colours.push_back(colour);
+    }
+
+    const Values &values_, &transparencies_;
+    const ColourSource& source_;
+    OwnedLineMesh& out_;
+};
+
+} // namespace
+
 std::unique_ptr<OwnedLineMesh> buildLineMesh(const Shapes& shapes, const ColourSource& source, bool byVertex) {
     auto out = std::make_unique<OwnedLineMesh>();
     giveLife(*out);
@@ -413,6 +519,8 @@ std::unique_ptr<OwnedLineMesh> buildLineMesh(const Shapes& shapes, const ColourS
     if (byVertex && !source.hasFixedColour() && !shapes.vertexValues.empty()) {
         out->colours =
             colourItems(mesh.positions.size(), [&](size_t v) { return source.at(vertexValues[v], transparencies[v]); });
+        mesh.colours = out->colours;
+        ColouredLines(vertexValues, transparencies, source, *out).split();
     } else {
         const std::vector<float> none;
         out->segmentColours = colourElements(

@@ -18,7 +18,7 @@ struct FaceMeshOptions {
 struct OwnedFaceMesh {
     FaceMesh mesh;
     std::shared_ptr<const void> life;
-    BigVector<Vec3f> positions; // only when creases split vertices
+    BigVector<Vec3f> positions; // only when creases or single colours split vertices
     BigVector<Vec3f> normals, faceNormals;
     BigVector<Rgba> colours, faceColours;
     BigVector<float> values, textureCoordinates;
@@ -29,6 +29,8 @@ struct OwnedFaceMesh {
 struct OwnedLineMesh {
     LineMesh mesh;
     std::shared_ptr<const void> life;
+    BigVector<Vec3f> positions; // only where lines got points for their colours
+    BigVector<uint32_t> segments;
     BigVector<Rgba> colours, segmentColours;
 };
 

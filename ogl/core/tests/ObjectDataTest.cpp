@@ -256,6 +256,28 @@ TEST(Meshes, FacesMeetingAtASharpEdgeKeepTheirOwnNormals) {
     EXPECT_EQ(std::abs(mesh->mesh.normals[2].z), 1);
 }
 
+// From blue over green to red, and on to a point without a value, which is grey.
+TEST(Meshes, LinesShowNoColoursBesideThoseOfTheScale) {
+    Shapes line;
+    line.vertices = {0, 0, 0, 1, 0, 0, 2, 0, 0};
+    line.lineSegs = {0, 1, 1, 2};
+    line.vertexValues = {0, 1, 3};
+    ColorMap colours;
+    colours.SetEntries(std::array{0.f, 0.f, 0.f, 1.f, .5f, 0.f, 1.f, 0.f, 1.f, 1.f, 0.f, 0.f, 3.f, .5f, .5f, .5f});
+    const auto made = buildLineMesh(line, {&colours}, true);
+    const LineMesh& mesh = made->mesh;
+    float length = 0;
+    for (size_t i = 0; i < mesh.segments.size(); i += 2) {
+        const uint32_t from = mesh.segments[i], to = mesh.segments[i + 1];
+        const float middle = (mesh.positions[from].x + mesh.positions[to].x) / 2;
+        const Rgba wanted = middle > 1 ? Rgba{128, 128, 128} : ColourSource{&colours}.at(middle);
+        EXPECT_NEAR((mesh.colours[from].r + mesh.colours[to].r) / 2, wanted.r, 10) << middle;
+        EXPECT_NEAR((mesh.colours[from].g + mesh.colours[to].g) / 2, wanted.g, 10) << middle;
+        length += mesh.positions[to].x - mesh.positions[from].x;
+    }
+    EXPECT_FLOAT_EQ(length, 2);
+}
+
 TEST(Meshes, ASimplifiedCopyKeepsShapeAndColours) {
     ObjectGeometry ball;
     static_cast<Shapes&>(ball) = sphereShape(256);

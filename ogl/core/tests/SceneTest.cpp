@@ -84,19 +84,24 @@ TEST(Scene, AReplayedStreamShowsTheSquaresColours) {
     expectNear(colourAt(viewer, picture, {0.5f, 0.5f, 0}), 255, 255, 255, 60); // the diagonal's line
 }
 
-// Two corners have no value and are grey: the mean of all would be that of the highest.
-TEST(Scene, AFlatFaceWithoutAValueAtACornerHasNone) {
-    jeqViewer viewer;
-    viewer.SetWindowSize(400, 400);
-    SceneStream stream;
-    ObjectStream square(stream, "square");
-    square->WriteVertices(std::array{0.f, 0.f, 0.f, 4.f, 0.f, 0.f, 4.f, 4.f, 0.f, 0.f, 4.f, 0.f});
-    square->WriteFaces(1, std::array{4, 0, 1, 2, 3});
-    square->WriteValues(ViewerToken::VERTEX_COLORS, std::array{0.f, 0.f, 3.f, 3.f});
-    square.show({}, {{ViewerToken::OBJECT_FACE_SMOOTH, 0}});
-    lookFromFront(stream);
-    stream.replayInto(viewer);
-    expectNear(colourAt(viewer, drawScene(viewer, 400, 400), {1, 3, 0}), 128, 128, 128);
+// Two corners have no value and are grey: what lies between them and the others mixes with no colour of the scale.
+TEST(Scene, AFaceWithoutAValueAtACornerHasNone) {
+    for (const int smooth : {0, 1}) {
+        jeqViewer viewer;
+        viewer.SetWindowSize(400, 400);
+        SceneStream stream;
+        ObjectStream squares(stream, "squares"); // the second one has values everywhere
+        squares->WriteVertices(
+            std::array{0.f, 0.f, 0.f, 4.f, 0.f, 0.f, 4.f, 4.f, 0.f, 0.f, 4.f, 0.f, 4.f, -4.f, 0.f, 0.f, -4.f, 0.f});
+        squares->WriteFaces(2, std::array{4, 0, 1, 2, 3, 4, 5, 4, 1, 0});
+        squares->WriteValues(ViewerToken::VERTEX_COLORS, std::array{0.f, 0.f, 3.f, 3.f, 0.f, 0.f});
+        squares.show({}, {{ViewerToken::OBJECT_FACE_SMOOTH, smooth}});
+        lookFromFront(stream);
+        stream.replayInto(viewer);
+        const QImage picture = drawScene(viewer, 400, 400);
+        expectNear(colourAt(viewer, picture, {1, 0.3f, 0}), 128, 128, 128);
+        expectNear(colourAt(viewer, picture, {1, -0.3f, 0}), 0, 0, 255);
+    }
 }
 
 TEST(Scene, NearThingsHideFarOnesAndTransparentOnesMixInOrder) {

@@ -44,6 +44,12 @@ struct Meant {
     double temperatures = 0;
 };
 
+// "0.0.9"
+bool isMistypedNumber(std::string_view name) {
+    return (name.front() == '.' || (name.front() >= '0' && name.front() <= '9')) &&
+           name.find_first_not_of("0123456789.eE") == std::string_view::npos;
+}
+
 std::string unitsOf(const UnitDimensions& dimensions) {
     return UnitsConverter::instance().getBaseUnitName(dimensions);
 }
@@ -372,6 +378,8 @@ class Compiler {
             const Quantity quantity{std::string(constant->value)};
             return compileNumber(quantity.getVal(), quantity.getUnits());
         }
+        if (isMistypedNumber(name))
+            throw error(UserMsg("'%1' is not a number.").arg(excerpt(name)));
         throw error(describeUnknownVariable(
             name, UserMsg("'%1' is not a variable, an expression or a constant.").arg(excerpt(name))));
     }

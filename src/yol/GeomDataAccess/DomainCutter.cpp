@@ -73,11 +73,21 @@ class KnownVariables {
     std::map<std::string, std::ptrdiff_t> counts_;
 };
 
+// Parts that left something to others, as they were.
+using WholeParts = std::map<std::string, GeometryAutoPtr>;
+
+void keepWhole(const Geometry& part, WholeParts& wholeParts) {
+    if (const auto [kept, isNew] = wholeParts.try_emplace(part.getDomain()); isNew)
+        kept->second = std::make_unique<Geometry>(part);
+}
+
 // Leaves to the owner what both have. Null when that is all of the part.
-const Geometry* giveWay(GeometricZAQObject& object, const Geometry& part, const Geometry& owner) {
+const Geometry* giveWay(GeometricZAQObject& object, const Geometry& part, const Geometry& owner,
+                        WholeParts& wholeParts) {
     const GeometryAutoPtr rest = SurfaceOps::leaveOutCovered(part, {&owner});
     if (!rest)
         return &part;
+    keepWhole(part, wholeParts);
     const std::string domain = part.getDomain();
     if (rest->getNumVertices() == 0) {
         object.deleteGeometry(domain);
@@ -94,6 +104,7 @@ const Geometry* giveWay(GeometricZAQObject& object, const Geometry& part, const 
 
 void shareJoints(GeometricZAQObject& object) {
     KnownVariables known;
+    WholeParts wholeParts;
     std::vector<const Geometry*> taken;
     std::vector<CutPart*> touching;
     for (Geometry* part : object.getGeometryInStorage())
@@ -108,18 +119,21 @@ void shareJoints(GeometricZAQObject& object) {
             if (!mayOverlap(*part, *other) || ZAQPath(other->getDomain()).getParentPath() != itsCase)
                 continue;
             else if (known.areMoreIn(*part, *other))
-                other = giveWay(object, *other, *part);
+                other = giveWay(object, *other, *part, wholeParts);
             else
                 neighbours.push_back(other);
         std::erase(taken, nullptr);
         const GeometryAutoPtr rest = neighbours.empty() ? nullptr : SurfaceOps::leaveOutCovered(*part, neighbours);
-        if (rest)
+        if (rest) {
+            keepWhole(*part, wholeParts);
             part->keepOnly(*rest);
+        }
         if (part->getNumVertices() > 0)
             taken.push_back(part);
         else
             object.deleteGeometry(domain);
     }
+    object.setWholeParts(std::move(wholeParts));
 }
 
 // What a neighbour had may now be free.

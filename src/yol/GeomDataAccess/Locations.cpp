@@ -5,7 +5,6 @@
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/UnknownNames.h"
-#include "yol/GeomDataAccess/CutAtJump.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
@@ -13,8 +12,8 @@
 #include "yol/GeomDataAccess/RepeatedFaces.h"
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Geometry/CutAtJump.h"
 #include "yol/Geometry/CutPart.h"
-#include "yol/Geometry/CyclicVariable.h"
 #include "yol/Geometry/DerivedGeometry.h"
 #include "yol/Geometry/OnSurface.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
@@ -94,36 +93,6 @@ GeometricZAQObject& getLocation(const GeometricZAQObject& object, const std::str
     return *locations.front();
 }
 
-namespace {
-
-// Where a part lacks the values of another they are undefined.
-void carryOwnVariables(Geometry& whole, const std::vector<const Geometry*>& parts) {
-    std::map<std::string, std::vector<float>> values;
-    std::map<std::string, int> timesteps;
-    size_t first = 0;
-    for (const Geometry* part : parts) {
-        for (const Variable* variable : getOwnVariables(*part))
-            if (const auto* scalar = dynamic_cast<const ScalarVariable*>(variable)) {
-                timesteps[variable->getName()] = variable->getTimestep();
-                std::vector<float>& list = values[variable->getName()];
-                list.resize(first, UNDEFINED);
-                const FloatYOLVector& own = scalar->getFloatValues();
-                for (size_t i = 0; i < part->getVertices().size(); ++i)
-                    list.push_back(own[i]);
-            }
-        first += part->getVertices().size();
-    }
-    for (auto& [name, list] : values) {
-        list.resize(first, UNDEFINED);
-        auto variable = std::make_unique<ScalarVariable>(std::move(list), VarType::Local);
-        variable->setName(name);
-        variable->setTimestep(timesteps[name]);
-        whole.addVariable(std::move(variable), VarLocation::Vertex);
-    }
-}
-
-} // namespace
-
 // Its elements, which it shares with the domain, and their outer faces.
 static std::shared_ptr<Geometry> makeRegionOfAll(Geometry& mesh) {
     auto region = std::make_shared<Geometry>();
@@ -152,22 +121,52 @@ std::vector<Place> getPlaces(GeometricZAQObject& location) {
     return places;
 }
 
+static void leaveOutCovered(Place& place, const std::vector<const Geometry*>& others) {
+    if (std::shared_ptr<Geometry> rest = SurfaceOps::leaveOutCovered(*place.geometry, others)) {
+        place.geometry = rest.get();
+        place.ownRegion = std::move(rest);
+    }
+}
+
+std::vector<Place> getPlaces(GeometricZAQObject& location, const GeometricZAQObject& object) {
+    std::vector<Place> places = getPlaces(location);
+    const auto isKnown = [&](const std::string& domain) { return domain.empty() || object.isAvailable(domain); };
+    if (location.getWholeParts().empty() || std::ranges::all_of(places, isKnown, &Place::domain))
+        return places;
+    for (const auto& [domain, part] : location.getWholeParts()) {
+        if (!isKnown(domain))
+            continue;
+        const auto copy = std::make_shared<Geometry>(*part); // with variables of its own
+        Place own{domain, copy.get(), copy};
+        std::vector<const Geometry*> known;
+        for (Place& place : places)
+            if (isKnown(place.domain))
+                known.push_back(place.geometry);
+            else
+                leaveOutCovered(place, {copy.get()});
+        leaveOutCovered(own, known);
+        places.push_back(std::move(own));
+    }
+    std::erase_if(places, [](const Place& place) { return place.geometry->getNumVertices() == 0; });
+    return places;
+}
+
 std::map<std::string, GeometryAutoPtr> mergeLocations(const GeometricZAQObject& object,
                                                       const std::vector<GeometricZAQObject*>& locations) {
-    std::map<std::string, std::vector<const Geometry*>> parts;
-    std::vector<GeometryAutoPtr> hulls;
+    std::vector<Place> places;
     for (GeometricZAQObject* location : locations)
-        for (const Place& place : getPlaces(*location)) {
-            if (!place.domain.empty() && !object.isAvailable(place.domain))
-                continue;
-            const Geometry* part = place.geometry;
-            if (part->getNumElements() > 0) { // without the nodes inside
-                hulls.push_back(SurfaceOps::select(
-                    *part, [](size_t, std::span<const int>) { return true; }, [](size_t) { return true; }));
-                part = hulls.back().get();
-            }
-            parts[place.domain].push_back(part);
+        std::ranges::move(getPlaces(*location, object), std::back_inserter(places));
+    std::map<std::string, std::vector<const Geometry*>> parts;
+    for (Place& place : places) {
+        if (!place.domain.empty() && !object.isAvailable(place.domain))
+            continue;
+        if (place.geometry->getNumElements() > 0) { // without the nodes inside
+            place.ownRegion = SurfaceOps::select(
+                *place.geometry, [](size_t, std::span<const int>) { return true; }, [](size_t) { return true; });
+            place.geometry = place.ownRegion.get();
         }
+        parts[place.domain].push_back(place.geometry);
+    }
     std::map<std::string, GeometryAutoPtr> merged;
     for (auto& [domain, surfaces] : parts) {
         std::vector<GeometryAutoPtr> remainders;
@@ -177,7 +176,7 @@ std::map<std::string, GeometryAutoPtr> mergeLocations(const GeometricZAQObject& 
         for (const Geometry* surface : surfaces)
             group->addPart(*surface);
         group->finish();
-        carryOwnVariables(*group, surfaces);
+        group->carryOwnVariables(surfaces);
         group->setName(object.getPath());
         group->setDomain(domain);
         merged[domain] = std::move(group);
@@ -233,46 +232,6 @@ FloatYOLVectorConcrete VertexValues::at(Geometry& part, const std::vector<float>
 void VertexValues::requireSome() const {
     if (isLacking_ && !isAnywhere_)
         failWithout(variable_);
-}
-
-GeometryAutoPtr cutAtJump(Geometry& surface, const std::string& name) {
-    const auto* variable =
-        surface.getNumFaces() > 0 ? dynamic_cast<const CyclicVariable*>(surface.getVariable(name)) : nullptr;
-    if (!variable)
-        return nullptr;
-    const ValueCycle cycle = variable->cycle;
-    const auto isAcross = [&, &values = variable->getFloatValues()](size_t, std::span<const int> corners) {
-        const auto [low, high] = std::ranges::minmax(corners, {}, [&](int vertex) { return values[vertex]; });
-        return isDefined(values[high]) && values[high] - values[low] > cycle.length() / 2;
-    };
-    const GeometryAutoPtr across = SurfaceOps::select(surface, isAcross, nullptr);
-    if (across->getNumFaces() == 0)
-        return nullptr;
-
-    const auto getValues = [&](Geometry& part) { return getVertexValues(part, name, VarType::Current); };
-    FloatYOLVectorConcrete continued = getValues(*across);
-    for (float& value : continued)
-        value = cycle.continued(value);
-    const GeometryAutoPtr before = SurfaceOps::clip(*across, continued, cycle.high, SurfaceOps::Side::AtMost),
-                          behind = SurfaceOps::clip(*across, continued, cycle.high, SurfaceOps::Side::AtLeast),
-                          others = SurfaceOps::select(
-                              surface, [&](size_t face, auto corners) { return !isAcross(face, corners); },
-                              [](size_t) { return true; });
-    auto whole = std::make_unique<SurfaceGroupGeometry>();
-    FloatYOLVectorConcrete values;
-    for (Geometry* part : {others.get(), before.get(), behind.get()}) {
-        whole->addPart(*part);
-        for (const float value : getValues(*part))
-            values.push_back(part == others.get()   ? value
-                             : part == before.get() ? cycle.continued(value)
-                                                    : cycle.continued(value) - cycle.length());
-    }
-    whole->finish();
-    carryOwnVariables(*whole, {others.get(), before.get(), behind.get()});
-    whole->setName(surface.getName());
-    whole->setDomain(surface.getDomain());
-    whole->makeSystemVariable(name, std::move(values), VarLocation::Vertex);
-    return whole;
 }
 
 static std::map<std::string, SidesOfSurface (*)(const GeometricZAQObject&, Geometry&)> dividingSurfaces; // by type

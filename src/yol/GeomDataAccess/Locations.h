@@ -38,6 +38,8 @@ struct Place {
     std::shared_ptr<Geometry> ownRegion = nullptr;
 };
 std::vector<Place> getPlaces(GeometricZAQObject& location); // builds a hidden one
+// As an object on it sees them: what lies in the joint of domains is in one that the object knows.
+std::vector<Place> getPlaces(GeometricZAQObject& location, const GeometricZAQObject& object);
 
 // The faces and lines of all locations: one geometry for each domain in the object's list. Hidden locations are built.
 // What several locations share is there once.

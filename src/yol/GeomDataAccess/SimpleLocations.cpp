@@ -56,7 +56,7 @@ void buildAtExtreme(GeometricZAQObject& point, bool wantsMaximum) {
                  point.getAvailableDomainNameList(), false))
             places.push_back({domain, DataStorageBase::instance()->getGeometry(domain)});
     for (GeometricZAQObject* location : locations)
-        std::ranges::move(getPlaces(*location), std::back_inserter(places));
+        std::ranges::move(getPlaces(*location, point), std::back_inserter(places));
     std::erase_if(places, [&](const Place& place) {
         return !place.geometry || !(place.domain.empty() || point.isAvailable(place.domain));
     });

@@ -60,12 +60,12 @@ void GeometricCalcFunc::operator()(ZAQObject* zaqObject, const std::string& even
 
 // The user has stopped what would have replaced it.
 bool GeometricCalcFunc::takeBack(GeometricZAQObject& object) const {
-    using Geometries = decltype(object.geometries_);
     const auto before = ReplacedResults::takeBack(*object.findScheduler("geometry"));
     if (!before || !isAllInGeometry() || Scheduler::instance().isCalculatingFor())
         return false;
     if (before->value)
-        object.geometries_ = std::move(*static_cast<Geometries*>(before->value.get()));
+        std::tie(object.geometries_, object.wholeParts_) =
+            std::move(*static_cast<GeometricZAQObject::Built*>(before->value.get()));
     if (object.geometries_.empty())
         return false;
     for (const Reads::Fact fact : before->facts)

@@ -11,6 +11,7 @@
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
+#include "yol/Geometry/CutAtJump.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/JointNormals.h"
 #include "yol/System/DirectoryUtils.h"
@@ -194,8 +195,9 @@ void GeometricZAQObject::deleteGeometry(const std::string& domain) {
 void GeometricZAQObject::deleteAllGeometry() {
     if (const SchedulerObject* event = findScheduler("geometry"); event && ReplacedResults::areWanted(getPath()))
         ReplacedResults::keep(
-            getPath(), {std::make_shared<decltype(geometries_)>(std::exchange(geometries_, {})), event->getFacts()});
+            getPath(), {std::make_shared<Built>(std::move(geometries_), std::move(wholeParts_)), event->getFacts()});
     geometries_.clear();
+    wholeParts_.clear();
     localRanges_.clear();
     renderNeed_ = everything;
 }
@@ -207,6 +209,10 @@ void GeometricZAQObject::deleteRedundantGeometries() {
     };
     if (std::erase_if(geometries_, isRedundant) > 0 && ReplacedResults::areWanted(getPath()))
         ReplacedResults::spoil(getPath());
+}
+
+void GeometricZAQObject::setWholeParts(WholeParts parts) {
+    wholeParts_ = std::move(parts);
 }
 
 bool GeometricZAQObject::hasGeometry() const {
@@ -375,11 +381,16 @@ void GeometricZAQObject::render() {
     bringUpToDate();
     if (doesGraphicsUpdateNeedGeometry())
         purgeFromViewer();
+    const std::string variable = getColourVariableName();
+    std::vector<GeometryAutoPtr> opened; // null where the part itself is drawn
     std::vector<const Geometry*> parts;
-    for (const auto& [domain, stored] : geometries_)
-        parts.push_back(stored.geometry.get());
-    const JointNormals joints(parts);
     try {
+        for (const auto& [domain, stored] : geometries_) {
+            opened.push_back(variable.empty() ? nullptr : cutAtJump(*stored.geometry, variable));
+            parts.push_back(opened.back() ? opened.back().get() : stored.geometry.get());
+        }
+        const JointNormals joints(parts);
+        auto itsOpened = opened.begin();
         for (const auto& [domain, stored] : geometries_) {
             GraphicObject graphic;
             graphic.setPath(getPath());
@@ -388,6 +399,10 @@ void GeometricZAQObject::render() {
             graphic.setJoints(&joints);
             graphic.setAllChanged(doesGraphicsUpdateNeedGeometry());
             applyColours(graphic, domain);
+            if (const GeometryAutoPtr& part = *itsOpened++) {
+                graphic.setGeometry(part.get());
+                graphic.setColourVariable(part->getVariable(variable), getColourVariableType());
+            }
             applyRenderParameters(graphic);
             draw(&graphic);
         }

@@ -49,6 +49,11 @@ class GeometricZAQObject : public ZAQObjectClass<GeometricZAQObject> {
     // Frees the geometries whose domain is no longer in the list or available, or whose mesh was built anew.
     void deleteRedundantGeometries();
     virtual bool hasGeometry() const; // in the storage
+    // In the joint of domains each face of a cut belongs to one of them. Here are the parts of the others as they were,
+    // for objects on the cut that leave that one out. Changed only together with the geometry.
+    using WholeParts = std::map<std::string, GeometryAutoPtr>;
+    const WholeParts& getWholeParts() const { return wholeParts_; }
+    void setWholeParts(WholeParts parts);
     // Builds now, if anything changed, without drawing. For auxiliary objects: set parameters, call this, read the
     // geometry.
     void computeObjectGeometry();
@@ -118,6 +123,8 @@ class GeometricZAQObject : public ZAQObjectClass<GeometricZAQObject> {
         uint64_t domainRevision = 0; // of the mesh that it was cut from
     };
     std::map<std::string, Stored> geometries_;
+    WholeParts wholeParts_;
+    using Built = std::pair<decltype(geometries_), WholeParts>;
     using RangeKey = std::tuple<std::string, VarType, VarLocation>;
     std::map<RangeKey, std::pair<float, float>> localRanges_;
     bool useVisibility_ = true;

@@ -22,11 +22,15 @@ struct Match {
     std::pair<int, int> ends; // of the other, in the order of the own side
 };
 
-// A group keeps the seams between its own parts.
+// A group keeps the seams between its own parts, but not those at which one of them closes on itself.
 std::vector<Match> findMatches(const SurfaceRims& rims, const std::vector<const Geometry*>& parts) {
-    std::vector<char> isGroup;
+    std::vector<const SurfaceGroupGeometry*> groups; // null for a single surface
     for (const Geometry* part : parts)
-        isGroup.push_back(dynamic_cast<const SurfaceGroupGeometry*>(part) != nullptr);
+        groups.push_back(dynamic_cast<const SurfaceGroupGeometry*>(part));
+    const auto isSeamOfGroup = [&](const SurfaceRims::Rim& rim, const SurfaceRims::Rim& other) {
+        const SurfaceGroupGeometry* group = rim.surface == other.surface ? groups[rim.surface] : nullptr;
+        return group && group->getPartOf(rim.side.first) != group->getPartOf(other.side.first);
+    };
     const auto placeOf = [&](const SurfaceRims::Rim& rim, int vertex) {
         return TripletD(rims.getVertices(rim)[static_cast<size_t>(vertex)]);
     };
@@ -39,7 +43,7 @@ std::vector<Match> findMatches(const SurfaceRims& rims, const std::vector<const 
         const double greatest = std::max({std::fabs(middle.x()), std::fabs(middle.y()), std::fabs(middle.z())});
         const double reach = rounding * (to - from).length() + 4 * double(FLT_EPSILON) * greatest;
         rims.visitNear(middle, reach, [&](const SurfaceRims::Rim& other) {
-            if (&other == &own || (other.surface == own.surface && isGroup[own.surface]))
+            if (&other == &own || isSeamOfGroup(own, other))
                 return;
             const auto [first, second] = std::pair(other.side.first, other.side.second);
             for (const std::pair<int, int>& ends : {std::pair(second, first), std::pair(first, second)})

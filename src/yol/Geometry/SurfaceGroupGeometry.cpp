@@ -1,5 +1,6 @@
 #include "SurfaceGroupGeometry.h"
 
+#include "DerivedGeometry.h"
 #include "FacesOfParts.h"
 
 namespace yol {
@@ -74,6 +75,13 @@ void SurfaceGroupGeometry::addFaceValues(const Geometry& part) {
     }
 }
 
+size_t SurfaceGroupGeometry::getPartOf(int vertex) const {
+    size_t part = 0;
+    for (auto behind = vertexCounts_[0]; behind <= static_cast<size_t>(vertex); behind += vertexCounts_[part])
+        ++part;
+    return part;
+}
+
 std::vector<SurfaceGroupGeometry::FaceRun> SurfaceGroupGeometry::getFaceRuns() const {
     std::vector<FaceRun> runs;
     for (const std::string& name : getFaceSetNames())
@@ -121,6 +129,31 @@ void SurfaceGroupGeometry::finish() {
         addInterpolant(std::make_unique<FacesOfParts>(std::move(faceValues_), std::move(origins)));
     }
     clearCache();
+}
+
+void SurfaceGroupGeometry::carryOwnVariables(const std::vector<const Geometry*>& parts) {
+    std::map<std::string, std::vector<float>> values;
+    std::map<std::string, int> timesteps;
+    size_t first = 0;
+    for (const Geometry* part : parts) {
+        for (const Variable* variable : getOwnVariables(*part))
+            if (const auto* scalar = dynamic_cast<const ScalarVariable*>(variable)) {
+                timesteps[variable->getName()] = variable->getTimestep();
+                std::vector<float>& list = values[variable->getName()];
+                list.resize(first, UNDEFINED);
+                const FloatYOLVector& own = scalar->getFloatValues();
+                for (size_t i = 0; i < part->getVertices().size(); ++i)
+                    list.push_back(own[i]);
+            }
+        first += part->getVertices().size();
+    }
+    for (auto& [name, list] : values) {
+        list.resize(first, UNDEFINED);
+        auto variable = std::make_unique<ScalarVariable>(std::move(list), VarType::Local);
+        variable->setName(name);
+        variable->setTimestep(timesteps[name]);
+        addVariable(std::move(variable), VarLocation::Vertex);
+    }
 }
 
 } // namespace yol

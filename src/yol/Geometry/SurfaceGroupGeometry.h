@@ -14,8 +14,11 @@ class SurfaceGroupGeometry : public Geometry {
     void addPart(const Geometry& part);
     // Puts the parts' ways to their domains together. To be called after the last part.
     void finish();
+    // The values that only the parts have. Where one lacks those of another they are undefined.
+    void carryOwnVariables(const std::vector<const Geometry*>& parts);
 
     const std::vector<std::string>& getPartNames() const { return partNames_; }
+    size_t getPartOf(int vertex) const; // position in getPartNames()
 
     // Faces of a part that follow each other in the group too.
     struct FaceRun {

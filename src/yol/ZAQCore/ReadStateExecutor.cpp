@@ -9,7 +9,6 @@
 #include "yol/ZAQCore/ObjectBlock.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
-#include "yol/ZAQCore/ZAQInterface.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 namespace yol {
@@ -72,7 +71,6 @@ void ReadStateExecutor::processContents(Names& lines, const std::string& file) {
     finishStateLoad();
     Shortfalls::tolerate(); // what could not be made is left out, and the rest is shown
     Shortfalls::forgetDoubts();
-    ZAQInterface::instance()->clearUndoStacks();
 }
 
 void ReadStateExecutor::loadStateData(Names& lines) {

@@ -179,11 +179,17 @@ std::string StepRecord::makeOrderActions() const {
     std::vector<Names> groups;
     for (const auto& [number, entry] : deleted) {
         const auto& [path, before] = *entry;
-        if (before.next.empty())
+        if (before.next.empty()) {
             groups.push_back(getExistingBehind(path));
-        else if (groups.empty() || groups.back().front() != before.next)
-            groups.push_back({before.next});
-        groups.back().insert(before.next.empty() ? groups.back().end() : groups.back().begin(), path);
+            groups.back().push_back(path);
+            continue;
+        }
+        auto group = std::ranges::find_if(groups, [&next = before.next](const Names& group) {
+            return std::ranges::find(group, next) != group.end();
+        });
+        if (group == groups.end())
+            group = groups.insert(group, {before.next});
+        group->insert(std::ranges::find(*group, before.next), path);
     }
     std::string text;
     for (const Names& group : groups) {

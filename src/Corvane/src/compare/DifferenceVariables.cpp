@@ -218,15 +218,15 @@ void DifferenceVariables::updateObjects() {
     for (const ZAQObject* variable : ObjectDB::instance()->getAllObjectsByCategory("variable"))
         if (findDifferenceVariable(variable->getName()).empty() && getsDifferenceUnasked(*variable) &&
             canHaveDifference(*variable))
-            makeObject(variable->getName(), variable->isA("vector-variable"));
+            makeObject(dynamic_cast<const VariableZAQObject&>(*variable));
 }
 
 std::string DifferenceVariables::createDiffVariableObject(const std::string& name) {
-    const ZAQObject* variable = VariableUtilities::findVariableObject(name);
+    const VariableZAQObject* variable = VariableUtilities::findVariableObject(name);
     if (variable && variable->getValue("Recipe") == "Vector Component")
         variable = VariableUtilities::findVariableObject(variable->getValue("Variable"));
     if (variable && findDifferenceVariable(name).empty() && canHaveDifference(*variable)) {
-        makeObject(variable->getName(), variable->isA("vector-variable"));
+        makeObject(*variable);
         for (const std::string& made : {variable->getName(), name}) // a chart wants its units at once
             if (const std::string difference = findDifferenceVariable(made); !difference.empty())
                 VariableUtilities::findVariableObject(difference)->calculate("top");
@@ -234,7 +234,8 @@ std::string DifferenceVariables::createDiffVariableObject(const std::string& nam
     return findDifferenceVariable(name);
 }
 
-void DifferenceVariables::makeObject(const std::string& variable, bool isVector) {
+void DifferenceVariables::makeObject(const VariableZAQObject& source) {
+    const std::string& variable = source.getName();
     const std::string name = differenceVariableName(variable);
     if (VariableUtilities::findVariableObject(name)) {
         const UserMsg text = UserMsg("'%1' is the name of another variable, so the difference of '%2' is left out.")
@@ -253,9 +254,10 @@ void DifferenceVariables::makeObject(const std::string& variable, bool isVector)
         set(object, "Variable Location", "Vertex");
         return object;
     };
-    ZAQObject& difference = make((isVector ? "/VECTOR VARIABLE:" : "/SCALAR VARIABLE:") + name, "Difference", variable);
+    ZAQObject& difference =
+        make((source.isVector() ? "/VECTOR VARIABLE:" : "/SCALAR VARIABLE:") + name, "Difference", variable);
     set(difference, "Variable Description", "Difference of " + variable);
-    if (isVector)
+    if (source.isVector())
         for (const auto& [index, component] : VariableUtilities::getVectorComponentNames(name))
             if (!VariableUtilities::findVariableObject(component))
                 set(make("/SCALAR VARIABLE:" + component, "Vector Component", name), "Component Index",

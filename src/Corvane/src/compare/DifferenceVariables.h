@@ -10,6 +10,7 @@ namespace yol {
 
 class Geometry;
 class Interpolant;
+class VariableZAQObject;
 
 // The variables "Pressure.Difference" and their kin: case 1 minus case 2, on the meshes of both. Values are computed
 // when somebody asks for them.
@@ -45,7 +46,7 @@ class DifferenceVariables {
     std::unique_ptr<Variable> computeAt(const std::vector<int>& nodes, const std::string& name,
                                         const std::string& domain);
     static bool computeOnBoundary(const std::string& name, Geometry& part);
-    void makeObject(const std::string& variable, bool isVector);
+    void makeObject(const VariableZAQObject& source);
 
     std::map<std::string, Transfer> transfers_; // by domain
     std::set<std::string> leftOut_;             // because the user has a variable of that name, and was told

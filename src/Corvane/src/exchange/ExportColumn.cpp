@@ -87,7 +87,7 @@ void ExportColumn::describeVariable(const std::string& name, const ExportUnits& 
     warnOfOtherValues(*object, options_.type);
     variable_ = object->getName();
     conversion_ = units.ofVariable(*object);
-    isVector_ = object->isA("vector-variable");
+    isVector_ = PostExpressionServer::countComponents(*object) > 1;
     const bool needsWholeVector = options_.frame || name_ != title_;
     if (isVector_) {
         reading_ = options_.showsVectorsAsScalars ? Reading::length : Reading::vector;

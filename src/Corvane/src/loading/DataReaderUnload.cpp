@@ -114,15 +114,17 @@ void DataReader::followRemainingCases() {
         return;
     }
     ZAQObject& reader = CaseObjects::getReader();
-    const ZAQObject& first = *remaining.front();
-    CaseUpdates::activateCase(first.getName());
+    const ZAQObject* active = CaseObjects::findCase(reader.getValue("Active Case Name"));
+    if (!active)
+        active = remaining.front();
+    CaseUpdates::activateCase(active->getName());
     CaseUpdates::writeCaseList();
     const bool isMasterGone = std::none_of(remaining.begin(), remaining.end(), [&](const ZAQObject* object) {
         return object->getValue("Current Results File") == reader.getValue("Master Results File");
     });
     if (isMasterGone)
         set(reader, "Master Results File", "");
-    CaseUpdates::updateDeformation(getDI("", first.getName()));
+    CaseUpdates::updateDeformation(getDI("", active->getName()));
     CaseUpdates::updateWireframe(false);
 }
 

@@ -1,9 +1,9 @@
 // The parts of surfaces and lines where variables keep within limits.
 #include "Corvane/src/objects/LocationBuilders.h"
 #include "yol/Error/UserMsg.h"
-#include "yol/GeomDataAccess/CutAtJump.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Geometry/CutAtJump.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Viewer/GraphicObject.h"

@@ -144,7 +144,7 @@ PointCloudGeometricZAQObject::getSamples(const std::vector<GeometricZAQObject*>&
     std::vector<std::pair<size_t, std::vector<Place>>> places; // of each locator in each case
     for (size_t i = 0; i < locators.size(); ++i) {
         std::map<std::string, std::vector<Place>> ofCases;
-        for (const Place& place : getPlaces(*locators[i]))
+        for (const Place& place : getPlaces(*locators[i], *this))
             ofCases[ZAQPath(place.domain).getParentPath()].push_back(place);
         for (auto& [path, ofCase] : ofCases)
             places.emplace_back(i, std::move(ofCase));

@@ -8,8 +8,8 @@
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
-#include "yol/GeomDataAccess/CutAtJump.h"
 #include "yol/GeomDataAccess/Locations.h"
+#include "yol/Geometry/CutAtJump.h"
 #include "yol/Geometry/CutPart.h"
 #include "yol/Geometry/PointNumbers.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
@@ -175,17 +175,17 @@ void takeContourBand(GeometricZAQObject& surface) {
 // Copies a surface with all its vertices moved. Values come from where it stands then.
 void moveSurface(GeometricZAQObject& surface, const std::function<void(Geometry&, TripletYOLVector& moved)>& move) {
     GeometricZAQObject& source = getLocation(surface, "Surface Name");
-    auto whole = std::make_unique<SurfaceGroupGeometry>();
+    SurfaceGroupGeometry parts;
     for (Geometry* part : source.getGeometry()) {
-        const auto first = static_cast<long>(whole->getVertices().size());
-        whole->addPart(*part);
+        const auto first = static_cast<long>(parts.getVertices().size());
+        parts.addPart(*part);
         TripletYOLVector moved = part->getVertices();
         move(*part, moved);
-        std::ranges::copy(moved, whole->getVertices().begin() + first);
+        std::ranges::copy(moved, parts.getVertices().begin() + first);
     }
     surface.deleteAllGeometry();
-    if (whole->getNumVertices() > 0)
-        setSampledGeometry(surface, std::move(whole));
+    if (parts.getNumVertices() > 0)
+        setSampledGeometry(surface, std::make_unique<CutPart>(std::move(parts))); // one surface again
 }
 
 void transformSurface(GeometricZAQObject& surface) {

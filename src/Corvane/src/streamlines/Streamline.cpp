@@ -159,12 +159,13 @@ bool Streamline::pass(const StreamBoundary& boundary) {
     return enter({&own, 1}, nullptr) || enter(domains_, &own);
 }
 
-// The two sides of a boundary need not touch, so the line also looks a little ahead.
+// Where several domains meet, the line goes on in the one that lies ahead. The two sides of a boundary need not touch,
+// so it also looks farther.
 bool Streamline::enter(std::span<const StreamDomainInfo> domains, const StreamDomainInfo* excluded) {
     TripletD ahead = current_.velocity;
     ahead.normalize();
     ahead *= std::copysign(elementSize_, step_);
-    for (const double reach : {0.0, 0.01, 0.5})
+    for (const double reach : {0.01, 0.0, 0.5})
         for (const StreamDomainInfo& domain : domains) {
             if (&domain == excluded || domain.casePath != probe_.getDomain().casePath)
                 continue;

@@ -105,7 +105,7 @@ bool TurboGeometricZAQObject::createCircAverageVarZAQObject(const AverageName& a
         trovdi::DIVariableInfo info;
         info.name = name;
         info.group = "User Locations and Plots";
-        info.type = source->isA("vector-variable") ? 3 : 1;
+        info.type = source->isVector() ? 3 : 1;
         info.ranges.isValid = false;
         VariableUtilities::createVariableZAQObject(
             info, {.canBeOverwritten = false, .relatedObject = getPath(), .isLocal = true});

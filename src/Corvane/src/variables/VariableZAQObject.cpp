@@ -6,6 +6,7 @@
 #include "Corvane/src/store/FrozenCopies.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
+#include "Corvane/src/variables/PostExpressionServer.h"
 #include "Corvane/src/variables/VariableDimensions.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -55,7 +56,7 @@ VariableZAQObject& getSource(const VariableZAQObject& variable, const std::strin
 
 void describeComponent(VariableZAQObject& component) {
     const VariableZAQObject& vector = getSource(component, "Variable");
-    if (!vector.isA("vector-variable") && vector.getValue("Recipe") != "Gradient")
+    if (!vector.isVector())
         throw refusal<data::invalid>(UserMsg("Variable '%1' cannot be computed: '%2' is no vector.")
                                          .arg(component.getName())
                                          .arg(vector.getName()));
@@ -72,6 +73,10 @@ VariableZAQObject::~VariableZAQObject() {
     if (isA("user-variable"))
         deleteComponents();
     forgetValues();
+}
+
+bool VariableZAQObject::isVector() const {
+    return PostExpressionServer::countComponents(*this) > 1;
 }
 
 void VariableZAQObject::deleteComponents() const {
@@ -206,7 +211,7 @@ void VariableZAQObject::copyFrozen() {
             UserMsg("Variable '%1' cannot be a copy of the vector '%2', because it is a scalar.")
                 .arg(getName())
                 .arg(source));
-    if (!original->isA("vector-variable") && isA("vector-variable") && original->getValue("Recipe") != "Gradient")
+    if (!original->isVector() && isA("vector-variable"))
         throw refusal<data::invalid>(
             UserMsg("Variable '%1' cannot be a copy of the scalar '%2', because it is a vector.")
                 .arg(getName())
@@ -229,7 +234,7 @@ void VariableZAQObject::describeGradient() {
     const VariableZAQObject* original = &getSource(*this, "Variable to Gradient");
     if (original->getBoolValue("Boundary Only"))
         throw refusal<internal::badParam>(UserMsg("Gradient won't apply to boundary only variable '%1'.").arg(source));
-    if (original->isA("vector-variable"))
+    if (original->isVector())
         throw refusal<internal::badParam>(UserMsg("Gradient won't apply to vector variable '%1' ").arg(source));
 
     const UnitDimensions dimensions = getGradientDimensions(source);

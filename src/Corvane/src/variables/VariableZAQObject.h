@@ -23,6 +23,7 @@ class VariableZAQObject : public ZAQObjectClass<VariableZAQObject> {
                           std::set<std::string>& mentioned) const override;
     bool isParameterActive(const std::string& name) const override;
 
+    bool isVector() const;                                       // also a gradient whose type is that of a scalar
     std::vector<VariableZAQObject*> getComponentObjects() const; // x, y, z; none for a scalar
     std::vector<VariableZAQObject*> withComponents();            // itself first
     bool isSurfaceOnlyVariable() const;

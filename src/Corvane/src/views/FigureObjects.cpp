@@ -64,13 +64,19 @@ void visitTexts(const ZAQObject& object, const TextVisit& visit) {
         visitTexts(*part, visit);
 }
 
+const std::string ofWindow = "INTERNAL "; // begins the types of what the window draws by itself, such as turbo plots
+
+bool mayChange(const ZAQObject& object) {
+    return object.isA("deletable") || object.getType().starts_with(ofWindow);
+}
+
 // A variable that is made of a plane, say, and changes with it. Others are the same everywhere.
 bool isMadeOfObjects(const ZAQObject& variable, std::set<const ZAQObject*>& visited) {
     if (!visited.insert(&variable).second)
         return false;
     bool isMade = false;
     const Replacement look = [&](const ZAQObject& source, const std::string& text) {
-        isMade |= source.isA("variable") ? isMadeOfObjects(source, visited) : source.isA("deletable");
+        isMade |= source.isA("variable") ? isMadeOfObjects(source, visited) : mayChange(source);
         return text;
     };
     visitTexts(variable, [&](const ZAQObject&, const ParameterFacets& facets, const std::string& value) {
@@ -81,7 +87,7 @@ bool isMadeOfObjects(const ZAQObject& variable, std::set<const ZAQObject*>& visi
 
 bool isSameInFigures(const ZAQObject& object) {
     std::set<const ZAQObject*> visited;
-    return !object.isA("deletable") || !object.getParentPath().empty() ||
+    return !mayChange(object) || !object.getParentPath().empty() ||
            (object.isA("variable") && !isMadeOfObjects(object, visited));
 }
 
@@ -112,7 +118,7 @@ std::string findCaseOfFigure(const ZAQObject& object) {
 }
 
 void FigureObjects::addCopy(const ZAQObject& original, const std::string& name) {
-    const std::string path = "/" + original.getType() + ":" + name;
+    const std::string path = "/" + StringUtilities::replaceSubstring(original.getType(), ofWindow, "") + ":" + name;
     copyWithoutCalculation(original, path);
     copies_[original.getPath()] = path;
     made_.push_back(path);
@@ -179,7 +185,8 @@ std::string FigureObjects::getOwnName(const ZAQObject& named, const std::string&
         return text;
     if (text.starts_with('/'))
         return copy->second;
-    return text.substr(0, text.size() - named.getName().size()) + ZAQPath(copy->second).getLastName();
+    const std::string type = text.substr(0, text.size() - named.getName().size());
+    return StringUtilities::replaceSubstring(type, ofWindow, "") + ZAQPath(copy->second).getLastName();
 }
 
 void FigureObjects::redirectCopies() const {

@@ -2,6 +2,7 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
+#include "io/samples/HalfDuct.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ZAQInterface.h"
@@ -301,6 +302,16 @@ TEST_F(Following, ACaseThatGoesHandsOnWhatItSaidForAll) {
     EXPECT_NEAR(evaluate("Reference Pressure"), 5, 1e-3) << "that of the user";
     run("> unload case=Case third\n");
     EXPECT_EQ(value("/LIBRARY/WYL/EXPRESSIONS", "Angular Velocity"), "");
+}
+
+TEST_F(Following, NumbersKeepTheirCaseWhenAnotherOneGoes) {
+    load("duct.res", resultswriter::writeDuct);
+    load("pump.res", resultswriter::writePump, ", multifile=append");
+    load("variant.res", resultswriter::writeDuctVariant, ", multifile=append");
+    const double pressure = evaluate("areaAve(Pressure)@Inlet");
+    run("> unload case=Case duct\n");
+    EXPECT_EQ(value("/DATA READER", "Active Case Name"), "Case variant");
+    EXPECT_EQ(evaluate("areaAve(Pressure)@Inlet"), pressure);
 }
 
 TEST_F(Following, AFileThatIsLoadedTwiceIsReadAgainForBothCases) {

@@ -78,6 +78,29 @@ TEST_F(PictureJourney, ShowsAPlaneInTheColourOfItsPressure) {
     EXPECT_GT(picture.at(0.02, 0.02)[2], 150);
 }
 
+// Where the angle jumps from 360 degrees to 0 red meets blue; the green of 180 degrees is at the other side.
+TEST_F(PictureJourney, ShowsAnglesWithoutAllColoursAtTheirJump) {
+    shell(LUMORA_BIN "/makeresults stage stage.res > makeresults.log");
+    ASSERT_EQ(runSession("> load filename=stage.res\n> turbo init\n> hide Wireframe\n"
+                         "PLANE: Ring\n  Option = XY Plane\n  Z = 0.3 [m]\n  Colour Mode = Variable\n"
+                         "  Colour Variable = Theta\n  Lighting = Off\nEND\n> show Ring\n"
+                         "> setcamera viewport=1, camera=+Z\n> centerview 1\n"
+                         "> print Filename=ring.png, Format=PNG, Width=400, Height=400\n"),
+              0)
+        << errors();
+    const Picture picture(folder + "ring.png");
+    const auto countGreen = [&](double from, double to) {
+        int count = 0;
+        for (double x = from; x < to; x += 0.0025)
+            for (double y = 0.4; y < 0.6; y += 0.0025)
+                if (const auto [red, green, blue] = picture.at(x, y); green > 200 && red < 100 && blue < 100)
+                    ++count;
+        return count;
+    };
+    EXPECT_GT(countGreen(0, 0.5), 100);
+    EXPECT_EQ(countGreen(0.5, 1), 0);
+}
+
 TEST_F(PictureJourney, ShowsCopiesBesideEachOtherAndCutsThemOff) {
     const auto isGreen = [](const std::array<int, 3>& colour) { return colour[1] > 150 && colour[0] < 80; };
     ASSERT_EQ(runSession(std::string(planeSession) + "DATA READER:\n  CASE: Case duct\n    DOMAIN: Duct\n"

@@ -55,11 +55,13 @@ class Comparison : public EngineFixture {
 TEST_F(Comparison, FunctionsOfTheCaseDifferenceTakeDifferences) {
     compareDucts();
     run(cut);
-    run("LIBRARY:\n WYL:\n EXPRESSIONS:\n Thrice = 3 * Pressure\n END\n END\nEND\n");
+    run("LIBRARY:\n WYL:\n EXPRESSIONS:\n Thrice = 3 * Pressure\n END\n END\nEND\n"
+        "USER SCALAR VARIABLE:Slope\n Recipe = Gradient\n Variable to Gradient = Pressure\nEND\n");
     const std::pair<const char*, double> answers[] = {{"areaAve(Pressure)@CASE:Difference.Cut", -5},
                                                       {"areaAve(Pressure.Difference)@CASE:Difference.Cut", -5},
                                                       {"massFlowAve(Thrice * X)@CASE:Difference.Cut", -15},
                                                       {"areaAve(Velocity u)@CASE:Difference.Cut", 0.5},
+                                                      {"areaAve(Slope X)@CASE:Difference.Cut", -15},
                                                       {"areaAve(Pressure)@CASE:Difference.Inlet", 10},
                                                       {"ave(Pressure-ave(Pressure)@Inlet)@CASE:Difference.Cut", -15},
                                                       {"area()@CASE:Difference.Cut", 0},

@@ -43,7 +43,8 @@ TEST_F(Joints, OfDomainsCountOnce) {
     run("USER SCALAR VARIABLE: Slope\n  Expression = X - Y\nEND\n"
         "USER SCALAR VARIABLE: Valley\n  Expression = (X - 1 [m])^2\nEND\n"
         "USER SCALAR VARIABLE: Ridge\n  Expression = 2 [m^2] - Valley\nEND\n"
-        "PLANE: XY\n  Option = XY Plane\n  Z = 0.5 [m]\nEND\n");
+        "PLANE: XY\n  Option = XY Plane\n  Z = 0.5 [m]\nEND\n"
+        "PLANE: In Joint\n  Option = YZ Plane\n  X = 1 [m]\nEND\n");
     const std::string clip = "ISO CLIP; Location List = XY; ISO CLIP LIMITER: Limit; Limiter Operation = Equal To; ";
     expectSizes({
         {clip + "Variable = X; Value = 1 [m]; END", 1},
@@ -56,6 +57,9 @@ TEST_F(Joints, OfDomainsCountOnce) {
         {plane + "X = 2 [m]", 1},
         {plane + "X = 1 [m]; Domain List = Back", 1},
         {plane + "X = 1 [m]; Domain List = Front", 1},
+        {"SURFACE GROUP; Location List = In Joint; Domain List = Back", 1},
+        {"SURFACE GROUP; Location List = In Joint; Domain List = Front", 1},
+        {"SURFACE GROUP; Location List = In Joint", 1},
         {plane + "X = 1 [m]; Plane Bound = Rectangular; Direction 1 Bound = 0.3; Direction 2 Bound = 0.3", 0.09},
         {"ISOSURFACE; Variable = X; Value = 1 [m]", 1},
         {"ISOSURFACE; Variable = Slope; Value = 1 [m]", std::sqrt(2)}, // Front has an edge of it only

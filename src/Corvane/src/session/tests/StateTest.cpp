@@ -3,6 +3,7 @@
 #include "yol/System/YOLFile.h"
 #include "yol/System/YOLStream.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ZAQInterface.h"
 
 using namespace yol;
 
@@ -242,10 +243,12 @@ TEST_F(State, AppendedTellsWhatItReplaces) {
     read("a.cst");
     EXPECT_EQ(warnings, Names());
     set("2", "2");
-    read("a.cst");
+    ZAQInterface::instance()->runUserText("> readstate filename=" + folder + "a.cst\n");
     EXPECT_EQ(value("/PLANE:Cut", "Z"), "1 [m]");
     ASSERT_EQ(warnings.size(), 1u);
     EXPECT_NE(warnings[0].find("take their place: '/PLANE:Cut', 'Head'."), std::string::npos) << warnings[0];
+    ZAQInterface::instance()->runUserText("> undo\n");
+    EXPECT_EQ(value("/PLANE:Cut", "Z"), "2 [m]");
 }
 
 TEST_F(State, BackupGivesObjectsBackUnderAnotherCase) {
