@@ -7,6 +7,7 @@
 
 namespace yol {
 
+class ColourMap;
 class GraphicObject;
 class Variable;
 struct Colour;

@@ -6,6 +6,7 @@
 namespace yol {
 
 class GeometricZAQObject;
+class Geometry;
 class ZAQObject;
 
 // Domains may have copies of their mesh, turned into the next passages of a machine. Each copy has a path of its own,

@@ -11,6 +11,7 @@
 // What geometry asks the engine for. All calls are made on the command thread.
 namespace yol {
 
+class ExternalInterpolant;
 class GeomTransformer;
 class Geometry;
 class TripletYOLVector;

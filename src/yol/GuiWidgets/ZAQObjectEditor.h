@@ -3,6 +3,7 @@
 #include "yol/GuiWidgets/Form.h"
 #include "yol/GuiWidgets/ZAQObjectWidget.h"
 
+class QBoxLayout;
 class QPushButton;
 class QTabWidget;
 

@@ -6,6 +6,7 @@
 
 namespace yol {
 
+class ParamDefinition;
 class ZAQObject;
 
 // Makes objects by type word, from the prototypes that the engine registers.

@@ -7,6 +7,10 @@
 #include <string>
 #include <vector>
 
+namespace trovdi {
+struct DIVarRanges;
+} // namespace trovdi
+
 namespace yol {
 
 class DomainTransformer;
