@@ -475,3 +475,7 @@ bool ObjectGeometry::IsSimplifying() const {
 bool ObjectGeometry::HasSimplifiedFaces() const {
     return simplified_ && simplified_->isReady();
 }
+void ObjectGeometry::DropSimplifiedFaces() {
+    meshes_->simplified = {}; // it refers to them
+    simplified_.reset();
+}

@@ -116,6 +116,7 @@ class ObjectGeometry : public Shapes {
     bool StartSimplifying(float tolerance);
     bool IsSimplifying() const;
     bool HasSimplifiedFaces() const;
+    void DropSimplifiedFaces();
 
   private:
     struct Meshes;
