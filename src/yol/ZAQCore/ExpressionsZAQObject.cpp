@@ -7,8 +7,8 @@
 
 namespace yol {
 
-ExpressionsZAQObject* ExpressionsZAQObject::find() {
-    return dynamic_cast<ExpressionsZAQObject*>(ObjectDB::instance()->getObjectByPath(path));
+GenericZAQObject* ExpressionsZAQObject::find() {
+    return dynamic_cast<GenericZAQObject*>(ObjectDB::instance()->getObjectByPath(path));
 }
 
 void ExpressionsZAQObject::invalidateExpressionsCache() {

@@ -10,7 +10,7 @@ namespace yol {
 class ExpressionsZAQObject : public ZAQObjectClass<ExpressionsZAQObject> {
   public:
     static constexpr const char* path = "/LIBRARY/WYL/EXPRESSIONS";
-    static ExpressionsZAQObject* find(); // null as long as there are none
+    static GenericZAQObject* find(); // null as long as there are none
 
     // All expressions may have other values now (another timestep): whatever uses one becomes pending.
     static void invalidateExpressionsCache();

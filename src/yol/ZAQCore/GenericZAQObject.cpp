@@ -215,7 +215,7 @@ class DependencyFinder {
         const ExpressionEvaluator::References references = ExpressionEvaluator::getReferences(text);
         for (const ExpressionEvaluator::Reference& locator : references.locators)
             addLocation(locator.text, locator.kind);
-        const ExpressionsZAQObject* library = ExpressionsZAQObject::find();
+        const GenericZAQObject* library = ExpressionsZAQObject::find();
         for (const ExpressionEvaluator::Reference& name : references.names)
             if (!addObjects(name.text, name.kind, "top") && library)
                 if (SchedulerObject* expression = library->findScheduler(name.text))

@@ -37,7 +37,7 @@ void markAll(const char* type) {
 // "CASE:1.Inlet" is another place now, or has other values.
 void markExpressionsOfComparedCases() {
     ExpressionsZAQObject::invalidateExpressionsCache();
-    const ExpressionsZAQObject* library = ExpressionsZAQObject::find();
+    const GenericZAQObject* library = ExpressionsZAQObject::find();
     if (!library)
         return;
     for (const auto& [name, definition] : library->getParams()) {
