@@ -23,7 +23,7 @@ struct DomainNameListParserIF {
 // Moves an object for display: its own view transform, that of its case, the deformation of its mesh.
 struct GraphicTransformerIF {
     virtual ~GraphicTransformerIF() = default;
-    virtual bool addTransform(GeometricZAQObject* object, GraphicObject* graphic) = 0; // false: nothing to add
+    virtual bool addTransform(GeometricZAQObject* object, GraphicObject* graphic) = 0;         // false: nothing to add
     virtual void addDeformation(const GeometricZAQObject& object, GraphicObject& graphic) = 0; // a part of that
 };
 // As GeometricZAQObject::draw does it, for those who must know how a graphic moves before they draw it.

@@ -409,7 +409,7 @@ bool GraphicSender::sendVolume() {
     sets.faces = std::move(faces.entries);
     sets.faceCounts.assign(object_.volume_->faceCounts.begin(), object_.volume_->faceCounts.end());
     if (!drawn.faces.empty())
-        for (auto face = drawn.faces.begin(); int32_t& count : sets.faceCounts) {
+        for (auto face = drawn.faces.begin(); int32_t & count : sets.faceCounts) {
             const auto end = face + count;
             count = static_cast<int32_t>(std::count(std::exchange(face, end), end, true));
         }

@@ -34,9 +34,7 @@ class LineWalker {
     size_t getPart(int vertex) const {
         return static_cast<size_t>(std::ranges::upper_bound(firstPoints_, vertex) - firstPoints_.begin()) - 1;
     }
-    size_t getPlaceInPart(int vertex) const {
-        return static_cast<size_t>(vertex - firstPoints_[getPart(vertex)]);
-    }
+    size_t getPlaceInPart(int vertex) const { return static_cast<size_t>(vertex - firstPoints_[getPart(vertex)]); }
     bool isOpenEnd(size_t segment, int side) const { return segmentsAt_.at(nodeOf(segment, side)).size() == 1; }
 
     // The vertices of the line that begins on one side of a segment; none when it was walked before.
