@@ -154,7 +154,7 @@ UserMsg explainEmptySeries(const ChartSeriesZAQObject& series) {
                 .arg(parameter);
         if (variable.empty())
             return UserMsg("%1 No '%2' is given.").arg(text).arg(parameter);
-        if (isUnknownVariable(variable))
+        if (variable != chartCount && variable != streamwiseFraction && isUnknownVariable(variable))
             return withReason(text, describeUnknownVariable(variable, text));
     }
     return text;
