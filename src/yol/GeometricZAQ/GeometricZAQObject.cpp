@@ -510,6 +510,14 @@ void addMovement(GeometricZAQObject& object, GraphicObject& graphic) {
         graphicTransformer->addTransform(&object, &graphic);
 }
 
+TripletYOLVector getShownVertices(const GeometricZAQObject& object, Geometry& geometry) {
+    GraphicObject graphic;
+    graphic.setGeometry(&geometry);
+    if (graphicTransformer)
+        graphicTransformer->addDeformation(object, graphic);
+    return graphic.getDeformedVertices();
+}
+
 void GeometricZAQObject::draw(GraphicObject* graphic) {
     addMovement(*this, *graphic);
     ViewerInterface::instance()->draw(*graphic);

@@ -124,11 +124,11 @@ void drawParticles(GeometricZAQObject& object, const std::string& domain, Geomet
                  .scales = scales.empty() ? nullptr : &scales});
 }
 
-void drawLabels(GeometricZAQObject& object, const std::string& domain, const ParticleGeometry& tracks) {
+void drawLabels(GeometricZAQObject& object, const std::string& domain, ParticleGeometry& tracks) {
     std::vector<PointLabel> labels;
     for (const TrackLines::Start& start : tracks.getStartLocations())
-        labels.push_back({std::to_string(start.track), tracks.getVertices()[start.point]});
-    drawPointLabels(object, domain, labelsSubObject, labels, false);
+        labels.push_back({std::to_string(start.track), start.point});
+    drawPointLabels(object, domain, labelsSubObject, tracks, labels, false);
 }
 
 } // namespace
@@ -137,7 +137,7 @@ void ParticleTrackGeometricZAQObject::render() {
     drawInEachDomain(*this, [&](const std::string& domain, Geometry& tracks) {
         drawLines(*this, domain, {"Draw Tracks", "Track Drawing Mode", "Track Line Width", "Track Size"}, nullptr);
         if (getBoolValue("Show Track Labels"))
-            drawLabels(*this, domain, static_cast<const ParticleGeometry&>(tracks));
+            drawLabels(*this, domain, static_cast<ParticleGeometry&>(tracks));
         if (getBoolValue("Draw Symbols"))
             drawParticles(*this, domain, tracks);
     });

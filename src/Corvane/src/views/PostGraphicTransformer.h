@@ -12,9 +12,9 @@ class PostGraphicTransformer : public GraphicTransformerIF {
   public:
     // False when no view transform applies. Throws yol::data::invalid for vectors without three numbers.
     bool addTransform(GeometricZAQObject* object, GraphicObject* graphic) override;
+    void addDeformation(const GeometricZAQObject& object, GraphicObject& graphic) override;
 
   private:
-    static void addDeformation(GeometricZAQObject& object, GraphicObject& graphic);
     static void addInstances(const GeometricZAQObject& object, GraphicObject& graphic);
 };
 
