@@ -48,6 +48,12 @@ struct Meant {
     throw error(message);
 }
 
+// "0.0.9"
+bool isMistypedNumber(std::string_view name) {
+    return (name.front() == '.' || (name.front() >= '0' && name.front() <= '9')) &&
+           name.find_first_not_of("0123456789.eE") == std::string_view::npos;
+}
+
 std::string unitsOf(const UnitDimensions& dimensions) {
     return UnitsConverter::instance().getBaseUnitName(dimensions);
 }
@@ -376,6 +382,8 @@ class Compiler {
             const Quantity quantity{std::string(constant->value)};
             return compileNumber(quantity.getVal(), quantity.getUnits());
         }
+        if (isMistypedNumber(name))
+            fail(UserMsg("'%1' is not a number.").arg(excerpt(name)));
         fail(describeUnknownVariable(
             name, UserMsg("'%1' is not a variable, an expression or a constant.").arg(excerpt(name))));
     }

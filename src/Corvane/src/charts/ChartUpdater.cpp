@@ -131,6 +131,11 @@ const XYData* findIn(const XYDataStorage& storage, const ChartSeriesZAQObject& s
 
 } // namespace
 
+// That of a turbo variable is a text of its own.
+static UserMsg withReason(const UserMsg& text, const UserMsg& reason) {
+    return reason.str().starts_with(text.str()) ? reason : UserMsg("%1 %2").arg(text).arg(reason);
+}
+
 UserMsg explainEmptySeries(const ChartSeriesZAQObject& series) {
     const ChartZAQObject& chart = series.getChart();
     const UserMsg text =
@@ -149,8 +154,8 @@ UserMsg explainEmptySeries(const ChartSeriesZAQObject& series) {
                 .arg(parameter);
         if (variable.empty())
             return UserMsg("%1 No '%2' is given.").arg(text).arg(parameter);
-        if (isUnknownVariable(variable))
-            return describeUnknownVariable(variable, text);
+        if (variable != chartCount && variable != streamwiseFraction && isUnknownVariable(variable))
+            return withReason(text, describeUnknownVariable(variable, text));
     }
     return text;
 }
@@ -349,21 +354,23 @@ void ChartUpdater::addSpectrum(const ChartSeriesZAQObject& series, ChartLineZAQO
     }
 }
 
-void ChartUpdater::reportEmptySeries(bool forReport) const {
+std::vector<ErrorMsg> ChartUpdater::findEmptySeries() const {
+    std::vector<ErrorMsg> warnings;
     for (const ChartSeriesZAQObject* series : chart_.getSeries()) {
         const std::vector<ChartLineZAQObject*> lines = series->getValidLines();
         const auto hasPoints = [&](const ChartLineZAQObject* line) {
             const XYData* data = findData(*series, *line);
             return data && data->hasPoints();
         };
-        if (std::ranges::none_of(lines, &ChartLineZAQObject::isShown) || std::ranges::any_of(lines, hasPoints))
-            continue;
-        const ErrorMsg warning(explainEmptySeries(*series), errorType::warning);
-        if (forReport)
-            Shortfalls::reportUnlessShown(warning, false);
-        else
-            Shortfalls::report(warning);
+        if (std::ranges::any_of(lines, &ChartLineZAQObject::isShown) && std::ranges::none_of(lines, hasPoints))
+            warnings.emplace_back(explainEmptySeries(*series), errorType::warning);
     }
+    return warnings;
+}
+
+void ChartUpdater::reportEmptySeries() const {
+    for (const ErrorMsg& warning : findEmptySeries())
+        Shortfalls::report(warning);
 }
 
 const XYData* ChartUpdater::findData(const ChartSeriesZAQObject& series, const ChartLineZAQObject& line) const {

@@ -1,5 +1,6 @@
 #include "Corvane/src/store/ScatterToFace.h"
 
+#include "Corvane/src/store/StationaryFrame.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
@@ -77,6 +78,12 @@ const ScatterToFace::Surface* ScatterToFace::find(const std::string& boundary) c
     return found == surfaces_.end() ? nullptr : &*found;
 }
 
+// A rotor and a stator see different velocities.
+bool ScatterToFace::isSeenAlike(const Surface& one, const Surface& other) const {
+    return !StationaryFrame::isSeenFromDomain(one.variable->getName()) ||
+           StationaryFrame::findFrames({one.mesh, other.mesh}, results_)[1] == 0;
+}
+
 void ScatterToFace::fillInterfaces() {
     std::vector<std::pair<std::string, std::string>> pairs;
     if (!surfaces_.empty() && isOnFaces(*surfaces_.front().variable, results_))
@@ -100,6 +107,11 @@ void ScatterToFace::fillInterfaces() {
                 continue;
             TripletYOLVector values = getValuesBehind(elements, one.faces[set]);
             const TripletYOLVector behind = getValuesBehind(otherElements, other.faces[set]);
+            if (!isSeenAlike(one, other)) {
+                setValues(*one.variable, one.faces[set], values);
+                setValues(*other.variable, other.faces[set], behind);
+                continue;
+            }
             for (size_t i = 0; i < values.size(); ++i)
                 values[i] = values[i].isUndefined() || behind[i].isUndefined() ? Triplet::undefined()
                                                                                : (values[i] + behind[i]) * 0.5;

@@ -5,8 +5,8 @@
 namespace yol {
 
 // Gives values to boundary faces for which the solver wrote none, from the elements behind them: where domains meet
-// face to face, both sides get the mean of the two elements; on planes of symmetry, vectors lose what points out of the
-// plane. Faces with values of their own keep them.
+// face to face, both sides get the mean of the two elements, if both see it alike; on planes of symmetry, vectors lose
+// what points out of the plane. Faces with values of their own keep them.
 class ScatterToFace {
   public:
     explicit ScatterToFace(TROVDIImp& results) : results_(results) {}
@@ -22,6 +22,7 @@ class ScatterToFace {
     };
 
     static void fillSymmetryPlane(const Surface& surface);
+    bool isSeenAlike(const Surface& one, const Surface& other) const;
     void fillInterfaces();
     const Surface* find(const std::string& boundary) const;
 

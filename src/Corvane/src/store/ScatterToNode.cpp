@@ -2,6 +2,7 @@
 
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/SharedNodes.h"
+#include "Corvane/src/store/StationaryFrame.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/DIRind.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -40,16 +41,10 @@ void ScatterToNode::scatter() {
         addElements(domain);
         turnIntoSymmetryPlanes(domain);
     });
-    std::set<std::string> all;
-    for (const auto& [path, domain] : domains_)
-        all.insert(path);
-    for (const FinishedDomain& domain : finished_)
-        all.insert(domain.mesh->getName());
-    for (auto& [path, domain] : domains_) {
-        addRind(domain, all);
+    addRinds();
+    for (auto& [path, domain] : domains_)
         if (!ignoresFaceValues)
             addBoundaries(domain);
-    }
     combineSharedNodes();
     forDomains([&](Domain& domain) {
         writeValues(domain);
@@ -86,6 +81,27 @@ void ScatterToNode::addElements(Domain& domain) {
     };
     domain.sums = sumAtVertices<WeightedSum>(*domain.mesh, add);
     domain.levels.assign(domain.sums.size(), -1);
+}
+
+// It stands in for neighbours that add nothing themselves.
+void ScatterToNode::addRinds() {
+    std::vector<const DomainGeometry*> meshes;
+    for (const auto& [path, domain] : domains_)
+        meshes.push_back(domain.mesh);
+    for (const FinishedDomain& domain : finished_)
+        meshes.push_back(domain.mesh);
+    std::vector<size_t> frames(meshes.size());
+    if (!domains_.empty() && StationaryFrame::isSeenFromDomain(domains_.begin()->second.variable->getName()))
+        frames = StationaryFrame::findFrames(meshes, results_);
+    size_t number = 0;
+    for (auto& [path, domain] : domains_) {
+        std::set<std::string> neighbours;
+        for (size_t i = 0; i < meshes.size(); ++i)
+            if (frames[i] == frames[number])
+                neighbours.insert(meshes[i]->getName());
+        addRind(domain, neighbours);
+        ++number;
+    }
 }
 
 void ScatterToNode::addRind(Domain& domain, const std::set<std::string>& neighbours) const {
@@ -178,7 +194,8 @@ void ScatterToNode::combineSharedNodes() {
     }
     for (const FinishedDomain& domain : finished_)
         meshes.push_back(domain.mesh);
-    const std::shared_ptr<const SharedNodes> shared = SharedNodes::find(meshes, results_);
+    const std::shared_ptr<const SharedNodes> shared =
+        SharedNodes::find(meshes, results_, domains_.begin()->second.variable->getName());
     const auto levelOf = [&](const SharedNodes::Place& place) {
         if (place.mesh < domains.size())
             return domains[place.mesh]->levels[place.vertex];

@@ -34,6 +34,7 @@ class ScatterToNode {
     void forDomains(F work);
     static void addElements(Domain& domain);
     void addRind(Domain& domain, const std::set<std::string>& neighbours) const;
+    void addRinds();
     static void turnIntoSymmetryPlanes(Domain& domain);
     void addBoundaries(Domain& domain) const;
     void combineSharedNodes();

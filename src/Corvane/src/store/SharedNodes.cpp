@@ -1,5 +1,6 @@
 #include "Corvane/src/store/SharedNodes.h"
 
+#include "Corvane/src/store/StationaryFrame.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/PointNumbers.h"
 #include "yol/Utilities/parallelFor.h"
@@ -185,13 +186,19 @@ void addShrunkSides(const trovdi::DIJoints& joints, const std::map<std::string, 
 } // namespace
 
 std::shared_ptr<const SharedNodes> SharedNodes::find(const std::vector<const DomainGeometry*>& meshes,
-                                                     TROVDIImp& results) {
-    static std::pair<std::vector<uint64_t>, std::shared_ptr<const SharedNodes>> last;
+                                                     TROVDIImp& results, const std::string& variable) {
+    static struct {
+        std::vector<uint64_t> revisions;
+        std::shared_ptr<const SharedNodes> all, inOneFrame;
+    } last;
+    const auto choose = [&] {
+        return last.all != last.inOneFrame && StationaryFrame::isSeenFromDomain(variable) ? last.inOneFrame : last.all;
+    };
     std::vector<uint64_t> revisions;
     for (const DomainGeometry* mesh : meshes)
         revisions.push_back(mesh->getRevision());
-    if (last.second && last.first == revisions)
-        return last.second;
+    if (last.all && last.revisions == revisions)
+        return choose();
 
     std::map<std::string, uint32_t> numbers;
     for (const DomainGeometry* mesh : meshes)
@@ -203,9 +210,12 @@ std::shared_ptr<const SharedNodes> SharedNodes::find(const std::vector<const Dom
     addTouchingFaces(joints, numbers, meshes, pairs);
     addShrunkSides(joints, numbers, meshes, pairs);
 
-    auto shared = std::make_shared<SharedNodes>(pairs, meshes.size());
-    last = {std::move(revisions), shared};
-    return shared;
+    const auto shared = std::make_shared<const SharedNodes>(pairs, meshes.size());
+    last = {std::move(revisions), shared, shared};
+    const std::vector<size_t> frames = StationaryFrame::findFrames(meshes, results);
+    if (std::erase_if(pairs, [&](const Pair& pair) { return frames[pair.first.mesh] != frames[pair.second.mesh]; }))
+        last.inOneFrame = std::make_shared<const SharedNodes>(pairs, meshes.size());
+    return choose();
 }
 
 void SharedNodes::unite(const std::vector<Values>& ofMeshes) const {

@@ -14,9 +14,10 @@ class SharedNodes : public SharedVertices {
   public:
     using SharedVertices::SharedVertices;
 
+    // Those at which the domains have the same value of a variable: a rotor and a stator see different velocities.
     // Finding them takes longer than using them: the last ones are kept while these meshes stay as they are.
-    static std::shared_ptr<const SharedNodes> find(const std::vector<const DomainGeometry*>& meshes,
-                                                   TROVDIImp& results);
+    static std::shared_ptr<const SharedNodes> find(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results,
+                                                   const std::string& variable);
 
     // Gives the nodes in each group the mean of what the domains have there, or else what stands there for good.
     struct Values { // of one of the meshes

@@ -7,7 +7,9 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Utilities/parallelFor.h"
+#include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
 
 namespace yol {
@@ -275,6 +277,62 @@ std::unique_ptr<Variable> StationaryFrame::makeVariable(const std::string& name,
     if (isStationary && isKnownAtRest) // but not at this timestep
         return makeUndefined<VectorVariable>(vertices);
     return makeVelocityFrom(isStationary ? velocity : stationary, domain, *mesh, isStationary);
+}
+
+bool StationaryFrame::canMakeVelocity(const std::string& name, const std::string& domain) {
+    const auto [phase, quantity, isStationary] = split(name);
+    const std::string inDomain = phase + quantity, other = isStationary ? inDomain : inDomain + std::string(suffix);
+    const TROVDIImp* results = quantity == velocityName ? OpenCases::getDI(domain, "") : nullptr;
+    return results && results->hasVariable(other, domain);
+}
+
+// --- Frames of domains that touch
+
+static bool isSeenFromDomain(const std::string& name, std::set<std::string>& visited) {
+    DataStorage& store = *DataStorage::instance();
+    const GenericZAQObject* object = store.getVariableObject(name);
+    if (!object || name.ends_with(suffix) || !visited.insert(name).second)
+        return false;
+    if (store.hasVariableObject(name + std::string(suffix)))
+        return true;
+    std::set<std::string> sources =
+        ExpressionEvaluator::getVariablesUsed(Geometry::getGeometryInfo()->getVariableExpressions(name), false, name);
+    for (const char* parameter : {"Variable", "Variable to Gradient", "Variable to Copy", "Velocity Names"})
+        sources.merge(StringUtilities::stringToSet(object->getValue(parameter), ','));
+    return std::ranges::any_of(sources, [&](const std::string& source) { return isSeenFromDomain(source, visited); });
+}
+
+bool StationaryFrame::isSeenFromDomain(const std::string& variable) {
+    std::set<std::string> visited;
+    return yol::isSeenFromDomain(variable, visited);
+}
+
+std::vector<size_t> StationaryFrame::findFrames(const std::vector<const DomainGeometry*>& domains,
+                                                const TROVDIImp& results) {
+    // Motions that agree in four points agree everywhere.
+    std::array<Triplet, 4> points{};
+    for (const DomainGeometry* domain : domains)
+        for (size_t c = 0; c < 3; ++c)
+            if (const float far = domain->getExtents().max[c]; isDefined(far))
+                points[c + 1][c] = std::max(points[c + 1][c], 1 + std::abs(far));
+    std::vector<std::array<Triplet, 4>> speeds;
+    float greatest = 0;
+    for (const DomainGeometry* domain : domains) {
+        const Motion motion(results, domain->getName(), true);
+        std::ranges::transform(points, speeds.emplace_back().begin(), [&](const Triplet& p) { return motion.at(p); });
+        for (const Triplet& speed : speeds.back())
+            greatest = std::max(greatest, speed.length());
+    }
+    const auto areAlike = [tolerance = 1e-4f * greatest](const Triplet& a, const Triplet& b) {
+        return (a - b).length() <= tolerance;
+    };
+    std::vector<size_t> frames;
+    for (const auto& own : speeds) {
+        const auto first =
+            std::ranges::find_if(speeds, [&](const auto& other) { return std::ranges::equal(own, other, areAlike); });
+        frames.push_back(size_t(first - speeds.begin()));
+    }
+    return frames;
 }
 
 std::vector<StationaryFrame::Description> StationaryFrame::describeVariables(const TROVDIImp& results) {

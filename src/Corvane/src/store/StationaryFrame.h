@@ -6,6 +6,7 @@
 
 namespace yol {
 
+class DomainGeometry;
 class TROVDIImp;
 class Variable;
 
@@ -20,6 +21,14 @@ struct StationaryFrame {
     static std::vector<Description> describeVariables(const TROVDIImp& results);
     // Null for other names, and where the domain lacks what the variable is made of.
     static std::unique_ptr<Variable> makeVariable(const std::string& name, const std::string& domain);
+    // True where the results tell a velocity in the other frame alone, so that it can be made of that.
+    static bool canMakeVelocity(const std::string& name, const std::string& domain);
+
+    // Values that are told as each domain's own frame sees them, and what is made of such. Where domains touch that
+    // move differently, they differ without a jump in the flow.
+    static bool isSeenFromDomain(const std::string& variable);
+    // For each domain the position of the first one whose frame moves like its own.
+    static std::vector<size_t> findFrames(const std::vector<const DomainGeometry*>& domains, const TROVDIImp& results);
 };
 
 } // namespace yol

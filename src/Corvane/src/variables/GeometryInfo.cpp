@@ -3,6 +3,7 @@
 #include "Corvane/src/regions/RegionBuilder.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/DataInterface/TROVDI.h"
@@ -186,8 +187,9 @@ bool GeometryInfo::variableExists(const std::string& name, const std::string& do
     const std::string vector = object->getValue("Variable");
     if (!TROVDI::instance()->hasVariable(vector, ""))
         return variableExists(vector, domain);
-    return TROVDI::instance()->hasVariable(
-        vector, SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain));
+    const std::string master =
+        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain);
+    return TROVDI::instance()->hasVariable(vector, master) || StationaryFrame::canMakeVelocity(vector, master);
 }
 
 bool GeometryInfo::isExpression(const std::string& name) const {

@@ -133,10 +133,11 @@ void forDomains(const std::vector<DomainGeometry*>& meshes, F work) {
 class Joints {
   public:
     // Sums over values in elements and at vertices don't go together.
-    Joints(const std::vector<DomainGeometry*>& meshes, TROVDIImp& results, bool areSourcesAlike = true)
+    Joints(const std::vector<DomainGeometry*>& meshes, TROVDIImp& results, const std::string& source,
+           bool areSourcesAlike = true)
         : ofMeshes(meshes.size()) {
         if (mayTouch(results) && areSourcesAlike)
-            shared_ = SharedNodes::find({meshes.begin(), meshes.end()}, results);
+            shared_ = SharedNodes::find({meshes.begin(), meshes.end()}, results, source);
         for (size_t i = 0; shared_ && i < meshes.size(); ++i)
             ofMeshes[i].nodes = shared_->getVertices(i);
     }
@@ -177,7 +178,7 @@ void storeTogether(const std::string& name, const std::vector<DomainGeometry*>& 
             else if (!gradients[i].empty())
                 values[i].made = &gradients[i];
         }
-        SharedNodes::find({meshes.begin(), meshes.end()}, results)->unite(values);
+        SharedNodes::find({meshes.begin(), meshes.end()}, results, name)->unite(values);
     }
     for (size_t i = 0; i < meshes.size(); ++i)
         if (!gradients[i].empty())
@@ -222,7 +223,7 @@ Variable* GradientGenerator::getVariable(const std::string& name, const std::str
         return std::ranges::count_if(
             sources, [&](const auto& source) { return source && (source->inElements != nullptr) == inElements; });
     };
-    Joints joints(meshes, *results, countOf(true) == 0 || countOf(false) == 0);
+    Joints joints(meshes, *results, findSource(name), countOf(true) == 0 || countOf(false) == 0);
     forDomains(meshes, [&](size_t i) {
         if (sources[i])
             sources[i]->collectFits(*results, joints.ofMeshes[i]);
@@ -261,7 +262,7 @@ void GradientGenerator::prepareComponents(const std::string& vector, const std::
     std::array<std::vector<TripletYOLVector>, 3> gradients;
     for (std::vector<TripletYOLVector>& ofDomains : gradients)
         ofDomains.resize(meshes.size());
-    Joints joints(meshes, *results);
+    Joints joints(meshes, *results, vector);
     std::array<std::vector<JointSums>, 3> ofComponents;
     ofComponents.fill(std::vector<JointSums>(meshes.size()));
     forDomains(meshes, [&](size_t i) {

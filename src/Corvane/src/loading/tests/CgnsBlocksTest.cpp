@@ -348,8 +348,7 @@ TEST_F(CgnsBlocks, MakeOneSurface) {
     }
 }
 
-// A cloud has as many slices as in one mesh, but for those that lie on joints.
-TEST_F(CgnsBlocks, ShareTheGridOfACloud) {
+TEST_F(CgnsBlocks, MakeOneCloud) {
     double whole = 0;
     for (const int blocks : {1, 2}) {
         run("> close\n");
@@ -362,7 +361,7 @@ TEST_F(CgnsBlocks, ShareTheGridOfACloud) {
         EXPECT_GT(area, 0);
         if (blocks == 1)
             whole = area;
-        EXPECT_NEAR(area, whole, 0.05 * whole);
+        EXPECT_NEAR(area, whole, 1e-5 * whole);
     }
 }
 
@@ -423,5 +422,39 @@ TEST_F(CgnsBlocks, GiveTheValuesOfTheirJointWhereOneHasNone) {
         EXPECT_NEAR(evaluate("areaAve(Y)@Joint"), 1, 1e-5);
         EXPECT_NEAR(evaluate("area()@Joint"), 4, 1e-4);
         EXPECT_GT(evaluate("minVal(Pressure)@Joint"), 100) << without;
+    }
+}
+
+// The air goes straight on at 5 m/s along each axis; the first block turns about x and sees it turn the other way.
+TEST_F(CgnsBlocks, KeepWhatEachFrameSeesWhereTheyTurnDifferently) {
+    for (const bool isFinished : {false, true}) {
+        SCOPED_TRACE(isFinished);
+        BlockGrid grid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}, .hasVelocity = true, .rind = isFinished ? 0 : 1};
+        grid.pressure = [](double, double, double) { return 5; };
+        if (isFinished)
+            grid.finished = {1, 2};
+        Nodes zones = grid.makeZones();
+        zones[0].children.push_back(
+            {"Turning",
+             "RotatingCoordinates_t",
+             {},
+             {array("RotationCenter", Reals(3, 0)), array("RotationRateVector", Reals{10, 0, 0})}});
+        const std::string path = folder + "stage" + std::to_string(isFinished) + ".cgns";
+        writeFile(path, {base("Base", 3, zones)});
+        run("> load filename=" + path +
+            "\nPLANE:Far\n  Option = YZ Plane\n  X = 0.001 [m]\nEND\n"
+            "PLANE:Near\n  Option = YZ Plane\n  X = 2.999 [m]\nEND\n"
+            "USER SCALAR VARIABLE:Twice\n  Expression = 2 * Velocity v\nEND\n"
+            "USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Velocity v\nEND\n"
+            "USER VECTOR VARIABLE:Other Slope\n  Recipe = Gradient\n  Variable to Gradient = Twice\nEND\n");
+        EXPECT_NEAR(evaluate("areaAve(Velocity)@Near"), evaluate("areaAve(Velocity)@Far"), 1e-4);
+        EXPECT_NEAR(evaluate("maxVal(abs(Velocity v - 5 [m s^-1]))@Block 2"), 0, 1e-4);
+        for (const auto& [variable, inRotor] :
+             {std::pair("Velocity.Curl X", -20), {"Slope Z", 10}, {"Other Slope Z", 20}})
+            for (const std::string extreme : {"minVal(", "maxVal("}) {
+                EXPECT_NEAR(evaluate(extreme + variable + ")@Block 1"), inRotor, 1e-3) << extreme << variable;
+                EXPECT_NEAR(evaluate(extreme + variable + ")@Block 2"), 0, 1e-3) << extreme << variable;
+            }
+        EXPECT_TRUE(errors.empty()) << errors.front();
     }
 }
