@@ -9,6 +9,7 @@
 #include "Orvo/src/widgets/LocatorParamWgt.h"
 #include "Orvo/src/widgets/VariableWidgets.h"
 #include "yol/GuiProxy/EngineInterface.h"
+#include "yol/GuiProxy/ViewUtilities.h"
 
 using namespace QStringUtils;
 using namespace turbo;
@@ -155,7 +156,8 @@ void TurboViewPanel::initialize() {
 
 bool TurboViewPanel::execute(ParamCollection state) {
     TurboMacroText text(setup_.macro, "execute");
-    if (!engine().doesObjectExist(setup_.view)) // an undo has taken it
+    const bool isCovered = showsSingleView() && ViewUtilities::getViewPathForCurrentViewport() != setup_.view;
+    if (isCovered || !engine().doesObjectExist(setup_.view)) // by a new figure; an undo has taken it
         showPlot();
     writeInstancing(text, state[instancing]);
     write(text, state, std::identity(), true);

@@ -131,6 +131,15 @@ TEST(Turbo, OnlyChangesThatWereNotAppliedAreAskedAbout) {
     EXPECT_EQ(user.press("Cancel").value(turbo::bladeToBladeSurface, "Span"), "0.3");
 }
 
+TEST(Turbo, AFigureKeepsItsPlotWhileThePageGoesOn) {
+    User user("annulus");
+    initialise(user).select("Blade-to-Blade").type("Span", "0.25").press("Apply");
+    user.menu("Insert", "Figure").press("OK").type("Span", "0.75").press("Apply");
+    EXPECT_EQ(user.value(viewports, "Viewport 1 View"), "Blade to Blade View");
+    EXPECT_NEAR(user.evaluate("areaAve(Pressure)@Blade to Blade Surface"), 1750, 7.5);
+    EXPECT_NEAR(user.evaluate("areaAve(Pressure)@Blade to Blade Surface Figure 1"), 1250, 7.5);
+}
+
 TEST(Turbo, ATypingErrorLeavesThePlot) {
     User user("annulus");
     initialise(user).select("Blade-to-Blade").type("Span", "0.25").press("Apply");
