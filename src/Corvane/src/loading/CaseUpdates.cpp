@@ -6,11 +6,13 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResultsExpressions.h"
 #include "Corvane/src/variables/CaseExpressions.h"
+#include "Corvane/src/views/ViewportUtilities.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceBase/FileUnits.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/VisibilityExecutor.h"
+#include "yol/Units/Quantity.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
@@ -50,9 +52,7 @@ std::string define(const std::string& name, const std::string& definition) {
     }
 }
 
-std::string unitsParameter(int quantity) {
-    return "File " + UnitDimensions::getQuantityFor(quantity) + " Units";
-}
+const std::map<int, std::string>* givenBaseUnits = nullptr;
 
 } // namespace
 
@@ -70,6 +70,31 @@ void writeCaseList() {
 
 // --- Units
 
+std::string unitsParameter(int quantity) {
+    return "File " + UnitDimensions::getQuantityFor(quantity) + " Units";
+}
+
+GivenBaseUnits::GivenBaseUnits(const std::map<int, std::string>& units) {
+    givenBaseUnits = &units;
+}
+
+GivenBaseUnits::~GivenBaseUnits() {
+    givenBaseUnits = nullptr;
+}
+
+// False for one that nothing can be counted in.
+static bool setBaseUnit(int quantity, const std::string& units) {
+    if (quantity == UnitDimensions::TEMPERATURE && (units == "C" || units == "F"))
+        return false;
+    UnitsConverter& converter = UnitsConverter::instance();
+    const std::string before = converter.getBaseUnitsFromQuant("Length");
+    set(CaseObjects::getReader(), unitsParameter(quantity), units);
+    converter.setBaseUnitFor(quantity, units);
+    if (const std::string length = converter.getBaseUnitsFromQuant("Length"); length != before)
+        scaleCameras(Quantity(1, before).convertTo(length).getVal());
+    return true;
+}
+
 void takeSolutionUnits(const std::string& caseName, bool setBaseUnits) {
     ZAQObject* caseObject = CaseObjects::findCase(caseName);
     if (!caseObject)
@@ -84,12 +109,9 @@ void takeSolutionUnits(const std::string& caseName, bool setBaseUnits) {
         std::string units = known == fileUnits.end() ? caseObject->getValue(parameter) : known->second;
         if (units.empty())
             units = FileUnits::standard[quantity];
-        const bool isRelative = quantity == UnitDimensions::TEMPERATURE && (units == "C" || units == "F");
-        if (setBaseUnits && !isRelative) {
-            set(CaseObjects::getReader(), parameter, units);
-            UnitsConverter::instance().setBaseUnitFor(quantity, units);
+        const bool areGiven = givenBaseUnits && givenBaseUnits->contains(quantity);
+        if (setBaseUnits && setBaseUnit(quantity, areGiven ? givenBaseUnits->at(quantity) : units))
             areBaseUnitsChanged = true;
-        }
         set(*caseObject, parameter, units);
         names.push_back(units);
     }

@@ -10,6 +10,7 @@
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/System/YOLFile.h"
+#include "yol/Units/UnitDimensions.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQAPI/TypeDefinitions.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
@@ -159,6 +160,10 @@ StateResults StateResults::find(const StateText& state, const std::string& state
     if (!hasMaster && hasCases) // the active case is gone
         takeMasterFile(reader, reader.children.front());
     results.activeCase_ = active;
+    for (int quantity = 0; quantity < UnitDimensions::count; ++quantity)
+        if (const std::string units = StateText::getParameter(reader, CaseUpdates::unitsParameter(quantity));
+            !units.empty())
+            results.baseUnits_[quantity] = units;
     std::string ofUser;
     for (const char* parameter : loadParameters)
         if (const std::string value = StateText::getParameter(reader, parameter); !value.empty())
@@ -178,6 +183,7 @@ StateResults StateResults::find(const StateText& state, const std::string& state
 void StateResults::load() const {
     bool hasResults = !loadText_.empty();
     if (hasResults) {
+        const CaseUpdates::GivenBaseUnits asBefore(baseUnits_);
         ZAQCoreAPI::instance()->processZAQ(loadText_, zaqUpdateNormal);
         if (!DataReader::getDI())
             throw data::error(UserMsg("The state was not read: its results could not be loaded."));

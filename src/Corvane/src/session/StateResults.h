@@ -35,7 +35,8 @@ class StateResults {
     std::map<std::string, int> followedTimesteps_; // by case, of those whose solver is still running
     std::string loadText_;                         // empty: the state names no results
     std::string activeCase_;
-    std::string comparisonText_; // settings of the case comparison, once the cases are there
+    std::map<int, std::string> baseUnits_; // in which the state's numbers count that tell no units
+    std::string comparisonText_;           // settings of the case comparison, once the cases are there
 };
 
 } // namespace yol

@@ -304,6 +304,19 @@ void resetCameras() {
     }
 }
 
+void scaleCameras(double factor) {
+    for (ZAQObject* camera : ObjectDB::instance()->getAllObjectsByType("CAMERA")) {
+        const float scale = camera->getFloatValue("Scale");
+        std::vector<float> pan = camera->getFloatArray("Pan");
+        if (camera->getValue("Scale") == camera->getParam("Scale")->getDefaultValue())
+            continue; // nobody has placed it
+        for (float& part : pan)
+            part = static_cast<float>(part * factor);
+        camera->setValue("Scale", StringUtilities::toString(scale / factor));
+        camera->setValue("Pan", StringUtilities::numbersToString(pan, ", "));
+    }
+}
+
 // A case that is unloaded may come back.
 static bool goesOnNaming(const ZAQObject& view, const std::string& caseName) {
     return isLastingFigure(view) || (view.getBoolValue("Is A Figure") && !isComparisonCaseName(caseName));

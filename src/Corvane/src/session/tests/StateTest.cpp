@@ -69,6 +69,21 @@ TEST_F(State, KnowsNoCaseThatWasOnlyNamed) {
     EXPECT_TRUE(errors.empty()) << errors.front();
 }
 
+// They count in the units of the results that were loaded first, here millimetres, also when those are gone.
+TEST_F(State, NumbersWithoutUnitsMeanWhatTheyMeant) {
+    load("exchanger.res", resultswriter::writeExchanger);
+    load("duct.res", resultswriter::writeDuct, ", multifile=append");
+    run("> unload case=Case exchanger\nPLANE: P\n  Option = YZ Plane\n  X = 500\nEND\n");
+    const auto check = [] {
+        EXPECT_NEAR(evaluate("ave(X)@P"), 500, 1e-2);
+        EXPECT_NEAR(evaluate("ave(Pressure)@P"), 0.105, 1e-5); // kg/(mm s^2)
+    };
+    check();
+    save("a.cst");
+    read("a.cst", whole);
+    check();
+}
+
 TEST_F(State, FindsResultsThatHaveMovedWithIt) {
     const std::string then = folder + "then/", now = folder + "now/";
     std::filesystem::create_directories(then + "new/");
