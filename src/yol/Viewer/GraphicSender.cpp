@@ -200,8 +200,7 @@ void GraphicSender::moveToFrame(TripletYOLVector& points, TripletYOLVector* dire
     if (!isTurbo() || !converter_)
         return;
     if (directions && directions->size() == points.size()) {
-        const Extents extents = getExtents(points);
-        const float size = extents.min.isUndefined() ? 0 : (extents.max - extents.min).length();
+        const float size = getExtents(points).diagonal();
         const float step = size > 0 ? size * 1e-3f : 1e-3f;
         TripletYOLVector ends = points;
         for (size_t i = 0; i < ends.size(); ++i)

@@ -16,7 +16,6 @@ namespace yol {
 class FrameConverterIF;
 class Geometry;
 class GraphicObject;
-class SymbolInstancing;
 class Variable;
 struct ViewerObjectInfo;
 

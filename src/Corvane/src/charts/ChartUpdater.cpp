@@ -12,6 +12,7 @@
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
+#include "yol/Utilities/Meanwhile.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 #include "yol/ZAQCore/FilesRead.h"
@@ -22,15 +23,6 @@ namespace yol {
 namespace {
 
 const BoolFromEnvironment trimsFrequencies("TROVPOST_FFT_TRIM_FREQUENCY");
-
-class Raised {
-  public:
-    explicit Raised(bool& flag) : flag_(flag) { flag_ = true; }
-    ~Raised() { flag_ = false; }
-
-  private:
-    bool& flag_;
-};
 
 std::string valuesOf(const ZAQObject* object, std::initializer_list<const char*> parameters) {
     std::string values;
@@ -154,7 +146,7 @@ UserMsg explainEmptySeries(const ChartSeriesZAQObject& series) {
                 .arg(parameter);
         if (variable.empty())
             return UserMsg("%1 No '%2' is given.").arg(text).arg(parameter);
-        if (isUnknownVariable(variable))
+        if (variable != chartCount && variable != streamwiseFraction && isUnknownVariable(variable))
             return withReason(text, describeUnknownVariable(variable, text));
     }
     return text;
@@ -216,7 +208,7 @@ void ChartUpdater::updateChart(bool force) {
     keepsData_ = false;
     if (isUpdating_ || (chart_.isTimeChart() && isSteppingThroughTime()))
         return;
-    const Raised updating(isUpdating_);
+    const Meanwhile updating(isUpdating_, true);
     validateLines();
     noticeOtherInputs();
     const std::vector<ChartSeriesZAQObject*> missing = getMissingSeries();

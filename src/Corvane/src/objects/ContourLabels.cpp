@@ -131,14 +131,10 @@ std::vector<Line> collectLines(const std::vector<ContourLines>& parts, float roo
 }
 
 float getSize(const std::vector<ContourLines>& parts) {
-    TripletYOLVector corners;
-    for (const ContourLines& part : parts) {
-        const Extents& box = part.lines->getExtents();
-        corners.push_back(box.min);
-        corners.push_back(box.max);
-    }
-    const Extents all = getExtents(corners);
-    return corners.empty() ? 0 : (all.max - all.min).length();
+    Extents all;
+    for (const ContourLines& part : parts)
+        all.add(part.lines->getExtents());
+    return all.diagonal();
 }
 
 } // namespace

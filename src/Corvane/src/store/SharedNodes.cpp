@@ -1,6 +1,7 @@
 #include "Corvane/src/store/SharedNodes.h"
 
 #include "Corvane/src/store/StationaryFrame.h"
+#include "yol/DataHandling/WeightedMean.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/PointNumbers.h"
 #include "yol/Utilities/parallelFor.h"
@@ -221,24 +222,21 @@ std::shared_ptr<const SharedNodes> SharedNodes::find(const std::vector<const Dom
 void SharedNodes::unite(const std::vector<Values>& ofMeshes) const {
     parallelFor(size(), 1 << 12, [&](size_t begin, size_t end) {
         for (size_t group = begin; group < end; ++group) {
-            TripletD sum;
-            int count = 0;
+            WeightedMean mean;
             const auto add = [&](const Triplet& value) {
-                if (value.isUndefined())
-                    return;
-                sum += TripletD(value);
-                ++count;
+                if (!value.isUndefined())
+                    mean.add(TripletD(value));
             };
             for (const auto& [mesh, node] : (*this)[group])
                 if (ofMeshes[mesh].given)
                     add((*ofMeshes[mesh].given)[node]);
-            if (count == 0)
+            if (mean.weight == 0)
                 for (const auto& [mesh, node] : (*this)[group])
                     if (ofMeshes[mesh].made)
                         add((*ofMeshes[mesh].made)[node]);
             for (const auto& [mesh, node] : (*this)[group])
-                if (ofMeshes[mesh].made && count > 0)
-                    (*ofMeshes[mesh].made)[node] = Triplet(sum * (1.0 / count));
+                if (ofMeshes[mesh].made && mean.weight > 0)
+                    (*ofMeshes[mesh].made)[node] = mean.get();
         }
     });
 }

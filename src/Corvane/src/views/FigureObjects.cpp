@@ -6,6 +6,7 @@
 #include "yol/AbstractDataModels/TreeAndLeafReadModel.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
+#include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/NamesInText.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
@@ -39,7 +40,7 @@ class TextVisitor {
         if (const ZAQObject* owner =
                 on == std::string::npos ? nullptr : findNamedObject(text.substr(on + 4), {"geometry"}))
             return text.substr(0, on + 4) + replace_(*owner, owner->getName());
-        const ZAQObject* library = ObjectDB::instance()->getObjectByPath("/LIBRARY/WYL/EXPRESSIONS");
+        const ZAQObject* library = ExpressionsZAQObject::find();
         if (!library || !library->hasParam(text) || !open_.insert(text).second)
             return text;
         const std::string definition = library->getValue(text);
@@ -63,10 +64,9 @@ void visitTexts(const ZAQObject& object, const TextVisit& visit) {
         visitTexts(*part, visit);
 }
 
-const std::string ofWindow = "INTERNAL "; // begins the types of what the window draws by itself, such as turbo plots
-
+// By the user, or by the window's pages, as turbo plots do.
 bool mayChange(const ZAQObject& object) {
-    return object.isA("deletable") || object.getType().starts_with(ofWindow);
+    return object.isA("deletable") || object.getType().starts_with("INTERNAL ");
 }
 
 // A variable that is made of a plane, say, and changes with it. Others are the same everywhere.
@@ -117,7 +117,7 @@ std::string findCaseOfFigure(const ZAQObject& object) {
 }
 
 void FigureObjects::addCopy(const ZAQObject& original, const std::string& name) {
-    const std::string path = "/" + StringUtilities::replaceSubstring(original.getType(), ofWindow, "") + ":" + name;
+    const std::string path = "/" + original.getType() + ":" + name;
     copyWithoutCalculation(original, path);
     copies_[original.getPath()] = path;
     made_.push_back(path);
@@ -184,8 +184,7 @@ std::string FigureObjects::getOwnName(const ZAQObject& named, const std::string&
         return text;
     if (text.starts_with('/'))
         return copy->second;
-    const std::string type = text.substr(0, text.size() - named.getName().size());
-    return StringUtilities::replaceSubstring(type, ofWindow, "") + ZAQPath(copy->second).getLastName();
+    return text.substr(0, text.size() - named.getName().size()) + ZAQPath(copy->second).getLastName();
 }
 
 void FigureObjects::redirectCopies() const {

@@ -6,8 +6,6 @@
 
 namespace yol {
 
-class ZAQObject;
-
 // Everything that moves a graphic object for display and leaves its geometry alone: its OBJECT VIEW TRANSFORM and that
 // of its case, copies around an axis, and the deformation of the mesh.
 class PostGraphicTransformer : public GraphicTransformerIF {

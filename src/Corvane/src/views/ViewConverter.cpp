@@ -55,11 +55,11 @@ void warnOfMissingContents(const ViewZAQObject& view) {
             continue;
         if (object->hasGeometry() && view.mayShow(*object))
             return;
-        missing.push_back(object->getName());
+        missing.push_back(getNameOfOriginal(*object));
     }
     if (!missing.empty())
         ErrorReporter::instance().reportError(
-            {UserMsg("%1 shows nothing of '%2': the results that are loaded hold none of it.")
+            {UserMsg("%1 shows none of its plots: these results hold nothing of '%2'.")
                  .arg(view.getName())
                  .arg(StringUtilities::vectorToString(missing, "', '")),
              errorType::warning});

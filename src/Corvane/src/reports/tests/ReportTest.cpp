@@ -234,9 +234,9 @@ TEST_F(ReportJourney, TellsOfItemsThatOtherResultsLeaveEmpty) {
                       "> report save, name=full\n> load filename=duct.res\n> report save, name=empty\n"),
               0);
     const std::string log = read("log.txt");
-    EXPECT_TRUE(has(log, "Flat shows nothing of 'Half Way'"));
+    EXPECT_TRUE(has(log, "Flat shows none of its plots: these results hold nothing of 'Half Way'."));
     EXPECT_TRUE(has(log, "The chart 'Rise' has no values for the series 'S'"));
-    EXPECT_EQ(log.find("shows nothing"), log.rfind("shows nothing")) << "the first report has both";
+    EXPECT_EQ(log.find("shows none"), log.rfind("shows none")) << "the first report has both";
 }
 
 TEST_F(ReportJourney, TheCommandLineMakesAReportOrFails) {

@@ -49,9 +49,12 @@ TEST_F(FigureTest, KeepsItsTurboPlots) {
         "VIEWPORT MANAGER:\n  Viewport 1 View = Flat\nEND\n"
         "> setViewportView view=/VIEW:Figure 1, viewport=1, copy=true\n" +
         showAt("0.75"));
-    EXPECT_EQ(value("/VIEW:Figure 1", "Object Visibility List"), "/CONTOUR:Levels Figure 1, /LEGEND:Key Figure 1");
-    EXPECT_EQ(value("/LEGEND:Key Figure 1", "Legend Plot"), "Levels Figure 1");
+    EXPECT_EQ(value("/VIEW:Figure 1", "Object Visibility List"),
+              "/INTERNAL CONTOUR:Levels Figure 1, /INTERNAL LEGEND:Key Figure 1");
+    EXPECT_EQ(value("/INTERNAL LEGEND:Key Figure 1", "Legend Plot"), "Levels Figure 1");
     EXPECT_NEAR(evaluate("ave(Pressure)@Levels Figure 1"), 1250, 1);
+    load("duct.res", resultswriter::writeDuct);
+    EXPECT_EQ(errors, Names()) << "it waits for another machine";
 }
 
 TEST_F(FigureTest, HasItsOwnBoundariesAndTheVariablesOfItsOwnLines) {

@@ -1,7 +1,6 @@
 #include "Corvane/src/views/PostGraphicTransformer.h"
 
 #include "Corvane/src/loading/tests/EngineFixture.h"
-#include "yol/Error/ErrorMsg.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Viewer/GraphicObject.h"
 
