@@ -243,6 +243,7 @@ TEST_F(Comparison, CounterpartsFollowTheirOriginals) {
     EXPECT_EQ(value(planeDifference, "Range"), "Global");
     EXPECT_EQ(value(planeDifference, "Colour Scale"), "Linear");
     EXPECT_EQ(value(counterparts + "INTERNAL CONTOUR:Bands Difference Plot Object", "Contour Range"), "Global");
+    run("PLANE:Cut\n Range = Global\n Colour Scale = Linear\nEND\n");
 
     run("PLANE:Cut\n X = 0.5 [m]\n Colour Variable = Velocity u\n OBJECT VIEW TRANSFORM:\n  Apply Scale = On\n "
         "END\nEND\n"
