@@ -1,6 +1,7 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 
 #include "yol/DataHandling/Triplet.h"
+#include "yol/DataHandling/VectorLengths.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
@@ -39,6 +40,21 @@ uint64_t meshRevision(const std::string& domain) {
     const GeometryInfoInterface* info = Geometry::getGeometryInfo();
     const Geometry* mesh = info && !domain.empty() ? info->getDomainGeometry(domain) : nullptr;
     return mesh ? mesh->getRevision() : 0;
+}
+
+// UNDEFINED when there is none.
+float findSmallestAboveZero(const std::vector<Variable*>& variables, VarType type) {
+    float smallest = UNDEFINED;
+    for (const Variable* variable : variables) {
+        const auto* vector = dynamic_cast<const VectorVariable*>(variable);
+        const FloatYOLVectorConcrete values =
+            vector ? getLengths(vector->getTripletValues({type}))
+                   : FloatYOLVectorConcrete(dynamic_cast<const ScalarVariable&>(*variable).getFloatValues({type}));
+        for (const float value : values)
+            if (value > 0)
+                smallest = std::min(smallest, value);
+    }
+    return smallest;
 }
 
 // A logical parameter that the type may lack.
@@ -279,8 +295,21 @@ VarType GeometricZAQObject::getColourVariableType() const {
 }
 
 std::pair<float, float> GeometricZAQObject::getColourVariableRange() {
-    return getVariableRangeForType(hasParam("Contour Range") ? getValue("Contour Range") : getValue("Range"),
-                                   getColourVariableName(), getColourVariableType(), VarLocation::Vertex);
+    const std::string name = getColourVariableName();
+    const VarType type = getColourVariableType();
+    const auto range = getVariableRangeForType(
+        hasParam("Contour Range") ? getValue("Contour Range") : getValue("Range"), name, type, VarLocation::Vertex);
+    if (range.first > 0 || !hasParam("Colour Scale") || getValue("Colour Scale") != "Logarithmic")
+        return range;
+    if (!(range.second > 0))
+        throw data::invalid(UserMsg("%1: a logarithmic scale needs a range above 0.").arg(getName()));
+    // Velocities begin at 0, their logarithms at the smallest above it.
+    const RangeKey key{name + " above 0", type, VarLocation::Vertex};
+    const auto known = localRanges_.find(key);
+    const float smallest =
+        known != localRanges_.end() ? known->second.first : findSmallestAboveZero(getVariable(name), type);
+    localRanges_[key] = {smallest, smallest};
+    return {std::min(smallest, range.second), range.second};
 }
 
 std::pair<float, float> GeometricZAQObject::getVariableRangeForType(const std::string& rangeKind,

@@ -148,7 +148,7 @@ bool GraphicSender::sendTransparencyMap() {
     return link_.WriteTransparencyMap(entries);
 }
 
-// Positions in the colour map. Undefined values, and those that a logarithm refuses, take the single colour.
+// Positions in the colour map. Undefined values take the single colour.
 GraphicSender::Values GraphicSender::makeColourValues(const FloatYOLVector& values) const {
     const bool logarithmic = object_.logarithmic_;
     const float other = object_.colourIndex_;
@@ -161,8 +161,10 @@ GraphicSender::Values GraphicSender::makeColourValues(const FloatYOLVector& valu
         const size_t stride = values.stride();
         for (size_t i = begin; i < end; ++i) {
             const float x = value[i * stride];
-            if (!isDefined(x) || !usable || (logarithmic && x <= 0))
+            if (!isDefined(x) || !usable)
                 positions[i] = other;
+            else if (logarithmic && x <= 0) // below every range
+                positions[i] = 0;
             else if (range == 0)
                 positions[i] = 0.5f;
             else

@@ -114,7 +114,7 @@ TEST_F(GraphicSenderTest, ValuesBecomePositionsInTheColourMap) {
     EXPECT_EQ(sentColours(), (std::vector<float>{0, .5f, 1, 0, 1, 2, 2, 0}));
 }
 
-TEST_F(GraphicSenderTest, LogarithmsRefuseWhatIsNotAboveZero) {
+TEST_F(GraphicSenderTest, WhatHasNoLogarithmLiesBelowTheRange) {
     ScalarVariable turbulence({1, 10, 100, 1000, 0, -5, UNDEFINED, 10}, VarType::Conservative);
     object.setColourMode("Variable");
     object.setColourVariable(&turbulence, VarType::Current);
@@ -122,7 +122,7 @@ TEST_F(GraphicSenderTest, LogarithmsRefuseWhatIsNotAboveZero) {
     object.setRange(1, 100);
     object.setColourScale("Logarithmic");
     const std::vector<float> colours = sentColours();
-    const float expected[] = {0, .5f, 1, 1, 3, 3, 3, .5f};
+    const float expected[] = {0, .5f, 1, 1, 0, 0, 3, .5f};
     for (size_t i = 0; i < 8; ++i)
         EXPECT_NEAR(colours[i], expected[i], 1e-6) << i;
 }
