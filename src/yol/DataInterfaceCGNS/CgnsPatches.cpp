@@ -160,6 +160,14 @@ bool isByVertices(const CgnsZone& zone, const Patch& patch) {
            !(zone.isStructured && findPlanes(zone, patch, normal, corners));
 }
 
+bool isByCells(const CgnsZone& zone, const Patch& patch) {
+    return !zone.isStructured && patch.source == Patch::Source::points && patch.location == "CellCenter" &&
+           std::ranges::any_of(zone.sections, [&](const CgnsSection& section) {
+               return section.holds(patch.points[0]) &&
+                      cgnsShape::dimension(section.shapeOf(size_t(patch.points[0] - section.first))) == zone.dimension;
+           });
+}
+
 std::vector<trovdi::DIFaceSet> findAllFaces(const CgnsFile& file, const CgnsZone& zone,
                                             const std::vector<trovdi::DIElementSet>& sets) {
     if (zone.isStructured && !zone.isLayer())
@@ -189,10 +197,14 @@ std::vector<trovdi::DIFaceSet> findAllFaces(const CgnsFile& file, const CgnsZone
 std::vector<trovdi::DIFaceSet> findPatchFaces(const CgnsFile& file, const CgnsZone& zone,
                                               const std::vector<trovdi::DIElementSet>& sets) {
     std::vector<trovdi::DIFaceSet> faceSets = findAllFaces(file, zone, sets);
-    std::vector<char> areByVertices;
-    for (const Patch& patch : zone.patches)
+    std::vector<char> areByVertices, areByCells;
+    for (const Patch& patch : zone.patches) {
         areByVertices.push_back(isByVertices(zone, patch));
+        areByCells.push_back(isByCells(zone, patch));
+    }
     leaveRimFacesToOne(areByVertices, sets, faceSets);
+    const bool hasRest = !zone.patches.empty() && zone.patches.back().source == Patch::Source::remainingFaces;
+    leaveOutFacesAroundCorners(areByCells, sets, faceSets, hasRest ? &faceSets.back() : nullptr);
     return faceSets;
 }
 

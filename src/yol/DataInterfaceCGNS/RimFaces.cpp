@@ -4,8 +4,10 @@
 
 #include <algorithm>
 #include <array>
+#include <map>
 #include <set>
 #include <span>
+#include <unordered_map>
 #include <unordered_set>
 
 namespace yol {
@@ -113,6 +115,101 @@ void leaveRimFacesToOne(const std::vector<char>& isByVertices, const std::vector
             claim.isNeeded |= overlapping.contains({claim.patch, first.patch});
     });
     remove(claims, faceSets);
+}
+
+namespace {
+
+using Cell = std::pair<int, int>; // element set, element
+
+Cell cellOf(const Place& face) {
+    return {face[0], face[1]};
+}
+
+// Those that are linked with the first ones by edges between two cells.
+std::vector<char> findConnected(const std::vector<trovdi::DIElementSet>& sets, const std::vector<Claim>& faces,
+                                std::vector<char> isFound) {
+    std::vector<std::vector<uint64_t>> edges(faces.size());
+    std::unordered_multimap<uint64_t, size_t> facesAtEdge;
+    for (size_t f = 0; f < faces.size(); ++f) {
+        std::vector<uint64_t> ring;
+        forEachVertex(sets, faces[f].place, [&](int vertex) { ring.push_back(uint64_t(vertex)); });
+        for (size_t i = 0, last = ring.size() - 1; i < ring.size(); last = i++) {
+            edges[f].push_back(std::min(ring[i], ring[last]) << 32 | std::max(ring[i], ring[last]));
+            facesAtEdge.emplace(edges[f].back(), f);
+        }
+    }
+    std::vector<size_t> waiting;
+    for (size_t f = 0; f < faces.size(); ++f)
+        if (isFound[f])
+            waiting.push_back(f);
+    while (!waiting.empty()) {
+        const size_t face = waiting.back();
+        waiting.pop_back();
+        for (const uint64_t edge : edges[face])
+            for (auto [next, end] = facesAtEdge.equal_range(edge); next != end; ++next)
+                if (!isFound[next->second] && cellOf(faces[next->second].place) != cellOf(faces[face].place)) {
+                    isFound[next->second] = true;
+                    waiting.push_back(next->second);
+                }
+    }
+    return isFound;
+}
+
+// Cells with a single face tell it; where there are none, those that no other patch has.
+std::vector<char> findCertain(const std::vector<Claim>& faces, const std::map<Cell, std::set<size_t>>& patchesOfCell) {
+    std::map<Cell, int> facesOfCell;
+    for (const Claim& face : faces)
+        ++facesOfCell[cellOf(face.place)];
+    std::vector<char> isSingle, isOwn;
+    for (const Claim& face : faces) {
+        isSingle.push_back(facesOfCell[cellOf(face.place)] == 1);
+        isOwn.push_back(patchesOfCell.at(cellOf(face.place)).size() == 1);
+    }
+    return std::ranges::count(isSingle, true) > 0 ? isSingle : isOwn;
+}
+
+} // namespace
+
+void leaveOutFacesAroundCorners(const std::vector<char>& isByCells, const std::vector<trovdi::DIElementSet>& sets,
+                                std::vector<trovdi::DIFaceSet>& faceSets, trovdi::DIFaceSet* rest) {
+    if (std::ranges::count(isByCells, true) == 0)
+        return;
+    std::vector<Claim> claims = listClaims(faceSets);
+    std::erase_if(claims, [&](const Claim& claim) { return !isByCells[claim.patch]; });
+    std::map<Cell, std::set<size_t>> patchesOfCell;
+    std::map<size_t, std::vector<Claim>> byPatch;
+    for (const Claim& claim : claims) {
+        patchesOfCell[cellOf(claim.place)].insert(claim.patch);
+        byPatch[claim.patch].push_back(claim);
+    }
+    std::set<Place> taken;
+    std::set<std::pair<size_t, Cell>> served;
+    for (auto& [patch, faces] : byPatch) {
+        const std::vector<char> isFound = findConnected(sets, faces, findCertain(faces, patchesOfCell));
+        for (size_t f = 0; f < faces.size(); ++f) {
+            faces[f].isNeeded = isFound[f];
+            if (isFound[f]) {
+                taken.insert(faces[f].place);
+                served.emplace(patch, cellOf(faces[f].place));
+            }
+        }
+    }
+    // Each cell of a patch has a face there.
+    for (auto& [patch, faces] : byPatch) {
+        for (Claim& face : faces)
+            face.isNeeded |= !taken.contains(face.place) && !served.contains({patch, cellOf(face.place)});
+        remove(faces, faceSets);
+    }
+    if (!rest)
+        return;
+    for (const auto& [patch, faces] : byPatch)
+        for (const Claim& face : faces)
+            if (face.isNeeded)
+                taken.insert(face.place);
+    for (const Claim& claim : claims)
+        if (taken.insert(claim.place).second)
+            rest->data.insert(rest->data.end(), claim.place.begin(), claim.place.end());
+    rest->count = int(rest->data.size() / 3);
 }
 
 } // namespace yol

@@ -10,4 +10,9 @@ namespace yol {
 void leaveRimFacesToOne(const std::vector<char>& isByVertices, const std::vector<trovdi::DIElementSet>&,
                         std::vector<trovdi::DIFaceSet>&);
 
+// Patches that a file gives by the cells beside them have been given all outer faces of these. Where a cell lies in a
+// corner, only the faces count that go on from those of other cells. What belongs to no patch then goes to `rest`.
+void leaveOutFacesAroundCorners(const std::vector<char>& isByCells, const std::vector<trovdi::DIElementSet>&,
+                                std::vector<trovdi::DIFaceSet>&, trovdi::DIFaceSet* rest);
+
 } // namespace yol

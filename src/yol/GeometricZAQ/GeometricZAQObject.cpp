@@ -16,6 +16,7 @@
 #include "yol/Geometry/JointNormals.h"
 #include "yol/System/DirectoryUtils.h"
 #include "yol/Units/UnitsConverter.h"
+#include "yol/Utilities/Meanwhile.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/GraphicObject.h"
 #include "yol/Viewer/ViewerInterface.h"
@@ -23,6 +24,7 @@
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/ReplacedResults.h"
+#include "yol/ZAQCore/Scheduler.h"
 #include "yol/ZAQCore/SchedulerObject.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
@@ -127,15 +129,9 @@ void GeometricZAQObject::noteGeometryRead() const {
 }
 
 void GeometricZAQObject::buildNow(const char* event) {
-    const bool before = std::exchange(demanded_, true);
+    const Meanwhile demanded(demanded_, true);
     const Reads::Calculation reading(findScheduler(event));
-    try {
-        calculate(event);
-    } catch (...) {
-        demanded_ = before;
-        throw;
-    }
-    demanded_ = before;
+    calculate(event);
 }
 
 // Whoever reads an object gets what its parameters say now: also when its turn in this update comes later, when an
@@ -144,14 +140,8 @@ void GeometricZAQObject::bringUpToDate() {
     noteGeometryRead();
     SchedulerObject* const event = findScheduler("geometry");
     if (event && (event->isPutOff() || (event->isPending() && Reads::areNoted()))) {
-        const bool before = SchedulerObject::setCatchExceptions(true); // its failure is not that of the reader
-        try {
-            event->update(false);
-        } catch (...) {
-            SchedulerObject::setCatchExceptions(before);
-            throw;
-        }
-        SchedulerObject::setCatchExceptions(before);
+        const Scheduler::Catching catching; // its failure is not that of the reader
+        event->update(false);
     }
     if (!std::exchange(postponed_, false))
         return;
@@ -230,21 +220,15 @@ bool GeometricZAQObject::hasGeometry() const {
 }
 
 void GeometricZAQObject::computeObjectGeometry() {
-    demanded_ = true;
-    try {
-        for (const char* event : {"top", "geometry"}) {
-            SchedulerObject* scheduler = findScheduler(event);
-            if (scheduler)
-                scheduler->update(false);
-            // A suspended object is passed over by the update, yet its geometry was asked for.
-            if (!scheduler || (scheduler->isPending() && !scheduler->isBusy()))
-                buildNow(event);
-        }
-    } catch (...) {
-        demanded_ = false;
-        throw;
+    for (const char* event : {"top", "geometry"}) {
+        const Meanwhile demanded(demanded_, true);
+        SchedulerObject* scheduler = findScheduler(event);
+        if (scheduler)
+            scheduler->update(false);
+        // A suspended object is passed over by the update, yet its geometry was asked for.
+        if (!scheduler || (scheduler->isPending() && !scheduler->isBusy()))
+            buildNow(event);
     }
-    demanded_ = false;
     bringUpToDate();
 }
 
@@ -524,6 +508,14 @@ void GeometricZAQObject::setGraphicTransformer(GraphicTransformerIF* transformer
 void addMovement(GeometricZAQObject& object, GraphicObject& graphic) {
     if (graphicTransformer)
         graphicTransformer->addTransform(&object, &graphic);
+}
+
+TripletYOLVector getShownVertices(const GeometricZAQObject& object, Geometry& geometry) {
+    GraphicObject graphic;
+    graphic.setGeometry(&geometry);
+    if (graphicTransformer)
+        graphicTransformer->addDeformation(object, graphic);
+    return graphic.getDeformedVertices();
 }
 
 void GeometricZAQObject::draw(GraphicObject* graphic) {

@@ -305,6 +305,9 @@ QString FloatParamWgtBase::findProblemInValue() const {
         if (text.isEmpty())
             return QUserMsg("'%1' needs a value.").arg(getLabel());
         const auto number = NumberText::parse(text);
+        static const QRegularExpression mistypedNumber(R"(^[-+]?[\d.][\d.eE]*(\s*\[.*\])?$)"); // "0.0.9"
+        if (!number && mistypedNumber.match(text).hasMatch())
+            return QUserMsg("'%1' must be a number, not '%2'.").arg(getLabel()).arg(text);
         if (limits_ && number && (number->value < limits_->min || number->value > limits_->max))
             return QUserMsg("'%1' must lie between %2 and %3.").arg(getLabel()).arg(limits_->min).arg(limits_->max);
     }

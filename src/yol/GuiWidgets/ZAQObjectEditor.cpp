@@ -35,15 +35,6 @@ void keepDegrees(QString& preferred, const QString& asWritten) {
         preferred = asWritten;
 }
 
-ParamMap defaultsOf(const QString& type) {
-    ParamMap defaults = engine().getParamsForObjectType(type);
-    if (const yol::TypeDefinition* definition = findTypeDefinition(type))
-        for (const auto& parameter : definition->parameters)
-            if (parameter->quantity == "Angle")
-                keepDegrees(defaults[yol::MakeQString(parameter->name)], yol::MakeQString(parameter->defaultValue));
-    return defaults;
-}
-
 // What an object is made from, such as its locations, has no default to go back to.
 bool isSourceOfObject(const QString& type, const ParamWgt& row) {
     const yol::ParameterFacets* facets =
@@ -140,6 +131,15 @@ bool ZAQObjectEditor::isStateApplied() const {
 }
 
 // ---- Reading
+
+ParamMap ZAQObjectEditor::defaultsOf(const QString& type) {
+    ParamMap defaults = engine().getParamsForObjectType(type);
+    if (const yol::TypeDefinition* definition = findTypeDefinition(type))
+        for (const auto& parameter : definition->parameters)
+            if (parameter->quantity == "Angle")
+                keepDegrees(defaults[yol::MakeQString(parameter->name)], yol::MakeQString(parameter->defaultValue));
+    return defaults;
+}
 
 ParamCollection ZAQObjectEditor::readDefaults() const {
     ParamCollection state = form_.getNullState();
@@ -260,7 +260,6 @@ bool ZAQObjectEditor::hasUnappliedEdits() const {
     return !deleted.isEmpty() || !changesIn(state).empty();
 }
 
-// Whether the engine has left the object as it was.
 bool ZAQObjectEditor::isRefused() const {
     if (!isStateApplied())
         return true;

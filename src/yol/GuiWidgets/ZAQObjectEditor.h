@@ -46,7 +46,7 @@ class ZAQObjectEditor : public ZAQObjectWidget {
     QString getValue(const QString& parameter) const;
     void setRegisteredValue(const QString& parameter, const QString& value); // ignores one that has no row
     ParamCollection getState() const;
-    bool hasUnappliedEdits() const;
+    virtual bool hasUnappliedEdits() const;
     bool settleEdits() override;
     void setTouched(bool isTouched) { isTouched_ = isTouched; } // for changes outside of the form's rows
     virtual void setState(const ParamCollection& state) { form_.setState(state); }
@@ -84,14 +84,16 @@ class ZAQObjectEditor : public ZAQObjectWidget {
     virtual void updateAction() {} // before every Apply
     // Sends those of the values that differ from the object's.
     virtual void applyState(ParamCollection& state, QStringList& deletedPaths);
+    virtual bool isRefused() const; // has the engine left the object as it was?
     void keyPressEvent(QKeyEvent* event) override;
+
+    static ParamMap defaultsOf(const QString& type); // in the units that editors show
 
   private:
     ParamCollection readDefaults() const;
     ParamCollection readObject() const;
     void addEdits(ParamCollection& state) const;
     ParamCollection changesIn(const ParamCollection& state) const;
-    bool isRefused() const;
     void pathChanged();
     void bringIntoSight(ParamWgt* widget);
 

@@ -67,6 +67,13 @@ int ZAQPath::size() const {
     return int(std::count(path_.begin(), path_.end(), '/'));
 }
 
+std::string ZAQPath::getTitle() const {
+    for (int i = size(); i-- > 0;)
+        if (component(i).find(':') != std::string_view::npos)
+            return getName(i);
+    return getLastName();
+}
+
 ZAQPath ZAQPath::getParentObject() const {
     ZAQPath result;
     result.path_ = parent();

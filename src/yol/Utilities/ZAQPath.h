@@ -34,6 +34,7 @@ class ZAQPath {
     std::string getComponent(int component) const;
     std::string getLastType() const;
     std::string getLastName() const;
+    std::string getTitle() const; // for the user: the name that he knows it by, "Cut" for /VIEW:Cut/CAMERA
 
     void push_back(std::string_view type, std::string_view name);
     void push_back(std::string_view component) { append(component); }

@@ -3,6 +3,7 @@
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/Scheduler.h"
 
@@ -98,13 +99,20 @@ static Names findLabelsBetween(const SchedulerObject& event, const SchedulerObje
     return labels;
 }
 
+static std::string getTitle(const std::string& label) {
+    return label.starts_with('/') ? ZAQPath(label).getTitle() : label;
+}
+
 static UserMsg describeCircle(const SchedulerObject& user, const SchedulerObject& used) {
-    const Names between = findLabelsBetween(used, user);
+    Names between = findLabelsBetween(used, user);
+    for (std::string& label : between)
+        label = getTitle(label);
+    const std::string title = getTitle(getLabel(user)), usedTitle = getTitle(getLabel(used));
     if (between.empty())
-        return UserMsg("'%1' cannot use '%2', which depends on it.").arg(getLabel(user)).arg(getLabel(used));
+        return UserMsg("'%1' cannot use '%2', which depends on it.").arg(title).arg(usedTitle);
     return UserMsg("'%1' cannot use '%2', which depends on it through '%3'.")
-        .arg(getLabel(user))
-        .arg(getLabel(used))
+        .arg(title)
+        .arg(usedTitle)
         .arg(StringUtilities::vectorToString(between, "', '"));
 }
 

@@ -40,9 +40,8 @@ std::string EngineUnitSystemHandler::getPreferredUnitsForVariable(const std::str
     if (!object)
         return "";
     std::string units = object->getValue("User Units");
-    float one = 1;
     if (const std::string base = object->getValue("Base Units");
-        !base.empty() && (units.empty() || !UnitsConverter::instance().convertUnits(base, units, 1, one)))
+        !base.empty() && (units.empty() || !UnitsConverter::instance().canConvert(base, units)))
         units = getPreferredUnitsFromUnits(base, object->getValue("Quantity Type"));
     return object->getBoolValue("Is Temperature Difference") ? getDifferenceUnits(units) : units;
 }

@@ -3,7 +3,7 @@
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
-#include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/Reads.h"
@@ -133,10 +133,16 @@ static void report(const std::string& object, const Error& error, errorType::Val
 }
 
 std::string Scheduler::getErrorPrefix(const std::string& object, const std::string& message) {
-    const std::string name = StringUtilities::pathBaseName(object);
+    const std::string title = ZAQPath(object).getTitle();
     const bool isNamed = object.empty() || message.find(object) != std::string::npos ||
-                         message.starts_with(name + ":") || message.starts_with(name + " ");
-    return isNamed ? "" : object + ": ";
+                         message.starts_with(title + ":") || message.starts_with(title + " ");
+    return isNamed ? "" : title + ": ";
+}
+
+// "P: X is no number." tells itself whose fault it is.
+static bool namesObject(const std::string& message) {
+    const std::size_t end = message.find(": ");
+    return end != std::string::npos && !ObjectDB::instance()->getAllObjectsByName(message.substr(0, end)).empty();
 }
 
 // One object that fails doesn't keep the others from their update, nor the actions after it. The first error leaves.
@@ -150,8 +156,7 @@ class Scheduler::Failures {
                 return run();
             } catch (const Error& error) {
                 const std::string failed = scheduler_.takeFailedObject();
-                const bool namesObject = error.getMessage().starts_with('/');
-                if (!told_.insert(error.getMessage()).second && namesObject)
+                if (!told_.insert(error.getMessage()).second && namesObject(error.getMessage()))
                     continue; // what reads a faulty object fails for the same reason
                 if (first_) {
                     report(failed, error);
@@ -323,7 +328,8 @@ bool Scheduler::runsForEver(SchedulerObject& event) {
     if (++event.runs_ != enough)
         return event.runs_ > enough;
     ErrorReporter::instance().reportError(
-        {UserMsg("'%1' depends on something that changes with it. It may be out of date.").arg(event.getPath()),
+        {UserMsg("'%1' depends on something that changes with it. It may be out of date.")
+             .arg(ZAQPath(event.getPath()).getTitle()),
          errorType::warning});
     return true;
 }
@@ -389,7 +395,7 @@ void Scheduler::run(SchedulerObject& event) {
         report(owner.getPath(), error, isKnown ? errorType::warning : errorType::error);
     } catch (const std::exception& error) {
         skipLaterEvents(event);
-        const UserMsg message = UserMsg("%1: %2").arg(owner.getPath()).arg(error.what());
+        const UserMsg message = UserMsg("%1: %2").arg(ZAQPath(owner.getPath()).getTitle()).arg(error.what());
         if (!catchExceptions_)
             throw internal::error(message, errorType::severe);
         ErrorReporter::instance().reportError(ErrorMsg(message, errorType::severe));

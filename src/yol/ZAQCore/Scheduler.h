@@ -47,7 +47,7 @@ class Scheduler {
     void setOriginalFinder(OriginalFinder finder) { findOriginal_ = finder; }
     // The object whose calculation threw last, if that was not asked for yet.
     std::string takeFailedObject() { return std::exchange(failedObject_, {}); }
-    // "/PLANE:P: " for a message that doesn't say itself which object it is about.
+    // "P: " for a message that doesn't say itself which object it is about.
     static std::string getErrorPrefix(const std::string& objectPath, const std::string& message);
     bool setCatchExceptions(bool on) { return std::exchange(catchExceptions_, on); }
     // While it lives, an object that fails is reported and stops nothing.

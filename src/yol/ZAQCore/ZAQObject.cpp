@@ -59,7 +59,7 @@ auto readNumber(const ZAQObject& object, const std::string& name, Read read) {
     if (Reads::areNoted())
         Reads::noteParameter(object, name);
     if (!parameter)
-        throw data::invalid(UserMsg("'%1' has no parameter '%2'.").arg(object.getPath()).arg(name));
+        throw data::invalid(UserMsg("'%1' has no parameter '%2'.").arg(ZAQPath(object.getPath()).getTitle()).arg(name));
     try {
         if (ResultParameters::get(parameter->getFacets())) {
             ParamDefinition result(parameter->shareFacets());
@@ -68,7 +68,7 @@ auto readNumber(const ZAQObject& object, const std::string& name, Read read) {
         }
         return read(*parameter);
     } catch (const Error& error) {
-        throw data::invalid(UserMsg("%1: %2").arg(object.getPath()).arg(error.getText()));
+        throw data::invalid(UserMsg("%1: %2").arg(ZAQPath(object.getPath()).getTitle()).arg(error.getText()));
     }
 }
 

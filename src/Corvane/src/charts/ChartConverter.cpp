@@ -2,6 +2,8 @@
 
 #include "Corvane/src/charts/ChartViewer.h"
 #include "Corvane/src/charts/ChartZAQObject.h"
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Utilities/HtmlFilter.h"
 #include "yol/ZAQCore/DataConversionInfo.h"
@@ -18,7 +20,11 @@ void printChart(const DataConversionInfo& info, const std::string& name) {
     parameters.set("Format", info.chartFileType());
     auto& chart = dynamic_cast<ChartZAQObject&>(*info.referenceObject());
     ChartViewer::instance().print(chart, parameters);
-    chart.getChartUpdater().reportEmptySeries(true);
+    for (const ErrorMsg& warning : chart.getChartUpdater().findEmptySeries())
+        if (info.getFormat() == DataConversionInfo::htmlPreview)
+            Shortfalls::reportUnlessShown(warning, false);
+        else
+            ErrorReporter::instance().reportError(warning); // the rest of the report is worth having
 }
 
 std::string getHtml(const std::string& title, const std::string& anchor, const std::string& caption,

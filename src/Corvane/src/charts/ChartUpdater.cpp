@@ -12,6 +12,7 @@
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
+#include "yol/Utilities/Meanwhile.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 #include "yol/ZAQCore/FilesRead.h"
@@ -22,15 +23,6 @@ namespace yol {
 namespace {
 
 const BoolFromEnvironment trimsFrequencies("TROVPOST_FFT_TRIM_FREQUENCY");
-
-class Raised {
-  public:
-    explicit Raised(bool& flag) : flag_(flag) { flag_ = true; }
-    ~Raised() { flag_ = false; }
-
-  private:
-    bool& flag_;
-};
 
 std::string valuesOf(const ZAQObject* object, std::initializer_list<const char*> parameters) {
     std::string values;
@@ -131,6 +123,11 @@ const XYData* findIn(const XYDataStorage& storage, const ChartSeriesZAQObject& s
 
 } // namespace
 
+// That of a turbo variable is a text of its own.
+static UserMsg withReason(const UserMsg& text, const UserMsg& reason) {
+    return reason.str().starts_with(text.str()) ? reason : UserMsg("%1 %2").arg(text).arg(reason);
+}
+
 UserMsg explainEmptySeries(const ChartSeriesZAQObject& series) {
     const ChartZAQObject& chart = series.getChart();
     const UserMsg text =
@@ -149,8 +146,8 @@ UserMsg explainEmptySeries(const ChartSeriesZAQObject& series) {
                 .arg(parameter);
         if (variable.empty())
             return UserMsg("%1 No '%2' is given.").arg(text).arg(parameter);
-        if (isUnknownVariable(variable))
-            return describeUnknownVariable(variable, text);
+        if (variable != chartCount && variable != streamwiseFraction && isUnknownVariable(variable))
+            return withReason(text, describeUnknownVariable(variable, text));
     }
     return text;
 }
@@ -211,7 +208,7 @@ void ChartUpdater::updateChart(bool force) {
     keepsData_ = false;
     if (isUpdating_ || (chart_.isTimeChart() && isSteppingThroughTime()))
         return;
-    const Raised updating(isUpdating_);
+    const Meanwhile updating(isUpdating_, true);
     validateLines();
     noticeOtherInputs();
     const std::vector<ChartSeriesZAQObject*> missing = getMissingSeries();
@@ -349,21 +346,23 @@ void ChartUpdater::addSpectrum(const ChartSeriesZAQObject& series, ChartLineZAQO
     }
 }
 
-void ChartUpdater::reportEmptySeries(bool forReport) const {
+std::vector<ErrorMsg> ChartUpdater::findEmptySeries() const {
+    std::vector<ErrorMsg> warnings;
     for (const ChartSeriesZAQObject* series : chart_.getSeries()) {
         const std::vector<ChartLineZAQObject*> lines = series->getValidLines();
         const auto hasPoints = [&](const ChartLineZAQObject* line) {
             const XYData* data = findData(*series, *line);
             return data && data->hasPoints();
         };
-        if (std::ranges::none_of(lines, &ChartLineZAQObject::isShown) || std::ranges::any_of(lines, hasPoints))
-            continue;
-        const ErrorMsg warning(explainEmptySeries(*series), errorType::warning);
-        if (forReport)
-            Shortfalls::reportUnlessShown(warning, false);
-        else
-            Shortfalls::report(warning);
+        if (std::ranges::any_of(lines, &ChartLineZAQObject::isShown) && std::ranges::none_of(lines, hasPoints))
+            warnings.emplace_back(explainEmptySeries(*series), errorType::warning);
     }
+    return warnings;
+}
+
+void ChartUpdater::reportEmptySeries() const {
+    for (const ErrorMsg& warning : findEmptySeries())
+        Shortfalls::report(warning);
 }
 
 const XYData* ChartUpdater::findData(const ChartSeriesZAQObject& series, const ChartLineZAQObject& line) const {

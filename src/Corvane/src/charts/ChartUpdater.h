@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Corvane/src/charts/XYData.h"
+#include "yol/Error/ErrorMsg.h"
 
 namespace yol {
 
@@ -29,7 +30,8 @@ class ChartUpdater {
     // What is drawn for the line: of an FFT chart its spectrum. Null when there is nothing.
     const XYData* findData(const ChartSeriesZAQObject&, const ChartLineZAQObject&) const;
     // Of a chart that is up to date, for whoever puts it into a file: a series without any values is a shortfall.
-    void reportEmptySeries(bool forReport = false) const;                // a report shows them, and goes on
+    void reportEmptySeries() const;
+    std::vector<ErrorMsg> findEmptySeries() const;                       // a warning for each
     const std::vector<double>& getBinEdges() const { return binEdges_; } // none: the histogram has no values
 
   private:

@@ -12,6 +12,9 @@ class ChartZAQObject;
 class ZAQObject;
 struct LocationPart;
 
+// Names that stand for no variable of the results.
+inline constexpr const char *chartCount = "Chart Count", *streamwiseFraction = "Streamwise (0-1)";
+
 // What keeps single lines from being drawn: the others are.
 class LineFailures {
   public:

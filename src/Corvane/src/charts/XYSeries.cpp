@@ -88,8 +88,6 @@ void throwWhenChartIsStopped() {
 
 namespace {
 
-constexpr const char *chartCount = "Chart Count", *streamwiseFraction = "Streamwise (0-1)";
-
 // For "Chart Count" the numbers are left to the caller.
 std::optional<ChartValues> getXValues(const ChartSeriesZAQObject& series, const LocationPart& part) {
     const std::string name = series.getSetting("Chart X Variable"),

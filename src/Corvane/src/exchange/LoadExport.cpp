@@ -71,11 +71,17 @@ class LoadCollector {
         items.unitSystem = units.getSystem();
     }
 
-    // Of the timestep that is loaded.
-    void collect(const std::string& label) {
+    // Where the surface lies now, and stays on its boundary however that moves.
+    void takeGeometry() {
         geometry_ = VorynGeometry::find(surface_);
         if (!geometry_)
             refuseExport(UserMsg("'%1' has no geometry.").arg(surface_.getName()));
+        if (geometry_->isMapped())
+            geometry_->getCorners(); // found now, before anything moves
+    }
+
+    // Of the timestep that is loaded.
+    void collect(const std::string& label) {
         surface_.deleteAllVariables(); // they follow the settings of EXPORT
         LoadData& loads = items.timesteps.emplace_back();
         loads.time = label;
@@ -129,7 +135,10 @@ class LoadCollector {
         const double missing = 100 - 100.0 * static_cast<double>(loads.numbers.size()) / geometry_->getNumFaces();
         if (loads.numbers.empty())
             refuseExport(
-                UserMsg("No element of '%1' has a load. Does it lie on its boundary, with the right 'File Units'?")
+                UserMsg(
+                    "No element of '%1' has a load. Does it lie on its boundary, with the right 'File Units'? Where "
+                    "the mesh moves, show the timestep at which it does: the loads of all others can be written "
+                    "from there, with 'TROV Timestep List'.")
                     .arg(surface_.getName()));
         if (missing > 0)
             warnOfExport(UserMsg("%1 of the surface elements have UNDEFINED values and were not written to the VORYN "
@@ -290,6 +299,12 @@ std::string getNoLabel() {
     return StringUtilities::toString(UNDEFINED, "%12g");
 }
 
+// Has the mesh other nodes at some timesteps?
+bool isRemeshed(const Names& cases) {
+    return std::ranges::any_of(
+        cases, [](const std::string& name) { return OpenCases::getDI("", name)->hasMultiConfigurations(); });
+}
+
 void collectTimesteps(LoadCollector& collector, GeometricZAQObject& surface, const Names& cases,
                       const std::vector<int>& timesteps, Names labels) {
     if (labels.size() != timesteps.size()) {
@@ -301,14 +316,18 @@ void collectTimesteps(LoadCollector& collector, GeometricZAQObject& surface, con
     ProgressTracker progress(UserMsg("Export"), false);
     for (size_t i = 0; i < timesteps.size(); ++i)
         progress.add(std::to_string(i), 1, 0);
-    TimeTravel travel({surface.getPath()});
+    const bool isFoundAnew = isRemeshed(cases);
+    TimeTravel travel({isFoundAnew ? surface.getPath() : CaseObjects::getReader().getPath()});
     for (size_t i = 0; i < timesteps.size(); ++i) {
         progress.start(std::to_string(i));
         progress.throwWhenAborted();
         for (const std::string& name : cases)
             if (!travel.goTo(name, timesteps[i]))
                 refuseExport(CaseObjects::describeMissingTimestep(timesteps[i], name));
-        surface.update();
+        if (isFoundAnew) {
+            surface.update();
+            collector.takeGeometry();
+        }
         collector.collect(labels[i]);
     }
     if (!travel.goBack())
@@ -337,6 +356,7 @@ void exportVorynVariableData(ExportFile& file, const ZAQObject& settings) {
     LoadCollector collector(surface, settings, name);
 
     prepareSurface(surface, loadKinds.at(name));
+    collector.takeGeometry();
     if (timesteps.empty())
         collector.collect(getNoLabel());
     else

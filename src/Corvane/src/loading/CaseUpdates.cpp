@@ -13,9 +13,9 @@
 #include "yol/GeometricZAQ/VisibilityExecutor.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
-#include "yol/ZAQCore/GenericZAQObject.h"
+#include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
-#include "yol/ZAQCore/SchedulerObject.h"
+#include "yol/ZAQCore/Scheduler.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQParseUtilities/MiniZAQParser.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
@@ -57,14 +57,8 @@ std::string unitsParameter(int quantity) {
 } // namespace
 
 void updateObjects() {
-    const bool before = SchedulerObject::setCatchExceptions(true);
-    try {
-        ZAQCoreAPI::instance()->updateNow();
-    } catch (...) {
-        SchedulerObject::setCatchExceptions(before);
-        throw;
-    }
-    SchedulerObject::setCatchExceptions(before);
+    const Scheduler::Catching catching;
+    ZAQCoreAPI::instance()->updateNow();
 }
 
 void writeCaseList() {
@@ -199,7 +193,7 @@ void removeExpressions(const Names& names) {
         if (const auto other = others.find(name); other != others.end()) {
             defineForCase(*other->second.first, name, other->second.second);
             if (!edited[name].empty())
-                ObjectDB::instance()->getObjectByPath("/LIBRARY/WYL/EXPRESSIONS")->setValue(name, edited[name]);
+                ExpressionsZAQObject::find()->setValue(name, edited[name]);
         }
     joinExpressionLists();
 }
@@ -321,18 +315,11 @@ void writeTurboComponents(const std::string& caseName, const TROVDIImp& results)
 
 namespace {
 
-void widen(Extents& whole, const Extents& part) {
-    for (size_t i = 0; i < 3 && !part.min.isUndefined(); ++i) {
-        whole.min[i] = whole.min[i] == UNDEFINED ? part.min[i] : std::min(whole.min[i], part.min[i]);
-        whole.max[i] = whole.max[i] == UNDEFINED ? part.max[i] : std::max(whole.max[i], part.max[i]);
-    }
-}
-
 Extents getExtents(const std::set<std::string>& domains) {
     Extents whole;
     for (const std::string& domain : domains)
         if (const Geometry* mesh = DataStorage::instance()->getGeometryInStorage(domain))
-            widen(whole, mesh->getExtents());
+            whole.add(mesh->getExtents());
     return whole;
 }
 
@@ -374,11 +361,6 @@ std::string defaultDeformationVariable() {
     return chosen && *chosen ? chosen : "Total Mesh Displacement";
 }
 
-float getModelDiagonal() {
-    const Extents whole = getExtents(DataStorage::instance()->getLoadedDomains());
-    return whole.min.isUndefined() ? 0 : (whole.max - whole.min).length();
-}
-
 } // namespace
 
 void updateDeformation(const TROVDIImp* results) {
@@ -400,7 +382,7 @@ void updateDeformation(const TROVDIImp* results) {
     // The catalogue knows the largest value of the whole run without reading any.
     const trovdi::DIVarRanges& ranges = results->getVariableInfoMap().at(variable).ranges;
     const double largest = ranges.isValid && ranges.max != UNDEFINED ? ranges.max : 0;
-    const double diagonal = getModelDiagonal();
+    const double diagonal = getExtents(DataStorage::instance()->getLoadedDomains()).diagonal();
     const bool isMoving = largest > 1e-6 * diagonal; // else they are rounding errors
     set(deformation, "Deformation Auto Scale",
         StringUtilities::toString(isMoving && diagonal > 0 ? diagonal * 0.06 / largest : 1, "%12g"));

@@ -13,10 +13,9 @@ namespace {
 // Values that were given for another variable mean nothing for this one.
 void checkUnits(const std::string& list, const std::string& variable) {
     const std::string base = EngineUnitSystemHandler::instance()->getBaseUnitsForVariable(variable);
-    float unused = 0;
     for (const std::string& item : StringUtilities::stringToVector(list, ','))
         if (const std::string units = Quantity(item).getUnits();
-            !units.empty() && !base.empty() && !UnitsConverter::instance().convertUnits(units, base, 1, unused))
+            !units.empty() && !base.empty() && !UnitsConverter::instance().canConvert(units, base))
             throw data::invalid(
                 UserMsg("'%1 = %2' doesn't have the units of '%3'.").arg("Value List").arg(list).arg(variable));
 }

@@ -12,7 +12,9 @@
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
+#include "yol/Utilities/ZAQPath.h"
 #include "yol/Viewer/GraphicObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
 
@@ -45,33 +47,23 @@ struct Grid {
     }
 };
 
-// The blocks of a mesh share a grid, so that the cloud is as fine and as dense as in one piece.
-bool isBlock(const std::string& domain) {
+bool isBlock(const std::string& path) {
+    const std::string domain = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path);
     const TROVDIImp* results = OpenCases::getDI(domain, "");
     return results && results->getInterfaceType() == trovdi::DIInterfaceType::cgns &&
            results->getDomainInfoMap().size() > 1 && results->getDomainInfoMap().contains(domain);
 }
 
-float getLongestSide(const Extents& box) {
-    const Triplet size = box.max - box.min;
-    return std::max({size.x(), size.y(), size.z()});
+Extents getExtentsOf(const Names& domains) {
+    Extents all;
+    for (const std::string& domain : domains)
+        if (const Geometry* mesh = DataStorage::instance()->getGeometry(domain))
+            all.add(mesh->getExtents());
+    return all;
 }
 
-// Of all blocks of a case.
-float getLongestSide(const TROVDIImp& results) {
-    TripletYOLVector corners;
-    for (const auto& [path, info] : results.getDomainInfoMap())
-        if (const Geometry* mesh = DataStorage::instance()->getGeometry(path);
-            mesh && !mesh->getExtents().min.isUndefined()) {
-            corners.push_back(mesh->getExtents().min);
-            corners.push_back(mesh->getExtents().max);
-        }
-    return getLongestSide(getExtents(corners));
-}
-
-// A grid around the box whose sides have these directions, at right angles to each other. A shared one has its points
-// at multiples of the spacing.
-Grid makeGrid(const Extents& box, float spacing, const std::array<Triplet, 3>& directions, bool isShared) {
+// A grid around the box whose sides have these directions, at right angles to each other.
+Grid makeGrid(const Extents& box, float spacing, const std::array<Triplet, 3>& directions) {
     Grid grid;
     grid.origin = Triplet(0, 0, 0);
     for (int axis = 0; axis < 3; ++axis) {
@@ -82,8 +74,6 @@ Grid makeGrid(const Extents& box, float spacing, const std::array<Triplet, 3>& d
             low += from;
             high += to;
         }
-        if (isShared)
-            low = std::floor(low / spacing) * spacing;
         grid.origin += direction * double(low);
         grid.sides[axis] = direction * double(spacing);
         grid.points[axis] = static_cast<int>(std::ceil((high - low) / spacing - 1e-3f)) + 1;
@@ -178,7 +168,7 @@ void addStack(Slices& slices, const Grid& grid, int axis, const ExternalInterpol
 }
 
 // Gives every corner at the border a point of its own there.
-void moveToBorder(Slices& slices, TripletYOLVector& points, const std::string& domain) {
+void moveToBorder(Slices& slices, TripletYOLVector& points, const Names& domains) {
     constexpr int halvings = 6;
     TripletYOLVector inside, outside, middle(slices.border.size());
     for (const Border& corner : slices.border) {
@@ -188,7 +178,7 @@ void moveToBorder(Slices& slices, TripletYOLVector& points, const std::string& d
     for (int i = 0; i < halvings && !middle.empty(); ++i) {
         for (size_t k = 0; k < middle.size(); ++k)
             middle[k] = (inside[k] + outside[k]) * 0.5f;
-        const auto places = DomainGeometryBase::makeExternalInterpolant(middle, {domain}, false, true);
+        const auto places = DomainGeometryBase::makeExternalInterpolant(middle, domains, false, true);
         for (size_t k = 0; k < middle.size(); ++k)
             (places && places->getDomainNumber(static_cast<int>(k)) >= 0 ? inside : outside)[k] = middle[k];
     }
@@ -200,16 +190,16 @@ void moveToBorder(Slices& slices, TripletYOLVector& points, const std::string& d
 }
 
 // The slices across the grid's sides from this one on. Most points around a thin or a round domain belong to none.
-void addStacks(Slices& slices, const Grid& grid, int firstAxis, const std::string& domain) {
+void addStacks(Slices& slices, const Grid& grid, int firstAxis, const Names& domains) {
     TripletYOLVector points;
     grid.forPoints([&](const std::array<int, 3>& p) { points.push_back(grid.at(p)); });
-    const auto places = DomainGeometryBase::makeExternalInterpolant(points, {domain}, false, true);
+    const auto places = DomainGeometryBase::makeExternalInterpolant(points, domains, false, true);
     if (!places)
         return;
     const size_t firstCorner = slices.corners.size();
     for (int axis = firstAxis; axis < 3; ++axis)
         addStack(slices, grid, axis, *places);
-    moveToBorder(slices, points, domain);
+    moveToBorder(slices, points, domains);
     std::vector<int> newNumbers(points.size(), -1);
     for (int& corner : std::span(slices.corners).subspan(firstCorner)) {
         int& number = newNumbers[static_cast<size_t>(corner)];
@@ -311,10 +301,7 @@ FloatYOLVectorConcrete getTransparencies(GeometricZAQObject& object, Geometry& g
         const double density = opacity * map.getColourAt(std::clamp(part, 0.f, 1.f)).opacity;
         value = static_cast<float>(std::pow(1 - density, perSlice));
     }
-    if (object.getBoolValue("Make Edges Transparent"))
-        fadeEdges(geometry, transparencies, 0);
-    else if (!isBlock(geometry.getDomain())) // else joints would show
-        fadeEdges(geometry, transparencies, 0.25F);
+    fadeEdges(geometry, transparencies, object.getBoolValue("Make Edges Transparent") ? 0 : 0.25F);
     if (object.getBoolValue("Clip Planes"))
         clearBehindPlanes(geometry, transparencies);
     return transparencies;
@@ -328,20 +315,30 @@ void buildVolumeRendering(GeometricZAQObject& volume) {
     const bool alongAxes = volume.getValue("Volume Rendering Normals").empty();
     const std::vector<Triplet> normals =
         readNormals(volume, alongAxes ? std::vector(axes.begin(), axes.end()) : std::vector<Triplet>());
-    std::map<const TROVDIImp*, float> sizes; // of meshes in blocks
-    buildForEachDomain(volume, [&](GeometryAutoPtr& result, const std::string& path, const Geometry& mesh) {
-        const Extents box = mesh.getExtents();
-        const bool isShared = isBlock(path);
-        const TROVDIImp* results = OpenCases::getDI(path, "");
-        if (isShared && !sizes.contains(results))
-            sizes[results] = getLongestSide(*results);
-        const float spacing = (isShared ? sizes[results] : getLongestSide(box)) / static_cast<float>(cells);
+    // The blocks of a mesh make one cloud, which stands under the first of them.
+    const auto findCloud = [](const std::string& path) { return isBlock(path) ? ZAQPath(path).getParentPath() : path; };
+    std::map<std::string, Names> clouds; // their domains
+    bool hasBlocks = false;
+    for (const std::string& path : SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(
+             volume.getAvailableDomainNameList(), false)) {
+        clouds[findCloud(path)].push_back(path);
+        hasBlocks |= isBlock(path);
+    }
+    if (hasBlocks) // which may be others than before
+        volume.deleteAllGeometry();
+    buildForEachDomain(volume, [&](GeometryAutoPtr& result, const std::string& path, const Geometry&) {
+        const Names& domains = clouds[findCloud(path)];
+        if (path != domains.front())
+            return;
+        const Extents box = getExtentsOf(domains);
+        const Triplet size = box.max - box.min;
+        const float spacing = std::max({size.x(), size.y(), size.z()}) / static_cast<float>(cells);
         Slices slices;
         if (alongAxes)
-            addStacks(slices, makeGrid(box, spacing, axes, isShared), 0, path);
+            addStacks(slices, makeGrid(box, spacing, axes), 0, domains);
         for (const Triplet& normal : normals)
-            addStacks(slices, makeGrid(box, spacing, makeDirections(normal), isShared), 2, path);
-        auto places = DomainGeometryBase::makeExternalInterpolant(slices.points, {path}, false, true);
+            addStacks(slices, makeGrid(box, spacing, makeDirections(normal)), 2, domains);
+        auto places = DomainGeometryBase::makeExternalInterpolant(slices.points, domains, false, true);
         if (!places)
             return;
         ShapeSet* faces = result->addFaceSet("QUAD", ShapeType::Quadrilateral, slices.numbers.size());

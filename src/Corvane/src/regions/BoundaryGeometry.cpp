@@ -24,6 +24,12 @@ Variable* BoundaryGeometry::makeVariable(const std::string& name, bool isExpress
     return made;
 }
 
+const Variable* BoundaryGeometry::getOwnVariable(const std::string& name) {
+    const Variable* const variable = getVariable(name);
+    const std::set<VarType> types = variable ? variable->getAllTypes(VarLocation::Vertex) : std::set<VarType>();
+    return types.contains(VarType::Conservative) || types.contains(VarType::Hybrid) ? variable : nullptr;
+}
+
 void BoundaryGeometry::addForcesOnBoundary(const std::string& suffix) {
     DataStorage& store = *DataStorage::instance();
     std::vector<std::string> prefixes{""};

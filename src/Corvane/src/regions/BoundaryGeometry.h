@@ -9,6 +9,9 @@ class BoundaryGeometry : public Geometry {
   public:
     static void registerType(); // as "BoundaryGeometry"
     std::unique_ptr<Geometry> newGeometry() const override;
+    // With values on its faces it has others than the nodes of the mesh where boundaries meet.
+    bool hasOwnValues() const override { return hasFaceData(); }
+    const Variable* getOwnVariable(const std::string& name) override; // null for what isn't the solver's
 
     // Adds "Force" + suffix, and one for each fluid ("Water.Force"), from the momentum flow that the
     // solver wrote for the boundary. Nothing when it wrote none. Suffix: "" or that of a transient statistic.

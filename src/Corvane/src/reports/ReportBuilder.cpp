@@ -58,13 +58,22 @@ void noteWhole(ZAQObject& item) {
         noteWhole(*child);
 }
 
-// A figure is as old as what the user has made and it shows.
-void noteShown(const ZAQObject& view) {
+void noteParameters(const ZAQObject& object) {
+    for (const auto& [name, value] : object.getParams())
+        Reads::noteParameter(object, name);
+}
+
+// A figure is as old as its parameters, and what the user has made and it shows. That a viewport shows it as well, as
+// one does while a report is made, is no change.
+void noteFigure(const ZAQObject& view) {
+    noteParameters(view);
+    for (const ZAQObject* child : view.getChildObjects())
+        noteParameters(*child);
     for (const std::string& path : StringUtilities::stringToVector(view.getValue("Object Visibility List"), ','))
-        if (ZAQObject* object = ZAQCoreAPI::instance()->getObjectByPath(path); object && object->isA("deletable")) {
+        if (ZAQObject* object = ZAQCoreAPI::instance()->getObjectByPath(path);
+            object && (object->isA("deletable") || object->getType().starts_with("INTERNAL "))) {
             noteWhole(*object);
-            for (const auto& [name, value] : object->getParams())
-                Reads::noteParameter(*object, name);
+            noteParameters(*object);
         }
 }
 
@@ -76,9 +85,7 @@ std::string convertItems(DataConversionInfo& info) {
     std::string body;
     for (ZAQObject* object : objects) {
         if (auto* item = dynamic_cast<ConvertibleObject*>(object); item && item->isConvertible()) {
-            noteWhole(*object);
-            if (object->getType() == "VIEW")
-                noteShown(*object);
+            object->getType() == "VIEW" ? noteFigure(*object) : noteWhole(*object);
             item->convert(info);
             info.includeObject(object->getPath());
             body += info.results() + "\n";

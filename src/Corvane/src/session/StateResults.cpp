@@ -56,7 +56,7 @@ void takeMasterFile(ObjectBlock& reader, const ObjectBlock& object) {
 
 } // namespace
 
-std::string StateResults::findFile(const std::string& recorded, const std::string& stateFile, bool isResults) {
+std::string StateResults::locateFile(const std::string& recorded, const std::string& stateFile) {
     if (YOLFile::isRegularFile(recorded))
         return YOLFile::getFilePath(recorded);
     const std::string path = YOLFile::convertToUnixSlashes(recorded), folder = YOLFile::getPath(stateFile) + "/";
@@ -66,20 +66,22 @@ std::string StateResults::findFile(const std::string& recorded, const std::strin
     if (places.empty())
         places.push_back(folder + path);
     places.push_back("./" + YOLFile::getFilename(path));
-    for (const std::string& file : places) {
-        if (!YOLFile::isRegularFile(file))
-            continue;
+    const auto found = std::ranges::find_if(places, YOLFile::isRegularFile);
+    return found == places.end() ? "" : YOLFile::getFilePath(*found);
+}
+
+std::string StateResults::findFile(const std::string& recorded, const std::string& stateFile, bool isResults) {
+    const std::string found = locateFile(recorded, stateFile);
+    if (!found.empty() && !YOLFile::isRegularFile(recorded))
         ErrorReporter::instance().reportError(
             {UserMsg(isResults ? "Results file referred to in the state was not found:\n\n  %1\n\n"
                                  "Local results file with the same name was loaded instead:\n\n  %2\n"
                                : "File referred to in the state was not found:\n\n  %1\n\n"
                                  "Local file with the same name is read instead:\n\n  %2\n")
                  .arg(recorded)
-                 .arg(YOLFile::getFilePath(file)),
+                 .arg(found),
              errorType::warning});
-        return YOLFile::getFilePath(file);
-    }
-    return "";
+    return found;
 }
 
 bool StateResults::isInputFile(const std::string& parameter) {

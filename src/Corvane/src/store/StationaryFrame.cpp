@@ -76,19 +76,6 @@ bool hasMovingDomain(const TROVDIImp& results) {
 
 // --- Values
 
-std::vector<Place> getPlaces(const Variable& variable) {
-    std::vector<Place> places;
-    const auto add = [&](VarLocation location, const std::vector<std::string>& sets) {
-        for (const VarType type : variable.getAllTypes(location))
-            for (const std::string& set : sets)
-                places.push_back({type, location, set});
-    };
-    add(VarLocation::Vertex, {"All"});
-    add(VarLocation::Element, variable.getElementSetNames());
-    add(VarLocation::Face, variable.getFaceSetNames());
-    return places;
-}
-
 // Variables without hybrid values stand in with their conservative ones.
 Place choose(const Variable& variable, const Place& place) {
     return {variable.getAllTypes(place.location).contains(place.type) ? place.type : VarType::Conservative,
@@ -140,7 +127,7 @@ class Points {
 std::unique_ptr<Variable> makeVelocity(const VectorVariable& velocity, const Motion& motion, Points points,
                                        bool leavesVertices) {
     auto result = std::make_unique<VectorVariable>(VarType::Current, velocity.getLocation());
-    for (const Place& place : getPlaces(velocity)) {
+    for (const Place& place : velocity.getLists()) {
         if (leavesVertices && place.location == VarLocation::Vertex && !velocity.getElementSetNames().empty())
             continue;
         const TripletYOLVector& relative = velocity.getTripletValues(place);
@@ -162,7 +149,7 @@ std::unique_ptr<Variable> makeVelocity(const VectorVariable& velocity, const Mot
 std::unique_ptr<Variable> makeTotal(const Total& total, const ScalarVariable& source, const VectorVariable& velocity,
                                     const ScalarVariable* property) {
     auto result = std::make_unique<ScalarVariable>(VarType::Current, source.getLocation());
-    for (const Place& place : getPlaces(velocity)) {
+    for (const Place& place : velocity.getLists()) {
         const FloatYOLVector& moving = source.getFloatValues(choose(source, place));
         const TripletYOLVector& speeds = velocity.getTripletValues(place);
         const FloatYOLVector* factors = property ? &property->getFloatValues(choose(*property, place)) : nullptr;

@@ -81,14 +81,8 @@ void FlowProbe::remember() {
     element_.shape.calcExtents(domain_->mesh->getVertices(), visited_[0].min, visited_[0].max);
 }
 
-// Relative to a node, where the rounding of the weights does no harm.
 TripletD FlowProbe::getPlace() const {
-    const Triplet* const vertices = domain_->mesh->getVertices().data();
-    const TripletD origin(vertices[nodes_[0]]);
-    TripletD place = origin;
-    for (size_t i = 1; i < nodes_.size(); ++i)
-        place += (TripletD(vertices[nodes_[i]]) - origin) * weights_[i];
-    return place;
+    return mixPlaces(nodes_, weights_.data(), domain_->mesh->getVertices().data());
 }
 
 std::optional<TripletD> FlowProbe::getVelocity() const {

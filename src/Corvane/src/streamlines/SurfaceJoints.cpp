@@ -1,6 +1,7 @@
 #include "Corvane/src/streamlines/SurfaceJoints.h"
 
 #include "yol/Geometry/FacePolygon.h"
+#include "yol/Geometry/ShapeWeights.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/ZAQPath.h"
 
@@ -23,11 +24,7 @@ struct Border {
           normal(FacePolygon(side.face, vertices).normal().value_or(TripletD())), outward(along.cross(normal)) {
         outward.normalize();
     }
-    double getDistance(const TripletD& place) const {
-        const double square = along.dot(along);
-        const double share = square > 0 ? std::clamp((place - from).dot(along) / square, 0.0, 1.0) : 0;
-        return (from + along * share - place).length();
-    }
+    double getDistance(const TripletD& place) const { return (findNearestOnSide(from, along, place) - place).length(); }
 };
 
 // How well a line goes on from one face to another: not at all below 0.

@@ -1,6 +1,7 @@
 #include "Corvane/src/structure/ElementCorners.h"
 
 #include "Corvane/src/regions/RegionBuilder.h"
+#include "yol/DataHandling/WeightedMean.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Utilities/parallelFor.h"
@@ -31,8 +32,7 @@ std::unique_ptr<Geometry> takeApart(const Geometry& boundary) {
         for (size_t i = 0; i < from.size(); ++i) {
             const std::span<const int> corners = from.getVertices(i);
             WritableShape face = to[i];
-            if (to.getNumVertices() < 0)
-                face.setNumVertices(static_cast<int>(corners.size()));
+            face.setNumVertices(static_cast<int>(corners.size()));
             for (size_t k = 0; k < corners.size(); ++k) {
                 face.setVertex(static_cast<int>(k), static_cast<int>(vertices.size()));
                 vertices.push_back(boundary.getVertices()[static_cast<size_t>(corners[k])]);
@@ -98,6 +98,30 @@ class Element {
     TripletD centre_, normal_;
 };
 
+std::vector<uint64_t> getRevisions(const std::vector<Geometry*>& boundary) {
+    std::vector<uint64_t> revisions;
+    for (const Geometry* part : boundary)
+        revisions.push_back(part->getRevision());
+    return revisions;
+}
+
+// Directions that move with a face, upright on each other.
+std::array<TripletD, 3> getFrame(const std::array<int, 3>& face, const TripletYOLVector& places) {
+    const TripletD first(places[static_cast<size_t>(face[0])]);
+    TripletD along = TripletD(places[static_cast<size_t>(face[1])]) - first;
+    TripletD across = along.cross(TripletD(places[static_cast<size_t>(face[2])]) - first);
+    along.normalize();
+    across.normalize();
+    return {along, across, across.cross(along)};
+}
+
+// The vector as it was when the face had its place from before.
+TripletD moveBack(const TripletD& vector, const std::array<int, 3>& face, const TripletYOLVector& now,
+                  const TripletYOLVector& before) {
+    const std::array<TripletD, 3> from = getFrame(face, now), to = getFrame(face, before);
+    return to[0] * from[0].dot(vector) + to[1] * from[1].dot(vector) + to[2] * from[2].dot(vector);
+}
+
 // The vector after the shortest turn that lays one plane into the other.
 TripletD turn(const TripletD& vector, const TripletD& from, TripletD to) {
     if (from.dot(to) < 0)
@@ -108,19 +132,28 @@ TripletD turn(const TripletD& vector, const TripletD& from, TripletD to) {
 
 } // namespace
 
-std::vector<uint64_t> ElementCorners::getRevisions(const std::vector<Geometry*>& boundary) {
-    std::vector<uint64_t> revisions;
-    for (const Geometry* part : boundary)
-        revisions.push_back(part->getRevision());
-    return revisions;
-}
-
-ElementCorners::ElementCorners(const Geometry& surface, const std::vector<Geometry*>& boundary)
-    : revisions_(getRevisions(boundary)) {
+void ElementCorners::takeParts(const std::vector<Geometry*>& boundary) {
+    revisions_ = getRevisions(boundary);
+    parts_.clear();
+    own_.clear();
     for (Geometry* part : boundary) {
         own_.push_back(takeApart(*part));
         parts_.push_back(own_.back() ? own_.back().get() : part);
     }
+}
+
+bool ElementCorners::follow(const std::vector<Geometry*>& boundary) {
+    if (revisions_ == getRevisions(boundary))
+        return true;
+    takeParts(boundary);
+    return std::ranges::equal(parts_, places_, {}, &Geometry::getNumVertices,
+                              [](const TripletYOLVector& places) { return static_cast<int>(places.size()); });
+}
+
+ElementCorners::ElementCorners(const Geometry& surface, const std::vector<Geometry*>& boundary) {
+    takeParts(boundary);
+    for (const Geometry* part : parts_)
+        places_.push_back(part->getVertices());
     const Search search(parts_, SurfaceMapping::Options::fromPreferences());
     const TripletYOLVector& nodes = surface.getVertices();
     std::vector<char> hasElement(nodes.size());
@@ -164,12 +197,14 @@ ElementCorners::ElementCorners(const Geometry& surface, const std::vector<Geomet
 
 void ElementCorners::push(const Match& match, const Triplet& normal) {
     Triplet faceNormal;
+    std::array<int, 3> face{};
     if (match.part >= 0) {
+        std::copy_n(match.face.getVertices(), face.size(), face.begin());
         match.face.getNormal(parts_[static_cast<size_t>(match.part)]->getVertices(), faceNormal);
         vertices_.insert(vertices_.end(), match.corners.nodes.begin(), match.corners.nodes.end());
         weights_.insert(weights_.end(), match.corners.weights.begin(), match.corners.weights.end());
     }
-    corners_.push_back({match.part, faceNormal, normal, vertices_.size()});
+    corners_.push_back({match.part, face, faceNormal, normal, vertices_.size()});
 }
 
 TripletYOLVector ElementCorners::map(const std::function<TripletYOLVector(Geometry&)>& getValues) const {
@@ -179,6 +214,9 @@ TripletYOLVector ElementCorners::map(const std::function<TripletYOLVector(Geomet
             own_[i]->deleteAllVariables(); // nobody tells them of changes
         ofParts.push_back(getValues(*parts_[i]));
     }
+    std::vector<char> hasMoved;
+    for (size_t i = 0; i < parts_.size(); ++i)
+        hasMoved.push_back(!std::ranges::equal(parts_[i]->getVertices(), places_[i]));
     TripletYOLVector values(corners_.size());
     parallelFor(values.size(), 1 << 12, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
@@ -191,6 +229,8 @@ TripletYOLVector ElementCorners::map(const std::function<TripletYOLVector(Geomet
                     isKnown = !value.isUndefined();
                     sum += TripletD(value) * weights_[k];
                 }
+            if (const auto part = static_cast<size_t>(corner.part); isKnown && hasMoved[part])
+                sum = moveBack(sum, corner.face, parts_[part]->getVertices(), places_[part]);
             if (corner.elementNormal != Triplet())
                 sum = turn(sum, TripletD(corner.faceNormal), TripletD(corner.elementNormal));
             values[i] = isKnown ? Triplet(sum) : Triplet::undefined();
@@ -200,17 +240,15 @@ TripletYOLVector ElementCorners::map(const std::function<TripletYOLVector(Geomet
     for (size_t element = 0; element < isOnBoundary_.size(); ++element) {
         const auto corners = std::span(values.data(), values.size())
                                  .subspan(firstCorners_[element], firstCorners_[element + 1] - firstCorners_[element]);
-        TripletD sum;
-        int count = 0;
+        WeightedMean mean;
         for (const Triplet& value : corners)
-            if (!value.isUndefined()) {
-                sum += TripletD(value);
-                ++count;
-            }
-        const Triplet mean = isOnBoundary_[element] && count > 0 ? Triplet(sum / count) : Triplet::undefined();
+            if (!value.isUndefined())
+                mean.add(TripletD(value));
         for (Triplet& value : corners)
-            if (value.isUndefined() || !isOnBoundary_[element])
-                value = mean;
+            if (!isOnBoundary_[element])
+                value = Triplet::undefined();
+            else if (value.isUndefined())
+                value = mean.get();
     }
     return values;
 }

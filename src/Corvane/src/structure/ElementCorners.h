@@ -3,6 +3,7 @@
 #include "Corvane/src/variables/SurfaceMapping.h"
 #include "yol/DataHandling/TripletYOLVector.h"
 
+#include <array>
 #include <functional>
 #include <memory>
 
@@ -17,11 +18,12 @@ class ElementCorners {
   public:
     ElementCorners(const Geometry& surface, const std::vector<Geometry*>& boundary);
 
-    // Whether the boundary is still the same.
-    bool fit(const std::vector<Geometry*>& boundary) const { return revisions_ == getRevisions(boundary); }
+    // The boundary may have moved: each corner keeps its place on it. False: it has other faces now.
+    bool follow(const std::vector<Geometry*>& boundary);
 
     // Vectors at the corners of all elements, in the order of the faces, then at the nodes without an element. They
-    // stand to an element as they did to the face: pressure is upright on it, though the boundary may be a bit rounder.
+    // stand to an element as they do to the face: pressure is upright on it, though the boundary may be a bit rounder,
+    // or have turned since.
     // `getValues` is asked for those at the vertices of each part. There every face has vertices of its own, if the
     // part is a boundary.
     TripletYOLVector map(const std::function<TripletYOLVector(Geometry& part)>& getValues) const;
@@ -30,17 +32,19 @@ class ElementCorners {
     bool has(size_t element) const { return isOnBoundary_[element]; }
 
   private:
-    static std::vector<uint64_t> getRevisions(const std::vector<Geometry*>& boundary);
+    void takeParts(const std::vector<Geometry*>& boundary);
     void push(const SurfaceMapping::Search::Match& match, const Triplet& normal);
 
     std::vector<uint64_t> revisions_;
     std::vector<Geometry*> parts_;
     std::vector<std::unique_ptr<Geometry>> own_; // those of them that were made here
+    std::vector<TripletYOLVector> places_;       // of their vertices, when the corners were found
     std::vector<int> looseNodes_;
     std::vector<char> isOnBoundary_;   // of each element
     std::vector<size_t> firstCorners_; // of each element, and the end
     struct Corner {
-        int part; // -1: none
+        int part;                // -1: none
+        std::array<int, 3> face; // its first vertices
         Triplet faceNormal, elementNormal;
         size_t end; // of its vertices and their weights
     };

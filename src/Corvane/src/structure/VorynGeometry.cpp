@@ -83,7 +83,7 @@ const ElementCorners& VorynGeometry::getCorners() const {
     std::vector<Geometry*> boundaries;
     for (Geometry* part : getBoundary().getGeometry())
         std::ranges::copy(findBoundariesUnder(*part), std::back_inserter(boundaries));
-    if (!corners_ || !corners_->fit(boundaries))
+    if (!corners_ || !corners_->follow(boundaries))
         corners_ = std::make_unique<ElementCorners>(*this, boundaries);
     return *corners_;
 }

@@ -31,7 +31,7 @@ class VorynGeometry : public Geometry {
     bool isMapped() const { return mapping_ != nullptr; }
     GeometricZAQObject& getBoundary() const; // throws data::invalid without one
 
-    const ElementCorners& getCorners() const; // on the boundary as it is now
+    const ElementCorners& getCorners() const;
     // Brings values from the vertices of the boundary's parts to the nodes. Null when no part has any.
     std::unique_ptr<Variable> map(const std::function<const Variable*(Geometry& part)>& getValues) const;
 

@@ -6,6 +6,7 @@
 #include "yol/AbstractDataModels/TreeAndLeafReadModel.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
+#include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/NamesInText.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
@@ -39,7 +40,7 @@ class TextVisitor {
         if (const ZAQObject* owner =
                 on == std::string::npos ? nullptr : findNamedObject(text.substr(on + 4), {"geometry"}))
             return text.substr(0, on + 4) + replace_(*owner, owner->getName());
-        const ZAQObject* library = ObjectDB::instance()->getObjectByPath("/LIBRARY/WYL/EXPRESSIONS");
+        const ZAQObject* library = ExpressionsZAQObject::find();
         if (!library || !library->hasParam(text) || !open_.insert(text).second)
             return text;
         const std::string definition = library->getValue(text);
@@ -63,13 +64,18 @@ void visitTexts(const ZAQObject& object, const TextVisit& visit) {
         visitTexts(*part, visit);
 }
 
+// By the user, or by the window's pages, as turbo plots do.
+bool mayChange(const ZAQObject& object) {
+    return object.isA("deletable") || object.getType().starts_with("INTERNAL ");
+}
+
 // A variable that is made of a plane, say, and changes with it. Others are the same everywhere.
 bool isMadeOfObjects(const ZAQObject& variable, std::set<const ZAQObject*>& visited) {
     if (!visited.insert(&variable).second)
         return false;
     bool isMade = false;
     const Replacement look = [&](const ZAQObject& source, const std::string& text) {
-        isMade |= source.isA("variable") ? isMadeOfObjects(source, visited) : source.isA("deletable");
+        isMade |= source.isA("variable") ? isMadeOfObjects(source, visited) : mayChange(source);
         return text;
     };
     visitTexts(variable, [&](const ZAQObject&, const ParameterFacets& facets, const std::string& value) {
@@ -80,7 +86,7 @@ bool isMadeOfObjects(const ZAQObject& variable, std::set<const ZAQObject*>& visi
 
 bool isSameInFigures(const ZAQObject& object) {
     std::set<const ZAQObject*> visited;
-    return !object.isA("deletable") || !object.getParentPath().empty() ||
+    return !mayChange(object) || !object.getParentPath().empty() ||
            (object.isA("variable") && !isMadeOfObjects(object, visited));
 }
 

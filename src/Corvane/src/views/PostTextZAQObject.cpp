@@ -121,7 +121,7 @@ std::string PostTextZAQObject::determineOverlayString(int version, int& lineCoun
                 if (!evaluateAnnotation(*item, version, value))
                     continue;
             } catch (const Error& error) { // the rest of the text is worth showing
-                Shortfalls::report({UserMsg("%1: %2").arg(getPath()).arg(error.getText()), errorType::warning});
+                Shortfalls::report({UserMsg("%1: %2").arg(getName()).arg(error.getText()), errorType::warning});
             }
             // Numbers come right-aligned for tables; in a sentence that is a gap.
             text = StringUtilities::replaceSubstring(text, "<aa>", StringUtilities::removeWhitespace(value));

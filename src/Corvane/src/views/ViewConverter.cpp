@@ -3,13 +3,16 @@
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/views/ViewportUtilities.h"
+#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/Utilities/HtmlFilter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/FittedView.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/DataConversionInfo.h"
+#include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQObject.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
@@ -43,7 +46,26 @@ ViewFigureInfo describeNextFigure(DataConversionInfo& info) {
     return figure;
 }
 
-void warnIfEmpty(const ZAQObject& view) {
+// Other results may hold nothing of all that it was made of.
+void warnOfMissingContents(const ViewZAQObject& view) {
+    Names missing;
+    for (const std::string& path : StringUtilities::stringToVector(view.getValue("Object Visibility List"), ',')) {
+        const auto* object = dynamic_cast<const GeometricZAQObject*>(ObjectDB::instance()->getObjectByPath(path));
+        if (!object || !object->isA("geometry") || !object->isVisible(false))
+            continue;
+        if (object->hasGeometry() && view.mayShow(*object))
+            return;
+        missing.push_back(getNameOfOriginal(*object));
+    }
+    if (!missing.empty())
+        ErrorReporter::instance().reportError(
+            {UserMsg("%1 shows none of its plots: these results hold nothing of '%2'.")
+                 .arg(view.getName())
+                 .arg(StringUtilities::vectorToString(missing, "', '")),
+             errorType::warning});
+}
+
+void warnIfEmpty(const ViewZAQObject& view) {
     const std::string validCase = view.getValue("Valid Case");
     const Names cases = getCasesOfView(validCase);
     if (isDifferenceCaseName(validCase) && !isComparisonModeActive())
@@ -54,6 +76,8 @@ void warnIfEmpty(const ZAQObject& view) {
              std::ranges::none_of(cases, [](const auto& name) { return CaseObjects::findCase(name); }))
         Shortfalls::report(
             {UserMsg("%1 is empty: '%2' is not loaded.").arg(view.getName()).arg(validCase), errorType::warning});
+    else
+        warnOfMissingContents(view);
 }
 
 void printFigure(const DataConversionInfo& info, const ViewFigureInfo& figure) {
@@ -133,9 +157,9 @@ std::string exportXML(const ViewFigureInfo& figure) {
 
 void ViewConverter::convert(DataConversionInfo& info) {
     info.setHasFigure();
-    warnIfEmpty(*info.referenceObject());
     ViewFigureInfo figure = describeNextFigure(info);
     printFigure(info, figure);
+    warnIfEmpty(dynamic_cast<const ViewZAQObject&>(*info.referenceObject()));
     switch (info.getFormat()) {
     case DataConversionInfo::text:
         info.setResults(UserMsg("Figure %1 - %2\n").arg(figure.number).arg(figure.imageFile()));

@@ -136,7 +136,7 @@ class ChartWriter {
         return {};
     }
 
-    void send() {
+    bool run() {
         removeFormerObjects();
         for (const int number : lineNumbers_)
             kind_ == bladeLoading ? writeBladeSection() : writeTurboLine(number);
@@ -147,7 +147,7 @@ class ChartWriter {
             twoLines_.erase(secondPlace);
             text_.set(twoLinesState, twoLines_);
         }
-        text_.send();
+        return text_.run();
     }
 
   private:
@@ -382,10 +382,15 @@ void TurboChartPanel::readAxes(ParamCollection& state, const QString& line) cons
     }
 }
 
-void TurboChartPanel::execute(ParamCollection state) {
+bool TurboChartPanel::execute(ParamCollection state) {
     ChartWriter writer(kind_, state);
-    if (const QString problem = writer.findProblem(); !problem.isEmpty())
-        return MessageHandler::displayMessage(problem, QMessageBox::Information, QUserMsg("Error"));
-    writer.send();
-    Q_EMIT lineForChartCreated();
+    if (const QString problem = writer.findProblem(); !problem.isEmpty()) {
+        MessageHandler::displayMessage(problem, QMessageBox::Information, QUserMsg("Error"));
+        return false;
+    }
+    const QPointer<TurboChartPanel> self(this);
+    const bool isDone = writer.run();
+    if (self)
+        Q_EMIT lineForChartCreated();
+    return isDone;
 }

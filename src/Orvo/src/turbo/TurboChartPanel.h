@@ -19,7 +19,7 @@ class TurboChartPanel : public TurboPlotPanel {
 
   protected:
     ParamCollection readState() override;
-    void execute(ParamCollection state) override;
+    bool execute(ParamCollection state) override;
 
   private:
     void addLineRows();

@@ -32,7 +32,7 @@ void TurboMacroText::centre(const QString& view) {
     centred_ = QStringUtils::getNameFromPath(view);
 }
 
-void TurboMacroText::send() {
+QString TurboMacroText::takeText() {
     for (const auto& [where, paths] : visibility_) {
         yol::QStringActionBuilder action(where.first ? "show" : "hide");
         for (const QString& path : paths)
@@ -45,7 +45,15 @@ void TurboMacroText::send() {
             break;
         }
     if (pieces_.isEmpty() || pieces_.contains(QString()))
-        return;
+        return {};
     const QString comment = "# ZAQ from " + macro_ + " Macro %1 (" + step_ + ")\n";
-    engine().sendZAQ(comment.arg("begins") + pieces_.join(QString()) + comment.arg("ends"));
+    return comment.arg("begins") + pieces_.join(QString()) + comment.arg("ends");
+}
+
+void TurboMacroText::send() {
+    engine().sendZAQ(takeText());
+}
+
+bool TurboMacroText::run() {
+    return engine().runZAQ(takeText());
 }

@@ -18,8 +18,10 @@ class TurboMacroText {
     void centre(const QString& view);                                               // then this, if it is on screen
 
     void send();
+    bool run(); // waits; false when the engine has refused something
 
   private:
+    QString takeText();
     QStringList existing(QStringList paths) const;
 
     QString macro_, step_;

@@ -7,29 +7,34 @@
 
 // The page of one turbo plot or chart: a form for several objects of the engine, which Apply writes together.
 //
-// Those objects are its only memory. In its states the key "" is the main object, and other keys are paths. What the
-// user has typed stays until the engine has another value for it.
+// In its states the key "" is the main object, and other keys are paths. What the user has typed stays until the engine
+// has another value for it.
 class TurboPlotPanel : public ZAQObjectEditor {
     Q_OBJECT
   public:
     virtual void showPlot() = 0; // brings its view or chart to the front
     virtual void resetPlot();    // other results are coming
+    bool hasUnappliedEdits() const override;
+    bool isReadyToApply() override;
 
   protected:
     TurboPlotPanel(QWidget* parent, const QString& title, const QString& mainObject);
 
     virtual ParamCollection readState() = 0;
-    virtual void execute(ParamCollection state) = 0;
+    virtual bool execute(ParamCollection state) = 0; // false when the engine has refused something
+    void showHeld(const ParamCollection& values);    // what the user hasn't typed
 
     const Rows& rows() const { return rows_; }
     static ParamMap readObject(const QString& path); // the defaults of its type while it does not exist
 
     void doUpdateZAQ() override;
-    void applyState(ParamCollection& state, QStringList&) override { execute(state); }
+    void applyState(ParamCollection& state, QStringList&) override;
+    bool isRefused() const override { return hasUnappliedEdits(); }
 
   private:
     Rows rows_;
     ParamCollection lastRead_;
+    ParamCollection settled_; // what was read or applied last
 };
 
 // ---- Groups of rows that several panels have

@@ -9,6 +9,7 @@
 #include "Orvo/src/widgets/LocatorParamWgt.h"
 #include "Orvo/src/widgets/VariableWidgets.h"
 #include "yol/GuiProxy/EngineInterface.h"
+#include "yol/GuiProxy/ViewUtilities.h"
 
 using namespace QStringUtils;
 using namespace turbo;
@@ -153,9 +154,10 @@ void TurboViewPanel::initialize() {
     text.send();
 }
 
-void TurboViewPanel::execute(ParamCollection state) {
+bool TurboViewPanel::execute(ParamCollection state) {
     TurboMacroText text(setup_.macro, "execute");
-    if (!engine().doesObjectExist(setup_.view)) // an undo has taken it
+    const bool isCovered = showsSingleView() && ViewUtilities::getViewPathForCurrentViewport() != setup_.view;
+    if (isCovered || !engine().doesObjectExist(setup_.view)) // by a new figure; an undo has taken it
         showPlot();
     writeInstancing(text, state[instancing]);
     write(text, state, std::identity(), true);
@@ -163,7 +165,7 @@ void TurboViewPanel::execute(ParamCollection state) {
         setup_.showsChartLines = isTrue(state[options][showsLines]);
         text.show(setup_.view, TurboChartPanel::linePaths(), setup_.showsChartLines);
     }
-    text.send();
+    return text.run();
 }
 
 void TurboViewPanel::promote() {
@@ -184,10 +186,10 @@ void TurboViewPanel::addInstancing() {
     const Rows group = rows().group("Graphical Instancing").ofChild(instancing);
     const LocatorOptions domains = {
         .types = {"DOMAIN"}, .multiple = true, .allowEmpty = true, .dialogTitle = "Domain Selector"};
-    group.add<LocatorParamWgt>("Domain", "Domain", domains).onEdit([this](const Values&) {
-        ParamCollection state;
+    group.add<LocatorParamWgt>("Domain", "Domain", domains).onEdit([this](const Values& values) {
+        ParamCollection state = {{instancing, {{"Domain", values["Domain"]}}}};
         readInstancing(state);
-        setState(state);
+        showHeld(state);
     });
     group.row("Number of Copies", "# of Copies").range(1, 10000).enabledIf(!is("Domain", ""));
 }

@@ -9,10 +9,9 @@ class TurboViewPanel : public TurboPlotPanel {
     void showPlot() override;
     void resetPlot() override;
 
-    void initialize();                      // makes the view
-    void execute() { execute(getState()); } // draws the plot as the form has it
-    void promote();                         // the same with copies of its objects, which are the user's own
-    void showChartLines();                  // new ones, if the user wants them in this view
+    void initialize();     // makes the view
+    void promote();        // draws the plot with copies of its objects, which are the user's own
+    void showChartLines(); // new ones, if the user wants them in this view
 
   protected:
     struct Setup {
@@ -27,7 +26,7 @@ class TurboViewPanel : public TurboPlotPanel {
     // Gives the path that each of the plot's objects is written under.
     using Naming = std::function<QString(const QString& path)>;
     virtual void write(TurboMacroText& text, ParamCollection state, const Naming& named, bool isInternal) = 0;
-    void execute(ParamCollection state) override;
+    bool execute(ParamCollection state) override;
 
     void addInstancing();
     void readInstancing(ParamCollection& state) const;

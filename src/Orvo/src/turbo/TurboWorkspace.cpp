@@ -198,7 +198,7 @@ void TurboWorkspace::setThreeViews(bool isThree) {
     ensureInitialisationView();
     layOutThreeViews();
     for (const QString& name : plots)
-        viewPanel(name).execute();
+        viewPanel(name).apply();
     mainWindow().showPage("3D Viewer");
 }
 

@@ -32,7 +32,7 @@ TEST_F(ProcessText, AFailedBlockChangesNothingAndNamesItsLine) {
              {"PLANE: Old\nX = 2\nPLAIN: B\nEND\nEND", 6, "There is no object type 'PLAIN'. Did you mean 'PLANE'?"},
              {"PLANE: Old\nX = 2\nPLANE: a,b\nEND\nEND", 6,
               "'a,b' cannot be a name: it must not hold / : , = or control characters."},
-             {"PLANE: New\nLocation List = New\nEND", 4, "'/PLANE:New' cannot use '/PLANE:New', which depends on it."},
+             {"PLANE: New\nLocation List = New\nEND", 4, "'New' cannot use 'New', which depends on it."},
              {"&replace PLANE: Old\nEND", 4, "Lines that begin with '&' are not supported: '&replace PLANE: Old'."},
              {"END", 4, "Syntax error near 'END'."},
              {"X = 5", 4, "Syntax error near 'X = 5'."},

@@ -50,7 +50,7 @@ TEST_F(SchedulerTest, AnObjectFollowsItsChildren) {
 TEST_F(SchedulerTest, CirclesAreRefused) {
     run(diamond);
     EXPECT_EQ(errorOf("PLANE: A\nX = 3\nLocation List = D\nEND"),
-              "'/PLANE:A' cannot use '/PLANE:D', which depends on it through '/PLANE:C'.");
+              "'A' cannot use 'D', which depends on it through 'C'.");
     EXPECT_EQ(value("/PLANE:A", "Location List"), "");
     EXPECT_EQ(value("/PLANE:A", "X"), "0 [m]");
     EXPECT_NE(errorOf("PLANE: A\nITEM: 1\nLocation List = A\nEND\nEND"), "") << "a child that uses its parent";
@@ -78,14 +78,14 @@ TEST_F(SchedulerTest, AFailureDoesNotKeepTheOthersFromTheUpdate) {
     takeCalculated();
     EXPECT_EQ(errorOf("PLANE: B\nX = bad\nEND\nPLANE: C\nX = bad\nEND"), "X is bad.");
     EXPECT_EQ(core->getErrorObject(), "/PLANE:B");
-    EXPECT_EQ(std::exchange(reported, {}), Names{"/PLANE:C: X is bad."});
+    EXPECT_EQ(std::exchange(reported, {}), Names{"C: X is bad."});
     EXPECT_EQ(takeCalculated(), (Names{"B top", "B geometry", "C top", "C geometry", "D geometry", "D render"}));
     run("PLANE: C\nX = 1\nEND"); // nothing old stands in its way
     takeCalculated();
 
     run("PLANE: B\nX = 1\nEND\nPLANE: B\nX = bad\nEND\nPLANE: C\nX = 2\nEND", zaqUpdateWholeState);
     EXPECT_EQ(takeCalculated().size(), 7u);
-    EXPECT_EQ(reported, Names{"/PLANE:B: X is bad."});
+    EXPECT_EQ(reported, Names{"B: X is bad."});
 }
 
 TEST_F(SchedulerTest, MarkOnlyLeavesTheWorkToTheNextText) {

@@ -280,3 +280,30 @@ TEST_F(LoadTransfer, DamagedModelFilesAreNamed) {
     EXPECT_EQ(readVorynFile(folder + "changed.cdb", "mm", false).triangles.elementNumbers, (std::vector{2, 7, 8}));
     EXPECT_TRUE(wasWarned("element 1."));
 }
+
+// The rotor turns by a radian from step to step. Its loads turn with it, the model stays where it was read.
+TEST_F(LoadsOnOwnSides, ARotorsModelHasItsLoadsAtEachTimestep) {
+    load("rotor.res", resultswriter::writeTurningAnnulus, ", timestep=0", 2000);
+    import("Rotor Shroud", 4, 4, [](int i, int j) {
+        const double angle = M_PI / 6 * (0.1 + 0.2 * i);
+    return std::array{2 * std::cos(angle), 2 * std::sin(angle), 0.1 + 0.2 * j};
+});
+const auto writeAt = [&](const std::string& timestep) {
+    std::vector<double> numbers;
+    for (const std::string& line : StringUtilities::stringToVector(
+             write("VORYN Export Data = Element Stress\nTROV Timestep List = " + timestep), '\n'))
+        if (const Names fields = StringUtilities::stringToVector(line, ','); fields.size() > 8)
+            for (size_t i = 5; i < 9; ++i)
+                numbers.push_back(std::stod(fields[i]));
+    return numbers;
+};
+const std::vector<double> still = writeAt("0");
+ASSERT_EQ(still.size(), 16u * 4);
+EXPECT_NEAR(still[0], 2000, 20);
+for (const std::string timestep : {"1", "3"}) {
+    const std::vector<double> turned = writeAt(timestep);
+    ASSERT_EQ(turned.size(), still.size()) << timestep;
+    for (size_t i = 0; i < still.size(); ++i)
+        EXPECT_NEAR(turned[i], still[i], 0.01) << timestep;
+}
+}

@@ -348,8 +348,7 @@ TEST_F(CgnsBlocks, MakeOneSurface) {
     }
 }
 
-// A cloud has as many slices as in one mesh, but for those that lie on joints.
-TEST_F(CgnsBlocks, ShareTheGridOfACloud) {
+TEST_F(CgnsBlocks, MakeOneCloud) {
     double whole = 0;
     for (const int blocks : {1, 2}) {
         run("> close\n");
@@ -362,7 +361,7 @@ TEST_F(CgnsBlocks, ShareTheGridOfACloud) {
         EXPECT_GT(area, 0);
         if (blocks == 1)
             whole = area;
-        EXPECT_NEAR(area, whole, 0.05 * whole);
+        EXPECT_NEAR(area, whole, 1e-5 * whole);
     }
 }
 

@@ -18,6 +18,16 @@ Nodes scaled(Nodes arrays, double factor, const Nodes& more = {}) {
     return arrays;
 }
 
+// Those between the vertices of a lattice.
+Node hexahedra(int ni, int nj, int nk) {
+    Longs corners;
+    for (int v = 1; v < ni * nj * (nk - 1); ++v)
+        if (v % ni > 0 && (v - 1) / ni % nj < nj - 1)
+            for (const int from : {v, v + ni * nj})
+                corners.insert(corners.end(), {from, from + 1, from + 1 + ni, from + ni});
+    return section("Cells", hexa8, {1, (ni - 1) * (nj - 1) * (nk - 1)}, {connectivity(corners)});
+}
+
 Node verticesOf(const std::string& name, Ints vertices) {
     return {name, "BC_t", "BCWall", {{"PointList", "IndexArray_t", std::move(vertices)}}};
 }
@@ -80,14 +90,11 @@ TEST_F(CgnsWriters, NameTheVerticesOfBoundariesThatTouch) {
             all.insert(all.end(), {(vertex - 1) % 4 + 1, (vertex - 1) / 4 % 2 + 1, (vertex - 1) / 8 + 1});
         return all;
     };
-    const Node cells =
-        section("Cells", hexa8, {1, 3},
-                {connectivity({1, 2, 6, 5, 9, 10, 14, 13, 2, 3, 7, 6, 10, 11, 15, 14, 3, 4, 8, 7, 11, 12, 16, 15})});
     const std::map<std::string, Node> ways = {
-        {"elements",
-         with(zone("Channel", {16, 3, 0}, lattice(4, 2, 2)),
-              {cells, conditions({verticesOf("Inlet", numbers(1, 16, 4)), verticesOf("Outlet", numbers(4, 16, 4)),
-                                  verticesOf("Walls", numbers(1, 16))})})},
+        {"elements", with(zone("Channel", {16, 3, 0}, lattice(4, 2, 2)),
+                          {hexahedra(4, 2, 2),
+                           conditions({verticesOf("Inlet", numbers(1, 16, 4)), verticesOf("Outlet", numbers(4, 16, 4)),
+                                       verticesOf("Walls", numbers(1, 16))})})},
         {"block", with(zone("Channel", {4, 2, 2, 3, 1, 1, 0, 0, 0}, lattice(4, 2, 2)),
                        {conditions({verticesOf("Inlet", indices(numbers(1, 16, 4))),
                                     verticesOf("Outlet", indices(numbers(4, 16, 4))),
@@ -101,12 +108,57 @@ TEST_F(CgnsWriters, NameTheVerticesOfBoundariesThatTouch) {
     // One boundary may also be a part of another.
     open({base("Base", 3,
                {with(zone("Box", {18, 4, 0}, lattice(3, 3, 2)),
-                     {section("Cells", hexa8, {1, 4},
-                              {connectivity({1, 2, 5, 4, 10, 11, 14, 13, 2, 3, 6, 5, 11, 12, 15, 14,
-                                             4, 5, 8, 7, 13, 14, 17, 16, 5, 6, 9, 8, 14, 15, 18, 17})}),
+                     {hexahedra(3, 3, 2),
                       conditions({verticesOf("Skin", numbers(1, 18)), verticesOf("Lid", numbers(10, 18))})})})});
     EXPECT_NEAR(calculate("area", "Lid"), 4, 1e-6);
     EXPECT_NEAR(calculate("area", "Skin"), 16, 1e-6);
+}
+
+TEST_F(CgnsWriters, NameTheCellsBesideBoundaries) {
+    for (const int layers : {1, 3}) {
+        Ints inlet, outlet, walls;
+        for (int cell = 0; cell < 9 * layers; ++cell) {
+            const int i = cell % 3, j = cell / 3 % 3, k = cell / 9;
+            if (i != 1)
+                (i == 0 ? inlet : outlet).push_back(cell + 1);
+            if (j != 1 || k == 0 || k == layers - 1)
+                walls.push_back(cell + 1);
+        }
+        const auto cellsOf = [](const char* name, const Ints& list) {
+            return with(verticesOf(name, list), {location("CellCenter")});
+        };
+        open({base("Base", 3,
+                   {with(zone("Box", {16 * (layers + 1), 9 * layers, 0}, lattice(4, 4, layers + 1)),
+                         {hexahedra(4, 4, layers + 1), conditions({cellsOf("Inlet", inlet), cellsOf("Outlet", outlet),
+                                                                   cellsOf("Walls", walls)})})})});
+        EXPECT_NEAR(calculate("area", "Inlet"), 3 * layers, 1e-5);
+        EXPECT_NEAR(calculate("area", "Outlet"), 3 * layers, 1e-5);
+        EXPECT_NEAR(calculate("area", "Walls"), 18 + 6 * layers, 1e-5);
+    }
+}
+
+// Eight cubes of 1 m beside 27 smaller ones.
+TEST_F(CgnsWriters, GiveCellValuesThatGoOnWhereFacesDontMatch) {
+    const auto box = [](const char* name, const char* neighbour, int cells, double from) {
+        const int nodes = cells + 1, side = from > 0 ? 1 : nodes;
+        Nodes grid = scaled(lattice(nodes, nodes, nodes), 2.0 / cells);
+        for (double& x : std::get<Reals>(grid[0].data))
+            x += from;
+        Reals pressure;
+        for (int cell = 0; cell < cells * cells * cells; ++cell)
+            pressure.push_back(10 * (from + (cell % cells + 0.5) * 2 / cells) +
+                               (cell / cells % cells + 0.5) * 2 / cells);
+        const Node joint{"Joint",
+                         "GridConnectivity_t",
+                         neighbour,
+                         {{"GridConnectivityType", "GridConnectivityType_t", "Abutting"},
+                          {"PointRange", "IndexRange_t", Ints{side, 1, 1, side, nodes, nodes}}}};
+        return with(zone(name, {nodes, nodes, nodes, cells, cells, cells, 0, 0, 0}, grid),
+                    {solution("Values", {location("CellCenter"), array("Pressure", pressure)}),
+                     {"Joints", "ZoneGridConnectivity_t", {}, {joint}}});
+    };
+    open({base("Base", 3, {box("Left", "Right", 2, 0), box("Right", "Left", 3, 2)})});
+    EXPECT_NEAR(scalar("Pressure", *store.getLoadedDomains().begin()).at(14), 21, 1e-4) << "in the middle of the joint";
 }
 
 TEST_F(CgnsWriters, KeepTheCellsOfNeighboursInARind) {

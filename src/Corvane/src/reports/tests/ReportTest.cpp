@@ -172,7 +172,9 @@ TEST_F(ReportTest, ConditionsChooseTheTemplate) {
 class ReportJourney : public ReportFixture {
   protected:
     ReportJourney() { resultswriter::writeDuct(folder + "duct.res", 300); }
-    int engine(const std::string& arguments) const { return shell(LUMORA_BIN "/engine " + arguments + " > log.txt"); }
+    int engine(const std::string& arguments) const {
+        return shell(LUMORA_BIN "/engine " + arguments + " > log.txt 2>&1");
+    }
     int session(const std::string& text) const {
         write("session.cse", header + "> load filename=duct.res\n" + text);
         return engine("-b session.cse");
@@ -217,6 +219,24 @@ TEST_F(ReportJourney, OtherProgramsReadAllFormats) {
     EXPECT_TRUE(has(read("r.txt"), "x < y\n-----\nbold\n"));
     EXPECT_TRUE(has(read("after.cst"), "Viewport Layout = Vertical Split"));
     EXPECT_TRUE(has(read("after.cst"), "Viewport 1 View = View 1"));
+}
+
+TEST_F(ReportJourney, TellsOfItemsThatOtherResultsLeaveEmpty) {
+    resultswriter::writeAnnulus(folder + "annulus.res", 300);
+    ASSERT_EQ(session("> load filename=annulus.res\n> turbo init\n"
+                      "INTERNAL TURBO SURFACE: Half Way\n  Option = Constant Span\n  Span = 0.5\nEND\n"
+                      "INTERNAL TURBO LINE: Path\n  Option = Inlet to Outlet\nEND\n"
+                      "VIEW: Flat\n  Is A Figure = true\n"
+                      "  Object Visibility List = /INTERNAL TURBO SURFACE:Half Way\nEND\n"
+                      "CHART: Rise\n  CHART SERIES: S\n    Location = Path\n    Chart Line Custom Data Selection = On\n"
+                      "    Chart X Variable = Streamwise Location\n    Chart Y Variable = Pressure\n"
+                      "    CHART LINE: L\n    END\n  END\nEND\n"
+                      "> report save, name=full\n> load filename=duct.res\n> report save, name=empty\n"),
+              0);
+    const std::string log = read("log.txt");
+    EXPECT_TRUE(has(log, "Flat shows none of its plots: these results hold nothing of 'Half Way'."));
+    EXPECT_TRUE(has(log, "The chart 'Rise' has no values for the series 'S'"));
+    EXPECT_EQ(log.find("shows none"), log.rfind("shows none")) << "the first report has both";
 }
 
 TEST_F(ReportJourney, TheCommandLineMakesAReportOrFails) {

@@ -32,6 +32,37 @@ class Streamlines : public LinesFixture {
     }
 };
 
+// Four blocks of 1 m^3 around the edge x = y = 0. The flow crosses it aslant.
+void writeFourBlocks(const std::string& file) {
+    using namespace resultswriter;
+    Model model;
+    for (const double y : {-1, 0})
+        for (const double x : {-1, 0}) {
+            const std::string name = std::string(y < 0 ? "Low " : "High ") + (x < 0 ? "Front" : "Back");
+            BlockMesh mesh;
+            mesh.cells = {4, 4, 2};
+            mesh.position = [&](double i, double j, double k) { return Position{x + i, y + j, k}; };
+            mesh.surface = [&](BlockMesh::Side side, int, int, int) {
+                return name + (side == (x < 0 ? BlockMesh::iHigh : BlockMesh::iLow)   ? " Across"
+                               : side == (y < 0 ? BlockMesh::jHigh : BlockMesh::jLow) ? " Along"
+                                                                                      : " Outside");
+            };
+            model.zones.push_back(mesh.makeZone(name, {name}));
+            for (const auto& [side, type] :
+                 {std::pair{" Across", "INTERFACE"}, {" Along", "INTERFACE"}, {" Outside", "OPENING"}})
+                model.boundaries.push_back({name + side, name, type, {name + side}});
+        }
+    for (const std::string row : {"Low ", "High "})
+        model.interfaces.push_back({row + "Joint", row + "Front Across", row + "Back Across"});
+    for (const std::string column : {"Front", "Back"})
+        model.interfaces.push_back({column + " Joint", "Low " + column + " Along", "High " + column + " Along"});
+    ResultsWriter results(file, model);
+    results.addTimestep({1});
+    for (int zone = 0; zone < 4; ++zone)
+        results.writeConstant(variables::velocity, zone, 1, {1, 0.5, 0});
+    results.close();
+}
+
 // A channel of 1 m that repeats in y after `pitch`. The flow moves 1 m sideways on its way through.
 void writeCascade(const std::string& file, double pitch, const std::string& sideType) {
     using namespace resultswriter;
@@ -168,6 +199,16 @@ TEST_F(Streamlines, PassUnmatchedInterfacesAndLeaveSolidsOut) {
         set("Location List = Across; Number of Samples = 1");
         expectRange("X", 1, 2, 1e-5);
     }
+}
+
+TEST_F(Streamlines, LeaveAnEdgeWhereManyBlocksMeet) {
+    load("blocks.res", [](const std::string& file, int64_t) {
+        writeFourBlocks(file);
+        return std::string();
+    });
+    run("POINT: Edge\n  Point = 0, 0, 0.4\nEND\n");
+    set("Location List = Edge; Streamline Direction = Forward and Backward");
+    EXPECT_NEAR(measure().length, std::sqrt(5), 1e-3);
 }
 
 TEST_F(Streamlines, RunThroughEveryShapeAlikeOnAnyNumberOfCores) {

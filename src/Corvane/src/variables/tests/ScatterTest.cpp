@@ -32,9 +32,13 @@ TEST_F(EngineFixture, NodesTakeTheValuesOfElementsAndBoundaryFaces) {
 // There the domain has the values of the walls, which the ends of the duct don't have.
 TEST_F(EngineFixture, VerticesOfABoundaryHaveTheValuesOfItsOwnFacesUpToItsEdge) {
     load("duct.res", resultswriter::writeElementDuct, "", 1000);
-    run("SURFACE GROUP:Ends\n  Location List = Inlet, Outlet\nEND\n");
-    for (const std::string name : {"/DATA READER/CASE:Case duct/BOUNDARY:Inlet",
-                                   "/DATA READER/CASE:Case duct/BOUNDARY:Outlet", "/SURFACE GROUP:Ends"}) {
+    run("SURFACE GROUP:Ends\n  Location List = Inlet, Outlet\nEND\nVECTOR:Arrows\n  Location List = Inlet\nEND\n");
+    for (const std::string location : {"Inlet", "Ends"})
+        run("ISO CLIP:Part of " + location + "\n  Location List = " + location +
+            "\n  ISO CLIP LIMITER:Low\n    Variable = Y\n    Value = 0.3 [m]\n  END\nEND\n");
+    for (const std::string name :
+         {"/DATA READER/CASE:Case duct/BOUNDARY:Inlet", "/DATA READER/CASE:Case duct/BOUNDARY:Outlet",
+          "/SURFACE GROUP:Ends", "/ISO CLIP:Part of Inlet", "/ISO CLIP:Part of Ends", "/VECTOR:Arrows"}) {
         Geometry& surface = *GeometricZAQObject::find(name)->getGeometry().front();
         const auto& pressure = dynamic_cast<const ScalarVariable&>(*surface.getVariable("Pressure")).getFloatValues();
         ASSERT_EQ(pressure.size(), surface.getVertices().size());

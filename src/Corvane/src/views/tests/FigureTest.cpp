@@ -36,6 +36,27 @@ TEST_F(FigureTest, KeepsWhatAViewportShowed) {
     EXPECT_THROW(run("> autolegend view=/VIEW:Figure 3\n"), Error);
 }
 
+// Which the window moves to another span for the next figure.
+TEST_F(FigureTest, KeepsItsTurboPlots) {
+    load("annulus.res", resultswriter::writeAnnulus, "", 300);
+    const auto showAt = [](const std::string& span) {
+        return "INTERNAL TURBO SURFACE:Slice\n  Option = Constant Span\n  Span = " + span + "\nEND\n";
+    };
+    run("> turbo init\n" + showAt("0.25") +
+        "INTERNAL CONTOUR:Levels\n  Location List = Slice\n  Colour Variable = Pressure\nEND\n"
+        "INTERNAL LEGEND:Key\n  Legend Plot = Levels\nEND\n"
+        "VIEW:Flat\n  Object Visibility List = /INTERNAL CONTOUR:Levels, /INTERNAL LEGEND:Key\nEND\n"
+        "VIEWPORT MANAGER:\n  Viewport 1 View = Flat\nEND\n"
+        "> setViewportView view=/VIEW:Figure 1, viewport=1, copy=true\n" +
+        showAt("0.75"));
+    EXPECT_EQ(value("/VIEW:Figure 1", "Object Visibility List"),
+              "/INTERNAL CONTOUR:Levels Figure 1, /INTERNAL LEGEND:Key Figure 1");
+    EXPECT_EQ(value("/INTERNAL LEGEND:Key Figure 1", "Legend Plot"), "Levels Figure 1");
+    EXPECT_NEAR(evaluate("ave(Pressure)@Levels Figure 1"), 1250, 1);
+    load("duct.res", resultswriter::writeDuct);
+    EXPECT_EQ(errors, Names()) << "it waits for another machine";
+}
+
 TEST_F(FigureTest, HasItsOwnBoundariesAndTheVariablesOfItsOwnLines) {
     load("duct.res", resultswriter::writeDuct);
     const auto makeWalls = [](const std::string& line) {

@@ -69,6 +69,7 @@ TEST(Reports, ThePreviewTellsWhenItIsOld) {
         EXPECT_TRUE(user.send(change).sees(notice)) << change;
         EXPECT_FALSE(user.press("Refresh").sees(notice)) << change;
     }
+    EXPECT_FALSE(user.send("> report save, format=HTML, name=out\n").sees(notice)) << "publishing changes nothing";
 }
 
 TEST(Reports, EscapeStopsTheirFigures) {

@@ -4,6 +4,7 @@
 #include "Orvo/src/turbo/TurboViews.h"
 #include "yol/GuiPlot/Plot.h"
 #include "yol/GuiProxy/EngineInterface.h"
+#include "yol/GuiWidgets/ParamWgt.h"
 
 #include <QTreeWidget>
 
@@ -102,6 +103,53 @@ TEST(Turbo, AProbeInTheFlatViewLiesAtTheSpanThatIsShown) {
     EXPECT_NEAR(user.clickInView({0.52, 0.4}).evaluate("probe(Pressure)@Probe Point"), 1750, 10);
     user.type("Span", "0.25").press("Contour").choose("Variable", "Z").press("Apply");
     EXPECT_NEAR(user.clickInView({0.52, 0.6}).evaluate("probe(Pressure)@Probe Point"), 1250, 10);
+}
+
+TEST(Turbo, OnlyChangesThatWereNotAppliedAreAskedAbout) {
+    User user("annulus");
+    initialise(user).select("Blade-to-Blade");
+    const QList<ParamWgt*> rows = user.visible<ParamWgt>();
+    const auto shift = std::ranges::find(rows, "Angular Coord Shift", &ParamWgt::getName);
+    ASSERT_NE(shift, rows.end());
+    EXPECT_EQ((*shift)->getValue(), "0 [degree]");
+    user.type("Span", "0.25").press("Contour").press("Apply");
+    user.select("Meridional").press("Vector").check("Show sample mesh").press("Apply");
+    user.select("3D View").check("Hub").check("Show Mesh Lines").press("Apply").choose("Domain", "Rotor");
+    user.select("Hub to Shroud").press("Two Lines").press("Apply");
+    user.send("UNIT SYSTEM:\n  Preferred Units System = US Customary\nEND\n").menu("File", "Close");
+    EXPECT_TRUE(user.box().startsWith("Close case")) << user.box().toStdString();
+
+    for (const QString plot : {"Blade-to-Blade", "3D View", "Hub to Shroud"}) {
+        user.press("Cancel").select(plot);
+        plot == "Blade-to-Blade" ? user.type("Span", "0.3")
+        : plot == "3D View"      ? user.check("Shroud")
+                                 : user.type("Samples", "12");
+        user.menu("File", "Close");
+        EXPECT_TRUE(user.box().contains("have not been applied")) << user.box().toStdString();
+        EXPECT_TRUE(user.press("Apply").box().startsWith("Close case")) << user.box().toStdString();
+    }
+    EXPECT_EQ(user.press("Cancel").value(turbo::bladeToBladeSurface, "Span"), "0.3");
+}
+
+TEST(Turbo, AFigureKeepsItsPlotWhileThePageGoesOn) {
+    User user("annulus");
+    initialise(user).select("Blade-to-Blade").type("Span", "0.25").press("Apply");
+    user.menu("Insert", "Figure").press("OK").type("Span", "0.75").press("Apply");
+    EXPECT_EQ(user.value(viewports, "Viewport 1 View"), "Blade to Blade View");
+    EXPECT_NEAR(user.evaluate("areaAve(Pressure)@Blade to Blade Surface"), 1750, 7.5);
+    EXPECT_NEAR(user.evaluate("areaAve(Pressure)@Blade to Blade Surface Figure 1"), 1250, 7.5);
+}
+
+TEST(Turbo, ATypingErrorLeavesThePlot) {
+    User user("annulus");
+    initialise(user).select("Blade-to-Blade").type("Span", "0.25").press("Apply");
+    for (const auto& [typed, message] : {QStringPair{"0.0.9", "'Span' must be a number, not '0.0.9'."},
+                                         {"halfway", "Span: 'halfway' is not a variable"}}) {
+        user.type("Span", typed).press("Apply");
+        EXPECT_TRUE(user.box().contains(message)) << user.box().toStdString();
+        user.press("OK");
+        EXPECT_NEAR(user.evaluate("areaAve(Pressure)@Blade to Blade Surface"), 1250, 7.5);
+    }
 }
 
 TEST(Turbo, NewViewsAreFittedAndAStateKeepsTheirCameras) {
