@@ -134,18 +134,19 @@ class Scanner {
         const size_t start = position_ + caseNameLength();
         size_t end =
             std::min(text_.find_first_of(isPath ? "+-*()^[]@!|&<>=," : operatorCharacters, start), text_.size());
-        if (end == position_) {
-            position_ = at;
-            return finishUnreadable(at + 1, "a location is missing");
-        }
         if (ExpressionLocatorsInterface* locators = environment().locators) {
             const size_t limit = std::min(text_.size(), position_ + maximumLocatorLength);
             for (size_t stop = findEnd(start + isPath);; stop = findEnd(stop + 1)) {
-                if (locators->isLocator(StringUtilities::removeWhitespace(text_.substr(position_, stop - position_))))
+                if (stop > position_ &&
+                    locators->isLocator(StringUtilities::removeWhitespace(text_.substr(position_, stop - position_))))
                     end = stop;
                 if (stop >= limit || text_[stop] == ',')
                     break;
             }
+        }
+        if (end == position_) {
+            position_ = at;
+            return finishUnreadable(at + 1, "a location is missing");
         }
         return finishName(Token::locator, end);
     }

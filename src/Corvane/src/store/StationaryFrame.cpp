@@ -266,11 +266,24 @@ std::unique_ptr<Variable> StationaryFrame::makeVariable(const std::string& name,
     return makeVelocityFrom(isStationary ? velocity : stationary, domain, *mesh, isStationary);
 }
 
-bool StationaryFrame::canMakeVelocity(const std::string& name, const std::string& domain) {
+std::string StationaryFrame::findOtherVelocity(const std::string& name, const std::string& domain) {
     const auto [phase, quantity, isStationary] = split(name);
-    const std::string inDomain = phase + quantity, other = isStationary ? inDomain : inDomain + std::string(suffix);
     const TROVDIImp* results = quantity == velocityName ? OpenCases::getDI(domain, "") : nullptr;
-    return results && results->hasVariable(other, domain);
+    const std::string other = phase + quantity + std::string(isStationary ? "" : suffix);
+    return results && !results->hasVariable(name, domain) && results->hasVariable(other, domain) ? other : "";
+}
+
+void StationaryFrame::takeFromOther(const std::string& name, const std::string& domain, const Triplet* places,
+                                    std::span<float> xyz) {
+    const Motion motion(*OpenCases::getDI(domain, ""), domain, name.ends_with(suffix));
+    parallelFor(xyz.size() / 3, grain, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const Triplet added = motion.at(places[i]);
+            for (size_t c = 0; c < 3; ++c)
+                if (float& value = xyz[3 * i + c]; isDefined(value))
+                    value += added[c];
+        }
+    });
 }
 
 // --- Frames of domains that touch

@@ -139,9 +139,13 @@ const StreamBoundary* FlowProbe::findBoundary(const TripletD& direction) const {
     }
     if (exit.face < 0)
         return nullptr;
-    const auto found = domain_->boundaries.find(
-        domain_->boundaryFaces->getBoundaryName(exit.element.first, exit.element.second, exit.face));
-    return found == domain_->boundaries.end() ? &open : &found->second;
+    // Files may name a face again, as a mere list of faces: the boundary that means something to a line counts.
+    for (const std::string& name :
+         domain_->boundaryFaces->getBoundaryNames(exit.element.first, exit.element.second, exit.face))
+        if (const auto found = domain_->boundaries.find(name);
+            found != domain_->boundaries.end() && found->second.kind != StreamBoundary::Kind::open)
+            return &found->second;
+    return &open;
 }
 
 } // namespace yol

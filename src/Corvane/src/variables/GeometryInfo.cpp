@@ -188,7 +188,8 @@ bool GeometryInfo::variableExists(const std::string& name, const std::string& do
         return variableExists(vector, domain);
     const std::string master =
         SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain);
-    return TROVDI::instance()->hasVariable(vector, master) || StationaryFrame::canMakeVelocity(vector, master);
+    return TROVDI::instance()->hasVariable(vector, master) ||
+           !StationaryFrame::findOtherVelocity(vector, master).empty();
 }
 
 bool GeometryInfo::isExpression(const std::string& name) const {
