@@ -211,11 +211,16 @@ std::shared_ptr<const SharedNodes> SharedNodes::find(const std::vector<const Dom
     addTouchingFaces(joints, numbers, meshes, pairs);
     addShrunkSides(joints, numbers, meshes, pairs);
 
-    const auto shared = std::make_shared<const SharedNodes>(pairs, meshes.size());
+    std::vector<HangingNode> hanging = findHangingNodes(joints, numbers, meshes, pairs);
+    const auto shared = std::make_shared<const SharedNodes>(pairs, meshes.size(), hanging);
     last = {std::move(revisions), shared, shared};
     const std::vector<size_t> frames = StationaryFrame::findFrames(meshes, results);
-    if (std::erase_if(pairs, [&](const Pair& pair) { return frames[pair.first.mesh] != frames[pair.second.mesh]; }))
-        last.inOneFrame = std::make_shared<const SharedNodes>(pairs, meshes.size());
+    const size_t apart =
+        std::erase_if(pairs, [&](const Pair& pair) { return frames[pair.first.mesh] != frames[pair.second.mesh]; }) +
+        std::erase_if(hanging,
+                      [&](const HangingNode& node) { return frames[node.place.mesh] != frames[node.neighbour]; });
+    if (apart > 0)
+        last.inOneFrame = std::make_shared<const SharedNodes>(pairs, meshes.size(), hanging);
     return choose();
 }
 
