@@ -228,6 +228,17 @@ TEST_F(Comparison, DifferencesOfTemperatureHaveNoOffset) {
     EXPECT_FLOAT_EQ(difference, 18) << units;
 }
 
+TEST_F(Comparison, DifferencesHaveTheUnitsOfTheirVariable) {
+    compareDucts();
+    const auto getUnits = [] {
+        return EngineUnitSystemHandler::instance()->getPreferredUnitsForVariable("Pressure.Difference");
+    };
+    run("SCALAR VARIABLE:Pressure\n User Units = kPa\nEND\n");
+    EXPECT_EQ(getUnits(), "kPa");
+    run("SCALAR VARIABLE:Pressure.Difference\n User Units = bar\nEND\n");
+    EXPECT_EQ(getUnits(), "bar");
+}
+
 TEST_F(Comparison, CounterpartsFollowTheirOriginals) {
     compareDucts();
     run(cut + std::string("> show Cut\nCONTOUR:Bands\n Location List = Cut\nEND\nVOLUME RENDERING:Cloud\nEND\n"));
