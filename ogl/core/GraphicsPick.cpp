@@ -57,13 +57,6 @@ void GraphicsPick::search(const Mesh& mesh, const SurfaceStyle& style, size_t co
     }
     constexpr size_t grain = 16384;
     std::vector<std::vector<Found>> found((count + grain - 1) / grain);
-    const Matrix4 modelView = matrices.GetMatrix(MatrixStack::modelView);
-    const auto isCutAway = [&](Vec3f p) {
-        const auto eye = modelView.transform({p.x, p.y, p.z, 1});
-        return std::ranges::any_of(clipPlanes(), [&](const auto& plane) {
-            return plane && (*plane)[0] * eye[0] + (*plane)[1] * eye[1] + (*plane)[2] * eye[2] + (*plane)[3] < 0;
-        });
-    };
     yol::parallelFor(count, grain, [&](size_t begin, size_t end) {
         for (size_t item = begin; item < end; ++item) {
             Item inModel{{}, corners}, inWindow{{}, corners};
@@ -71,7 +64,7 @@ void GraphicsPick::search(const Mesh& mesh, const SurfaceStyle& style, size_t co
             for (size_t i = 0; i < corners; ++i) {
                 const Vec3f p = mesh.positions[cornerOf(corners * item + i)];
                 before = Project(p, inWindow.points[i]) && before;
-                visible = visible || !isCutAway(p);
+                visible = visible || IsWithinClipPlanes(p);
                 inModel.points[i] = p;
             }
             if (Vec3f nearest; before && visible && meets(inWindow, nearest))

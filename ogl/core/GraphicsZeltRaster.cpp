@@ -25,6 +25,43 @@ Rasteriser::Surface::Texture textureOf(const SurfaceStyle& style, QImage& conver
     return texture;
 }
 
+// Which sides of faces are seen, and how far back they lie, so that lines on them are seen whole.
+class FaceSides {
+  public:
+    FaceSides(const SurfaceStyle& style, bool isFrontPositive, float pixelDepth, bool areStepsEven)
+        : culling_(style.culling), step_(static_cast<float>(style.polygonOffset)), isFrontPositive_(isFrontPositive),
+          pixelDepth_(pixelDepth), areStepsEven_(areStepsEven) {}
+
+    // Puts a triangle back; false when it isn't seen.
+    bool take(std::array<Rasteriser::Corner, 3>& v) const {
+        const float bx = v[1].x - v[0].x, by = v[1].y - v[0].y, cx = v[2].x - v[0].x, cy = v[2].y - v[0].y;
+        const float area = bx * cy - by * cx;
+        const bool isFront = (area > 0) == isFrontPositive_;
+        if (area == 0 || (culling_ != SurfaceStyle::noCulling && (culling_ == SurfaceStyle::backFaces) != isFront))
+            return false;
+        // By as much as the face's depth changes over some pixels: the steeper it is the more, within limits. Faces
+        // seen from behind a little more: both sides of a body meet at its outline, and only one may show there. A
+        // little only, since the faces around a flow show their backs, and blades are thin.
+        const float slope = areStepsEven_ ? pixelDepth_
+                                          : std::max(std::abs((v[1].z - v[0].z) * cy - (v[2].z - v[0].z) * by),
+                                                     std::abs((v[2].z - v[0].z) * bx - (v[1].z - v[0].z) * cx)) /
+                                                std::abs(area);
+        const float steps = step_ + (isFront ? 0 : 0.5f);
+        const float back = steps * (std::min(slope, steepest * pixelDepth_) + pixelDepth_ / 2);
+        for (Rasteriser::Corner& corner : v)
+            corner.z += back;
+        return true;
+    }
+
+  private:
+    static constexpr float steepest = 4;
+    const int culling_;
+    const float step_;
+    const bool isFrontPositive_;
+    const float pixelDepth_;
+    const bool areStepsEven_;
+};
+
 } // namespace
 
 GraphicsZeltRaster::GraphicsZeltRaster(const GraphicsSettings& settings, bool antialias)
@@ -109,6 +146,34 @@ void GraphicsZeltRaster::paintFaces(const Rasteriser::Surface& surface, size_t c
     rasteriser_->Paint(surface, count, emit, fetch);
 }
 
+Rasteriser::Fetch GraphicsZeltRaster::fetchAttributes(const FaceMesh& mesh, const SurfaceStyle& style,
+                                                      bool withNormals) const {
+    std::array<uint8_t, 256> opacities;
+    for (size_t alpha = 0; alpha < opacities.size(); ++alpha)
+        opacities[alpha] = style.opacityOf(static_cast<uint8_t>(alpha));
+    const bool convert = settings.colourMode != GraphicsSettings::colour;
+    return [=, this, &mesh](uint32_t triangle, std::array<Rasteriser::Attributes, 3>& attributes) {
+        const uint32_t face = mesh.faceOf(triangle);
+        for (size_t i = 0; i < 3; ++i) {
+            const uint32_t corner = mesh.triangles[3 * size_t{triangle} + i];
+            Rasteriser::Attributes& a = attributes[i];
+            a.colour =
+                mesh.colours.empty() ? mesh.faceColours[mesh.faceColours.size() > 1 ? face : 0] : mesh.colours[corner];
+            if (!mesh.values.empty())
+                a.value = mesh.values[corner];
+            if (convert)
+                a.colour = ConvertColor(a.colour);
+            a.colour.a = opacities[a.colour.a];
+            if (withNormals)
+                a.normal = mesh.normals.empty() ? mesh.faceNormals[face] : mesh.normals[corner];
+            if (!mesh.textureCoordinates.empty()) {
+                a.s = mesh.textureCoordinates[2 * size_t{corner}];
+                a.t = mesh.textureCoordinates[2 * size_t{corner} + 1];
+            }
+        }
+    };
+}
+
 void GraphicsZeltRaster::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& style) {
     if (!rasteriser_ || mesh.triangles.empty())
         return;
@@ -137,56 +202,8 @@ void GraphicsZeltRaster::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& sty
     for (Rgba& colour : colourTable)
         colour = convert ? ConvertColor(colour) : colour;
     surface.colourTable = colourTable;
-    const bool needsNormals = surface.lit || surface.texture.reflect;
-    const bool flatNormals = mesh.normals.empty(), flatColours = mesh.colours.empty();
-    const auto step = static_cast<float>(style.polygonOffset);
-    constexpr float steepest = 4;
-    const float pixelDepth = PixelDepth();
-
-    const bool frontIsPositive = !projector.modelView().isMirroring();
-    std::array<uint8_t, 256> opacities;
-    for (size_t alpha = 0; alpha < opacities.size(); ++alpha)
-        opacities[alpha] = style.opacityOf(static_cast<uint8_t>(alpha));
-
-    const auto fetch = [&](uint32_t triangle, std::array<Rasteriser::Attributes, 3>& attributes) {
-        const uint32_t face = mesh.faceOf(triangle);
-        for (size_t i = 0; i < 3; ++i) {
-            const uint32_t corner = mesh.triangles[3 * size_t{triangle} + i];
-            Rasteriser::Attributes& a = attributes[i];
-            a.colour = flatColours ? mesh.faceColours[mesh.faceColours.size() > 1 ? face : 0] : mesh.colours[corner];
-            if (!mesh.values.empty())
-                a.value = mesh.values[corner];
-            if (convert)
-                a.colour = ConvertColor(a.colour);
-            a.colour.a = opacities[a.colour.a];
-            if (needsNormals)
-                a.normal = flatNormals ? mesh.faceNormals[face] : mesh.normals[corner];
-            if (!mesh.textureCoordinates.empty()) {
-                a.s = mesh.textureCoordinates[2 * size_t{corner}];
-                a.t = mesh.textureCoordinates[2 * size_t{corner} + 1];
-            }
-        }
-    };
-    const auto isSeen = [&](std::array<Rasteriser::Corner, 3>& v) {
-        const float bx = v[1].x - v[0].x, by = v[1].y - v[0].y, cx = v[2].x - v[0].x, cy = v[2].y - v[0].y;
-        const float area = bx * cy - by * cx;
-        if (area == 0 || (style.culling != SurfaceStyle::noCulling &&
-                          (style.culling == SurfaceStyle::backFaces) != ((area > 0) == frontIsPositive)))
-            return false;
-        // Back by as much as the face's depth changes over some pixels, so that lines on it are seen whole: the steeper
-        // it is the more, within limits. Faces seen from behind a little more: both sides of a body meet at its
-        // outline, and only one may show there. A little only, since the faces around a flow show their backs, and
-        // blades are thin.
-        const float slope = evenSteps_ ? pixelDepth
-                                       : std::max(std::abs((v[1].z - v[0].z) * cy - (v[2].z - v[0].z) * by),
-                                                  std::abs((v[2].z - v[0].z) * bx - (v[1].z - v[0].z) * cx)) /
-                                             std::abs(area);
-        const float steps = step + ((area > 0) == frontIsPositive ? 0 : 0.5f);
-        const float back = steps * (std::min(slope, steepest * pixelDepth) + pixelDepth / 2);
-        for (Rasteriser::Corner& corner : v)
-            corner.z += back;
-        return true;
-    };
+    const Rasteriser::Fetch fetch = fetchAttributes(mesh, style, surface.lit || surface.texture.reflect);
+    const FaceSides sides(style, !projector.modelView().isMirroring(), PixelDepth(), evenSteps_);
     paintFaces(
         surface, mesh.triangles.size() / 3,
         [&](uint32_t begin, uint32_t end, Rasteriser::Sink& sink) {
@@ -196,7 +213,7 @@ void GraphicsZeltRaster::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& sty
                 if (!(a | b | d)) {
                     std::array<Rasteriser::Corner, 3> v{projector.points[c[0]], projector.points[c[1]],
                                                         projector.points[c[2]]};
-                    if (isSeen(v))
+                    if (sides.take(v))
                         sink.add(triangle, v);
                 } else if (!(a & b & d)) {
                     std::array<Rasteriser::Attributes, 3> attributes;
@@ -206,7 +223,7 @@ void GraphicsZeltRaster::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& sty
                     const auto part = projector.clipped(positions, attributes);
                     for (size_t i = 2; i < part.corners.size(); ++i) {
                         std::array<Rasteriser::Corner, 3> v{part.corners[0], part.corners[i - 1], part.corners[i]};
-                        if (isSeen(v))
+                        if (sides.take(v))
                             sink.add(v, {part.attributes[0], part.attributes[i - 1], part.attributes[i]});
                     }
                 }

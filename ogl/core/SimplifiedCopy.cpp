@@ -60,6 +60,117 @@ class Grid {
     int nx_, ny_, nz_;
 };
 
+// Joins the vertices of a surface that lie in one cell, and keeps the faces that still have three different corners.
+// Stopped, both steps return false.
+class Simplification {
+  public:
+    Simplification(const std::stop_token& stop, const Shapes& source, const Box& bounds, int cellsPerSide)
+        : stop_(stop), source_(source), origin_(bounds.min), grid_(bounds, cellsPerSide),
+          places_(asPoints(std::span(source.vertices))) {}
+
+    bool joinVertices() {
+        std::vector<int32_t> vertexOfCell(grid_.size(), -1);
+        newVertices_.resize(places_.size());
+        for (size_t v = 0; v < places_.size(); ++v) {
+            if (isStopped(v))
+                return false;
+            int32_t& vertex = vertexOfCell[grid_.cellOf(places_[v])];
+            if (vertex < 0) {
+                vertex = static_cast<int32_t>(joined_.size());
+                joined_.emplace_back();
+            }
+            newVertices_[v] = vertex;
+            Joined& joined = joined_[static_cast<size_t>(vertex)];
+            joined.place = joined.place + (places_[v] - origin_);
+            if (!source_.vertexValues.empty())
+                joined.value += source_.vertexValues[v];
+            ++joined.count;
+        }
+        return true;
+    }
+
+    bool collectTriangles() {
+        planes_.resize(joined_.size());
+        const FaceList faces(source_.numFaces, source_.faces);
+        for (size_t face = 0; face < faces.size(); ++face) {
+            if (isStopped(face))
+                return false;
+            const auto polygon = faces[face];
+            for (size_t i = 2; i < polygon.size(); ++i)
+                addTriangle({static_cast<size_t>(polygon[0]), static_cast<size_t>(polygon[i - 1]),
+                             static_cast<size_t>(polygon[i])},
+                            static_cast<uint32_t>(face));
+        }
+        tbb::parallel_sort(triangles_.begin(), triangles_.end());
+        triangles_.erase(std::unique(triangles_.begin(), triangles_.end(),
+                                     [](const Triangle& a, const Triangle& b) { return a.corners == b.corners; }),
+                         triangles_.end());
+        return !stop_.stop_requested();
+    }
+
+    Shapes getShapes() const {
+        Shapes shapes;
+        shapes.vertexValue = source_.vertexValue;
+        shapes.faceValue = source_.faceValue;
+        for (size_t vertex = 0; vertex < joined_.size(); ++vertex) {
+            const Vec3f p = findPlace(vertex) + origin_;
+            shapes.vertices.insert(shapes.vertices.end(), {p.x, p.y, p.z});
+            if (!source_.vertexValues.empty())
+                shapes.vertexValues.push_back(static_cast<float>(joined_[vertex].value / joined_[vertex].count));
+        }
+        shapes.faces.reserve(4 * triangles_.size());
+        for (const auto& [corners, face] : triangles_) {
+            shapes.faces.insert(shapes.faces.end(), {3, corners[0], corners[1], corners[2]});
+            if (!source_.faceValues.empty())
+                shapes.faceValues.push_back(source_.faceValues[face]);
+        }
+        shapes.numFaces = static_cast<int>(triangles_.size());
+        return shapes;
+    }
+
+  private:
+    struct Joined {  // sums
+        Vec3f place; // relative to the first corner of the box, so that it keeps its digits
+        int count = 0;
+        double value = 0;
+    };
+    struct Triangle {
+        std::array<int32_t, 3> corners; // the smallest first
+        uint32_t face;
+        auto operator<=>(const Triangle&) const = default;
+    };
+
+    bool isStopped(size_t step) const { return step % 65536 == 0 && stop_.stop_requested(); }
+
+    void addTriangle(const std::array<size_t, 3>& old, uint32_t face) {
+        const Vec3f a = places_[old[0]] - origin_;
+        const Vec3f n = normalised(cross(places_[old[1]] - places_[old[0]], places_[old[2]] - places_[old[0]]));
+        std::array<int32_t, 3> corners{newVertices_[old[0]], newVertices_[old[1]], newVertices_[old[2]]};
+        for (const int32_t corner : corners)
+            planes_[static_cast<size_t>(corner)].addPlane(n, -dot(n, a));
+        if (corners[0] == corners[1] || corners[1] == corners[2] || corners[2] == corners[0])
+            return;
+        std::rotate(corners.begin(), std::ranges::min_element(corners), corners.end());
+        triangles_.push_back({corners, face});
+    }
+
+    Vec3f findPlace(size_t vertex) const {
+        const Vec3f mean = 1 / static_cast<float>(joined_[vertex].count) * joined_[vertex].place;
+        Vec3f best = mean;
+        return planes_[vertex].lowest(best) && length(best - mean) < grid_.cellSize() ? best : mean;
+    }
+
+    const std::stop_token& stop_;
+    const Shapes& source_;
+    const Vec3f origin_;
+    const Grid grid_;
+    const std::span<const Vec3f> places_;
+    std::vector<int32_t> newVertices_; // of those of the source
+    std::vector<Joined> joined_;
+    std::vector<Quadric> planes_; // of the faces at each of them
+    std::vector<Triangle> triangles_;
+};
+
 } // namespace
 
 SimplifiedCopy::SimplifiedCopy(const Shapes& source, const Box& bounds, float tolerance)
@@ -74,89 +185,10 @@ SimplifiedCopy::SimplifiedCopy(const Shapes& source, const Box& bounds, float to
 void SimplifiedCopy::make(const std::stop_token& stop, const Shapes& source, const Box& bounds, float tolerance) {
     if (bounds.isEmpty() || !std::isnormal(bounds.largestExtent() / mostCellsPerSide))
         return;
-    const Grid grid(bounds, std::clamp(static_cast<int>(20 / std::max(tolerance, 1e-3f)), 8, mostCellsPerSide));
-    const auto positions = asPoints(std::span(source.vertices));
-
-    // One vertex for every cell that holds some.
-    std::vector<int32_t> vertexOfCell(grid.size(), -1);
-    std::vector<int32_t> newVertex(positions.size());
-    std::vector<Vec3f> sums;
-    std::vector<double> values;
-    std::vector<int> counts;
-    for (size_t v = 0; v < positions.size(); ++v) {
-        if (v % 65536 == 0 && stop.stop_requested())
-            return;
-        int32_t& vertex = vertexOfCell[grid.cellOf(positions[v])];
-        if (vertex < 0) {
-            vertex = static_cast<int32_t>(counts.size());
-            sums.emplace_back();
-            values.push_back(0);
-            counts.push_back(0);
-        }
-        const auto w = static_cast<size_t>(newVertex[v] = vertex);
-        // Relative to the first corner of the box, so that sums keep their digits.
-        sums[w] = sums[w] + (positions[v] - bounds.min);
-        if (!source.vertexValues.empty())
-            values[w] += source.vertexValues[v];
-        ++counts[w];
-    }
-
-    // Faces that still have three different corners.
-    struct Triangle {
-        std::array<int32_t, 3> corners; // the smallest first
-        uint32_t face;
-        bool operator<(const Triangle& other) const {
-            return corners != other.corners ? corners < other.corners : face < other.face;
-        }
-    };
-    std::vector<Triangle> triangles;
-    std::vector<Quadric> quadrics(counts.size());
-    const FaceList faces(source.numFaces, source.faces);
-    for (size_t face = 0; face < faces.size(); ++face) {
-        if (face % 65536 == 0 && stop.stop_requested())
-            return;
-        const auto polygon = faces[face];
-        for (size_t i = 2; i < polygon.size(); ++i) {
-            const std::array old{static_cast<size_t>(polygon[0]), static_cast<size_t>(polygon[i - 1]),
-                                 static_cast<size_t>(polygon[i])};
-            std::array<int32_t, 3> corners{newVertex[old[0]], newVertex[old[1]], newVertex[old[2]]};
-            const Vec3f a = positions[old[0]] - bounds.min;
-            const Vec3f n =
-                normalised(cross(positions[old[1]] - positions[old[0]], positions[old[2]] - positions[old[0]]));
-            for (const int32_t corner : corners)
-                quadrics[static_cast<size_t>(corner)].addPlane(n, -dot(n, a));
-            if (corners[0] == corners[1] || corners[1] == corners[2] || corners[2] == corners[0])
-                continue;
-            std::rotate(corners.begin(), std::ranges::min_element(corners), corners.end());
-            triangles.push_back({corners, static_cast<uint32_t>(face)});
-        }
-    }
-    tbb::parallel_sort(triangles.begin(), triangles.end());
-    triangles.erase(std::unique(triangles.begin(), triangles.end(),
-                                [](const Triangle& a, const Triangle& b) { return a.corners == b.corners; }),
-                    triangles.end());
-    if (stop.stop_requested())
+    const int cellsPerSide = std::clamp(static_cast<int>(20 / std::max(tolerance, 1e-3f)), 8, mostCellsPerSide);
+    Simplification simplification(stop, source, bounds, cellsPerSide);
+    if (!simplification.joinVertices() || !simplification.collectTriangles())
         return;
-
-    shapes_.vertexValue = source.vertexValue;
-    shapes_.faceValue = source.faceValue;
-    for (size_t w = 0; w < counts.size(); ++w) {
-        const auto count = static_cast<float>(counts[w]);
-        const Vec3f mean = 1 / count * sums[w];
-        Vec3f best = mean;
-        if (!quadrics[w].lowest(best) || !(length(best - mean) < grid.cellSize()))
-            best = mean;
-        const Vec3f p = best + bounds.min;
-        shapes_.vertices.insert(shapes_.vertices.end(), {p.x, p.y, p.z});
-        if (!source.vertexValues.empty())
-            shapes_.vertexValues.push_back(static_cast<float>(values[w] / count));
-    }
-    shapes_.faces.reserve(4 * triangles.size());
-    for (const Triangle& triangle : triangles) {
-        shapes_.faces.insert(shapes_.faces.end(), {3, triangle.corners[0], triangle.corners[1], triangle.corners[2]});
-        if (!source.faceValues.empty())
-            shapes_.faceValues.push_back(source.faceValues[triangle.face]);
-    }
-    shapes_.numFaces = static_cast<int>(triangles.size());
-    ready_ = !triangles.empty();
+    shapes_ = simplification.getShapes();
+    ready_ = shapes_.numFaces > 0;
 }

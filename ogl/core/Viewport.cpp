@@ -17,8 +17,6 @@ constexpr size_t mostViews = 50; // that can be undone
 
 const std::array<std::string, 3> axisLetters[] = {{"X", "Y", "Z"}, {"A", "\u03b8", "R"}, {"\u03b8", "M'", "S"}};
 
-using Point = std::array<int, 2>;
-
 LineMesh boxLines(const std::array<Vec3f, 8>& corners, const Rgba& colour) {
     static constexpr uint32_t edges[] = {0, 1, 2, 3, 4, 5, 6, 7, 0, 2, 1, 3, 4, 6, 5, 7, 0, 4, 1, 5, 2, 6, 3, 7};
     LineMesh mesh;
@@ -327,8 +325,6 @@ void Viewport::ModifyTransform(int operation, float a, float b, float c, float d
         changed();
     }
 }
-
-// --- Entered polygon ---
 
 Viewport::PixelRect Viewport::GetPixelRect() const {
     const auto w = static_cast<float>(viewer_.windowWidth()), h = static_cast<float>(viewer_.windowHeight());

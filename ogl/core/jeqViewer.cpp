@@ -881,6 +881,55 @@ int jeqViewer::PickTriad(int x, int y) {
     return hits.empty() ? 0 : hits.front().element;
 }
 
+namespace {
+
+// Objects that look black and solid, whatever they are like, for as long as this lives.
+class BlackObjects {
+  public:
+    BlackObjects() = default;
+    BlackObjects(const BlackObjects&) = delete;
+    ~BlackObjects() {
+        for (const Kept& kept : kept_) {
+            for (size_t i = 0; i < changes.size(); ++i)
+                kept.object->SetIntAttribute(changes[i].first, kept.values[i]);
+            kept.object->SetArrayAttribute(objectAttribute::faceColour, kept.colour.data());
+        }
+    }
+    void add(jeqGraphicObj& object) {
+        Kept& kept = kept_.emplace_back(&object);
+        kept.colour = object.attributes().faceColour;
+        for (size_t i = 0; i < changes.size(); ++i) {
+            kept.values[i] = object.GetIntAttribute(changes[i].first);
+            object.SetIntAttribute(changes[i].first, changes[i].second);
+        }
+        object.SetArrayAttribute(objectAttribute::faceColour, std::array{0.f, 0.f, 0.f}.data());
+    }
+
+  private:
+    static constexpr std::array<std::pair<unsigned, int>, 5> changes{{{objectAttribute::transparent, 0},
+                                                                      {objectAttribute::lighting, 0},
+                                                                      {objectAttribute::faces, 1},
+                                                                      {objectAttribute::visibility, 1},
+                                                                      {objectAttribute::lines, 0}}};
+    struct Kept {
+        jeqGraphicObj* object;
+        std::array<int, changes.size()> values{};
+        std::array<float, 3> colour{};
+    };
+    std::vector<Kept> kept_;
+};
+
+double countBlackPixels(const QImage& picture) {
+    double sum = 0;
+    for (int y = 0; y < picture.height(); ++y)
+        for (const Rgba c :
+             std::span(reinterpret_cast<const Rgba*>(picture.constScanLine(y)), static_cast<size_t>(picture.width())))
+            sum += 255 - c.r;
+    return sum / 255;
+}
+
+} // namespace
+
 float jeqViewer::ProjectedArea(Vec3f direction, const std::vector<std::string>& names) {
     if (!currentViewport_)
         return 0;
@@ -890,35 +939,19 @@ float jeqViewer::ProjectedArea(Vec3f direction, const std::vector<std::string>& 
     probe.SetArrayParameter(viewportParameter::rectangle, std::array{0.f, 0.f, 1.f, 1.f}.data());
     for (const unsigned furniture : {viewportParameter::axisVisible, viewportParameter::rulerVisible})
         probe.SetIntParameter(furniture, 0);
-    struct Kept {
-        jeqGraphicObj* object;
-        std::array<int, 5> values;
-        std::array<float, 3> colour;
-    };
-    using namespace objectAttribute;
-    static constexpr std::array<unsigned, 5> changed{transparent, lighting, faces, visibility, lines};
-    std::vector<Kept> kept;
-    const auto addBlack = [&](jeqGraphicObj* object) {
-        Kept k{object, {}, object->attributes().faceColour};
-        for (size_t i = 0; i < changed.size(); ++i)
-            k.values[i] = object->GetIntAttribute(changed[i]);
-        kept.push_back(k);
-        object->SetIntAttribute(transparent, 0);
-        object->SetIntAttribute(lighting, 0);
-        object->SetIntAttribute(faces, 1);
-        object->SetIntAttribute(visibility, 1);
-        object->SetIntAttribute(lines, 0);
-        object->SetArrayAttribute(faceColour, std::array{0.f, 0.f, 0.f}.data());
+    BlackObjects black;
+    const auto add = [&](jeqGraphicObj* object) {
+        black.add(*object);
         probe.AddObject(object->name());
     };
     if (names.empty()) {
         for (jeqGraphicObj* object : currentViewport_->objects())
             if (object->IsShown() && !object->IsDecoration())
-                addBlack(object);
+                add(object);
     } else {
         for (const std::string& name : names)
             if (jeqGraphicObj* object = GetObjectByName(name); object && !probe.Contains(name))
-                addBlack(object);
+                add(object);
     }
 
     float area = 0;
@@ -932,23 +965,11 @@ float jeqViewer::ProjectedArea(Vec3f direction, const std::vector<std::string>& 
         LookAt({0, 0, 0}, direction, {0, 0, 1}, 1);
     if (probe.FitToObjects() && raster.BeginFrame() && probe.Draw(raster)) {
         // Two units of the view lie across the picture.
-        const QImage& picture = raster.GetImage();
-        double covered = 0;
-        for (int y = 0; y < picture.height(); ++y)
-            for (const Rgba c : std::span(reinterpret_cast<const Rgba*>(picture.constScanLine(y)),
-                                          static_cast<size_t>(picture.width())))
-                covered += 255 - c.r;
-        const double unitsPerPixel = 2.0 / picture.width() / probe.view().scale;
-        area = static_cast<float>(covered / 255 * unitsPerPixel * unitsPerPixel);
+        const double unitsPerPixel = 2.0 / raster.GetImage().width() / probe.view().scale;
+        area = static_cast<float>(countBlackPixels(raster.GetImage()) * unitsPerPixel * unitsPerPixel);
     }
     currentViewport_ = viewportBefore;
     graphics_ = graphicsBefore;
-
-    for (const Kept& k : kept) {
-        for (size_t i = 0; i < changed.size(); ++i)
-            k.object->SetIntAttribute(changed[i], k.values[i]);
-        k.object->SetArrayAttribute(faceColour, k.colour.data());
-    }
     MarkDirty();
     return area;
 }

@@ -6,11 +6,9 @@
 #include <tuple>
 #include <vector>
 
-class jeqGraphicObj;
 class jeqViewer;
 class QPushButton;
 class QTreeWidget;
-class QTreeWidgetItem;
 
 // Lists the objects of the scene and lets the user show and hide them; with VIEWER_EDIT_ALL set in the environment, it
 // offers all their attributes. Visibility changes at once, everything else with "Apply".

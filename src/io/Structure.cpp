@@ -143,23 +143,16 @@ int check_memory(const ErrorCallback& callback, int64_t records, std::string_vie
     return result;
 }
 
-int convert_data(const ErrorCallback& callback, int64_t records, std::string_view storedType,
-                 std::string_view wantedType, bool* converts, const IO_data& source, IO_data& destination) {
-    if (storedType.empty() || wantedType.empty())
-        return report(callback, IO_PARSE_ERR, "convert_data: datatype string is null\n");
-    Structure stored;
-    Structure wanted;
-    if (const int code = parseStructure(callback, storedType, stored))
-        return report(callback, code, "convert_data: parse of original structure failed\n");
-    if (const int code = parseStructure(callback, wantedType, wanted))
-        return report(callback, code, "convert_data: parse of new structure failed\n");
+namespace {
+
+// Whether one structure can become the other. `differs`: it isn't the same already.
+int compareStructures(const ErrorCallback& callback, std::string_view storedType, std::string_view wantedType,
+                      const Structure& stored, const Structure& wanted, bool& differs) {
     if (stored.items.size() != wanted.items.size())
         return report(callback, IO_CONVERSION_ERR,
                       "convert_data: cannot convert from %s to %s: different total number of items", storedType,
                       wantedType);
-
     const auto isFloat = [](ElementType type) { return type == ElementType::REAL || type == ElementType::DBLE; };
-    bool differs = false;
     int result = IO_OK;
     for (size_t i = 0; i < stored.items.size(); ++i) {
         const Structure::Item from = stored.items[i];
@@ -174,43 +167,31 @@ int convert_data(const ErrorCallback& callback, int64_t records, std::string_vie
                             wantedType, i);
         differs |= from.type != to.type;
     }
-    if (converts)
-        *converts = differs;
-    if (result || !differs || records == 0)
-        return result;
+    return result;
+}
 
-    if (const int code = check_memory(callback, records, wantedType, destination))
-        return code;
+int checkSource(const ErrorCallback& callback, int64_t records, const Structure& stored, const IO_data& source) {
     constexpr const char* lowerNames[elementTypes] = {"string", "char", "intr", "real", "dble", "logl"};
-    int64_t sourcePerRecord[elementTypes];
-    int64_t destinationPerRecord[elementTypes];
     for (const TypeName& name : typeNames) {
-        const int type = static_cast<int>(name.type);
-        sourcePerRecord[type] = stored.perRecord(name.type);
-        destinationPerRecord[type] = wanted.perRecord(name.type);
+        const int64_t perRecord = stored.perRecord(name.type);
         const int32_t* const count = source.count(name.type);
-        if (sourcePerRecord[type] > 0 &&
-            (!source.array(name.type) || !count || *count < records * sourcePerRecord[type]))
-            return report(callback, IO_MEMORY_ERR, "convert_data: not enough %s input data", lowerNames[type]);
+        if (perRecord > 0 && (!source.array(name.type) || !count || *count < records * perRecord))
+            return report(callback, IO_MEMORY_ERR, "convert_data: not enough %s input data",
+                          lowerNames[static_cast<int>(name.type)]);
     }
+    return IO_OK;
+}
 
-    if (stored.isSingle()) { // one array: check_memory has proved that its length fits
-        stored.items[0].count *= static_cast<int32_t>(records);
-        records = 1;
-    }
-    for (int64_t record = 0; record < records; ++record) {
-        int64_t sourceIndex[elementTypes];
-        int64_t destinationIndex[elementTypes];
-        for (int type = 0; type < elementTypes; ++type) {
-            sourceIndex[type] = record * sourcePerRecord[type];
-            destinationIndex[type] = record * destinationPerRecord[type];
-        }
+void convertRecords(int64_t records, const Structure& stored, const Structure& wanted, const IO_data& source,
+                    IO_data& destination) {
+    int64_t readOf[elementTypes] = {}, writtenOf[elementTypes] = {}; // elements of each type so far
+    for (int64_t record = 0; record < records; ++record)
         for (size_t i = 0; i < stored.items.size(); ++i) {
             const ElementType from = stored.items[i].type;
             const ElementType to = wanted.items[i].type;
             const int64_t count = from == ElementType::STRI ? 1 : stored.items[i].count;
-            int64_t& read = sourceIndex[static_cast<int>(from)];
-            int64_t& written = destinationIndex[static_cast<int>(to)];
+            int64_t& read = readOf[static_cast<int>(from)];
+            int64_t& written = writtenOf[static_cast<int>(to)];
             if (from == to)
                 std::memcpy(destination.array(to) + written * elementSize(to),
                             source.array(from) + read * elementSize(from), count * elementSize(from));
@@ -222,7 +203,35 @@ int convert_data(const ErrorCallback& callback, int64_t records, std::string_vie
             read += count;
             written += count;
         }
+}
+
+} // namespace
+
+int convert_data(const ErrorCallback& callback, int64_t records, std::string_view storedType,
+                 std::string_view wantedType, bool* converts, const IO_data& source, IO_data& destination) {
+    if (storedType.empty() || wantedType.empty())
+        return report(callback, IO_PARSE_ERR, "convert_data: datatype string is null\n");
+    Structure stored;
+    Structure wanted;
+    if (const int code = parseStructure(callback, storedType, stored))
+        return report(callback, code, "convert_data: parse of original structure failed\n");
+    if (const int code = parseStructure(callback, wantedType, wanted))
+        return report(callback, code, "convert_data: parse of new structure failed\n");
+    bool differs = false;
+    const int result = compareStructures(callback, storedType, wantedType, stored, wanted, differs);
+    if (converts)
+        *converts = differs;
+    if (result || !differs || records == 0)
+        return result;
+    if (const int code = check_memory(callback, records, wantedType, destination))
+        return code;
+    if (const int code = checkSource(callback, records, stored, source))
+        return code;
+    if (stored.isSingle()) { // one array: check_memory has proved that its length fits
+        stored.items[0].count *= static_cast<int32_t>(records);
+        records = 1;
     }
+    convertRecords(records, stored, wanted, source, destination);
     return IO_OK;
 }
 

@@ -95,9 +95,9 @@ inline void drawTube() {
     tube.setMode(yol::SymbolInstancing::alongLines);
     tube.setSymbol("Polygon");
     tube.setScaleFactor(0.06f);
-    tube.setGeometry(&line);
     yol::GraphicObject object;
     object.setPath("/STREAMLINE:Spiral");
+    object.setGeometry(&line);
     object.setColourMap(rainbow());
     object.setColourIndex(object.getColourMap().addCustomColour({0.7f, 0.9f, 1, 1}));
     object.setLighting(true);

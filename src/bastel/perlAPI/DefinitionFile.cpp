@@ -22,10 +22,6 @@ std::string zoneTag(std::size_t zone) {
     return "ZN" + std::to_string(zone);
 }
 
-[[noreturn]] void fail(const std::string& message, const yol::CodePlace& place = yol::CodePlace::current()) {
-    throw yol::file::error(message, place);
-}
-
 // The file's data sets as ordinary arrays. Reading what isn't there fails.
 class DataSets {
   public:
@@ -47,7 +43,7 @@ class DataSets {
     int integer(const std::string& what, const std::string& where = everywhere) const {
         const std::vector<int> values = integers(what, where);
         if (values.size() != 1 || values.front() < 0)
-            fail(what + " at " + where + " is no number.");
+            throw yol::file::error(what + " at " + where + " is no number.");
         return values.front();
     }
 
@@ -75,7 +71,7 @@ class DataSets {
         const std::vector<int> pointers = integers(pointersName, where);
         std::optional<Lists> lists = solverfile::splitAtPointers(integers(valuesName, where), pointers);
         if (!lists)
-            fail(pointersName + " and " + valuesName + " at " + where + " don't fit together.");
+            throw yol::file::error(pointersName + " and " + valuesName + " at " + where + " don't fit together.");
         return std::move(*lists);
     }
 
@@ -84,7 +80,7 @@ class DataSets {
 
     static void check(int code, const std::string& what, const std::string& where) {
         if (code)
-            fail(what + " at " + where + " can't be read: " + solverfile::ioCodeText(code));
+            throw yol::file::error(what + " at " + where + " can't be read: " + solverfile::ioCodeText(code));
     }
 };
 
@@ -156,8 +152,8 @@ class Builder {
             addVolumes();
         volumes_ = result_.regions.size();
         if (static_cast<std::int64_t>(volumes_) != volumes)
-            fail("The file has " + std::to_string(volumes) + " volumes, but describes " + std::to_string(volumes_) +
-                 ".");
+            throw yol::file::error("The file has " + std::to_string(volumes) + " volumes, but describes " +
+                                   std::to_string(volumes_) + ".");
         addSurfaces();
         numberPrimitives();
         if (!hasOnlyRegions())
@@ -184,7 +180,8 @@ class Builder {
         std::sort(regions.begin(), regions.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
         for (std::size_t i = 0; i < regions.size(); ++i) {
             if (regions[i].first != static_cast<int>(i) + 1)
-                fail("The regions of the mesh aren't numbered from 1 without gaps (" + regions[i].second.name + ").");
+                throw yol::file::error("The regions of the mesh aren't numbered from 1 without gaps (" +
+                                       regions[i].second.name + ").");
             trace("Adding " + std::to_string(result_.regions.size() + 1) + " " + regions[i].second.name + "\n");
             result_.regions.push_back(std::move(regions[i].second));
         }
@@ -192,7 +189,7 @@ class Builder {
 
     void declareVolume(const std::string& name) {
         if (meshMap_.hasName(name))
-            fail("Two volumes of the mesh are called " + name + ".");
+            throw yol::file::error("Two volumes of the mesh are called " + name + ".");
         meshMap_.addExplicitPrimitive(name);
     }
 
@@ -200,7 +197,7 @@ class Builder {
         const Names labels = data_.texts("G/CLBVL", zoneTag(zone));
         const Lists elementSets = data_.lists("G/IPESVL", "G/KESVL", zoneTag(zone));
         if (labels.size() != elementSets.size())
-            fail("The volumes of zone " + std::to_string(zone) + " don't have one name each.");
+            throw yol::file::error("The volumes of zone " + std::to_string(zone) + " don't have one name each.");
         std::vector<PrimitiveRegion> volumes;
         for (std::size_t i = 0; i < labels.size(); ++i) {
             declareVolume(labels[i]);
@@ -217,7 +214,8 @@ class Builder {
         for (std::size_t zone = 0; zone < numbers.size(); ++zone) {
             std::vector<PrimitiveRegion> regions = volumesOfZone(static_cast<int>(zone) + 1);
             if (regions.size() != numbers[zone].size())
-                fail("The volumes of zone " + std::to_string(zone + 1) + " don't have one number each.");
+                throw yol::file::error("The volumes of zone " + std::to_string(zone + 1) +
+                                       " don't have one number each.");
             for (std::size_t i = 0; i < regions.size(); ++i)
                 volumes.emplace_back(numbers[zone][i], std::move(regions[i]));
         }
@@ -262,7 +260,8 @@ class Builder {
                 int number = numberInAll;
                 if (!hasOnlyRegions()) {
                     if (faceSets[i].size() != 1 || surfaces.size() >= labels.size())
-                        fail("Surface " + std::to_string(numberInAll) + " has no face set or no name of its own.");
+                        throw yol::file::error("Surface " + std::to_string(numberInAll) +
+                                               " has no face set or no name of its own.");
                     label = labels[surfaces.size()];
                     number = faceSets[i].front();
                 }
@@ -282,13 +281,13 @@ class Builder {
 
     int slotOfVolume(int number) const {
         if (number < 1 || static_cast<std::size_t>(number) > volumes_)
-            fail("There is no volume " + std::to_string(number) + ".");
+            throw yol::file::error("There is no volume " + std::to_string(number) + ".");
         return number - 1;
     }
 
     int slotOfSurface(int number) const {
         if (number < 1 || static_cast<std::size_t>(number) > result_.regions.size() - volumes_)
-            fail("There is no surface " + std::to_string(number) + ".");
+            throw yol::file::error("There is no surface " + std::to_string(number) + ".");
         return static_cast<int>(volumes_) + number - 1;
     }
 
@@ -306,7 +305,7 @@ class Builder {
         for (const std::string& name : data_.characters("G/ATLAS/CLBAS")) {
             const auto take = [&](int count) {
                 if (count < 0 || static_cast<std::size_t>(count) > rest.size())
-                    fail("The regions of assembly " + name + " are incomplete.");
+                    throw yol::file::error("The regions of assembly " + name + " are incomplete.");
                 const std::span<const int> taken = rest.first(static_cast<std::size_t>(count));
                 rest = rest.subspan(taken.size());
                 return taken;

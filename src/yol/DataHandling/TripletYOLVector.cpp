@@ -51,13 +51,21 @@ Triplet TripletYOLVector::getMaxExtents() const {
     return getExtents(*this).max;
 }
 
+static void widen(Extents& box, const Triplet& low, const Triplet& high) {
+    for (size_t c = 0; c < 3; ++c) {
+        box.min[c] = std::min(box.min[c], low[c]);
+        box.max[c] = std::max(box.max[c], high[c]);
+    }
+}
+
+void Extents::add(const Extents& other) {
+    if (min.isUndefined())
+        *this = other;
+    else if (!other.min.isUndefined())
+        widen(*this, other.min, other.max);
+}
+
 Extents getExtents(const TripletYOLVector& points) {
-    const auto widen = [](Extents& e, const Triplet& low, const Triplet& high) {
-        for (size_t c = 0; c < 3; ++c) {
-            e.min[c] = std::min(e.min[c], low[c]);
-            e.max[c] = std::max(e.max[c], high[c]);
-        }
-    };
     const Extents none{Triplet(FLT_MAX), Triplet(-FLT_MAX)};
     std::vector<Extents> parts((points.size() + grain - 1) / grain, none);
     parallelFor(points.size(), grain, [&](size_t begin, size_t end) {

@@ -50,9 +50,13 @@ class TripletYOLVector {
 
 ValueSummary summariseLengths(const TripletYOLVector& list);
 
+// The box around points; undefined without any.
 struct Extents {
     Triplet min = Triplet::undefined();
     Triplet max = Triplet::undefined();
+
+    void add(const Extents& other);
+    float diagonal() const { return (max - min).length(); }
 };
 Extents getExtents(const TripletYOLVector& points);
 

@@ -5,6 +5,7 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/DataInterfaceCGNS/CgnsModule.h"
 #include "yol/DataInterfaceTROV/TROVDIImp5.h"
+#include "yol/Utilities/FileStamp.h"
 #include "yol/Utilities/NameParseUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
 
@@ -53,15 +54,14 @@ class PlainNames : public UserNameGeneratorIF {
 const TROVDIImp& lookInto(const std::string& file) {
     struct Look {
         std::string file;
-        fs::file_time_type modified;
+        FileStamp stamp;
         std::unique_ptr<TROVDIImp> contents;
     };
     static std::vector<Look> looks;
     constexpr size_t most = 8;
-    std::error_code ignored;
-    const fs::file_time_type modified = fs::last_write_time(file, ignored);
-    std::erase_if(looks, [&](const Look& look) { return look.file == file && look.modified != modified; });
-    const auto known = std::find_if(looks.begin(), looks.end(), [&](const Look& look) { return look.file == file; });
+    const FileStamp stamp(file);
+    std::erase_if(looks, [&](const Look& look) { return look.file == file && look.stamp != stamp; });
+    const auto known = std::ranges::find(looks, file, &Look::file);
     if (known != looks.end())
         return *known->contents;
     DIOpenOptions options;
@@ -72,7 +72,7 @@ const TROVDIImp& lookInto(const std::string& file) {
     contents->endDataStep();
     if (looks.size() == most)
         looks.erase(looks.begin());
-    looks.push_back({file, modified, std::move(contents)});
+    looks.push_back({file, stamp, std::move(contents)});
     return *looks.back().contents;
 }
 

@@ -16,6 +16,13 @@ struct DIJoints {
     std::vector<Pairs> pairs;
     // Domains and numbers of face sets whose partners only their places tell; they may have none.
     std::vector<std::pair<std::string, int>> faceSets;
+    // Those of them of which the results tell the domain on the other side. Its faces need not match.
+    struct Side {
+        std::string domain;
+        int faceSet;
+        std::string otherDomain;
+    };
+    std::vector<Side> sides;
     // Domains that are blocks, with their vertices along three directions: a side may have shrunk to a line, as at an
     // axis.
     std::vector<std::pair<std::string, std::array<int, 3>>> blocks;

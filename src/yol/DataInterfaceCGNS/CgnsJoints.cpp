@@ -31,6 +31,8 @@ Pairs pairRanges(const CgnsZone& zone, const std::vector<int>& range, const Cgns
     const size_t axes = axesOf(zone);
     if (range.size() != 2 * axes || donorRange.size() != 2 * axes || axesOf(donor) != axes || transform.size() < axes)
         return {};
+    if (numberOf(zone, range.data()) < 0 || numberOf(zone, range.data() + axes) < 0)
+        return {}; // a damaged one may name more vertices than the memory can hold
     std::array<int, 3> steps = {1, 1, 1}, counts = {1, 1, 1};
     for (size_t d = 0; d < axes; ++d) {
         if (transform[d] == 0 || size_t(std::abs(transform[d])) > axes)

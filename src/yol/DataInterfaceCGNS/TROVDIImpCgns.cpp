@@ -674,6 +674,8 @@ trovdi::DIJoints TROVDIImpCgns::getJoints() const {
             else if (!patch.donorZone.empty() ||
                      (zones.size() > 1 && patch.source == CgnsZone::Patch::Source::remainingFaces))
                 ofZones[z].faceSets.emplace_back(domainPaths_[z], int(p + 1));
+            if (vertices.empty() && donor)
+                ofZones[z].sides.push_back({domainPaths_[z], int(p + 1), domainPaths_[*donor]});
         }
     });
     trovdi::DIJoints joints;
@@ -687,6 +689,7 @@ trovdi::DIJoints TROVDIImpCgns::getJoints() const {
     for (trovdi::DIJoints& own : ofZones) {
         std::ranges::move(own.pairs, std::back_inserter(joints.pairs));
         std::ranges::move(own.faceSets, std::back_inserter(joints.faceSets));
+        std::ranges::move(own.sides, std::back_inserter(joints.sides));
     }
     return joints;
 }

@@ -82,8 +82,16 @@ void RegionRecords::updateOwnTimesteps(const OpenCase& open) {
 }
 
 void RegionRecords::addMesh(OpenCase& open, const OpenCase::Mesh& mesh, bool withMeshRegions) {
+    const Paths domainPaths = addDomains(open, mesh);
+    addBoundaries(open, mesh.topology, domainPaths);
+    addSubdomains(open, mesh.topology, domainPaths);
+    if (withMeshRegions)
+        addMeshRegions(open, mesh.topology, domainPaths);
+}
+
+RegionRecords::Paths RegionRecords::addDomains(OpenCase& open, const OpenCase::Mesh& mesh) {
     const Topology& topology = mesh.topology;
-    std::vector<std::string> domainPaths;
+    Paths domainPaths;
     for (size_t z = 0; z < topology.zones.size(); ++z) {
         const Topology::Zone& zone = topology.zones[z];
         domainPaths.push_back(open.names().path(zone.name, TROVDIImp::domainName));
@@ -96,7 +104,10 @@ void RegionRecords::addMesh(OpenCase& open, const OpenCase::Mesh& mesh, bool wit
                 domain->regions.push_back(volume.label);
         }
     }
+    return domainPaths;
+}
 
+void RegionRecords::addBoundaries(OpenCase& open, const Topology& topology, const Paths& domainPaths) {
     for (size_t b = 0; b < topology.boundaries.size(); ++b) {
         const Topology::Boundary& source = topology.boundaries[b];
         const std::string& path = open.names().path(source.name, TROVDIImp::boundaryName);
@@ -119,7 +130,9 @@ void RegionRecords::addMesh(OpenCase& open, const OpenCase::Mesh& mesh, bool wit
             listOf(geometry.faceSets, domainPaths[part.zone]).push_back(part.index + 1);
         }
     }
+}
 
+void RegionRecords::addSubdomains(OpenCase& open, const Topology& topology, const Paths& domainPaths) {
     for (const Topology::Subdomain& source : topology.subdomains) {
         const std::string& path = open.names().path(source.name, TROVDIImp::subdomainName);
         trovdi::DISubDomainInfo* subdomain = newRecord(subdomains, path);
@@ -142,13 +155,9 @@ void RegionRecords::addMesh(OpenCase& open, const OpenCase::Mesh& mesh, bool wit
                                             volume.elementSets.end());
         }
     }
-    if (withMeshRegions)
-        addMeshRegions(open, mesh, domainPaths);
 }
 
-void RegionRecords::addMeshRegions(OpenCase& open, const OpenCase::Mesh& mesh,
-                                   const std::vector<std::string>& domainPaths) {
-    const Topology& topology = mesh.topology;
+void RegionRecords::addMeshRegions(OpenCase& open, const Topology& topology, const Paths& domainPaths) {
     // Labels that several regions share get numbers.
     std::map<std::string, int> uses;
     const auto addPrimitive = [&](std::string label, int kind,
@@ -167,7 +176,7 @@ void RegionRecords::addMeshRegions(OpenCase& open, const OpenCase::Mesh& mesh,
         return {path, primitive};
     };
 
-    std::vector<std::string> surfacePaths(topology.surfaces.size()), volumePaths(topology.volumes.size());
+    Paths surfacePaths(topology.surfaces.size()), volumePaths(topology.volumes.size());
     for (size_t s = 1; s < topology.surfaces.size(); ++s) {
         const Topology::Part part = topology.surfaces[s];
         if (part.zone < 0)
@@ -192,7 +201,11 @@ void RegionRecords::addMeshRegions(OpenCase& open, const OpenCase::Mesh& mesh,
         if (primitive)
             primitive->setNumbers.insert(volume.elementSets.begin(), volume.elementSets.end());
     }
+    addAssemblies(open, topology, surfacePaths, volumePaths);
+}
 
+void RegionRecords::addAssemblies(OpenCase& open, const Topology& topology, const Paths& surfacePaths,
+                                  const Paths& volumePaths) {
     for (const Topology::Assembly& source : topology.assemblies) {
         const std::string& path = open.names().path(source.name, TROVDIImp::compositeName);
         trovdi::DICompositeInfo* composite = newRecord(composites, path);

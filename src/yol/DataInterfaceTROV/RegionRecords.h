@@ -23,8 +23,14 @@ struct RegionRecords {
     std::vector<trovdi::DIDomainInterfaceInfo> interfaces;
 
   private:
+    using Paths = std::vector<std::string>; // in the order of the topology's lists
+
     void addMesh(OpenCase&, const OpenCase::Mesh&, bool withMeshRegions);
-    void addMeshRegions(OpenCase&, const OpenCase::Mesh&, const std::vector<std::string>& domainPaths);
+    Paths addDomains(OpenCase&, const OpenCase::Mesh&);
+    void addBoundaries(OpenCase&, const Topology&, const Paths& domains);
+    void addSubdomains(OpenCase&, const Topology&, const Paths& domains);
+    void addMeshRegions(OpenCase&, const Topology&, const Paths& domains);
+    void addAssemblies(OpenCase&, const Topology&, const Paths& surfaces, const Paths& volumes);
 };
 
 } // namespace yol

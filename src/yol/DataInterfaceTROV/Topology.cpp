@@ -59,6 +59,18 @@ Topology::Topology(const ResultsFile& file, const CommandObject& commandText) {
     readInterfaces(file);
 }
 
+// The data sets of one zone; those of the only one may stand for the whole file.
+struct Topology::ZoneData {
+    std::string where(const char* what) const { return isOnly && !file.has(what, tag) ? everywhere : tag; }
+    std::vector<int> integers(const char* what) const { return file.integers(what, where(what)); }
+    int integer(const char* what) const { return file.integer(what, where(what), 0); }
+    std::vector<std::string> strings(const char* what) const { return file.strings(what, where(what)); }
+
+    const ResultsFile& file;
+    std::string tag;
+    bool isOnly;
+};
+
 void Topology::readZones(const ResultsFile& file, const CommandObject& flow) {
     const int count = file.integer("G/NZN", everywhere, file.has("G/NVX", "ZN1") ? 1 : 0);
     const std::map<std::string, std::string> names = objectNames(file);
@@ -67,72 +79,78 @@ void Topology::readZones(const ResultsFile& file, const CommandObject& flow) {
         listsOf(allVolumes, file.integers("G/IPVLZN"), "G/IPVLZN", everywhere);
     neighbours = file.integers("G/KSFSF");
     neighbours.insert(neighbours.begin(), 0);
-
     for (int number = 1; number <= count; ++number) {
-        const std::string tag = zoneTag(number);
-        // Sets of the only zone may stand for the whole file.
-        const auto where = [&](const char* what) { return count == 1 && !file.has(what, tag) ? everywhere : tag; };
-        const auto integers = [&](const char* what) { return file.integers(what, where(what)); };
-        const auto integer = [&](const char* what) { return file.integer(what, where(what), 0); };
-        if (!file.has("G/NVX", where("G/NVX")))
-            trovdi::failInconsistentMesh("G/NVX", tag);
-
-        Zone zone;
-        zone.name = nameOr(names, tag, "Domain " + std::to_string(number));
-        zone.settings = file.settings("R/ZONE", tag);
-        zone.phases = file.integers("R/PHASE/ZONE", tag);
-        zone.type = zone.settings.text("Type");
-        if (const CommandObject* domain = flow.child("DOMAIN", zone.name); domain && zone.type.empty())
-            zone.type = domain->parameter("Domain Type");
-        if (zone.type.empty())
-            zone.type = "Fluid";
-        zone.vertices = integer("G/NVX");
-        zone.elements = integer("G/NEL");
-        zone.faces = integer("G/NFC");
-        zone.elementSetSizes = integers("G/NELES");
-        zone.elementSetShapes = integers("G/ILTPES");
-        zone.faceSetSizes = integers("G/NFCFS");
-        checkRange(zone.elementSetSizes, 0, INT_MAX, "G/NELES", tag);
-        checkRange(zone.elementSetShapes, 1, 7, "G/ILTPES", tag);
-        checkRange(zone.faceSetSizes, 0, INT_MAX, "G/NFCFS", tag);
-        if (zone.vertices < 0 || zone.elementSetShapes.size() != zone.elementSetSizes.size())
-            trovdi::failInconsistentMesh("G/NELES", tag);
-
-        const std::vector<int> setSurfaces = integers("G/KSFFS");
-        const std::vector<std::string> surfaceLabels = file.strings("G/CLBSF", where("G/CLBSF"));
-        checkRange(setSurfaces, 1, std::max(neighbours.size() - 1, setSurfaces.size()), "G/KSFFS", tag);
-        if (setSurfaces.size() != zone.faceSetSizes.size())
-            trovdi::failInconsistentMesh("G/KSFFS", tag);
-        for (size_t i = 0; i < setSurfaces.size(); ++i) {
-            zone.faceSets.push_back({i < surfaceLabels.size() ? surfaceLabels[i] : "", setSurfaces[i]});
-            if (surfaces.size() <= size_t(setSurfaces[i]))
-                surfaces.resize(size_t(setSurfaces[i]) + 1);
-            Part& part = surfaces[setSurfaces[i]];
-            if (part.zone >= 0)
-                trovdi::failInconsistentMesh("G/KSFFS", tag);
-            part = {number - 1, int(i)};
-        }
-
-        const std::vector<std::vector<int>> volumeSets =
-            listsOf(integers("G/KESVL"), integers("G/IPESVL"), "G/IPESVL", tag);
-        const std::vector<std::string> volumeLabels = file.strings("G/CLBVL", where("G/CLBVL"));
-        for (size_t i = 0; i < volumeSets.size(); ++i) {
-            checkRange(volumeSets[i], 1, zone.elementSetSizes.size(), "G/KESVL", tag);
-            zone.volumes.push_back({i < volumeLabels.size() ? volumeLabels[i] : "", volumeSets[i]});
-            const bool isListed = size_t(number) <= zoneVolumes.size() && i < zoneVolumes[number - 1].size();
-            const int global = isListed ? zoneVolumes[number - 1][i] : count == 1 ? int(i) + 1 : 0;
-            if (global < 1 || size_t(global) > std::max(allVolumes.size(), volumeSets.size()))
-                trovdi::failInconsistentMesh("G/KVLZN", everywhere);
-            if (volumes.size() <= size_t(global))
-                volumes.resize(size_t(global) + 1);
-            volumes[global] = {number - 1, int(i)};
-        }
+        const ZoneData data{file, zoneTag(number), count == 1};
+        Zone zone = readZone(data, nameOr(names, data.tag, "Domain " + std::to_string(number)), flow);
+        readFaceSets(data, zone);
+        const bool isListed = size_t(number) <= zoneVolumes.size();
+        readVolumes(data, isListed ? zoneVolumes[number - 1] : std::vector<int>(), allVolumes.size(), zone);
         zones.push_back(std::move(zone));
     }
     neighbours.resize(surfaces.size(), 0);
     for (size_t s = 1; s < neighbours.size(); ++s)
         if (neighbours[s] < 0 || neighbours[s] == int(s) || size_t(neighbours[s]) >= surfaces.size())
             neighbours[s] = 0;
+}
+
+Topology::Zone Topology::readZone(const ZoneData& data, const std::string& name, const CommandObject& flow) {
+    if (!data.file.has("G/NVX", data.where("G/NVX")))
+        trovdi::failInconsistentMesh("G/NVX", data.tag);
+    Zone zone;
+    zone.name = name;
+    zone.settings = data.file.settings("R/ZONE", data.tag);
+    zone.phases = data.file.integers("R/PHASE/ZONE", data.tag);
+    zone.type = zone.settings.text("Type");
+    if (const CommandObject* domain = flow.child("DOMAIN", zone.name); domain && zone.type.empty())
+        zone.type = domain->parameter("Domain Type");
+    if (zone.type.empty())
+        zone.type = "Fluid";
+    zone.vertices = data.integer("G/NVX");
+    zone.elements = data.integer("G/NEL");
+    zone.faces = data.integer("G/NFC");
+    zone.elementSetSizes = data.integers("G/NELES");
+    zone.elementSetShapes = data.integers("G/ILTPES");
+    zone.faceSetSizes = data.integers("G/NFCFS");
+    checkRange(zone.elementSetSizes, 0, INT_MAX, "G/NELES", data.tag);
+    checkRange(zone.elementSetShapes, 1, 7, "G/ILTPES", data.tag);
+    checkRange(zone.faceSetSizes, 0, INT_MAX, "G/NFCFS", data.tag);
+    if (zone.vertices < 0 || zone.elementSetShapes.size() != zone.elementSetSizes.size())
+        trovdi::failInconsistentMesh("G/NELES", data.tag);
+    return zone;
+}
+
+void Topology::readFaceSets(const ZoneData& data, Zone& zone) {
+    const std::vector<int> numbers = data.integers("G/KSFFS");
+    const std::vector<std::string> labels = data.strings("G/CLBSF");
+    checkRange(numbers, 1, std::max(neighbours.size() - 1, numbers.size()), "G/KSFFS", data.tag);
+    if (numbers.size() != zone.faceSetSizes.size())
+        trovdi::failInconsistentMesh("G/KSFFS", data.tag);
+    for (size_t i = 0; i < numbers.size(); ++i) {
+        zone.faceSets.push_back({i < labels.size() ? labels[i] : "", numbers[i]});
+        if (surfaces.size() <= size_t(numbers[i]))
+            surfaces.resize(size_t(numbers[i]) + 1);
+        Part& part = surfaces[numbers[i]];
+        if (part.zone >= 0)
+            trovdi::failInconsistentMesh("G/KSFFS", data.tag);
+        part = {int(zones.size()), int(i)};
+    }
+}
+
+// `numbers`: those of its volumes in the file, as far as that tells them.
+void Topology::readVolumes(const ZoneData& data, const std::vector<int>& numbers, size_t countOfAll, Zone& zone) {
+    const std::vector<std::vector<int>> sets =
+        listsOf(data.integers("G/KESVL"), data.integers("G/IPESVL"), "G/IPESVL", data.tag);
+    const std::vector<std::string> labels = data.strings("G/CLBVL");
+    for (size_t i = 0; i < sets.size(); ++i) {
+        checkRange(sets[i], 1, zone.elementSetSizes.size(), "G/KESVL", data.tag);
+        zone.volumes.push_back({i < labels.size() ? labels[i] : "", sets[i]});
+        const int number = i < numbers.size() ? numbers[i] : data.isOnly ? int(i) + 1 : 0;
+        if (number < 1 || size_t(number) > std::max(countOfAll, sets.size()))
+            trovdi::failInconsistentMesh("G/KVLZN", everywhere);
+        if (volumes.size() <= size_t(number))
+            volumes.resize(size_t(number) + 1);
+        volumes[number] = {int(zones.size()), int(i)};
+    }
 }
 
 void Topology::readBoundaries(const ResultsFile& file, const CommandObject& flow) {

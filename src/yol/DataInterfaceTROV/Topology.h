@@ -71,7 +71,12 @@ struct Topology {
     std::vector<Interface> interfaces;
 
   private:
+    struct ZoneData;
+
     void readZones(const ResultsFile&, const CommandObject& flow);
+    static Zone readZone(const ZoneData&, const std::string& name, const CommandObject& flow);
+    void readFaceSets(const ZoneData&, Zone&);
+    void readVolumes(const ZoneData&, const std::vector<int>& numbers, size_t countOfAll, Zone&);
     void readBoundaries(const ResultsFile&, const CommandObject& flow);
     void readSubdomains(const ResultsFile&);
     void readAssemblies(const ResultsFile&);

@@ -44,10 +44,6 @@ struct Meant {
     double temperatures = 0;
 };
 
-[[noreturn]] void fail(const UserMsg& message) {
-    throw error(message);
-}
-
 // "0.0.9"
 bool isMistypedNumber(std::string_view name) {
     return (name.front() == '.' || (name.front() >= '0' && name.front() <= '9')) &&
@@ -351,7 +347,7 @@ class Compiler {
         if (const auto known = names_.find(inCase); known != names_.end())
             return known->second;
         if (std::find(chain_.begin(), chain_.end(), name) != chain_.end())
-            fail(UserMsg("Expression '%1' depends on itself.").arg(name));
+            throw error(UserMsg("Expression '%1' depends on itself.").arg(name));
         return names_[inCase] = findName(name);
     }
 
@@ -372,7 +368,7 @@ class Compiler {
             return mean(compileVariable(meaning.description), meaning.description.dimensions, meaning.description);
         if (meaning.kind == Meaning::expression) {
             if (chain_.size() == maximumChain)
-                fail(UserMsg("Expression '%1' depends on too many others.").arg(chain_.front()));
+                throw error(UserMsg("Expression '%1' depends on too many others.").arg(chain_.front()));
             chain_.push_back(name);
             const Meant result = compileText(meaning.definition->definition);
             chain_.pop_back();
@@ -383,8 +379,8 @@ class Compiler {
             return compileNumber(quantity.getVal(), quantity.getUnits());
         }
         if (isMistypedNumber(name))
-            fail(UserMsg("'%1' is not a number.").arg(excerpt(name)));
-        fail(describeUnknownVariable(
+            throw error(UserMsg("'%1' is not a number.").arg(excerpt(name)));
+        throw error(describeUnknownVariable(
             name, UserMsg("'%1' is not a variable, an expression or a constant.").arg(excerpt(name))));
     }
 
@@ -404,9 +400,9 @@ class Compiler {
         const LocatorCall& call = node.call;
         const Environment& engine = environment();
         if (engine.locators && !engine.locators->isLocator(call.location))
-            fail(describeUnknownLocation(call.location));
+            throw error(describeUnknownLocation(call.location));
         if (engine.fluids && !call.fluid.empty() && !engine.fluids->isFluid(call.fluid))
-            fail(UserMsg("Fluid '%1' does not exist.").arg(call.fluid));
+            throw error(UserMsg("Fluid '%1' does not exist.").arg(call.fluid));
 
         Value value;
         value.operation = Operation::locatorCall;
@@ -433,18 +429,18 @@ class Compiler {
         if (b.isPlainZero)
             return a.dimensions;
         if (withoutAngles(a.dimensions) != withoutAngles(b.dimensions))
-            fail(UserMsg("Units do not match in '%1': [%2] and [%3].")
-                     .arg(excerpt(node.source))
-                     .arg(unitsOf(a.dimensions))
-                     .arg(unitsOf(b.dimensions)));
+            throw error(UserMsg("Units do not match in '%1': [%2] and [%3].")
+                            .arg(excerpt(node.source))
+                            .arg(unitsOf(a.dimensions))
+                            .arg(unitsOf(b.dimensions)));
         return a.dimensions == withoutAngles(a.dimensions) ? b.dimensions : a.dimensions;
     }
 
     static void requireNumber(std::string_view word, const Meant& operand) {
         if (!withoutAngles(operand.dimensions).isDimensionless())
-            fail(UserMsg("'%1' cannot be applied to a value with units [%2].")
-                     .arg(word)
-                     .arg(unitsOf(operand.dimensions)));
+            throw error(UserMsg("'%1' cannot be applied to a value with units [%2].")
+                            .arg(word)
+                            .arg(unitsOf(operand.dimensions)));
     }
 
     template <class Operands>

@@ -21,17 +21,14 @@ using expressions::environment;
 
 namespace {
 
-[[noreturn]] void fail(const UserMsg& message, const CodePlace& place = CodePlace::current()) {
-    throw yol::expressions::error(message, place);
-}
-
 // Fetching a variable may evaluate the expression that defines it. Definitions that lead back to themselves this way
 // are nested without end.
 class NestingGuard {
   public:
     explicit NestingGuard(const std::string& name) {
         if (depth_ == maximumDepth)
-            fail(UserMsg("Expression '%1' depends on itself, or on too many others.").arg(expressions::excerpt(name)));
+            throw expressions::error(
+                UserMsg("Expression '%1' depends on itself, or on too many others.").arg(expressions::excerpt(name)));
         ++depth_;
     }
     ~NestingGuard() { --depth_; }
@@ -48,7 +45,7 @@ std::vector<Quantity> evaluateCalls(const ExpressionProgram::Code& code) {
     std::vector<Quantity> results;
     for (const LocatorCall& call : code.calls) {
         if (!environment().locatorFunctions)
-            fail(UserMsg("Function '%1' cannot be evaluated here.").arg(call.function));
+            throw expressions::error(UserMsg("Function '%1' cannot be evaluated here.").arg(call.function));
         results.push_back(environment().locatorFunctions->evaluate(call));
     }
     return results;
@@ -70,12 +67,12 @@ expressions::Inputs bind(const ExpressionProgram& program, ExpressionDataIF& dat
         if (environment().variables)
             environment().variables->updateVariable(variable);
         if (!data.fetch(variable))
-            fail(UserMsg("Variable '%1' has no values here.").arg(variable));
+            throw expressions::error(UserMsg("Variable '%1' has no values here.").arg(variable));
     }
     for (const ExpressionProgram::Code::Column& column : code.columns) {
         ExpressionColumn values;
         if (!data.column(column.variable, column.component, values) || values.count < data.size())
-            fail(UserMsg("Variable '%1' has no values here.").arg(column.variable));
+            throw expressions::error(UserMsg("Variable '%1' has no values here.").arg(column.variable));
         inputs.columns.push_back(values);
     }
     return inputs;
@@ -107,7 +104,7 @@ Quantity ExpressionEvaluator::evalSingleValue(const std::string& text, const std
     const NestingGuard guard(name.empty() ? text : name);
     const ExpressionProgram program = compileNumber(text, name);
     if (!program.isUniform())
-        fail(UserMsg("Expression '%1' has no single value.").arg(expressions::excerpt(text)));
+        throw expressions::error(UserMsg("Expression '%1' has no single value.").arg(expressions::excerpt(text)));
     const ExpressionProgram::Code& code = program.code();
     const double value = computeUniforms(code, evaluateCalls(code))[-code.results.front().operand - 1];
     return Quantity(std::abs(value) < FLT_MAX ? value : FLT_MAX,

@@ -131,22 +131,34 @@ class Scanner {
         const size_t at = position_;
         position_ = skipBlanks(position_ + 1);
         const bool isPath = position_ < text_.size() && text_[position_] == '/';
+        const size_t start = position_ + caseNameLength();
         size_t end =
-            std::min(text_.find_first_of(isPath ? "+-*()^[]@!|&<>=," : operatorCharacters, position_), text_.size());
-        if (end == position_) {
-            position_ = at;
-            return finishUnreadable(at + 1, "a location is missing");
-        }
+            std::min(text_.find_first_of(isPath ? "+-*()^[]@!|&<>=," : operatorCharacters, start), text_.size());
         if (ExpressionLocatorsInterface* locators = environment().locators) {
             const size_t limit = std::min(text_.size(), position_ + maximumLocatorLength);
-            for (size_t stop = findEnd(position_ + isPath);; stop = findEnd(stop + 1)) {
-                if (locators->isLocator(StringUtilities::removeWhitespace(text_.substr(position_, stop - position_))))
+            for (size_t stop = findEnd(start + isPath);; stop = findEnd(stop + 1)) {
+                if (stop > position_ &&
+                    locators->isLocator(StringUtilities::removeWhitespace(text_.substr(position_, stop - position_))))
                     end = stop;
                 if (stop >= limit || text_[stop] == ',')
                     break;
             }
         }
+        if (end == position_) {
+            position_ = at;
+            return finishUnreadable(at + 1, "a location is missing");
+        }
         return finishName(Token::locator, end);
+    }
+
+    // Of a case before the point, also of one that isn't loaded: it may be called "duct-variant".
+    size_t caseNameLength() const {
+        const size_t point = std::min(text_.find('.', position_), text_.size());
+        const std::string_view name = text_.substr(position_, point - position_);
+        const bool isNumber = point + 1 < text_.size() && std::isdigit(static_cast<unsigned char>(text_[point + 1]));
+        const bool isName = name.starts_with("CASE:") && name.find_first_of("+*/()^[]@!|&<>=,") == name.npos &&
+                            name.find(" - ") == name.npos && !isNumber;
+        return isName ? name.size() : 0;
     }
 
     Token readSymbol() {

@@ -85,12 +85,6 @@ Variable* DataStorageBase::getVariable(const std::string& name, const std::strin
     return nullptr;
 }
 
-void DataStorageBase::deleteCopies(const std::string& name) {
-    std::erase_if(variables_, [&](const auto& entry) {
-        return entry.first.name == name && entry.first.type == DIVarKey::VarType::clone;
-    });
-}
-
 Geometry* DataStorageBase::setGeometry(GeometryAutoPtr geometry) {
     const std::string path = geometry->getName();
     return (geometries_[path] = std::move(geometry)).get();

@@ -12,8 +12,6 @@
 
 namespace yol {
 
-class GenericZAQObject;
-
 // Makes variables that a results file doesn't hold: gradients, turbo coordinates, the user's own.
 struct DomainVariableProviderIF {
     virtual ~DomainVariableProviderIF() = default;
@@ -42,7 +40,6 @@ class DataStorageBase : public ExpressionFluidsInterface {
     virtual Variable* getVariable(const std::string& name, const std::string& path, bool isExpression = false);
     Variable* getFundamentalVariable(const std::string& name, const std::string& path); // no provider is asked
     bool hasVariable(const std::string& name, const std::string& path) const;
-    void deleteCopies(const std::string& name); // in every domain, those that cloneVariable made
     iterator getVariableIter() { return variables_.begin(); }
     iterator getVariableIter(const DIVarKey& key) { return variables_.find(key); }
     bool isLastVariable(iterator position) { return position == variables_.end(); }

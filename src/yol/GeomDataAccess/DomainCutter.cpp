@@ -37,7 +37,7 @@ std::optional<UserMsg> describeMissingDomains(const GeometricZAQObject& object) 
 // Whether two parts may have faces, or lines, in common: then their boxes have more than an edge, or a point.
 static bool mayOverlap(const Geometry& part, const Geometry& other) {
     const Extents &a = part.getExtents(), &b = other.getExtents();
-    const float room = 1e-5f * ((a.max - a.min).length() + (b.max - b.min).length());
+    const float room = 1e-5f * (a.diagonal() + b.diagonal());
     int commonAxes = 0;
     for (size_t c = 0; c < 3; ++c) {
         const float common = std::min(a.max[c], b.max[c]) - std::max(a.min[c], b.min[c]);

@@ -31,48 +31,43 @@ void DomainGeometryBase::setBoundaryFlag(int set, int element, int face, const s
         boundaryFaces_.push_back({placeOf(set, element, face), static_cast<uint32_t>(regions_.size() - 1)});
 }
 
-// A face may belong to a boundary and to regions of the mesh: the boundary tells more, whatever was built last.
 void DomainGeometryBase::sortFaces() const {
     if (sortedFaces_ == boundaryFaces_.size())
         return;
     std::vector<bool> isBoundary(regions_.size());
     for (size_t i = 0; i < regions_.size(); ++i)
         isBoundary[i] = regions_[i].find("/BOUNDARY:") != std::string::npos;
-    std::stable_sort(boundaryFaces_.begin(), boundaryFaces_.end(), [&](const BoundaryFace& a, const BoundaryFace& b) {
-        return a.place != b.place ? a.place < b.place : isBoundary[a.region] && !isBoundary[b.region];
+    std::ranges::sort(boundaryFaces_, {}, [&](const BoundaryFace& face) {
+        return std::tuple(face.place, !isBoundary[face.region], face.region);
     });
-    boundaryFaces_.erase(std::unique(boundaryFaces_.begin(), boundaryFaces_.end(),
-                                     [](const BoundaryFace& a, const BoundaryFace& b) { return a.place == b.place; }),
-                         boundaryFaces_.end());
+    const auto repeated = std::ranges::unique(boundaryFaces_);
+    boundaryFaces_.erase(repeated.begin(), repeated.end());
     sortedFaces_ = boundaryFaces_.size();
+}
+
+std::span<const DomainGeometryBase::BoundaryFace> DomainGeometryBase::findFaces(uint64_t first, uint64_t last) const {
+    sortFaces();
+    const auto begin = std::ranges::lower_bound(boundaryFaces_, first, {}, &BoundaryFace::place);
+    return {begin, std::ranges::upper_bound(begin, boundaryFaces_.end(), last, {}, &BoundaryFace::place)};
 }
 
 std::vector<int> DomainGeometryBase::getBoundaryFacesInElement(int set, int element) const {
     if (master_)
         return master_->getBoundaryFacesInElement(set, element);
-    sortFaces();
-    const uint64_t first = placeOf(set, element, 0);
     std::vector<int> faces;
-    for (auto face = std::lower_bound(boundaryFaces_.begin(), boundaryFaces_.end(), first,
-                                      [](const BoundaryFace&a, uint64_t place) { return a.place < place; });
-         face != boundaryFaces_.end() && face->place >> 16 == first >> 16; ++face)
-        faces.push_back(static_cast<int>(face->place & 0xFFFF));
+    for (const BoundaryFace& face : findFaces(placeOf(set, element, 0), placeOf(set, element, 0xFFFF)))
+        if (const int number = static_cast<int>(face.place & 0xFFFF); faces.empty() || faces.back() != number)
+            faces.push_back(number);
     return faces;
 }
 
-const DomainGeometryBase::BoundaryFace* DomainGeometryBase::findFace(int set, int element, int face) const {
-    sortFaces();
-    const uint64_t place = placeOf(set, element, face);
-    const auto found = std::lower_bound(boundaryFaces_.begin(), boundaryFaces_.end(), place,
-                                        [](const BoundaryFace& a, uint64_t wanted) { return a.place < wanted; });
-    return found != boundaryFaces_.end() && found->place == place ? &*found : nullptr;
-}
-
-std::string DomainGeometryBase::getBoundaryName(int set, int element, int face) const {
+std::vector<std::string> DomainGeometryBase::getBoundaryNames(int set, int element, int face) const {
     if (master_)
-        return master_->getBoundaryName(set, element, face);
-    const BoundaryFace* found = findFace(set, element, face);
-    return found ? regions_[found->region] : "";
+        return master_->getBoundaryNames(set, element, face);
+    std::vector<std::string> names;
+    for (const BoundaryFace& found : findFaces(placeOf(set, element, face), placeOf(set, element, face)))
+        names.push_back(regions_[found.region]);
+    return names;
 }
 
 std::unique_ptr<ExternalInterpolant>

@@ -23,8 +23,9 @@ class DomainGeometryBase {
     void initialiseBoundaryFlags();
     void setBoundaryFlag(int set, int element, int face, const std::string& region);
     std::vector<int> getBoundaryFacesInElement(int set, int element) const; // ascending
-    // The region object that the face belongs to, "" for a face inside of the domain.
-    std::string getBoundaryName(int set, int element, int face) const;
+    // The region objects that the face belongs to, first those that are boundaries; none for a face inside of the
+    // domain.
+    std::vector<std::string> getBoundaryNames(int set, int element, int face) const;
 
     // Looks the points up in domains (DOMAIN paths; those without a mesh are left out). Null when none holds any point.
     // projectOutside: a point outside takes the nearest boundary point. useTolerance: points within the preference
@@ -37,8 +38,9 @@ class DomainGeometryBase {
     struct BoundaryFace {
         uint64_t place; // element set, element, local face
         uint32_t region;
+        bool operator==(const BoundaryFace&) const = default;
     };
-    const BoundaryFace* findFace(int set, int element, int face) const;
+    std::span<const BoundaryFace> findFaces(uint64_t first, uint64_t last) const; // of these places
     void sortFaces() const;
 
     const DomainGeometryBase* master_ = nullptr;

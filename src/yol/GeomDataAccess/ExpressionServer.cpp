@@ -3,6 +3,7 @@
 #include "yol/Exception/Exceptions.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Units/UnitsConverter.h"
+#include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQObject.h"
@@ -10,8 +11,6 @@
 namespace yol {
 
 namespace {
-
-constexpr const char* expressionsPath = "/LIBRARY/WYL/EXPRESSIONS";
 
 constexpr std::pair<std::string_view, const char*> coordinates[] = {
     {"x", "X"}, {"y", "Y"}, {"z", "Z"}, {"r", "Radius"}, {"theta", "Theta"}};
@@ -48,7 +47,7 @@ void ExpressionServer::registerWithEvaluator() {
 }
 
 std::shared_ptr<const ExpressionDef> ExpressionServer::getExpression(const std::string& name) {
-    const ZAQObject* library = ZAQCoreAPI::instance()->getObjectByPath(expressionsPath);
+    const ZAQObject* library = ExpressionsZAQObject::find();
     const std::string definition = library && library->hasParam(name) ? library->getValue(name) : "";
     if (definition.empty())
         return nullptr;
@@ -76,7 +75,7 @@ void ExpressionServer::updateVariable(const std::string& name) {
 
 std::vector<std::string> ExpressionServer::listExpressions() {
     std::vector<std::string> names;
-    if (const ZAQObject* library = ZAQCoreAPI::instance()->getObjectByPath(expressionsPath))
+    if (const ZAQObject* library = ExpressionsZAQObject::find())
         library->visitParameters(
             [&](const ParameterFacets& facets, const std::string&) { names.push_back(facets.name); });
     return names;
@@ -102,7 +101,7 @@ std::set<std::string> ExpressionServer::getNamesWithOperators() {
     };
     for (const ZAQObject* variable : ZAQCoreAPI::instance()->getObjectsByCategory("variable"))
         add(variable->getName());
-    if (const ZAQObject* library = ZAQCoreAPI::instance()->getObjectByPath(expressionsPath))
+    if (const ZAQObject* library = ExpressionsZAQObject::find())
         library->visitParameters([&](const ParameterFacets& facets, const std::string&) { add(facets.name); });
     return names;
 }

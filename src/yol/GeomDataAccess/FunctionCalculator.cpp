@@ -118,10 +118,6 @@ Result findResult(std::string_view function) {
     return rule ? rule->result : Result::weightSum; // of a torque
 }
 
-[[noreturn]] void fail(const UserMsg& message, const CodePlace& place = CodePlace::current()) {
-    throw expressions::error(message, place);
-}
-
 // A geometry's points with the components of the area vectors, of which the areas in `Area` are the lengths.
 class WeightedPoints : public PointsOfGeometry {
   public:
@@ -181,10 +177,12 @@ void checkLocation(const std::vector<Geometry*>& geometries, const LocatorFuncti
         const bool fits = function.location == Location::any || kind == function.location ||
                           (function.location == Location::surface && isAssembly(*geometry));
         if (!fits && !geometry->getVertices().empty())
-            fail(UserMsg("Function '%1' cannot be used on location '%2'.").arg(function.name).arg(location));
+            throw expressions::error(
+                UserMsg("Function '%1' cannot be used on location '%2'.").arg(function.name).arg(location));
     }
     if (function.location == Location::point && points > geometries.size())
-        fail(UserMsg("Function '%1' cannot be used on location '%2'.").arg(function.name).arg(location));
+        throw expressions::error(
+            UserMsg("Function '%1' cannot be used on location '%2'.").arg(function.name).arg(location));
 }
 
 void checkFluid(const std::string& fluid) {
@@ -192,7 +190,7 @@ void checkFluid(const std::string& fluid) {
     const std::vector<std::string> known =
         store && !fluid.empty() ? store->getPhases(allPhases, "") : std::vector<std::string>();
     if (!known.empty() && std::find(known.begin(), known.end(), fluid) == known.end())
-        fail(withNameHint(UserMsg("Fluid '%1' does not exist.").arg(fluid), fluid, known));
+        throw expressions::error(withNameHint(UserMsg("Fluid '%1' does not exist.").arg(fluid), fluid, known));
 }
 
 std::vector<std::string> getFluidsOf(const Geometry& geometry) {
@@ -232,7 +230,7 @@ struct Axis {
         if (text.size() == 1 && text[0] >= 'X' && text[0] <= 'Z')
             direction[static_cast<size_t>(text[0] - 'X')] = 1;
         else if (!CoordinateFrameZAQObject::parseCFString(text, origin, direction))
-            fail(UserMsg("'%1' is not an axis.").arg(text));
+            throw expressions::error(UserMsg("'%1' is not an axis.").arg(text));
     }
 
     // These are expressions.
@@ -273,7 +271,7 @@ std::string weightText(const LocatorCall& call, const std::map<std::string, Unit
         return Axis(axis).torque(UnitsConverter::instance().getBaseUnitName(names.at("X")));
     const FunctionRule* rule = findRule(call.function);
     if (!rule)
-        fail(UserMsg("Function '%1' cannot be evaluated.").arg(call.function));
+        throw expressions::error(UserMsg("Function '%1' cannot be evaluated.").arg(call.function));
     if (rule->vector)
         return std::string(rule->weight) + " * " + Axis(axis).partOf(rule->vector);
     return std::string_view(rule->weight) == "Area" && !axis.empty() ? Axis(axis).partOf("Area Vector") : rule->weight;
@@ -407,7 +405,7 @@ Quantity FunctionCalculator::evaluate(const std::string& function, const std::st
                                       const std::string& variable, const std::string& axis, const std::string& fluid) {
     LocatorCall call;
     if (!parseLocatorFunction(function, call))
-        fail(describeUnknownFunction(function));
+        throw expressions::error(describeUnknownFunction(function));
     call.location = location;
     call.variable = variable;
     if (!StringUtilities::trimmed(axis).empty())
@@ -460,7 +458,8 @@ FunctionCalculator::StandIns FunctionCalculator::findDifferences(const LocatorCa
             continue;
         differences[name] = domainLimiter_->getDifferenceOf(name);
         if (differences[name].empty())
-            fail(UserMsg("The variable '%1' has no difference. Subtract its results for the two cases.").arg(name));
+            throw expressions::error(
+                UserMsg("The variable '%1' has no difference. Subtract its results for the two cases.").arg(name));
     }
     return differences;
 }
@@ -490,9 +489,10 @@ std::vector<Geometry*> FunctionCalculator::findGeometries(const LocatorCall& cal
     if (const std::string caseName = splitCaseLocator(call.location).first;
         domainLimiter_ && !caseName.empty() &&
         std::ranges::none_of(cases, [](const std::string& path) { return ObjectDB::instance()->hasObject(path); }))
-        fail(describeUnknownObject(caseName, "CASE", UserMsg("Case '%1' does not exist.").arg(caseName)));
+        throw expressions::error(
+            describeUnknownObject(caseName, "CASE", UserMsg("Case '%1' does not exist.").arg(caseName)));
     if (objects.empty())
-        fail(describeUnknownLocation(call.location));
+        throw expressions::error(describeUnknownLocation(call.location));
     std::vector<Geometry*> geometries;
     for (GeometricZAQObject* object : objects)
         for (Geometry* geometry : object->getGeometry()) {
@@ -526,11 +526,11 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
                                         const StandIns& standIns) {
     const LocatorFunction* function = findLocatorFunction(call.function);
     if (!function)
-        fail(describeUnknownFunction(call.function));
+        throw expressions::error(describeUnknownFunction(call.function));
     if (function->axis == LocatorFunction::Axis::required && StringUtilities::trimmed(call.axis).empty())
-        fail(UserMsg("Function '%1' needs an axis.").arg(call.function));
+        throw expressions::error(UserMsg("Function '%1' needs an axis.").arg(call.function));
     if (function->argument != LocatorFunction::Argument::none && StringUtilities::trimmed(call.variable).empty())
-        fail(UserMsg("Function '%1' needs an expression.").arg(call.function));
+        throw expressions::error(UserMsg("Function '%1' needs an expression.").arg(call.function));
     checkFluid(call.fluid);
     checkLocation(geometries, *function, call.location);
 
@@ -555,10 +555,10 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
         const ExpressionProgram program = compileFor(call, value, *geometry, weights);
         const UnitDimensions own = dimensionsOf(result, program.dimensions(0), program.dimensions(1));
         if (dimensions.value_or(own) != own)
-            fail(UserMsg("'%1' has other units in another case: [%2] and [%3].")
-                     .arg(call.function)
-                     .arg(unitsOf(call, *dimensions, isTorque))
-                     .arg(unitsOf(call, own, program.isTorque())));
+            throw expressions::error(UserMsg("'%1' has other units in another case: [%2] and [%3].")
+                                         .arg(call.function)
+                                         .arg(unitsOf(call, *dimensions, isTorque))
+                                         .arg(unitsOf(call, own, program.isTorque())));
         dimensions = own;
         isTorque = program.isTorque();
         mayBeDifference |= program.mayBeTemperatureDifference();

@@ -7,8 +7,6 @@
 
 namespace yol {
 
-class Geometry;
-
 // A surface of quadrilaterals between rows of points. In a closed one the last point of each row joins the first. Rows
 // whose points fall together (the middle of a disc, the pole of a sphere) become one point with triangles around it.
 GeometryAutoPtr makeGridSurface(int rows, int columns, bool isClosed,

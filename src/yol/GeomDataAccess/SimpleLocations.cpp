@@ -16,10 +16,6 @@ namespace yol {
 
 namespace {
 
-[[noreturn]] void refuse(const UserMsg& message, const CodePlace& place = CodePlace::current()) {
-    throw data::invalid(message, place);
-}
-
 GeometryAutoPtr pickVertex(const Geometry& source, int vertex) {
     DerivedGeometry point(source);
     point.addVertex(vertex);
@@ -47,7 +43,7 @@ void buildAtNode(GeometricZAQObject& point) {
             result = pickVertex(mesh, node - 1);
     });
     if (!point.hasGeometry() && !point.getAvailableDomainNameList().empty())
-        refuse(UserMsg("%1: there is no node %2.").arg(point.getName()).arg(node));
+        throw data::invalid(UserMsg("%1: there is no node %2.").arg(point.getName()).arg(node));
 }
 
 void buildAtExtreme(GeometricZAQObject& point, bool wantsMaximum) {
@@ -94,7 +90,7 @@ void buildAtExtreme(GeometricZAQObject& point, bool wantsMaximum) {
     for (auto& [casePath, extreme] : extremes)
         point.setGeometry(extreme.domain, std::move(extreme.point));
     if (!point.hasGeometry() && !places.empty())
-        refuse(UserMsg("%1: '%2' has no values there.").arg(point.getName()).arg(name));
+        throw data::invalid(UserMsg("%1: '%2' has no values there.").arg(point.getName()).arg(name));
     explainIfEmpty(point, locations, UserMsg("its location is empty."));
 }
 
@@ -118,7 +114,7 @@ void buildPoint(GeometricZAQObject& point) {
 void buildLine(GeometricZAQObject& line) {
     const Triplet from = line.getTriplet("Point 1"), to = line.getTriplet("Point 2");
     if (!((to - from).length() > 0))
-        refuse(UserMsg("%1: its two points are the same.").arg(line.getName()));
+        throw data::invalid(UserMsg("%1: its two points are the same.").arg(line.getName()));
     if (line.getValue("Line Type") == "Cut")
         return buildForEachDomain(line, [&](GeometryAutoPtr& result, const std::string&, const Geometry& mesh) {
             result = SurfaceOps::intersectLine(mesh, from, to);

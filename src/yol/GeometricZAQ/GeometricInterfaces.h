@@ -1,10 +1,13 @@
 #pragma once
 
+#include "yol/DataHandling/TripletYOLVector.h"
+
 #include <string>
 #include <vector>
 
 namespace yol {
 
+class Geometry;
 class GeometricZAQObject;
 class GraphicObject;
 
@@ -20,9 +23,12 @@ struct DomainNameListParserIF {
 // Moves an object for display: its own view transform, that of its case, the deformation of its mesh.
 struct GraphicTransformerIF {
     virtual ~GraphicTransformerIF() = default;
-    virtual bool addTransform(GeometricZAQObject* object, GraphicObject* graphic) = 0; // false: nothing to add
+    virtual bool addTransform(GeometricZAQObject* object, GraphicObject* graphic) = 0;         // false: nothing to add
+    virtual void addDeformation(const GeometricZAQObject& object, GraphicObject& graphic) = 0; // a part of that
 };
 // As GeometricZAQObject::draw does it, for those who must know how a graphic moves before they draw it.
 void addMovement(GeometricZAQObject& object, GraphicObject& graphic);
+// Where the object shows the vertices of a geometry when its mesh is deformed: for symbols and texts on them.
+TripletYOLVector getShownVertices(const GeometricZAQObject& object, Geometry& geometry);
 
 } // namespace yol

@@ -1,6 +1,7 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 
 #include "yol/DataHandling/Triplet.h"
+#include "yol/DataHandling/VectorLengths.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
@@ -16,6 +17,7 @@
 #include "yol/Geometry/JointNormals.h"
 #include "yol/System/DirectoryUtils.h"
 #include "yol/Units/UnitsConverter.h"
+#include "yol/Utilities/Meanwhile.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/GraphicObject.h"
 #include "yol/Viewer/ViewerInterface.h"
@@ -23,6 +25,7 @@
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/ReplacedResults.h"
+#include "yol/ZAQCore/Scheduler.h"
 #include "yol/ZAQCore/SchedulerObject.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
@@ -37,6 +40,21 @@ uint64_t meshRevision(const std::string& domain) {
     const GeometryInfoInterface* info = Geometry::getGeometryInfo();
     const Geometry* mesh = info && !domain.empty() ? info->getDomainGeometry(domain) : nullptr;
     return mesh ? mesh->getRevision() : 0;
+}
+
+// UNDEFINED when there is none.
+float findSmallestAboveZero(const std::vector<Variable*>& variables, VarType type) {
+    float smallest = UNDEFINED;
+    for (const Variable* variable : variables) {
+        const auto* vector = dynamic_cast<const VectorVariable*>(variable);
+        const FloatYOLVectorConcrete values =
+            vector ? getLengths(vector->getTripletValues({type}))
+                   : FloatYOLVectorConcrete(dynamic_cast<const ScalarVariable&>(*variable).getFloatValues({type}));
+        for (const float value : values)
+            if (value > 0)
+                smallest = std::min(smallest, value);
+    }
+    return smallest;
 }
 
 // A logical parameter that the type may lack.
@@ -127,15 +145,9 @@ void GeometricZAQObject::noteGeometryRead() const {
 }
 
 void GeometricZAQObject::buildNow(const char* event) {
-    const bool before = std::exchange(demanded_, true);
+    const Meanwhile demanded(demanded_, true);
     const Reads::Calculation reading(findScheduler(event));
-    try {
-        calculate(event);
-    } catch (...) {
-        demanded_ = before;
-        throw;
-    }
-    demanded_ = before;
+    calculate(event);
 }
 
 // Whoever reads an object gets what its parameters say now: also when its turn in this update comes later, when an
@@ -144,14 +156,8 @@ void GeometricZAQObject::bringUpToDate() {
     noteGeometryRead();
     SchedulerObject* const event = findScheduler("geometry");
     if (event && (event->isPutOff() || (event->isPending() && Reads::areNoted()))) {
-        const bool before = SchedulerObject::setCatchExceptions(true); // its failure is not that of the reader
-        try {
-            event->update(false);
-        } catch (...) {
-            SchedulerObject::setCatchExceptions(before);
-            throw;
-        }
-        SchedulerObject::setCatchExceptions(before);
+        const Scheduler::Catching catching; // its failure is not that of the reader
+        event->update(false);
     }
     if (!std::exchange(postponed_, false))
         return;
@@ -230,21 +236,15 @@ bool GeometricZAQObject::hasGeometry() const {
 }
 
 void GeometricZAQObject::computeObjectGeometry() {
-    demanded_ = true;
-    try {
-        for (const char* event : {"top", "geometry"}) {
-            SchedulerObject* scheduler = findScheduler(event);
-            if (scheduler)
-                scheduler->update(false);
-            // A suspended object is passed over by the update, yet its geometry was asked for.
-            if (!scheduler || (scheduler->isPending() && !scheduler->isBusy()))
-                buildNow(event);
-        }
-    } catch (...) {
-        demanded_ = false;
-        throw;
+    for (const char* event : {"top", "geometry"}) {
+        const Meanwhile demanded(demanded_, true);
+        SchedulerObject* scheduler = findScheduler(event);
+        if (scheduler)
+            scheduler->update(false);
+        // A suspended object is passed over by the update, yet its geometry was asked for.
+        if (!scheduler || (scheduler->isPending() && !scheduler->isBusy()))
+            buildNow(event);
     }
-    demanded_ = false;
     bringUpToDate();
 }
 
@@ -295,8 +295,21 @@ VarType GeometricZAQObject::getColourVariableType() const {
 }
 
 std::pair<float, float> GeometricZAQObject::getColourVariableRange() {
-    return getVariableRangeForType(hasParam("Contour Range") ? getValue("Contour Range") : getValue("Range"),
-                                   getColourVariableName(), getColourVariableType(), VarLocation::Vertex);
+    const std::string name = getColourVariableName();
+    const VarType type = getColourVariableType();
+    const auto range = getVariableRangeForType(
+        hasParam("Contour Range") ? getValue("Contour Range") : getValue("Range"), name, type, VarLocation::Vertex);
+    if (range.first > 0 || !hasParam("Colour Scale") || getValue("Colour Scale") != "Logarithmic")
+        return range;
+    if (!(range.second > 0))
+        throw data::invalid(UserMsg("%1: a logarithmic scale needs a range above 0.").arg(getName()));
+    // Velocities begin at 0, their logarithms at the smallest above it.
+    const RangeKey key{name + " above 0", type, VarLocation::Vertex};
+    const auto known = localRanges_.find(key);
+    const float smallest =
+        known != localRanges_.end() ? known->second.first : findSmallestAboveZero(getVariable(name), type);
+    localRanges_[key] = {smallest, smallest};
+    return {std::min(smallest, range.second), range.second};
 }
 
 std::pair<float, float> GeometricZAQObject::getVariableRangeForType(const std::string& rangeKind,
@@ -525,6 +538,14 @@ void GeometricZAQObject::setGraphicTransformer(GraphicTransformerIF* transformer
 void addMovement(GeometricZAQObject& object, GraphicObject& graphic) {
     if (graphicTransformer)
         graphicTransformer->addTransform(&object, &graphic);
+}
+
+TripletYOLVector getShownVertices(const GeometricZAQObject& object, Geometry& geometry) {
+    GraphicObject graphic;
+    graphic.setGeometry(&geometry);
+    if (graphicTransformer)
+        graphicTransformer->addDeformation(object, graphic);
+    return graphic.getDeformedVertices();
 }
 
 void GeometricZAQObject::draw(GraphicObject* graphic) {

@@ -1,5 +1,6 @@
 #include "yol/GeometricZAQ/SymbolGeometricZAQObject.h"
 
+#include "yol/GeometricZAQ/GeometricInterfaces.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Viewer/GraphicObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -16,7 +17,7 @@ bool SymbolGeometricZAQObject::renderSymbol() {
         Geometry& points = *getGeometryInStorage(domain);
         SymbolInstancing symbols;
         symbols.setSymbol(getValue("Point Symbol"));
-        symbols.setLocations(points.getVertices());
+        symbols.setLocations(getShownVertices(*this, points));
         symbols.setScaleFactor(getFloatValue("Symbol Size") * sizeOfOne);
 
         GraphicObject graphic;

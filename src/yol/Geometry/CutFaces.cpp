@@ -53,7 +53,7 @@ void CutFaces::cutFixed(const ShapeSet& set, int index, size_t begin, size_t end
 }
 
 void CutFaces::cutPolyhedra(const ShapeSet& set, int index, size_t begin, size_t end, const NodeSides& sides,
-                            Block& block) {
+                            const PlaceOfEdge& placeOf, Block& block) {
     std::vector<uint8_t> isInside;
     CutLoops loops;
     for (size_t i = begin; i < end; ++i) {
@@ -68,13 +68,16 @@ void CutFaces::cutPolyhedra(const ShapeSet& set, int index, size_t begin, size_t
         }
         if (inside == 0 || inside == nodes.size() || undefined)
             continue;
-        loops.clear();
-        findCutLoops(set[i], isInside.data(), loops);
+        const auto placeOfCrossing = [&](const Crossing& crossing) {
+            return placeOf({nodes[crossing.outside], nodes[crossing.inside]});
+        };
+        findCutLoops(set[i], isInside.data(), placeOfCrossing, loops);
         cutElement(set[i], loops, index, block);
     }
 }
 
-void CutFaces::find(const std::vector<std::pair<int, const ShapeSet*>>& sets, const NodeSides& sides) {
+void CutFaces::find(const std::vector<std::pair<int, const ShapeSet*>>& sets, const NodeSides& sides,
+                    const PlaceOfEdge& placeOf) {
     struct Run {
         const ShapeSet* set;
         int index;
@@ -101,7 +104,7 @@ void CutFaces::find(const std::vector<std::pair<int, const ShapeSet*>>& sets, co
         case ShapeType::Pyramid:
             return cutFixed<ShapeType::Pyramid>(*set, index, begin, end, sides, block);
         case ShapeType::Polyhedron:
-            return cutPolyhedra(*set, index, begin, end, sides, block);
+            return cutPolyhedra(*set, index, begin, end, sides, placeOf, block);
         default:
             return;
         }

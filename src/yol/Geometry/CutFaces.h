@@ -23,8 +23,11 @@ class CutFaces {
         size_t firstCorner;
     };
 
+    using PlaceOfEdge = std::function<TripletD(const CutEdge&)>; // where the surface crosses it
+
     // Each set comes with its index.
-    void find(const std::vector<std::pair<int, const ShapeSet*>>& sets, const NodeSides& sides);
+    void find(const std::vector<std::pair<int, const ShapeSet*>>& sets, const NodeSides& sides,
+              const PlaceOfEdge& placeOf);
 
     const std::vector<Face>& getFaces() const { return faces_; }
     const std::vector<CutEdge>& getEdges() const { return edges_; } // = vertices
@@ -49,7 +52,7 @@ class CutFaces {
     static void cutFixed(const ShapeSet& set, int index, size_t begin, size_t end, const NodeSides& sides,
                          Block& block);
     static void cutPolyhedra(const ShapeSet& set, int index, size_t begin, size_t end, const NodeSides& sides,
-                             Block& block);
+                             const PlaceOfEdge& placeOf, Block& block);
     void numberCorners();
 
     std::vector<Block> blocks_;

@@ -2,18 +2,53 @@
 
 #include "ShapeTables.h"
 
+#include <limits>
+#include <numeric>
+
 namespace yol {
 namespace {
 
-template <class Faces>
-void findLoops(const Faces& faces, const uint8_t* isInside, CutLoops& loops) {
-    struct Step {
-        Crossing from;
-        Crossing to;
+// The way of the surface over a face.
+struct Step {
+    Crossing from;
+    Crossing to;
+};
+
+// Crossings of one face lie on a line, on which those belong together between which the face lies. The neighbour must
+// find the same, though it goes around the face the other way.
+void pairAlongLine(std::span<Step> steps, const PlaceOfCrossing& placeOf) {
+    struct End {
+        TripletD place;
+        Crossing crossing;
+        bool isStart;
     };
+    std::vector<End> ends;
+    for (const Step& step : steps) {
+        ends.push_back({placeOf(step.from), step.from, true});
+        ends.push_back({placeOf(step.to), step.to, false});
+    }
+    std::ranges::sort(ends, {}, [](const End& end) { return std::array{end.place.x(), end.place.y(), end.place.z()}; });
+    TripletD along;
+    for (const End& a : ends)
+        for (const End& b : ends)
+            if (const TripletD way = b.place - a.place; way.dot(way) > along.dot(along))
+                along = way;
+    std::ranges::stable_sort(ends, {}, [&](const End& end) { return end.place.dot(along); });
+    for (size_t i = 0; i < ends.size(); i += 2)
+        if (ends[i].isStart == ends[i + 1].isStart)
+            return; // the surface is too crooked here
+    for (size_t i = 0; i < ends.size(); i += 2) {
+        const End &a = ends[i], &b = ends[i + 1];
+        steps[i / 2] = a.isStart ? Step{a.crossing, b.crossing} : Step{b.crossing, a.crossing};
+    }
+}
+
+// Faces with more than four corners belong to polyhedra on both sides.
+template <class Faces>
+void findLoops(const Faces& faces, const uint8_t* isInside, const PlaceOfCrossing& placeOf, CutLoops& loops) {
     std::vector<Step> steps;
     for (const std::span<const LocalNode> face : faces) {
-        const size_t count = face.size();
+        const size_t count = face.size(), before = steps.size();
         for (size_t i = 0; i < count; ++i) {
             const LocalNode last = face[i], next = face[i + 1 < count ? i + 1 : 0];
             if (!isInside[last] || isInside[next])
@@ -23,6 +58,8 @@ void findLoops(const Faces& faces, const uint8_t* isInside, CutLoops& loops) {
                 first = first == 0 ? count - 1 : first - 1;
             steps.push_back({{next, last}, {face[first], face[first + 1 < count ? first + 1 : 0]}});
         }
+        if (count > 4 && steps.size() > before + 1)
+            pairAlongLine(std::span(steps).subspan(before), placeOf);
     }
     while (!steps.empty()) {
         const Crossing start = steps.back().from;
@@ -44,6 +81,72 @@ void findLoops(const Faces& faces, const uint8_t* isInside, CutLoops& loops) {
     }
 }
 
+// Cuts corners off until nothing is left, the bluntest triangles first.
+void addTriangles(std::span<const Crossing> loop, const std::vector<TripletD>& places, const TripletD& normal,
+                  CutLoops& triangles) {
+    std::vector<size_t> left(loop.size());
+    std::iota(left.begin(), left.end(), 0);
+    const auto area = [&](size_t a, size_t b, size_t c) {
+        return (places[b] - places[a]).cross(places[c] - places[a]).dot(normal);
+    };
+    const auto holdsOthers = [&, least = -1e-6 * normal.dot(normal)](size_t a, size_t b, size_t c) {
+        return std::ranges::any_of(left, [&](size_t p) {
+            return p != a && p != b && p != c && area(a, b, p) > least && area(b, c, p) > least &&
+                   area(c, a, p) > least;
+        });
+    };
+    while (left.size() >= 3) {
+        size_t best = 0;
+        double greatest = -std::numeric_limits<double>::infinity();
+        std::array<size_t, 3> corners{};
+        for (size_t i = 0; i < left.size(); ++i) {
+            const size_t a = left[i], b = left[(i + 1) % left.size()], c = left[(i + 2) % left.size()];
+            const TripletD ab = places[b] - places[a], bc = places[c] - places[b], ca = places[a] - places[c];
+            const double size = (ab.dot(ab) + bc.dot(bc) + ca.dot(ca)) * normal.length();
+            const double bluntness = (size > 0 ? area(a, b, c) / size : 0) - (holdsOthers(a, b, c) ? 10 : 0);
+            if (bluntness > greatest) {
+                greatest = bluntness;
+                best = (i + 1) % left.size();
+                corners = {a, b, c};
+            }
+        }
+        for (const size_t corner : corners)
+            triangles.corners.push_back(loop[corner]);
+        triangles.sizes.push_back(3);
+        left.erase(left.begin() + std::ptrdiff_t(best));
+    }
+}
+
+void splitWhereNotConvex(const PlaceOfCrossing& placeOf, CutLoops& loops) {
+    constexpr double slightly = 1e-5;
+    thread_local std::vector<TripletD> places;
+    thread_local CutLoops result;
+    result.clear();
+    std::span<const Crossing> rest(loops.corners);
+    for (const uint8_t size : loops.sizes) {
+        const std::span<const Crossing> loop = rest.first(size);
+        rest = rest.subspan(size);
+        places.clear();
+        std::ranges::transform(loop, std::back_inserter(places), placeOf);
+        TripletD normal;
+        for (size_t i = 2; i < size; ++i)
+            normal += (places[i - 1] - places[0]).cross(places[i] - places[0]);
+        const double least = -slightly * normal.dot(normal);
+        bool isConvex = true;
+        for (size_t i = 0; i < size && size > 3; ++i) {
+            const TripletD &last = places[i], &corner = places[(i + 1) % size], &next = places[(i + 2) % size];
+            isConvex &= (corner - last).cross(next - corner).dot(normal) >= least;
+        }
+        if (!isConvex) {
+            addTriangles(loop, places, normal, result);
+            continue;
+        }
+        result.corners.insert(result.corners.end(), loop.begin(), loop.end());
+        result.sizes.push_back(size);
+    }
+    std::swap(loops, result);
+}
+
 std::vector<CutLoops> makeTable(const ElementTable& shape) {
     std::vector<std::span<const LocalNode>> faces;
     for (int f = 0; f < shape.faces; ++f)
@@ -53,18 +156,20 @@ std::vector<CutLoops> makeTable(const ElementTable& shape) {
         uint8_t isInside[8] = {};
         for (int node = 0; node < shape.nodes; ++node)
             isInside[node] = number >> node & 1;
-        findLoops(faces, isInside, table[number]);
+        findLoops(faces, isInside, {}, table[number]);
     }
     return table;
 }
 
 } // namespace
 
-void findCutLoops(const Shape& element, const uint8_t* isInside, CutLoops& loops) {
+void findCutLoops(const Shape& element, const uint8_t* isInside, const PlaceOfCrossing& placeOf, CutLoops& loops) {
     std::vector<std::span<const LocalNode>> faces;
     for (int f = 0; f < element.getNumFaces(); ++f)
         faces.push_back(element.getFace(f));
-    findLoops(faces, isInside, loops);
+    loops.clear();
+    findLoops(faces, isInside, placeOf, loops);
+    splitWhereNotConvex(placeOf, loops);
 }
 
 const std::vector<CutLoops>& getCutTable(ShapeType type) {

@@ -2,6 +2,8 @@
 
 #include "yol/Geometry/Shape.h"
 
+#include <functional>
+
 namespace yol {
 
 // How a surface passes through one element, told from the sides on which the element's nodes lie.
@@ -24,8 +26,13 @@ struct CutLoops {
     void clear() { corners.clear(), sizes.clear(); }
 };
 
-// The loops of an element whose local node i is inside when isInside[i] is not 0. They are added to the list.
-void findCutLoops(const Shape& element, const uint8_t* isInside, CutLoops& loops);
+// Where the surface passes between two nodes of an element.
+using PlaceOfCrossing = std::function<TripletD(const Crossing&)>;
+
+// The loops of an element whose local node i is inside when isInside[i] is not 0, in place of what the list held.
+// Polyhedra need not be convex, as at the edge of a step: there the places of the crossings tell how they belong
+// together, and a loop that isn't convex comes in triangles.
+void findCutLoops(const Shape& element, const uint8_t* isInside, const PlaceOfCrossing& placeOf, CutLoops& loops);
 
 // The loops of all cases of an element type with a fixed number of nodes: bit i of the case tells that node i is
 // inside.

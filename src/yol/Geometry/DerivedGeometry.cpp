@@ -84,11 +84,7 @@ bool DerivedGeometry::addFace(std::vector<int> corners, int source, int element)
     return true;
 }
 
-std::unique_ptr<Geometry> DerivedGeometry::finish(std::vector<int>* order) {
-    auto result = std::make_unique<Geometry>();
-    result->setName(source_.getName());
-    result->setDomain(source_.getDomain());
-
+TripletYOLVector DerivedGeometry::makePoints() const {
     TripletYOLVector points(offsets_.size() - 1);
     const TripletYOLVector& vertices = source_.getVertices();
     for (size_t i = 0; i < points.size(); ++i) {
@@ -101,30 +97,36 @@ std::unique_ptr<Geometry> DerivedGeometry::finish(std::vector<int>* order) {
             sum += TripletD(vertices[static_cast<size_t>(nodes_[k])]) * weights_[k];
         points[i] = Triplet(sum);
     }
-    result->getVertices() = std::move(points);
-    result->getLines() = std::move(lines_);
+    return points;
+}
 
-    if (order)
-        order->clear();
-    std::vector<int> sourceOfFace;
+std::vector<int> DerivedGeometry::addFacesTo(Geometry& result) const {
+    std::vector<int> order;
     for (size_t kind = 0; kind < std::size(faceKinds); ++kind) {
         const size_t corners = kind + 3;
         const auto count = static_cast<size_t>(
             std::count_if(faces_.begin(), faces_.end(), [&](const Face& f) { return f.size == corners; }));
         if (count == 0)
             continue;
-        ShapeSet* const set = result->addFaceSet(faceKinds[kind].name, faceKinds[kind].type, count);
+        ShapeSet* const set = result.addFaceSet(faceKinds[kind].name, faceKinds[kind].type, count);
         size_t next = 0;
         for (size_t f = 0; f < faces_.size(); ++f)
             if (faces_[f].size == corners) {
                 std::copy_n(faces_[f].corners.begin(), corners, set->vertices() + next * corners);
                 set->setNum(next++, faces_[f].element);
-                if (order)
-                    order->push_back(static_cast<int>(f));
-                sourceOfFace.push_back(faces_[f].source);
+                order.push_back(static_cast<int>(f));
             }
     }
+    return order;
+}
 
+std::unique_ptr<Geometry> DerivedGeometry::finish(std::vector<int>* order) {
+    auto result = std::make_unique<Geometry>();
+    result->setName(source_.getName());
+    result->setDomain(source_.getDomain());
+    result->getVertices() = makePoints();
+    result->getLines() = std::move(lines_);
+    std::vector<int> addedFaces = addFacesTo(*result);
     if (source_.hasVertDomainESNum() && source_.getVertDomainESNumVec().size() == known_.size()) {
         result->setVertESNumFlag(true);
         for (size_t i = 0; i + 1 < offsets_.size(); ++i)
@@ -141,13 +143,18 @@ std::unique_ptr<Geometry> DerivedGeometry::finish(std::vector<int>* order) {
         result->setValueOwners(std::move(owners));
     }
     result->setHasFaceData(source_.hasFaceData());
-    if (!sourceOfFace.empty())
+    if (!addedFaces.empty())
         for (const Interpolant* toFaces : source_.getFaceInterpolants()) {
+            std::vector<int> sourceOfFace;
+            for (const int face : addedFaces)
+                sourceOfFace.push_back(faces_[static_cast<size_t>(face)].source);
             std::vector<std::unique_ptr<Interpolant>> whole;
             whole.push_back(toFaces->clone());
-            result->addInterpolant(std::make_unique<FacesOfParts>(std::move(whole), sourceOfFace));
+            result->addInterpolant(std::make_unique<FacesOfParts>(std::move(whole), std::move(sourceOfFace)));
         }
     carryVariables(*result);
+    if (order)
+        *order = std::move(addedFaces);
     return result;
 }
 

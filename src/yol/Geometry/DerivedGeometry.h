@@ -55,6 +55,8 @@ class DerivedGeometry {
     };
 
     int add(std::initializer_list<std::pair<int, double>> parts);
+    TripletYOLVector makePoints() const;
+    std::vector<int> addFacesTo(Geometry& result) const; // sorted by type; returns their numbers in faces_
     std::unique_ptr<Interpolant> composeInterpolant(const Interpolant* toDomain) const; // null: the source is one
     void carryVariables(Geometry& result) const;
 

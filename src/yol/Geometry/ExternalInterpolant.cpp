@@ -96,7 +96,7 @@ std::unique_ptr<ExternalInterpolant> ExternalInterpolant::make(const TripletYOLV
         domain->prepareSearch();
         const Extents& extents = domain->getExtents();
         reach.back() = outside == Outside::NearestBoundary ? std::numeric_limits<double>::max()
-                                                           : (extents.max - extents.min).length() * tolerance / 100;
+                                                           : extents.diagonal() * tolerance / 100;
     }
     const auto findRange = [&](size_t begin, size_t end) {
         CornerStore& store = stores.local();

@@ -242,8 +242,7 @@ bool Geometry::calculateFaces() {
         const auto nodes = element.getFace(face.face);
         const int k = kind(nodes.size());
         WritableShape copy = (*made[k])[next[k]++];
-        if (k == 2)
-            copy.setNumVertices(static_cast<int>(nodes.size()));
+        copy.setNumVertices(static_cast<int>(nodes.size()));
         for (size_t i = 0; i < nodes.size(); ++i)
             copy.setVertex(static_cast<int>(i), element.getVertex(nodes[i]));
     }

@@ -277,7 +277,9 @@ bool cutLinear(Geometry* surface, const std::string& domainPath, const Geometry&
         }
         if (found == NodeSides::Cut::none)
             return;
-        memory.faces.find(setsOf(domain), memory.sides);
+        memory.faces.find(setsOf(domain), memory.sides, [&](const CutEdge& edge) {
+            return between(vertices[size_t(edge.outside)], vertices[size_t(edge.inside)], shareOf(edge));
+        });
         builder.add(memory.faces, shareOf);
         if (memory.faces.getMemory() > largestScratch)
             memory = {};

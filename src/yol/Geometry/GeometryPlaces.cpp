@@ -27,9 +27,7 @@ TripletD nearestOnTriangle(const TripletD& a, const TripletD& b, const TripletD&
     TripletD best;
     double shortest = anyDistance;
     for (const auto& [from, to] : {std::pair(a, b), std::pair(b, c), std::pair(c, a)}) {
-        const TripletD side = to - from;
-        const double square = side.dot(side);
-        const TripletD place = from + side * (square > 0 ? std::clamp(-from.dot(side) / square, 0.0, 1.0) : 0.0);
+        const TripletD place = findNearestOnSide(from, to - from, {});
         if (const double d = place.dot(place); d < shortest) {
             shortest = d;
             best = place;
@@ -56,10 +54,6 @@ bool isInTriangle(const TripletD& p, const TripletD& a, const TripletD& b, const
     const double area = normal.dot(normal), tolerance = -1e-6 * area;
     return area > 0 && (b - a).cross(p - a).dot(normal) >= tolerance && (c - b).cross(p - b).dot(normal) >= tolerance &&
            (a - c).cross(p - c).dot(normal) >= tolerance;
-}
-
-double diagonal(const Extents& extents) {
-    return extents.min.isUndefined() ? 0 : (TripletD(extents.max) - TripletD(extents.min)).length();
 }
 
 shapeIndex toIndex(const BoxTree& tree, const BoxTree::Item& item) {
@@ -223,7 +217,7 @@ bool Geometry::intersectFacesWithLine(const Triplet& point, const Triplet& direc
         return false;
     along.normalize();
     const TripletD from(point);
-    const double nearby = 1e-6 * diagonal(getExtents());
+    const double nearby = 1e-6 * getExtents().diagonal();
     double best = anyDistance;
     const BoxTree& tree = getFaceTree();
     const auto meets = [&](const Boxes& boxes) {
@@ -277,7 +271,7 @@ bool Geometry::intersectFacesWithCircle(const Triplet& point, const Triplet& axi
         }
         return bits;
     };
-    const double nearby = 1e-6 * diagonal(getExtents()) / radius;
+    const double nearby = 1e-6 * getExtents().diagonal() / radius;
     double best = anyDistance;
     tree.visit(meets, [&](const BoxTree::Item& item) {
         forTriangles(FacePolygon(tree.getShape(item), vertices_),

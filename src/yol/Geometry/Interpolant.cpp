@@ -19,19 +19,23 @@ class Sum {
             defined_ = false;
             return;
         }
+        weight_ += weight;
         const float* const value = data + static_cast<size_t>(node) * stride;
         for (int c = 0; c < components; ++c) {
             defined_ &= isDefined(value[c]);
             sum_[c] += weight * value[c];
         }
     }
+    // Weights miss 1 by their rounding, and a constant would no longer be one.
     void write(float* out) const {
+        const double scale = std::abs(weight_ - 1) < 1e-5 ? 1 / weight_ : 1;
         for (int c = 0; c < components; ++c)
-            out[c] = defined_ ? static_cast<float>(sum_[c]) : UNDEFINED;
+            out[c] = defined_ ? static_cast<float>(sum_[c] * scale) : UNDEFINED;
     }
 
   private:
     double sum_[components] = {};
+    double weight_ = 0;
     bool defined_ = true;
 };
 

@@ -37,17 +37,12 @@ class Source {
             kind = Kind::faces;
         else if (any([](const Geometry* part) { return !part->getLines().empty(); }))
             kind = Kind::lines;
-        for (const Geometry* part : parts) {
-            const Extents& own = part->getExtents();
-            for (size_t c = 0; c < 3 && !own.min.isUndefined(); ++c) {
-                box.min[c] = box.min.isUndefined() ? own.min[c] : std::min(box.min[c], own.min[c]);
-                box.max[c] = box.max.isUndefined() ? own.max[c] : std::max(box.max[c], own.max[c]);
-            }
-        }
+        for (const Geometry* part : parts)
+            box.add(part->getExtents());
     }
     const Triplet& vertex(size_t part, int number) const { return parts[part]->getVertices()[size_t(number)]; }
     // Parts have the points of a joint in common.
-    PointNumbers makePointNumbers() const { return PointNumbers(1e-6f * (box.max - box.min).length()); }
+    PointNumbers makePointNumbers() const { return PointNumbers(1e-6f * box.diagonal()); }
 
     const std::span<const Geometry* const> parts;
     Kind kind = Kind::points;
@@ -423,7 +418,7 @@ std::vector<Place> choosePlaces(const Source& source, const SamplePointsGeometry
         if (finder.empty() || count == 0)
             return {};
         if (!isRandom && source.kind != Source::Kind::lines)
-            return spaceEvenly(finder, count, options.accuracy, (source.box.max - source.box.min).length());
+            return spaceEvenly(finder, count, options.accuracy, source.box.diagonal());
         for (size_t i = 0; i < count; ++i)
             places.push_back(isRandom     ? finder.next()
                              : count == 1 ? finder.along(0.5)

@@ -78,7 +78,7 @@ class WritableShape : public Shape {
     WritableShape(ShapeSet& set, size_t index) : Shape(set, index), writable_(&set) {}
 
     void setVertex(int local, int vertex) { writable_->vertexData(getIndex())[local] = vertex; }
-    // Polygons and polyhedra, in ascending order of the shapes and before their vertices.
+    // Before their vertices. Polygons and polyhedra take any number, in ascending order of the shapes.
     void setNumVertices(int count);
     // Polyhedra: the faces, then the nodes of each.
     void setNumFaces(int count);

@@ -23,4 +23,20 @@ double findFaceWeights(const Shape& face, const TripletD& point, const Triplet* 
 // Brings the weights of a point slightly outside onto the border.
 void limitWeights(double* weights, int count);
 
+// The place that weights make of nodes. It is summed relative to the first, where their rounding does no harm.
+template <class Weight>
+TripletD mixPlaces(std::span<const int> nodes, const Weight* weights, const Triplet* vertices) {
+    const TripletD origin(vertices[nodes[0]]);
+    TripletD place = origin;
+    for (size_t i = 1; i < nodes.size(); ++i)
+        place += (TripletD(vertices[nodes[i]]) - origin) * weights[i];
+    return place;
+}
+
+// The place on a side that is nearest to a point.
+inline TripletD findNearestOnSide(const TripletD& from, const TripletD& along, const TripletD& point) {
+    const double square = along.dot(along);
+    return from + along * (square > 0 ? std::clamp((point - from).dot(along) / square, 0.0, 1.0) : 0);
+}
+
 } // namespace yol

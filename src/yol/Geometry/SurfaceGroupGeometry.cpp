@@ -45,8 +45,7 @@ void SurfaceGroupGeometry::addPart(const Geometry& part) {
         for (size_t i = 0; i < from.size(); ++i) {
             const std::span<const int> nodes = from.getVertices(i);
             WritableShape face = (*to)[begin + i];
-            if (to->getNumVertices() < 0)
-                face.setNumVertices(static_cast<int>(nodes.size()));
+            face.setNumVertices(static_cast<int>(nodes.size()));
             for (size_t k = 0; k < nodes.size(); ++k)
                 face.setVertex(static_cast<int>(k), first + nodes[k]);
         }

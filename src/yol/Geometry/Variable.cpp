@@ -130,6 +130,19 @@ std::vector<std::string> Variable::getFaceSetNames() const {
     return store_->setNames(VarLocation::Face);
 }
 
+std::vector<Variable::Description> Variable::getLists() const {
+    std::vector<Description> lists;
+    const auto add = [&](VarLocation location, const std::vector<std::string>& sets) {
+        for (const VarType type : getAllTypes(location))
+            for (const std::string& set : sets)
+                lists.push_back({type, location, set});
+    };
+    add(VarLocation::Vertex, {all});
+    add(VarLocation::Element, getElementSetNames());
+    add(VarLocation::Face, getFaceSetNames());
+    return lists;
+}
+
 VarType Variable::getVarType(const std::string& name) {
     for (const VarType type : {VarType::Conservative, VarType::Hybrid})
         if (name == getVarTypeName(type))
@@ -254,15 +267,8 @@ std::unique_ptr<Variable> ScalarVariable::clone() const {
         copy->store_->revision = revision;
         return copy;
     }
-    for (const VarType type : store_->types()) {
-        copy->setFloatValues(FloatYOLVectorConcrete(getFloatValues({type, VarLocation::Vertex, all})),
-                             {type, VarLocation::Vertex, all});
-        for (const std::string& set : getElementSetNames())
-            copy->setFloatValues(FloatYOLVectorConcrete(getElementValues(set, type)),
-                                 {type, VarLocation::Element, set});
-        for (const std::string& set : getFaceSetNames())
-            copy->setFloatValues(FloatYOLVectorConcrete(getFaceValues(set, type)), {type, VarLocation::Face, set});
-    }
+    for (const Description& list : getLists())
+        copy->setFloatValues(FloatYOLVectorConcrete(getFloatValues(list)), list);
     return copy;
 }
 
@@ -305,10 +311,6 @@ FloatYOLVector& ScalarVariable::editFloatValues(const Description& which) {
     if (isComponent())
         return view(vectorValues().list(type, which.location, which.set), {type, which.location, which.set});
     return values().list(type, which.location, which.set);
-}
-
-FloatYOLVector& ScalarVariable::editElementValues(const std::string& set, VarType type) {
-    return editFloatValues({type, VarLocation::Element, set});
 }
 
 FloatYOLVector& ScalarVariable::editFaceValues(const std::string& set, VarType type) {

@@ -68,6 +68,8 @@ class Variable {
     std::set<VarType> getAllTypes(VarLocation location) const;
     std::vector<std::string> getElementSetNames() const; // sorted
     std::vector<std::string> getFaceSetNames() const;    // sorted
+    // Each list that it holds: of one kind, at the vertices, or in a set of elements or faces.
+    std::vector<Description> getLists() const;
 
     static VarType getVarType(const std::string& name); // "Conservative", "Hybrid"; anything else is Current
     static std::string getVarTypeName(VarType type);
@@ -146,7 +148,6 @@ class ScalarVariable : public Variable {
     const FloatYOLVector& getElementValues(const std::string& set, VarType type = VarType::Current) const;
     const FloatYOLVector& getFaceValues(const std::string& set, VarType type = VarType::Current) const;
     FloatYOLVector& editFloatValues(const Description& which = {});
-    FloatYOLVector& editElementValues(const std::string& set, VarType type = VarType::Current);
     FloatYOLVector& editFaceValues(const std::string& set, VarType type = VarType::Current);
     void setFloatValues(FloatYOLVectorConcrete values, const Description& which = {});
     FloatYOLVector& getCopyOfValues(VarType from, VarType to);

@@ -18,6 +18,12 @@ struct WeightedSum {
 
     WeightedSum() = default;
     WeightedSum(const Triplet& value, double w) : sum(value * w), weight(static_cast<float>(w)) {}
+    WeightedSum operator*(float share) const {
+        WeightedSum part;
+        part.sum = sum * share;
+        part.weight = weight * share;
+        return part;
+    }
     void operator+=(const WeightedSum& o) {
         sum += o.sum;
         weight += o.weight;

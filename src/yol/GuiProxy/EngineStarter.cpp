@@ -19,10 +19,6 @@ namespace yol {
 
 namespace {
 
-[[noreturn]] void fail(const UserMsg& message, const CodePlace& place = CodePlace::current()) {
-    throw comm::error(message, place);
-}
-
 int secondsToWait() {
     return IntFromEnvironment("YOL_VIEWER_INITIAL_WAIT_TIME", 120);
 }
@@ -33,7 +29,8 @@ struct WaitTicker : Socket_WaitTicker {
     void tick() override {
         QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
         if (engine && !engine->isRunning())
-            fail(UserMsg("The engine ended while it was starting, with %1.").arg(engine->waitForEnd().str()));
+            throw comm::error(
+                UserMsg("The engine ended while it was starting, with %1.").arg(engine->waitForEnd().str()));
     }
     ExternalProcess* engine;
 };
@@ -92,7 +89,7 @@ class EngineConnection : public EngineProtocolInterface {
             waitForData(50);
         disconnect(listener);
         if (!isWelcome && (!isOpen_ || patience.hasExpired()))
-            fail(UserMsg("The engine did not accept the connection. %1").arg(refusal));
+            throw comm::error(UserMsg("The engine did not accept the connection. %1").arg(refusal));
     }
 
     void send(const ChannelFrame& frame) override {
@@ -172,9 +169,10 @@ void EngineStarter::startEngine() try {
         command,
         {.directory = "", .environment = {"YOL_ENGINE_TOKEN=" + token_}, .output = ExternalProcess::Options::readable});
     if (error != 0)
-        fail(UserMsg("The engine '%1' could not be started: %2.").arg(options_.program).arg(std::strerror(error)));
+        throw comm::error(
+            UserMsg("The engine '%1' could not be started: %2.").arg(options_.program).arg(std::strerror(error)));
 } catch (const socketError& error) {
-    fail(UserMsg("Could not connect to the engine: %1.").arg(error.what()));
+    throw comm::error(UserMsg("Could not connect to the engine: %1.").arg(error.what()));
 }
 
 std::unique_ptr<EngineProtocolInterface> EngineStarter::makeConnection() try {
@@ -188,7 +186,7 @@ std::unique_ptr<EngineProtocolInterface> EngineStarter::makeConnection() try {
     connection->greet(token_);
     return connection;
 } catch (const socketError& error) {
-    fail(UserMsg("Could not connect to the engine: %1.").arg(error.what()));
+    throw comm::error(UserMsg("Could not connect to the engine: %1.").arg(error.what()));
 }
 
 void EngineStarter::readEnginePort() {
@@ -203,7 +201,7 @@ void EngineStarter::readEnginePort() {
         else
             std::cout << line << std::endl;
     }
-    fail(UserMsg("The engine did not answer within %1 seconds.").arg(secondsToWait()));
+    throw comm::error(UserMsg("The engine did not answer within %1 seconds.").arg(secondsToWait()));
 }
 
 // The engine comes to our port. One that we started then tells where it waits for the viewer's replies.

@@ -3,7 +3,6 @@
 #include "yol/GuiApplication/ColourChooser.h"
 #include "yol/GuiApplication/ConfigStoreBase.h"
 #include "yol/GuiApplication/FileSelectionDialogBase.h"
-#include "yol/GuiApplication/MessageHandler.h"
 #include "yol/GuiUtilities/QStringUtils.h"
 
 #include <QContextMenuEvent>

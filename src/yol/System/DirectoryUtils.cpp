@@ -1,6 +1,5 @@
 #include "yol/System/DirectoryUtils.h"
 
-#include "yol/Error/UserMsg.h"
 #include "yol/Exception/ApplicationFolders.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/System/YOLFile.h"

@@ -35,10 +35,6 @@ std::string_view strip(std::string_view text) {
     return text;
 }
 
-[[noreturn]] void refuse(const UserMsg& message, const CodePlace& place = CodePlace::current()) {
-    throw data::invalid(message, place);
-}
-
 // The first word of a text that is no unit.
 std::string findUnknownWord(std::string_view units) {
     constexpr size_t mostWords = 20;
@@ -68,7 +64,7 @@ UserMsg withUnitHint(const UserMsg& text, const std::string& word) {
 [[noreturn]] void refuseUnits(std::string_view units, const CodePlace& place = CodePlace::current()) {
     const UserMsg text = UserMsg("'%1' is not a unit.").arg(units);
     const std::string word = findUnknownWord(units);
-    refuse(word.empty() ? text : withUnitHint(text, word), place);
+    throw data::invalid(word.empty() ? text : withUnitHint(text, word), place);
 }
 
 // The texts come stripped.
@@ -85,9 +81,9 @@ Factors findFactors(std::string_view from, std::string_view to) {
     case unitcore::status::converted:
         return {conversion.factor, conversion.offset};
     case unitcore::status::dimensionsDiffer:
-        refuse(UserMsg("Units [%1] cannot be converted to [%2].").arg(from).arg(to));
+        throw data::invalid(UserMsg("Units [%1] cannot be converted to [%2].").arg(from).arg(to));
     case unitcore::status::ambiguous:
-        refuse(UserMsg("Units [%1] can be converted to [%2] in more than one way.").arg(from).arg(to));
+        throw data::invalid(UserMsg("Units [%1] can be converted to [%2] in more than one way.").arg(from).arg(to));
     default:
         const bool isDestination = conversion.status == unitcore::status::unknownDestinationUnit ||
                                    conversion.status < unitcore::status::badDestinationCharacter;
@@ -154,11 +150,16 @@ void UnitsConverter::getConversionFactors(const std::string& from, const std::st
     auto known = state_->factors.find(key);
     if (known == state_->factors.end()) {
         if (source == decibel || destination == decibel)
-            refuse(UserMsg("Units [%1] cannot be converted to [%2].").arg(source).arg(destination));
+            throw data::invalid(UserMsg("Units [%1] cannot be converted to [%2].").arg(source).arg(destination));
         known = state_->factors.emplace(std::move(key), findFactors(source, destination)).first;
     }
     scale = known->second.scale;
     offset = known->second.offset;
+}
+
+bool UnitsConverter::canConvert(const std::string& from, const std::string& to) const {
+    float result = 0;
+    return convertUnits(from, to, 1, result);
 }
 
 float UnitsConverter::convertUnits(const std::string& from, const std::string& to, float value) const {
@@ -235,7 +236,7 @@ void UnitsConverter::setBaseUnitFor(int quantity, const std::string& unit) {
     double scale = 1, offset = 0;
     getConversionFactors(name, siBaseUnits[quantity], scale, offset);
     if (offset != 0)
-        refuse(UserMsg("Values cannot be held in units with an offset [%1].").arg(name));
+        throw data::invalid(UserMsg("Values cannot be held in units with an offset [%1].").arg(name));
     if (name == state_->baseUnits[quantity])
         return;
     state_->baseUnits[quantity] = scale == 1 ? siBaseUnits[quantity] : name;

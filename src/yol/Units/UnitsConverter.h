@@ -25,6 +25,7 @@ class UnitsConverter {
     UnitDimensions dimsFromUnits(const std::string& units) const;
     std::string dimsStringFromUnits(const std::string& units) const; // the text of UnitDimensions::toString
 
+    bool canConvert(const std::string& from, const std::string& to) const;
     // value * scale + offset
     void getConversionFactors(const std::string& from, const std::string& to, double& scale, double& offset) const;
     float convertUnits(const std::string& from, const std::string& to, float value) const;

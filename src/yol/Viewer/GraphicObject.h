@@ -44,6 +44,7 @@ class GraphicObject {
     int getSubObj() const { return subObject_; }
 
     void setGeometry(Geometry* geometry) { geometry_ = geometry; }
+    Geometry* getGeometry() const { return geometry_; }
     // Where other parts of the same surface go on. Without them each part is shaded for itself.
     void setJoints(const JointNormals* joints) { joints_ = joints; }
     // false: the geometry is that of the last drawing. Changed colour values are found out.
@@ -111,10 +112,12 @@ class GraphicObject {
     void setObjectTransform(const ObjectTransform& transform) { transform_ = transform; }
     void setInstanceTransform(const InstanceTransform& transform) { instances_ = transform; }
     TransformInfo& getTransformInfo() { return transformInfo_; }
-    // Vertices move by this vector variable times the scale.
+    // The geometry's vertices move by this vector variable times the scale. Symbols and texts have places of their own:
+    // see getShownVertices (GeometricInterfaces.h).
     void setDeformation(const std::string& variable) { deformation_ = variable; }
     void setDeformationScale(float scale) { deformationScale_ = scale; }
     bool isDeformed() const { return !deformation_.empty(); }
+    TripletYOLVector getDeformedVertices() const;
     // A scaled object grows from its own middle: none is moved like it.
     bool isMovedLike(const GraphicObject& other) const {
         return transform_ == other.transform_ && instances_ == other.instances_ &&

@@ -67,6 +67,18 @@ std::vector<std::vector<int>> chainLines(const IntYOLVector& lines) {
     return paths;
 }
 
+// The values of what is drawn; no flags mean all.
+std::vector<float> choose(std::vector<float> values, const std::vector<char>& isDrawn) {
+    if (isDrawn.empty())
+        return values;
+    size_t kept = 0;
+    for (size_t i = 0; i < values.size(); ++i)
+        if (isDrawn[i])
+            values[kept++] = values[i];
+    values.resize(kept);
+    return values;
+}
+
 // A colour as texts name it within a line.
 std::string colourMark(const Colour& colour) {
     const auto part = [](float value) { return static_cast<int>(std::clamp(value, 0.f, 1.f) * 255 + 0.5f); };
@@ -136,7 +148,7 @@ bool GraphicSender::sendTransparencyMap() {
     return link_.WriteTransparencyMap(entries);
 }
 
-// Positions in the colour map. Undefined values, and those that a logarithm refuses, take the single colour.
+// Positions in the colour map. Undefined values take the single colour.
 GraphicSender::Values GraphicSender::makeColourValues(const FloatYOLVector& values) const {
     const bool logarithmic = object_.logarithmic_;
     const float other = object_.colourIndex_;
@@ -149,8 +161,10 @@ GraphicSender::Values GraphicSender::makeColourValues(const FloatYOLVector& valu
         const size_t stride = values.stride();
         for (size_t i = begin; i < end; ++i) {
             const float x = value[i * stride];
-            if (!isDefined(x) || !usable || (logarithmic && x <= 0))
+            if (!isDefined(x) || !usable)
                 positions[i] = other;
+            else if (logarithmic && x <= 0) // below every range
+                positions[i] = 0;
             else if (range == 0)
                 positions[i] = 0.5f;
             else
@@ -186,8 +200,7 @@ void GraphicSender::moveToFrame(TripletYOLVector& points, TripletYOLVector* dire
     if (!isTurbo() || !converter_)
         return;
     if (directions && directions->size() == points.size()) {
-        const Extents extents = getExtents(points);
-        const float size = extents.min.isUndefined() ? 0 : (extents.max - extents.min).length();
+        const float size = getExtents(points).diagonal();
         const float step = size > 0 ? size * 1e-3f : 1e-3f;
         TripletYOLVector ends = points;
         for (size_t i = 0; i < ends.size(); ++i)
@@ -203,26 +216,16 @@ void GraphicSender::moveToFrame(TripletYOLVector& points, TripletYOLVector* dire
     }
 }
 
-TripletYOLVector GraphicSender::placeVertices(const Geometry& geometry) const {
-    TripletYOLVector vertices = geometry.getVertices();
-    if (!object_.deformation_.empty()) {
-        VectorVariable* shift = object_.geometry_->getVectorVariable(object_.deformation_);
-        if (!shift || shift->getTripletValues().size() != vertices.size())
-            refuse("%1 has no values to be deformed by.");
-        const TripletYOLVector& shifts = shift->getTripletValues();
-        parallelFor(vertices.size(), blockSize, [&](size_t begin, size_t end) {
-            for (size_t i = begin; i < end; ++i)
-                if (!shifts[i].hasInvalidComponent())
-                    vertices[i] += shifts[i] * object_.deformationScale_;
-        });
-    }
+TripletYOLVector GraphicSender::placeVertices() const {
+    TripletYOLVector vertices = object_.getDeformedVertices();
     moveToFrame(vertices, nullptr);
     return vertices;
 }
 
 // Faces and lines at points that have no place are left out, and so is what runs across the border of the angle: in
 // turbo coordinates its ends lie a whole turn apart.
-void GraphicSender::dropUnplaced(TripletYOLVector& vertices, FaceList& faces, std::vector<int32_t>& lines) const {
+GraphicSender::Drawn GraphicSender::dropUnplaced(TripletYOLVector& vertices, FaceList& faces,
+                                                 std::vector<int32_t>& lines) const {
     std::vector<char> missing;
     for (size_t i = 0; i < vertices.size(); ++i) {
         if (!vertices[i].hasInvalidComponent())
@@ -233,8 +236,9 @@ void GraphicSender::dropUnplaced(TripletYOLVector& vertices, FaceList& faces, st
     }
     const size_t angleComponent = info_.frame.find("Meridional") != std::string::npos ? 1 : 0;
     const bool turbo = isTurbo();
+    Drawn drawn;
     if (missing.empty() && !turbo)
-        return;
+        return drawn;
     const auto isDrawn = [&](std::span<const int32_t> corners) {
         float low = FLT_MAX, high = -FLT_MAX;
         for (const int32_t corner : corners) {
@@ -251,7 +255,8 @@ void GraphicSender::dropUnplaced(TripletYOLVector& vertices, FaceList& faces, st
     for (size_t at = 0; at < faces.entries.size();) {
         const auto size = static_cast<size_t>(faces.entries[at]);
         const std::span<const int32_t> face(faces.entries.data() + at, size + 1);
-        if (isDrawn(face.subspan(1))) {
+        drawn.faces.push_back(isDrawn(face.subspan(1)));
+        if (drawn.faces.back()) {
             kept.entries.insert(kept.entries.end(), face.begin(), face.end());
             ++kept.count;
         }
@@ -259,10 +264,13 @@ void GraphicSender::dropUnplaced(TripletYOLVector& vertices, FaceList& faces, st
     }
     std::swap(faces, kept);
     std::vector<int32_t> keptLines;
-    for (size_t i = 0; i + 1 < lines.size(); i += 2)
-        if (isDrawn(std::span(lines.data() + i, 2)))
+    for (size_t i = 0; i + 1 < lines.size(); i += 2) {
+        drawn.lines.push_back(isDrawn(std::span(lines.data() + i, 2)));
+        if (drawn.lines.back())
             keptLines.insert(keptLines.end(), {lines[i], lines[i + 1]});
+    }
     std::swap(lines, keptLines);
+    return drawn;
 }
 
 // --- Data
@@ -302,9 +310,8 @@ bool GraphicSender::sendMesh() {
     if (!object_.lineValues_.empty() && object_.lineValues_.size() != lines.size() / 2)
         refuse("The colours of %1 don't fit its mesh.");
 
-    TripletYOLVector vertices = placeVertices(*geometry);
-    if (object_.faceValues_.empty() && object_.lineValues_.empty()) // else colours would lose their faces
-        dropUnplaced(vertices, faces, lines);
+    TripletYOLVector vertices = placeVertices();
+    const Drawn drawn = dropUnplaced(vertices, faces, lines);
     if (needsSides)
         lines = collectEdges(faces, flat(vertices), object_.edgeAngle_,
                              hasJoints() && object_.edgeAngle_ > 0 ? object_.joints_->getSides(*geometry)
@@ -325,7 +332,7 @@ bool GraphicSender::sendMesh() {
         if (!link_.WriteLines(lines))
             return false;
         if (!object_.lineValues_.empty()) {
-            if (!link_.WriteValues(LINE_COLORS, makeColourValues(object_.lineValues_)))
+            if (!link_.WriteValues(LINE_COLORS, choose(makeColourValues(object_.lineValues_), drawn.lines)))
                 return false;
         } else if (!(object_.linesByVariable_ && byVertex) &&
                    !link_.WriteSingleValue(LINE_COLOR, object_.lineColourIndex_)) {
@@ -336,7 +343,7 @@ bool GraphicSender::sendMesh() {
         if (!link_.WriteFaces(faces.count, faces.entries))
             return false;
         if (!object_.faceValues_.empty())
-            return link_.WriteValues(FACE_COLORS, makeColourValues(object_.faceValues_));
+            return link_.WriteValues(FACE_COLORS, choose(makeColourValues(object_.faceValues_), drawn.faces));
         if (!byVertex)
             return link_.WriteSingleValue(FACE_COLOR, object_.colourIndex_);
     }
@@ -365,7 +372,7 @@ bool GraphicSender::sendHighlight() {
     const Geometry* geometry = object_.geometry_;
     if (!geometry || geometry->getVertices().empty())
         return true;
-    TripletYOLVector vertices = placeVertices(*geometry);
+    TripletYOLVector vertices = placeVertices();
     std::vector<int32_t> lines;
     if (object_.highlight_ == "Bounding Box") {
         const auto [low, high] = getExtents(vertices);
@@ -395,12 +402,20 @@ bool GraphicSender::sendVolume() {
     const Geometry* geometry = object_.geometry_;
     if (!geometry || geometry->getVertices().empty() || object_.volume_->faceCounts.empty())
         return true;
+    FaceList faces = collectFaces(*geometry);
+    std::vector<int32_t> noLines;
+    TripletYOLVector vertices = placeVertices();
+    const Drawn drawn = dropUnplaced(vertices, faces, noLines);
     FaceSetsRecord sets;
-    sets.faces = collectFaces(*geometry).entries;
+    sets.faces = std::move(faces.entries);
     sets.faceCounts.assign(object_.volume_->faceCounts.begin(), object_.volume_->faceCounts.end());
+    if (!drawn.faces.empty())
+        for (auto face = drawn.faces.begin(); int32_t & count : sets.faceCounts) {
+            const auto end = face + count;
+            count = static_cast<int32_t>(std::count(std::exchange(face, end), end, true));
+        }
     for (const Triplet& direction : object_.volume_->directions)
         sets.directions.insert(sets.directions.end(), {direction.x(), direction.y(), direction.z()});
-    const TripletYOLVector vertices = placeVertices(*geometry);
     Values transparencies(vertices.size(), 0);
     if (const auto* variable = dynamic_cast<const ScalarVariable*>(object_.volume_->transparency)) {
         const FloatYOLVector& values = variable->getFloatValues();
@@ -473,10 +488,10 @@ bool GraphicSender::sendSymbols() {
 // Tubes and ribbons.
 bool GraphicSender::sendSweptLines() {
     const SymbolInstancing& symbols = *object_.symbols_;
-    const Geometry* geometry = symbols.geometry_ ? symbols.geometry_ : object_.geometry_;
+    const Geometry* geometry = object_.geometry_;
     if (!geometry)
         return true;
-    TripletYOLVector vertices = placeVertices(*geometry);
+    TripletYOLVector vertices = placeVertices();
     FaceList noFaces;
     std::vector<int32_t> lines(geometry->getLines().begin(), geometry->getLines().end());
     dropUnplaced(vertices, noFaces, lines);

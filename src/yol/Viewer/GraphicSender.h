@@ -16,7 +16,6 @@ namespace yol {
 class FrameConverterIF;
 class Geometry;
 class GraphicObject;
-class SymbolInstancing;
 class Variable;
 struct ViewerObjectInfo;
 
@@ -57,9 +56,12 @@ class GraphicSender {
     bool isByVariable() const;
     bool isTurbo() const;
     bool hasTransparentColours() const;
-    TripletYOLVector placeVertices(const Geometry& geometry) const;
+    TripletYOLVector placeVertices() const;
     void moveToFrame(TripletYOLVector& points, TripletYOLVector* directions) const;
-    void dropUnplaced(TripletYOLVector& vertices, FaceList& faces, std::vector<int32_t>& lines) const;
+    struct Drawn {
+        std::vector<char> faces, lines; // for each as it was given; empty: all are drawn
+    };
+    Drawn dropUnplaced(TripletYOLVector& vertices, FaceList& faces, std::vector<int32_t>& lines) const;
     Values makeColourValues(const FloatYOLVector& values) const;
     Values makeColourValues(const Variable& variable, size_t expected) const;
     [[noreturn]] void refuse(const char* message, const CodePlace& place = CodePlace::current()) const;

@@ -50,6 +50,38 @@ std::vector<Triplet> computeNormals(const FaceList& faces, const std::vector<siz
     return normals;
 }
 
+// The sides of all faces by their lower vertex: those of vertex v stand from begins[v] to before begins[v + 1].
+struct SidesOfVertices {
+    std::vector<uint32_t> begins;
+    std::vector<Side> sides;
+};
+
+SidesOfVertices groupSides(const FaceList& faces, const std::vector<size_t>& starts, size_t vertexCount) {
+    const auto forEachSide = [&](const auto& use) {
+        parallelFor(static_cast<size_t>(faces.count), blockSize, [&](size_t begin, size_t end) {
+            for (size_t f = begin; f < end; ++f) {
+                const int32_t* face = faces.entries.data() + starts[f];
+                for (int32_t i = 1; i <= face[0]; ++i) {
+                    const int32_t a = face[i], b = face[i < face[0] ? i + 1 : 1];
+                    if (a != b)
+                        use(static_cast<size_t>(std::min(a, b)), Side{std::max(a, b), static_cast<int32_t>(f)});
+                }
+            }
+        });
+    };
+    std::vector<std::atomic<uint32_t>> fill(vertexCount + 1);
+    forEachSide([&](size_t lower, Side) { fill[lower].fetch_add(1, std::memory_order_relaxed); });
+    SidesOfVertices result{std::vector<uint32_t>(vertexCount + 1), {}};
+    for (size_t v = 0; v < vertexCount; ++v) {
+        result.begins[v + 1] = result.begins[v] + fill[v].load(std::memory_order_relaxed);
+        fill[v].store(result.begins[v], std::memory_order_relaxed);
+    }
+    result.sides.resize(result.begins.back());
+    forEachSide(
+        [&](size_t lower, Side side) { result.sides[fill[lower].fetch_add(1, std::memory_order_relaxed)] = side; });
+    return result;
+}
+
 } // namespace
 
 FaceList collectFaces(const Geometry& geometry) {
@@ -91,37 +123,6 @@ std::vector<int32_t> collectEdges(const FaceList& faces, std::span<const float> 
                                   const std::vector<JointNormals::Side>& joints) {
     const std::vector<size_t> starts = findFaces(faces);
     const size_t vertexCount = xyz.size() / 3;
-    const auto forEachSide = [&](size_t begin, size_t end, const auto& use) {
-        for (size_t f = begin; f < end; ++f) {
-            const int32_t* face = faces.entries.data() + starts[f];
-            for (int32_t i = 1; i <= face[0]; ++i) {
-                const int32_t a = face[i], b = face[i < face[0] ? i + 1 : 1];
-                if (a != b)
-                    use(std::min(a, b), Side{std::max(a, b), static_cast<int32_t>(f)});
-            }
-        }
-    };
-
-    // Sides are grouped by their lower vertex; each group is small and sorted on its own.
-    std::vector<std::atomic<uint32_t>> fill(vertexCount + 1);
-    const auto faceCount = static_cast<size_t>(faces.count);
-    parallelFor(faceCount, blockSize, [&](size_t begin, size_t end) {
-        forEachSide(begin, end, [&](int32_t lower, Side) {
-            fill[static_cast<size_t>(lower)].fetch_add(1, std::memory_order_relaxed);
-        });
-    });
-    std::vector<uint32_t> groups(vertexCount + 1);
-    for (size_t v = 0; v < vertexCount; ++v) {
-        groups[v + 1] = groups[v] + fill[v].load(std::memory_order_relaxed);
-        fill[v].store(groups[v], std::memory_order_relaxed);
-    }
-    std::vector<Side> sides(groups.back());
-    parallelFor(faceCount, blockSize, [&](size_t begin, size_t end) {
-        forEachSide(begin, end, [&](int32_t lower, Side side) {
-            sides[fill[static_cast<size_t>(lower)].fetch_add(1, std::memory_order_relaxed)] = side;
-        });
-    });
-
     std::vector<Triplet> normals;
     if (angle > 0)
         normals = computeNormals(faces, starts, xyz);
@@ -138,12 +139,13 @@ std::vector<int32_t> collectEdges(const FaceList& faces, std::span<const float> 
         return joint == joints.end() || std::pair(joint->low, joint->high) != ends || normal.dot(joint->beyond) < limit;
     };
 
+    auto [begins, sides] = groupSides(faces, starts, vertexCount); // each group is small and sorted on its own
     std::vector<std::vector<int32_t>> parts((vertexCount + blockSize - 1) / blockSize);
     parallelFor(vertexCount, blockSize, [&](size_t begin, size_t end) {
         std::vector<int32_t>& part = parts[begin / blockSize];
         for (size_t v = begin; v < end; ++v) {
-            Side* const first = sides.data() + groups[v];
-            Side* const last = sides.data() + groups[v + 1];
+            Side* const first = sides.data() + begins[v];
+            Side* const last = sides.data() + begins[v + 1];
             std::sort(first, last, [](const Side& a, const Side& b) {
                 return a.other != b.other ? a.other < b.other : a.face < b.face;
             });

@@ -7,7 +7,6 @@
 
 namespace yol {
 
-class Geometry;
 class Variable;
 
 // One symbol drawn at many places, or swept along lines as tubes and ribbons. Lists are copied; the geometry and the
@@ -22,7 +21,6 @@ class SymbolInstancing {
     // "Crosshair", "Point2D"; along lines "Polygon" (tubes) or "Line" (ribbons).
     void setSymbol(const std::string& symbol) { symbol_ = symbol; }
     void setSymbolResolution(int resolution) { resolution_ = resolution; } // corners of a round symbol or tube
-    void setGeometry(Geometry* geometry) { geometry_ = geometry; }         // the lines, for mode 1
     void setLocations(const TripletYOLVector& locations) { locations_ = locations; }
     void setDirections(const TripletYOLVector& directions) { directions_ = directions; }
     void setOrientations(const TripletYOLVector& ups) { orientations_ = ups; }
@@ -39,7 +37,6 @@ class SymbolInstancing {
     int mode_ = atPlaces;
     std::string symbol_ = "Ball";
     int resolution_ = 12;
-    Geometry* geometry_ = nullptr;
     TripletYOLVector locations_, directions_, orientations_;
     FloatYOLVectorConcrete scales_;
     float scaleFactor_ = 1;

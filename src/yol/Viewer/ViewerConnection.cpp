@@ -25,10 +25,6 @@ struct ChildWatch : Socket_WaitTicker {
     ExternalProcess& child;
 };
 
-[[noreturn]] void fail(const UserMsg& message, const CodePlace& place = CodePlace::current()) {
-    throw comm::error(message, place);
-}
-
 // Processor time that a process has used so far, in ticks; "" when it has ended.
 std::string getWorkDone(int process) {
     std::ifstream file("/proc/" + std::to_string(process) + "/stat");
@@ -87,7 +83,7 @@ void ViewerConnection::connectToGui(const std::string& host, uint16_t port) {
         replies->waitForConnection(secondsToWait());
         join(std::move(commands), std::move(replies));
     } catch (const socketError& error) {
-        fail(UserMsg("Could not connect to the viewer: %1.").arg(error.what()));
+        throw comm::error(UserMsg("Could not connect to the viewer: %1.").arg(error.what()));
     }
 }
 
@@ -97,7 +93,7 @@ void ViewerConnection::listen(uint16_t port) {
         unsigned short asked = port;
         acceptViewer(std::make_unique<Socket>(asked));
     } catch (const socketError& error) {
-        fail(UserMsg("Could not connect to the viewer: %1.").arg(error.what()));
+        throw comm::error(UserMsg("Could not connect to the viewer: %1.").arg(error.what()));
     }
 }
 
@@ -130,9 +126,9 @@ void ViewerConnection::startPrintServer(const std::string& program) {
         leaveWhenItHangs();
     } catch (const socketError& error) {
         printServer_.terminate();
-        fail(UserMsg("Could not start the picture viewer '%1': %2.").arg(program).arg(error.what()));
+        throw comm::error(UserMsg("Could not start the picture viewer '%1': %2.").arg(program).arg(error.what()));
     } catch (const file::error& error) {
-        fail(UserMsg("Could not start the picture viewer '%1': %2").arg(program).arg(error.getMessage()));
+        throw comm::error(UserMsg("Could not start the picture viewer '%1': %2").arg(program).arg(error.getMessage()));
     }
 }
 

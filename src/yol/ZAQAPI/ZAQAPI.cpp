@@ -4,7 +4,6 @@
 #include "yol/Exception/ApplicationFolders.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/ZAQAPI/TypeDefinitions.h"
-#include "yol/ZAQParseUtilities/ZAQToStringMapMap.h"
 
 #include <filesystem>
 #include <fstream>

@@ -35,14 +35,22 @@ std::string EngineUnitSystemHandler::getBaseUnitsForVariable(const std::string& 
     return object ? object->getValue("Base Units") : "";
 }
 
+// The user's. A difference has those of its variable, unless it was given others.
+static std::string getUserUnits(const ZAQObject& variable) {
+    const std::string units = variable.getValue("User Units");
+    if (!units.empty() || variable.getValue("Recipe") != "Difference")
+        return units;
+    const ZAQObject* const source = findVariable(variable.getValue("Variable"));
+    return source ? source->getValue("User Units") : "";
+}
+
 std::string EngineUnitSystemHandler::getPreferredUnitsForVariable(const std::string& variable) const {
     const ZAQObject* object = findVariable(variable);
     if (!object)
         return "";
-    std::string units = object->getValue("User Units");
-    float one = 1;
+    std::string units = getUserUnits(*object);
     if (const std::string base = object->getValue("Base Units");
-        !base.empty() && (units.empty() || !UnitsConverter::instance().convertUnits(base, units, 1, one)))
+        !base.empty() && (units.empty() || !UnitsConverter::instance().canConvert(base, units)))
         units = getPreferredUnitsFromUnits(base, object->getValue("Quantity Type"));
     return object->getBoolValue("Is Temperature Difference") ? getDifferenceUnits(units) : units;
 }

@@ -7,6 +7,10 @@
 
 namespace yol {
 
+GenericZAQObject* ExpressionsZAQObject::find() {
+    return dynamic_cast<GenericZAQObject*>(ObjectDB::instance()->getObjectByPath(path));
+}
+
 void ExpressionsZAQObject::invalidateExpressionsCache() {
     for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByType("EXPRESSIONS"))
         for (const auto& expression : static_cast<GenericZAQObject*>(object)->getSchedulers())

@@ -4,11 +4,14 @@
 
 namespace yol {
 
-// The library of the user's expressions, /LIBRARY/WYL/EXPRESSIONS: each parameter is one, its value the definition.
-// Each has a scheduler object of its own, which the objects follow that use the expression. An empty definition removes
-// it. One that has a syntax error or leads back to itself is refused, and the old one stays.
+// The library of the user's expressions: each parameter is one, its value the definition. Each has a scheduler object
+// of its own, which the objects follow that use the expression. An empty definition removes it. One that has a syntax
+// error or leads back to itself is refused, and the old one stays.
 class ExpressionsZAQObject : public ZAQObjectClass<ExpressionsZAQObject> {
   public:
+    static constexpr const char* path = "/LIBRARY/WYL/EXPRESSIONS";
+    static GenericZAQObject* find(); // null as long as there are none
+
     // All expressions may have other values now (another timestep): whatever uses one becomes pending.
     static void invalidateExpressionsCache();
 

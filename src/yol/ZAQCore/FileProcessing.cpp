@@ -33,11 +33,6 @@ std::vector<std::string> PathStackEntry::getFolders() {
                   : std::vector<std::string>();
 }
 
-bool isReadingFile() {
-    const ZAQObject* object = ObjectDB::instance()->getObjectByPath(objectPath);
-    return object && !object->getValue("Processing Mode").empty();
-}
-
 static void setMode(const std::string& mode) {
     ZAQCoreAPI::instance()->processZAQ("FILE PROCESSING:\n  Processing Mode = " + mode + "\nEND\n", zaqUpdateLater);
 }

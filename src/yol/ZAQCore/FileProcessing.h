@@ -19,8 +19,6 @@ class PathStackEntry {
     std::string before_;
 };
 
-bool isReadingFile(); // a state or session
-
 // Tells everyone, through "Processing Mode" and the observers of the core, that a file is being read ("State",
 // "Session"). The end comes with the scope, also after a failure.
 class FileReadingScope {

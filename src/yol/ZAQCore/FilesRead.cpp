@@ -1,9 +1,8 @@
 #include "yol/ZAQCore/FilesRead.h"
 
+#include "yol/Utilities/FileStamp.h"
 #include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/ReplacedResults.h"
-
-#include <sys/stat.h>
 
 #include <map>
 #include <set>
@@ -22,14 +21,13 @@ std::map<std::string, Stamps>& files() {
 } // namespace
 
 std::string getStamp(const std::string& path) {
-    struct stat status {};
-    if (stat(path.c_str(), &status) != 0)
+    const FileStamp stamp(path);
+    if (stamp == FileStamp())
         return "";
-    std::string stamp;
-    for (const std::int64_t part : {std::int64_t(status.st_ino), std::int64_t(status.st_size),
-                                    std::int64_t(status.st_mtim.tv_sec), std::int64_t(status.st_mtim.tv_nsec)})
-        stamp += std::to_string(part) + ' ';
-    return stamp;
+    std::string text;
+    for (const std::int64_t part : {stamp.device, stamp.node, stamp.size, stamp.seconds, stamp.nanoseconds})
+        text += std::to_string(part) + ' ';
+    return text;
 }
 
 void note(const std::string& path) {

@@ -7,6 +7,7 @@
 #include "yol/ZAQCore/CaseLocator.h"
 #include "yol/ZAQCore/ChangeJournal.h"
 #include "yol/ZAQCore/DependencyLinks.h"
+#include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ParameterCheck.h"
@@ -214,8 +215,7 @@ class DependencyFinder {
         const ExpressionEvaluator::References references = ExpressionEvaluator::getReferences(text);
         for (const ExpressionEvaluator::Reference& locator : references.locators)
             addLocation(locator.text, locator.kind);
-        const auto* library =
-            dynamic_cast<GenericZAQObject*>(ObjectDB::instance()->getObjectByPath("/LIBRARY/WYL/EXPRESSIONS"));
+        const GenericZAQObject* library = ExpressionsZAQObject::find();
         for (const ExpressionEvaluator::Reference& name : references.names)
             if (!addObjects(name.text, name.kind, "top") && library)
                 if (SchedulerObject* expression = library->findScheduler(name.text))
@@ -243,12 +243,6 @@ class DependencyFinder {
     std::vector<GenericZAQObject::Dependency>& found_;
     std::set<std::string>& mentioned_;
 };
-
-bool isNumber(const std::string& text) {
-    double value = 0;
-    std::string units;
-    return Quantity::parse(text, value, units);
-}
 
 } // namespace
 
@@ -279,7 +273,7 @@ void GenericZAQObject::findDependencies(const ParameterFacets& facets, const std
     }
     for (const std::string& item : ParamDefinition::splitValue(value)) {
         const bool isVariable = facets.refersTo == "variable";
-        if (facets.refersTo.empty() ? !isNumber(item)
+        if (facets.refersTo.empty() ? !Quantity(item).isValid()
                                     : !finder.addObjects(item, facets.refersTo, facets.refersToEvent) && isVariable)
             finder.addExpression(item);
     }

@@ -10,16 +10,6 @@
 
 namespace yol {
 
-namespace {
-
-bool isNumber(const std::string& text) {
-    double value = 0;
-    std::string units;
-    return Quantity::parse(text, value, units);
-}
-
-} // namespace
-
 std::string replaceNamesInExpression(const std::string& text, const NewName& getNewName) {
     const ExpressionEvaluator::References references = ExpressionEvaluator::getReferences(text);
     std::map<size_t, std::pair<size_t, std::string>, std::greater<>> changes; // length and new text, from the end
@@ -48,7 +38,7 @@ std::string replaceNames(const ParameterFacets& facets, const std::string& value
     Names changed;
     for (const std::string& item : items)
         if (facets.refersTo.empty())
-            changed.push_back(isNumber(item) ? item : replaceNamesInExpression(item, getNewName));
+            changed.push_back(Quantity(item).isValid() ? item : replaceNamesInExpression(item, getNewName));
         else if (facets.refersTo == "variable" && !findNamedObject(item, {facets.refersTo}))
             changed.push_back(replaceNamesInExpression(item, getNewName));
         else

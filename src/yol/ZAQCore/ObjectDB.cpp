@@ -40,14 +40,14 @@ ZAQObjects listTypes(const Listings& byType, const Matches& matches) {
     return objects;
 }
 
+} // namespace
+
 Names pathsOf(const ZAQObjects& objects) {
     Names paths;
     for (const ZAQObject* object : objects)
         paths.push_back(object->getPath());
     return paths;
 }
-
-} // namespace
 
 ObjectDB* ObjectDB::instance() {
     static ObjectDB* database = new ObjectDB; // never destroyed: objects use other parts of the program when they go

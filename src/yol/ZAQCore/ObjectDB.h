@@ -63,4 +63,6 @@ class ObjectDB {
     std::uint64_t lastSerial_ = 0;
 };
 
+Names pathsOf(const ObjectDB::ZAQObjects& objects);
+
 } // namespace yol

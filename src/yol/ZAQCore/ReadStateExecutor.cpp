@@ -52,10 +52,7 @@ static void checkContents(const Names& lines, const std::string& file) {
 }
 
 static void deleteUserObjects() {
-    Names paths;
-    for (const ZAQObject* object : ZAQCoreAPI::instance()->getTopObjectsByCategory("deletable"))
-        paths.push_back(object->getPath());
-    for (const std::string& path : paths)
+    for (const std::string& path : pathsOf(ZAQCoreAPI::instance()->getTopObjectsByCategory("deletable")))
         ObjectDB::instance()->deleteObject(path);
 }
 

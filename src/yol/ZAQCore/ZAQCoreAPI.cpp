@@ -153,13 +153,6 @@ ZAQObjects onlyTop(ZAQObjects all) {
     return all;
 }
 
-Names pathsOf(const ZAQObjects& all) {
-    Names paths;
-    for (const ZAQObject* object : all)
-        paths.push_back(object->getPath());
-    return paths;
-}
-
 } // namespace
 
 ZAQObject* ZAQCoreAPI::getObjectByPath(const std::string& path) const {

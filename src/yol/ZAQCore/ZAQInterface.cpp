@@ -4,6 +4,7 @@
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
+#include "yol/Utilities/Meanwhile.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/BackCompatibilityFunctor.h"
 #include "yol/ZAQCore/ReplacedResults.h"
@@ -52,18 +53,6 @@ void ZAQInterface::runUserText(const std::string& text, Step step) {
     }
 }
 
-namespace {
-
-struct Taking { // a step back or forth
-    bool& isOn;
-    explicit Taking(bool& flag) : isOn(flag) { isOn = true; }
-    ~Taking() { isOn = false; }
-    Taking(const Taking&) = delete;
-    Taking& operator=(const Taking&) = delete;
-};
-
-} // namespace
-
 // What the user has stopped has never happened. That goes for the whole text, back to the last of its commands that
 // nothing can take back, and for the text before it that belongs to the same action.
 void ZAQInterface::takeBack() {
@@ -90,7 +79,7 @@ void ZAQInterface::takeBack() {
             text += *earlier;
         }
     lastKind_.reset();
-    const Taking taking(isTakingStep_);
+    const Meanwhile taking(isTakingStep_, true);
     ReplacedResults::beginTakingBack();
     Scheduler::instance().takeUpAll();
     ZAQCoreAPI::instance()->processZAQ(text, zaqUpdateWholeState);
@@ -152,7 +141,7 @@ template <class Next>
 void ZAQInterface::takeStep(Kind kind, const Next& next) {
     kind_ = kind;
     rememberHistory();
-    const Taking taking(isTakingStep_);
+    const Meanwhile taking(isTakingStep_, true);
     while (const std::optional<std::string> step = next()) {
         SessionRecorder::instance()->recordStep(*step);
         ZAQCoreAPI::instance()->processZAQ(*step, zaqUpdateNormal);

@@ -75,10 +75,6 @@ bool isNumberFormat(std::string_view item) {
            consistsOf(item.substr(1, item.size() - 2), "0123456789.") && item.find('.') == item.rfind('.');
 }
 
-[[noreturn]] void refuse(const UserMsg& message, const CodePlace& place = CodePlace::current()) {
-    throw data::error(message, place);
-}
-
 } // namespace
 
 std::optional<CellAddress> CellAddress::find(std::string_view name) {
@@ -93,9 +89,9 @@ std::optional<CellAddress> CellAddress::find(std::string_view name) {
 CellAddress parseCellAddress(std::string_view name) {
     const std::optional<CellAddress> address = CellAddress::find(name);
     if (!address)
-        refuse(UserMsg("'%1' is no cell of a table. Cells are named A1 to Z%2.")
-                   .arg(std::string(name))
-                   .arg(CellAddress::mostRows));
+        throw data::error(UserMsg("'%1' is no cell of a table. Cells are named A1 to Z%2.")
+                              .arg(std::string(name))
+                              .arg(CellAddress::mostRows));
     return *address;
 }
 
@@ -113,15 +109,15 @@ std::string validateTableCellValue(const std::string& name, const std::string& v
     if (stored.back() == '"')
         return stored + usualFormat;
     if (cell.count <= formatItem)
-        refuse(UserMsg("The Table Cell value for '%1' does not have the correct format.").arg(name));
+        throw data::error(UserMsg("The Table Cell value for '%1' does not have the correct format.").arg(name));
     const std::string_view span = cell.items[spanItem];
     const auto [rows, columns] = parseSpan(span);
     if (std::ranges::count(span, '|') != 1 || rows > CellAddress::mostRows - address.row ||
         columns > CellAddress::mostColumns)
-        refuse(UserMsg("The Table Cell value for '%1' does not have the correct format. "
-                       "The span information '%2' is incorrect.")
-                   .arg(name)
-                   .arg(std::string(span)));
+        throw data::error(UserMsg("The Table Cell value for '%1' does not have the correct format. "
+                                  "The span information '%2' is incorrect.")
+                              .arg(name)
+                              .arg(std::string(span)));
     return stored;
 }
 

@@ -101,13 +101,14 @@ void AnimationExecutor::invoke(const Names& tokens) {
         Keyframes::removeAll();
         ObjectDB::instance()->deleteObject("/ANIMATION");
         frames_ = {};
+        states_ = {};
     } else if (command.word == "quick")
         playQuickly();
     else if (command.word == "timesteps")
         playTimeAnimation();
     else {
         const int frameBefore = frames_.getCurrentFrame();
-        states_ = FrameStates(command.word == "play");
+        states_.begin(command.word == "play");
         try {
             runKeyframeCommand(command);
         } catch (...) {

@@ -13,16 +13,12 @@ namespace {
 
 using Position = AnimationFrameInfo::Position;
 
-[[noreturn]] void refuse(const UserMsg& text, const CodePlace& place = CodePlace::current()) {
-    throw data::invalid(text, place);
-}
-
 // How many times as long the animation lasts.
 float readSpeedFactor(const ZAQObject& settings) {
     const std::string speed = settings.getValue("Speed Adjustment Selection");
     const float factor = speed == "Normal" ? 1 : settings.getFloatValue("Animation Speed Factor");
     if (!(factor >= 1e-3f && factor <= 1e3f))
-        refuse(UserMsg("The Animation Speed Factor must lie between 0.001 and 1000."));
+        throw data::invalid(UserMsg("The Animation Speed Factor must lie between 0.001 and 1000."));
     return speed == "Faster" ? 1 / factor : factor;
 }
 
@@ -64,12 +60,13 @@ void AnimationFrameInfo::updateAnimationInfo() {
     for (const std::string& name : names) {
         const ZAQObject* keyframe = ObjectDB::instance()->getObjectByPath("/KEYFRAME:" + name);
         if (!keyframe)
-            refuse(UserMsg("Inconsistent number of parameters. '%1' must contain the same number of elements as '%2'")
-                       .arg("Keyframe Frame List")
-                       .arg("Keyframe List"));
+            throw data::invalid(
+                UserMsg("Inconsistent number of parameters. '%1' must contain the same number of elements as '%2'")
+                    .arg("Keyframe Frame List")
+                    .arg("Keyframe List"));
         const int between = keyframe->getIntValue("Number Of Frames");
         if (between < 0 || std::max(nextPlain, nextScaled) > mostFrames)
-            refuse(UserMsg("The Number Of Frames of keyframe '%1' is out of range.").arg(name));
+            throw data::invalid(UserMsg("The Number Of Frames of keyframe '%1' is out of range.").arg(name));
         plain.push_back(static_cast<int>(nextPlain));
         scaled.push_back(static_cast<int>(nextScaled));
         nextPlain += between + 1.0;

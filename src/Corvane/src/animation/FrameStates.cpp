@@ -6,6 +6,7 @@
 #include "Corvane/src/commands/RunningEngine.h"
 #include "Corvane/src/loading/BladeRowTimesteps.h"
 #include "Corvane/src/loading/DataReader.h"
+#include "Corvane/src/session/StateParts.h"
 #include "Corvane/src/session/StateResults.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -16,6 +17,7 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ParamDefinition.h"
 #include "yol/ZAQCore/Scheduler.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
@@ -240,6 +242,27 @@ void FrameStates::showCases(float fraction) const {
     }
 }
 
+void FrameStates::begin(bool isMovie) {
+    Names broughtBack = std::move(broughtBack_);
+    *this = {};
+    isMovie_ = isMovie;
+    broughtBack_ = std::move(broughtBack);
+}
+
+void FrameStates::takeObjects(const ObjectMap& keyframe) {
+    std::erase_if(broughtBack_, [&](const std::string& path) {
+        if (keyframe.contains(path))
+            return false;
+        ObjectDB::instance()->deleteObject(path);
+        return true;
+    });
+    for (const auto& [path, parameters] : keyframe)
+        if (ZAQPath(path).size() == 1 && isUsersOwn(path) && !ObjectDB::instance()->hasObject(path))
+            broughtBack_.push_back(path);
+    StateParts::deleteOthers(keyframe);
+    run(keyframe, zaqUpdateLater);
+}
+
 void FrameStates::show(const Names& keyframes, const AnimationFrameInfo::Position& position, bool onlyChanges) {
     const std::string& earlier = keyframes[position.keyframe];
     const std::string later = position.keyframe + 1 < keyframes.size() ? keyframes[position.keyframe + 1] : "";
@@ -255,7 +278,7 @@ void FrameStates::show(const Names& keyframes, const AnimationFrameInfo::Positio
         CameraPositionHandler().updateCameraZAQ(); // else a camera that the user has turned would seem to be right
         frame = earlier_;
         std::erase_if(frame, [](const auto& object) { return !isAnimated(object.first); });
-        run(frame, zaqUpdateLater); // objects that were deleted since are needed now
+        takeObjects(frame);
         ZAQCoreAPI::instance()->processZAQ(Keyframes::readVisibilityActions(earlier), zaqUpdateLater);
         frame.clear();
     }

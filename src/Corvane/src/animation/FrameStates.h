@@ -7,9 +7,9 @@ namespace yol {
 // Gives the engine the state of a frame: that of a keyframe, or one between two. It keeps the two that it read last.
 class FrameStates {
   public:
-    // A movie shows what the keyframes showed; bringBackCases() ends it. A single frame leaves open what none of them
-    // speaks of.
-    explicit FrameStates(bool isMovie = false) : isMovie_(isMovie) {}
+    // With each command. A movie shows what the keyframes showed; bringBackCases() ends it. A single frame leaves open
+    // what none of them speaks of.
+    void begin(bool isMovie);
 
     // onlyChanges: the frame before was shown by this very object, and nothing has happened since.
     void show(const Names& keyframes, const AnimationFrameInfo::Position& position, bool onlyChanges);
@@ -21,7 +21,10 @@ class FrameStates {
     ObjectMap readState(const std::string& keyframe) const;
     void showCases(float fraction) const;
 
-    bool isMovie_;
+    void takeObjects(const ObjectMap& keyframe);
+
+    bool isMovie_ = false;
+    Names broughtBack_;               // objects that the user had deleted; they go with the keyframes that show them
     Names ownCases_;                  // of the user, which stay open
     bool areResultsReplaced_ = false; // the keyframes are played on those that are open
     ObjectMap casesBefore_;           // to bring back

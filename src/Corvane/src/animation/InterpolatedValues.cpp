@@ -17,10 +17,6 @@ namespace {
 
 using Quantities = std::vector<Quantity>;
 
-[[noreturn]] void refuse(const UserMsg& text, const CodePlace& place = CodePlace::current()) {
-    throw internal::error(text, place);
-}
-
 // None when one of them is no plain number.
 Quantities readNumbers(const std::string& text) {
     Quantities numbers;
@@ -154,13 +150,14 @@ std::string interpolateValue(const ParameterFacets& parameter, const std::string
     if (from.empty() || to.empty())
         return earlier;
     if (length != lengths.end() && (from.size() != length->second || to.size() != length->second))
-        refuse(UserMsg("Parameters with category %1 must have %2 elements.")
-                   .arg(parameter.category)
-                   .arg(static_cast<int>(length->second)));
+        throw internal::error(UserMsg("Parameters with category %1 must have %2 elements.")
+                                  .arg(parameter.category)
+                                  .arg(static_cast<int>(length->second)));
     if (from.size() != to.size())
-        refuse(UserMsg("Parameters of type %1 must have same number of elements between keyframes to interpolate for "
-                       "animation.")
-                   .arg(parameter.type));
+        throw internal::error(
+            UserMsg("Parameters of type %1 must have same number of elements between keyframes to interpolate for "
+                    "animation.")
+                .arg(parameter.type));
     if (parameter.category == "Direction")
         return write(turn(toTriplet(from), toTriplet(to), fraction));
     if (parameter.category == "Quaternion")
@@ -177,7 +174,7 @@ std::string interpolateValue(const ParameterFacets& parameter, const std::string
 int interpolateTimestep(const CaseObjects::Timesteps& timesteps, const std::string& method, int earlier, int later,
                         float fraction) {
     if (method != "Timestep" && method != "TimeValue" && method != "Sequential")
-        refuse(UserMsg("Invalid value set for '%1' parameter.").arg("Timestep Interpolation Method"));
+        throw internal::error(UserMsg("Invalid value set for '%1' parameter.").arg("Timestep Interpolation Method"));
     std::map<int, float> places; // of the timesteps, in the measure of the method
     for (const auto& [timestep, info] : timesteps)
         places.emplace(timestep,
@@ -187,7 +184,7 @@ int interpolateTimestep(const CaseObjects::Timesteps& timesteps, const std::stri
     const int last = places.empty() ? -1 : places.rbegin()->first;
     const auto from = places.find(earlier == -1 ? last : earlier), to = places.find(later == -1 ? last : later);
     if (from == places.end() || to == places.end())
-        refuse(UserMsg("Specified Timestep(s) don't exist."));
+        throw internal::error(UserMsg("Specified Timestep(s) don't exist."));
     const float way = (to->second - from->second) * fraction;
     const float target = method == "Sequential" ? from->second + std::round(way)
                          : method == "Timestep" ? std::round(from->second + way)

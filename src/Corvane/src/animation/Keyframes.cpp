@@ -5,6 +5,7 @@
 #include "Corvane/src/session/EditableText.h"
 #include "Corvane/src/session/PostBackCompatibilityFunctor.h"
 #include "Corvane/src/session/PostBackCompatibilityHandler.h"
+#include "Corvane/src/session/StateCases.h"
 #include "Corvane/src/session/StateObjectFilter.h"
 #include "Corvane/src/session/StateResults.h"
 #include "Corvane/src/session/StateText.h"
@@ -54,6 +55,15 @@ std::string getStatePath(const std::string& fileName) {
 
 std::string getStatePath(const ZAQObject& keyframe) {
     return getStatePath(keyframe.getValue("Keyframe Filename"));
+}
+
+// Its cases have the names that they have now.
+Names readLines(const std::string& name) {
+    Names lines = YOLStream(getStatePath(find(name))).getFileAsVector();
+    StateCases cases;
+    cases.match(lines, "", false);
+    cases.rename(lines);
+    return lines;
 }
 
 void writeState(const std::string& path) {
@@ -192,12 +202,12 @@ void Keyframes::removeAll() {
 
 ObjectMap Keyframes::readState(const std::string& name) {
     ObjectMap objects;
-    ZAQToStringMapMap::convert(YOLStream(getStatePath(find(name))).getFileAsString(), objects);
+    ZAQToStringMapMap::convert(StringUtilities::vectorToString(readLines(name), '\n'), objects);
     return objects;
 }
 
 ObjectMap Keyframes::readStateForResults(const std::string& name) {
-    StateText state = StateText::read(YOLStream(getStatePath(find(name))).getFileAsVector());
+    StateText state = StateText::read(readLines(name));
     StateObjectFilter().apply(state);
     ObjectMap objects;
     ZAQToStringMapMap::convert(StateText::write(state.objects), objects);
@@ -205,7 +215,7 @@ ObjectMap Keyframes::readStateForResults(const std::string& name) {
 }
 
 std::string Keyframes::readVisibilityActions(const std::string& name) {
-    const Names lines = YOLStream(getStatePath(find(name))).getFileAsVector();
+    const Names lines = readLines(name);
     Statements text = EditableText::read(lines);
     std::erase_if(text, [](const Statement& each) { return !each.isAction("show") && !each.isAction("hide"); });
     return StringUtilities::vectorToString(PostBackCompatibilityHandler().updateContents(EditableText::write(text)),

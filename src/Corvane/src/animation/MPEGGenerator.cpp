@@ -28,10 +28,6 @@ const std::string framePrefix = "AnimationFrame";
 const std::string parameterFile = "mpeg.param", statisticsFile = "mpeg_statistics";
 constexpr size_t counterDigits = 6;
 
-[[noreturn]] void fail(const UserMsg& text, const CodePlace& place = CodePlace::current()) {
-    throw data::invalid(text, place);
-}
-
 std::string setting(const char* name) {
     return getAnimationObject().getValue(name);
 }
@@ -70,10 +66,10 @@ void checkFrameRate(const std::string& movieType) {
     static const Names ofMPEG = {"23.976", "24", "25", "29.97", "30", "50", "59.94", "60"};
     const float rate = getAnimationObject().getFloatValue("Animation Frame Rate");
     if (!(rate > 0))
-        fail(UserMsg("The Animation Frame Rate must be above 0."));
+        throw data::invalid(UserMsg("The Animation Frame Rate must be above 0."));
     if (movieType == "mpg" && std::ranges::count(ofMPEG, StringUtilities::toString(rate, "%g")) == 0)
-        fail(UserMsg("The Animation Frame Rate of a movie of type mpg may be: %1.")
-                 .arg(StringUtilities::vectorToString(ofMPEG, ", ")));
+        throw data::invalid(UserMsg("The Animation Frame Rate of a movie of type mpg may be: %1.")
+                                .arg(StringUtilities::vectorToString(ofMPEG, ", ")));
 }
 
 struct Quality {
@@ -127,17 +123,18 @@ MPEGGenerator::MPEGGenerator(const std::string& movieFile, int firstFrame)
     movieFile_ = YOLFile::getFilePath(movieFile);
     chooseDirectory();
     if (!YOLFile::isWriteable(movieFile_) || YOLFile::isDirectory(movieFile_))
-        fail(UserMsg("%1\nis not writable or name is not valid.").arg(movieFile));
+        throw data::invalid(UserMsg("%1\nis not writable or name is not valid.").arg(movieFile));
     if (movieType_.empty())
         movieType_ = "wmv";
     if (pictureType_ == "jpeg")
         pictureType_ = "jpg";
     const std::string known = movieType_ == "mpg" ? "jpg,ppm" : "jpg,ppm,png,bmp";
     if (!StringUtilities::isInList(known, pictureType_))
-        fail(UserMsg("A movie of type %1 cannot be made of %2 pictures. The Intermediate File Format may be: %3.")
-                 .arg(movieType_)
-                 .arg(pictureType_)
-                 .arg(known));
+        throw data::invalid(
+            UserMsg("A movie of type %1 cannot be made of %2 pictures. The Intermediate File Format may be: %3.")
+                .arg(movieType_)
+                .arg(pictureType_)
+                .arg(known));
     checkFrameRate(movieType_);
     findEncoder();
 
@@ -167,7 +164,7 @@ void MPEGGenerator::chooseDirectory() {
                                   : keepsPictures_ ? YOLFile::getPath(movieFile_)
                                                    : Preferences::instance()->getPrefValue("Temporary Directory");
     if (!YOLFile::isDirectory(directory))
-        fail(UserMsg("Specified output directory does not exist: %1").arg(directory));
+        throw data::invalid(UserMsg("Specified output directory does not exist: %1").arg(directory));
     directory_ = fs::absolute(directory) / "";
     viewerDirectory_ = isRemote ? setting("Local Output Directory") + "/" : directory_;
 }
@@ -175,15 +172,16 @@ void MPEGGenerator::chooseDirectory() {
 void MPEGGenerator::findEncoder() {
     const char* const chosen = movieType_ == "mpg" ? getChosenMPEGEncoder() : nullptr;
     if (chosen && !YOLFile::isRegularFile(chosen))
-        fail(UserMsg("MPEG Encoder not found in the following location: %1").arg(chosen));
+        throw data::invalid(UserMsg("MPEG Encoder not found in the following location: %1").arg(chosen));
     const auto [program, package] =
         movieType_ == "mpg" ? std::pair("ppmtompeg", "netpbm") : std::pair("ffmpeg", "ffmpeg");
     encoder_ = chosen ? YOLFile::getFilePath(chosen) : ExternalProcess::findProgram(program);
     if (encoder_.empty())
-        fail(UserMsg("Movies of type %1 take the program '%2', which is not on the PATH. It comes with the package %3.")
-                 .arg(movieType_)
-                 .arg(program)
-                 .arg(package));
+        throw data::invalid(
+            UserMsg("Movies of type %1 take the program '%2', which is not on the PATH. It comes with the package %3.")
+                .arg(movieType_)
+                .arg(program)
+                .arg(package));
 }
 
 std::string MPEGGenerator::getFrameName(int frame) const {
@@ -194,7 +192,7 @@ void MPEGGenerator::printMovieFrame() {
     const auto [width, height] = getWantedSize();
     // The viewer of a batch run may not have been there at the beginning.
     if ((isOn("Screen Capture") || width == 0) && nextFrame_ > firstFrame_ && getViewerSize() != viewerSize_)
-        fail(UserMsg(
+        throw data::invalid(UserMsg(
             "Animation playback aborted!\nViewer was resized while using the Viewer size as movie dimensions.  "
             "Movies cannot be created using images with varying dimensions.\nDo not modify the application size "
             "when re-running the animation."));
@@ -292,26 +290,28 @@ void MPEGGenerator::runEncoder(const Names& command, const std::function<void()>
         return;
     keepsPictures_ = true;
     const bool isTemporary = directory_.starts_with(Preferences::instance()->getPrefValue("Temporary Directory"));
-    fail(UserMsg("Error in MPEG creator utility.\nIntermediate files have NOT been deleted from the output directory.\n"
-                 "%1 %2 ended with %3:\n%4")
-             .arg(std::string(
-                 UserMsg(isTemporary ? "That is '%1', which goes when Lumora ends." : "That is '%1'.").arg(directory_)))
-             .arg(YOLFile::getFilename(encoder_))
-             .arg(status.str())
-             .arg(StringUtilities::vectorToString(lastLines, '\n')));
+    throw data::invalid(
+        UserMsg("Error in MPEG creator utility.\nIntermediate files have NOT been deleted from the output directory.\n"
+                "%1 %2 ended with %3:\n%4")
+            .arg(std::string(
+                UserMsg(isTemporary ? "That is '%1', which goes when Lumora ends." : "That is '%1'.").arg(directory_)))
+            .arg(YOLFile::getFilename(encoder_))
+            .arg(status.str())
+            .arg(StringUtilities::vectorToString(lastLines, '\n')));
 }
 
 void MPEGGenerator::createMovie(float speedFactor, bool dropsLastFrame, const std::function<void()>& look) {
     const int frames = nextFrame_ - firstFrame_ - (dropsLastFrame ? 1 : 0);
     if (frames < 1)
-        fail(UserMsg("The movie '%1' cannot be made: not enough frames exist.").arg(movieFile_));
+        throw data::invalid(UserMsg("The movie '%1' cannot be made: not enough frames exist.").arg(movieFile_));
     FileReplacement movie(movieFile_);
     const std::string output = movie.getUnfinishedPath();
     runEncoder(movieType_ == "mpg" ? makeMPEGCommand(output, frames, speedFactor)
                                    : makeFFmpegCommand(output, frames, speedFactor),
                look);
     if (!isComplete(output, movieType_))
-        fail(UserMsg("The movie '%1' could not be written as a whole. Is the disk full?").arg(movieFile_));
+        throw data::invalid(
+            UserMsg("The movie '%1' could not be written as a whole. Is the disk full?").arg(movieFile_));
     movie.commit();
 }
 

@@ -19,17 +19,13 @@ namespace yol {
 
 namespace {
 
-[[noreturn]] void refuse(const UserMsg& text, const CodePlace& place = CodePlace::current()) {
-    throw data::invalid(text, place);
-}
-
 // What timesteps are told apart by: "Timestep", "Time" or "Crank Angle", as the names of the parameters have it.
 class Measure {
   public:
     Measure(std::string name, const CaseObjects::Timesteps& timesteps, const std::string& timeUnits)
         : name_(std::move(name)), timesteps_(timesteps), units_(name_ == "Time" ? timeUnits : "") {
         if (name_ == "Crank Angle" && timesteps.begin()->second.crankAngle == trovdi::undefined)
-            refuse(UserMsg("The timesteps of this case have no crank angles."));
+            throw data::invalid(UserMsg("The timesteps of this case have no crank angles."));
     }
 
     const std::string& getName() const { return name_; }
@@ -74,9 +70,10 @@ std::vector<int> applyRange(std::vector<int> list, const CaseObjects::Timesteps&
     const int first = measure.findNearest(measure.getBound("Start", list.front()));
     const int last = measure.findNearest(measure.getBound("End", list.back()));
     if (last < first)
-        refuse(UserMsg("The Start Timestep for the animation '%1' must be less than the End Timestep '%2'.")
-                   .arg(first)
-                   .arg(last));
+        throw data::invalid(
+            UserMsg("The Start Timestep for the animation '%1' must be less than the End Timestep '%2'.")
+                .arg(first)
+                .arg(last));
     std::erase_if(list, [&](int timestep) { return timestep < first || timestep > last; });
     return list;
 }
@@ -85,7 +82,7 @@ std::vector<int> takeEvery(const std::vector<int>& list, const Measure& measure)
     const float interval = measure.read("TimeAnim " + measure.getName() + " Interval").value_or(0);
     const float start = measure.getBound("Start", list.front()), end = measure.getBound("End", list.back());
     if (!(interval > 0) || (end - start) / interval > mostFrames)
-        refuse(UserMsg("No valid %1 Interval is provided.").arg(measure.getName()));
+        throw data::invalid(UserMsg("No valid %1 Interval is provided.").arg(measure.getName()));
     if (measure.getName() == "Timestep" && interval == 1)
         return list;
     const float beforeEnd = measure.getName() == "Timestep" ? 1 : 0.01f * interval; // the end itself comes anyway
@@ -99,7 +96,8 @@ std::vector<int> takeEvery(const std::vector<int>& list, const Measure& measure)
 std::vector<int> takeNumber(const std::vector<int>& list, const Measure& measure) {
     const int frames = getAnimationObject().getIntValue("TimeAnim Number Of Frames");
     if (frames < 2)
-        refuse(UserMsg("The Number Of Frames '%1' provided for the animation must be at least 2.").arg(frames));
+        throw data::invalid(
+            UserMsg("The Number Of Frames '%1' provided for the animation must be at least 2.").arg(frames));
     const float start = measure.getBound("Start", list.front()), end = measure.getBound("End", list.back());
     std::vector<int> chosen = {list.front()};
     for (int i = 1; i < frames - 1; ++i)
@@ -115,7 +113,8 @@ const ZAQObject& findControlCase() {
     if (const ZAQObject* named = CaseObjects::findCase(name))
         return *named;
     if (!name.empty())
-        refuse(UserMsg("The Control Case '%1' provided for the animation does not match any loaded case.").arg(name));
+        throw data::invalid(
+            UserMsg("The Control Case '%1' provided for the animation does not match any loaded case.").arg(name));
     if (cases.size() == 1)
         return *cases.front();
     const std::string master = cases.empty() ? "" : CaseObjects::getReader().getValue("Master Results File");
@@ -123,7 +122,7 @@ const ZAQObject& findControlCase() {
         return !master.empty() && object->getValue("Current Results File") != master;
     });
     if (cases.empty())
-        refuse(UserMsg("An animation cannot play without at least 2 timesteps."));
+        throw data::invalid(UserMsg("An animation cannot play without at least 2 timesteps."));
     return *cases.front();
 }
 
@@ -134,13 +133,13 @@ class TimeAnimation {
         caseName_ = control.getName();
         const TROVDIImp* const loaded = DataReader::getDI("", caseName_);
         if (!loaded) // a CASE object alone is no results
-            refuse(UserMsg("The results of case '%1' are not loaded.").arg(caseName_));
+            throw data::invalid(UserMsg("The results of case '%1' are not loaded.").arg(caseName_));
         const TROVDIImp& results = *loaded;
         if (results.getTransientInfoMap().size() > 1)
             timesteps_ = selectTimesteps(control.getIntArray("Timestep List"), results.getTransientInfoMap(),
                                          getTimeUnits(results.getCaseName()));
         if (timesteps_.size() < 2)
-            refuse(UserMsg("An animation cannot play without at least 2 timesteps."));
+            throw data::invalid(UserMsg("An animation cannot play without at least 2 timesteps."));
         // It goes on from the timestep that is shown, unless that is the last one.
         const int shown = control.getIntValue("Current Timestep");
         const auto start = std::ranges::find(timesteps_, shown == -1 ? results.getTimestepOfFinalState() : shown);
@@ -230,7 +229,7 @@ std::vector<int> selectTimesteps(const std::vector<int>& all, const CaseObjects:
             return takeNumber(list, Measure(measure, timesteps, timeUnits));
     }
     if (interval == "Specified Number Of Frames")
-        refuse(UserMsg("No valid Frame Spacing is provided."));
+        throw data::invalid(UserMsg("No valid Frame Spacing is provided."));
     return list;
 }
 

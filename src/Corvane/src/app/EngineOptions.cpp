@@ -12,14 +12,10 @@ namespace yol {
 
 namespace {
 
-[[noreturn]] void refuse(const UserMsg& message, const CodePlace& place = CodePlace::current()) {
-    throw data::invalid(message, place);
-}
-
 int readPort(const std::string& option, const std::string& text) {
     int port = -1;
     if (!StringUtilities::toNumber(text, port) || port < 0 || port > 65535)
-        refuse(UserMsg("'%1' is not a port number: option %2 takes 0 to 65535.").arg(text).arg(option));
+        throw data::invalid(UserMsg("'%1' is not a port number: option %2 takes 0 to 65535.").arg(text).arg(option));
     return port;
 }
 
@@ -34,7 +30,7 @@ std::string readMultiConfiguration(const std::string& text) {
         return "Separate Cases";
     if (text == "last")
         return "Last Case";
-    refuse(UserMsg("Option -multiconfig takes single, separate or last, not '%1'.").arg(text));
+    throw data::invalid(UserMsg("Option -multiconfig takes single, separate or last, not '%1'.").arg(text));
 }
 
 // A file that is named twice is loaded once.
@@ -108,7 +104,7 @@ const Option* findOption(const std::string& written) {
     std::vector<std::string> known;
     for (const Option& option : options)
         known.emplace_back(option.longName);
-    refuse(withNameHint(UserMsg("Unknown option '%1'.").arg(name), name, known));
+    throw data::invalid(withNameHint(UserMsg("Unknown option '%1'.").arg(name), name, known));
 }
 
 } // namespace
@@ -125,7 +121,7 @@ EngineOptions EngineOptions::parse(const std::vector<std::string>& arguments) {
         } else if (!option->value)
             option->apply(result, "");
         else if (i + 1 == arguments.size())
-            refuse(UserMsg("Option %1 needs a value: %2.").arg(argument).arg(option->value));
+            throw data::invalid(UserMsg("Option %1 needs a value: %2.").arg(argument).arg(option->value));
         else
             option->apply(result, arguments[++i]);
     }

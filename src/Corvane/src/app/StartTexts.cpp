@@ -5,6 +5,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
 #include "yol/Utilities/ZAQPath.h"
+#include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectFactory.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
@@ -57,7 +58,7 @@ std::vector<InitialObject> initialObjects() {
                                    {"/EXPRESSION EVALUATOR"},
                                    {"/EXPRESSION PREVIEW"},
                                    {"/EXPORT"},
-                                   {"/LIBRARY/WYL/EXPRESSIONS"}});
+                                   {ExpressionsZAQObject::path}});
     return objects;
 }
 

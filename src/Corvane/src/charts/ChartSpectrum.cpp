@@ -16,10 +16,6 @@ namespace {
 using XFunction = SignalAnalysis::XFunction;
 using YFunction = SignalAnalysis::YFunction;
 
-[[noreturn]] void refuse(const MessageText& text, const CodePlace& place = CodePlace::current()) {
-    throw data::invalid(text, place);
-}
-
 // --- Units
 
 const EngineUnitSystemHandler& unitSystem() {
@@ -32,11 +28,6 @@ double scaleBetween(const std::string& from, const std::string& to) {
     if (!from.empty() && !to.empty())
         UnitsConverter::instance().getConversionFactors(from, to, scale, offset);
     return scale;
-}
-
-bool areLike(const std::string& units, const std::string& others) {
-    float ignored = 0;
-    return UnitsConverter::instance().convertUnits(units, others, 1, ignored);
 }
 
 std::string getInverseUnits(const std::string& units) {
@@ -53,14 +44,17 @@ std::string getInverseUnits(const std::string& units) {
 void checkUnits(const XYData& signal, const ChartSpectrum::Options& options, const XYData& curve) {
     const SignalAnalysis& analysis = options.analysis;
     const bool needsTime = analysis.xFunction != XFunction::frequency && analysis.xFunction != XFunction::fourierMode;
-    if (needsTime && !signal.x.units.empty() && !areLike(signal.x.units, "s"))
-        refuse(SystemMsg("For the '%1' X Function, the X Axis Expression must have units of time, and not '%2'. ")
-                   .arg(curve.x.name)
-                   .arg(signal.x.units));
-    if (analysis.isInDecibels() && !signal.y.units.empty() && !areLike(signal.y.units, "Pa"))
-        refuse(SystemMsg("For the '%1' X Function, the Y Axis Expression must have units of pressure, and not '%2'. ")
-                   .arg(curve.y.name)
-                   .arg(signal.y.units));
+    if (needsTime && !signal.x.units.empty() && !UnitsConverter::instance().canConvert(signal.x.units, "s"))
+        throw data::invalid(
+            SystemMsg("For the '%1' X Function, the X Axis Expression must have units of time, and not '%2'. ")
+                .arg(curve.x.name)
+                .arg(signal.x.units));
+    if (analysis.isInDecibels() && !signal.y.units.empty() &&
+        !UnitsConverter::instance().canConvert(signal.y.units, "Pa"))
+        throw data::invalid(
+            SystemMsg("For the '%1' X Function, the Y Axis Expression must have units of pressure, and not '%2'. ")
+                .arg(curve.y.name)
+                .arg(signal.y.units));
     if (needsTime && signal.x.units.empty() && options.expectsUnits)
         reportChartWarning(SystemMsg("For the '%1' X Function, the X Axis Expression should have units of "
                                      "time. Dimensionless values will be interpreted as seconds.")
@@ -117,9 +111,9 @@ XYData selectSamples(const XYData& signal, const ChartSpectrum::Options& options
     }
     const FieldValues& x = samples.x.values;
     if (x.size() < 2)
-        refuse("Data set size is less than 2 points.");
+        throw data::invalid("Data set size is less than 2 points.");
     if (!std::ranges::is_sorted(x) || x.front() == x.back())
-        refuse("Data set x-axis data is not in increasing order.");
+        throw data::invalid("Data set x-axis data is not in increasing order.");
     return samples;
 }
 
@@ -230,7 +224,8 @@ ChartSpectrum::ChartSpectrum(const XYData& signal, const Options& options) {
     curve.y.name = yWord.ofChart;
     checkUnits(signal, options, curve);
     if (analysis.isWeighted() && !analysis.hasBands())
-        refuse(SystemMsg("Incompatible x and y functions: %1 and %2.").arg(xWord.exported).arg(yWord.exported));
+        throw data::invalid(
+            SystemMsg("Incompatible x and y functions: %1 and %2.").arg(xWord.exported).arg(yWord.exported));
 
     const XYData samples = selectSamples(signal, options);
     signalMin = samples.x.values.front();

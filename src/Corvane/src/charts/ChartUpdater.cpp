@@ -12,6 +12,7 @@
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
+#include "yol/Utilities/Meanwhile.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 #include "yol/ZAQCore/FilesRead.h"
@@ -22,15 +23,6 @@ namespace yol {
 namespace {
 
 const BoolFromEnvironment trimsFrequencies("TROVPOST_FFT_TRIM_FREQUENCY");
-
-class Raised {
-  public:
-    explicit Raised(bool& flag) : flag_(flag) { flag_ = true; }
-    ~Raised() { flag_ = false; }
-
-  private:
-    bool& flag_;
-};
 
 std::string valuesOf(const ZAQObject* object, std::initializer_list<const char*> parameters) {
     std::string values;
@@ -216,7 +208,7 @@ void ChartUpdater::updateChart(bool force) {
     keepsData_ = false;
     if (isUpdating_ || (chart_.isTimeChart() && isSteppingThroughTime()))
         return;
-    const Raised updating(isUpdating_);
+    const Meanwhile updating(isUpdating_, true);
     validateLines();
     noticeOtherInputs();
     const std::vector<ChartSeriesZAQObject*> missing = getMissingSeries();
@@ -230,6 +222,7 @@ void ChartUpdater::updateChart(bool force) {
     if (!isPostProcessed_)
         postProcessData();
     keepUnits();
+    tellOfLostPoints();
     ChartViewer::instance().setChart(chart_);
 }
 
@@ -263,6 +256,32 @@ void ChartUpdater::keepUnits() {
         for (const char* limit : {"FFT Min", "FFT Max"})
             keepUnitsOf(limit, findUnits(data_, &XYData::x));
     inputs_ = describeInputs(chart_);
+}
+
+// Once, when it begins. The frequency 0 of a spectrum and the empty bins of a histogram are missed by nobody.
+void ChartUpdater::tellOfLostPoints() {
+    std::string axes;
+    for (const auto& [letter, axis] : {std::pair('X', &XYData::x), {'Y', &XYData::y}}) {
+        if (chart_.isFFTChart() || chart_.isHistogramChart() ||
+            !chart_.getBoolValue(letter + std::string(" Axis Logarithmic Scaling")))
+            continue;
+        const auto losesPoints = [&](const auto& seriesAndLine) {
+            const auto& [series, line] = seriesAndLine;
+            const XYData* data = line->isShown() ? findIn(data_, *series, *line) : nullptr;
+            for (size_t i = 0; data && i < data->size(); ++i)
+                if (data->hasPoint(i) && (data->*axis).values[i] <= 0)
+                    return true;
+            return false;
+        };
+        if (std::ranges::any_of(chart_.getLinesInOrder(), losesPoints))
+            axes += letter;
+    }
+    if (const std::string before = std::exchange(lostAlong_, axes); before != axes)
+        for (const char axis : axes)
+            reportChartWarning(
+                UserMsg("'%1' leaves out points: the logarithmic %2 axis has no place for values up to 0.")
+                    .arg(chart_.getName())
+                    .arg(std::string(1, axis)));
 }
 
 void ChartUpdater::keepUnitsOf(const std::string& parameter, const std::string& units) {

@@ -45,6 +45,7 @@ class ChartUpdater {
     void addSpectrum(const ChartSeriesZAQObject&, ChartLineZAQObject&, const XYData& signal);
     std::string findUnits(const XYDataStorage&, ChartValues XYData::*axis) const; // of the first line with some
     void keepUnits();
+    void tellOfLostPoints();
     void keepUnitsOf(const std::string& parameter, const std::string& units);
 
     ChartZAQObject& chart_;
@@ -53,6 +54,7 @@ class ChartUpdater {
     // What the data depend on without an event that tells of a change:
     std::string inputs_, spectrumInputs_;
     std::map<std::string, std::string> files_; // by series
+    std::string lostAlong_;                    // the axes whose logarithm leaves points out
     bool isPostProcessed_ = false;
     bool isUpdating_ = false;
     bool keepsData_ = false;

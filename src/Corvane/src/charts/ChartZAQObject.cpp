@@ -208,8 +208,7 @@ std::optional<std::pair<float, float>> ChartZAQObject::findRange(const std::stri
     const std::string min = "Min " + axis, max = "Max " + axis;
     for (const std::string& limit : {min, max}) {
         const std::string own = getQuantityValue(limit).getUnits();
-        float unused = 0;
-        if (!own.empty() && !units.empty() && !UnitsConverter::instance().convertUnits(own, units, 1, unused))
+        if (!own.empty() && !units.empty() && !UnitsConverter::instance().canConvert(own, units))
             return {};
     }
     return std::pair(getLimit(min, units), getLimit(max, units));

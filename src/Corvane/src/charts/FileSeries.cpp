@@ -17,10 +17,6 @@ namespace yol {
 
 namespace {
 
-[[noreturn]] void refuse(const UserMsg& reason, const CodePlace& place = CodePlace::current()) {
-    throw data::error(reason, place);
-}
-
 // Each row that is a point becomes one value of a histogram.
 XYData asSamples(XYData rows) {
     return {std::move(rows.y), {"Count", ""}};
@@ -31,22 +27,22 @@ XYData asSamples(XYData rows) {
 const CSVParser::Section& findSection(const CSVParser& file, const std::string& name) {
     const std::vector<CSVParser::Section>& sections = file.getSections();
     if (sections.empty())
-        refuse(UserMsg("It holds no table."));
+        throw data::error(UserMsg("It holds no table."));
     if (name.empty() || (name == "DefaultSectionName" && sections.size() == 1 && sections[0].name.empty()))
         return sections[0];
     const auto found = std::ranges::find(sections, name, &CSVParser::Section::name);
     if (found == sections.end())
-        refuse(UserMsg("It has no section '%1'.").arg(name));
+        throw data::error(UserMsg("It has no section '%1'.").arg(name));
     return *found;
 }
 
 ChartValues getColumn(const CSVParser::Section& section, const std::string& name, size_t otherwise) {
     if (section.columns.size() < 2)
-        refuse(UserMsg("A chart needs two columns."));
+        throw data::error(UserMsg("A chart needs two columns."));
     const auto column = name.empty() ? section.columns.begin() + std::ptrdiff_t(otherwise)
                                      : std::ranges::find(section.columns, name, &CSVParser::Column::name);
     if (column == section.columns.end())
-        refuse(UserMsg("It has no variable '%1'.").arg(name));
+        throw data::error(UserMsg("It has no variable '%1'.").arg(name));
     return {section.hasNames ? column->name : "", column->units, {column->values.begin(), column->values.end()}};
 }
 
@@ -70,7 +66,7 @@ void alignUnits(ChartValues& column, const WantedColumn& wanted, const char* nam
 // Each count stands at the centre of its bin.
 XYData fromBins(ChartValues edges, const ChartValues& counts) {
     if (!std::ranges::all_of(edges.values, isDefined) || !std::ranges::is_sorted(edges.values))
-        refuse(UserMsg("The divisions of a histogram must ascend."));
+        throw data::error(UserMsg("The divisions of a histogram must ascend."));
     XYData data{{edges.name, edges.units}, {counts.name, counts.units}};
     for (size_t i = 0; i + 1 < edges.values.size(); ++i)
         data.add((edges.values[i] + edges.values[i + 1]) / 2, counts.values[i]);
@@ -117,8 +113,8 @@ ChartValues readMonitor(const ChartSeriesZAQObject& series, const std::string& f
     const std::vector<float> values = monitors.getVariableData(file, source);
     ChartValues column{monitors.getVariableLabel(file, name), "", {values.begin(), values.end()}};
     if (column.values.empty())
-        refuse(YOLFile::exists(file) ? UserMsg("It has no variable '%1'.").arg(name)
-                                     : UserMsg("Cannot open the file '%1'.").arg(file));
+        throw data::error(YOLFile::exists(file) ? UserMsg("It has no variable '%1'.").arg(name)
+                                                : UserMsg("Cannot open the file '%1'.").arg(file));
     if (series.getBoolValue("Monitor Data " + axis + " Variable Absolute Value"))
         column.makeAbsolute();
     return column;

@@ -12,13 +12,9 @@ namespace {
 
 constexpr int mostBins = 1'000'000;
 
-[[noreturn]] void refuse(const UserMsg& text, const CodePlace& place = CodePlace::current()) {
-    throw data::invalid(text, place);
-}
-
 void checkCount(int bins) {
     if (bins < 1 || bins > mostBins)
-        refuse(UserMsg("Histogram Divisions Count must be between 1 and %1.").arg(mostBins));
+        throw data::invalid(UserMsg("Histogram Divisions Count must be between 1 and %1.").arg(mostBins));
 }
 
 // Of a value within the edges. Without branches that the processor would have to guess.
@@ -33,9 +29,9 @@ size_t findBin(const std::vector<float>& edges, float value) {
 
 HistogramData::HistogramData(std::vector<double> edges) : edges_(std::move(edges)) {
     if (edges_.size() < 2)
-        refuse(UserMsg("Histogram Divisions must be at least two numbers separated with comma."));
+        throw data::invalid(UserMsg("Histogram Divisions must be at least two numbers separated with comma."));
     if (std::ranges::adjacent_find(edges_, std::not_fn(std::less())) != edges_.end())
-        refuse(UserMsg("The divisions of a histogram must ascend."));
+        throw data::invalid(UserMsg("The divisions of a histogram must ascend."));
 }
 
 HistogramData HistogramData::makeEven(double min, double max, int bins, double margin) {

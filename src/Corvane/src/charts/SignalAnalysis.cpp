@@ -47,10 +47,6 @@ const std::map<XFunction, BandChoice> bandChoices = {
 // Times in single precision put a line that is meant to lie on the edge of a band a little to either side.
 constexpr double edgeTolerance = 5e-7;
 
-[[noreturn]] void refuse(const std::string& text, const CodePlace& place = CodePlace::current()) {
-    throw data::invalid(text, place);
-}
-
 void smooth(std::vector<double>& s) {
     const size_t n = s.size();
     if (n < 5)
@@ -126,7 +122,7 @@ SignalAnalysis::Curve getLines(const SignalAnalysis& analysis, const std::vector
     if (analysis.xFunction == XFunction::strouhalNumber)
         step *= analysis.referenceLength / analysis.referenceVelocity;
     if (!std::isfinite(step))
-        refuse("The Strouhal number needs a reference velocity that is not zero.");
+        throw data::invalid("The Strouhal number needs a reference velocity that is not zero.");
     SignalAnalysis::Curve curve;
     for (size_t k = 0; k < powers.size(); ++k) {
         curve.x.push_back(float(double(k) * step));
@@ -146,7 +142,7 @@ std::span<const FrequencyBand> selectBands(const BandChoice& choice, double spac
     };
     const auto first = std::ranges::find_if(choice.bands, isResolved);
     if (first == choice.bands.end())
-        refuse(std::string("The range of frequencies does not fall in the ") + choice.range + " range.\n");
+        throw data::invalid(std::string("The range of frequencies does not fall in the ") + choice.range + " range.\n");
     return {first, std::find_if(choice.bands.rbegin(), choice.bands.rend(), isResolved).base()};
 }
 
@@ -182,13 +178,13 @@ bool SignalAnalysis::isInDecibels() const {
 
 SignalAnalysis::Curve SignalAnalysis::getSpectrum(std::span<const double> values, double interval) const {
     if (values.size() < 2)
-        refuse("No of samples less than 2!");
+        throw data::invalid("No of samples less than 2!");
     if (!(interval > 0))
-        refuse("Process_and_Plot: Negative time-step!");
+        throw data::invalid("Process_and_Plot: Negative time-step!");
     if (isWeighted() && !hasBands())
-        refuse("This choice of x-axis function is not available for octave analysis!\n");
+        throw data::invalid("This choice of x-axis function is not available for octave analysis!\n");
     if (isInDecibels() && referencePressure == 0)
-        refuse("Read_Signal_and_Process: zero reference-acoustic-power !");
+        throw data::invalid("Read_Signal_and_Process: zero reference-acoustic-power !");
     values = values.first(getLength(values.size()));
     const double period = double(values.size()) * interval;
     const std::vector<double> powers = getPowers(*this, {values.begin(), values.end()});

@@ -53,10 +53,6 @@ void tell(const std::string& text) {
         system_msg_callback(text.c_str());
 }
 
-[[noreturn]] void refuse(const char* text, const yol::CodePlace& place = yol::CodePlace::current()) {
-    throw yol::data::invalid(text, place);
-}
-
 template <class Choice>
 Choice choose(const std::vector<SignalAnalysis::Word>& words, const char* word, Choice otherwise, const char* message) {
     const auto choice = SignalAnalysis::find<Choice>(words, &SignalAnalysis::Word::exported, word);
@@ -116,13 +112,13 @@ void deliver(const Numbers& x, const Numbers& y, const char* path) {
     }
     std::FILE* file = std::fopen(path, "a");
     if (!file)
-        refuse("Process_and_Plot: Could not open the file for writing!");
+        throw yol::data::invalid("Process_and_Plot: Could not open the file for writing!");
     for (size_t i = 0; i < x.size(); ++i)
         std::fprintf(file, "%10.7e\t%10.7e\n", x[i], y[i]);
     std::fputs(")\n", file);
     const bool hasFailed = std::ferror(file);
     if (std::fclose(file) != 0 || hasFailed)
-        refuse("Process_and_Plot: Could not write the file!");
+        throw yol::data::invalid("Process_and_Plot: Could not write the file!");
 }
 
 void tellFirstJump(std::span<const double> times) {
@@ -175,11 +171,11 @@ int Process_and_Plot_Signal(int count, const double* values, const double* times
                             int subtractMean) {
     try {
         if (count <= 0)
-            refuse("Process_and_Plot: No data points in the input sound signal!");
+            throw yol::data::invalid("Process_and_Plot: No data points in the input sound signal!");
         const double* first = std::find_if(times, times + count, [&](double t) { return allData || t >= rangeMin; });
         const double* end = std::find_if(first, times + count, [&](double t) { return !allData && t > rangeMax; });
         if (first == end)
-            refuse("Process_and_Plot: No data points in the specified range!");
+            throw yol::data::invalid("Process_and_Plot: No data points in the specified range!");
         const std::vector<double> chosenTimes(first, end);
         std::vector<double> chosen(values + (first - times), values + (end - times));
         describe(chosenTimes, chosen, subtractMean, statistics);

@@ -14,9 +14,7 @@ namespace yol {
 bool ChartValues::convertTo(const std::string& wantedUnits) {
     if (units == wantedUnits)
         return true;
-    float ignored = 0;
-    if (units.empty() || wantedUnits.empty() ||
-        !UnitsConverter::instance().convertUnits(units, wantedUnits, 1, ignored))
+    if (units.empty() || wantedUnits.empty() || !UnitsConverter::instance().canConvert(units, wantedUnits))
         return false;
     double scale = 1, offset = 0;
     UnitsConverter::instance().getConversionFactors(units, wantedUnits, scale, offset);

@@ -1,7 +1,6 @@
 #include "Corvane/src/commands/StateBackup.h"
 
 #include "yol/Error/ErrorReporter.h"
-#include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"

@@ -37,8 +37,7 @@ void markAll(const char* type) {
 // "CASE:1.Inlet" is another place now, or has other values.
 void markExpressionsOfComparedCases() {
     ExpressionsZAQObject::invalidateExpressionsCache();
-    const auto* library =
-        dynamic_cast<GenericZAQObject*>(ObjectDB::instance()->getObjectByPath("/LIBRARY/WYL/EXPRESSIONS"));
+    const GenericZAQObject* library = ExpressionsZAQObject::find();
     if (!library)
         return;
     for (const auto& [name, definition] : library->getParams()) {

@@ -63,6 +63,17 @@ std::string findCounterpart(const std::string& plotName) {
     return findObject(path) ? path : "";
 }
 
+// Numbers that were given for a variable, and its logarithms, mean nothing for the difference.
+void takeOwnRanges(ParamMap& parameters) {
+    for (const char* range : {"Range", "Contour Range", "Volume Rendering Range"})
+        if (const auto given = parameters.find(range);
+            given != parameters.end() && (given->second == "User Specified" || given->second == "Value List"))
+            given->second = "Global";
+    for (const char* scale : {"Colour Scale", "Volume Rendering Scale"})
+        if (const auto given = parameters.find(scale); given != parameters.end())
+            given->second = "Linear";
+}
+
 // False: it shows a variable that has no difference, so there is nothing to show in its place.
 bool showDifferences(const GeometricZAQObject& original, ParamMap& parameters) {
     static const std::set<std::string> plotsOfVariable = {"VECTOR", "VOLUME RENDERING"};
@@ -78,12 +89,15 @@ bool showDifferences(const GeometricZAQObject& original, ParamMap& parameters) {
     const std::string mode = original.getColourMode();
     const std::string variable =
         mode == "Variable" ? original.getValue("Colour Variable") : original.getColourVariableName();
+    const bool isOwnBusiness = variable.empty() || mode == "Time" || mode == "Unique";
+    if (isPlotOfVariable || !isOwnBusiness)
+        takeOwnRanges(parameters);
     if (mode == "Use Plot Variable") {
         if (isPlotOfVariable)
             return true;
         parameters["Colour Mode"] = "Variable";
         parameters["Colour Variable Boundary Values"] = original.getValue("Variable Boundary Values");
-    } else if (variable.empty() || mode == "Time" || mode == "Unique")
+    } else if (isOwnBusiness)
         return true;
     parameters["Use Face Values"] = "Off"; // differences lie at vertices
     return replace("Colour Variable", variable);

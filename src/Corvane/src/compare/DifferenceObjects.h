@@ -1,7 +1,5 @@
 #pragma once
 
-#include "yol/ZAQParseUtilities/ZAQTypes.h"
-
 namespace yol {
 
 class GeometricZAQObject;

@@ -265,10 +265,7 @@ void DifferenceVariables::makeObject(const VariableZAQObject& source) {
 }
 
 void DifferenceVariables::deleteObjects() {
-    Names paths;
-    for (const ZAQObject* difference : getDifferences())
-        paths.push_back(difference->getPath());
-    CaseObjects::deleteObjects(paths);
+    CaseObjects::deleteObjects(pathsOf(getDifferences()));
     leftOut_.clear();
 }
 

@@ -18,10 +18,6 @@ namespace yol {
 
 namespace {
 
-[[noreturn]] void refuse(const UserMsg& message, const CodePlace& place = CodePlace::current()) {
-    throw data::invalid(message, place);
-}
-
 struct NewObject {
     std::string type;
     std::string nameEnding; // tells the objects of one file apart
@@ -39,7 +35,7 @@ std::vector<NewObject> describeBlocks(const std::string& file) {
         else if (!section.lines.empty())
             types.try_emplace(section.name, "POLYLINE");
     if (types.empty())
-        refuse(UserMsg("'%1' cannot be imported: it holds points without faces or lines.").arg(file));
+        throw data::invalid(UserMsg("'%1' cannot be imported: it holds points without faces or lines.").arg(file));
     std::vector<NewObject> objects;
     for (const auto& [block, type] : types)
         objects.push_back({type,
@@ -89,7 +85,7 @@ std::vector<NewObject> describeObjects(const std::string& kind, const std::strin
     if (kind == "voryn")
         return {describeStructuralSurface(file, options)};
     if (kind != "stl")
-        refuse(UserMsg("Files of type '%1' cannot be imported.").arg(options.get("type")));
+        throw data::invalid(UserMsg("Files of type '%1' cannot be imported.").arg(options.get("type")));
     return {{"USER SURFACE",
              "",
              {{"Option", "From STL File"}, {"Input File", file}, {"File Units", options.get("file units")}}}};
@@ -109,10 +105,10 @@ void ImportExecutor::invoke(const Names& tokens) {
     const ActionOptions options(tokens, {"filename", "type", "object name", "file units", "boundary", "conserve",
                                          "midsidenodes", "visibility"});
     if (!options.has("filename"))
-        refuse(UserMsg("Action Parameter is empty"));
+        throw data::invalid(UserMsg("Action Parameter is empty"));
     const std::string file = YOLFile::getFilePath(options.get("filename"));
     if (!YOLFile::isRegularFile(file))
-        refuse(UserMsg("File '%1' does not exist.").arg(file));
+        throw data::invalid(UserMsg("File '%1' does not exist.").arg(file));
     const std::string kind = StringUtilities::toLowerCase(options.get("type", "Generic"));
     if (kind == "drelin pt")
         return importDrelinTracks(file);

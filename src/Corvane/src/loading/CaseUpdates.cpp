@@ -6,16 +6,18 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResultsExpressions.h"
 #include "Corvane/src/variables/CaseExpressions.h"
+#include "Corvane/src/views/ViewportUtilities.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceBase/FileUnits.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/VisibilityExecutor.h"
+#include "yol/Units/Quantity.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
-#include "yol/ZAQCore/GenericZAQObject.h"
+#include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
-#include "yol/ZAQCore/SchedulerObject.h"
+#include "yol/ZAQCore/Scheduler.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQParseUtilities/MiniZAQParser.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
@@ -50,21 +52,13 @@ std::string define(const std::string& name, const std::string& definition) {
     }
 }
 
-std::string unitsParameter(int quantity) {
-    return "File " + UnitDimensions::getQuantityFor(quantity) + " Units";
-}
+const std::map<int, std::string>* givenBaseUnits = nullptr;
 
 } // namespace
 
 void updateObjects() {
-    const bool before = SchedulerObject::setCatchExceptions(true);
-    try {
-        ZAQCoreAPI::instance()->updateNow();
-    } catch (...) {
-        SchedulerObject::setCatchExceptions(before);
-        throw;
-    }
-    SchedulerObject::setCatchExceptions(before);
+    const Scheduler::Catching catching;
+    ZAQCoreAPI::instance()->updateNow();
 }
 
 void writeCaseList() {
@@ -75,6 +69,31 @@ void writeCaseList() {
 }
 
 // --- Units
+
+std::string unitsParameter(int quantity) {
+    return "File " + UnitDimensions::getQuantityFor(quantity) + " Units";
+}
+
+GivenBaseUnits::GivenBaseUnits(const std::map<int, std::string>& units) {
+    givenBaseUnits = &units;
+}
+
+GivenBaseUnits::~GivenBaseUnits() {
+    givenBaseUnits = nullptr;
+}
+
+// False for one that nothing can be counted in.
+static bool setBaseUnit(int quantity, const std::string& units) {
+    if (quantity == UnitDimensions::TEMPERATURE && (units == "C" || units == "F"))
+        return false;
+    UnitsConverter& converter = UnitsConverter::instance();
+    const std::string before = converter.getBaseUnitsFromQuant("Length");
+    set(CaseObjects::getReader(), unitsParameter(quantity), units);
+    converter.setBaseUnitFor(quantity, units);
+    if (const std::string length = converter.getBaseUnitsFromQuant("Length"); length != before)
+        scaleCameras(Quantity(1, before).convertTo(length).getVal());
+    return true;
+}
 
 void takeSolutionUnits(const std::string& caseName, bool setBaseUnits) {
     ZAQObject* caseObject = CaseObjects::findCase(caseName);
@@ -90,12 +109,9 @@ void takeSolutionUnits(const std::string& caseName, bool setBaseUnits) {
         std::string units = known == fileUnits.end() ? caseObject->getValue(parameter) : known->second;
         if (units.empty())
             units = FileUnits::standard[quantity];
-        const bool isRelative = quantity == UnitDimensions::TEMPERATURE && (units == "C" || units == "F");
-        if (setBaseUnits && !isRelative) {
-            set(CaseObjects::getReader(), parameter, units);
-            UnitsConverter::instance().setBaseUnitFor(quantity, units);
+        const bool areGiven = givenBaseUnits && givenBaseUnits->contains(quantity);
+        if (setBaseUnits && setBaseUnit(quantity, areGiven ? givenBaseUnits->at(quantity) : units))
             areBaseUnitsChanged = true;
-        }
         set(*caseObject, parameter, units);
         names.push_back(units);
     }
@@ -199,7 +215,7 @@ void removeExpressions(const Names& names) {
         if (const auto other = others.find(name); other != others.end()) {
             defineForCase(*other->second.first, name, other->second.second);
             if (!edited[name].empty())
-                ObjectDB::instance()->getObjectByPath("/LIBRARY/WYL/EXPRESSIONS")->setValue(name, edited[name]);
+                ExpressionsZAQObject::find()->setValue(name, edited[name]);
         }
     joinExpressionLists();
 }
@@ -321,18 +337,11 @@ void writeTurboComponents(const std::string& caseName, const TROVDIImp& results)
 
 namespace {
 
-void widen(Extents& whole, const Extents& part) {
-    for (size_t i = 0; i < 3 && !part.min.isUndefined(); ++i) {
-        whole.min[i] = whole.min[i] == UNDEFINED ? part.min[i] : std::min(whole.min[i], part.min[i]);
-        whole.max[i] = whole.max[i] == UNDEFINED ? part.max[i] : std::max(whole.max[i], part.max[i]);
-    }
-}
-
 Extents getExtents(const std::set<std::string>& domains) {
     Extents whole;
     for (const std::string& domain : domains)
         if (const Geometry* mesh = DataStorage::instance()->getGeometryInStorage(domain))
-            widen(whole, mesh->getExtents());
+            whole.add(mesh->getExtents());
     return whole;
 }
 
@@ -374,11 +383,6 @@ std::string defaultDeformationVariable() {
     return chosen && *chosen ? chosen : "Total Mesh Displacement";
 }
 
-float getModelDiagonal() {
-    const Extents whole = getExtents(DataStorage::instance()->getLoadedDomains());
-    return whole.min.isUndefined() ? 0 : (whole.max - whole.min).length();
-}
-
 } // namespace
 
 void updateDeformation(const TROVDIImp* results) {
@@ -400,7 +404,7 @@ void updateDeformation(const TROVDIImp* results) {
     // The catalogue knows the largest value of the whole run without reading any.
     const trovdi::DIVarRanges& ranges = results->getVariableInfoMap().at(variable).ranges;
     const double largest = ranges.isValid && ranges.max != UNDEFINED ? ranges.max : 0;
-    const double diagonal = getModelDiagonal();
+    const double diagonal = getExtents(DataStorage::instance()->getLoadedDomains()).diagonal();
     const bool isMoving = largest > 1e-6 * diagonal; // else they are rounding errors
     set(deformation, "Deformation Auto Scale",
         StringUtilities::toString(isMoving && diagonal > 0 ? diagonal * 0.06 / largest : 1, "%12g"));

@@ -18,6 +18,17 @@ void writeCaseList(); // "Current Case List" of the DATA READER
 // The units in which the file is written go into the CASE object. setBaseUnits: the engine works in them from now on.
 void takeSolutionUnits(const std::string& caseName, bool setBaseUnits);
 
+// While one lives, the engine takes these for its own units, by the numbers of their quantities, and not those of the
+// first file: numbers without units mean what they meant when they were written.
+class GivenBaseUnits {
+  public:
+    explicit GivenBaseUnits(const std::map<int, std::string>& units);
+    ~GivenBaseUnits();
+    GivenBaseUnits(const GivenBaseUnits&) = delete;
+    GivenBaseUnits& operator=(const GivenBaseUnits&) = delete;
+};
+std::string unitsParameter(int quantity); // that tells them
+
 // The expressions that came with results files, and "Angular Velocity" and "Reference Pressure" of the machine. One
 // that is named like an object of the results is renamed, and the user is told.
 void takeFileExpressions(const std::string& caseName, const TROVDIImp& results, bool append);

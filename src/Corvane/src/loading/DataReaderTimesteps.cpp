@@ -12,6 +12,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/WarningsOnce.h"
 #include "yol/System/YOLFile.h"
+#include "yol/Utilities/Meanwhile.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerUpdateSentry.h"
 #include "yol/ZAQCore/ZAQObject.h"
@@ -250,11 +251,7 @@ void DataReader::reload(const LoadRequest& request) {
 
 void DataReader::loadTogether(const std::vector<LoadRequest>& loads, const std::string& activeCase) {
     const ViewerUpdateSentry oneChange;
-    struct Reloading {
-        bool& isOn;
-        explicit Reloading(bool& flag) : isOn(flag) { isOn = true; }
-        ~Reloading() { isOn = false; }
-    } reloading(isReloading_);
+    const Meanwhile reloading(isReloading_, true);
     for (const LoadRequest& each : loads)
         try {
             load(each);

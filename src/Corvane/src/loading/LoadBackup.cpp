@@ -3,6 +3,7 @@
 #include "Corvane/src/loading/CaseUpdates.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/store/CaseObjects.h"
+#include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQObject.h"
@@ -12,15 +13,10 @@ namespace yol {
 
 namespace {
 
-constexpr const char* expressionsPath = "/LIBRARY/WYL/EXPRESSIONS";
 constexpr const char* wireframePath = "/WIREFRAME:Wireframe";
 
-ZAQObject* findExpressions() {
-    return ObjectDB::instance()->getObjectByPath(expressionsPath);
-}
-
 ParamMap getExpressions() {
-    const ZAQObject* expressions = findExpressions();
+    const ZAQObject* expressions = ExpressionsZAQObject::find();
     return expressions ? expressions->getParams() : ParamMap();
 }
 
@@ -47,26 +43,23 @@ void LoadBackup::clearUserObjects() {
     constexpr int kinds = StateBackup::user | StateBackup::reports,
                   kept = StateBackup::frozenCopies | StateBackup::instanceTransforms;
     userObjects_.backupObjects(kinds, kept, false);
-    Names paths;
-    for (const ZAQObject* object : StateBackup::collectObjects(kinds, kept))
-        paths.push_back(object->getPath());
-    CaseObjects::deleteObjects(paths);
+    CaseObjects::deleteObjects(pathsOf(StateBackup::collectObjects(kinds, kept)));
     ResultsExpressions::instance().forgetReplaced();
     for (const auto& [name, definition] : getExpressions())
         if (!DataReader::getSystemExpressions().contains(name))
-            findExpressions()->setValue(name, "");
+            ExpressionsZAQObject::find()->setValue(name, "");
 }
 
 void LoadBackup::giveBackCases() const {
     for (const auto& [name, definition] : getExpressions())
         if (!expressions_.contains(name)) // it came with the load
-            findExpressions()->setValue(name, "");
+            ExpressionsZAQObject::find()->setValue(name, "");
     const auto write = [](const std::string& path, const ParamMap& parameters) {
         std::string text;
         StringMapMapToZAQ::convert({{path, parameters}}, text);
         ZAQCoreAPI::instance()->processZAQ(text, zaqUpdateLater);
     };
-    write(expressionsPath, expressions_);
+    write(ExpressionsZAQObject::path, expressions_);
     ResultsExpressions::instance() = ofResults_;
     for (const auto& [path, parameters] : objects_)
         write(path, parameters);

@@ -44,8 +44,7 @@ int readTimestep(const ActionOptions& options, const std::string& action) {
 
 bool isUnitOf(const std::string& quantity, const std::string& unit) {
     const UnitsConverter& converter = UnitsConverter::instance();
-    float converted = 0;
-    return unit.empty() || converter.convertUnits(unit, converter.getBaseUnitsFromQuant(quantity), 1, converted);
+    return unit.empty() || converter.canConvert(unit, converter.getBaseUnitsFromQuant(quantity));
 }
 
 // The load dialog and sessions write these to the DATA READER, for the next load alone.

@@ -98,10 +98,10 @@ void drawLabels(ContourZAQObject& object, const std::vector<float>& levels) {
         float value = levels[label.level];
         std::string units;
         EngineUnitSystemHandler::instance()->convertToPreferredUnits(variable, value, units);
-        labels[label.part].push_back({StringUtilities::toString(value, "%.5g"), label.place});
+        labels[label.part].push_back({StringUtilities::toString(value, "%.5g"), label.vertex});
     }
     for (size_t i = 0; i < parts.size(); ++i)
-        drawPointLabels(object, domains[i], 2, labels[i], true);
+        drawPointLabels(object, domains[i], 2, *object.contours.at(domains[i]).lines, labels[i], true);
 }
 
 } // namespace

@@ -34,6 +34,7 @@ class LineWalker {
     size_t getPart(int vertex) const {
         return static_cast<size_t>(std::ranges::upper_bound(firstPoints_, vertex) - firstPoints_.begin()) - 1;
     }
+    size_t getPlaceInPart(int vertex) const { return static_cast<size_t>(vertex - firstPoints_[getPart(vertex)]); }
     bool isOpenEnd(size_t segment, int side) const { return segmentsAt_.at(nodeOf(segment, side)).size() == 1; }
 
     // The vertices of the line that begins on one side of a segment; none when it was walked before.
@@ -108,7 +109,7 @@ Line measure(const LineWalker& lines, const std::vector<int>& path, int level) {
     line.length = lengths.back();
     for (const int sixteenths : {8, 4, 12, 2, 6, 10, 14, 1, 3, 5, 7, 9, 11, 13, 15}) {
         const int vertex = path[std::ranges::lower_bound(lengths, line.length * sixteenths / 16) - lengths.begin()];
-        line.places.push_back({lines.getPart(vertex), level, lines.getPoint(vertex)});
+        line.places.push_back({lines.getPart(vertex), lines.getPlaceInPart(vertex), level, lines.getPoint(vertex)});
     }
     return line;
 }
@@ -130,14 +131,10 @@ std::vector<Line> collectLines(const std::vector<ContourLines>& parts, float roo
 }
 
 float getSize(const std::vector<ContourLines>& parts) {
-    TripletYOLVector corners;
-    for (const ContourLines& part : parts) {
-        const Extents& box = part.lines->getExtents();
-        corners.push_back(box.min);
-        corners.push_back(box.max);
-    }
-    const Extents all = getExtents(corners);
-    return corners.empty() ? 0 : (all.max - all.min).length();
+    Extents all;
+    for (const ContourLines& part : parts)
+        all.add(part.lines->getExtents());
+    return all.diagonal();
 }
 
 } // namespace

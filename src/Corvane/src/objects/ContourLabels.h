@@ -15,7 +15,8 @@ struct ContourLines {
 };
 
 struct ContourLabel {
-    size_t part; // the lines on which it stands
+    size_t part;   // the lines on which it stands
+    size_t vertex; // of them
     int level;
     Triplet place;
 };

@@ -13,10 +13,9 @@ namespace {
 // Values that were given for another variable mean nothing for this one.
 void checkUnits(const std::string& list, const std::string& variable) {
     const std::string base = EngineUnitSystemHandler::instance()->getBaseUnitsForVariable(variable);
-    float unused = 0;
     for (const std::string& item : StringUtilities::stringToVector(list, ','))
         if (const std::string units = Quantity(item).getUnits();
-            !units.empty() && !base.empty() && !UnitsConverter::instance().convertUnits(units, base, 1, unused))
+            !units.empty() && !base.empty() && !UnitsConverter::instance().canConvert(units, base))
             throw data::invalid(
                 UserMsg("'%1 = %2' doesn't have the units of '%3'.").arg("Value List").arg(list).arg(variable));
 }
@@ -36,6 +35,7 @@ std::pair<float, float> ContourZAQObject::getColourVariableRange() {
 }
 
 std::vector<float> ContourZAQObject::getLevels() {
+    const bool isLogarithmic = getValue("Colour Scale") == "Logarithmic";
     if (getValue("Contour Range") == "Value List") {
         checkUnits(getValue("Value List"), getColourVariableName());
         std::vector<float> levels = getFloatArray("Value List");
@@ -43,15 +43,14 @@ std::vector<float> ContourZAQObject::getLevels() {
             throw data::invalid(UserMsg("%1: no values are given.").arg(getName()));
         std::sort(levels.begin(), levels.end());
         levels.erase(std::unique(levels.begin(), levels.end()), levels.end());
+        if (isLogarithmic && levels.front() <= 0)
+            throw data::invalid(UserMsg("%1: a logarithmic scale needs values above 0.").arg(getName()));
         return levels;
     }
     const auto [min, max] = getColourVariableRange();
     const int count = getIntValue("Number of Contours");
     if (!(max > min) || count < 2)
         return {min};
-    const bool isLogarithmic = getValue("Colour Scale") == "Logarithmic";
-    if (isLogarithmic && min <= 0)
-        throw data::invalid(UserMsg("%1: a logarithmic scale needs a range above 0.").arg(getName()));
     std::vector<float> levels(count);
     for (int i = 0; i < count; ++i) {
         const double part = double(i) / (count - 1);

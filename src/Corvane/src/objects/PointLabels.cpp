@@ -1,11 +1,12 @@
 #include "Corvane/src/objects/PointLabels.h"
 
+#include "yol/GeometricZAQ/GeometricInterfaces.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Viewer/ViewerInterface.h"
 
 namespace yol {
 
-void drawPointLabels(GeometricZAQObject& object, const std::string& domain, int subObject,
+void drawPointLabels(GeometricZAQObject& object, const std::string& domain, int subObject, Geometry& geometry,
                      const std::vector<PointLabel>& labels, bool isCentred) {
     if (labels.empty())
         return;
@@ -20,9 +21,10 @@ void drawPointLabels(GeometricZAQObject& object, const std::string& domain, int 
     text.setColourIndex(overlay->getColourMap().addCustomColour(colour));
     if (isCentred)
         text.setJustification(Text::centre);
+    const TripletYOLVector places = getShownVertices(object, geometry);
     for (const PointLabel& label : labels) {
         text.setString(label.text);
-        text.setPosition(label.place);
+        text.setPosition(places[label.vertex]);
         overlay->getTexts().push_back(text);
     }
     GraphicObject graphic;

@@ -8,11 +8,11 @@ class GeometricZAQObject;
 
 struct PointLabel {
     std::string text;
-    Triplet place;
+    size_t vertex;
 };
 
-// Texts at points of the scene, in the object's "Font", "Text Height" and text colour.
-void drawPointLabels(GeometricZAQObject& object, const std::string& domain, int subObject,
+// Texts at vertices of a geometry, in the object's "Font", "Text Height" and text colour.
+void drawPointLabels(GeometricZAQObject& object, const std::string& domain, int subObject, Geometry& geometry,
                      const std::vector<PointLabel>& labels, bool isCentred);
 
 } // namespace yol

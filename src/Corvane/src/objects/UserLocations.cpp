@@ -228,8 +228,7 @@ class CommonNormals {
     static float getSize(const std::vector<Geometry*>& parts) {
         float size = 0;
         for (const Geometry* part : parts)
-            if (const Extents& box = part->getExtents(); !box.min.isUndefined())
-                size = std::max(size, (box.max - box.min).length());
+            size = std::max(size, part->getExtents().diagonal());
         return size;
     }
 

@@ -7,6 +7,7 @@
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
 #include "yol/GeometricZAQ/ExpectedVariable.h"
+#include "yol/GeometricZAQ/GeometricInterfaces.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/VariableData/VariableNameUtils.h"
 #include "yol/Viewer/GraphicObject.h"
@@ -111,7 +112,7 @@ void VectorPlotCalcFunc::draw(GeometricZAQObject& object) {
         }
         SymbolInstancing symbols;
         symbols.setSymbol(object.getValue("Symbol"));
-        symbols.setLocations(points.getVertices());
+        symbols.setLocations(getShownVertices(object, points));
         symbols.setDirections(directions);
         symbols.setScales(sizes);
         symbols.setScaleFactor(object.getFloatValue("Symbol Size") * SymbolGeometricZAQObject::getSymbolFactor());

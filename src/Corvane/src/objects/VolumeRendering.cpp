@@ -55,14 +55,11 @@ bool isBlock(const std::string& path) {
 }
 
 Extents getExtentsOf(const Names& domains) {
-    TripletYOLVector corners;
+    Extents all;
     for (const std::string& domain : domains)
-        if (const Geometry* mesh = DataStorage::instance()->getGeometry(domain);
-            mesh && !mesh->getExtents().min.isUndefined()) {
-            corners.push_back(mesh->getExtents().min);
-            corners.push_back(mesh->getExtents().max);
-        }
-    return getExtents(corners);
+        if (const Geometry* mesh = DataStorage::instance()->getGeometry(domain))
+            all.add(mesh->getExtents());
+    return all;
 }
 
 // A grid around the box whose sides have these directions, at right angles to each other.

@@ -131,11 +131,14 @@ void WireframeCalcFunc::draw(GeometricZAQObject& object) {
         graphic.setLineColourIndex(graphic.getColourMap().addCustomColour(colour));
         graphic.setLinesOn(true);
         graphic.setLineWidth(lineWidth);
+        Geometry* const outline = object.getGeometry(domain);
+        if (!outline)
+            continue;
+        graphic.setGeometry(outline);
         addMovement(object, graphic);
         if (!canJoin || graphic.isDeformed() || groups.empty() || !groups.back().takes(graphic))
             groups.push_back({std::move(graphic), {}});
-        if (Geometry* outline = object.getGeometry(domain))
-            groups.back().outlines.push_back(outline);
+        groups.back().outlines.push_back(outline);
     }
     const ViewerUpdateSentry hold;
     for (Group& group : groups) {

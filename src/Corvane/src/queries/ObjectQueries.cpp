@@ -11,7 +11,6 @@
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/DataHandling/Triplet.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
-#include "yol/Error/UserMsg.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"

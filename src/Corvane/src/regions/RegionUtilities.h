@@ -16,7 +16,6 @@ namespace yol {
 
 class Geometry;
 class TROVDIImp;
-class ZAQObject;
 
 // Makes the objects that stand for the domains and regions of a loaded case.
 class RegionUtilities {

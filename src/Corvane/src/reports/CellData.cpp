@@ -2,7 +2,6 @@
 
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/views/TextQueryEvaluator.h"
-#include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Units/Quantity.h"

@@ -30,10 +30,6 @@ struct ItemKind {
     std::unique_ptr<StateConverterIF> (*makeConverter)(const std::string& format);
 };
 
-[[noreturn]] void refuse(const UserMsg& message, const CodePlace& place = CodePlace::current()) {
-    throw zaq::invalid(message, place);
-}
-
 void process(const std::string& text) {
     ZAQCoreAPI::instance()->processZAQ(text, zaqUpdateNormal);
 }
@@ -46,12 +42,12 @@ std::string chooseFormat(const ItemKind& kind, const std::string& given, const s
     if (std::ranges::count(allowed, format) > 0)
         return format;
     if (given.empty())
-        refuse(UserMsg("The name '%1' does not tell the format. Give one of %2 as 'format'.")
-                   .arg(file)
-                   .arg(StringUtilities::vectorToString(allowed, ", ")));
-    refuse(UserMsg(isLoad ? "Invalid load format specified for '%1' action."
-                          : "Invalid save format specified for '%1' action.")
-               .arg(kind.word));
+        throw zaq::invalid(UserMsg("The name '%1' does not tell the format. Give one of %2 as 'format'.")
+                               .arg(file)
+                               .arg(StringUtilities::vectorToString(allowed, ", ")));
+    throw zaq::invalid(UserMsg(isLoad ? "Invalid load format specified for '%1' action."
+                                      : "Invalid save format specified for '%1' action.")
+                           .arg(kind.word));
 }
 
 // Pictures that a file names relative to itself.
@@ -81,17 +77,17 @@ void load(const ItemKind& kind, ParamMap& options) {
     if (format == "STATE")
         return loadFromState(kind, options["load"]);
     if (options["name"].empty())
-        refuse(UserMsg("You must specify a %1 name for the imported %1.").arg(kind.word));
+        throw zaq::invalid(UserMsg("You must specify a %1 name for the imported %1.").arg(kind.word));
     kind.import(options["load"], format, options["name"]);
 }
 
 void save(const ItemKind& kind, ParamMap& options) {
     if (options["name"].empty())
-        refuse(UserMsg("Parameter '%1' must exist for action '%2'.").arg("name").arg(kind.word + " save"));
+        throw zaq::invalid(UserMsg("Parameter '%1' must exist for action '%2'.").arg("name").arg(kind.word + " save"));
     const std::string format = chooseFormat(kind, options["format"], options["save"], false);
     ZAQObject* object = ReportItems::resolveReportItem(options["name"]);
     if (!object || (object->getType() != kind.type && object->getType() != "INTERNAL " + kind.type))
-        refuse(UserMsg("Invalid %1 object path specified: '%2'.").arg(kind.title).arg(options["name"]));
+        throw zaq::invalid(UserMsg("Invalid %1 object path specified: '%2'.").arg(kind.title).arg(options["name"]));
     if (format == "STATE" && object->getType() != kind.type) { // states leave these out; they come back as the user's
         const std::string state = object->getState(ZAQObject::externalParameters);
         return YOLFile::replaceContents(
@@ -117,11 +113,11 @@ void loadOrSave(const ItemKind& kind, const Names& tokens) {
         const auto [written, value] = StringUtilities::splitNameValue(token);
         const std::string name = StringUtilities::toLowerCase(written);
         if (!options.contains(name))
-            refuse(UserMsg("Invalid '%1' action parameter: '%2'.").arg(kind.word).arg(name));
+            throw zaq::invalid(UserMsg("Invalid '%1' action parameter: '%2'.").arg(kind.word).arg(name));
         options[name] = value;
     }
     if (!options["load"].empty() && !options["save"].empty())
-        refuse(UserMsg("Action '%1' can only process one command per invocation.").arg(kind.word));
+        throw zaq::invalid(UserMsg("Action '%1' can only process one command per invocation.").arg(kind.word));
     if (!options["load"].empty())
         load(kind, options);
     else if (!options["save"].empty())

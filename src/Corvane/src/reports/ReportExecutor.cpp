@@ -19,10 +19,6 @@ namespace {
 
 using Options = ParamMap; // an empty value counts as none
 
-[[noreturn]] void refuse(const UserMsg& message, const CodePlace& place = CodePlace::current()) {
-    throw zaq::invalid(message, place);
-}
-
 struct Format {
     std::string word;
     Names extensions; // the first is added to a path that has none of them
@@ -65,20 +61,20 @@ void runTemplate(const std::string& option, const std::string& mode) {
 
 void save(const std::string& value, Options& options) {
     if (value.find_first_of("./") != std::string::npos) // else the file would get another name
-        refuse(UserMsg("%1 Did you mean '%2'?")
-                   .arg(UserMsg("Invalid parameter in %1 action: '%2'.").arg("report").arg("save=" + value))
-                   .arg("name=" + value));
+        throw zaq::invalid(UserMsg("%1 Did you mean '%2'?")
+                               .arg(UserMsg("Invalid parameter in %1 action: '%2'.").arg("report").arg("save=" + value))
+                               .arg("name=" + value));
     if (!options["format"].empty() && !findFormat(options["format"]))
-        refuse(UserMsg("Invalid save format specified for action '%1'.").arg("report"));
+        throw zaq::invalid(UserMsg("Invalid save format specified for action '%1'.").arg("report"));
     if (!options["option"].empty())
         runTemplate(options["option"], options["generatemode"]);
     ZAQObject* publish = ZAQCoreAPI::instance()->getObjectByPath("/REPORT/PUBLISH");
     if (!publish)
-        refuse(UserMsg("%1 object does not exist!").arg("/REPORT/PUBLISH"));
+        throw zaq::invalid(UserMsg("%1 object does not exist!").arg("/REPORT/PUBLISH"));
     const Format* format =
         findFormat(options["format"].empty() ? publish->getValue("Report Format") : options["format"]);
     if (!format)
-        refuse(UserMsg("Save format not specified for action '%1'.").arg("report"));
+        throw zaq::invalid(UserMsg("Save format not specified for action '%1'.").arg("report"));
     if (!format->save)
         return ReportBuilder::instance().savePreviewReport();
 
@@ -122,7 +118,8 @@ void refuseOption(const std::string& name, const Options& options) {
     Names known;
     for (const auto& [option, value] : options)
         known.push_back(option);
-    refuse(withNameHint(UserMsg("Invalid parameter in %1 action: '%2'.").arg("report").arg(name), name, known));
+    throw zaq::invalid(
+        withNameHint(UserMsg("Invalid parameter in %1 action: '%2'.").arg("report").arg(name), name, known));
 }
 
 // A word without "=" goes on with the list before it; in first place it is an option whose value is its name.

@@ -4,7 +4,9 @@
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/session/PostBackCompatibilityFunctor.h"
 #include "Corvane/src/session/PostBackCompatibilityHandler.h"
+#include "Corvane/src/session/StateCases.h"
 #include "Corvane/src/session/StateObjectFilter.h"
+#include "Corvane/src/session/StateParts.h"
 #include "Corvane/src/session/StateResults.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "yol/Error/ErrorReporter.h"
@@ -21,6 +23,7 @@
 #include "yol/ZAQParseUtilities/ActionBuilder.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
 #include "yol/ZAQParseUtilities/ZAQLineReader.h"
+#include "yol/ZAQParseUtilities/ZAQToStringMapMap.h"
 
 namespace yol {
 
@@ -64,6 +67,13 @@ void PostReadStateExecutor::processContents(Names& lines, const std::string& fil
 void PostReadStateExecutor::prepareStateContents(Names& lines, std::string& settings) {
     Names preview = lines; // what becomes of an old state depends on the objects that it finds when it runs
     PostBackCompatibilityFunctor{PostBackCompatibilityFunctor::Notes::dropped}(preview, true);
+    const bool isReplaced = isLoadModeSet() && getReadStateMode() == "Overwrite";
+    if (!isReplaced) {
+        StateCases cases;
+        cases.match(preview, getStateFile(), isLoadModeSet() || loadNoTovalin_);
+        cases.rename(preview);
+        cases.rename(lines);
+    }
     StateResults results;
     if (isLoadModeSet() || loadNoTovalin_)
         results = StateResults::find(StateText::read(preview), getStateFile(), loadNoTovalin_);
@@ -81,7 +91,6 @@ void PostReadStateExecutor::prepareStateContents(Names& lines, std::string& sett
         before->backupObjects(StateBackup::everything, -1, false);
         before_ = std::move(before);
     }
-    const bool isReplaced = isLoadModeSet() && getReadStateMode() == "Overwrite";
     if (isReplaced)
         reader_.clearAndReset();
     try {
@@ -161,7 +170,8 @@ static void addChangedValues(const ObjectBlock& block, const ZAQPath& parent, Na
         addChangedValues(child, path, changed);
 }
 
-static Names findReplaced(const std::vector<ObjectBlock>& objects) {
+static Names findReplaced(const std::vector<ObjectBlock>& objects, const ObjectMap& state) {
+    const std::set<std::string> withOtherParts = StateParts::findObjectsWithOthers(state);
     Names replaced;
     for (const ObjectBlock& object : objects) {
         Names changed;
@@ -169,24 +179,71 @@ static Names findReplaced(const std::vector<ObjectBlock>& objects) {
         const std::string path = "/" + object.type + ":" + object.name;
         if (object.type == "LIBRARY") // of expressions
             std::ranges::copy(changed, std::back_inserter(replaced));
-        else if (!changed.empty() && isUsersOwn(path))
+        else if ((!changed.empty() && isUsersOwn(path)) || withOtherParts.contains(path))
             replaced.push_back(path);
     }
     return replaced;
+}
+
+// --- What the user has chosen for his views and his report, when a state is added
+
+static void keepItems(ObjectBlock& object, const ZAQObject& now, const char* parameter) {
+    Names items = StringUtilities::stringToVector(StateText::getParameter(object, parameter), ',');
+    for (const std::string& item : StringUtilities::stringToVector(now.getValue(parameter), ','))
+        if (std::ranges::count(items, item) == 0 && !item.starts_with("/WIREFRAME")) // shown unless somebody hides it
+            items.push_back(item);
+    StateText::setParameter(object, parameter, StringUtilities::vectorToString(items, ','));
+}
+
+// A view that the state keeps to some of its cases goes on showing those that the state doesn't know.
+static void keepCases(ObjectBlock& view, const ZAQObject& now, const std::set<std::string>& casesOfState) {
+    const std::string all = "All Cases", parameter = "Valid Case";
+    const Names before = StringUtilities::stringToVector(now.getValue(parameter), ',');
+    Names cases = StringUtilities::stringToVector(StateText::getParameter(view, parameter), ',');
+    if (cases.empty() || std::ranges::count(cases, all) > 0)
+        return;
+    for (const std::string& name : DataReader::getCurrentCaseList())
+        if (!casesOfState.contains(name) && std::ranges::count(cases, name) == 0 &&
+            (std::ranges::count(before, all) > 0 || std::ranges::count(before, name) > 0))
+            cases.push_back(name);
+    StateText::setParameter(view, parameter, StringUtilities::vectorToString(cases, ", "));
+}
+
+static void keepChoices(std::vector<ObjectBlock>& objects, const std::set<std::string>& casesOfState) {
+    for (ObjectBlock& object : objects) {
+        const std::string path = ZAQPath(object.type + ":" + object.name).getFullPath();
+        const ZAQObject* now = isUsersOwn(path) ? nullptr : ObjectDB::instance()->getObjectByPath(path);
+        if (now && object.type == "REPORT")
+            keepItems(object, *now, "Excluded Report Items");
+        if (!now || object.type != "VIEW")
+            continue;
+        keepItems(object, *now, "Object Visibility List");
+        keepCases(object, *now, casesOfState);
+    }
 }
 
 void PostReadStateExecutor::runState(const Names& lines) {
     StateText state = StateText::read(lines);
     StateResults::findInputFiles(state.objects, getStateFile());
     removeExpressions(state.objects, findResultsExpressions(state));
+    std::set<std::string> casesOfState;
+    if (const ObjectBlock* reader = state.find("DATA READER"))
+        for (const ObjectBlock& child : reader->children)
+            casesOfState.insert(child.name);
     StateObjectFilter filter;
     filter.apply(state);
     defaultLegendPlots_ = std::move(filter.legendPlots);
 
     ZAQCoreAPI& core = *ZAQCoreAPI::instance();
+    const bool isAppended = getReadStateMode() == "Append";
+    if (isAppended)
+        keepChoices(state.objects, casesOfState);
+    const std::string text = StateText::write(state.objects);
+    ObjectMap all;
+    ZAQToStringMapMap::convert(text, all);
     Names replaced = filter.toDelete;
-    if (getReadStateMode() == "Append")
-        std::ranges::copy(findReplaced(state.objects), std::back_inserter(replaced));
+    if (isAppended)
+        std::ranges::copy(findReplaced(state.objects, all), std::back_inserter(replaced));
     if (!replaced.empty())
         ErrorReporter::instance().reportError(
             {UserMsg("Objects of the state have the names of these, and take their place: '%1'.")
@@ -194,7 +251,8 @@ void PostReadStateExecutor::runState(const Names& lines) {
              errorType::warning});
     for (const std::string& path : filter.toDelete)
         ObjectDB::instance()->deleteObject(path);
-    core.processZAQ(StateText::write(state.objects), zaqUpdateWholeState);
+    StateParts::deleteOthers(all);
+    core.processZAQ(text, zaqUpdateWholeState);
     std::set<std::string> seen; // an object may stand in several blocks
     std::erase_if(filter.paths, [&](const std::string& path) { return !seen.insert(path).second; });
     ObjectDB::instance()->putInOrder(filter.paths);

@@ -6,6 +6,7 @@
 #include "Corvane/src/store/ResultsExpressions.h"
 #include "yol/GeometricZAQ/CameraExecutors.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
@@ -39,7 +40,7 @@ bool PostWriteStateExecutor::areResultsOrGeometryPresent() {
 }
 
 bool PostWriteStateExecutor::isAnythingToSave() {
-    const ZAQObject* expressions = ObjectDB::instance()->getObjectByPath("/LIBRARY/WYL/EXPRESSIONS");
+    const ZAQObject* expressions = ExpressionsZAQObject::find();
     return areResultsOrGeometryPresent() || !ObjectDB::instance()->getAllObjectsByCategory("deletable").empty() ||
            (expressions && !expressions->getParams().empty());
 }

@@ -12,10 +12,6 @@ namespace yol {
 
 namespace {
 
-[[noreturn]] void refuse(const MessageText& text, const CodePlace& place = CodePlace::current()) {
-    throw zaq::invalid(text, place);
-}
-
 // Words without a value have an empty one.
 std::map<std::string, std::string> readWords(const Names& tokens) {
     std::map<std::string, std::string> words;
@@ -25,16 +21,17 @@ std::map<std::string, std::string> readWords(const Names& tokens) {
             continue;
         }
         if (tokens[i].find('=') == std::string::npos)
-            refuse(SystemMsg("Syntax error: %1 value parameters should have the format: %2")
-                       .arg("solmon")
-                       .arg("param=value"));
+            throw zaq::invalid(SystemMsg("Syntax error: %1 value parameters should have the format: %2")
+                                   .arg("solmon")
+                                   .arg("param=value"));
         auto [name, value] = StringUtilities::splitNameValue(tokens[i]);
         if (const Names known = {"directory", "update", "autoupdate"}; std::ranges::count(known, name) == 0)
-            refuse(withNameHint(SystemMsg("Invalid parameter in %1: '%2'.").arg("solmon").arg(name), name, known));
+            throw zaq::invalid(
+                withNameHint(SystemMsg("Invalid parameter in %1: '%2'.").arg("solmon").arg(name), name, known));
         if (name == "directory" && !YOLFile::isDirectory(value))
-            refuse(SystemMsg("Option directory value '%1' is not a directory.").arg(value));
+            throw zaq::invalid(SystemMsg("Option directory value '%1' is not a directory.").arg(value));
         if (name != "directory" && !StringUtilities::isBoolean(value))
-            refuse(SystemMsg("'%1' is on or off, not '%2'.").arg(name).arg(value));
+            throw zaq::invalid(SystemMsg("'%1' is on or off, not '%2'.").arg(name).arg(value));
         words[name] = value;
     }
     return words;

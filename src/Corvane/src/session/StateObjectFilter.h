@@ -8,8 +8,6 @@
 
 namespace yol {
 
-class ZAQObject;
-
 // Keeps what of a state can be made with the results that are loaded now. Objects that come with results only take
 // settings, those of other results are left out. When the state knows just one case and just one other is loaded, its
 // settings go to that one.

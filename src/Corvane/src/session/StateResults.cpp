@@ -10,6 +10,7 @@
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/System/YOLFile.h"
+#include "yol/Units/UnitDimensions.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQAPI/TypeDefinitions.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
@@ -56,7 +57,7 @@ void takeMasterFile(ObjectBlock& reader, const ObjectBlock& object) {
 
 } // namespace
 
-std::string StateResults::findFile(const std::string& recorded, const std::string& stateFile, bool isResults) {
+std::string StateResults::locateFile(const std::string& recorded, const std::string& stateFile) {
     if (YOLFile::isRegularFile(recorded))
         return YOLFile::getFilePath(recorded);
     const std::string path = YOLFile::convertToUnixSlashes(recorded), folder = YOLFile::getPath(stateFile) + "/";
@@ -66,20 +67,22 @@ std::string StateResults::findFile(const std::string& recorded, const std::strin
     if (places.empty())
         places.push_back(folder + path);
     places.push_back("./" + YOLFile::getFilename(path));
-    for (const std::string& file : places) {
-        if (!YOLFile::isRegularFile(file))
-            continue;
+    const auto found = std::ranges::find_if(places, YOLFile::isRegularFile);
+    return found == places.end() ? "" : YOLFile::getFilePath(*found);
+}
+
+std::string StateResults::findFile(const std::string& recorded, const std::string& stateFile, bool isResults) {
+    const std::string found = locateFile(recorded, stateFile);
+    if (!found.empty() && !YOLFile::isRegularFile(recorded))
         ErrorReporter::instance().reportError(
             {UserMsg(isResults ? "Results file referred to in the state was not found:\n\n  %1\n\n"
                                  "Local results file with the same name was loaded instead:\n\n  %2\n"
                                : "File referred to in the state was not found:\n\n  %1\n\n"
                                  "Local file with the same name is read instead:\n\n  %2\n")
                  .arg(recorded)
-                 .arg(YOLFile::getFilePath(file)),
+                 .arg(found),
              errorType::warning});
-        return YOLFile::getFilePath(file);
-    }
-    return "";
+    return found;
 }
 
 bool StateResults::isInputFile(const std::string& parameter) {
@@ -157,6 +160,10 @@ StateResults StateResults::find(const StateText& state, const std::string& state
     if (!hasMaster && hasCases) // the active case is gone
         takeMasterFile(reader, reader.children.front());
     results.activeCase_ = active;
+    for (int quantity = 0; quantity < UnitDimensions::count; ++quantity)
+        if (const std::string units = StateText::getParameter(reader, CaseUpdates::unitsParameter(quantity));
+            !units.empty())
+            results.baseUnits_[quantity] = units;
     std::string ofUser;
     for (const char* parameter : loadParameters)
         if (const std::string value = StateText::getParameter(reader, parameter); !value.empty())
@@ -176,6 +183,7 @@ StateResults StateResults::find(const StateText& state, const std::string& state
 void StateResults::load() const {
     bool hasResults = !loadText_.empty();
     if (hasResults) {
+        const CaseUpdates::GivenBaseUnits asBefore(baseUnits_);
         ZAQCoreAPI::instance()->processZAQ(loadText_, zaqUpdateNormal);
         if (!DataReader::getDI())
             throw data::error(UserMsg("The state was not read: its results could not be loaded."));

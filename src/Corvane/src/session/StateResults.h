@@ -12,8 +12,10 @@ struct StateText;
 // The files that a state names, and the text that loads its results again.
 class StateResults {
   public:
-    // Looks where the state says, beside the state file and in its folders, in the working directory. Warns when it
-    // took one from elsewhere. Empty when there is none.
+    // Looks where the state says, beside the state file and in its folders, in the working directory. Empty when there
+    // is none.
+    static std::string locateFile(const std::string& recorded, const std::string& stateFile);
+    // Warns when it took one from elsewhere.
     static std::string findFile(const std::string& recorded, const std::string& stateFile, bool isResults = true);
     // The same for what its objects read: surfaces, charts, pictures. What is nowhere keeps its name.
     static void findInputFiles(std::vector<ObjectBlock>& objects, const std::string& stateFile);
@@ -33,7 +35,8 @@ class StateResults {
     std::map<std::string, int> followedTimesteps_; // by case, of those whose solver is still running
     std::string loadText_;                         // empty: the state names no results
     std::string activeCase_;
-    std::string comparisonText_; // settings of the case comparison, once the cases are there
+    std::map<int, std::string> baseUnits_; // in which the state's numbers count that tell no units
+    std::string comparisonText_;           // settings of the case comparison, once the cases are there
 };
 
 } // namespace yol

@@ -16,10 +16,6 @@ namespace {
 
 constexpr size_t facesPerBlock = 1 << 13;
 
-[[noreturn]] void fail(const SystemMsg& message, const CodePlace& place = CodePlace::current()) {
-    throw data::error(message, place);
-}
-
 } // namespace
 
 BoundaryFlow::BoundaryFlow(Geometry& boundary, DomainGeometry& mesh, TROVDIImp& results)
@@ -162,7 +158,8 @@ void BoundaryFlow::findVertices(const VertexInterpolant& nodes) {
             for (size_t i = begin; i < end; ++i) {
                 const auto [element, side] = mesh_.getFace(*set.faces, i);
                 if (!element)
-                    fail(SystemMsg("Geometry data - corrupt face set data for domain %1.").arg(mesh_.getName()));
+                    throw data::error(
+                        SystemMsg("Geometry data - corrupt face set data for domain %1.").arg(mesh_.getName()));
                 corners.clear();
                 for (const LocalNode corner : element.getFace(side))
                     corners.push_back(element.getVertex(corner));

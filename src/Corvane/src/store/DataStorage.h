@@ -2,11 +2,13 @@
 
 #include "yol/DataInterfaceBase/DITypes.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
+#include "yol/Utilities/FileStamp.h"
 
 namespace yol {
 
 class DomainGeometry;
 class DomainTransformer;
+class GenericZAQObject;
 class OpenCases;
 class TROVDIImp;
 
@@ -101,8 +103,7 @@ class DataStorage : public DataStorageBase {
     OpenCases* cases_ = nullptr;
     std::map<DIVarKey, std::unique_ptr<FloatYOLVector>> massFlows_; // by phase and domain
     struct UserVariableFile {
-        int64_t changedAt = 0;
-        uintmax_t size = 0;
+        FileStamp stamp;
         std::set<DIVarKey> variables;
     };
     bool isUpToDate(const std::string& path, const UserVariableFile& file); // with all its variables there

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "yol/Error/SystemMsg.h"
+#include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -128,23 +129,21 @@ Geometry* DomainGeometry::getBoundaryGeometry(const std::string& boundary) const
 }
 
 GeometryAutoPtr DomainGeometry::makeWireFrame(const std::vector<const Geometry*>& surfaces, double cosine) const {
-    GeometryAutoPtr whole;
+    std::unique_ptr<SurfaceGroupGeometry> whole;
     for (const Geometry* faces : surfaces) {
         if (!faces || faces->getNumFaces() == 0)
             continue;
         const GeometryAutoPtr edges = SurfaceOps::featureEdges(*faces, cosine, cosine >= 0.99);
         if (!edges)
             continue;
-        if (!whole) {
-            whole = std::make_unique<Geometry>();
-            whole->setName(getName());
-            whole->setDomain(getName());
-        }
-        const int offset = whole->getNumVertices();
-        for (const Triplet& vertex : edges->getVertices())
-            whole->getVertices().push_back(vertex);
-        for (const int vertex : edges->getLines())
-            whole->getLines().push_back(vertex + offset);
+        if (!whole)
+            whole = std::make_unique<SurfaceGroupGeometry>();
+        whole->addPart(*edges);
+    }
+    if (whole) {
+        whole->finish();
+        whole->setName(getName());
+        whole->setDomain(getName());
     }
     return whole;
 }

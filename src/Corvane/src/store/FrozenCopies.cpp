@@ -8,6 +8,8 @@
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
+#include <cstdio>
+#include <optional>
 #include <random>
 #include <sstream>
 
@@ -52,17 +54,9 @@ void setNumbers(Variable& variable, const Variable::Description& which, std::vec
         dynamic_cast<ScalarVariable&>(variable).setFloatValues(FloatYOLVectorConcrete(std::move(numbers)), which);
 }
 
-// Where the variable has values; first the kind that is shown.
+// First those of the kind that is shown.
 std::vector<Variable::Description> getLists(const Variable& variable) {
-    std::vector<Variable::Description> lists;
-    const auto add = [&](VarLocation location, const Names& sets) {
-        for (const VarType type : variable.getAllTypes(location))
-            for (const std::string& set : sets)
-                lists.push_back({type, location, set});
-    };
-    add(VarLocation::Vertex, {"All"});
-    add(VarLocation::Face, variable.getFaceSetNames());
-    add(VarLocation::Element, variable.getElementSetNames());
+    std::vector<Variable::Description> lists = variable.getLists();
     std::ranges::stable_partition(
         lists, [&](const Variable::Description& list) { return list.type == variable.getGlobalType(); });
     return lists;
@@ -106,6 +100,28 @@ bool FrozenCopies::hasOwnInCopies(const std::string& key) {
 
 // --- The text: the source, then for each list its domain, its set, and what it is with its values.
 
+namespace {
+
+struct List {
+    bool isVector;
+    Variable::Description which;
+    std::vector<float> numbers;
+};
+
+std::optional<List> readList(const std::string& set, const std::string& text) {
+    int components = 0, type = 0, location = 0, begin = 0;
+    if (std::sscanf(text.c_str(), "%9d %9d %9d %n", &components, &type, &location, &begin) != 3)
+        return std::nullopt;
+    List list{components == 3, {static_cast<VarType>(type), static_cast<VarLocation>(location), set}, {}};
+    const bool isKnown = (components == 1 || components == 3) && type >= 0 && list.which.type < VarType::Current &&
+                         (location == 1 || location == 4 || location == 8);
+    const bool isRead =
+        isKnown && EncodingUtilities::DecodeBase64ToFloatVector(text.substr(size_t(begin)), list.numbers);
+    return isRead && list.numbers.size() % size_t(components) == 0 ? std::optional(std::move(list)) : std::nullopt;
+}
+
+} // namespace
+
 std::string FrozenCopies::write(const std::string& key) {
     const auto copy = all().find(key);
     if (copy == all().end())
@@ -126,21 +142,18 @@ std::string FrozenCopies::read(const std::string& text) {
         return "";
     std::map<std::string, std::unique_ptr<Variable>> made;
     for (size_t i = 1; i + 2 < items.size(); i += 3) {
-        int components = 0, type = 0, location = 0;
-        std::istringstream description(items[i + 2].substr(0, 20));
-        std::vector<float> numbers;
-        if (!(description >> components >> type >> location) ||
-            !EncodingUtilities::DecodeBase64ToFloatVector(items[i + 2].substr(size_t(description.tellg())), numbers))
-            throw data::invalid(UserMsg("The values of the frozen copy of '%1' can't be read.").arg(items[0]));
-        const Variable::Description list{static_cast<VarType>(type), static_cast<VarLocation>(location), items[i + 1]};
+        std::optional<List> list = readList(items[i + 1], items[i + 2]);
         std::unique_ptr<Variable>& variable = made[items[i]];
+        if (!list || (variable && variable->isVector() != list->isVector))
+            throw data::invalid(UserMsg("The values of the frozen copy of '%1' can't be read.").arg(items[0]));
         if (!variable)
-            variable = makeVariable(components == 3, list);
-        const bool isNowhere = list.location == VarLocation::Vertex && std::ranges::none_of(numbers, isDefined);
+            variable = makeVariable(list->isVector, list->which);
+        const bool isNowhere =
+            list->which.location == VarLocation::Vertex && std::ranges::none_of(list->numbers, isDefined);
         if (isNowhere) // the domain has none of its own, so others may lend it theirs
-            variable->makeUndef(list.type, numbers.size() / static_cast<size_t>(components));
+            variable->makeUndef(list->which.type, list->numbers.size() / (list->isVector ? 3 : 1));
         else
-            setNumbers(*variable, list, std::move(numbers));
+            setNumbers(*variable, list->which, std::move(list->numbers));
     }
     Values values;
     for (auto& [domain, variable] : made)

@@ -1,18 +1,9 @@
 #include "Corvane/src/store/ResultsExpressions.h"
 
-#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
-#include "yol/ZAQCore/ZAQObject.h"
 
 namespace yol {
-
-namespace {
-
-ZAQObject* findLibrary() {
-    return ObjectDB::instance()->getObjectByPath("/LIBRARY/WYL/EXPRESSIONS");
-}
-
-} // namespace
 
 ResultsExpressions& ResultsExpressions::instance() {
     static ResultsExpressions expressions;
@@ -20,9 +11,9 @@ ResultsExpressions& ResultsExpressions::instance() {
 }
 
 std::string ResultsExpressions::define(const std::string& name, const std::string& definition) {
-    if (!findLibrary())
+    if (!ExpressionsZAQObject::find())
         ZAQCoreAPI::instance()->processZAQ("LIBRARY:\n  WYL:\n    EXPRESSIONS:\n    END\n  END\nEND\n", zaqUpdateLater);
-    ZAQObject& library = *findLibrary();
+    ZAQObject& library = *ExpressionsZAQObject::find();
     const std::string ofUser = !isDefined(name) && library.hasParam(name) ? library.getValue(name) : "";
     if (definition.empty()) {
         const auto replaced = replaced_.extract(name);
@@ -44,7 +35,7 @@ std::string ResultsExpressions::getTold(const std::string& name) const {
 
 std::string ResultsExpressions::getEdited(const std::string& name) const {
     const auto told = told_.find(name);
-    const ZAQObject* library = findLibrary();
+    const ZAQObject* library = ExpressionsZAQObject::find();
     const std::string now = told != told_.end() && library && library->hasParam(name) ? library->getValue(name) : "";
     return now.empty() || now == told->second ? "" : now;
 }
@@ -60,7 +51,7 @@ ParamMap ResultsExpressions::getEdited() const {
 void ResultsExpressions::edit(const ParamMap& definitions) const {
     for (const auto& [name, definition] : definitions)
         if (told_.contains(name))
-            findLibrary()->setValue(name, definition);
+            ExpressionsZAQObject::find()->setValue(name, definition);
 }
 
 } // namespace yol

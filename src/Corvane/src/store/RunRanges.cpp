@@ -3,6 +3,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/LooseValues.h"
+#include "Corvane/src/store/StationaryFrame.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
@@ -27,22 +28,39 @@ trovdi::DIVarRanges none() {
     return ranges;
 }
 
+void takeFromOther(const std::string& velocity, const DomainGeometry& mesh, trovdi::DISetValues& elements) {
+    const Triplet* centres = mesh.getElementCenters().data();
+    for (const std::string& name : mesh.getElementSetNames()) {
+        const size_t size = mesh.getElementSet(name)->size();
+        if (const auto set = elements.sets.find(name); set != elements.sets.end() && set->second.size() == 3 * size)
+            StationaryFrame::takeFromOther(velocity, mesh.getName(), centres, set->second);
+        centres += size;
+    }
+}
+
 trovdi::DIVarRanges readInDomain(const std::string& variable, const std::string& domain, int timestep,
                                  TROVDIImp& results) {
     const std::set<int>& own = results.getDomainInfoMap().at(domain).timesteps;
     trovdi::DIVarRanges ranges = none();
     if (!own.empty() && !own.contains(timestep))
         return ranges;
-    const auto locations = static_cast<VarLocation>(results.getVariableLocationFlags(variable));
+    const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(domain);
+    const std::string other = mesh ? StationaryFrame::findOtherVelocity(variable, domain) : "";
+    const std::string& source = other.empty() ? variable : other;
+    const auto locations = static_cast<VarLocation>(results.getVariableLocationFlags(source));
     if (includes(locations, VarLocation::Element)) {
-        const trovdi::DISetValues elements = results.readElementVariable(variable, domain, timestep);
+        trovdi::DISetValues elements = results.readElementVariable(source, domain, timestep);
+        if (!other.empty())
+            takeFromOther(variable, *mesh, elements);
         for (const auto& [set, values] : elements.sets)
             ranges.merge(trovdi::DIVarRanges::of(values, elements.components));
     }
     if (!ranges.isValid && includes(locations, VarLocation::Vertex)) {
-        trovdi::DIFieldData vertices = results.readVertexVariable(variable, domain, timestep);
-        if (const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(domain))
+        trovdi::DIFieldData vertices = results.readVertexVariable(source, domain, timestep);
+        if (mesh)
             forgetLooseValues(vertices, *mesh);
+        if (!other.empty() && vertices.values.size() == 3 * mesh->getVertices().size())
+            StationaryFrame::takeFromOther(variable, domain, mesh->getVertices().data(), vertices.values);
         ranges = trovdi::DIVarRanges::of(vertices.values, vertices.components);
     }
     return ranges;

@@ -207,6 +207,11 @@ void ScatterToNode::combineSharedNodes() {
         const SetValues& values = finished_[place.mesh - domains.size()].values;
         return values.has(place.vertex) ? WeightedSum(values[place.vertex], 1) : WeightedSum();
     };
+    const std::vector<HangingNode>& hanging = shared->getHanging();
+    std::vector<WeightedSum> beyond(hanging.size()); // before these sums change
+    for (size_t i = 0; i < hanging.size(); ++i)
+        for (size_t corner = 0; corner < 3; ++corner)
+            beyond[i] += sumOf({hanging[i].neighbour, hanging[i].nodes[corner]}) * hanging[i].weights[corner];
     parallelFor(shared->size(), 1 << 12, [&](size_t begin, size_t end) {
         for (size_t group = begin; group < end; ++group) {
             signed char best = -1;
@@ -221,6 +226,15 @@ void ScatterToNode::combineSharedNodes() {
                     domains[domain]->sums[node] = sum;
         }
     });
+    for (size_t i = 0; i < hanging.size(); ++i) {
+        const auto& [domain, node] = hanging[i].place;
+        if (domain >= domains.size() || !hasValues[domain] || domains[domain]->levels[node] >= 0)
+            continue;
+        WeightedSum& sum = domains[domain]->sums[node];
+        if (hanging[i].neighbour >= domains.size() && beyond[i].weight > 0) // whose values are given
+            sum = {};
+        sum += beyond[i];
+    }
 }
 
 void ScatterToNode::writeValues(Domain& domain) {

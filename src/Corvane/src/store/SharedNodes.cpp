@@ -1,6 +1,7 @@
 #include "Corvane/src/store/SharedNodes.h"
 
 #include "Corvane/src/store/StationaryFrame.h"
+#include "yol/DataHandling/WeightedMean.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/PointNumbers.h"
 #include "yol/Utilities/parallelFor.h"
@@ -210,35 +211,37 @@ std::shared_ptr<const SharedNodes> SharedNodes::find(const std::vector<const Dom
     addTouchingFaces(joints, numbers, meshes, pairs);
     addShrunkSides(joints, numbers, meshes, pairs);
 
-    const auto shared = std::make_shared<const SharedNodes>(pairs, meshes.size());
+    std::vector<HangingNode> hanging = findHangingNodes(joints, numbers, meshes, pairs);
+    const auto shared = std::make_shared<const SharedNodes>(pairs, meshes.size(), hanging);
     last = {std::move(revisions), shared, shared};
     const std::vector<size_t> frames = StationaryFrame::findFrames(meshes, results);
-    if (std::erase_if(pairs, [&](const Pair& pair) { return frames[pair.first.mesh] != frames[pair.second.mesh]; }))
-        last.inOneFrame = std::make_shared<const SharedNodes>(pairs, meshes.size());
+    const size_t apart =
+        std::erase_if(pairs, [&](const Pair& pair) { return frames[pair.first.mesh] != frames[pair.second.mesh]; }) +
+        std::erase_if(hanging,
+                      [&](const HangingNode& node) { return frames[node.place.mesh] != frames[node.neighbour]; });
+    if (apart > 0)
+        last.inOneFrame = std::make_shared<const SharedNodes>(pairs, meshes.size(), hanging);
     return choose();
 }
 
 void SharedNodes::unite(const std::vector<Values>& ofMeshes) const {
     parallelFor(size(), 1 << 12, [&](size_t begin, size_t end) {
         for (size_t group = begin; group < end; ++group) {
-            TripletD sum;
-            int count = 0;
+            WeightedMean mean;
             const auto add = [&](const Triplet& value) {
-                if (value.isUndefined())
-                    return;
-                sum += TripletD(value);
-                ++count;
+                if (!value.isUndefined())
+                    mean.add(TripletD(value));
             };
             for (const auto& [mesh, node] : (*this)[group])
                 if (ofMeshes[mesh].given)
                     add((*ofMeshes[mesh].given)[node]);
-            if (count == 0)
+            if (mean.weight == 0)
                 for (const auto& [mesh, node] : (*this)[group])
                     if (ofMeshes[mesh].made)
                         add((*ofMeshes[mesh].made)[node]);
             for (const auto& [mesh, node] : (*this)[group])
-                if (ofMeshes[mesh].made && count > 0)
-                    (*ofMeshes[mesh].made)[node] = Triplet(sum * (1.0 / count));
+                if (ofMeshes[mesh].made && mean.weight > 0)
+                    (*ofMeshes[mesh].made)[node] = mean.get();
         }
     });
 }

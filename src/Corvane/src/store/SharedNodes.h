@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/HangingNodes.h"
 #include "yol/Geometry/SharedVertices.h"
 
 #include <memory>
@@ -12,7 +12,8 @@ class TROVDIImp;
 // The nodes that domains of a case have in common where they touch: values there come from the elements on all sides.
 class SharedNodes : public SharedVertices {
   public:
-    using SharedVertices::SharedVertices;
+    SharedNodes(const std::vector<Pair>& pairs, size_t meshCount, std::vector<HangingNode> hanging = {})
+        : SharedVertices(pairs, meshCount), hanging_(std::move(hanging)) {}
 
     // Those at which the domains have the same value of a variable: a rotor and a stator see different velocities.
     // Finding them takes longer than using them: the last ones are kept while these meshes stay as they are.
@@ -25,6 +26,12 @@ class SharedNodes : public SharedVertices {
         const TripletYOLVector* given = nullptr; // in place of that
     };
     void unite(const std::vector<Values>& ofMeshes) const;
+
+    // None of them is shared.
+    const std::vector<HangingNode>& getHanging() const { return hanging_; }
+
+  private:
+    std::vector<HangingNode> hanging_;
 };
 
 } // namespace yol

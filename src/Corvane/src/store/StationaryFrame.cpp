@@ -76,19 +76,6 @@ bool hasMovingDomain(const TROVDIImp& results) {
 
 // --- Values
 
-std::vector<Place> getPlaces(const Variable& variable) {
-    std::vector<Place> places;
-    const auto add = [&](VarLocation location, const std::vector<std::string>& sets) {
-        for (const VarType type : variable.getAllTypes(location))
-            for (const std::string& set : sets)
-                places.push_back({type, location, set});
-    };
-    add(VarLocation::Vertex, {"All"});
-    add(VarLocation::Element, variable.getElementSetNames());
-    add(VarLocation::Face, variable.getFaceSetNames());
-    return places;
-}
-
 // Variables without hybrid values stand in with their conservative ones.
 Place choose(const Variable& variable, const Place& place) {
     return {variable.getAllTypes(place.location).contains(place.type) ? place.type : VarType::Conservative,
@@ -140,7 +127,7 @@ class Points {
 std::unique_ptr<Variable> makeVelocity(const VectorVariable& velocity, const Motion& motion, Points points,
                                        bool leavesVertices) {
     auto result = std::make_unique<VectorVariable>(VarType::Current, velocity.getLocation());
-    for (const Place& place : getPlaces(velocity)) {
+    for (const Place& place : velocity.getLists()) {
         if (leavesVertices && place.location == VarLocation::Vertex && !velocity.getElementSetNames().empty())
             continue;
         const TripletYOLVector& relative = velocity.getTripletValues(place);
@@ -162,7 +149,7 @@ std::unique_ptr<Variable> makeVelocity(const VectorVariable& velocity, const Mot
 std::unique_ptr<Variable> makeTotal(const Total& total, const ScalarVariable& source, const VectorVariable& velocity,
                                     const ScalarVariable* property) {
     auto result = std::make_unique<ScalarVariable>(VarType::Current, source.getLocation());
-    for (const Place& place : getPlaces(velocity)) {
+    for (const Place& place : velocity.getLists()) {
         const FloatYOLVector& moving = source.getFloatValues(choose(source, place));
         const TripletYOLVector& speeds = velocity.getTripletValues(place);
         const FloatYOLVector* factors = property ? &property->getFloatValues(choose(*property, place)) : nullptr;
@@ -279,11 +266,24 @@ std::unique_ptr<Variable> StationaryFrame::makeVariable(const std::string& name,
     return makeVelocityFrom(isStationary ? velocity : stationary, domain, *mesh, isStationary);
 }
 
-bool StationaryFrame::canMakeVelocity(const std::string& name, const std::string& domain) {
+std::string StationaryFrame::findOtherVelocity(const std::string& name, const std::string& domain) {
     const auto [phase, quantity, isStationary] = split(name);
-    const std::string inDomain = phase + quantity, other = isStationary ? inDomain : inDomain + std::string(suffix);
     const TROVDIImp* results = quantity == velocityName ? OpenCases::getDI(domain, "") : nullptr;
-    return results && results->hasVariable(other, domain);
+    const std::string other = phase + quantity + std::string(isStationary ? "" : suffix);
+    return results && !results->hasVariable(name, domain) && results->hasVariable(other, domain) ? other : "";
+}
+
+void StationaryFrame::takeFromOther(const std::string& name, const std::string& domain, const Triplet* places,
+                                    std::span<float> xyz) {
+    const Motion motion(*OpenCases::getDI(domain, ""), domain, name.ends_with(suffix));
+    parallelFor(xyz.size() / 3, grain, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const Triplet added = motion.at(places[i]);
+            for (size_t c = 0; c < 3; ++c)
+                if (float& value = xyz[3 * i + c]; isDefined(value))
+                    value += added[c];
+        }
+    });
 }
 
 // --- Frames of domains that touch

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "yol/DataHandling/Triplet.h"
 #include "yol/DataInterfaceBase/DIVariableInfo.h"
 
 #include <memory>
@@ -21,8 +22,11 @@ struct StationaryFrame {
     static std::vector<Description> describeVariables(const TROVDIImp& results);
     // Null for other names, and where the domain lacks what the variable is made of.
     static std::unique_ptr<Variable> makeVariable(const std::string& name, const std::string& domain);
-    // True where the results tell a velocity in the other frame alone, so that it can be made of that.
-    static bool canMakeVelocity(const std::string& name, const std::string& domain);
+    // The velocity in the other frame where the results tell that alone, so that this one can be made of it; else "".
+    static std::string findOtherVelocity(const std::string& name, const std::string& domain);
+    // Turns values of that into those of the velocity called `name`.
+    static void takeFromOther(const std::string& name, const std::string& domain, const Triplet* places,
+                              std::span<float> xyz);
 
     // Values that are told as each domain's own frame sees them, and what is made of such. Where domains touch that
     // move differently, they differ without a jump in the flow.

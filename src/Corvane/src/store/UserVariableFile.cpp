@@ -22,7 +22,6 @@
 
 #include <cstdlib>
 #include <cstring>
-#include <filesystem>
 #include <fstream>
 #include <iostream>
 
@@ -98,13 +97,6 @@ UserVariables read(const std::string& file) {
     return variables;
 }
 
-// When it was changed last, and its size.
-std::pair<int64_t, uintmax_t> getState(const std::string& path) {
-    std::error_code error;
-    const auto time = std::filesystem::last_write_time(path, error);
-    return {time.time_since_epoch().count(), std::filesystem::file_size(path, error)};
-}
-
 void describe(const Column& column) {
     GenericZAQObject* object = DataStorage::instance()->getVariableObject(column.name);
     if (!object) {
@@ -127,9 +119,7 @@ bool DataStorage::isUpToDate(const std::string& path, const UserVariableFile& fi
                getVariable(key.name, key.domain)->getSize(VarType::Conservative, VarLocation::Vertex) ==
                    mesh->getVertices().size();
     };
-    const auto [changedAt, size] = getState(path);
-    return file.changedAt == changedAt && file.size == size &&
-           std::all_of(file.variables.begin(), file.variables.end(), isThere);
+    return file.stamp == FileStamp(path) && std::ranges::all_of(file.variables, isThere);
 }
 
 void DataStorage::readCustomVariables() {
@@ -164,8 +154,7 @@ void DataStorage::readCustomVariables() {
                 continue;
             }
             std::cout << "\nReading custom variables from file: " << path << "\n";
-            const auto [changedAt, size] = getState(path); // before: a change while it is read counts
-            UserVariableFile file{changedAt, size, {}};
+            UserVariableFile file{FileStamp(path), {}}; // first: a change while it is read counts
             UserVariables variables = read(path);
             for (Column& column : variables.columns) {
                 if (column.isCoordinate())

@@ -81,14 +81,8 @@ void FlowProbe::remember() {
     element_.shape.calcExtents(domain_->mesh->getVertices(), visited_[0].min, visited_[0].max);
 }
 
-// Relative to a node, where the rounding of the weights does no harm.
 TripletD FlowProbe::getPlace() const {
-    const Triplet* const vertices = domain_->mesh->getVertices().data();
-    const TripletD origin(vertices[nodes_[0]]);
-    TripletD place = origin;
-    for (size_t i = 1; i < nodes_.size(); ++i)
-        place += (TripletD(vertices[nodes_[i]]) - origin) * weights_[i];
-    return place;
+    return mixPlaces(nodes_, weights_.data(), domain_->mesh->getVertices().data());
 }
 
 std::optional<TripletD> FlowProbe::getVelocity() const {
@@ -145,9 +139,13 @@ const StreamBoundary* FlowProbe::findBoundary(const TripletD& direction) const {
     }
     if (exit.face < 0)
         return nullptr;
-    const auto found = domain_->boundaries.find(
-        domain_->boundaryFaces->getBoundaryName(exit.element.first, exit.element.second, exit.face));
-    return found == domain_->boundaries.end() ? &open : &found->second;
+    // Files may name a face again, as a mere list of faces: the boundary that means something to a line counts.
+    for (const std::string& name :
+         domain_->boundaryFaces->getBoundaryNames(exit.element.first, exit.element.second, exit.face))
+        if (const auto found = domain_->boundaries.find(name);
+            found != domain_->boundaries.end() && found->second.kind != StreamBoundary::Kind::open)
+            return &found->second;
+    return &open;
 }
 
 } // namespace yol

@@ -32,9 +32,7 @@ Side findSideNear(const TripletD& place, const Shape& face, const TripletYOLVect
     for (int i = 0; i < face.getNumVertices(); ++i) {
         const Side side{face.getVertex(i), face.getVertex(i + 1 < face.getNumVertices() ? i + 1 : 0), face};
         const TripletD from(vertices[size_t(side.first)]), along = TripletD(vertices[size_t(side.second)]) - from;
-        const double square = along.dot(along);
-        const double share = square > 0 ? std::clamp((place - from).dot(along) / square, 0.0, 1.0) : 0;
-        const double distance = (from + along * share - place).length() - 1e-3 * along.length();
+        const double distance = (findNearestOnSide(from, along, place) - place).length() - 1e-3 * along.length();
         if (distance < least && !(Edge(side.first, side.second) == excluded)) {
             least = distance;
             nearest = side;
@@ -187,9 +185,7 @@ bool Frictionline::accept(const TripletD& position, bool isJoined) {
         return false;
     // On a warped face the way has left the surface, to which the weights bring it back.
     const std::span<const int> corners = face_.getSet()->getVertices(face_.getIndex());
-    position_ = TripletD();
-    for (size_t i = 0; i < corners.size(); ++i)
-        position_ += TripletD(getVertices().data()[corners[i]]) * weights_[i];
+    position_ = mixPlaces(corners, weights_.data(), getVertices().data());
     velocity_ = *velocity;
     output_[surface_].add(
         {Triplet(position_), Triplet(velocity_), static_cast<float>(time_), 0, seed_.number, isJoined}, corners,

@@ -7,6 +7,7 @@
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/ShapeWeights.h"
 #include "yol/Utilities/ReductionUtility.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
@@ -63,12 +64,8 @@ void findPlaces(const SamplePointsGeometry& samples, std::span<const StreamDomai
         const auto domain = std::ranges::find(domains, path, &StreamDomainInfo::path);
         if (domain == domains.end() || mixture.nodes.empty())
             continue;
-        const Triplet* const vertices = domain->mesh->getVertices().data();
-        const TripletD origin(vertices[mixture.nodes[0]]);
-        TripletD position = origin;
-        for (size_t n = 1; n < mixture.nodes.size(); ++n)
-            position += (TripletD(vertices[mixture.nodes[n]]) - origin) * mixture.weights[n];
-        seeds.push_back({samples.getNumbers()[i], Triplet(position), static_cast<size_t>(domain - domains.begin())});
+        const TripletD place = mixPlaces(mixture.nodes, mixture.weights.data(), domain->mesh->getVertices().data());
+        seeds.push_back({samples.getNumbers()[i], Triplet(place), static_cast<size_t>(domain - domains.begin())});
     }
 }
 

@@ -12,8 +12,7 @@ class GeometricZAQObject;
 class PointCloudGeometricZAQObject;
 
 // Where the lines of a STREAMLINE start. Each seed gives its forward line, then its backward line, as far as they are
-// wanted. Numbers count from 0 in each location,
-// through all of its domains.
+// wanted. Numbers count from 0 in each location, through all of its domains.
 
 // The graphic objects that a parameter names where one of the kind is asked for (ObjectNames.h); other entries are
 // reported. Throws data::invalid when it names nothing.

@@ -47,7 +47,7 @@ bool Streamline::start() {
     TripletD position(seed_.position);
     if (!probe_.moveTo(position)) {
         const Geometry& mesh = *probe_.getDomain().mesh;
-        const double reach = seedTolerance * (mesh.getExtents().max - mesh.getExtents().min).length();
+        const double reach = seedTolerance * mesh.getExtents().diagonal();
         std::vector<float> weights;
         const shapeIndex nearest = mesh.findNearestElement(seed_.position, reach, weights);
         if (!nearest.isValid() || !probe_.moveInto(nearest, position))

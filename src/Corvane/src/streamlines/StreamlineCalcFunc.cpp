@@ -20,19 +20,16 @@ bool areResultsLoaded() {
     return !ObjectDB::instance()->getAllObjectsByType("DOMAIN").empty();
 }
 
-[[noreturn]] void refuse(const UserMsg& text, const CodePlace& place = CodePlace::current()) {
-    throw data::invalid(text, place);
-}
-
 StreamSettings readSettings(const ZAQObject& object) {
     const auto checkPositive = [](const char* parameter, double value) {
         if (!(value > 0))
-            refuse(UserMsg("Parameter '%1' must have value greater than %2.").arg(parameter).arg(0));
+            throw data::invalid(UserMsg("Parameter '%1' must have value greater than %2.").arg(parameter).arg(0));
     };
     const auto choose = [&]<class T>(const char* parameter, const std::map<std::string, T>& choices) {
         const auto choice = choices.find(object.getValue(parameter));
         if (choice == choices.end())
-            refuse(UserMsg("Parameter '%1' cannot have value '%2'.").arg(parameter).arg(object.getValue(parameter)));
+            throw data::invalid(
+                UserMsg("Parameter '%1' cannot have value '%2'.").arg(parameter).arg(object.getValue(parameter)));
         return choice->second;
     };
     using Method = StreamSettings::Method;
@@ -51,9 +48,9 @@ StreamSettings readSettings(const ZAQObject& object) {
     checkPositive("Streamline Maximum Segments", settings.maximumSegments);
     settings.maximumTime = object.getFloatValue("Streamline Maximum Time");
     if (settings.maximumTime < 0)
-        refuse(UserMsg("Parameter '%1' must have value greater than or equal to %2.")
-                   .arg("Streamline Maximum Time")
-                   .arg(0));
+        throw data::invalid(UserMsg("Parameter '%1' must have value greater than or equal to %2.")
+                                .arg("Streamline Maximum Time")
+                                .arg(0));
     settings.maximumPeriods =
         object.getBoolValue("Cross Periodics") ? object.getIntValue("Streamline Maximum Periods") : 0;
     return settings;

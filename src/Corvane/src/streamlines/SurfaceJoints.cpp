@@ -1,6 +1,7 @@
 #include "Corvane/src/streamlines/SurfaceJoints.h"
 
 #include "yol/Geometry/FacePolygon.h"
+#include "yol/Geometry/ShapeWeights.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/ZAQPath.h"
 
@@ -23,11 +24,7 @@ struct Border {
           normal(FacePolygon(side.face, vertices).normal().value_or(TripletD())), outward(along.cross(normal)) {
         outward.normalize();
     }
-    double getDistance(const TripletD& place) const {
-        const double square = along.dot(along);
-        const double share = square > 0 ? std::clamp((place - from).dot(along) / square, 0.0, 1.0) : 0;
-        return (from + along * share - place).length();
-    }
+    double getDistance(const TripletD& place) const { return (findNearestOnSide(from, along, place) - place).length(); }
 };
 
 // How well a line goes on from one face to another: not at all below 0.
@@ -40,11 +37,21 @@ double rate(const Border& own, const Border& other, const TripletD& place) {
     return straightness > 0.5 && distance <= gap * size ? 1 - distance / size : -1;
 }
 
-// The mesh itself joins what has a vertex in common.
-bool areNeighbours(const SurfaceRims::Rim& a, const SurfaceRims::Rim& b) {
-    return a.surface == b.surface &&
-           (a.side.face == b.side.face || a.side.first == b.side.first || a.side.first == b.side.second ||
-            a.side.second == b.side.first || a.side.second == b.side.second);
+// The mesh itself joins what has a vertex in common, but for sides in one place: a cut close to a node of the mesh may
+// have two vertices there, with a thin face between them that lies in the next block.
+bool areNeighbours(const SurfaceRims::Rim& a, const SurfaceRims::Rim& b, const TripletYOLVector& vertices) {
+    if (a.surface != b.surface || a.side.face == b.side.face)
+        return a.surface == b.surface;
+    using Ends = std::pair<int, int>;
+    for (const Ends& own : {Ends(a.side.first, a.side.second), Ends(a.side.second, a.side.first)})
+        for (const Ends& other : {Ends(b.side.first, b.side.second), Ends(b.side.second, b.side.first)})
+            if (own.first == other.first) {
+                const auto distance = [&](int from, int to) {
+                    return (TripletD(vertices[size_t(from)]) - TripletD(vertices[size_t(to)])).length();
+                };
+                return distance(own.second, other.second) > rounding * distance(own.first, own.second);
+            }
+    return false;
 }
 
 std::vector<const Geometry*> getMeshes(std::span<const StreamSurface> surfaces) {
@@ -74,7 +81,7 @@ SurfaceRims::Rim SurfaceJoints::findBeyond(const SurfaceRims::Rim& rim, const Tr
     SurfaceRims::Rim best;
     double highest = 0;
     rims_.visitNear(place, reach * own.along.length(), [&](const SurfaceRims::Rim& other) {
-        if (cases_[other.surface] != cases_[rim.surface] || areNeighbours(rim, other))
+        if (cases_[other.surface] != cases_[rim.surface] || areNeighbours(rim, other, rims_.getVertices(rim)))
             return;
         if (const double rating = rate(own, Border(other.side, rims_.getVertices(other)), place); rating > highest) {
             highest = rating;

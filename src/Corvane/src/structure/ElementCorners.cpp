@@ -1,6 +1,7 @@
 #include "Corvane/src/structure/ElementCorners.h"
 
 #include "Corvane/src/regions/RegionBuilder.h"
+#include "yol/DataHandling/WeightedMean.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Utilities/parallelFor.h"
@@ -31,8 +32,7 @@ std::unique_ptr<Geometry> takeApart(const Geometry& boundary) {
         for (size_t i = 0; i < from.size(); ++i) {
             const std::span<const int> corners = from.getVertices(i);
             WritableShape face = to[i];
-            if (to.getNumVertices() < 0)
-                face.setNumVertices(static_cast<int>(corners.size()));
+            face.setNumVertices(static_cast<int>(corners.size()));
             for (size_t k = 0; k < corners.size(); ++k) {
                 face.setVertex(static_cast<int>(k), static_cast<int>(vertices.size()));
                 vertices.push_back(boundary.getVertices()[static_cast<size_t>(corners[k])]);
@@ -240,17 +240,15 @@ TripletYOLVector ElementCorners::map(const std::function<TripletYOLVector(Geomet
     for (size_t element = 0; element < isOnBoundary_.size(); ++element) {
         const auto corners = std::span(values.data(), values.size())
                                  .subspan(firstCorners_[element], firstCorners_[element + 1] - firstCorners_[element]);
-        TripletD sum;
-        int count = 0;
+        WeightedMean mean;
         for (const Triplet& value : corners)
-            if (!value.isUndefined()) {
-                sum += TripletD(value);
-                ++count;
-            }
-        const Triplet mean = isOnBoundary_[element] && count > 0 ? Triplet(sum / count) : Triplet::undefined();
+            if (!value.isUndefined())
+                mean.add(TripletD(value));
         for (Triplet& value : corners)
-            if (value.isUndefined() || !isOnBoundary_[element])
-                value = mean;
+            if (!isOnBoundary_[element])
+                value = Triplet::undefined();
+            else if (value.isUndefined())
+                value = mean.get();
     }
     return values;
 }

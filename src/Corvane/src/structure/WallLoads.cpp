@@ -4,6 +4,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/structure/VorynGeometry.h"
 #include "Corvane/src/variables/GeomVariableUtils.h"
+#include "yol/DataHandling/WeightedMean.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
@@ -13,10 +14,6 @@
 namespace yol {
 
 namespace {
-
-[[noreturn]] void refuse(const UserMsg& message, const CodePlace& place = CodePlace::current()) {
-    throw data::invalid(message, place);
-}
 
 template <class List>
 std::unique_ptr<Variable> toVariable(List values) {
@@ -73,21 +70,10 @@ void forEachCorner(const Geometry& surface, Visit visit, End end) {
         }
 }
 
-struct Load {
-    TripletD force;
-    double area = 0;
-
-    void add(const TripletD& stress, double share) {
-        force += stress * share;
-        area += share;
-    }
-    Triplet getStress() const { return area > 0 ? Triplet(force / area) : Triplet::undefined(); }
-};
-
 // At the nodes. part(stress, normal) is the part of it that counts.
 template <class Part>
-std::vector<Load> addUpStresses(const VorynGeometry& surface, const TripletYOLVector& stresses, Part part) {
-    std::vector<Load> loads(surface.getVertices().size());
+std::vector<WeightedMean> addUpStresses(const VorynGeometry& surface, const TripletYOLVector& stresses, Part part) {
+    std::vector<WeightedMean> loads(surface.getVertices().size());
     forEachCorner(
         surface,
         [&](size_t node, double area, const TripletD& normal, size_t corner) {
@@ -108,9 +94,9 @@ void forLooseNodes(const VorynGeometry& surface, const TripletYOLVector& stresse
 
 template <class Part>
 TripletYOLVector calculateAtNodes(const VorynGeometry& surface, const TripletYOLVector& stresses, Part part) {
-    const std::vector<Load> loads = addUpStresses(surface, stresses, part);
+    const std::vector<WeightedMean> loads = addUpStresses(surface, stresses, part);
     TripletYOLVector values(loads.size());
-    std::ranges::transform(loads, values.begin(), &Load::getStress);
+    std::ranges::transform(loads, values.begin(), &WeightedMean::get);
     return values;
 }
 
@@ -249,24 +235,25 @@ std::span<const WallLoad> getWallLoads() {
 TripletYOLVector calculateElementStresses(VorynGeometry& surface) {
     const TripletYOLVector atCorners = mapStress(surface, "Force");
     TripletYOLVector stresses(static_cast<size_t>(surface.getNumFaces()));
-    Load load;
+    WeightedMean load;
     forEachCorner(
         surface,
         [&](size_t, double area, const TripletD&, size_t corner) {
             if (!atCorners[corner].isUndefined())
                 load.add(TripletD(atCorners[corner]), area);
         },
-        [&](size_t element) { stresses[element] = std::exchange(load, {}).getStress(); });
+        [&](size_t element) { stresses[element] = std::exchange(load, {}).get(); });
     return stresses;
 }
 
 std::unique_ptr<Variable> calculateForce(VorynGeometry& surface, const std::string& name) {
     const TripletYOLVector stresses = mapStress(surface, name);
-    const std::vector<Load> loads =
+    const std::vector<WeightedMean> loads =
         addUpStresses(surface, stresses, [](const TripletD& stress, const TripletD&) { return stress; });
     TripletYOLVector forces(loads.size());
-    std::ranges::transform(loads, forces.begin(),
-                           [](const Load& load) { return load.area > 0 ? Triplet(load.force) : Triplet::undefined(); });
+    std::ranges::transform(loads, forces.begin(), [](const WeightedMean& load) {
+        return load.weight > 0 ? Triplet(load.sum) : Triplet::undefined();
+    });
     forLooseNodes(surface, stresses, [&](size_t node, const Triplet& stress) { forces[node] = stress * 0.0f; });
     return toVariable(std::move(forces));
 }
@@ -277,15 +264,15 @@ TripletYOLVector getFlowForces(Geometry& part, const std::string& name) {
     for (const std::string& force : names) {
         const TripletYOLVector* forces = findForces(part, force);
         if (!forces)
-            refuse(UserMsg("Variable '%1' does not exist.").arg(force));
+            throw data::invalid(UserMsg("Variable '%1' does not exist.").arg(force));
         if (forces->size() != sums.size())
-            refuse(UserMsg("Data consistency error - force vector & area vector inconsistent."));
+            throw data::invalid(UserMsg("Data consistency error - force vector & area vector inconsistent."));
         for (size_t i = 0; i < sums.size(); ++i)
             sums[i] =
                 sums[i].isUndefined() || (*forces)[i].isUndefined() ? Triplet::undefined() : sums[i] + (*forces)[i];
     }
     if (names.empty())
-        refuse(UserMsg("No 'Force' variables can be found."));
+        throw data::invalid(UserMsg("No 'Force' variables can be found."));
     return sums;
 }
 

@@ -2,6 +2,7 @@
 
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/Locations.h"
+#include "yol/GeometricZAQ/GeometricInterfaces.h"
 #include "yol/GeometricZAQ/SymbolGeometricZAQObject.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Viewer/GraphicObject.h"
@@ -155,7 +156,7 @@ void drawSymbols(GeometricZAQObject& object, const std::string& domain, const Li
     SymbolInstancing instances;
     instances.setSymbol(symbols.symbol);
     setSize(instances, symbols.size);
-    instances.setLocations(interpolate(geometry.getVertices(), symbols.places));
+    instances.setLocations(interpolate(getShownVertices(object, geometry), symbols.places));
     instances.setDirections(findDirections(symbols));
     if (symbols.orientations)
         instances.setOrientations(interpolate(*symbols.orientations, symbols.places));

@@ -15,10 +15,6 @@ namespace yol {
 
 namespace {
 
-[[noreturn]] void refuse(const UserMsg& text, const CodePlace& place = CodePlace::current()) {
-    throw data::error(text, place);
-}
-
 // Each source of tracks has its own names for what symbols need.
 struct SymbolVariables {
     Names velocity; // a vector, or its components
@@ -70,11 +66,12 @@ FloatYOLVectorConcrete findScales(GeometricZAQObject& object, Geometry& tracks, 
         return {};
     const std::string name = isByDiameter ? getSymbolVariables(object).diameter : object.getValue("Symbol Size");
     if (!tracks.getVariable(name))
-        refuse(isByDiameter ? UserMsg("Cannot scale tracks by diameter - required variable '%1' is missing.")
-                                  .arg("Particle Diameter")
-                            : UserMsg("Could not evaluate expression '%1' on track geometry.").arg(name));
+        throw data::error(isByDiameter ? UserMsg("Cannot scale tracks by diameter - required variable '%1' is missing.")
+                                             .arg("Particle Diameter")
+                                       : UserMsg("Could not evaluate expression '%1' on track geometry.").arg(name));
     if (isByDiameter && !hasUniformSize)
-        refuse(UserMsg("Cannot specify non-numeric Scale if 'Size Option' parameter is 'Particle Diameter'."));
+        throw data::error(
+            UserMsg("Cannot specify non-numeric Scale if 'Size Option' parameter is 'Particle Diameter'."));
     FloatYOLVectorConcrete scales = getVertexValues(tracks, name, VarType::Current);
     if (object.getValue("Symbol Scale Type") != "Relative")
         return scales;
@@ -102,7 +99,7 @@ void drawParticles(GeometricZAQObject& object, const std::string& domain, Geomet
         return;
     const std::string time = ParticleTrackUtils::getFileTimeVarName(object);
     if (!tracks.getVariable(time))
-        refuse(UserMsg("Cannot find variable '%1'.").arg(time));
+        throw data::error(UserMsg("Cannot find variable '%1'.").arg(time));
     const SymbolTimes times{*latest, object.getFloatValue("Symbol Stop Time"),
                             object.getFloatValue("Symbol Time Interval")};
     const std::optional<float> size = findUniformSize(object);
@@ -127,11 +124,11 @@ void drawParticles(GeometricZAQObject& object, const std::string& domain, Geomet
                  .scales = scales.empty() ? nullptr : &scales});
 }
 
-void drawLabels(GeometricZAQObject& object, const std::string& domain, const ParticleGeometry& tracks) {
+void drawLabels(GeometricZAQObject& object, const std::string& domain, ParticleGeometry& tracks) {
     std::vector<PointLabel> labels;
     for (const TrackLines::Start& start : tracks.getStartLocations())
-        labels.push_back({std::to_string(start.track), tracks.getVertices()[start.point]});
-    drawPointLabels(object, domain, labelsSubObject, labels, false);
+        labels.push_back({std::to_string(start.track), start.point});
+    drawPointLabels(object, domain, labelsSubObject, tracks, labels, false);
 }
 
 } // namespace
@@ -140,7 +137,7 @@ void ParticleTrackGeometricZAQObject::render() {
     drawInEachDomain(*this, [&](const std::string& domain, Geometry& tracks) {
         drawLines(*this, domain, {"Draw Tracks", "Track Drawing Mode", "Track Line Width", "Track Size"}, nullptr);
         if (getBoolValue("Show Track Labels"))
-            drawLabels(*this, domain, static_cast<const ParticleGeometry&>(tracks));
+            drawLabels(*this, domain, static_cast<ParticleGeometry&>(tracks));
         if (getBoolValue("Draw Symbols"))
             drawParticles(*this, domain, tracks);
     });

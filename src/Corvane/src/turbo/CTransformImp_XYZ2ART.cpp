@@ -182,8 +182,4 @@ std::optional<Triplet> ThetaSectors::getStartOfArc() const {
     return first ? std::optional(sectors_[*first].lowestPoint) : std::nullopt;
 }
 
-Triplet ThetaSectors::getLowestPoint() const {
-    return findFilled(0, 1).lowestPoint;
-}
-
 } // namespace yol

@@ -79,7 +79,6 @@ class ThetaSectors {
     // The angle halfway along an arc that passes the seam; none when it doesn't.
     std::optional<double> getMiddleBeyondSeam() const;
     std::optional<Triplet> getStartOfArc() const;
-    Triplet getLowestPoint() const;
 
   private:
     // Turns grow with the angle, from 0 to 4, and need no arc tangent.

@@ -7,7 +7,6 @@
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/DataInterface/TROVDI.h"
-#include "yol/Error/SystemMsg.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
@@ -189,7 +188,8 @@ bool GeometryInfo::variableExists(const std::string& name, const std::string& do
         return variableExists(vector, domain);
     const std::string master =
         SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain);
-    return TROVDI::instance()->hasVariable(vector, master) || StationaryFrame::canMakeVelocity(vector, master);
+    return TROVDI::instance()->hasVariable(vector, master) ||
+           !StationaryFrame::findOtherVelocity(vector, master).empty();
 }
 
 bool GeometryInfo::isExpression(const std::string& name) const {

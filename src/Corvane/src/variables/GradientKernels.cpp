@@ -155,7 +155,9 @@ void addByDistance(const Triplet& gradient, const TripletD& offset, WeightedSum&
 
 namespace {
 
-// What an element of any kind adds. Vertices where a field has no value are left out.
+// What an element of any kind adds. Vertices where a field has no value are left out. A polyhedron may have
+// nodes in the middle of its sides, or that point into it as at the edge of a step: there its faces don't tell the
+// slope in all directions, and the node takes its share of the whole.
 template <size_t fields>
 void addElement(const Shape& element, const Triplet* vertices, const std::array<VertexValues, fields>& values,
                 auto& sums) {
@@ -183,6 +185,9 @@ void addElement(const Shape& element, const Triplet* vertices, const std::array<
         return mean;
     };
     const Mean whole = meanOf(std::views::iota(size_t{0}, nodes.size()));
+    using Sums = std::remove_cvref_t<decltype(sums[0])>;
+    thread_local std::vector<Sums> ofNodes;
+    ofNodes.assign(nodes.size(), {});
     for (int f = 0; f < element.getNumFaces(); ++f) {
         const std::span<const LocalNode> face = element.getFace(f);
         const Mean mean = meanOf(face);
@@ -197,13 +202,19 @@ void addElement(const Shape& element, const Triplet* vertices, const std::array<
             const TripletD &next = corners[face[i + 1 < face.size() ? i + 1 : 0]].offset,
                            &last = corners[face[i > 0 ? i - 1 : face.size() - 1]].offset;
             const TripletD sector = (corners[face[i]].offset - middle).cross(next - last) * 0.25;
-            auto& sum = sums[nodes[face[i]]];
+            Sums& sum = ofNodes[face[i]];
             for (size_t field = 0; field < fields; ++field)
                 sum.of[field] += Triplet(sector * (mean.of[field] - whole.of[field]));
             for (size_t axis = 0; axis < 3; ++axis)
                 sum.moments[axis] += Triplet(sector * place[axis]);
         }
     }
+    Sums mean{};
+    for (const Sums& sum : ofNodes)
+        mean += sum;
+    mean *= 1 / float(nodes.size());
+    for (size_t i = 0; i < nodes.size(); ++i)
+        sums[nodes[i]] += ofNodes[i].hasAllDirections() ? ofNodes[i] : mean;
 }
 
 // The same for an element whose vertices all have values; false when they haven't.

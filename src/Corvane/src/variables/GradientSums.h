@@ -22,6 +22,20 @@ struct GradientSums {
             moments[axis] += o.moments[axis];
     }
 
+    void operator*=(float factor) {
+        for (Triplet& sum : of)
+            sum *= factor;
+        for (Triplet& moment : moments)
+            moment *= factor;
+    }
+
+    // False for a part of an element that is flat or turned inside out.
+    bool hasAllDirections() const {
+        constexpr double flatness = 0.1;
+        const TripletD x(moments[0]), y(moments[1]), z(moments[2]);
+        const double volume = (x.x() + y.y() + z.z()) / 3;
+        return volume > 0 && x.dot(y.cross(z)) > flatness * volume * volume * volume;
+    }
     GradientSums<1> get(size_t field) const { return {{of[field]}, {moments[0], moments[1], moments[2]}}; }
     std::array<Triplet, fields> solve() const {
         constexpr double flatness = 0.01;

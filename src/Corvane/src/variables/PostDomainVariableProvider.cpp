@@ -1,13 +1,7 @@
 #include "Corvane/src/variables/PostDomainVariableProvider.h"
 
-#include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "yol/Error/SystemMsg.h"
-#include "yol/Utilities/ZAQPath.h"
-#include "yol/ZAQCore/GenericZAQObject.h"
-#include "yol/ZAQCore/ObjectDB.h"
-#include "yol/ZAQCore/ZAQCoreAPI.h"
-#include "yol/ZAQParseUtilities/ZAQBuilder.h"
 
 namespace yol {
 

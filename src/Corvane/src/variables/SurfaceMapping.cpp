@@ -18,14 +18,12 @@ constexpr double reach = 0.05; // of the boundary's extent
 // Makes the search trees too, before many threads search.
 SurfaceMapping::Search::Search(const std::vector<Geometry*>& parts, const Options& options)
     : parts_(parts), options_(options) {
-    TripletYOLVector ends;
+    Extents box;
     for (const Geometry* part : parts) {
         part->getFaceTree();
-        ends.push_back(part->getExtents().min);
-        ends.push_back(part->getExtents().max);
+        box.add(part->getExtents());
     }
-    const Extents box = getExtents(ends);
-    extent_ = (box.max - box.min).length();
+    extent_ = box.diagonal();
 }
 
 void SurfaceMapping::Search::find(const Triplet& point, Match& match, std::vector<float>& scratch) const {

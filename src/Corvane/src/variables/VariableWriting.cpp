@@ -23,34 +23,31 @@ namespace {
 
 const std::string backupArea = "POST/BACKUP/";
 
-[[noreturn]] void fail(const UserMsg& message, const CodePlace& place = CodePlace::current()) {
-    throw data::error(message, place);
-}
-
 // The results that can be written to. Throws data::error when there are none.
 TROVDIImp& findWritableCase() {
     const std::vector<ZAQObject*> cases = CaseObjects::getCases();
     const std::vector<std::string> domains = ObjectDB::instance()->getAllObjectPathsByType("DOMAIN");
     if (cases.empty() || domains.empty())
-        fail(UserMsg("Cannot write variable. No file loaded."));
+        throw data::error(UserMsg("Cannot write variable. No file loaded."));
     if (cases.size() > 1)
-        fail(UserMsg("Cannot write variables when multiple files are loaded."));
+        throw data::error(UserMsg("Cannot write variables when multiple files are loaded."));
     TROVDIImp* results = OpenCases::getDI(domains.front(), "");
     if (!results || results->getInterfaceType() != trovdi::DIInterfaceType::trov5)
-        fail(UserMsg("Variable writing is only supported for TROV Results."));
+        throw data::error(UserMsg("Variable writing is only supported for TROV Results."));
     if (results->getTimestepOfFinalState() != results->getCurrentTimestep())
-        fail(UserMsg("Variable writing is only supported for final timesteps."));
+        throw data::error(UserMsg("Variable writing is only supported for final timesteps."));
     return *results;
 }
 
 void checkIsUnlocked(const TROVDIImp& results) {
     const std::string file = results.getFileName();
     if (!results.canWriteFile(file) && !YOLFile::exists(file + ".lck"))
-        fail(UserMsg("Cannot write variable. \nPlease ensure that the results file is writable."));
+        throw data::error(UserMsg("Cannot write variable. \nPlease ensure that the results file is writable."));
     if (!results.canWriteFile(file))
-        fail(UserMsg("Cannot write variable: results file is locked. \nEnsure that no other application is "
-                     "using the file \nand then remove the lock file: \n%1.lck")
-                 .arg(file));
+        throw data::error(
+            UserMsg("Cannot write variable: results file is locked. \nEnsure that no other application is "
+                    "using the file \nand then remove the lock file: \n%1.lck")
+                .arg(file));
 }
 
 // x, y, z … at all vertices; what is undefined becomes 0, for the solver to go on with.
@@ -87,8 +84,8 @@ std::string describeWrongUnits(const std::vector<std::string>& expressions, cons
 
 void VariableZAQObject::writeToResults() {
     if (!getBoolValue("Can Be Overwritten") || !isA("fundamental-variable"))
-        fail(UserMsg("Cannot write variable %1. \nOnly loaded variables can be written back to the file.")
-                 .arg(getName()));
+        throw data::error(UserMsg("Cannot write variable %1. \nOnly loaded variables can be written back to the file.")
+                              .arg(getName()));
     TROVDIImp& results = findWritableCase();
     checkIsUnlocked(results);
     const std::vector<std::string> expressions = getExpressions();

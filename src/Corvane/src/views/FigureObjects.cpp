@@ -6,6 +6,7 @@
 #include "yol/AbstractDataModels/TreeAndLeafReadModel.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
+#include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/NamesInText.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
@@ -39,7 +40,7 @@ class TextVisitor {
         if (const ZAQObject* owner =
                 on == std::string::npos ? nullptr : findNamedObject(text.substr(on + 4), {"geometry"}))
             return text.substr(0, on + 4) + replace_(*owner, owner->getName());
-        const ZAQObject* library = ObjectDB::instance()->getObjectByPath("/LIBRARY/WYL/EXPRESSIONS");
+        const ZAQObject* library = ExpressionsZAQObject::find();
         if (!library || !library->hasParam(text) || !open_.insert(text).second)
             return text;
         const std::string definition = library->getValue(text);

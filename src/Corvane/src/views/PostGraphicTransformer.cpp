@@ -6,6 +6,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/GraphicObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -80,7 +81,10 @@ bool PostGraphicTransformer::addTransform(GeometricZAQObject* object, GraphicObj
     addDeformation(*object, *graphic);
     addInstances(*object, *graphic);
 
-    const ZAQObject* domain = SupplementaryGeometryUtilities::getDomainObjectFromPath(graphic->getDomain());
+    // Sampled geometry has no domain, but the values of one case: it stands where that one does.
+    const Names domains = graphic->getDomain().empty() ? object->getAvailableDomainNameList() : Names();
+    const ZAQObject* domain = SupplementaryGeometryUtilities::getDomainObjectFromPath(
+        domains.empty() ? graphic->getDomain() : domains.front());
     const ZAQObject* ofCase = domain ? findTransform(CaseObjects::findCase(domain->getValue("Case Name"))) : nullptr;
     const bool isCaseMoved = ofCase && ofCase->getBoolValue("Apply Translation");
     const ZAQObject* own = findTransform(object);
@@ -102,13 +106,13 @@ bool PostGraphicTransformer::addTransform(GeometricZAQObject* object, GraphicObj
 }
 
 // The mesh of a timestep is deformed already: the viewer adds what a scale other than 1 makes of it.
-void PostGraphicTransformer::addDeformation(GeometricZAQObject& object, GraphicObject& graphic) {
+void PostGraphicTransformer::addDeformation(const GeometricZAQObject& object, GraphicObject& graphic) {
     const ZAQObject* settings = ObjectDB::instance()->getObjectByPath("/DEFORMATION INFO");
     const std::string variable = settings ? settings->getValue("Deformation Variable") : "";
     if (variable.empty() || !(object.isA("domain-dependent") || object.isA("res-dependent")))
         return;
     const float more = settings->getFloatValue("Deformation Scale") - 1;
-    if (more == 0 || !object.getVariable(variable, graphic.getDomain()))
+    if (more == 0 || !graphic.getGeometry() || !graphic.getGeometry()->getVectorVariable(variable))
         return;
     graphic.setDeformation(variable);
     graphic.setDeformationScale(more);

@@ -6,17 +6,15 @@
 
 namespace yol {
 
-class ZAQObject;
-
 // Everything that moves a graphic object for display and leaves its geometry alone: its OBJECT VIEW TRANSFORM and that
 // of its case, copies around an axis, and the deformation of the mesh.
 class PostGraphicTransformer : public GraphicTransformerIF {
   public:
     // False when no view transform applies. Throws yol::data::invalid for vectors without three numbers.
     bool addTransform(GeometricZAQObject* object, GraphicObject* graphic) override;
+    void addDeformation(const GeometricZAQObject& object, GraphicObject& graphic) override;
 
   private:
-    static void addDeformation(GeometricZAQObject& object, GraphicObject& graphic);
     static void addInstances(const GeometricZAQObject& object, GraphicObject& graphic);
 };
 

@@ -4,7 +4,6 @@
 #include "Corvane/src/store/ComparedCases.h"
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
-#include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -307,6 +306,19 @@ void resetCameras() {
         camera->setValue("Rotation Quaternion", StringUtilities::vectorToString(direction, ", "));
         for (const char* placed : {"Pivot Point", "Scale", "Pan"})
             camera->setValue(placed, camera->getParam(placed)->getDefaultValue());
+    }
+}
+
+void scaleCameras(double factor) {
+    for (ZAQObject* camera : ObjectDB::instance()->getAllObjectsByType("CAMERA")) {
+        const float scale = camera->getFloatValue("Scale");
+        std::vector<float> pan = camera->getFloatArray("Pan");
+        if (camera->getValue("Scale") == camera->getParam("Scale")->getDefaultValue())
+            continue; // nobody has placed it
+        for (float& part : pan)
+            part = static_cast<float>(part * factor);
+        camera->setValue("Scale", StringUtilities::toString(scale / factor));
+        camera->setValue("Pan", StringUtilities::numbersToString(pan, ", "));
     }
 }
 

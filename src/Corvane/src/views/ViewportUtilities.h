@@ -38,7 +38,8 @@ void updateNumberedViewsValidCase(const std::string& caseName); // an appended c
 // Three viewports: one for each of two cases, and one for their difference.
 void createDefaultViewportViews(const std::string& firstCase, const std::string& secondCase, bool synchronizeCamera);
 void renameViewCase(const std::string& caseName, const std::string& newName);
-void resetCameras(); // the numbered views look from the direction that a fresh engine has
+void resetCameras();              // the numbered views look from the direction that a fresh engine has
+void scaleCameras(double factor); // lengths count that many times more from now on: pictures stay as they are
 void clearViewCaseReferences(const std::string& caseName); // the case goes, and its viewports with it; not for figures
 
 } // namespace yol

@@ -19,17 +19,6 @@ struct Notice {
     void show() const { MessageHandler::displayNotice(preference, QUserMsg(title), QUserMsg(text)); }
 };
 
-const Notice globalRanges = {
-    "Show Global Range Warning", "Global Variable Ranges",
-    "Note that for files other than Trov-Solver Results, global ranges are\ncalculated for the used variables and the "
-    "currently loaded timestep only.\nAs more timesteps are loaded, global variable ranges are adjusted\ndynamically."
-    "\n\nTip: To avoid dynamic range updates, you can use local variable\nranges, or turn on pre-calculation of global "
-    "ranges for all timesteps\nand all variables in: \n\n  Edit > Options > Lumora > Files",
-    [](const ResultsFile& file) {
-        return QStringList{fileKinds::drelin, fileKinds::cgns, fileKinds::voryn}.contains(file.type) &&
-               !preferences().getBoolValue("Precalculate Global Ranges");
-    }};
-
 const Notice sequence = {
     "Show Multi Config File Load Warning", "Process Multiple Results as a Sequence",
     "Post-processing multiple results or configurations as a sequence works best when changes between results are "
@@ -73,13 +62,9 @@ void showFileHistory(const ResultsFile& file) {
 } // namespace
 
 void LoadNotices::showBeforeLoad(const ResultsFile& file, const QString& multiConfigurationOption) {
-    const auto showOnce = [&](const Notice& notice) {
-        if (notice.isWanted() && notice.appliesTo(file) && shown_.insert(notice.title).second)
-            notice.show();
-    };
-    showOnce(globalRanges);
-    if (multiConfigurationOption == multiConfiguration::singleCase)
-        showOnce(sequence);
+    if (multiConfigurationOption == multiConfiguration::singleCase && sequence.isWanted() && sequence.appliesTo(file) &&
+        !std::exchange(isSequenceExplained_, true))
+        sequence.show();
 }
 
 void LoadNotices::showAfterLoad(const std::vector<ResultsFile>& files) {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <QString>
-#include <set>
 #include <vector>
 
 struct ResultsFile {
@@ -13,11 +12,11 @@ struct ResultsFile {
 // What the user is told about the results that he loads. He can turn each notice off.
 class LoadNotices {
   public:
-    void showBeforeLoad(const ResultsFile& file, const QString& multiConfigurationOption); // each once for all files
+    void showBeforeLoad(const ResultsFile& file, const QString& multiConfigurationOption); // once for all
     static void showAfterLoad(const std::vector<ResultsFile>& files);
 
   private:
-    std::set<QString> shown_;
+    bool isSequenceExplained_ = false;
 };
 
 // Both are false when the user cancels.

@@ -46,8 +46,8 @@ QString getDefaultStateName() {
 
 } // namespace
 
-StateFiles::StateFiles(AppWindow& window)
-    : window_(window), autoSaveFile_(QDir::current().filePath("AutoSaveState.cst")) {
+StateFiles::StateFiles(AppWindow& window) : window_(window) {
+    chooseAutoSaveFile();
     window.provide("loadState", [this](const QString& file) { load(file); });
     window.provide("saveState", [this](const QString&) { save(); });
     window.provide("saveStateAs", [this](const QString&) { saveAs(); });
@@ -228,6 +228,25 @@ bool StateFiles::offerRecovery() {
     return isWanted;
 }
 
+// What a window has left that crashed comes first, then a new name.
+void StateFiles::chooseAutoSaveFile() {
+    constexpr int most = 100;
+    for (int choice = 0; choice < 2 * most; ++choice) {
+        const int number = choice % most;
+        const QString file = QDir::current().filePath(number == 0 ? "AutoSaveState.cst"
+                                                                  : QString("AutoSaveState-%1.cst").arg(number + 1));
+        if (choice < most && !QFile::exists(file))
+            continue;
+        auto lock = std::make_unique<QLockFile>(file + ".lock");
+        lock->setStaleLockTime(0); // it holds for as long as its window runs
+        if (!lock->tryLock(0) && lock->error() == QLockFile::LockFailedError)
+            continue;
+        autoSaveFile_ = file;
+        autoSaveLock_ = std::move(lock);
+        return;
+    }
+}
+
 // Its new name, or nothing when it has to stay.
 QString StateFiles::putAutoSaveAside() const {
     QString kept;
@@ -236,11 +255,12 @@ QString StateFiles::putAutoSaveAside() const {
     return QFile::rename(autoSaveFile_, kept) ? kept : QString();
 }
 
-void StateFiles::removeBackups() const {
+void StateFiles::removeBackups() {
     if (isEngineJoined())
         return;
     if (!autoSaveFile_.isEmpty())
         QFile::remove(autoSaveFile_);
+    autoSaveLock_.reset();
     if (const std::string folder = yol::Directory::TROVPostDirectory(); !folder.empty())
         QFile::remove(yol::MakeQString(folder + "/dump.cst"));
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+#include <QLockFile>
 #include <QTimer>
 
 class AppWindow;
@@ -24,16 +26,18 @@ class StateFiles : public QObject {
     QString proposeName(const QString& extension) const;
 
     bool offerRecovery(); // true when the automatic save of an earlier run is being loaded
-    void removeBackups() const;
+    void removeBackups();
 
   private:
     bool saveAs();
     bool read(const QString& file, bool overwrite, bool withResults, bool keepExpressions);
     void startAutoSaveTimer();
     void saveAutoStateFile();
+    void chooseAutoSaveFile();
     QString putAutoSaveAside() const;
 
     AppWindow& window_;
     QString fileName_, lastLoaded_, autoSaveFile_;
+    std::unique_ptr<QLockFile> autoSaveLock_; // tells other windows in this folder that the file has an owner
     QTimer autoSaveTimer_;
 };

@@ -1,7 +1,6 @@
 #include "Orvo/src/base/Queries.h"
 #include "Orvo/src/editors/EditorForms.h"
 #include "Orvo/src/widgets/FormatWidgets.h"
-#include "Orvo/src/widgets/LocationNames.h"
 #include "Orvo/src/widgets/LocatorParamWgt.h"
 #include "Orvo/src/widgets/Tabs.h"
 #include "yol/GuiWidgets/NumberWidgets.h"

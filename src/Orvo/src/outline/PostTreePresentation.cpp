@@ -4,7 +4,7 @@
 #include "Orvo/src/base/Names.h"
 #include "Orvo/src/outline/OutlineTypes.h"
 #include "yol/AbstractDataModels/TreeAndLeafReadModel.h"
-#include "yol/GuiApplication/ConfigStoreBase.h"
+#include "yol/GuiApplication/Icons.h"
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiTrees/ZAQTreeAdaptor.h"
 #include "yol/GuiUtilities/QUserMsg.h"

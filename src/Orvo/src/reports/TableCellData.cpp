@@ -1,7 +1,6 @@
 #include "Orvo/src/reports/TableCellData.h"
 
 #include "yol/GuiUtilities/QStringUtils.h"
-#include "yol/ZAQParseUtilities/TableCell.h"
 
 using namespace QStringUtils;
 

@@ -1,12 +1,14 @@
 #pragma once
 
+#include "yol/ZAQParseUtilities/TableCell.h"
+
 #include <optional>
 #include <QColor>
 #include <QSize>
 
 // Where a cell lies, both counted from 0.
 struct CellPosition {
-    static constexpr int columns = 26, mostRows = 1000000;
+    static constexpr int columns = yol::CellAddress::mostColumns, mostRows = yol::CellAddress::mostRows;
     int row = 0, column = 0;
 
     static std::optional<CellPosition> fromName(const QString& name); // "C12"; none for what no table has

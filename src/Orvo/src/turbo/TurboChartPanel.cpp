@@ -353,6 +353,8 @@ ParamCollection TurboChartPanel::readState() {
     ParamCollection state = {{"", readObject(path)}};
     ParamMap& line = state[QString()];
     line.merge(twoLines);
+    if (kind_ == circumferential && !engine().doesObjectExist(path))
+        line["Theta Points"] = "360"; // several in each passage, however many blades a wheel has
     line[secondPlace] = engine().getObjectParamsByPath(linePath(kind_, 2)).value("Streamwise Location", "0.9");
     if (kind_ == bladeLoading) {
         const QStringVector domains = engine().getObjectsByType("DOMAIN");

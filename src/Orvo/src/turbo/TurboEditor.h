@@ -3,8 +3,6 @@
 #include "Orvo/src/turbo/TurboComponent.h"
 #include "yol/GuiWidgets/ZAQObjectEditor.h"
 
-class Rows;
-
 // The regions, the background mesh and the copies of one component. Applying them initialises it.
 class TurboEditor : public ZAQObjectEditor {
     Q_OBJECT

@@ -1,4 +1,5 @@
 #include "CgnsDuct.h"
+#include "CgnsNodes.h"
 #include "testing/TestFolder.h"
 #include "yol/DataInterfaceBase/ElementFaces.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -23,11 +24,15 @@ class Cgns : public FolderTest {
   protected:
     Cgns() {
         writeCgnsDuct(folder + "duct.cgns");
+        duct = open("duct.cgns");
+    }
+
+    std::unique_ptr<TROVDIImp> open(const std::string& file) const {
         DIOpenOptions options;
-        options.file = folder + "duct.cgns";
+        options.file = folder + file;
         options.caseName = "duct";
         options.generator = std::make_unique<PlainNames>();
-        duct = CgnsModule().open(std::move(options));
+        return CgnsModule().open(std::move(options));
     }
 
     // The volume that the element's faces enclose; negative when they point inwards.
@@ -136,6 +141,20 @@ TEST_F(Cgns, GivesItsFieldsAtEachTimestep) {
     const auto cells = duct->readElementVariable("Cell Number", "/Cells").sets;
     EXPECT_EQ(cells.at(trovdi::getDIElementSetName(2)), (FieldValues{2, 3}));
     EXPECT_EQ(cells.at(trovdi::getDIElementSetName(3)), (FieldValues{4, 5, 6, 7, 8, 9}));
+}
+
+// A damaged file may name more vertices than the memory can hold.
+TEST_F(Cgns, JointsThatReachBeyondTheirBlockAreNone) {
+    using namespace cgnsNodes;
+    const Ints everywhere{1, 1, 1, 1, 2'000'000'000, 2'000'000'000};
+    const Node joint{"Contact",
+                     "GridConnectivity1to1_t",
+                     "Block",
+                     {{"PointRange", "IndexRange_t", everywhere}, {"PointRangeDonor", "IndexRange_t", everywhere}}};
+    const Node block = with(zone("Block", {2, 2, 2, 1, 1, 1, 0, 0, 0}, lattice(2, 2, 2)),
+                            {{"ZoneGridConnectivity", "ZoneGridConnectivity_t", {}, {joint}}});
+    writeFile(folder + "damaged.cgns", {base("Base", 3, {block})});
+    EXPECT_TRUE(open("damaged.cgns")->getJoints().pairs.empty());
 }
 
 } // namespace

@@ -184,6 +184,11 @@ TEST(Expression, FindsReferencesInFragments) {
     EXPECT_EQ(ExpressionEvaluator::getVariablesUsed("x + Loop", true, ""), (Names{"X", "Temperature"}));
     EXPECT_EQ(ExpressionEvaluator::getLocatorsUsed("area()@CASE:C1.wall + Loop - area()@outlet * 2", ""),
               (std::vector<std::string>{"CASE:C1.wall", "inlet-1", "outlet"}));
+    EXPECT_EQ(ExpressionEvaluator::getLocatorsUsed("(area()@(x)) + 2 * (area()@[1])", ""),
+              (std::vector<std::string>{"(x)", "[1]"}));
+    EXPECT_EQ(ExpressionEvaluator::getLocatorsUsed("area()@CASE:C1-b.wall - area()@CASE:C1.wall-area()@inlet", ""),
+              (std::vector<std::string>{"CASE:C1-b.wall", "CASE:C1.wall", "inlet"}))
+        << "the first case isn't loaded";
     EXPECT_EQ(ExpressionEvaluator::getExpressionsUsed("Loop + Head"), (std::vector<std::string>{"Loop", "Head"}));
 }
 

@@ -48,7 +48,7 @@ class FakeEngine : public yol::ExpressionStoreInterface,
         {"Theta", {"radian", 1, {}}},
     };
     std::map<std::string, std::string> expressions;
-    std::vector<std::string> locators = {"inlet", "inlet-1", "/PLANE:Plane 1", "CASE:C1.wall"};
+    std::vector<std::string> locators = {"inlet", "inlet-1", "/PLANE:Plane 1", "CASE:C1.wall", "(x)", "[1]"};
     yol::LocatorCall lastCall;
     yol::Quantity callResult = yol::Quantity(2, "Pa");
     size_t points = 0;

@@ -183,3 +183,19 @@ TEST(Cut, IsTheSameWithAnyNumberOfThreads) {
         EXPECT_TRUE(std::equal(a.vertices(), a.vertices() + a.getNumVertexEntries(), b.vertices()));
     }
 }
+
+TEST(Cut, ACellAroundAStepIsCutLikeItsParts) {
+    const Geometry cells[] = {makeStep(true), makeStep(false)};
+    for (int number = 0; number < 500; ++number) {
+        const Triplet normal(float(number % 9 - 4) + 0.1f, float(number / 9 % 9 - 4) + 0.2f, float(number % 5 - 2));
+        const double d = normal.dot(Triplet(0.7f, 0.9f, 0.4f)) + (number % 7 - 3) * 0.3;
+        double areas[2] = {};
+        for (int i = 0; i < 2; ++i) {
+            Geometry plane;
+            GeometryIntersector::intersectWithGeometry(&plane, domain, &cells[i], normal, d);
+            for (size_t face = 0; face < plane.getFaceAreas().size(); ++face)
+                areas[i] += plane.getFaceAreas()[face];
+        }
+        EXPECT_NEAR(areas[0], areas[1], 1e-4) << normal << d;
+    }
+}

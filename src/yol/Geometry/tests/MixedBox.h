@@ -1,6 +1,6 @@
 #pragma once
 
-#include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/tests/StepCells.h"
 
 #include <random>
 
@@ -117,23 +117,8 @@ class MixedBox {
                 ->adopt(std::move(lists_[s]), ShapeSet::getNumVertices(types[s]), 0, geometry.getVertices().size(),
                         "box");
         ShapeSet& set = *geometry.addElementSet(4, ShapeType::Polyhedron, polyhedra_.size());
-        for (size_t i = 0; i < polyhedra_.size(); ++i) {
-            std::vector<int> nodes;
-            set[i].setNumFaces(static_cast<int>(polyhedra_[i].size()));
-            for (size_t f = 0; f < polyhedra_[i].size(); ++f) {
-                std::vector<int> local;
-                for (const int v : polyhedra_[i][f]) {
-                    const auto known = std::find(nodes.begin(), nodes.end(), v);
-                    local.push_back(static_cast<int>(known - nodes.begin()));
-                    if (known == nodes.end())
-                        nodes.push_back(v);
-                }
-                set[i].setFace(static_cast<int>(f), local);
-            }
-            set[i].setNumVertices(static_cast<int>(nodes.size()));
-            for (size_t k = 0; k < nodes.size(); ++k)
-                set[i].setVertex(static_cast<int>(k), nodes[k]);
-        }
+        for (size_t i = 0; i < polyhedra_.size(); ++i)
+            makePolyhedron(set[i], polyhedra_[i]);
     }
 
     int n_;

@@ -61,17 +61,20 @@ TEST(Variable, AComponentFollowsItsVector) {
 
 TEST(Variable, ElementSetsAndAllOfThemShareTheirValues) {
     ScalarVariable variable;
-    variable.editElementValues("B").push_back(3);
-    variable.editElementValues("A").resize(2);
+    const auto edit = [&](const char* set) -> auto& {
+        return variable.editFloatValues({Current, VarLocation::Element, set});
+    };
+    edit("B").push_back(3);
+    edit("A").resize(2);
     const Variable::Description all{Current, VarLocation::Element};
     FloatYOLVector& together = variable.editFloatValues(all);
     ASSERT_EQ(together.size(), 3u);
     EXPECT_EQ(together[2], 3); // in the order of names
     together[0] = 5;
     EXPECT_EQ(variable.getElementValues("A")[0], 5);
-    variable.editElementValues("B")[0] = 9;
+    edit("B")[0] = 9;
     EXPECT_EQ(variable.getFloatValues(all)[2], 9);
-    variable.editElementValues("A").push_back(6); // moves it elsewhere
+    edit("A").push_back(6); // moves it elsewhere
     EXPECT_EQ(variable.getFloatValues(all).size(), 4u);
     EXPECT_EQ(variable.getFloatValues(all)[2], 6);
     EXPECT_TRUE(variable.getElementValues("C").empty());

@@ -1,6 +1,5 @@
 #include "yol/Exception/Exceptions.h"
 #include "yol/System/ProcessControl.h"
-#include "yol/System/YOLFile.h"
 #include "yol/System/YOLStream.h"
 
 #include <gtest/gtest.h>

@@ -114,7 +114,7 @@ TEST_F(GraphicSenderTest, ValuesBecomePositionsInTheColourMap) {
     EXPECT_EQ(sentColours(), (std::vector<float>{0, .5f, 1, 0, 1, 2, 2, 0}));
 }
 
-TEST_F(GraphicSenderTest, LogarithmsRefuseWhatIsNotAboveZero) {
+TEST_F(GraphicSenderTest, WhatHasNoLogarithmLiesBelowTheRange) {
     ScalarVariable turbulence({1, 10, 100, 1000, 0, -5, UNDEFINED, 10}, VarType::Conservative);
     object.setColourMode("Variable");
     object.setColourVariable(&turbulence, VarType::Current);
@@ -122,7 +122,7 @@ TEST_F(GraphicSenderTest, LogarithmsRefuseWhatIsNotAboveZero) {
     object.setRange(1, 100);
     object.setColourScale("Logarithmic");
     const std::vector<float> colours = sentColours();
-    const float expected[] = {0, .5f, 1, 1, 3, 3, 3, .5f};
+    const float expected[] = {0, .5f, 1, 1, 0, 0, 3, .5f};
     for (size_t i = 0; i < 8; ++i)
         EXPECT_NEAR(colours[i], expected[i], 1e-6) << i;
 }
@@ -133,6 +133,39 @@ TEST_F(GraphicSenderTest, ValuesOfAnotherMeshAreRefused) {
     object.setColourVariable(&other, VarType::Current);
     object.setFacesOn(true);
     EXPECT_THROW(GraphicSender(link, nullptr, object, info).sendData(), data::error);
+}
+
+// In turbo coordinates x is the angle: what seems to reach over more than half a turn runs across its border.
+TEST_F(GraphicSenderTest, ContoursAreCutAtTheBorderOfTheAngle) {
+    for (Triplet& vertex : cube.getVertices())
+        vertex[0] *= 4;
+    for (const int vertex : {0, 1, 0, 2, 1, 3})
+        cube.getLines().push_back(vertex);
+    info.frame = "3D Turbo";
+    object.setRange(0, 10);
+    object.setFaceValues(FloatYOLVectorConcrete({0, 1, 2, 3, 4, 5}));
+    object.setLineValues(FloatYOLVectorConcrete({6, 7, 8}));
+    object.setFacesOn(true);
+    object.setLinesOn(true);
+    send();
+    std::vector<float> values;
+    std::vector<int32_t> corners;
+    int32_t count = 0;
+    ASSERT_EQ(link.ReadToken(), ViewerToken::COLOR_MAP);
+    ASSERT_TRUE(link.ReadColorMap(values));
+    ASSERT_EQ(link.ReadToken(), ViewerToken::VERTICES);
+    ASSERT_TRUE(link.ReadVertices(values));
+    ASSERT_EQ(link.ReadToken(), ViewerToken::LINES);
+    ASSERT_TRUE(link.ReadLines(corners));
+    EXPECT_EQ(corners, (std::vector<int32_t>{0, 2, 1, 3}));
+    ASSERT_EQ(link.ReadToken(), ViewerToken::LINE_COLORS);
+    ASSERT_TRUE(link.ReadCountedValues(2, values));
+    EXPECT_EQ(values, (std::vector<float>{.7f, .8f}));
+    ASSERT_EQ(link.ReadToken(), ViewerToken::FACES);
+    ASSERT_TRUE(link.ReadPairList(count, corners));
+    ASSERT_EQ(link.ReadToken(), ViewerToken::FACE_COLORS);
+    ASSERT_TRUE(link.ReadCountedValues(2, values));
+    EXPECT_EQ(values, (std::vector<float>{.4f, .5f}));
 }
 
 // Two squares of a gentle roof that lie in two domains.

@@ -206,6 +206,36 @@ TEST_F(Animation, ComesBackFromItsFileWithItsResults) {
     EXPECT_EQ(warnings.size(), 1u) << "of the other file";
 }
 
+TEST_F(Animation, AKeyframeSaysAllOfItsObjects) {
+    const std::string clip = "ISO CLIP: Clip\n ISO CLIP LIMITER: L", end = "\n END\nEND\n";
+    run(clip + "1" + end + "PLANE: Gone\nEND\n> animate new=\n> delete Gone\n" + clip + "2" + end +
+        "> animate new=\nPLANE: Later\nEND\n");
+    const auto has = [](const char* frame, bool isFirst) {
+        run(std::string("> animate ") + frame + "\n");
+        EXPECT_EQ(exists("/ISO CLIP:Clip/ISO CLIP LIMITER:L2"), !isFirst) << frame;
+        EXPECT_EQ(exists("/PLANE:Gone"), isFirst) << frame;
+        EXPECT_TRUE(exists("/PLANE:Later")) << frame;
+    };
+    has("begin", true);
+    has("end", false);
+    has("play=backward", true);
+    has("play=forward", false);
+}
+
+// Whatever the name of its case is now.
+TEST_F(Animation, AKeyframeMeansItsFile) {
+    makeTwoKeyframes();
+    std::filesystem::create_directory(folder + "b");
+    load("b/duct.res", resultswriter::writeDuctVariant, ", multifile=overwrite");
+    load("duct.res", resultswriter::writeDuct, ", multifile=append");
+    const std::string inlet = "/BOUNDARY:Inlet", red = "1, 0, 0";
+    for (const std::string name : {"Case duct", "Case duct 1"})
+        run("DATA READER:\n CASE: " + name + "\n  BOUNDARY: Inlet\n   Colour = " + red + "\n  END\n END\nEND\n");
+    run("> animate begin\n");
+    EXPECT_EQ(value("/DATA READER/CASE:Case duct" + inlet, "Colour"), red);
+    EXPECT_NE(value("/DATA READER/CASE:Case duct 1" + inlet, "Colour"), red);
+}
+
 TEST_F(Animation, IsPlayedOnResultsThatHaveTakenThePlaceOfItsOwn) {
     makeTwoKeyframes();
     load("other.res", resultswriter::writeDuctVariant, ", multifile=overwrite");

@@ -290,6 +290,22 @@ TEST_F(EngineJourney, TheConsoleGoesOnAfterAnErrorInASession) {
     EXPECT_FALSE(std::filesystem::exists(folder + "late.cst"));
 }
 
+TEST_F(EngineJourney, ACameraLooksToTheSamePlaceOnTheConsoleAndInABatchRun) {
+    const std::string text = "> load filename=duct.res\n> load case=Case duct\nVIEW: View 1\n  CAMERA:\n    Scale = 3\n"
+                             "  END\nEND\n> savestate filename=a.cst, mode=overwrite\n";
+    const auto getCamera = [&] {
+        const std::string state = read("a.cst");
+        const size_t begin = state.find("CAMERA:");
+        return state.substr(begin, state.find("END", begin) - begin);
+    };
+    write("a.cse", text);
+    EXPECT_EQ(run("-b a.cse"), 0) << read("errors.txt");
+    const std::string camera = getCamera();
+    EXPECT_NE(camera.find("Scale = 3"), std::string::npos);
+    run("-c", text + "> quit\n");
+    EXPECT_EQ(getCamera(), camera);
+}
+
 TEST_F(EngineJourney, CtrlCStopsLongWorkAndSavesTheState) {
     std::string session = "> load filename=duct.res\nPLANE: Mine\nEND\n> savestate filename=ready.cst\n";
     for (int i = 0; i < 20000; ++i)

@@ -145,6 +145,26 @@ TEST_F(PictureJourney, DrawsEachPassageOnceHoweverTheCircleIsFilled) {
         EXPECT_TRUE(first.looksLike(Picture(folder + "ring" + std::to_string(i) + ".png"))) << ways[i];
 }
 
+// Plots and their symbols stay on the surface that they belong to.
+TEST_F(PictureJourney, ADeformedMeshTakesAllThatIsOnItAlong) {
+    shell(LUMORA_BIN "/makeresults annulus-vibrating ring.res > makeresults.log");
+    const std::string plots[] = {"Wireframe", "Cloud", "Arrows", "Lines"};
+    std::string session = "> load filename=ring.res\n> setcamera viewport=1, camera=+X\n> hide Wireframe\n"
+                          "POINT CLOUD: Cloud\n Location List = Rotor Hub\nEND\n"
+                          "VECTOR: Arrows\n Location List = Rotor Hub\nEND\n"
+                          "CONTOUR: Lines\n Location List = Rotor Hub\n"
+                          " Colour Variable = Total Mesh Displacement\n Show Numbers = On\n Text Height = 0.05\n"
+                          " Draw Contours = Off\n Fringe Fill = Off\nEND\n";
+    for (const std::string& plot : plots)
+        for (const std::string scale : {"1", "20"})
+            session += "DEFORMATION INFO:\n Deformation Scale = " + scale + "\nEND\n> show " + plot +
+                       "\n> print Filename=" + plot + scale + ".png, Format=PNG, Width=400, Height=300\n> hide " +
+                       plot + "\n";
+    ASSERT_EQ(runSession(session), 0) << errors();
+    for (const std::string& plot : plots)
+        EXPECT_FALSE(Picture(folder + plot + "1.png").looksLike(Picture(folder + plot + "20.png"))) << plot;
+}
+
 TEST_F(PictureJourney, ASessionOfRelease10PrintsThePictureOfItsEqual) {
     const auto print = [this](const std::string& session) {
         EXPECT_EQ(runSession("> readsession filename=" LUMORA_TEST_DATA "/../../session/tests/releases/" + session +

@@ -289,6 +289,16 @@ TEST_F(ChartsTest, StatesAndDeletionsKeepTheLinesInOrder) {
     EXPECT_EQ(ask("chart view data, /CHART:C"), before);
 }
 
+TEST_F(ChartsTest, ALogarithmicAxisTellsOnceThatItLeavesPointsOut) {
+    load("duct.res", writeDuct);
+    run(centre);
+    chart(pressureAlongX + "; Y Axis Logarithmic Scaling = On", "Location = Centre");
+    EXPECT_FALSE(wasWarned("leaves out points"));
+    run("CHART: C\n X Axis Logarithmic Scaling = On\nEND\n> chart refresh=C\n");
+    EXPECT_TRUE(wasWarned("logarithmic X axis"));
+    run("CHART: C\n Chart Title = Pressure\nEND\n> chart refresh=C\n");
+}
+
 TEST_F(ChartsTest, AnUndoneLocationTakesTheLinesThatItBrought) {
     load("duct.res", writeDuct);
     chart(pressureAlongX, "Location = Centre");

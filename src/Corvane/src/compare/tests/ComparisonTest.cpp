@@ -146,6 +146,10 @@ TEST_F(Comparison, IsCaseOneMinusCaseTwoOnBothMeshes) {
     for (size_t i = 0; i < x.size(); ++i)
         EXPECT_NEAR(difference[i], x[i] > 1.501 ? UNDEFINED : 10 - 15 * x[i], 1e-3) << x[i];
 
+    // Both velocities are constant, and the way from mesh to mesh leaves them so.
+    EXPECT_EQ(value("/VECTOR VARIABLE:Velocity.Difference", "VarMin"),
+              value("/VECTOR VARIABLE:Velocity.Difference", "VarMax"));
+
     compare("Case variant", "Case duct");
     EXPECT_NEAR(evaluate("areaAve(Pressure.Difference)@CASE:1.Cut"), 5, 1e-3);
     compare("Case duct", "Case variant");
@@ -224,6 +228,17 @@ TEST_F(Comparison, DifferencesOfTemperatureHaveNoOffset) {
     EXPECT_FLOAT_EQ(difference, 18) << units;
 }
 
+TEST_F(Comparison, DifferencesHaveTheUnitsOfTheirVariable) {
+    compareDucts();
+    const auto getUnits = [] {
+        return EngineUnitSystemHandler::instance()->getPreferredUnitsForVariable("Pressure.Difference");
+    };
+    run("SCALAR VARIABLE:Pressure\n User Units = kPa\nEND\n");
+    EXPECT_EQ(getUnits(), "kPa");
+    run("SCALAR VARIABLE:Pressure.Difference\n User Units = bar\nEND\n");
+    EXPECT_EQ(getUnits(), "bar");
+}
+
 TEST_F(Comparison, CounterpartsFollowTheirOriginals) {
     compareDucts();
     run(cut + std::string("> show Cut\nCONTOUR:Bands\n Location List = Cut\nEND\nVOLUME RENDERING:Cloud\nEND\n"));
@@ -232,6 +247,14 @@ TEST_F(Comparison, CounterpartsFollowTheirOriginals) {
               "Pressure.Difference");
     EXPECT_TRUE(isShown(planeDifference, 3));
     EXPECT_NEAR(evaluate("areaAve(X)@CASE:1.Cut Difference Plot Object"), 1, 1e-5);
+
+    // A range of pressures is none of their difference.
+    run("PLANE:Cut\n Range = User Specified\n Min = 90 [Pa]\n Max = 120 [Pa]\n Colour Scale = Logarithmic\nEND\n"
+        "CONTOUR:Bands\n Contour Range = Value List\n Value List = 95, 100 [Pa]\nEND\n");
+    EXPECT_EQ(value(planeDifference, "Range"), "Global");
+    EXPECT_EQ(value(planeDifference, "Colour Scale"), "Linear");
+    EXPECT_EQ(value(counterparts + "INTERNAL CONTOUR:Bands Difference Plot Object", "Contour Range"), "Global");
+    run("PLANE:Cut\n Range = Global\n Colour Scale = Linear\nEND\n");
 
     run("PLANE:Cut\n X = 0.5 [m]\n Colour Variable = Velocity u\n OBJECT VIEW TRANSFORM:\n  Apply Scale = On\n "
         "END\nEND\n"

@@ -458,3 +458,43 @@ TEST_F(CgnsBlocks, KeepWhatEachFrameSeesWhereTheyTurnDifferently) {
         EXPECT_TRUE(errors.empty()) << errors.front();
     }
 }
+
+// The file tells what an observer at rest sees: 5 m/s along each axis, and twice that at the second timestep.
+TEST_F(CgnsBlocks, TellTheRangeOfARotorsVelocityOverTheRun) {
+    BlockGrid grid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}, .hasVelocity = true, .steps = 2};
+    grid.pressure = [](double, double, double) { return 5; };
+    Nodes parts = grid.makeZones();
+    parts[0].children.push_back({"Turning",
+                                 "RotatingCoordinates_t",
+                                 {},
+                                 {array("RotationCenter", Reals(3, 0)), array("RotationRateVector", Reals{10, 0, 0})}});
+    parts.push_back({"Times", "BaseIterativeData_t", Ints{2}, {array("TimeValues", Reals{1, 2})}});
+    const std::string path = folder + "run.cgns";
+    writeFile(path, {base("Base", 3, parts)});
+    run("> load filename=" + path + ", timestep=1\nPLANE:Cut\n  Option = YZ Plane\n  X = 4.5 [m]\nEND\n");
+    const auto [low, high] = findLocations("Cut").at(0)->getVariableRangeForType("Global", "Velocity", {}, {});
+    EXPECT_NEAR(high, std::hypot(10, 10 + 25, 10 - 25), 1e-3);
+    EXPECT_NEAR(low, std::sqrt(75), 1e-3);
+}
+
+// Programs list the faces of a joint a second time, as a mere part of the mesh.
+TEST_F(CgnsBlocks, LetStreamlinesThroughJointsWithASectionOfTheirOwn) {
+    BlockGrid grid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}, .hasVelocity = true, .isUnstructured = true};
+    grid.pressure = [](double, double, double) { return 5; };
+    Nodes zones = grid.makeZones();
+    for (Node& zone : zones)
+        std::erase_if(zone.children, [](const Node& part) { return part.label == "ZoneBC_t"; });
+    Longs corners;
+    for (const int first : {0, 4, 8, 16, 20, 24, 32, 36, 40})
+        for (const int step : {4, 8, 24, 20})
+            corners.push_back(first + step);
+    constexpr int quad4 = 7;
+    zones[0].children.push_back(section("Again", quad4, {28, 36}, {array("ElementConnectivity", corners)}));
+    const std::string path = folder + "again.cgns";
+    writeFile(path, {base("Base", 3, zones)});
+    run("> load filename=" + path +
+        "\nPOINT:Start\n  Option = XYZ\n  Point = 1.5 [m], 0.3 [m], 0.4 [m]\nEND\n"
+        "STREAMLINE:Way\n  Location List = Start\n  Streamline Direction = Forward\nEND\n");
+    EXPECT_NEAR(evaluate("area()@Again"), 9, 1e-4);
+    EXPECT_NEAR(evaluate("maxVal(X)@Way"), 4.1, 1e-3);
+}

@@ -137,6 +137,30 @@ TEST_F(CgnsWriters, NameTheCellsBesideBoundaries) {
     }
 }
 
+// Eight cubes of 1 m beside 27 smaller ones.
+TEST_F(CgnsWriters, GiveCellValuesThatGoOnWhereFacesDontMatch) {
+    const auto box = [](const char* name, const char* neighbour, int cells, double from) {
+        const int nodes = cells + 1, side = from > 0 ? 1 : nodes;
+        Nodes grid = scaled(lattice(nodes, nodes, nodes), 2.0 / cells);
+        for (double& x : std::get<Reals>(grid[0].data))
+            x += from;
+        Reals pressure;
+        for (int cell = 0; cell < cells * cells * cells; ++cell)
+            pressure.push_back(10 * (from + (cell % cells + 0.5) * 2 / cells) +
+                               (cell / cells % cells + 0.5) * 2 / cells);
+        const Node joint{"Joint",
+                         "GridConnectivity_t",
+                         neighbour,
+                         {{"GridConnectivityType", "GridConnectivityType_t", "Abutting"},
+                          {"PointRange", "IndexRange_t", Ints{side, 1, 1, side, nodes, nodes}}}};
+        return with(zone(name, {nodes, nodes, nodes, cells, cells, cells, 0, 0, 0}, grid),
+                    {solution("Values", {location("CellCenter"), array("Pressure", pressure)}),
+                     {"Joints", "ZoneGridConnectivity_t", {}, {joint}}});
+    };
+    open({base("Base", 3, {box("Left", "Right", 2, 0), box("Right", "Left", 3, 2)})});
+    EXPECT_NEAR(scalar("Pressure", *store.getLoadedDomains().begin()).at(14), 21, 1e-4) << "in the middle of the joint";
+}
+
 TEST_F(CgnsWriters, KeepTheCellsOfNeighboursInARind) {
     const auto rind = [](int before, int after) { return Node{"Rind", "Rind_t", Ints{before, after}}; };
     Nodes grid = lattice(2, 2, 3);

@@ -181,3 +181,25 @@ TEST_P(LocationTest, HasTheGeometryThatItsRuleGives) {
 }
 INSTANTIATE_TEST_SUITE_P(Duct, LocationTest, testing::ValuesIn(cases),
                          [](const auto& info) { return info.param.name; });
+
+using ColourRange = EngineFixture;
+
+TEST_F(ColourRange, OfALogarithmBeginsAtTheSmallestValueAboveZero) {
+    load("duct.res", resultswriter::writeDuct, "", 1000);
+    run("USER SCALAR VARIABLE:Shifted\n Expression = X - 0.5 [m]\nEND\n"
+        "USER SCALAR VARIABLE:Negative\n Expression = -1 [m] - X\nEND\n"
+        "PLANE:Plot\n Option = XY Plane\n Z = 0.5 [m]\n Colour Mode = Variable\n Colour Scale = Logarithmic\nEND\n"
+        "CONTOUR:Plot\n Location List = /PLANE:Plot\n Colour Scale = Logarithmic\nEND\n");
+    for (const std::string path : {"/PLANE:Plot", "/CONTOUR:Plot"}) {
+        auto& plot = dynamic_cast<GeometricZAQObject&>(*ObjectDB::instance()->getObjectByPath(path));
+        for (const auto& [variable, largest] : {std::pair("X", 2.f), {"Shifted", 1.5f}}) {
+            run(path.substr(1) + "\n Colour Variable = " + variable + "\nEND\n");
+            const auto [min, max] = plot.getColourVariableRange();
+            EXPECT_TRUE(min > 0 && min < 0.3) << path << ' ' << variable << ' ' << min;
+            EXPECT_NEAR(max, largest, 1e-5) << path << ' ' << variable;
+        }
+    }
+    run("PLANE:Plot\n Colour Variable = Negative\nEND\n");
+    auto& plane = dynamic_cast<GeometricZAQObject&>(*ObjectDB::instance()->getObjectByPath("/PLANE:Plot"));
+    EXPECT_THROW(plane.getColourVariableRange(), data::invalid);
+}

@@ -71,7 +71,8 @@ TEST_F(Region, TellsTheMeshItsBoundaryFaces) {
     std::map<std::string, int> faces;
     for (int element = 0; element < 2; ++element)
         for (const int face : mesh.getBoundaryFacesInElement(0, element))
-            ++faces[mesh.getBoundaryName(0, element, face)];
+            for (const std::string& boundary : mesh.getBoundaryNames(0, element, face))
+                ++faces[boundary];
     EXPECT_EQ(faces, (std::map<std::string, int>{{inCase + "BOUNDARY:Inlet", 1}, {inCase + "BOUNDARY:Walls", 8}}));
 }
 

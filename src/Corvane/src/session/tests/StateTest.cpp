@@ -1,5 +1,6 @@
 #include "Corvane/src/commands/StateBackup.h"
 #include "Corvane/src/loading/tests/EngineFixture.h"
+#include "io/samples/HalfDuct.h"
 #include "yol/System/YOLFile.h"
 #include "yol/System/YOLStream.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -66,6 +67,21 @@ TEST_F(State, KnowsNoCaseThatWasOnlyNamed) {
     load("later.res", resultswriter::writeDuct, ", multifile=append, case=Case later");
     EXPECT_EQ(value("/DATA READER/CASE:Case later/BOUNDARY:Inlet", "Colour"), "1, 0, 0");
     EXPECT_TRUE(errors.empty()) << errors.front();
+}
+
+// They count in the units of the results that were loaded first, here millimetres, also when those are gone.
+TEST_F(State, NumbersWithoutUnitsMeanWhatTheyMeant) {
+    load("exchanger.res", resultswriter::writeExchanger);
+    load("duct.res", resultswriter::writeDuct, ", multifile=append");
+    run("> unload case=Case exchanger\nPLANE: P\n  Option = YZ Plane\n  X = 500\nEND\n");
+    const auto check = [] {
+        EXPECT_NEAR(evaluate("ave(X)@P"), 500, 1e-2);
+        EXPECT_NEAR(evaluate("ave(Pressure)@P"), 0.105, 1e-5); // kg/(mm s^2)
+    };
+    check();
+    save("a.cst");
+    read("a.cst", whole);
+    check();
 }
 
 TEST_F(State, FindsResultsThatHaveMovedWithIt) {
@@ -249,6 +265,71 @@ TEST_F(State, AppendedTellsWhatItReplaces) {
     EXPECT_NE(warnings[0].find("take their place: '/PLANE:Cut', 'Head'."), std::string::npos) << warnings[0];
     ZAQInterface::instance()->runUserText("> undo\n");
     EXPECT_EQ(value("/PLANE:Cut", "Z"), "2 [m]");
+}
+
+// Files of one name in two folders are two cases.
+TEST_F(State, AppendedMeansTheFilesThatItWasSavedWith) {
+    std::filesystem::create_directory(folder + "b");
+    load("b/duct.res", resultswriter::writeDuctVariant);
+    run("PLANE: Cut\n  Domain List = All duct Domains\nEND\n"
+        "TABLE: T\n  TABLE CELLS:\n    A1 = \"=areaAve(Pressure)@CASE:duct.Inlet\"\n  END\nEND\n"
+        "VIEW: View 1\n  Valid Case = Case duct\nEND\n");
+    save("a.cst");
+    run("> close\n");
+    load("duct.res", resultswriter::writeDuct);
+    run("VIEW: View 1\nEND\n");
+
+    read("a.cst", ", mode=append, load=true");
+    EXPECT_EQ(value("/DATA READER/CASE:Case duct", "Current Results File"), folder + "duct.res");
+    EXPECT_EQ(value("/DATA READER/CASE:Case duct 1", "Current Results File"), folder + "b/duct.res");
+    EXPECT_FLOAT_EQ(static_cast<float>(evaluate("areaAve(Pressure)@CASE:duct.Inlet")), 100);
+    EXPECT_EQ(value("/PLANE:Cut", "Domain List"), "All duct 1 Domains");
+    EXPECT_NE(value("/TABLE:T/TABLE CELLS", "A1").find("@CASE:duct 1.Inlet"), std::string::npos);
+    EXPECT_EQ(value("/VIEW:View 1", "Valid Case"), "Case duct 1, Case duct");
+
+    run("VIEW: View 1\n  Valid Case = All Cases\nEND\n> delete Cut\n");
+    read("a.cst", ", mode=append, load=true");
+    EXPECT_EQ(value("/DATA READER", "Current Case List"), "Case duct,Case duct 1") << "both are open already";
+    read("a.cst", ", mode=append, load=false");
+    EXPECT_EQ(value("/PLANE:Cut", "Domain List"), "All duct 1 Domains");
+}
+
+TEST_F(State, AppendedSaysAllOfItsObjects) {
+    const auto add = [](const std::string& number) {
+        run("ISO CLIP: Clip\n  ISO CLIP LIMITER: L" + number + "\n  END\nEND\nTEXT: Note\n  TEXT ITEM: Line " + number +
+            "\n  END\nEND\nTABLE: T\n  TABLE CELLS:\n    A" + number + " = \"1\"\n  END\nEND\n");
+    };
+    add("1");
+    save("a.cst");
+    add("2");
+    run("TABLE: Other\n  TABLE CELLS:\n    A1 = \"1\"\n  END\nEND\n");
+    read("a.cst");
+    for (const std::string path : {"/ISO CLIP:Clip/ISO CLIP LIMITER:L", "/TEXT:Note/TEXT ITEM:Line "}) {
+        EXPECT_TRUE(exists(path + "1"));
+        EXPECT_FALSE(exists(path + "2"));
+    }
+    EXPECT_NE(value("/TABLE:T/TABLE CELLS", "A1"), "");
+    EXPECT_EQ(value("/TABLE:T/TABLE CELLS", "A2"), "");
+    EXPECT_NE(value("/TABLE:Other/TABLE CELLS", "A1"), "");
+    EXPECT_NE(StringUtilities::vectorToString(warnings, '\n').find("take their place: '/ISO CLIP:Clip', "),
+              std::string::npos);
+}
+
+TEST_F(State, AppendedLeavesWhatTheUserShowsAndLeavesOut) {
+    const std::string shown = "Object Visibility List", leftOut = "Excluded Report Items";
+    const auto choose = [&](const std::string& name) {
+        run("PLANE: " + name + "\nEND\nTABLE: T" + name + "\nEND\nVIEW: View 1\n  " + shown + " = /PLANE:" + name +
+            "\nEND\nREPORT:\n  " + leftOut + " = /TABLE:T" + name + "\nEND\n");
+    };
+    choose("A");
+    save("a.cst");
+    run("> delete A, TA\n");
+    choose("B");
+    read("a.cst");
+    EXPECT_EQ(value("/VIEW:View 1", shown), "/PLANE:A,/PLANE:B");
+    EXPECT_EQ(value("/REPORT", leftOut), "/TABLE:TA,/TABLE:TB");
+    read("a.cst", ", mode=overwrite, load=false");
+    EXPECT_EQ(value("/VIEW:View 1", shown), "/PLANE:A");
 }
 
 TEST_F(State, BackupGivesObjectsBackUnderAnotherCase) {

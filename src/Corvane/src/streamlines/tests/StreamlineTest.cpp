@@ -201,6 +201,14 @@ TEST_F(Streamlines, PassUnmatchedInterfacesAndLeaveSolidsOut) {
     }
 }
 
+// The cut misses a node on the joint by a rounding error, so that it has two vertices there.
+TEST_F(Streamlines, PassNodesOnAJointOverACut) {
+    load("half.res", resultswriter::writeHalfDuct, "", 1000);
+    run("PLANE: Cut\n  Option = Point and Normal\n  Point = 1, 0.5, 0.5\n  Normal = 1, 0.5, 0.3\nEND\n");
+    set("Streamline Type = Surface Streamline; Location List = Cut; Seed Point Type = Face Centers");
+    EXPECT_NEAR(measure().length, 49.787, 0.01); // all run up to the wall
+}
+
 TEST_F(Streamlines, LeaveAnEdgeWhereManyBlocksMeet) {
     load("blocks.res", [](const std::string& file, int64_t) {
         writeFourBlocks(file);

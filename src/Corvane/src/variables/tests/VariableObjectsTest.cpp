@@ -113,6 +113,20 @@ TEST_F(VariableObjects, FrozenCopiesAreTheSameFromAState) {
     EXPECT_EQ(evaluate("ave(Before)@Tube"), inTube);
 }
 
+TEST_F(VariableObjects, FrozenCopiesWithDamagedValuesAreRefused) {
+    load("duct.res", resultswriter::writeDuct);
+    const auto read = [](const std::string& values) {
+        run("USER SCALAR VARIABLE:Old\n  Recipe = Frozen Copy\n  Variable to Copy = Pressure\n  Copied Values = "
+            "Pressure, /DATA READER/CASE:Case duct/DOMAIN:Duct, All, " +
+            values + "\nEND\n");
+    };
+    for (const char* damaged :
+         {"0 0 1", "2 0 1 AAAAAA==", "3 0 1 AAAAAA==", "1 99 1 AAAAAA==", "1 0 77 AAAAAA==", "1 0"})
+        EXPECT_THROW(read(damaged), data::invalid) << damaged;
+    read("1 0 1"); // none
+    EXPECT_TRUE(exists("/USER SCALAR VARIABLE:Old"));
+}
+
 // "Boundary Values" chooses between the values that the solver has at walls, also for values that are read later.
 TEST_F(VariableObjects, ShowTheChosenBoundaryValues) {
     load("duct.res", resultswriter::writeDuct, "", 64);

@@ -1,7 +1,6 @@
 #include "Corvane/src/views/PostGraphicTransformer.h"
 
 #include "Corvane/src/loading/tests/EngineFixture.h"
-#include "yol/Error/ErrorMsg.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Viewer/GraphicObject.h"
 
@@ -21,6 +20,11 @@ TEST_F(ObjectMovement, ComesFromTheObjectAndItsCase) {
     const std::string shift = "OBJECT VIEW TRANSFORM:\nApply Translation = On\nTranslation Vector = 0 [m], 2 [m]";
     run("DATA READER:\nCASE:Case duct\n" + shift + ", 0 [m]\nEND\nEND\nEND\n");
     EXPECT_TRUE(transformer.addTransform(plane, &graphic));
+    // What is looked up in the mesh belongs to no domain, but shows the values of the case.
+    run("POINT:Point 1\nOption = XYZ\nPoint = 0.5, 0.5, 0.5\nEND\n");
+    auto* point = dynamic_cast<GeometricZAQObject*>(ObjectDB::instance()->getObjectByPath("/POINT:Point 1"));
+    GraphicObject sampled;
+    EXPECT_TRUE(transformer.addTransform(point, &sampled));
     run("DATA READER:\nCASE:Case duct\nOBJECT VIEW TRANSFORM:\nApply Translation = Off\nEND\nEND\nEND\n");
     EXPECT_FALSE(transformer.addTransform(plane, &graphic));
 

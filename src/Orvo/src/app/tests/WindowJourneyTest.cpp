@@ -12,6 +12,7 @@
 #include <sys/resource.h>
 
 #include <csignal>
+#include <QLockFile>
 #include <QMenuBar>
 #include <QProcess>
 #include <QSplitter>
@@ -166,6 +167,13 @@ TEST(Window, WorkSurvivesTheDeathOfTheEngine) {
     EXPECT_TRUE(showsBox(user.menu("File", "Quit"), "save the current"));
     user.press("Quit");
     EXPECT_FALSE(QFile::exists("AutoSaveState.cst"));
+
+    ASSERT_TRUE(QFile::copy("duct.res", "AutoSaveState.cst"));
+    QLockFile ofOtherWindow("AutoSaveState.cst.lock");
+    ASSERT_TRUE(ofOtherWindow.tryLock(0));
+    EXPECT_EQ(user.restart().box(), "") << "another window in this folder goes on with its work";
+    user.menu("File", "Quit");
+    EXPECT_TRUE(QFile::exists("AutoSaveState.cst"));
 }
 
 TEST(Window, InputWaitsWhileTheEngineWorks) {

@@ -38,7 +38,9 @@ TEST(Turbo, ChartsShowTheKnownPressuresOfTheAnnulus) {
     initialise(user).select("Inlet to Outlet");
     expectConstant(applyChart(user).at(0).y, 1556);
     user.select("Circumferential").type("Span", "0.25");
-    expectConstant(applyChart(user).at(0).y, 1250);
+    const std::vector<double> around = applyChart(user).at(0).y;
+    expectConstant(around, 1250);
+    EXPECT_GE(around.size(), 360u) << "a wheel of many blades needs several in each passage";
 
     user.select("Hub to Shroud").type("Samples", "120");
     const Chart::Line profile = applyChart(user).at(0);
