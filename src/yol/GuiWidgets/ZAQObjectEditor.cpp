@@ -89,13 +89,6 @@ class Page : public QScrollArea {
         panel->setAutoFillBackground(false);
     }
     QSize sizeHint() const override { return widget()->sizeHint(); }
-
-  protected:
-    bool eventFilter(QObject* watched, QEvent* event) override {
-        if (watched == widget() && event->type() == QEvent::LayoutRequest) // it has more rows, or fewer
-            updateGeometry();
-        return QScrollArea::eventFilter(watched, event);
-    }
 };
 
 } // namespace
