@@ -133,10 +133,10 @@ void buildLine(GeometricZAQObject& line) {
 void buildSurfaceGroup(GeometricZAQObject& group) {
     std::vector<std::string> unusable;
     const std::vector<GeometricZAQObject*> members = findLocations(group, "Location List", unusable);
-    if (members.empty() && unusable.empty())
-        reportNoLocations(group);
     const bool isOfWindow = group.getType().starts_with("INTERNAL "); // which chooses other members by itself
-    if (!unusable.empty() && !isOfWindow)                             // the others are worth showing
+    if (members.empty() && unusable.empty() && !isOfWindow)
+        reportNoLocations(group);
+    if (!unusable.empty() && !isOfWindow) // the others are worth showing
         Shortfalls::report(ErrorMsg(UserMsg("%1 leaves out '%2', which is no surface.")
                                         .arg(group.getName())
                                         .arg(StringUtilities::vectorToString(unusable, ", ")),

@@ -81,13 +81,14 @@ std::string findVortexVariable(const ZAQObject& region) {
 
 } // namespace
 
-bool waitsForVariable(const GeometricZAQObject& object) {
+bool waitsForMachine(const GeometricZAQObject& object) {
     return object.getType() == "INTERNAL ISOSURFACE" &&
-           !DataStorageBase::instance()->hasVariableObject(object.getValue("Variable"));
+           (!DataStorageBase::instance()->hasVariableObject(object.getValue("Variable")) ||
+            describeMissingDomains(object));
 }
 
 void buildIsosurface(GeometricZAQObject& isosurface) {
-    if (waitsForVariable(isosurface))
+    if (waitsForMachine(isosurface))
         return isosurface.deleteAllGeometry();
     cutByValue(isosurface, isosurface.getValue("Variable"),
                Variable::getVarType(isosurface.getValue("Variable Boundary Values")),

@@ -9,8 +9,8 @@ class GeometricZAQObject;
 // How the geometry of locations and plots is built from their parameters, and drawn where that is special: for
 // BuilderCalcFunc.
 void buildIsosurface(GeometricZAQObject& isosurface);
-// The isosurface of a turbo chart stays empty, without complaint, while its machine is not initialised.
-bool waitsForVariable(const GeometricZAQObject& object);
+// The isosurface of a turbo chart stays empty, without complaint, while its machine is not there or not initialised.
+bool waitsForMachine(const GeometricZAQObject& object);
 void buildVortexCoreRegion(GeometricZAQObject& region);
 void buildIsoClip(GeometricZAQObject& clip);
 void drawIsoClip(GeometricZAQObject& clip);

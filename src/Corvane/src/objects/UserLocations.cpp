@@ -101,7 +101,7 @@ void readTriangles(GeometricZAQObject& surface) {
 // Where boundaries meet a plane, an isosurface or another surface.
 void intersectBoundaries(GeometricZAQObject& line) {
     GeometricZAQObject& cut = getLocation(line, "Location");
-    if (waitsForVariable(cut))
+    if (waitsForMachine(cut))
         return line.deleteAllGeometry();
     const std::vector<GeometricZAQObject*> boundaries = getLocations(line, "Boundary List");
     Parts parts = mergeLocations(line, boundaries);

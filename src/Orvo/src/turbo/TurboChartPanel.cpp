@@ -359,7 +359,9 @@ ParamCollection TurboChartPanel::readState() {
     if (kind_ == bladeLoading) {
         const QStringVector domains = engine().getObjectsByType("DOMAIN");
         const ParamMap surface = engine().getObjectParamsByPath(loadingSurface);
-        line = {{"Domain List", surface.value("Domain List", domains.empty() ? QString() : domains.front())},
+        const QString applied = surface.value("Domain List"); // perhaps to another machine
+        const bool isKnown = !DomainListExpander().expandDomains(applied).empty();
+        line = {{"Domain List", isKnown || domains.empty() ? applied : domains.front()},
                 {"Span", surface.value("Value", "0.5")}};
     }
     readAxes(state, path);

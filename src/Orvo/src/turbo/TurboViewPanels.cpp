@@ -128,13 +128,17 @@ TurboViewPanel::TurboViewPanel(QWidget* parent, const Setup& setup)
 void TurboViewPanel::showPlot() {
     initialize();
     showTurboView(setup_.view);
-    if (std::exchange(isViewNew_, false))
+    fitIfDue();
+}
+
+void TurboViewPanel::fitIfDue() {
+    if (std::exchange(isUnfitted_, false))
         fitNewView(setup_.view);
 }
 
 void TurboViewPanel::resetPlot() {
     TurboPlotPanel::resetPlot();
-    hadSeveralCases_ = isViewNew_ = false;
+    hadSeveralCases_ = isUnfitted_ = false;
     if (ParamWgt* domain = getForm().find("Domain", instancing))
         domain->setValue({});
 }
@@ -145,7 +149,7 @@ void TurboViewPanel::initialize() {
     text.set("/DEFAULT INSTANCE TRANSFORM:Default Transform", {{"Instancing Info From Domain", "On"}});
     text.set(setup_.view, with(turboViewSettings(pinsCase), setup_.viewSettings));
     if (!engine().doesObjectExist(setup_.view)) {
-        isViewNew_ = true;
+        isUnfitted_ = true;
         text.set(cameraOf(setup_.view), {});
         text.show(setup_.view, setup_.shownAtFirst);
         if (setup_.showsChartLines)

@@ -9,7 +9,9 @@ class TurboViewPanel : public TurboPlotPanel {
     void showPlot() override;
     void resetPlot() override;
 
-    void initialize();     // makes the view
+    void initialize(); // makes the view
+    void fitLater() { isUnfitted_ = true; }
+    void fitIfDue();       // once it is on screen
     void promote();        // draws the plot with copies of its objects, which are the user's own
     void showChartLines(); // new ones, if the user wants them in this view
 
@@ -35,7 +37,7 @@ class TurboViewPanel : public TurboPlotPanel {
     void writeInstancing(TurboMacroText& text, const ParamMap& instancing) const;
 
     Setup setup_;
-    bool isViewNew_ = false; // made, and not yet fitted
+    bool isUnfitted_ = false; // the view is new, or the machine is
     bool hadSeveralCases_ = false;
 };
 

@@ -62,6 +62,16 @@ void fitNewView(const QString& view) {
     text.send();
 }
 
+void releaseFlatFigures() {
+    ParamCollection cameras;
+    for (const QString& view : engine().getObjectPathsByType("VIEW"))
+        if (const ParamMap figure = engine().getObjectParamsByPath(view);
+            isTrue(figure.value("Is A Figure")) && figure.value("Coord Transform").startsWith("2D"))
+            cameras[cameraOf(view)] = {{"Pivot Point", "0, 0, 0"}, {"Scale", "1"}, {"Pan", "0, 0"}};
+    if (!cameras.empty())
+        engine().setParameters(cameras);
+}
+
 ParamMap turboViewSettings(bool pinsCase) {
     ParamMap view = {{"Is A Figure", "false"}};
     if (pinsCase && hasMultipleCases())

@@ -30,6 +30,7 @@ TurboWorkspace::TurboWorkspace()
     connect(selector_, &TurboSelector::componentsChanged, this, [this] {
         selector_->selectSetup();
         showSetup();
+        followMachine();
     });
     connect(selector_, &TurboSelector::setupSelected, this, &TurboWorkspace::showSetup);
     connect(selector_, &TurboSelector::componentSelected, this, &TurboWorkspace::showComponent);
@@ -93,6 +94,7 @@ void TurboWorkspace::leave() {
 void TurboWorkspace::resetWorkspace() {
     activateWorkspace(false);
     lastView_.clear();
+    machine_.clear();
     hadThreeViews_ = isOfferPending_ = false;
     selector_->selectSetup();
     pages_->setCurrentWidget(setup_);
@@ -138,6 +140,31 @@ void TurboWorkspace::askToInitialise() {
         preferences().setPrefValue(preference, true);
         preferences().saveData();
     }
+}
+
+// Other results of the same machine have the same.
+static QString describeExtents() {
+    QStringList ends;
+    for (const char* axis : {"X", "Y", "Z"}) {
+        const auto [min, max] = engine().getVariableRange(axis);
+        ends << min << max;
+    }
+    return ends.contains(QString()) ? QString() : ends.join(' ');
+}
+
+// A flat view that was fitted to one machine shows little or nothing of another.
+void TurboWorkspace::followMachine() {
+    const QString extents = describeExtents();
+    if (extents.isEmpty())
+        return;
+    const QString before = std::exchange(machine_, extents);
+    if (before.isEmpty() || before == extents)
+        return;
+    fitNewView(turbo::initialisationView);
+    for (const QString& name : {turbo::regions, turbo::bladeToBlade, turbo::meridional})
+        if (plots_.contains(name))
+            static_cast<TurboViewPanel*>(plots_.at(name))->fitLater();
+    releaseFlatFigures();
 }
 
 // ---- The pages
@@ -199,6 +226,8 @@ void TurboWorkspace::setThreeViews(bool isThree) {
     layOutThreeViews();
     for (const QString& name : plots)
         viewPanel(name).apply();
+    for (const QString& name : {turbo::bladeToBlade, turbo::meridional})
+        viewPanel(name).fitIfDue();
     mainWindow().showPage("3D Viewer");
 }
 

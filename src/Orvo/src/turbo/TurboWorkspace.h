@@ -36,6 +36,7 @@ class TurboWorkspace : public SelectorEditorWorkspace {
     void showPage(ZAQObjectWidget* page);
     void setThreeViews(bool isThree);
     void askToInitialise();
+    void followMachine();
 
     // Pages are made when they are first needed. These two have read the engine.
     TurboPlotPanel& plotPanel(const QString& name);
@@ -50,5 +51,6 @@ class TurboWorkspace : public SelectorEditorWorkspace {
 
     ParamMap usersViewports_;
     QString lastView_; // that the user had here
+    QString machine_;  // that the cameras are fitted to, by its extents
     bool hadThreeViews_ = false, isActive_ = false, isOfferPending_ = false;
 };

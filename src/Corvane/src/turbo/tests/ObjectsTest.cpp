@@ -189,8 +189,16 @@ TEST_F(TurboObjects, LendTheirAveragesToPlotsAndOtherLines) {
 TEST_F(TurboObjects, LinesOfChartsWaitForTheirMachine) {
     initAnnulus();
     make("INTERNAL TURBO LINE:Line", "Option = Inlet to Outlet; Colour Mode = Variable");
+    make("INTERNAL SURFACE GROUP:Blades", "Line Width = 2");
+    make("INTERNAL ISOSURFACE:Section", "Domain List = Rotor; Variable = Span Normalized; Value = 0.5");
+    make("INTERNAL POLYLINE:Loading",
+         "Option = Boundary Intersection; Domain List = Rotor; Boundary List = Rotor blade; Location = Section");
     loadMachine("duct", resultswriter::writeDuct);
     EXPECT_TRUE(errors.empty()) << errors.front();
+    loadMachine("impeller", resultswriter::writeImpeller);
+    run("> turbo init\n");
+    EXPECT_TRUE(errors.empty()) << errors.front();
+    EXPECT_TRUE(warnings.empty()) << warnings.front();
     initAnnulus();
     EXPECT_NEAR(evaluate("length()@/INTERNAL TURBO LINE:Line"), 2, 1e-3);
 }

@@ -165,6 +165,22 @@ TEST(Turbo, NewViewsAreFittedAndAStateKeepsTheirCameras) {
     EXPECT_LT(difference(user.picture(), turned), 0.001);
 }
 
+TEST(Turbo, AnotherMachineInPlaceIsFittedAndOffersItsOwnDomain) {
+    QImage bladeToBlade;
+    {
+        User user("impeller");
+        bladeToBlade = initialise(user).select("Blade-to-Blade").press("Apply").picture();
+    }
+    User user("annulus");
+    initialise(user).select("Blade-to-Blade").press("Apply").menu("Insert", "Figure").press("OK");
+    applyChart(user.select("Blade Loading"));
+    user.send("> load filename=" + user.makeResults("impeller") + "\n").press("Initialize All Components");
+    EXPECT_EQ(user.select("Blade Loading").read("Domain"), engine().getObjectsByType("DOMAIN").at(0));
+    EXPECT_LT(difference(user.select("Blade-to-Blade").picture(), bladeToBlade), 0.01);
+    user.send("VIEWPORT MANAGER:\n  Viewport 1 View = Figure 1\nEND\n");
+    EXPECT_LT(difference(user.picture(), bladeToBlade), 0.01);
+}
+
 TEST(Turbo, EveryPlotOfThePassageComesWithoutABox) {
     User user("passage");
     initialise(user);
