@@ -137,7 +137,7 @@ TEST_F(CgnsWriters, NameTheCellsBesideBoundaries) {
     }
 }
 
-// Eight cubes of 1 m beside 27 smaller ones.
+// Eight cubes of 1 m beside 27 smaller ones. The joint comes in two parts, which have nodes in common.
 TEST_F(CgnsWriters, GiveCellValuesThatGoOnWhereFacesDontMatch) {
     const auto box = [](const char* name, const char* neighbour, int cells, double from) {
         const int nodes = cells + 1, side = from > 0 ? 1 : nodes;
@@ -148,14 +148,16 @@ TEST_F(CgnsWriters, GiveCellValuesThatGoOnWhereFacesDontMatch) {
         for (int cell = 0; cell < cells * cells * cells; ++cell)
             pressure.push_back(10 * (from + (cell % cells + 0.5) * 2 / cells) +
                                (cell / cells % cells + 0.5) * 2 / cells);
-        const Node joint{"Joint",
-                         "GridConnectivity_t",
-                         neighbour,
-                         {{"GridConnectivityType", "GridConnectivityType_t", "Abutting"},
-                          {"PointRange", "IndexRange_t", Ints{side, 1, 1, side, nodes, nodes}}}};
+        Nodes joints;
+        for (const auto& [low, high] : {std::pair{1, 2}, {2, nodes}})
+            joints.push_back({"Joint " + std::to_string(low),
+                              "GridConnectivity_t",
+                              neighbour,
+                              {{"GridConnectivityType", "GridConnectivityType_t", "Abutting"},
+                               {"PointRange", "IndexRange_t", Ints{side, 1, low, side, nodes, high}}}});
         return with(zone(name, {nodes, nodes, nodes, cells, cells, cells, 0, 0, 0}, grid),
                     {solution("Values", {location("CellCenter"), array("Pressure", pressure)}),
-                     {"Joints", "ZoneGridConnectivity_t", {}, {joint}}});
+                     {"Joints", "ZoneGridConnectivity_t", {}, joints}});
     };
     open({base("Base", 3, {box("Left", "Right", 2, 0), box("Right", "Left", 3, 2)})});
     EXPECT_NEAR(scalar("Pressure", *store.getLoadedDomains().begin()).at(14), 21, 1e-4) << "in the middle of the joint";
