@@ -37,7 +37,49 @@ float dither(int x, int y) {
     return (static_cast<float>(order[y & 3][x & 3]) + 0.5f) / 16;
 }
 
+// Of what a label's texts stand around: its faces.
+QRectF barOf(const LabelRecord& label) {
+    Box box;
+    for (size_t i = 0; i < label.faces.size(); i += static_cast<size_t>(label.faces[i]) + 1)
+        for (int32_t corner = 1; corner <= label.faces[i]; ++corner) {
+            const auto v = 2 * static_cast<size_t>(label.faces[i + static_cast<size_t>(corner)]);
+            box.add(Vec3f{label.vertices[v], label.vertices[v + 1], 0});
+        }
+    return box.isEmpty() ? QRectF() : QRectF(QPointF(box.min.x, box.min.y), QPointF(box.max.x, box.max.y));
+}
+
+// Larger texts keep their distance from the bar in letters.
+float moveAway(float from, double low, double high, double zoom) {
+    const double edge = std::clamp<double>(from, low, high);
+    return static_cast<float>(edge + (from - edge) * zoom);
+}
+
+LabelRecord withLargerTexts(LabelRecord label, double zoom) {
+    const QRectF bar = barOf(label), before = extentOf(label);
+    for (size_t i = 0; i < label.strings.size(); ++i) {
+        float* const at = &label.textPositions[2 * i];
+        at[0] = moveAway(at[0], bar.left(), bar.right(), zoom);
+        at[1] = moveAway(at[1], bar.top(), bar.bottom(), zoom);
+        label.textSizes[i] *= static_cast<float>(zoom);
+    }
+    for (const QPointF corner : {before.topLeft(), before.bottomRight()}) {
+        label.vertices.push_back(moveAway(static_cast<float>(corner.x()), bar.left(), bar.right(), zoom));
+        label.vertices.push_back(moveAway(static_cast<float>(corner.y()), bar.top(), bar.bottom(), zoom));
+    }
+    if (!label.vertexValues.empty())
+        label.vertexValues.resize(label.vertices.size() / 2, 0);
+    const QRectF after = extentOf(label); // the bar stays as large as it was
+    label.size *=
+        static_cast<float>(std::max(after.width(), after.height()) / std::max(before.width(), before.height()));
+    return label;
+}
+
 } // namespace
+
+float readableHeight(const Graphics& g, float height) {
+    const float smallest = 11 * g.settings.pixelScale;
+    return std::max(height, std::min(smallest, 2 * height));
+}
 
 QPointF anchoredCorner(const float position[2], int anchor, QSizeF size, QSizeF viewport) {
     const double gap = margin * std::min(viewport.width(), viewport.height());
@@ -134,7 +176,8 @@ std::vector<Overlays::PlacedText> Overlays::layOut(const TextsRecord& texts, con
     for (size_t i = 0; i < texts.strings.size(); ++i) {
         TextStyle style;
         style.family = texts.family;
-        style.height = texts.sizes[i] * static_cast<float>(side_);
+        const float given = texts.sizes[i] * static_cast<float>(side_);
+        style.height = readableHeight(g_, given);
         style.justification = std::clamp(texts.justifications[i], 0, 2);
         style.angle = texts.angles[i];
         style.wrapWidth = texts.wrapWidths[i] * static_cast<float>(width_);
@@ -147,6 +190,8 @@ std::vector<Overlays::PlacedText> Overlays::layOut(const TextsRecord& texts, con
         }
         if (area.intersects(ruler_))
             rise = std::max(rise, area.bottom() - ruler_.top());
+        if (style.height > given)
+            rise = std::max(rise, area.bottom() - height_);
         placed.push_back({at, style, area});
     }
     for (PlacedText& text : placed) {
@@ -172,7 +217,41 @@ Overlays::PlacedLabel Overlays::layOut(const LabelRecord& label, const float shi
             extent.x(), extent.y(), unit};
 }
 
-void Overlays::drawLabel(const LabelRecord& label, const ColorMap& colours, const float shift[3], bool keepInside) {
+// Whether the texts have room in the viewport and between one another.
+bool Overlays::hasRoom(const LabelRecord& label) const {
+    const auto [area, x0, y0, unit] = layOut(label, std::array{0.f, 0.f, 0.f}.data());
+    std::vector<QRectF> taken;
+    for (size_t i = 0; i < label.strings.size(); ++i) {
+        if (label.strings[i].empty())
+            continue;
+        TextStyle style;
+        style.family = label.family;
+        style.height = label.textSizes[i] * static_cast<float>(side_);
+        const QSizeF size = measureText(label.strings[i], style);
+        const QRectF place(QPointF(label.textPositions[2 * i] * unit - size.width() * label.justifications[i] / 2,
+                                   label.textPositions[2 * i + 1] * unit),
+                           size);
+        if (label.textAngles[i] != 0 ||
+            std::ranges::any_of(taken, [&](const QRectF& o) { return o.intersects(place); }))
+            return false;
+        taken.push_back(place);
+    }
+    return area.width() <= width_ && area.height() <= height_;
+}
+
+LabelRecord Overlays::readable(const LabelRecord& label) const {
+    const auto size = std::ranges::find_if(label.textSizes, [](float each) { return each > 0; });
+    if (size == label.textSizes.end() || label.numFaces == 0)
+        return label;
+    const float height = *size * static_cast<float>(side_);
+    for (double zoom = readableHeight(g_, height) / height; zoom > 1.05; zoom -= 0.1)
+        if (LabelRecord larger = withLargerTexts(label, zoom); hasRoom(larger))
+            return larger;
+    return label;
+}
+
+void Overlays::drawLabel(const LabelRecord& given, const ColorMap& colours, const float shift[3], bool keepInside) {
+    const LabelRecord label = readable(given);
     const auto [area, x0, y0, unit] = layOut(label, shift, keepInside);
     // Nothing to see, or so large that a false size must have come in.
     if (!(unit > 0) || !(area.width() < 4 * width_ + 100 && area.height() < 4 * height_ + 100))

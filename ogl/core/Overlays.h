@@ -35,6 +35,8 @@ class Overlays {
     };
     std::vector<PlacedText> layOut(const TextsRecord&, const float shift[3]) const;
     PlacedLabel layOut(const LabelRecord&, const float shift[3], bool keepInside = false) const;
+    // With larger texts where the viewport is so small that nobody could read them.
+    LabelRecord readable(const LabelRecord&) const;
 
     // How long a round length of the model is at this scale of the view. What lies at the lower border and is drawn
     // after room was made for the ruler stands above it.
@@ -52,6 +54,7 @@ class Overlays {
         double left = 0, length = 0;
     };
     Ruler layOutRuler(float scale) const;
+    bool hasRoom(const LabelRecord&) const;
     QRectF place(const float position[2], const float shift[3], int anchor, double width, double height,
                  bool keepInside) const;
     void drawShapes(const LabelRecord&, const ColorMap&, const QRectF& place, double x0, double y0, double unit);
@@ -62,6 +65,8 @@ class Overlays {
     QRectF ruler_, triad_;         // with their texts
 };
 
+// The height of a text in pixels, which doesn't shrink with the viewport until nobody can read it.
+float readableHeight(const Graphics&, float height);
 // The lower left corner of something placed in a viewport, from the viewport's own lower left corner.
 QPointF anchoredCorner(const float position[2], int anchor, QSizeF size, QSizeF viewport);
 // Of texts and the lines of labels.

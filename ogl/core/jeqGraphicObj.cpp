@@ -904,7 +904,7 @@ TextStyle jeqGraphicObj::textStyle(const Graphics& g, size_t number) const {
     const auto side = static_cast<float>(std::min(g.viewport().width, g.viewport().height));
     TextStyle style;
     style.family = texts.family;
-    style.height = limited(texts.sizes[number] * side, 0.f, side);
+    style.height = readableHeight(g, limited(texts.sizes[number] * side, 0.f, side));
     style.justification = std::clamp(texts.justifications[number], 0, 2);
     style.angle = texts.angles[number];
     style.colour = g.TextColour(colours(g, 0, {-1, -1, -1}).at(texts.colourValue));
@@ -954,9 +954,10 @@ QRectF jeqGraphicObj::Area2D(const Overlays& overlays) const {
         return area;
     const float* shift = attributes_.offsetTrans.data();
     if (geometry_->label)
-        area |= overlays.layOut(*geometry_->label, shift).area;
+        area |= overlays.layOut(overlays.readable(*geometry_->label), shift).area;
     if (geometry_->legend)
-        area |= overlays.layOut(legendAsLabel(*geometry_->legend, geometry_->colorMap), shift, true).area;
+        area |= overlays.layOut(overlays.readable(legendAsLabel(*geometry_->legend, geometry_->colorMap)), shift, true)
+                    .area;
     if (geometry_->Has2DTexts())
         for (const Overlays::PlacedText& text : overlays.layOut(*geometry_->texts, shift))
             area |= text.area;

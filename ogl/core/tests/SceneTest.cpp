@@ -1,9 +1,11 @@
+#include "ogl/core/Overlays.h"
 #include "SceneStream.h"
 
 #include <gtest/gtest.h>
 
 #include <QBuffer>
 #include <QGuiApplication>
+#include <QPainter>
 #include <QTemporaryDir>
 
 namespace {
@@ -321,6 +323,33 @@ TEST(Scene, WhiteTextsArePrintedLikeBlackOnes) {
     EXPECT_LT(darkestIn({0, 120, 149, 60}), 50) << "the number";
     EXPECT_LT(darkestIn({150, 120, 149, 60}), 50) << "that of the copy";
     EXPECT_LT(darkestIn({0, 0, 299, 100}), 50) << "the word";
+}
+
+// Three views beside one another, on a small screen.
+TEST(Scene, TextsOfSmallViewportsStayReadable) {
+    ColorMap colours;
+    colours.SetEntries(std::array{0.f, 0.f, 0.f, 1.f, 1.f, 1.f, 0.f, 0.f});
+    LegendRecord legend;
+    legend.size = 0.5f;
+    legend.ticks = {0, 0, 0, 0, 0.5f, 1};
+    legend.strings = {"Heat", "Plane", "", "1", "2", "3"};
+    const LabelRecord label = legendAsLabel(legend, colours);
+    const auto barOf = [](const Overlays& overlays, const LabelRecord& drawn) {
+        const std::array<float, 3> unmoved{};
+        return (drawn.vertices[5] - drawn.vertices[1]) * overlays.layOut(drawn, unmoved.data()).unit;
+    };
+    for (const auto& [side, height] : {std::pair{290, 11.f}, {700, 16.8f}}) {
+        GraphicsSettings settings;
+        settings.width = 2 * side;
+        settings.height = side;
+        GraphicsZeltRaster raster(settings);
+        raster.SetViewport(0, 0, 1, 1);
+        QPainter unused;
+        const Overlays overlays(raster, unused);
+        const LabelRecord readable = overlays.readable(label);
+        EXPECT_NEAR(readable.textSizes.front() * static_cast<float>(side), height, 0.1) << side;
+        EXPECT_NEAR(barOf(overlays, readable), barOf(overlays, label), 1) << side;
+    }
 }
 
 TEST(Scene, NumbersOfOneObjectDontLieOnOneAnother) {

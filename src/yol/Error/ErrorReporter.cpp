@@ -8,6 +8,7 @@
 #include <iostream>
 #include <mutex>
 #include <set>
+#include <utility>
 
 namespace yol {
 
@@ -21,6 +22,7 @@ int onceScopes = 0;
 std::set<std::string> warningsTold; // within them
 int knownTroublesScopes = 0;
 std::set<std::string> everTold;
+RecurringTroubles* computedNow = nullptr;
 
 bool isRepeated(const ErrorMsg& message) {
     const bool isNew = WarningsOnce::isNew(message.getMessage()); // an error has told it too
@@ -56,7 +58,8 @@ bool WarningsOnce::isNew(const std::string& subject) {
     const std::lock_guard lock(sinkMutex);
     const bool isFirst = everTold.insert(subject).second;
     const bool isFirstHere = onceScopes == 0 || warningsTold.insert(subject).second;
-    return isFirstHere && (isFirst || knownTroublesScopes == 0);
+    const bool isRecurring = computedNow && computedNow->isRecurring(subject);
+    return isFirstHere && !isRecurring && (isFirst || knownTroublesScopes == 0);
 }
 
 KnownTroubles::KnownTroubles() {
@@ -72,6 +75,24 @@ KnownTroubles::~KnownTroubles() {
 void KnownTroubles::forget() {
     const std::lock_guard lock(sinkMutex);
     everTold.clear();
+}
+
+RecurringTroubles::RecurringTroubles(std::set<std::string>& told, bool hasChanged) : told_(told) {
+    const std::lock_guard lock(sinkMutex);
+    if (!hasChanged)
+        before_ = told;
+    told_.clear();
+    outer_ = std::exchange(computedNow, this);
+}
+
+RecurringTroubles::~RecurringTroubles() {
+    const std::lock_guard lock(sinkMutex);
+    computedNow = outer_;
+}
+
+bool RecurringTroubles::isRecurring(const std::string& subject) {
+    told_.insert(subject);
+    return before_.contains(subject);
 }
 
 ErrorReporter& ErrorReporter::instance() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <set>
 #include <string>
 
 namespace yol {
@@ -28,6 +29,24 @@ class KnownTroubles {
     KnownTroubles& operator=(const KnownTroubles&) = delete;
 
     static void forget(); // other results are there
+};
+
+// While one lives, an object is computed. What came up when it was computed last isn't told again, unless the object
+// itself has changed since: other work, such as new units, may have it computed at any time.
+class RecurringTroubles {
+  public:
+    RecurringTroubles(std::set<std::string>& told, bool hasChanged); // told: the memory of the one that is computed
+    ~RecurringTroubles();
+    RecurringTroubles(const RecurringTroubles&) = delete;
+    RecurringTroubles& operator=(const RecurringTroubles&) = delete;
+
+  private:
+    friend class WarningsOnce;
+    bool isRecurring(const std::string& subject);
+
+    std::set<std::string>& told_;
+    std::set<std::string> before_;
+    RecurringTroubles* outer_;
 };
 
 } // namespace yol

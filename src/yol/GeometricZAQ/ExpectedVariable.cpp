@@ -15,7 +15,8 @@ void expectVariable(const GeometricZAQObject& plot, const std::string& parameter
         const ZAQObject* object = ObjectDB::instance()->getObjectByPath(path);
         if (!object || object->getValue(parameter) != name || !isUnknownVariable(name))
             return std::nullopt;
-        return ErrorMsg(describeUnknownVariable(name, UserMsg("Couldn't find variable %1.").arg(name)),
+        return ErrorMsg(describeUnknownVariable(
+                            name, UserMsg("Couldn't find variable %1 for %2.").arg(name).arg(object->getName())),
                         errorType::warning);
     };
     Shortfalls::doubt(plot.getPath() + '/' + parameter, check);

@@ -461,7 +461,8 @@ void GeometricZAQObject::applyColours(GraphicObject& graphic, const std::string&
     if (!variable) {
         if (getVariable(name).empty()) // else this domain is drawn in the colour of undefined values
             Shortfalls::report(
-                {describeUnknownVariable(name, UserMsg("Couldn't find variable %1.").arg(name)), errorType::warning});
+                {describeUnknownVariable(name, UserMsg("Couldn't find variable %1 for %2.").arg(name).arg(getName())),
+                 errorType::warning});
         graphic.setColourMode("Constant");
         return;
     }

@@ -9,8 +9,6 @@
 #include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/Scheduler.h"
 
-#include <ranges>
-
 namespace yol {
 
 namespace {
@@ -75,14 +73,19 @@ GeometricZAQObject* ViewZAQObject::findExplainedPlot(const GenericZAQObject& leg
         return Scheduler::instance().hasFailed(*plot) || !mayShow(*plot) ? nullptr : plot;
     };
     const ZAQObject* named = legend.getValueAsObject("Legend Plot");
+    Names candidates;
     if (named && std::ranges::count(shown, named->getPath()) > 0)
-        if (GeometricZAQObject* plot = findColoured(named->getPath()))
-            return plot;
+        candidates.push_back(named->getPath());
     if (legend.getType() == "DEFAULT LEGEND")
-        for (const std::string& path : std::views::reverse(shown))
-            if (GeometricZAQObject* plot = findColoured(path))
+        candidates.insert(candidates.end(), shown.rbegin(), shown.rend());
+    GeometricZAQObject* firstEmpty = nullptr; // such as an isosurface that has left the range
+    for (const std::string& path : candidates)
+        if (GeometricZAQObject* plot = findColoured(path)) {
+            if (!plot->getDomainList().empty())
                 return plot;
-    return nullptr;
+            firstEmpty = firstEmpty ? firstEmpty : plot;
+        }
+    return firstEmpty;
 }
 
 bool ViewZAQObject::shouldDraw(const ViewerObjectInfo& info, const GraphicObject&) const {

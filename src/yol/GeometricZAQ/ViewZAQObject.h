@@ -19,8 +19,8 @@ class ViewZAQObject : public ZAQObjectClass<ViewZAQObject, GeometricZAQObject> {
     void calculate(const std::string& event) override;
 
     virtual std::set<std::string> getObjectVisibilitySet() const; // paths
-    // What a legend in this view explains: the plot that it names while the view shows that. A default legend then
-    // turns to the plot that was shown last. Null: nothing.
+    // What a legend in this view explains: the plot that it names while the view shows that. A default legend turns to
+    // the plot that was shown last when that one is hidden or empty. Null: nothing.
     GeometricZAQObject* findExplainedPlot(const GenericZAQObject& legend) const;
     // Objects that no viewport has shown since they changed have not been drawn: this has them drawn.
     void drawMissingObjects() const;

@@ -304,6 +304,11 @@ QString FloatParamWgtBase::findProblemInValue() const {
         const QString text = withDecimalPoint(fields_[index]->text().trimmed());
         if (text.isEmpty())
             return QUserMsg("'%1' needs a value.").arg(getLabel());
+        static const QRegularExpression decimalComma(R"(^[-+]?\d+,\d+([eE][-+]?\d+)?(\s*\[.*\])?$)");
+        if (decimalComma.match(text).hasMatch())
+            return QUserMsg("'%1': decimals follow a point, as in '%2'.")
+                .arg(getLabel())
+                .arg(QString(text).replace(text.indexOf(','), 1, '.'));
         const auto number = NumberText::parse(text);
         static const QRegularExpression mistypedNumber(R"(^[-+]?[\d.][\d.eE]*(\s*\[.*\])?$)"); // "0.0.9"
         if (!number && mistypedNumber.match(text).hasMatch())

@@ -4,6 +4,7 @@
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiUtilities/QStringUtils.h"
 #include "yol/GuiWidgets/FormBuilder.h"
+#include "yol/ZAQAPI/ParameterValues.h"
 #include "yol/ZAQAPI/TypeDefinitions.h"
 
 #include <QKeyEvent>
@@ -33,6 +34,40 @@ void overlay(ParamMap& target, const ParamMap& values) {
 void keepDegrees(QString& preferred, const QString& asWritten) {
     if (preferred.contains("[radian]") && asWritten.contains("[degree]"))
         preferred = asWritten;
+}
+
+using Numbers = std::vector<std::optional<NumberText>>;
+
+Numbers readNumbers(const QString& value) {
+    Numbers numbers;
+    for (const std::string& component : yol::splitListValue(value.toStdString()))
+        numbers.push_back(NumberText::parse(QString::fromStdString(component)));
+    return numbers;
+}
+
+// Perhaps in other units: the user has chosen new ones.
+bool isSameValue(const QString& value, const QString& other) {
+    const auto isSame = [](const std::optional<NumberText>& a, const std::optional<NumberText>& b) {
+        const std::optional<double> converted = a && b ? a->in(b->units) : std::nullopt;
+        return converted && std::abs(*converted - b->value) <= 1e-6 * std::max(std::abs(a->value), std::abs(b->value));
+    };
+    return value == other || std::ranges::equal(readNumbers(value), readNumbers(other), isSame);
+}
+
+// What was typed beside `before` follows it into the units of `now`.
+QString convertAlike(const QString& typed, const QString& before, const QString& now) {
+    const Numbers oldNumbers = readNumbers(before), newNumbers = readNumbers(now);
+    if (before == now || oldNumbers.empty() || newNumbers.empty() || !oldNumbers[0] || !newNumbers[0])
+        return typed;
+    QStringList components;
+    for (const std::string& component : yol::splitListValue(typed.toStdString())) {
+        components << QString::fromStdString(component);
+        const auto number = NumberText::parse(components.back());
+        if (number && number->units == oldNumbers[0]->units)
+            if (const auto converted = number->in(newNumbers[0]->units))
+                components.back() = withUnits(QString::number(*converted, 'g', 10), newNumbers[0]->units);
+    }
+    return components.join(", ");
 }
 
 // What an object is made from, such as its locations, has no default to go back to.
@@ -175,10 +210,10 @@ void ZAQObjectEditor::addEdits(ParamCollection& state) const {
     for (const auto& [path, values] : changesIn(shown))
         for (const auto& [name, value] : values) {
             const QString *before = findValue(held_, path, name), *now = findValue(state, path, name);
-            const bool isUnmoved = before && now ? *before == *now : !before && !now;
+            const bool isUnmoved = before && now ? isSameValue(*before, *now) : !before && !now;
             const bool isNewerThanSent = findValue(sent_, path, name) && !holds(sent_, path, name, value);
             if (isUnmoved || isNewerThanSent)
-                state[path][name] = value;
+                state[path][name] = before && now ? convertAlike(value, *before, *now) : value;
         }
 }
 

@@ -2,6 +2,7 @@
 
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/WarningsOnce.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
@@ -73,6 +74,7 @@ void Scheduler::dequeue(SchedulerObject& event) {
 void Scheduler::forget(SchedulerObject& event) {
     dequeue(event);
     failures_.erase(&event);
+    troubles_.erase(&event);
     std::erase(putOff_, &event);
     if (event.waiting_) {
         std::erase(waiting_, &event);
@@ -377,7 +379,13 @@ void Scheduler::run(SchedulerObject& event) {
     const Reads::Calculation reading(&event);
 
     try {
-        owner.calculate(event.type_);
+        std::set<std::string>& told = troubles_[&event];
+        {
+            const RecurringTroubles troubles(told, event.isTouched_);
+            owner.calculate(event.type_);
+        }
+        if (told.empty())
+            troubles_.erase(&event);
         failures_.erase(&event);
     } catch (const Error& error) {
         skipLaterEvents(event);

@@ -91,8 +91,10 @@ class Scheduler {
     std::vector<Visit> visits_;            // from the event that was asked for down to the one that runs
     OriginalFinder findOriginal_ = nullptr;
     std::string failedObject_;
-    std::unordered_map<const SchedulerObject*, std::string> failures_; // what those say that failed when they ran last
-    int calculations_ = 0;                                             // under way, one inside the other
+    // When they ran last: what those say that failed, and what the others told.
+    std::unordered_map<const SchedulerObject*, std::string> failures_;
+    std::unordered_map<const SchedulerObject*, std::set<std::string>> troubles_;
+    int calculations_ = 0; // under way, one inside the other
     std::uint64_t updates_ = 0;
     unsigned lastVisit_ = 0;
     bool catchExceptions_ = false;

@@ -136,6 +136,7 @@ class DataReader::CaseLoad {
     void writeTimestep(const TROVDIImp& results);
     void finish(bool isWholeCase);
     Names getNamesOfPrevious() const;
+    bool opensInNewView() const;
     void updateViews() const;
     void prepareHighlights() const;
     void reportFailure(const Error& error) const;
@@ -632,6 +633,10 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
     reader_.unloaded_.erase(request_.fileName);
     reader_.tell(isWholeCase ? &CaseObserver::resultsRead : &CaseObserver::timestepChanged, request_.caseName);
     const bool isOneOfMany = reader_.isReloading_ && !isNewCase_;
+    if (isNewCase_) // texts in a view mean its cases
+        keepFiguresFrom(request_.caseName);
+    if (opensInNewView())
+        keepNumberedViewsFrom(request_.caseName);
     if (!timestepChangeInProgress && !isOneOfMany)
         CaseUpdates::updateObjects();
     removeViewportsOf(viewsOfGone_);
@@ -657,16 +662,20 @@ Names DataReader::CaseLoad::getNamesOfPrevious() const {
     return names;
 }
 
+bool DataReader::CaseLoad::opensInNewView() const {
+    const ZAQObject& reader = CaseObjects::getReader();
+    return isNewCase_ && reader_.appendMode_ && reader.getBoolValue("Open in New View") &&
+           !reader.getBoolValue("Open to Compare") && !hasNumberedView(request_.caseName);
+}
+
 void DataReader::CaseLoad::updateViews() const {
     if (const ViewportManagerZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject())
         manager->applyToViewer(); // its ruler is in the units of the results
-    keepFiguresFrom(request_.caseName);
-    const ZAQObject& readerObject = CaseObjects::getReader();
-    if (readerObject.getBoolValue("Open to Compare"))
+    if (CaseObjects::getReader().getBoolValue("Open to Compare"))
         return; // the comparison arranges them
     if (!reader_.appendMode_)
         updateViewportViewsForLoad(getNamesOfPrevious());
-    else if (readerObject.getBoolValue("Open in New View") && !hasNumberedView(request_.caseName))
+    else if (opensInNewView())
         updateNumberedViewsValidCase(request_.caseName);
 }
 

@@ -3,6 +3,7 @@
 #include "Corvane/src/loading/CaseUpdates.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "yol/Error/ProgressTracker.h"
+#include "yol/Error/WarningsOnce.h"
 #include "yol/ZAQCore/StepRecord.h"
 
 namespace yol {
@@ -50,6 +51,7 @@ bool TimeTravel::goBack() noexcept {
     if (!suspended_)
         return true;
     const UninterruptedWork puttingBack;
+    const KnownTroubles knownTroubles; // objects become what they were
     bool isRestored = true;
     try {
         isRestored = before_.restore();

@@ -56,7 +56,7 @@ void cutByValue(GeometricZAQObject& object, const std::string& name, VarType typ
                                                                .arg(name)
                                                                .arg(StringUtilities::pathBaseName(lastWithout))));
     if (min <= max && (value < min || value > max) && !object.hasGeometry() &&
-        WarningsOnce::isNew(object.getPath() + " is nowhere " + toText(name, value)))
+        WarningsOnce::isNew(object.getPath() + " is nowhere " + std::to_string(value)))
         ErrorReporter::instance().reportError(
             ErrorMsg(UserMsg("%1 is empty: '%2' is nowhere %3; it lies between %4 and %5.")
                          .arg(object.getName())

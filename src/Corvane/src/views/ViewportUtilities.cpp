@@ -51,9 +51,9 @@ void addValidCase(ZAQBuilder& text, const std::string& viewName, const std::stri
     text.popObject();
 }
 
-void run(const ZAQBuilder& text) {
+void run(const ZAQBuilder& text, zaqUpdateMode mode = zaqUpdateNormal) {
     if (const std::string zaq = text.getZAQ(); !zaq.empty())
-        ZAQCoreAPI::instance()->processZAQ(zaq, zaqUpdateNormal);
+        ZAQCoreAPI::instance()->processZAQ(zaq, mode);
 }
 
 } // namespace
@@ -234,25 +234,30 @@ void keepFiguresFrom(const std::string& newCase) {
     for (const ZAQObject* view : ObjectDB::instance()->getAllObjectsByType("VIEW"))
         if (!shown.empty() && view->getBoolValue("Is A Figure") && !isKeptToCase(view->getName()))
             addValidCase(text, view->getName(), shown);
-    run(text);
+    run(text, zaqUpdateLater);
+}
+
+void keepNumberedViewsFrom(const std::string& newCase) {
+    const Names shown = getViewportViews(true);
+    if (!ViewportManagerZAQObject::getViewportManagerObject() || CaseObjects::getCases().size() != 2 ||
+        std::ranges::any_of(shown, isKeptToCase))
+        return;
+    ZAQBuilder text;
+    for (const Names& views : {shown, getUnusedNumberedViews()})
+        for (const std::string& view : views)
+            addValidCase(text, view, listOtherCases(newCase));
+    run(text, zaqUpdateLater);
 }
 
 void updateNumberedViewsValidCase(const std::string& caseName) {
     const ViewportManagerZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject();
     if (!manager)
         return;
-    const std::vector<ZAQObject*> cases = CaseObjects::getCases();
-    const Names shown = getViewportViews(true);
     ZAQBuilder text;
-    // With the second case the views so far become those of the first, also those that nobody has seen yet.
-    if (cases.size() == 2 && std::none_of(shown.begin(), shown.end(), isKeptToCase))
-        for (const Names& views : {shown, getUnusedNumberedViews()})
-            for (const std::string& view : views)
-                addValidCase(text, view, listOtherCases(caseName));
     std::string view;
     int viewport = addViewportForView(view);
     if (viewport == 0) { // the window is full: the cases take turns
-        viewport = static_cast<int>((cases.size() + 3) % 4) + 1;
+        viewport = static_cast<int>((CaseObjects::getCases().size() + 3) % 4) + 1;
         view = "View " + std::to_string(viewport);
     }
     addValidCase(text, view, caseName);

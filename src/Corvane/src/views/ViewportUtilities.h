@@ -30,7 +30,10 @@ void removeViewportsOf(const Names& views); // one viewport always stays, and wi
 
 // New results: every view shows all cases, also figures of those that they replace.
 void updateViewportViewsForLoad(const Names& replacedCases);
-void keepFiguresFrom(const std::string& newCase);               // they go on showing what they showed
+// These two leave it to the caller to update objects.
+void keepFiguresFrom(const std::string& newCase); // they go on showing what they showed
+// With the second case the views so far become those of the first, also those that nobody has seen yet.
+void keepNumberedViewsFrom(const std::string& newCase);
 void updateNumberedViewsValidCase(const std::string& caseName); // an appended case gets a view of its own
 // Three viewports: one for each of two cases, and one for their difference.
 void createDefaultViewportViews(const std::string& firstCase, const std::string& secondCase, bool synchronizeCamera);

@@ -82,6 +82,9 @@ void StateFiles::loadAtStart(const QString& file, bool withResults) {
 }
 
 bool StateFiles::read(const QString& file, bool overwrite, bool withResults, bool keepExpressions) {
+    // Added to nothing, it is the whole work as well.
+    const bool isWhole = overwrite || (!engine().getZAQSentToEngineFlag() && lastLoaded_.isEmpty() &&
+                                       fileName_.isEmpty() && engine().getResFileCount() == 0);
     if (overwrite)
         window_.resetGuiState();
     window_.showStatus(QUserMsg("Loading state file %1").arg(file));
@@ -97,7 +100,7 @@ bool StateFiles::read(const QString& file, bool overwrite, bool withResults, boo
         return false;
     lastLoaded_ = file;
     RecentFiles::states().add(file);
-    if (overwrite)
+    if (isWhole)
         engine().setZAQSentToEngineFlag(false);
     return true;
 }

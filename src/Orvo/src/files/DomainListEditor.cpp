@@ -39,7 +39,7 @@ std::optional<QString> DomainListEditor::ask(QWidget* parent, const QString& fil
     preferences().setPrefValue("Show Domain Selector", !editor->dontShowAgain_->isChecked());
     preferences().saveData();
     const QStringList selected = editor->selectedDomains();
-    return loadOnly(selected.isEmpty() ? previousChoice(domains) : selected);
+    return loadOnly(selected.size() == domains.size() ? QStringList() : selected);
 }
 
 DomainListEditor::DomainListEditor(QStringList domains, const QString& fileName)
@@ -50,6 +50,9 @@ DomainListEditor::DomainListEditor(QStringList domains, const QString& fileName)
     for (const QString& domain : domains)
         new QListWidgetItem(icon, domain, list_);
     list_->setSelectionMode(QAbstractItemView::ExtendedSelection);
+    const QStringList before = previousChoice(domains);
+    for (int row = 0; row < list_->count(); ++row)
+        list_->item(row)->setSelected(before.isEmpty() || before.contains(list_->item(row)->text()));
 
     auto* heading = new QLabel(fileName.isEmpty() ? QUserMsg("Domains to load")
                                                   : QUserMsg("Select domains to load from file:\n\n%1").arg(fileName));

@@ -175,7 +175,7 @@ TEST_F(EngineJourney, ABatchRunEndsWhereItCantDoWhatItWasAsked) {
          "line 13: The chart 'C' has no values for the series 'S'.\n"}, // outside of the duct
         {with(table, "Nowhere"), "line 7: T: the cell B2 can't be computed."},
         {with(table, "Inlet"), nullptr},
-        {coloured("Presure"), "line 6: Couldn't find variable Presure. Did you mean 'Pressure'?"},
+        {coloured("Presure"), "line 6: Couldn't find variable Presure for P. Did you mean 'Pressure'?"},
         {coloured("Pressure"), nullptr},
         {"SURFACE GROUP:G\n Location List = Inlet, Outlt\nEND\n> show G\n", "'Outlt'"},
         {"STREAMLINE:S\n Location List = Inlet\n Streamline Direction = Sideways\nEND\n",

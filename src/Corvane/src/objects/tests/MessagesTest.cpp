@@ -126,6 +126,28 @@ TEST_F(Messages, OfAnEmptyIsosurfaceDontFollowEachTimestep) {
     EXPECT_EQ(warnings.size(), 2u);
 }
 
+// New units and charts over time have all objects computed anew.
+TEST_F(Messages, OfAnEmptyIsosurfaceComeWhenItBecomesEmpty) {
+    load("pump.res", resultswriter::writePump);
+    const auto tellsOf = [this](const std::string& text) {
+        warnings.clear();
+        const WarningsOnce command;
+        run(text);
+        return std::ranges::any_of(warnings,
+                                   [](const std::string& each) { return each.starts_with("Level is empty"); });
+    };
+    const std::string expression = "LIBRARY:\n WYL:\n  EXPRESSIONS:\n   Wanted = ";
+    run("> load timestep=3\n" + expression + "1000 [Pa]\n  END\n END\nEND\nPOINT:Probe\nEND\n");
+    EXPECT_TRUE(tellsOf("ISOSURFACE:Level\n  Variable = Pressure\n  Value = Wanted\nEND\n"));
+    EXPECT_FALSE(tellsOf("UNIT SYSTEM:\n  Preferred Units System = US Customary\nEND\n"));
+    EXPECT_FALSE(tellsOf(
+        "CHART:Run\n  Chart Type = Time\n  Default Time Chart Variable = Pressure\n"
+        "  CHART SERIES:One\n    Time Chart Location = Probe\n  END\nEND\n> export chart, chart name=Run, filename=" +
+        folder + "run.csv\n"));
+    EXPECT_FALSE(tellsOf(expression + "103.5 [Pa]\n  END\n END\nEND\n"));
+    EXPECT_TRUE(tellsOf(expression + "1000 [Pa]\n  END\n END\nEND\n"));
+}
+
 // The user goes from one timestep to the next.
 TEST_F(Messages, OfAnObjectComeOnceWhileOnlyTheTimestepChanges) {
     load("pump.res", resultswriter::writePump);

@@ -1,3 +1,4 @@
+#include "Corvane/src/app/StartTexts.h"
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "Corvane/src/views/PostTextZAQObject.h"
 #include "io/samples/HalfDuct.h"
@@ -98,4 +99,17 @@ TEST_F(AnnotationTest, TellsInEachViewOfItsCase) {
             EXPECT_EQ(lines(fileName, shown.front()), file) << name;
         }
     }
+}
+
+// Nobody needs to be told which case such a text means.
+TEST_F(AnnotationTest, KeepsItsCaseWhenAnotherOneOpensBesideIt) {
+    reader.setInitialState([] { run(makeInitialObjects()); });
+    reader.clearAndReset();
+    run("DATA READER:\n  Open in New View = On\nEND\n");
+    load("duct.res", resultswriter::writeDuct);
+    const std::string pressure = item("<aa>", "Expression", "  Auto Annotation Expression = areaAve(Pressure)@Inlet\n");
+    run("TEXT:Text 1\n" + pressure + "END\n> show Text 1\n");
+    load("variant.res", resultswriter::writeDuctVariant, ", multifile=append");
+    EXPECT_EQ(lines(pressure), "100 [ Pa ]\n");
+    EXPECT_EQ(warnings, std::vector<std::string>());
 }

@@ -63,7 +63,7 @@ TEST_F(VisibilityTest, ANewObjectDoesNotTakeThePlaceOfADeletedOne) {
     EXPECT_EQ(shownIn("View 1"), "");
 }
 
-// Hidden plots and deleted ones have no colours to explain.
+// Hidden plots, deleted ones and empty ones have no colours to explain.
 TEST_F(VisibilityTest, ADefaultLegendIsAboutAPlotThatIsShown) {
     load("duct.res", resultswriter::writeDuct);
     for (const char* plane : {"Low", "High"})
@@ -86,6 +86,14 @@ TEST_F(VisibilityTest, ADefaultLegendIsAboutAPlotThatIsShown) {
     EXPECT_EQ(explained(), std::pair(std::string("Low"), true));
     run("> delete Low\n");
     EXPECT_EQ(explained(), std::pair(std::string("High"), true));
+
+    const std::string level = "ISOSURFACE:Level\n Colour Mode = Variable\n Colour Variable = X\n Variable = Pressure\n"
+                              " Value = ";
+    for (const auto& [pressure, plot] : {std::pair{"105", "Level"}, {"1000", "High"}, {"105", "Level"}}) {
+        run(level + pressure + " [Pa]\nEND\n> show Level\n> autolegend plot=Level, view=View 1\n");
+        EXPECT_EQ(explained(), std::pair(std::string(plot), true)) << pressure;
+    }
+    run("> delete Level\n");
 
     run("POINT:Start\nEND\nSTREAMLINE:Lines\n Location List = Start\n Colour Mode = Variable\nEND\n> show Lines\n"
         "> autolegend plot=Lines, view=View 1\n");

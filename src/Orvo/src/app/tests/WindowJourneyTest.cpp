@@ -91,6 +91,14 @@ TEST(Window, AStateSavedClosedAndLoadedGivesTheSamePicture) {
     EXPECT_LT(difference(before, user.picture()), 0.002);
 }
 
+TEST(Window, AStateThatIsAddedToNothingNeedsNoSaving) {
+    User user("duct");
+    user.menu("File", "Save State As").chooseFile("a.cst").restart().menu("File", "Load State").chooseFile("a.cst");
+    EXPECT_EQ(engine().getResFileCount(), 1);
+    user.menu("File", "Close");
+    EXPECT_EQ(engine().getResFileCount(), 0) << user.box().toStdString();
+}
+
 TEST(Window, ARecordedSessionRunsInBatch) {
     User user;
     const QString results = user.makeResults("duct");

@@ -276,6 +276,29 @@ TEST(Editors, FollowThePreferredUnits) {
                 1e-3); // the number stays, in the units of the variable
 }
 
+TEST(Editors, KeepWhatIsTypedWhenTheUnitsChange) {
+    User user("duct");
+    user.send("ISOSURFACE:Level\n  Variable = Pressure\n  Value = 103 [Pa]\nEND\n"
+              "PLANE:Cut\n  Option = Point and Normal\n  Point = 1 [m], 0.5 [m], 0.5 [m]\nEND\n"
+              "CONTOUR:Bands\n  Location List = Walls\n  Colour Variable = Pressure\n  Contour Range = Value List\n"
+              "  Value List = 101 [Pa], 105 [Pa]\nEND\n");
+    struct {
+        const char *path, *row, *typed, *shown, *parameter, *applied;
+    } const cases[] = {
+        {"/ISOSURFACE:Level", "Value", "105.4", "0.1054", "Value", "0.1054 [kPa]"},
+        {"/PLANE:Cut", "Point", "1.25", "1250", "Point", "1250 [mm], 500 [mm], 500 [mm]"},
+        {"/CONTOUR:Bands", "Value List", "102, 106", "0.102, 0.106", "Value List", "0.102 [kPa], 0.106 [kPa]"},
+    };
+    for (const auto& each : cases) {
+        user.send("UNIT SYSTEM:\n  Preferred Units System = SI\nEND\n");
+        edit(user, each.path).type(each.row, each.typed);
+        user.send("UNIT SYSTEM:\n  Preferred Units System = Custom\n"
+                  "  Custom Units Setting = Length,mm,Pressure,kPa\nEND\n");
+        EXPECT_EQ(user.read(each.row), each.shown) << each.path;
+        EXPECT_EQ(user.press("Apply").value(each.path, each.parameter), each.applied) << each.path;
+    }
+}
+
 TEST(Editors, KnowTheSizeOfAMeshInMillimetres) {
     User user("exchanger");
     double low = 1e9, high = -1e9;
