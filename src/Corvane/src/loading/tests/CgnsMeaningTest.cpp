@@ -145,8 +145,12 @@ TEST_F(CgnsWriters, NameTheCellsBesideBoundaries) {
                {with(zone("Box", {64, 27, 0}, lattice(4, 4, 4)),
                      {hexahedra(4, 4, 4), conditions({with(verticesOf("Inlet", inlet), {location("CellCenter")}),
                                                       verticesOf("Floor", floor)})})})});
-    EXPECT_NEAR(calculate("area", "Floor"), 9, 1e-5);
-    EXPECT_NEAR(calculate("area", "Box Outer Faces"), 54 - 2 * 9, 1e-5);
+    TROVDIImp& file = *TROVDI::instance()->getImp("", "");
+    const trovdi::DIDomainGeometry mesh = file.getDomainGeometry(file.getDomainNames()[0]);
+    std::vector<int> sizes;
+    for (const trovdi::DIFaceSet& faces : mesh.faceSets)
+        sizes.push_back(faces.count);
+    EXPECT_EQ(sizes, (std::vector{9, 9, 54 - 2 * 9})) << "each face is in one";
 }
 
 // Eight cubes of 1 m beside 27 smaller ones.
