@@ -7,6 +7,7 @@
 #include "yol/GuiApplication/MessageHandler.h"
 #include "yol/GuiApplication/PreferencesIF.h"
 
+#include <QScrollArea>
 #include <QStackedWidget>
 
 namespace {
@@ -67,6 +68,11 @@ void AnimationEditor::fitCurrentPage() {
     if (isVisible()) { // it grows for more rows, and stays as large as the user has made it
         QApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
         window()->resize(window()->size().expandedTo(window()->sizeHint()));
+        int missing = 0; // for rows that one would have to scroll to
+        for (const auto* rows : pages_->currentWidget()->findChildren<QScrollArea*>())
+            if (rows->isVisible() && rows->widget())
+                missing = std::max(missing, rows->widget()->sizeHint().height() - rows->viewport()->height());
+        window()->resize(window()->size() + QSize(0, missing));
     }
 }
 

@@ -1,4 +1,5 @@
 #include "Orvo/journey/User.h"
+#include "Orvo/src/animation/AnimationEditor.h"
 #include "Orvo/src/app/AppWindow.h"
 #include "Orvo/src/base/ConfigStore.h"
 #include "yol/GuiProxy/EngineInterface.h"
@@ -6,6 +7,8 @@
 
 #include <QDir>
 #include <QProcess>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QSlider>
 #include <QTreeWidget>
 
@@ -91,6 +94,21 @@ TEST(Animation, TimestepsPlayStopAndMakeAMovie) {
 
     user.press("OK").check("Save Movie", false).press("Repeat forever");
     playAndStop(user, [&] { user.key(Qt::Key_Escape); });
+}
+
+TEST(Animation, TheWindowGrowsWithItsOptions) {
+    User user("duct");
+    user.send(plane).menu("Tools", "Animation").check("More Animation Options", false);
+    for (const char* kind : {"Quick Animation", "Timestep Animation", "Keyframe Animation"}) {
+        user.press(kind).check("More Animation Options");
+        for (const QScrollArea* page : user.visible<QScrollArea>())
+            if (page->window() != &user.window()) {
+                EXPECT_EQ(page->verticalScrollBar()->maximum(), 0) << kind;
+            }
+        user.check("More Animation Options", false);
+        QWidget* const window = user.visible<AnimationEditor>().at(0)->window();
+        user.perform([window] { window->resize(window->minimumSizeHint()); });
+    }
 }
 
 TEST(Animation, ARemoteEngineMakesItsMovieOfFramesInASharedFolder) {
