@@ -135,6 +135,22 @@ TEST_F(CgnsWriters, NameTheCellsBesideBoundaries) {
         EXPECT_NEAR(calculate("area", "Outlet"), 3 * layers, 1e-5);
         EXPECT_NEAR(calculate("area", "Walls"), 18 + 6 * layers, 1e-5);
     }
+
+    Ints inlet, floor;
+    for (int i = 1; i <= 27; i += 3)
+        inlet.push_back(i);
+    for (int vertex = 1; vertex <= 16; ++vertex)
+        floor.push_back(vertex);
+    open({base("Base", 3,
+               {with(zone("Box", {64, 27, 0}, lattice(4, 4, 4)),
+                     {hexahedra(4, 4, 4), conditions({with(verticesOf("Inlet", inlet), {location("CellCenter")}),
+                                                      verticesOf("Floor", floor)})})})});
+    TROVDIImp& file = *TROVDI::instance()->getImp("", "");
+    const trovdi::DIDomainGeometry mesh = file.getDomainGeometry(file.getDomainNames()[0]);
+    std::vector<int> sizes;
+    for (const trovdi::DIFaceSet& faces : mesh.faceSets)
+        sizes.push_back(faces.count);
+    EXPECT_EQ(sizes, (std::vector{9, 9, 54 - 2 * 9})) << "each face is in one";
 }
 
 // Eight cubes of 1 m beside 27 smaller ones. The joint comes in two parts, which have nodes in common.
