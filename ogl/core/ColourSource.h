@@ -4,6 +4,11 @@
 
 #include <array>
 
+// Beyond 1 stand single colours, such as that of undefined values. They don't mix with those of the scale.
+inline bool isSingleColour(float value) {
+    return value > 1;
+}
+
 // Turns the values of one drawing into colours: through the maps of its object, with one colour instead of them, and
 // with the object's own transparency.
 struct ColourSource {

@@ -44,12 +44,7 @@ struct Values {
     float operator[](size_t i) const { return all != unsetValue ? all : i < each.size() ? each[i] : unsetValue; }
 };
 
-// Beyond 1 stand single colours, such as that of undefined values. They don't mix with those of the scale: a face that
-// has one at a corner has it everywhere.
-bool isSingleColour(float value) {
-    return value > 1;
-}
-
+// A face that has a single colour at a corner has it everywhere.
 float mean(const Values& values, std::span<const int32_t> corners) {
     if (!values.any() || corners.empty())
         return unsetValue;

@@ -1,5 +1,6 @@
 #include "ogl/core/SimplifiedCopy.h"
 
+#include "ogl/core/ColourSource.h"
 #include "ogl/core/FaceList.h"
 #include "ogl/core/Limited.h"
 
@@ -83,7 +84,7 @@ class Simplification {
             Joined& joined = joined_[static_cast<size_t>(vertex)];
             joined.place = joined.place + (places_[v] - origin_);
             if (!source_.vertexValues.empty())
-                joined.value += source_.vertexValues[v];
+                joined.addValue(source_.vertexValues[v]);
             ++joined.count;
         }
         return true;
@@ -116,7 +117,7 @@ class Simplification {
             const Vec3f p = findPlace(vertex) + origin_;
             shapes.vertices.insert(shapes.vertices.end(), {p.x, p.y, p.z});
             if (!source_.vertexValues.empty())
-                shapes.vertexValues.push_back(static_cast<float>(joined_[vertex].value / joined_[vertex].count));
+                shapes.vertexValues.push_back(joined_[vertex].getValue());
         }
         shapes.faces.reserve(4 * triangles_.size());
         for (const auto& [corners, face] : triangles_) {
@@ -129,10 +130,19 @@ class Simplification {
     }
 
   private:
-    struct Joined {  // sums
-        Vec3f place; // relative to the first corner of the box, so that it keeps its digits
-        int count = 0;
-        double value = 0;
+    struct Joined {
+        void addValue(float value) {
+            if (isSingleColour(value))
+                singleColour = value;
+            else
+                valueSum += value, ++valueCount;
+        }
+        float getValue() const { return valueCount > 0 ? static_cast<float>(valueSum / valueCount) : singleColour; }
+
+        Vec3f place; // a sum, relative to the first corner of the box, so that it keeps its digits
+        int count = 0, valueCount = 0;
+        double valueSum = 0;
+        float singleColour = unsetValue;
     };
     struct Triangle {
         std::array<int32_t, 3> corners; // the smallest first

@@ -282,17 +282,22 @@ TEST(Meshes, ASimplifiedCopyKeepsShapeAndColours) {
     ObjectGeometry ball;
     static_cast<Shapes&>(ball) = sphereShape(256);
     for (const Vec3f p : asPoints(ball.vertices))
-        ball.vertexValues.push_back(p.x);
+        ball.vertexValues.push_back(p.x > 0 ? p.x : 3);
     ball.FinishLoad();
     ASSERT_TRUE(ball.StartSimplifying(0.5f)); // 40 cells along each side
     while (ball.IsSimplifying())
         std::this_thread::yield();
-    const FaceMesh* mesh = ball.simplifiedMesh({}, {});
+    ColorMap colours; // blue, and a single red
+    colours.SetEntries(std::array{0.f, 0.f, 0.f, 1.f, 1.f, 0.f, 0.f, 1.f, 3.f, 1.f, 0.f, 0.f});
+    const FaceMesh* mesh = ball.simplifiedMesh({&colours}, {});
     ASSERT_NE(mesh, nullptr);
     EXPECT_LT(mesh->triangles.size() / 3, 20000u);
     EXPECT_GT(mesh->triangles.size() / 3, 1000u);
     for (const Vec3f p : mesh->positions)
         EXPECT_NEAR(length(p), 0.5, 0.01);
+    ASSERT_FALSE(mesh->colours.empty());
+    for (const Rgba colour : mesh->colours)
+        EXPECT_EQ(colour.r % 255, 0) << "the two don't mix";
 }
 
 TEST(Meshes, ConcavePolygonsAreCutCorrectly) {

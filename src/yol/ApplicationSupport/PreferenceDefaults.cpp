@@ -56,7 +56,6 @@ std::string preferenceDefault(const std::string& key) {
         {"Show Domain Selector", "On"},
         {"Show Drelin Old File Variable Warning", "On"},
         {"Show Duplicate Results Load Warning", "On"},
-        {"Show Global Range Warning", "On"},
         {"Show Immersed Solid Domain List Warning", "On"},
         {"Show Multi Config File Load Warning", "On"},
         {"Show Non Drelin File Warning", "On"},

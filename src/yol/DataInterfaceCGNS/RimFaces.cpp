@@ -202,13 +202,12 @@ void leaveOutFacesAroundCorners(const std::vector<char>& isByCells, const std::v
     }
     if (!rest)
         return;
-    for (const auto& [patch, faces] : byPatch)
-        for (const Claim& face : faces)
-            if (face.isNeeded)
-                taken.insert(face.place);
-    for (const Claim& claim : claims)
-        if (taken.insert(claim.place).second)
-            rest->data.insert(rest->data.end(), claim.place.begin(), claim.place.end());
+    const std::vector<Claim> kept = listClaims(faceSets);
+    forEachFace(claims, [&](std::span<Claim> face) {
+        const Place& place = face[0].place;
+        if (!std::ranges::binary_search(kept, place, {}, &Claim::place))
+            rest->data.insert(rest->data.end(), place.begin(), place.end());
+    });
     rest->count = int(rest->data.size() / 3);
 }
 

@@ -34,8 +34,8 @@ std::optional<UserMsg> describeMissingDomains(const GeometricZAQObject& object) 
     return withNameHint(text, missing.front(), domains);
 }
 
-// Whether two parts may have faces, or lines, in common: then their boxes have more than an edge, or a point.
-static bool mayOverlap(const Geometry& part, const Geometry& other) {
+// Their boxes then have more than an edge, or a point, in common.
+bool mayShareJoint(const Geometry& part, const Geometry& other) {
     const Extents &a = part.getExtents(), &b = other.getExtents();
     const float room = 1e-5f * (a.diagonal() + b.diagonal());
     int commonAxes = 0;
@@ -45,7 +45,8 @@ static bool mayOverlap(const Geometry& part, const Geometry& other) {
             return false;
         commonAxes += common > room;
     }
-    return commonAxes >= (part.getNumFaces() > 0 ? 2 : 1);
+    return commonAxes >= (part.getNumFaces() > 0 ? 2 : 1) &&
+           ZAQPath(part.getDomain()).getParentPath() == ZAQPath(other.getDomain()).getParentPath();
 }
 
 namespace {
@@ -74,7 +75,7 @@ class KnownVariables {
 };
 
 // Parts that left something to others, as they were.
-using WholeParts = std::map<std::string, GeometryAutoPtr>;
+using WholeParts = GeometricZAQObject::WholeParts;
 
 void keepWhole(const Geometry& part, WholeParts& wholeParts) {
     if (const auto [kept, isNew] = wholeParts.try_emplace(part.getDomain()); isNew)
@@ -113,10 +114,10 @@ void shareJoints(GeometricZAQObject& object) {
         else
             taken.push_back(part);
     for (CutPart* part : touching) {
-        const std::string domain = part->getDomain(), itsCase = ZAQPath(domain).getParentPath();
+        const std::string domain = part->getDomain();
         std::vector<const Geometry*> neighbours;
         for (const Geometry*& other : taken)
-            if (!mayOverlap(*part, *other) || ZAQPath(other->getDomain()).getParentPath() != itsCase)
+            if (!mayShareJoint(*part, *other))
                 continue;
             else if (known.areMoreIn(*part, *other))
                 other = giveWay(object, *other, *part, wholeParts);

@@ -28,5 +28,7 @@ std::optional<UserMsg> describeMissingDomains(const GeometricZAQObject& object);
 // Where a cut lies in the joint of domains, or of copies of one, each face and line belongs to one of them: those that
 // it only touches (CutPart) keep what no other one has. Another case takes nothing away.
 void shareJoints(GeometricZAQObject& object);
+// Whether two parts of a cut may have faces, or lines, in common.
+bool mayShareJoint(const Geometry& part, const Geometry& other);
 
 } // namespace yol

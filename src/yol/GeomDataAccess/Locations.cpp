@@ -140,7 +140,9 @@ std::vector<Place> getPlaces(GeometricZAQObject& location, const GeometricZAQObj
         Place own{domain, copy.get(), copy};
         std::vector<const Geometry*> known;
         for (Place& place : places)
-            if (isKnown(place.domain))
+            if (!mayShareJoint(*copy, *place.geometry))
+                continue;
+            else if (isKnown(place.domain))
                 known.push_back(place.geometry);
             else
                 leaveOutCovered(place, {copy.get()});

@@ -243,24 +243,31 @@ void FrameStates::showCases(float fraction) const {
 }
 
 void FrameStates::begin(bool isMovie) {
-    Names broughtBack = std::move(broughtBack_);
+    auto broughtBack = std::move(broughtBack_);
     *this = {};
     isMovie_ = isMovie;
     broughtBack_ = std::move(broughtBack);
 }
 
 void FrameStates::takeObjects(const ObjectMap& keyframe) {
-    std::erase_if(broughtBack_, [&](const std::string& path) {
+    ObjectDB& objects = *ObjectDB::instance();
+    std::erase_if(broughtBack_, [&](const auto& each) {
+        const auto& [path, serial] = each;
         if (keyframe.contains(path))
             return false;
-        ObjectDB::instance()->deleteObject(path);
+        if (const ZAQObject* object = objects.getObjectByPath(path); object && object->getSerial() == serial)
+            objects.deleteObject(path);
         return true;
     });
+    Names missing;
     for (const auto& [path, parameters] : keyframe)
-        if (ZAQPath(path).size() == 1 && isUsersOwn(path) && !ObjectDB::instance()->hasObject(path))
-            broughtBack_.push_back(path);
+        if (ZAQPath(path).size() == 1 && isUsersOwn(path) && !objects.hasObject(path))
+            missing.push_back(path);
     StateParts::deleteOthers(keyframe);
     run(keyframe, zaqUpdateLater);
+    for (const std::string& path : missing)
+        if (const ZAQObject* object = objects.getObjectByPath(path))
+            broughtBack_[path] = object->getSerial();
 }
 
 void FrameStates::show(const Names& keyframes, const AnimationFrameInfo::Position& position, bool onlyChanges) {

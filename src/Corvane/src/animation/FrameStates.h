@@ -24,7 +24,9 @@ class FrameStates {
     void takeObjects(const ObjectMap& keyframe);
 
     bool isMovie_ = false;
-    Names broughtBack_;               // objects that the user had deleted; they go with the keyframes that show them
+    // Objects that the user had deleted, with their serials: they go with the keyframes that show them. A new one that
+    // he has given such a name stays.
+    std::map<std::string, std::uint64_t> broughtBack_;
     Names ownCases_;                  // of the user, which stay open
     bool areResultsReplaced_ = false; // the keyframes are played on those that are open
     ObjectMap casesBefore_;           // to bring back

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/reports/ReportItems.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/views/FigureObjects.h"
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/Archive/TemporaryFolder.h"
 #include "yol/Archive/ZIPFile.h"
@@ -70,8 +71,7 @@ void noteFigure(const ZAQObject& view) {
     for (const ZAQObject* child : view.getChildObjects())
         noteParameters(*child);
     for (const std::string& path : StringUtilities::stringToVector(view.getValue("Object Visibility List"), ','))
-        if (ZAQObject* object = ZAQCoreAPI::instance()->getObjectByPath(path);
-            object && (object->isA("deletable") || object->getType().starts_with("INTERNAL "))) {
+        if (ZAQObject* object = ZAQCoreAPI::instance()->getObjectByPath(path); object && isMadeByUser(*object)) {
             noteWhole(*object);
             noteParameters(*object);
         }

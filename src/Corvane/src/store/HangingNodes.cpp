@@ -15,17 +15,19 @@ using Side = trovdi::DIJoints::Side;
 
 // Calls this with the nodes of each face and its area.
 template <class F>
-void forEachFace(const DomainGeometry& mesh, int faceSet, F visit) {
-    const trovdi::DIFaceSet& faces = mesh.getDIFaceSetVec().at(size_t(faceSet) - 1);
+void forEachFace(const DomainGeometry& mesh, const std::vector<int>& faceSets, F visit) {
     std::vector<int> nodes;
-    for (size_t i = 0; i < size_t(faces.count); ++i) {
-        const auto [element, side] = mesh.getFace(faces, i);
-        if (!element)
-            continue;
-        nodes.clear();
-        for (const LocalNode node : element.getFace(side))
-            nodes.push_back(element.getVertex(node));
-        visit(nodes, element.getAreaVectorForFace(side, mesh.getVertices()).length());
+    for (const int faceSet : faceSets) {
+        const trovdi::DIFaceSet& faces = mesh.getDIFaceSetVec().at(size_t(faceSet) - 1);
+        for (size_t i = 0; i < size_t(faces.count); ++i) {
+            const auto [element, side] = mesh.getFace(faces, i);
+            if (!element)
+                continue;
+            nodes.clear();
+            for (const LocalNode node : element.getFace(side))
+                nodes.push_back(element.getVertex(node));
+            visit(nodes, element.getAreaVectorForFace(side, mesh.getVertices()).length());
+        }
     }
 }
 
@@ -35,13 +37,12 @@ class Surface {
     Surface(const DomainGeometry& mesh, const std::vector<int>& faceSets)
         : vertices_(mesh.getVertices()), triangles_(ShapeType::Triangle, 0) {
         std::vector<std::array<int, 3>> all;
-        for (const int faceSet : faceSets)
-            forEachFace(mesh, faceSet, [&](const std::vector<int>& nodes, float area) {
-                for (size_t i = 2; i < nodes.size(); ++i) {
-                    all.push_back({nodes[0], nodes[i - 1], nodes[i]});
-                    areas_.push_back(area);
-                }
-            });
+        forEachFace(mesh, faceSets, [&](const std::vector<int>& nodes, float area) {
+            for (size_t i = 2; i < nodes.size(); ++i) {
+                all.push_back({nodes[0], nodes[i - 1], nodes[i]});
+                areas_.push_back(area);
+            }
+        });
         triangles_.resize(all.size());
         for (size_t i = 0; i < all.size(); ++i)
             for (int corner = 0; corner < 3; ++corner)
@@ -87,10 +88,10 @@ class Surface {
 };
 
 // With the mean area of the faces around them.
-std::vector<std::pair<int, float>> findOpenNodes(const DomainGeometry& mesh, int faceSet,
+std::vector<std::pair<int, float>> findOpenNodes(const DomainGeometry& mesh, const std::vector<int>& faceSets,
                                                  const std::vector<bool>& isPaired) {
     std::map<int, std::pair<float, int>> areas;
-    forEachFace(mesh, faceSet, [&](const std::vector<int>& nodes, float area) {
+    forEachFace(mesh, faceSets, [&](const std::vector<int>& nodes, float area) {
         for (const int node : nodes)
             if (!isPaired[size_t(node)]) {
                 areas[node].first += area;
@@ -129,27 +130,23 @@ std::vector<HangingNode> findHangingNodes(const trovdi::DIJoints& joints,
         const auto beyond = faceSets.find({neighbour, domain});
         if (beyond == faceSets.end())
             continue;
-        std::optional<Surface> surface;
-        for (const int faceSet : own) {
-            const auto nodes = findOpenNodes(*meshes[domain], faceSet, isPaired[domain]);
-            if (nodes.empty())
-                continue;
-            if (!surface)
-                surface.emplace(*meshes[neighbour], beyond->second);
-            std::vector<HangingNode> found(nodes.size());
-            std::vector<char> isFound(nodes.size());
-            parallelFor(nodes.size(), 256, [&](size_t begin, size_t end) {
-                for (size_t i = begin; i < end; ++i) {
-                    const auto& [node, area] = nodes[i];
-                    found[i].place = {domain, uint32_t(node)};
-                    found[i].neighbour = neighbour;
-                    isFound[i] = surface->find(meshes[domain]->getVertices()[size_t(node)], area, found[i]);
-                }
-            });
-            for (size_t i = 0; i < found.size(); ++i)
-                if (isFound[i])
-                    hanging.push_back(found[i]);
-        }
+        const auto nodes = findOpenNodes(*meshes[domain], own, isPaired[domain]);
+        if (nodes.empty())
+            continue;
+        const Surface surface(*meshes[neighbour], beyond->second);
+        std::vector<HangingNode> found(nodes.size());
+        std::vector<char> isFound(nodes.size());
+        parallelFor(nodes.size(), 256, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i) {
+                const auto& [node, area] = nodes[i];
+                found[i].place = {domain, uint32_t(node)};
+                found[i].neighbour = neighbour;
+                isFound[i] = surface.find(meshes[domain]->getVertices()[size_t(node)], area, found[i]);
+            }
+        });
+        for (size_t i = 0; i < found.size(); ++i)
+            if (isFound[i])
+                hanging.push_back(found[i]);
     }
     return hanging;
 }

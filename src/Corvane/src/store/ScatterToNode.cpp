@@ -85,32 +85,30 @@ void ScatterToNode::addElements(Domain& domain) {
 
 // It stands in for neighbours that add nothing themselves.
 void ScatterToNode::addRinds() {
+    const auto* source = dynamic_cast<const trovdi::DIRindSource*>(&results_);
+    if (!source || domains_.empty())
+        return;
     std::vector<const DomainGeometry*> meshes;
     for (const auto& [path, domain] : domains_)
         meshes.push_back(domain.mesh);
     for (const FinishedDomain& domain : finished_)
         meshes.push_back(domain.mesh);
     std::vector<size_t> frames(meshes.size());
-    if (!domains_.empty() && StationaryFrame::isSeenFromDomain(domains_.begin()->second.variable->getName()))
+    if (StationaryFrame::isSeenFromDomain(domains_.begin()->second.variable->getName()))
         frames = StationaryFrame::findFrames(meshes, results_);
+    std::vector<std::set<std::string>> inFrame(meshes.size());
+    for (size_t i = 0; i < meshes.size(); ++i)
+        inFrame[frames[i]].insert(meshes[i]->getName());
     size_t number = 0;
-    for (auto& [path, domain] : domains_) {
-        std::set<std::string> neighbours;
-        for (size_t i = 0; i < meshes.size(); ++i)
-            if (frames[i] == frames[number])
-                neighbours.insert(meshes[i]->getName());
-        addRind(domain, neighbours);
-        ++number;
-    }
+    for (auto& [path, domain] : domains_)
+        addRind(domain, *source, inFrame[frames[number++]]);
 }
 
-void ScatterToNode::addRind(Domain& domain, const std::set<std::string>& neighbours) const {
-    const auto* source = dynamic_cast<const trovdi::DIRindSource*>(&results_);
-    if (!source)
-        return;
+void ScatterToNode::addRind(Domain& domain, const trovdi::DIRindSource& source,
+                            const std::set<std::string>& neighbours) {
     const std::string &name = domain.variable->getName(), &path = domain.mesh->getName();
     const trovdi::DIRindValues rind = trovdi::readFor(UserMsg("Error reading variable %1:\n %2").arg(name),
-                                                      [&] { return source->readRind(name, path, neighbours); });
+                                                      [&] { return source.readRind(name, path, neighbours); });
     TripletYOLVector values(rind.vertices.size());
     for (size_t i = 0; i < values.size(); ++i)
         for (size_t c = 0; c < size_t(rind.components); ++c)

@@ -3,6 +3,10 @@
 #include "Corvane/src/store/ElementValues.h"
 #include "yol/Geometry/VertexSums.h"
 
+namespace trovdi {
+class DIRindSource;
+}
+
 namespace yol {
 
 // Gives values to the nodes of domains whose results lie in elements and on boundary faces, so that they can be cut and
@@ -33,8 +37,8 @@ class ScatterToNode {
     template <class F>
     void forDomains(F work);
     static void addElements(Domain& domain);
-    void addRind(Domain& domain, const std::set<std::string>& neighbours) const;
     void addRinds();
+    static void addRind(Domain& domain, const trovdi::DIRindSource& source, const std::set<std::string>& neighbours);
     static void turnIntoSymmetryPlanes(Domain& domain);
     void addBoundaries(Domain& domain) const;
     void combineSharedNodes();

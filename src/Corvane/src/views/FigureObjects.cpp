@@ -64,18 +64,13 @@ void visitTexts(const ZAQObject& object, const TextVisit& visit) {
         visitTexts(*part, visit);
 }
 
-// By the user, or by the window's pages, as turbo plots do.
-bool mayChange(const ZAQObject& object) {
-    return object.isA("deletable") || object.getType().starts_with("INTERNAL ");
-}
-
 // A variable that is made of a plane, say, and changes with it. Others are the same everywhere.
 bool isMadeOfObjects(const ZAQObject& variable, std::set<const ZAQObject*>& visited) {
     if (!visited.insert(&variable).second)
         return false;
     bool isMade = false;
     const Replacement look = [&](const ZAQObject& source, const std::string& text) {
-        isMade |= source.isA("variable") ? isMadeOfObjects(source, visited) : mayChange(source);
+        isMade |= source.isA("variable") ? isMadeOfObjects(source, visited) : isMadeByUser(source);
         return text;
     };
     visitTexts(variable, [&](const ZAQObject&, const ParameterFacets& facets, const std::string& value) {
@@ -86,11 +81,15 @@ bool isMadeOfObjects(const ZAQObject& variable, std::set<const ZAQObject*>& visi
 
 bool isSameInFigures(const ZAQObject& object) {
     std::set<const ZAQObject*> visited;
-    return !mayChange(object) || !object.getParentPath().empty() ||
+    return !isMadeByUser(object) || !object.getParentPath().empty() ||
            (object.isA("variable") && !isMadeOfObjects(object, visited));
 }
 
 } // namespace
+
+bool isMadeByUser(const ZAQObject& object) {
+    return object.isA("deletable") || object.getType().starts_with("INTERNAL ");
+}
 
 void copyWithoutCalculation(const ZAQObject& original, const std::string& path) {
     ZAQCoreAPI& core = *ZAQCoreAPI::instance();

@@ -6,6 +6,9 @@ namespace yol {
 
 class ZAQObject;
 
+// Or by the window's pages for him, as turbo plots are.
+bool isMadeByUser(const ZAQObject& object);
+
 // The copy is calculated with all else: one that fails then, as its original does, costs nothing else.
 void copyWithoutCalculation(const ZAQObject& original, const std::string& path);
 

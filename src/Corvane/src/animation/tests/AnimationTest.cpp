@@ -220,6 +220,8 @@ TEST_F(Animation, AKeyframeSaysAllOfItsObjects) {
     has("end", false);
     has("play=backward", true);
     has("play=forward", false);
+    run("> animate begin\n> delete Gone\nPLANE: Gone\nEND\n> animate end\n");
+    EXPECT_TRUE(exists("/PLANE:Gone")) << "a new one of that name";
 }
 
 // Whatever the name of its case is now.

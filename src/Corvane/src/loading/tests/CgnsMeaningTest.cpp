@@ -135,9 +135,25 @@ TEST_F(CgnsWriters, NameTheCellsBesideBoundaries) {
         EXPECT_NEAR(calculate("area", "Outlet"), 3 * layers, 1e-5);
         EXPECT_NEAR(calculate("area", "Walls"), 18 + 6 * layers, 1e-5);
     }
+
+    Ints inlet, floor;
+    for (int i = 1; i <= 27; i += 3)
+        inlet.push_back(i);
+    for (int vertex = 1; vertex <= 16; ++vertex)
+        floor.push_back(vertex);
+    open({base("Base", 3,
+               {with(zone("Box", {64, 27, 0}, lattice(4, 4, 4)),
+                     {hexahedra(4, 4, 4), conditions({with(verticesOf("Inlet", inlet), {location("CellCenter")}),
+                                                      verticesOf("Floor", floor)})})})});
+    TROVDIImp& file = *TROVDI::instance()->getImp("", "");
+    const trovdi::DIDomainGeometry mesh = file.getDomainGeometry(file.getDomainNames()[0]);
+    std::vector<int> sizes;
+    for (const trovdi::DIFaceSet& faces : mesh.faceSets)
+        sizes.push_back(faces.count);
+    EXPECT_EQ(sizes, (std::vector{9, 9, 54 - 2 * 9})) << "each face is in one";
 }
 
-// Eight cubes of 1 m beside 27 smaller ones.
+// Eight cubes of 1 m beside 27 smaller ones. The joint comes in two parts, which have nodes in common.
 TEST_F(CgnsWriters, GiveCellValuesThatGoOnWhereFacesDontMatch) {
     const auto box = [](const char* name, const char* neighbour, int cells, double from) {
         const int nodes = cells + 1, side = from > 0 ? 1 : nodes;
@@ -148,14 +164,16 @@ TEST_F(CgnsWriters, GiveCellValuesThatGoOnWhereFacesDontMatch) {
         for (int cell = 0; cell < cells * cells * cells; ++cell)
             pressure.push_back(10 * (from + (cell % cells + 0.5) * 2 / cells) +
                                (cell / cells % cells + 0.5) * 2 / cells);
-        const Node joint{"Joint",
-                         "GridConnectivity_t",
-                         neighbour,
-                         {{"GridConnectivityType", "GridConnectivityType_t", "Abutting"},
-                          {"PointRange", "IndexRange_t", Ints{side, 1, 1, side, nodes, nodes}}}};
+        Nodes joints;
+        for (const auto& [low, high] : {std::pair{1, 2}, {2, nodes}})
+            joints.push_back({"Joint " + std::to_string(low),
+                              "GridConnectivity_t",
+                              neighbour,
+                              {{"GridConnectivityType", "GridConnectivityType_t", "Abutting"},
+                               {"PointRange", "IndexRange_t", Ints{side, 1, low, side, nodes, high}}}});
         return with(zone(name, {nodes, nodes, nodes, cells, cells, cells, 0, 0, 0}, grid),
                     {solution("Values", {location("CellCenter"), array("Pressure", pressure)}),
-                     {"Joints", "ZoneGridConnectivity_t", {}, {joint}}});
+                     {"Joints", "ZoneGridConnectivity_t", {}, joints}});
     };
     open({base("Base", 3, {box("Left", "Right", 2, 0), box("Right", "Left", 3, 2)})});
     EXPECT_NEAR(scalar("Pressure", *store.getLoadedDomains().begin()).at(14), 21, 1e-4) << "in the middle of the joint";

@@ -67,6 +67,14 @@ TEST_F(Joints, OfDomainsCountOnce) {
         {line + "Point 1 = 0.2, 0.3, 0.3; Point 2 = 1, 0.3, 0.3", 0.8},
         {line + "Point 1 = 0, 0, 0; Point 2 = 2, 0, 0", 2},
     });
+
+    // A second case in the same place takes nothing away.
+    load("twin.res", resultswriter::writeHalfDuct, ", multifile=append", 64);
+    for (const char* domain : {"Back", "Front"}) {
+        run(std::string("SURFACE GROUP: Side\n  Location List = In Joint\n  Domain List = ") + domain + "\nEND\n");
+        for (const char* name : {"half-duct", "twin"})
+            EXPECT_NEAR(evaluate(std::string("area()@CASE:") + name + ".Side"), 1, 1e-3) << domain << " of " << name;
+    }
 }
 
 // The whole machine out of turned passages of 30 degrees: its radius goes from 1 to 2 m, its axis from -1 to 1 m, and
