@@ -674,7 +674,7 @@ trovdi::DIJoints TROVDIImpCgns::getJoints() const {
             else if (!patch.donorZone.empty() ||
                      (zones.size() > 1 && patch.source == CgnsZone::Patch::Source::remainingFaces))
                 ofZones[z].faceSets.emplace_back(domainPaths_[z], int(p + 1));
-            if (vertices.empty() && donor)
+            if (donor) // they may share some vertices only
                 ofZones[z].sides.push_back({domainPaths_[z], int(p + 1), domainPaths_[*donor]});
         }
     });

@@ -80,10 +80,9 @@ bool TurboPlotPanel::isReadyToApply() {
 
 void TurboPlotPanel::applyState(ParamCollection& state, QStringList&) {
     const QPointer<TurboPlotPanel> self(this); // it waits for the engine
-    const ParamCollection applied = state;
     if (!execute(state) || !self)
         return;
-    overlay(settled_, applied);
+    overlay(settled_, state);
     setTouched(false);
 }
 
