@@ -54,6 +54,23 @@ TEST(Files, ANameGetsItsSuffixBeforeItIsChecked) {
     EXPECT_EQ(chosen, user.file("new.cst"));
 }
 
+TEST(Files, AClickBesideTheCompletionsDoesWhatItIsMeantFor) {
+    User user("duct");
+    openLoadDialog(user);
+    const QList<QCheckBox*> boxes = user.visible<QCheckBox>();
+    QCheckBox* keep = *std::ranges::find(boxes, "Keep current cases loaded", &QCheckBox::text);
+    auto* name = QApplication::activeModalWidget()->findChild<QLineEdit*>("fileNameEdit");
+    user.perform([name] { QTest::keyClicks(name, "du"); });
+    user.waitUntil([] { return QApplication::activePopupWidget() != nullptr; }, "the completions");
+    user.perform([keep] {
+        QWidget* list = QApplication::activePopupWidget();
+        QTest::mouseClick(list, Qt::LeftButton, {}, list->mapFromGlobal(keep->mapToGlobal(QPoint(8, 8))));
+    });
+    EXPECT_EQ(QApplication::activePopupWidget(), nullptr);
+    EXPECT_TRUE(keep->isChecked());
+    user.press("Cancel");
+}
+
 TEST(Files, LoadsTheChosenDomains) {
     User user;
     user.makeResults("exchanger");
