@@ -76,9 +76,19 @@ QStringList findSubject(const QWidget* button) {
     return selected;
 }
 
-// What a click there means; nothing where clicks don't wait, such as in a tree.
-QStringList findAim(const QWidget* widget, const QEvent* press) {
-    const QPoint place = static_cast<const QMouseEvent*>(press)->position().toPoint();
+// The item of a tree or list, by its name and those around it. A double click does more than the two clicks.
+QStringList findItem(const QAbstractItemView& view, QPoint place, QEvent::Type type) {
+    QStringList names;
+    for (QModelIndex index = view.indexAt(place); index.isValid(); index = index.parent())
+        names << index.data().toString() + QString::number(type);
+    return names;
+}
+
+// What a click there means; nothing where clicks don't wait, such as beside the items of a tree.
+QStringList findAim(const QWidget* widget, const QMouseEvent& press) {
+    const QPoint place = press.position().toPoint();
+    if (press.button() != Qt::LeftButton)
+        return {};
     const auto textOf = [](const QAction* action) { return action ? QStringList(action->text()) : QStringList(); };
     if (const auto* button = qobject_cast<const QAbstractButton*>(widget))
         return QStringList{button->text(), button->toolTip()} + findSubject(button);
@@ -86,6 +96,8 @@ QStringList findAim(const QWidget* widget, const QEvent* press) {
         return textOf(bar->actionAt(place));
     if (const auto* menu = qobject_cast<const QMenu*>(widget))
         return textOf(menu->actionAt(place));
+    if (const auto* view = qobject_cast<const QAbstractItemView*>(widget->parentWidget()))
+        return findItem(*view, place, press.type());
     if (const auto* tabs = qobject_cast<const QTabBar*>(widget); tabs && tabs->tabAt(place) >= 0)
         return {tabs->tabText(tabs->tabAt(place))};
     return widget->inherits("QComboBox") ? findSubject(widget) << "choices" : QStringList();
@@ -185,13 +197,13 @@ bool InputLock::isActive(const QWidget* widget) const {
 
 // ---- Typing ahead
 
-// False for what isn't kept, such as a click on a tree and what is typed after it.
+// False for what isn't kept, such as a click on a free place and what is typed after it.
 bool InputLock::hold(QWidget* widget, const QEvent* event) {
     const bool isClick = isPress(event->type());
     QStringList aim;
     if (isClick) {
         if (!takesText(widget) && (!held_.empty() || work_.elapsed() < longWorkMilliseconds))
-            aim = findAim(widget, event);
+            aim = findAim(widget, *static_cast<const QMouseEvent*>(event));
         isElsewhere_ = !takesText(widget) && aim.isEmpty();
     } else if (isTyping(event->type())) {
         widget = typedInto(widget);
@@ -248,7 +260,8 @@ void InputLock::handOver() {
         held_.pop_front();
         if (next.widget)
             target_ = next.widget;
-        if (target_ && !next.aim.isEmpty() && findAim(target_, next.event.get()) != next.aim)
+        if (target_ && !next.aim.isEmpty() &&
+            findAim(target_, *static_cast<QMouseEvent*>(next.event.get())) != next.aim)
             target_ = nullptr; // something else is there now
         if (target_ && target_->isVisible() && target_->isEnabled())
             send(*target_, *next.event);

@@ -13,7 +13,8 @@
 // interrupts, and Ctrl+C lifts the lock. At any time, F1 brings help.
 //
 // What is typed into a field meanwhile isn't lost: the field gets it afterwards, key by key, with the clicks that came
-// in between. Clicks on buttons, tabs and menus wait as well, and are carried out if they still mean what the user saw.
+// in between. Clicks on buttons, menus and items wait as well, and are carried out if they still mean what the user
+// saw.
 //
 // A click beside a list of completions, which opens by itself, closes it and does what it was meant for.
 class InputLock : public QObject {

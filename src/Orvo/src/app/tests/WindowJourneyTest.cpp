@@ -176,7 +176,7 @@ TEST(Window, WorkSurvivesTheDeathOfTheEngine) {
     EXPECT_TRUE(QFile::exists("AutoSaveState.cst"));
 }
 
-TEST(Window, InputWaitsWhileTheEngineWorks) {
+TEST(Window, ClicksOnItemsWaitForTheEngineAndShortcutsAreIgnored) {
     User user("duct");
     const pid_t process = findEngine();
     ASSERT_GT(process, 0);
@@ -187,7 +187,7 @@ TEST(Window, InputWaitsWhileTheEngineWorks) {
     kill(process, SIGCONT);
     user.perform([] {});
     EXPECT_EQ(user.box(), "");
-    EXPECT_TRUE(user.visible<QTreeView>().first()->selectionModel()->selectedIndexes().isEmpty());
+    EXPECT_EQ(user.visible<QTreeWidget>().first()->currentItem()->text(0), "Default Transform");
     EXPECT_TRUE(showsBox(user.key(Qt::CTRL | Qt::Key_W), "Close case"));
     user.press("Cancel");
 }

@@ -76,6 +76,9 @@ TEST(Files, LoadsTheChosenDomains) {
     user.makeResults("exchanger");
     openLoadDialog(user).chooseFile("exchanger.res").select("Tube").press("Cancel");
     EXPECT_TRUE(loadedCaseNames().empty());
+    openLoadDialog(user).chooseFile("exchanger.res").select("Tube").select("Tube", Qt::ControlModifier);
+    EXPECT_THROW(user.press("OK"), std::runtime_error) << "no domain is marked";
+    user.press("Cancel");
     passNotices(openLoadDialog(user).chooseFile("exchanger.res").select("Tube").press("OK"));
     EXPECT_EQ(engine().getObjectsByType("DOMAIN"), QStringVector{"Tube"});
     EXPECT_NEAR(user.evaluate("maxVal(X)@Tube / 1 [m]"), 0.1, 1e-6);
