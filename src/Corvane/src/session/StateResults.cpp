@@ -164,6 +164,9 @@ StateResults StateResults::find(const StateText& state, const std::string& state
         if (const std::string units = StateText::getParameter(reader, CaseUpdates::unitsParameter(quantity));
             !units.empty())
             results.baseUnits_[quantity] = units;
+    std::erase_if(reader.parameters, [](const ObjectBlock::Parameter& parameter) { // the engine tells its own
+        return parameter.name.starts_with("File ") && parameter.name.ends_with(" Units");
+    });
     std::string ofUser;
     for (const char* parameter : loadParameters)
         if (const std::string value = StateText::getParameter(reader, parameter); !value.empty())
