@@ -177,6 +177,13 @@ void ZAQInterface::redo() {
     takeStep(Kind::redone, [this] { return redoStack_.pop(); });
 }
 
+void ZAQInterface::runRecordedStep(const std::string& text) {
+    beginCommand();
+    SessionRecorder::instance()->recordStep(text);
+    const Meanwhile taking(isTakingStep_, true);
+    ZAQCoreAPI::instance()->processZAQ(text, zaqUpdateNormal);
+}
+
 void ZAQInterface::rememberHistory() {
     if (isRunning_ && !historyBefore_)
         historyBefore_.emplace(undoStack_, redoStack_);

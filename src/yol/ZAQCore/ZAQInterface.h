@@ -32,6 +32,7 @@ class ZAQInterface {
 
     void undo(); // the newest step; nothing when there is none
     void redo();
+    void runRecordedStep(const std::string& text);      // what an undo or redo was in the session that is played
     bool isTakingStep() const { return isTakingStep_; } // an undo or redo is under way
     const HistoryStack& undoStack() const { return undoStack_; }
     const HistoryStack& redoStack() const { return redoStack_; }
