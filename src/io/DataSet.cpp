@@ -554,6 +554,49 @@ int read_blocked_data(const Channel& channel, const IO_header& header, IO_data& 
     return code ? report(channel.callback, code, "read_blocked_data: read_data_block failed\n") : code;
 }
 
+namespace {
+
+int copyBytes(const Channel& from, const Channel& to, int64_t count) {
+    constexpr int64_t largestBlock = 16777216;
+    std::vector<char> block(std::clamp<int64_t>(count, 0, largestBlock));
+    for (; count > 0; count -= static_cast<int64_t>(block.size())) {
+        block.resize(std::min<int64_t>(count, largestBlock));
+        if (readBytes(from, block, "copy_dataset"))
+            return report(from.callback, IO_READ_ERR, "copy_dataset: read remaining data failed");
+        if (writeBytes(to, block, "copy_dataset"))
+            return report(to.callback, IO_WRITE_ERR, "copy_dataset: write data block failed");
+    }
+    return IO_OK;
+}
+
+// Adds a data set of this header to the file. `from` stands behind its own header, with `rest` bytes to come.
+int writeCopy(const Channel& from, const Channel& to, std::span<const char> start, const IO_header& header,
+              int64_t rest, IifHandle& file) {
+    if (!seekTo(file.stream, file.endOfData))
+        return trovsystemErr(file.callback, IO_SEEK_ERR, "copy_dataset: (seek index location) syserr:");
+    if (writeBytes(to, start, "copy_dataset") || trovwriteOffset(to, 0))
+        return report(file.callback, IO_WRITE_ERR, "copy_dataset: writing data length failed\n");
+    const int64_t begin = tellPosition(file.stream);
+    if (const int code = writeTag(to, startTag))
+        return report(file.callback, code, "write_dataset: can't write dataset tag\n");
+    if (const int code = write_header(to, header))
+        return report(file.callback, code, "copy_dataset: error writing header\n");
+    if (const int code = copyBytes(from, to, rest))
+        return code;
+    const int64_t length = tellPosition(file.stream) - begin;
+    if (trovwriteOffset(to, length) || std::fflush(file.stream) != 0)
+        return report(file.callback, IO_WRITE_ERR, "copy_dataset: writing data length failed\n");
+    const int64_t end = tellPosition(file.stream);
+    if (!seekTo(file.stream, file.endOfData + static_cast<int64_t>(start.size())) || trovwriteOffset(to, length) ||
+        std::fflush(file.stream) != 0)
+        return trovsystemErr(file.callback, IO_SEEK_ERR, "copy_dataset: (seek starting dslength location) syserr:");
+    file.index.insert({header.what, header.where, *header.when, length, file.endOfData});
+    file.endOfData = end;
+    return IO_OK;
+}
+
+} // namespace
+
 int copy_dataset(std::string_view what, std::string_view where, int32_t when, IifHandle& destination,
                  IifHandle& source) {
     char start[3];
@@ -567,14 +610,13 @@ int copy_dataset(std::string_view what, std::string_view where, int32_t when, Ii
                       "copy_dataset: the source data set location is incorrect: bad format type in %c%c", format.letter,
                       format.level);
     const Channel from = source.channel(format);
-    const Channel to = destination.channel(format);
     int64_t length = 0;
-    std::string tag;
     if (const int code = trovreadOffset(from, length))
         return report(source.callback, code, "copy_dataset: reading data length failed\n");
-    const int64_t sourceStart = tellPosition(source.stream);
+    const int64_t end = tellPosition(source.stream) + length;
     if (length <= 0 || length > bytesLeft(source.stream))
         return report(source.callback, IO_BAD_FILE, "copy_dataset: bad dataset length %I64d", length);
+    std::string tag;
     if (const int code = readTag(from, tag, startTag.size()))
         return report(source.callback, code, "copy_dataset: can't read data set tag\n");
     if (tag != startTag)
@@ -585,42 +627,10 @@ int copy_dataset(std::string_view what, std::string_view where, int32_t when, Ii
     trace("Copying dataset %s:%s:%d to %s:%s:%d", header.what, header.where, *header.when, what, where, when);
     header.setName(what, where, when);
 
-    const auto writeAll = [&]() -> int {
-        if (!seekTo(destination.stream, destination.endOfData))
-            return trovsystemErr(destination.callback, IO_SEEK_ERR, "copy_dataset: (seek index location) syserr:");
-        if (writeBytes(to, start, "copy_dataset") || trovwriteOffset(to, 0))
-            return report(destination.callback, IO_WRITE_ERR, "copy_dataset: writing data length failed\n");
-        const int64_t destinationStart = tellPosition(destination.stream);
-        if (const int code = writeTag(to, startTag))
-            return report(destination.callback, code, "write_dataset: can't write dataset tag\n");
-        if (const int code = write_header(to, header))
-            return report(destination.callback, code, "copy_dataset: error writing header\n");
-
-        constexpr int64_t largestBlock = 16777216;
-        int64_t rest = length - (tellPosition(source.stream) - sourceStart);
-        std::vector<char> block(std::clamp<int64_t>(rest, 0, largestBlock));
-        for (; rest > 0; rest -= static_cast<int64_t>(block.size())) {
-            block.resize(std::min<int64_t>(rest, largestBlock));
-            if (readBytes(from, block, "copy_dataset"))
-                return report(source.callback, IO_READ_ERR, "copy_dataset: read remaining data failed");
-            if (writeBytes(to, block, "copy_dataset"))
-                return report(destination.callback, IO_WRITE_ERR, "copy_dataset: write data block failed");
-        }
-        length = tellPosition(destination.stream) - destinationStart;
-        if (trovwriteOffset(to, length) || std::fflush(destination.stream) != 0)
-            return report(destination.callback, IO_WRITE_ERR, "copy_dataset: writing data length failed\n");
-        const int64_t end = tellPosition(destination.stream);
-        if (!seekTo(destination.stream, destination.endOfData + 3) || trovwriteOffset(to, length) ||
-            std::fflush(destination.stream) != 0)
-            return trovsystemErr(destination.callback, IO_SEEK_ERR,
-                                 "copy_dataset: (seek starting dslength location) syserr:");
-        destination.index.insert({std::string(what), std::string(where), when, length, destination.endOfData});
-        destination.endOfData = end;
-        return IO_OK;
-    };
     if (const int code = dropStoredIndex(destination))
         return code;
-    const int code = writeAll();
+    const Channel to = destination.channel(format);
+    const int code = writeCopy(from, to, start, header, end - tellPosition(source.stream), destination);
     if (code)
         abortWrite(to, destination);
     return code;

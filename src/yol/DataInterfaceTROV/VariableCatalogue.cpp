@@ -51,6 +51,92 @@ void addStoredRanges(const ResultsFile& file, const std::string& catalogue, Vari
     }
 }
 
+// The variables of a file, numbered from 0.
+class ListedVariables {
+  public:
+    ListedVariables(const ResultsFile& file, const std::string& where)
+        : userNames_(file.strings("R/VAR/USER", where)), solverNames_(file.strings("R/VAR/NAME", where)),
+          groups_(file.strings("R/VAR/GROUP", where)), quantities_(file.strings("R/VAR/QUANTITY", where)),
+          texts_(file.strings("R/VAR/TEXT", where)), attributes_(file.integers("R/VAR/ATTR", where)),
+          zones_(file.integers("R/VAR/ZONES", where)), totals_(file.integers("R/VAR/TOTAL", where)),
+          dimensions_(file.floats("R/VAR/DIMS", where)), ranges_(file.floats("R/VAR/RANGE", where)) {
+        std::ranges::transform(userNames_, userNames_.begin(), NameParseUtilities::makeLegalName);
+        const size_t count = size();
+        if (userNames_.size() != count || attributes_.size() != count * 6 || dimensions_.size() != count * 10 ||
+            (!ranges_.empty() && ranges_.size() != count * 24) || (count > 0 && zones_.size() % count != 0))
+            throw trovdi::DIFailure(trovdi::errorCode::corrupt,
+                                    file.path() + " is damaged: its list of variables is wrong.");
+    }
+    size_t size() const { return solverNames_.size(); }
+    const std::string& getName(size_t i) const { return userNames_[i]; }
+    bool haveRanges() const { return !ranges_.empty(); }
+
+    VariableCatalogue::Entry getEntry(size_t i) const {
+        VariableCatalogue::Entry entry;
+        entry.solverName = solverNames_[i];
+        entry.components = countComponents(i);
+        entry.locations = getAttribute(i, locations);
+        entry.isRebuilt = getAttribute(i, rebuilt) != 0;
+        entry.dimensions = UnitDimensions(&dimensions_[i * 10]);
+        entry.isFaceTotal = i < totals_.size() && totals_[i] != 0;
+        entry.ranges = unknownRanges();
+        if (haveRanges() && !entry.isFaceTotal)
+            std::copy_n(&ranges_[i * 24], 24, entry.ranges.begin());
+        if (!zones_.empty()) {
+            entry.zones.emplace();
+            const size_t zoneCount = zones_.size() / size();
+            for (size_t z = 0; z < zoneCount; ++z)
+                if (zones_[i * zoneCount + z] != 0)
+                    entry.zones->insert(int(z + 1));
+        }
+        return entry;
+    }
+
+    trovdi::DIVariableInfo getInfo(size_t i) const {
+        trovdi::DIVariableInfo info;
+        info.name = userNames_[i];
+        info.solverName = solverNames_[i];
+        info.type = countComponents(i);
+        info.userLevel = std::to_string(std::clamp(getAttribute(i, userLevel), 1, 3));
+        info.hybrid = getAttribute(i, hybrid) != 0;
+        info.boundaryOnly = getAttribute(i, boundaryOnly) != 0;
+        info.fourier = getAttribute(i, rebuilt) != 0;
+        info.locationKind = locationKind(getAttribute(i, locations));
+        std::copy_n(&dimensions_[i * 10], 10, info.dimensions);
+        if (i < groups_.size() && !groups_[i].empty())
+            info.group = groups_[i];
+        if (i < quantities_.size())
+            info.quantityType = quantities_[i];
+        if (i < texts_.size())
+            info.description = texts_[i];
+        return info;
+    }
+
+  private:
+    enum Attribute { components, locations, userLevel, hybrid, boundaryOnly, rebuilt };
+    int getAttribute(size_t i, Attribute attribute) const { return attributes_[i * 6 + size_t(attribute)]; }
+    int countComponents(size_t i) const { return getAttribute(i, components) == 3 ? 3 : 1; }
+
+    std::vector<std::string> userNames_, solverNames_, groups_, quantities_, texts_;
+    std::vector<int> attributes_, zones_, totals_;
+    std::vector<float> dimensions_, ranges_;
+};
+
+// The same variable in another file.
+void join(const VariableCatalogue::Entry& other, VariableCatalogue::Entry& entry) {
+    entry.locations |= other.locations;
+    for (const RangePlaces& at : {vertexPlaces, hybridPlaces, elementFacePlaces}) {
+        widen(entry.ranges[at.min], entry.ranges[at.min + 1], other.ranges[at.min], other.ranges[at.min + 1]);
+        for (int c = 0; c < 3; ++c)
+            widen(entry.ranges[at.componentMin + c], entry.ranges[at.componentMax + c],
+                  other.ranges[at.componentMin + c], other.ranges[at.componentMax + c]);
+    }
+    if (entry.zones && other.zones)
+        entry.zones->insert(other.zones->begin(), other.zones->end());
+    else
+        entry.zones.reset();
+}
+
 } // namespace
 
 std::array<float, 24> unknownRanges() {
@@ -96,75 +182,16 @@ trovdi::DIVarRanges toRecord(const std::array<float, 24>& numbers, const FileUni
 }
 
 void VariableCatalogue::add(const ResultsFile& file, const std::string& where) {
-    std::vector<std::string> userNames = file.strings("R/VAR/USER", where);
-    std::transform(userNames.begin(), userNames.end(), userNames.begin(), NameParseUtilities::makeLegalName);
-    const std::vector<std::string> solverNames = file.strings("R/VAR/NAME", where),
-                                   groups = file.strings("R/VAR/GROUP", where),
-                                   quantities = file.strings("R/VAR/QUANTITY", where),
-                                   texts = file.strings("R/VAR/TEXT", where);
-    const std::vector<int> attributes = file.integers("R/VAR/ATTR", where), zones = file.integers("R/VAR/ZONES", where),
-                           totals = file.integers("R/VAR/TOTAL", where);
-    const std::vector<float> dimensions = file.floats("R/VAR/DIMS", where), ranges = file.floats("R/VAR/RANGE", where);
-    const size_t count = solverNames.size();
-    if (userNames.size() != count || attributes.size() != count * 6 || dimensions.size() != count * 10 ||
-        (!ranges.empty() && ranges.size() != count * 24) || (count > 0 && zones.size() % count != 0))
-        throw trovdi::DIFailure(trovdi::errorCode::corrupt,
-                                file.path() + " is damaged: its list of variables is wrong.");
-
-    for (size_t i = 0; i < count; ++i) {
-        const int* attribute = &attributes[i * 6]; // components, locations, user level, hybrid, boundary only, rebuilt
-        Entry entry;
-        entry.solverName = solverNames[i];
-        entry.components = attribute[0] == 3 ? 3 : 1;
-        entry.locations = attribute[1];
-        entry.isRebuilt = attribute[5] != 0;
-        entry.dimensions = UnitDimensions(&dimensions[i * 10]);
-        entry.isFaceTotal = i < totals.size() && totals[i] != 0;
-        entry.ranges = unknownRanges();
-        if (!ranges.empty() && !entry.isFaceTotal)
-            std::copy_n(&ranges[i * 24], 24, entry.ranges.begin());
-        else if (!entry.isFaceTotal) // the file can't tell the ranges per unit area
+    const ListedVariables listed(file, where);
+    for (size_t i = 0; i < listed.size(); ++i) {
+        Entry entry = listed.getEntry(i);
+        if (!listed.haveRanges() && !entry.isFaceTotal) // the file can't tell the ranges per unit area
             addStoredRanges(file, where, entry);
-        if (!zones.empty()) {
-            entry.zones.emplace();
-            const size_t zoneCount = zones.size() / count;
-            for (size_t z = 0; z < zoneCount; ++z)
-                if (zones[i * zoneCount + z] != 0)
-                    entry.zones->insert(int(z + 1));
-        }
-
-        const auto [place, isNew] = entries_.try_emplace(userNames[i], entry);
-        if (!isNew) {
-            Entry& known = place->second;
-            known.locations |= entry.locations;
-            for (const RangePlaces& at : {vertexPlaces, hybridPlaces, elementFacePlaces}) {
-                widen(known.ranges[at.min], known.ranges[at.min + 1], entry.ranges[at.min], entry.ranges[at.min + 1]);
-                for (int c = 0; c < 3; ++c)
-                    widen(known.ranges[at.componentMin + c], known.ranges[at.componentMax + c],
-                          entry.ranges[at.componentMin + c], entry.ranges[at.componentMax + c]);
-            }
-            if (known.zones && entry.zones)
-                known.zones->merge(*entry.zones);
-            else
-                known.zones.reset();
-            continue;
-        }
-        trovdi::DIVariableInfo& info = infos_[userNames[i]];
-        info.name = userNames[i];
-        info.solverName = solverNames[i];
-        info.type = entry.components;
-        info.userLevel = std::to_string(std::clamp(attribute[2], 1, 3));
-        info.hybrid = attribute[3] != 0;
-        info.boundaryOnly = attribute[4] != 0;
-        info.fourier = entry.isRebuilt;
-        info.locationKind = locationKind(entry.locations);
-        std::copy_n(&dimensions[i * 10], 10, info.dimensions);
-        if (i < groups.size() && !groups[i].empty())
-            info.group = groups[i];
-        if (i < quantities.size())
-            info.quantityType = quantities[i];
-        if (i < texts.size())
-            info.description = texts[i];
+        const auto [known, isNew] = entries_.try_emplace(listed.getName(i), entry);
+        if (isNew)
+            infos_[listed.getName(i)] = listed.getInfo(i);
+        else
+            join(entry, known->second);
     }
     for (auto& [name, info] : infos_)
         if (info.fourier)

@@ -55,7 +55,7 @@ class Parser {
     std::vector<Node> run() {
         parseExpression();
         if (current().kind != Token::end)
-            fail("an operator is missing");
+            fail(current().is(Symbol::comma) ? "decimals follow a point, not a comma" : "an operator is missing");
         return std::move(nodes_);
     }
 

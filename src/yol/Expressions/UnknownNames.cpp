@@ -28,9 +28,13 @@ UserMsg describeUnknownVariable(const std::string& name, const UserMsg& text) {
 
 UserMsg describeUnknownLocation(const std::string& location, const UserMsg& text) {
     ExpressionLocatorsInterface* const locators = expressions::environment().locators;
+    return describeUnknownLocation(location, text, locators ? locators->listLocators() : std::vector<std::string>());
+}
+
+UserMsg describeUnknownLocation(const std::string& location, const UserMsg& text,
+                                const std::vector<std::string>& known) {
     const size_t separator = location.starts_with("CASE:") ? location.rfind('.') : location.rfind(':');
-    const std::string name = separator == std::string::npos ? location : location.substr(separator + 1);
-    return withNameHint(text, name, locators ? locators->listLocators() : std::vector<std::string>());
+    return withNameHint(text, separator == std::string::npos ? location : location.substr(separator + 1), known);
 }
 
 UserMsg describeUnknownLocation(const std::string& location) {

@@ -528,19 +528,34 @@ static VarLocation findLocationOf(const FunctionCalculator::StandIns& difference
                                                                                    : VarLocation::Vertex;
 }
 
-Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries, const LocatorCall& call,
-                                        const StandIns& standIns) {
+static bool takesValue(const LocatorCall& call) {
+    return findLocatorFunction(call.function)->argument != LocatorFunction::Argument::none;
+}
+
+static void check(const LocatorCall& call, const std::vector<Geometry*>& geometries) {
     const LocatorFunction* function = findLocatorFunction(call.function);
     if (!function)
         throw expressions::error(describeUnknownFunction(call.function));
     if (function->axis == LocatorFunction::Axis::required && StringUtilities::trimmed(call.axis).empty())
         throw expressions::error(UserMsg("Function '%1' needs an axis.").arg(call.function));
-    if (function->argument != LocatorFunction::Argument::none && StringUtilities::trimmed(call.variable).empty())
+    if (takesValue(call) && StringUtilities::trimmed(call.variable).empty())
         throw expressions::error(UserMsg("Function '%1' needs an expression.").arg(call.function));
     checkFluid(call.fluid);
     checkLocation(geometries, *function, call.location);
+}
 
-    const std::string value = function->argument == LocatorFunction::Argument::none ? "1" : call.variable;
+// `absent`: a variable that no domain has; empty: there was no place to ask for one.
+static void warnOfNothing(const LocatorCall& call, const std::string& absent) {
+    ErrorReporter::instance().reportError(
+        {absent.empty() ? UserMsg("'%1' has no result: '%2' is empty here.").arg(call.function).arg(call.location)
+                        : describeAbsent(absent, call),
+         errorType::warning});
+}
+
+Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries, const LocatorCall& call,
+                                        const StandIns& standIns) {
+    check(call, geometries);
+    const std::string value = takesValue(call) ? call.variable : "1";
     const Result result = findResult(call.function);
     ExpressionTotals totals;
     std::vector<AddedPart> parts;
@@ -590,12 +605,9 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
     }
     if (dependsOnPoints(result))
         countJoinedPointsOnce(parts, totals);
-    if (!isAnywhere && !absent.empty())
-        ErrorReporter::instance().reportError({describeAbsent(absent, call), errorType::warning});
-    if (!isAnywhere && absent.empty() && result != Result::count && result != Result::countTrue)
-        ErrorReporter::instance().reportError(
-            {UserMsg("'%1' has no result: '%2' is empty here.").arg(call.function).arg(call.location),
-             errorType::warning});
+    const bool isCount = result == Result::count || result == Result::countTrue; // of nothing: 0
+    if (!isAnywhere && !(isCount && absent.empty()))
+        warnOfNothing(call, absent);
     if (!dimensions)
         dimensions = findDimensions(call, ExpressionEvaluator::getDimensions(value, ""));
     return Quantity(resultOf(result, totals), UnitsConverter::instance().getBaseUnitName(*dimensions))

@@ -63,6 +63,17 @@ std::vector<GeometricZAQObject*> findLocations(const GeometricZAQObject& object,
     return locations;
 }
 
+// Names that would do in place of an unusable one.
+static std::vector<std::string> listUsable(const GeometricZAQObject& object, const std::string& parameter) {
+    const std::string kind = getKindOf(object, parameter);
+    std::vector<std::string> names;
+    for (const ZAQObject* each : ObjectDB::instance()->getAllObjects())
+        if (each != &object && dynamic_cast<const GeometricZAQObject*>(each) &&
+            isOfKind(*each, kind.empty() ? "geometry" : kind))
+            names.push_back(each->getName());
+    return names;
+}
+
 std::vector<GeometricZAQObject*> getLocations(const GeometricZAQObject& object, const std::string& parameter) {
     std::vector<std::string> unusable;
     const std::vector<GeometricZAQObject*> locations = findLocations(object, parameter, unusable);
@@ -71,7 +82,7 @@ std::vector<GeometricZAQObject*> getLocations(const GeometricZAQObject& object, 
     const UserMsg text = UserMsg("%1 cannot use the location '%2'.")
                              .arg(object.getName())
                              .arg(StringUtilities::vectorToString(unusable, ", "));
-    throw data::notFound(describeUnknownLocation(unusable.front(), text));
+    throw data::notFound(describeUnknownLocation(unusable.front(), text, listUsable(object, parameter)));
 }
 
 void reportNoLocations(const GeometricZAQObject& plot) {

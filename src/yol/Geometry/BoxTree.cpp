@@ -66,9 +66,31 @@ BoxTree::BoxTree(const std::vector<const ShapeSet*>& sets, const TripletYOLVecto
 // Shapes are put into buckets by the first bits of their code, then each bucket is sorted by the whole code. No list of
 // all codes is needed.
 void BoxTree::sortItems(const TripletYOLVector& vertices) {
+    const SpatialCode code(vertices);
+    const std::vector<uint32_t> starts = fillBuckets(code, vertices);
+    using Entry = std::pair<uint64_t, uint32_t>;
+    parallelFor(starts.size() - 1, 64, [&](size_t begin, size_t end) {
+        std::vector<Entry> entries;
+        for (size_t b = begin; b < end; ++b) {
+            entries.clear();
+            for (uint32_t i = starts[b]; i < starts[b + 1]; ++i) {
+                const Item item = getItem(order_[i]);
+                entries.emplace_back(code.getParts(getSet(item.set).getVertices(item.element), vertices.data()),
+                                     item.number);
+            }
+            for (Entry& entry : entries)
+                entry.first = SpatialCode::toCurve(entry.first);
+            tbb::parallel_sort(entries.begin(), entries.end()); // serial for few
+            for (uint32_t i = starts[b]; i < starts[b + 1]; ++i)
+                order_[i] = entries[i - starts[b]].second;
+        }
+    });
+}
+
+// Returns where each bucket begins, and the end.
+std::vector<uint32_t> BoxTree::fillBuckets(const SpatialCode& code, const TripletYOLVector& vertices) {
     constexpr int bucketBits = 15, startBits = 18;
     constexpr size_t buckets = size_t{1} << bucketBits, grain = 1 << 17;
-    const SpatialCode code(vertices);
     SharedArray<uint16_t> bucketOf(order_.size());
     struct Run {
         int set;
@@ -110,24 +132,7 @@ void BoxTree::sortItems(const TripletYOLVector& vertices) {
         for (size_t i = runs[r].begin; i < runs[r].end; ++i)
             order_[counts[r][bucketOf[first + i]]++] = static_cast<uint32_t>(first + i);
     });
-
-    using Entry = std::pair<uint64_t, uint32_t>;
-    parallelFor(buckets, 64, [&](size_t begin, size_t end) {
-        std::vector<Entry> entries;
-        for (size_t b = begin; b < end; ++b) {
-            entries.clear();
-            for (uint32_t i = starts[b]; i < starts[b + 1]; ++i) {
-                const Item item = getItem(order_[i]);
-                entries.emplace_back(code.getParts(getSet(item.set).getVertices(item.element), vertices.data()),
-                                     item.number);
-            }
-            for (Entry& entry : entries)
-                entry.first = SpatialCode::toCurve(entry.first);
-            tbb::parallel_sort(entries.begin(), entries.end()); // serial for few
-            for (uint32_t i = starts[b]; i < starts[b + 1]; ++i)
-                order_[i] = entries[i - starts[b]].second;
-        }
-    });
+    return starts;
 }
 
 void BoxTree::makeBoxes(const TripletYOLVector& vertices) {

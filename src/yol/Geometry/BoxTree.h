@@ -8,6 +8,8 @@
 
 namespace yol {
 
+class SpatialCode;
+
 // Eight boxes side by side, so that one of them costs as much to test as all.
 struct Boxes {
     float min[3][8];
@@ -135,6 +137,7 @@ class BoxTree {
     static constexpr size_t leafSize = 4;
 
     void sortItems(const TripletYOLVector& vertices);
+    std::vector<uint32_t> fillBuckets(const SpatialCode& code, const TripletYOLVector& vertices);
     void makeBoxes(const TripletYOLVector& vertices);
 
     std::span<const uint32_t> getLeaf(size_t leaf) const {

@@ -70,89 +70,121 @@ class CornerStore {
     std::vector<Unfilled<Corner>> lists_;
 };
 
-} // namespace
-
-std::unique_ptr<ExternalInterpolant> ExternalInterpolant::make(const TripletYOLVector& points,
-                                                               const std::vector<const Geometry*>& domains,
-                                                               Outside outside, float tolerance) {
+// Looks for the element in which each point lies, in one domain after the other.
+class PointSearch {
+  public:
     struct Found {
         const Corner* corners;
         uint32_t count;
         int domain; // negative: in none
     };
-    const Unfilled<uint32_t> order = orderInSpace(points);
-    Unfilled<Found> found(points.size());
-    constexpr size_t cornersAtOnce = 1 << 20;
-    tbb::enumerable_thread_specific<CornerStore> stores(std::min(8 * points.size(), cornersAtOnce));
-    std::atomic<bool> any{false};
 
-    std::vector<double> reach; // how far outside each domain a point may lie
-    std::vector<bool> isUsable;
-    for (const Geometry* domain : domains) {
-        reach.push_back(0);
-        isUsable.push_back(domain && !domain->getExtents().min.isUndefined());
-        if (!isUsable.back())
-            continue;
-        domain->prepareSearch();
-        const Extents& extents = domain->getExtents();
-        reach.back() = outside == Outside::NearestBoundary ? std::numeric_limits<double>::max()
-                                                           : extents.diagonal() * tolerance / 100;
-    }
-    const auto findRange = [&](size_t begin, size_t end) {
-        CornerStore& store = stores.local();
-        std::vector<Found> entries(end - begin, Found{nullptr, 0, -1});
-        const auto take = [&](size_t entry, size_t domain, const shapeIndex& element,
-                              const std::vector<float>& weights) {
-            const std::span<const Corner> corners = store.keep(element.shape, weights);
-            entries[entry] = {corners.data(), static_cast<uint32_t>(corners.size()), static_cast<int>(domain)};
-            any.store(true, std::memory_order_relaxed);
-        };
-
-        struct Rest { // points that lie in none of the domains so far
-            std::vector<Triplet> points;
-            std::vector<size_t> entries;
-        } rest;
-        for (size_t i = begin; i < end; ++i) {
-            rest.points.push_back(points[order[i]]);
-            rest.entries.push_back(i - begin);
-        }
-        for (size_t d = 0; d < domains.size() && !rest.points.empty(); ++d) {
-            if (!isUsable[d])
+    PointSearch(const TripletYOLVector& points, const std::vector<const Geometry*>& domains,
+                ExternalInterpolant::Outside outside, float tolerance)
+        : points_(points), domains_(domains), order_(orderInSpace(points)), found_(points.size()),
+          stores_(std::min(8 * points.size(), cornersAtOnce)) {
+        for (const Geometry* domain : domains) {
+            reach_.push_back(0);
+            isUsable_.push_back(domain && !domain->getExtents().min.isUndefined());
+            if (!isUsable_.back())
                 continue;
-            domains[d]->findElements(rest.points,
-                                     [&](size_t i, const shapeIndex& element, const std::vector<float>& weights) {
-                                         take(rest.entries[i], d, element, weights);
-                                     });
-            size_t count = 0;
-            for (size_t i = 0; i < rest.points.size(); ++i)
-                if (entries[rest.entries[i]].domain < 0) {
-                    rest.points[count] = rest.points[i];
-                    rest.entries[count++] = rest.entries[i];
-                }
-            rest.points.resize(count);
-            rest.entries.resize(count);
+            domain->prepareSearch();
+            reach_.back() = outside == ExternalInterpolant::Outside::NearestBoundary
+                                ? std::numeric_limits<double>::max()
+                                : domain->getExtents().diagonal() * tolerance / 100;
         }
+    }
+
+    // False when all lie in none. The user may stop a long search between its parts.
+    bool run() {
+        constexpr size_t pointsAtOnce = 512 * grain;
+        ProgressTracker progress(UserMsg("Interpolation"), false);
+        progress.add("Points", 1, static_cast<int>(points_.size() / pointsAtOnce) + 1);
+        progress.start("Points");
+        for (size_t first = 0; first < points_.size(); first += pointsAtOnce, progress.increment())
+            parallelFor(std::min(pointsAtOnce, points_.size() - first), grain,
+                        [&](size_t begin, size_t end) { findRange(first + begin, first + end); });
+        return isAnyFound_;
+    }
+
+    const Found& operator[](size_t point) const { return found_[point]; }
+
+  private:
+    struct Range {
+        CornerStore& corners;
+        std::vector<Found> found;
+        // Points that lie in none of the domains so far, and their places in the range.
+        std::vector<Triplet> points{};
+        std::vector<size_t> places{};
+    };
+
+    void findRange(size_t begin, size_t end) {
+        Range range{stores_.local(), std::vector(end - begin, Found{nullptr, 0, -1})};
+        for (size_t i = begin; i < end; ++i) {
+            range.points.push_back(points_[order_[i]]);
+            range.places.push_back(i - begin);
+        }
+        for (size_t d = 0; d < domains_.size() && !range.points.empty(); ++d)
+            if (isUsable_[d])
+                findInside(d, range);
+        findBeside(range);
+        for (size_t i = begin; i < end; ++i)
+            found_[order_[i]] = range.found[i - begin];
+    }
+
+    void findInside(size_t domain, Range& range) {
+        domains_[domain]->findElements(range.points,
+                                       [&](size_t i, const shapeIndex& element, const std::vector<float>& weights) {
+                                           range.found[range.places[i]] = keep(range.corners, domain, element, weights);
+                                       });
+        size_t count = 0;
+        for (size_t i = 0; i < range.points.size(); ++i)
+            if (range.found[range.places[i]].domain < 0) {
+                range.points[count] = range.points[i];
+                range.places[count++] = range.places[i];
+            }
+        range.points.resize(count);
+        range.places.resize(count);
+    }
+
+    void findBeside(Range& range) {
         std::vector<float> weights;
-        for (size_t i = 0; i < rest.points.size(); ++i)
-            for (size_t d = 0; d < domains.size(); ++d)
+        for (size_t i = 0; i < range.points.size(); ++i)
+            for (size_t d = 0; d < domains_.size(); ++d)
                 if (const shapeIndex nearest =
-                        reach[d] > 0 ? domains[d]->findNearestElement(rest.points[i], reach[d], weights) : shapeIndex();
+                        reach_[d] > 0 ? domains_[d]->findNearestElement(range.points[i], reach_[d], weights)
+                                      : shapeIndex();
                     nearest.isValid()) {
-                    take(rest.entries[i], d, nearest, weights);
+                    range.found[range.places[i]] = keep(range.corners, d, nearest, weights);
                     break;
                 }
-        for (size_t i = begin; i < end; ++i)
-            found[order[i]] = entries[i - begin];
-    };
-    // The user may stop a long search between its parts.
-    constexpr size_t pointsAtOnce = 512 * grain;
-    ProgressTracker progress(UserMsg("Interpolation"), false);
-    progress.add("Points", 1, static_cast<int>(points.size() / pointsAtOnce) + 1);
-    progress.start("Points");
-    for (size_t first = 0; first < points.size(); first += pointsAtOnce, progress.increment())
-        parallelFor(std::min(pointsAtOnce, points.size() - first), grain,
-                    [&](size_t begin, size_t end) { findRange(first + begin, first + end); });
-    if (!any)
+    }
+
+    Found keep(CornerStore& store, size_t domain, const shapeIndex& element, const std::vector<float>& weights) {
+        const std::span<const Corner> corners = store.keep(element.shape, weights);
+        isAnyFound_.store(true, std::memory_order_relaxed);
+        return {corners.data(), static_cast<uint32_t>(corners.size()), static_cast<int>(domain)};
+    }
+
+    static constexpr size_t cornersAtOnce = 1 << 20;
+
+    const TripletYOLVector& points_;
+    const std::vector<const Geometry*>& domains_;
+    std::vector<double> reach_; // how far outside each domain a point may lie
+    std::vector<bool> isUsable_;
+    const Unfilled<uint32_t> order_;
+    Unfilled<Found> found_;
+    tbb::enumerable_thread_specific<CornerStore> stores_;
+    std::atomic<bool> isAnyFound_{false};
+};
+
+} // namespace
+
+std::unique_ptr<ExternalInterpolant> ExternalInterpolant::make(const TripletYOLVector& points,
+                                                               const std::vector<const Geometry*>& domains,
+                                                               Outside outside, float tolerance) {
+    PointSearch found(points, domains, outside, tolerance);
+    if (!found.run())
         return nullptr;
 
     std::unique_ptr<ExternalInterpolant> result(new ExternalInterpolant);

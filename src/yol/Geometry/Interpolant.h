@@ -210,7 +210,7 @@ class ElementToFaceInterpolant : public Interpolant {
 };
 
 // Each face of a region is a face of a boundary of the domain, named by element set, element and local face. Sets go by
-// their full names (GeometryUtilities::getFaceSetName); getFaceSetData also takes the plain name.
+// their full names (faceSetName); getFaceSetData also takes the plain name.
 class FaceToFaceInterpolant : public Interpolant {
   public:
     struct Entry {

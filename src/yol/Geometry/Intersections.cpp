@@ -3,8 +3,11 @@
 #include "BoxTree.h"
 #include "CutPart.h"
 #include "DerivedGeometry.h"
+#include "OnSurface.h"
+#include "PointNumbers.h"
 #include "SideTable.h"
 #include "SurfaceOps.h"
+#include "SurfaceRims.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <numbers>
@@ -75,14 +78,86 @@ void hitEnd(const Geometry& domain, const Triplet& point, double t, std::vector<
 
 // --------------------------------------------------------------------------------------------- Surfaces and surfaces
 
+// Where a surface ends on another one, rounding would decide whether they meet. There its rim is carried through the
+// other by as much as they are apart.
+class RimBeyond {
+  public:
+    RimBeyond(const Geometry& surface, const Geometry& other)
+        : places_(PointNumbers::toleranceIn(surface.getExtents())) {
+        const std::vector<Side> sides = findFreeSides(surface);
+        const auto number = [&](int vertex) { return places_.number(surface.getVertices()[vertex]); };
+        const auto getEnds = [&](const Side& side) { return std::minmax(number(side.first), number(side.second)); };
+        std::map<std::pair<uint32_t, uint32_t>, int> uses; // neighbours may have vertices of their own
+        for (const Side& side : sides)
+            ++uses[getEnds(side)];
+        shifts_.resize(places_.size());
+        for (const Side& side : sides) {
+            placeOf_[side.first] = number(side.first);
+            placeOf_[side.second] = number(side.second);
+            if (uses[getEnds(side)] == 1)
+                carry(surface, side, other);
+        }
+    }
+
+    TripletD getShift(int vertex) const {
+        const auto place = placeOf_.find(vertex);
+        return place == placeOf_.end() ? TripletD() : shifts_[place->second].get();
+    }
+
+  private:
+    // What moves each side of a corner by its own distance moves the corner further.
+    struct Shift {
+        TripletD sum, directions;
+        double count = 0;
+        TripletD get() const { return sum * (count / std::max(directions.dot(directions), 0.3)); }
+    };
+
+    void carry(const Geometry& surface, const Side& side, const Geometry& other) {
+        constexpr double accuracy = 0.05; // of a face: two meshes follow a curve in different steps
+        const TripletD from(surface.getVertices()[side.first]), to(surface.getVertices()[side.second]);
+        const TripletD along = to - from, middle = (from + to) * 0.5;
+        TripletD outwards = middle;
+        for (int i = 0; i < side.face.getNumVertices(); ++i)
+            outwards -= TripletD(surface.getVertices()[side.face.getVertex(i)]) * (1.0 / side.face.getNumVertices());
+        outwards -= along * (outwards.dot(along) / along.dot(along));
+        const double width = outwards.length(), size = std::min(width, along.length());
+        if (!(size > 0))
+            return;
+        const double rounding = getRounding(Triplet(middle));
+        double apart = 0;
+        for (const TripletD& point : {from, middle, to}) {
+            Triplet nearest;
+            std::vector<float> weights;
+            if (!other.findNearestFace(Triplet(point), nearest, weights).isValid())
+                return;
+            apart = std::max(apart, (TripletD(nearest) - point).length());
+            if (apart > accuracy * size + rounding)
+                return;
+        }
+        for (const int end : {side.first, side.second}) {
+            Shift& shift = shifts_[placeOf_[end]];
+            shift.sum += outwards * ((3 * apart + 3 * rounding) / width); // the surfaces may meet at a sharp angle
+            shift.directions += outwards * (1 / width);
+            ++shift.count;
+        }
+    }
+
+    PointNumbers places_;
+    std::unordered_map<int, uint32_t> placeOf_; // of the vertices at the rim
+    std::vector<Shift> shifts_;
+};
+
 // A surface as triangles; faces with more than three corners get a vertex in their middle, counted after the others.
 class Triangles {
   public:
     using Triangle = std::array<int, 3>;
 
-    explicit Triangles(const Geometry& surface) : corners_(surface.getVertices().size()) {
+    // Those that are to meet another surface, all moved by far less than rounding does.
+    Triangles(const Geometry& surface, const Geometry& other, const TripletD& aside = {})
+        : corners_(surface.getVertices().size()) {
+        const RimBeyond rim(surface, other);
         for (size_t v = 0; v < corners_.size(); ++v)
-            corners_[v] = TripletD(surface.getVertices()[v]);
+            corners_[v] = TripletD(surface.getVertices()[v]) + rim.getShift(static_cast<int>(v)) + aside;
         for (const ShapeSet* set : surface.getFaceSets())
             for (size_t i = 0; i < set->size(); ++i) {
                 firsts_.push_back(triangles_.size());
@@ -362,7 +437,9 @@ std::unique_ptr<Geometry> SurfaceOps::intersectSurfaces(const Geometry& faces, c
     const VertexInterpolant *nodes = findNodes(faces), *others = findNodes(cuttingSurface);
     if (nodes && others && nodes->getDomains() == others->getDomains())
         return findCommonSides(faces, cuttingSurface);
-    const Triangles own(faces), other(cuttingSurface);
+    // No corner or edge of one lies exactly on the other, where no rule would say on which side that is.
+    const TripletD aside = TripletD(0.37, 0.61, 0.7) * (1e-10 * faces.getExtents().diagonal());
+    const Triangles own(faces, cuttingSurface), other(cuttingSurface, faces, aside);
     const BoxTree& tree = cuttingSurface.getFaceTree();
     DerivedGeometry lines(faces);
     // Places are known by the edge that pierces a triangle: of this surface (true) or of the other.

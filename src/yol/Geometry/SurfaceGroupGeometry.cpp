@@ -50,11 +50,11 @@ void SurfaceGroupGeometry::addPart(const Geometry& part) {
                 face.setVertex(static_cast<int>(k), first + nodes[k]);
         }
     }
-    vertexCounts_.push_back(part.getVertices().size());
+    ends_.push_back(getVertices().size());
     const std::vector<Interpolant*> ways = part.getInterpolants();
     ways_.resize(std::max(ways_.size(), ways.size()));
     for (size_t i = 0; i < ways.size(); ++i) {
-        ways_[i].resize(vertexCounts_.size());
+        ways_[i].resize(ends_.size());
         ways_[i].back() = ways[i]->clone();
     }
     if (!owners_ && (owners_ = ValueOwners::startFrom(part)))
@@ -76,10 +76,7 @@ void SurfaceGroupGeometry::addFaceValues(const Geometry& part) {
 }
 
 size_t SurfaceGroupGeometry::getPartOf(int vertex) const {
-    size_t part = 0;
-    for (auto behind = vertexCounts_[0]; behind <= static_cast<size_t>(vertex); behind += vertexCounts_[part])
-        ++part;
-    return part;
+    return static_cast<size_t>(std::ranges::upper_bound(ends_, static_cast<size_t>(vertex)) - ends_.begin());
 }
 
 std::vector<SurfaceGroupGeometry::FaceRun> SurfaceGroupGeometry::getFaceRuns() const {
@@ -99,8 +96,9 @@ std::unique_ptr<Interpolant> SurfaceGroupGeometry::join(const WaysOfParts& ways)
         }))
         return edges;
     auto mixed = std::make_unique<HybridInterpolant>();
-    for (size_t part = 0; part < vertexCounts_.size(); ++part)
-        for (size_t i = 0; i < vertexCounts_[part]; ++i) {
+    size_t vertex = 0;
+    for (size_t part = 0; part < ends_.size(); ++part)
+        for (size_t i = 0; vertex < ends_[part]; ++i, ++vertex) {
             HybridInterpolantData data;
             std::string domain;
             if (part < ways.size() && ways[part])
@@ -114,7 +112,7 @@ void SurfaceGroupGeometry::finish() {
     ways_.resize(std::max(ways_.size(), size_t(1)));
     int rank = 1;
     for (WaysOfParts& ways : ways_) {
-        ways.resize(vertexCounts_.size());
+        ways.resize(ends_.size());
         std::unique_ptr<Interpolant> joined = join(ways);
         joined->setQualityRank(rank--);
         addInterpolant(std::move(joined));

@@ -34,8 +34,8 @@ class SurfaceGroupGeometry : public Geometry {
     std::unique_ptr<Interpolant> join(const WaysOfParts& ways) const;
 
     std::vector<std::string> partNames_;
-    std::vector<size_t> vertexCounts_; // of each part
-    std::vector<WaysOfParts> ways_;    // the best of all parts, then their second best
+    std::vector<size_t> ends_;      // of the vertices of each part
+    std::vector<WaysOfParts> ways_; // the best of all parts, then their second best
     std::unique_ptr<ValueOwners> owners_;
     std::vector<std::unique_ptr<Interpolant>> faceValues_; // of those parts that have values on faces
     int numFacesWithValues_ = 0;

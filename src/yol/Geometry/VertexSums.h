@@ -1,5 +1,6 @@
 #pragma once
 
+#include "yol/DataHandling/WeightedSum.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/parallelFor.h"
@@ -10,25 +11,6 @@
 #include <optional>
 
 namespace yol {
-
-// Values added up with their weights.
-struct WeightedSum {
-    Triplet sum;
-    float weight = 0;
-
-    WeightedSum() = default;
-    WeightedSum(const Triplet& value, double w) : sum(value * w), weight(static_cast<float>(w)) {}
-    WeightedSum operator*(float share) const {
-        WeightedSum part;
-        part.sum = sum * share;
-        part.weight = weight * share;
-        return part;
-    }
-    void operator+=(const WeightedSum& o) {
-        sum += o.sum;
-        weight += o.weight;
-    }
-};
 
 // What elements have added to vertices, one after the other and by ranges of vertices, before it goes into the sums.
 template <class Sum>

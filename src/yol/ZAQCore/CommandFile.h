@@ -24,4 +24,8 @@ inline std::string sessionFilePreamble() {
 inline constexpr std::string_view failedTextBegins = "# This failed when it was recorded, and the session went on:";
 inline constexpr std::string_view failedTextEnds = "# The end of what failed";
 
+// Around the text of an undo or redo. It says all that becomes different, so that nothing has to follow it.
+inline constexpr std::string_view stepBegins = "# This was an undo or redo when it was recorded:";
+inline constexpr std::string_view stepEnds = "# The end of it";
+
 } // namespace yol

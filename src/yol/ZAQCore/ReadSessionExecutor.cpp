@@ -39,12 +39,18 @@ void ReadSessionExecutor::runLines(const Names& lines, const std::string& file, 
                StringUtilities::vectorToString(Names(begin, end), '\n');
     };
     for (auto next = lines.begin(); next != lines.end();) {
-        const auto failed = std::find(next, lines.end(), failedTextBegins);
-        runStatements(getText(next, failed), source);
-        next = std::find(failed, lines.end(), failedTextEnds);
-        if (failed != next && !ZAQCoreAPI::instance()->isTextStopped())
-            runFailedText(getText(failed, next), source);
+        const auto marked = std::find_if(
+            next, lines.end(), [](const std::string& line) { return line == failedTextBegins || line == stepBegins; });
+        runStatements(getText(next, marked), source);
+        const bool isStep = marked != lines.end() && *marked == stepBegins;
+        next = std::find(marked, lines.end(), isStep ? stepEnds : failedTextEnds);
+        if (marked != next && !ZAQCoreAPI::instance()->isTextStopped())
+            isStep ? runStep(getText(marked + 1, next), source) : runFailedText(getText(marked, next), source);
     }
+}
+
+static UserMsg tellPlace(const std::string& file, int line, const Error& error, const std::string& prefix) {
+    return UserMsg("%1, line %2: %3%4").arg(file).arg(line).arg(prefix).arg(error.getMessage());
 }
 
 // As a whole, as the user gave it: what stands behind the failure may not have run then.
@@ -59,16 +65,26 @@ void ReadSessionExecutor::runFailedText(const std::string& text, const Source& s
     } catch (const Error& error) {
         SessionRecorder::instance()->markFailure();
         const int line = core.getErrorLine() > 0 ? core.getErrorLine() : countLines(text);
-        ErrorReporter::instance().reportError({UserMsg("%1, line %2: %3%4")
-                                                   .arg(source.file)
-                                                   .arg(source.find(line))
-                                                   .arg(core.getErrorPrefix(error.getMessage()))
-                                                   .arg(error.getMessage()),
-                                               errorType::warning, error.getPlace()});
+        ErrorReporter::instance().reportError(
+            {tellPlace(source.file, source.find(line), error, core.getErrorPrefix(error.getMessage())),
+             errorType::warning, error.getPlace()});
     }
     const Scheduler::Catching catching;
     core.updateNow(); // what the failure has left undone is no fault of the next statement
     Shortfalls::tolerate();
+}
+
+void ReadSessionExecutor::runStep(const std::string& text, const Source& source) {
+    Shortfalls::tolerate();
+    try {
+        ZAQInterface::instance()->runRecordedStep(update(text));
+    } catch (const Error& error) {
+        const ZAQCoreAPI& core = *ZAQCoreAPI::instance();
+        const int line = core.getErrorLine() > 0 ? core.getErrorLine() : countLines(text);
+        throw zaq::error(tellPlace(source.file, source.find(line), error, core.getErrorPrefix(error.getMessage())),
+                         error.getErrorType(), error.getPlace());
+    }
+    Shortfalls::tolerate(); // what is missing now was missing before the step, too
 }
 
 void ReadSessionExecutor::runStatements(const std::string& text, const Source& source) {
@@ -106,12 +122,9 @@ void ReadSessionExecutor::runStatements(const std::string& text, const Source& s
             line = firstLine;
         else if (firstLine > 0 && core.getErrorLine() > 0)
             line = keepsLines ? linesBefore + core.getErrorLine() : firstLine;
-        throw zaq::error(UserMsg("%1, line %2: %3%4")
-                             .arg(source.file)
-                             .arg(source.find(line))
-                             .arg(isDone ? "" : core.getErrorPrefix(error.getMessage()))
-                             .arg(error.getMessage()),
-                         error.getErrorType(), error.getPlace());
+        throw zaq::error(
+            tellPlace(source.file, source.find(line), error, isDone ? "" : core.getErrorPrefix(error.getMessage())),
+            error.getErrorType(), error.getPlace());
     }
 }
 

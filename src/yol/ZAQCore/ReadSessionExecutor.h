@@ -27,6 +27,7 @@ class ReadSessionExecutor : public ZAQFileReadExecutor {
     };
     void runStatements(const std::string& text, const Source& source);
     void runFailedText(const std::string& text, const Source& source);
+    void runStep(const std::string& text, const Source& source);
     std::string update(const std::string& statement);
 
     SessionUpdateStrategy* strategy_;

@@ -46,7 +46,7 @@ void SessionRecorder::stop() {
 
 // One that the user has copied from a recorded session would end the text around it.
 static std::string withoutMarks(std::string text) {
-    for (const std::string_view mark : {failedTextBegins, failedTextEnds})
+    for (const std::string_view mark : {failedTextBegins, failedTextEnds, stepBegins, stepEnds})
         text = StringUtilities::replaceSubstring(text, std::string(mark), "#");
     return text;
 }
@@ -64,9 +64,13 @@ void SessionRecorder::record(const std::string& text) {
     recordRest();
 }
 
+static std::string withoutFirstLines(const std::string& text) { // empty ones
+    return text.substr(std::min(text.find_first_not_of('\n'), text.size()));
+}
+
 void SessionRecorder::recordPlayed(const std::string& statement) {
     if (!playsAgain())
-        record(statement.substr(std::min(statement.find_first_not_of('\n'), statement.size())));
+        record(withoutFirstLines(statement));
 }
 
 bool SessionRecorder::playsAgain() const {
@@ -104,7 +108,7 @@ void SessionRecorder::recordRest() {
 
 void SessionRecorder::recordStep(const std::string& text) {
     if (!playsAgain())
-        write(text);
+        write(std::string(stepBegins) + '\n' + withoutFirstLines(text) + std::string(stepEnds));
 }
 
 void SessionRecorder::takeBack() {

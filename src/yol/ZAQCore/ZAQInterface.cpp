@@ -177,6 +177,13 @@ void ZAQInterface::redo() {
     takeStep(Kind::redone, [this] { return redoStack_.pop(); });
 }
 
+void ZAQInterface::runRecordedStep(const std::string& text) {
+    beginCommand();
+    SessionRecorder::instance()->recordStep(text);
+    const Meanwhile taking(isTakingStep_, true);
+    ZAQCoreAPI::instance()->processZAQ(text, zaqUpdateNormal);
+}
+
 void ZAQInterface::rememberHistory() {
     if (isRunning_ && !historyBefore_)
         historyBefore_.emplace(undoStack_, redoStack_);
@@ -192,6 +199,32 @@ void ZAQInterface::clearUndoStacks() {
     done_.clear();
     running_.stop();
     kind_ = Kind::lasting;
+}
+
+class ZAQInterface::History {
+    friend ZAQInterface;
+    HistoryStack undo, redo;
+    std::vector<StepRecord> done;
+    StepRecord running;
+    Kind kind = Kind::newStep;
+};
+
+std::shared_ptr<const ZAQInterface::History> ZAQInterface::getHistory() const {
+    const auto history = std::make_shared<History>();
+    history->undo = undoStack_;
+    history->redo = redoStack_;
+    history->done = done_;
+    history->running = running_;
+    history->kind = kind_;
+    return history;
+}
+
+void ZAQInterface::giveBack(const History& history) {
+    undoStack_ = history.undo;
+    redoStack_ = history.redo;
+    done_ = history.done;
+    running_ = history.running;
+    kind_ = history.kind;
 }
 
 std::string ZAQInterface::convertWhenAsked(const std::string& text) {

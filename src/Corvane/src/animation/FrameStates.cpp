@@ -264,10 +264,17 @@ void FrameStates::takeObjects(const ObjectMap& keyframe) {
         if (ZAQPath(path).size() == 1 && isUsersOwn(path) && !objects.hasObject(path))
             missing.push_back(path);
     StateParts::deleteOthers(keyframe);
-    run(keyframe, zaqUpdateLater);
+    std::exception_ptr failure; // which may leave some of them
+    try {
+        run(keyframe, zaqUpdateLater);
+    } catch (...) {
+        failure = std::current_exception();
+    }
     for (const std::string& path : missing)
         if (const ZAQObject* object = objects.getObjectByPath(path))
             broughtBack_[path] = object->getSerial();
+    if (failure)
+        std::rethrow_exception(failure);
 }
 
 void FrameStates::show(const Names& keyframes, const AnimationFrameInfo::Position& position, bool onlyChanges) {

@@ -15,6 +15,7 @@
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/SchedulerObject.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
+#include "yol/ZAQCore/ZAQInterface.h"
 
 namespace yol {
 
@@ -190,7 +191,7 @@ void ComparisonZAQObject::follow() {
 }
 
 void ComparisonZAQObject::ComparisonObserver::update(NotifyType) {
-    if (!comparison.isLoading_)
+    if (!comparison.isLoading_ && !ZAQInterface::instance()->isTakingStep()) // which says itself how both look
         DifferenceObjects::passChangesToTwins(*ZAQCoreAPI::instance()->getUpdateInfo());
     comparison.follow();
 }

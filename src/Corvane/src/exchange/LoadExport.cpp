@@ -299,10 +299,12 @@ std::string getNoLabel() {
     return StringUtilities::toString(UNDEFINED, "%12g");
 }
 
-// Has the mesh other nodes at some timesteps?
-bool isRemeshed(const Names& cases) {
-    return std::ranges::any_of(
-        cases, [](const std::string& name) { return OpenCases::getDI("", name)->hasMultiConfigurations(); });
+// Has the mesh other elements at some of the timesteps than now?
+bool isRemeshed(const Names& cases, const std::vector<int>& timesteps) {
+    return std::ranges::any_of(cases, [&](const std::string& name) {
+        const TROVDIImp& results = *OpenCases::getDI("", name);
+        return std::ranges::any_of(timesteps, [&](int step) { return results.configurationChangedSince(step); });
+    });
 }
 
 void collectTimesteps(LoadCollector& collector, GeometricZAQObject& surface, const Names& cases,
@@ -316,7 +318,7 @@ void collectTimesteps(LoadCollector& collector, GeometricZAQObject& surface, con
     ProgressTracker progress(UserMsg("Export"), false);
     for (size_t i = 0; i < timesteps.size(); ++i)
         progress.add(std::to_string(i), 1, 0);
-    const bool isFoundAnew = isRemeshed(cases);
+    const bool isFoundAnew = isRemeshed(cases, timesteps);
     TimeTravel travel({isFoundAnew ? surface.getPath() : CaseObjects::getReader().getPath()});
     for (size_t i = 0; i < timesteps.size(); ++i) {
         progress.start(std::to_string(i));

@@ -82,9 +82,12 @@ GivenBaseUnits::~GivenBaseUnits() {
     givenBaseUnits = nullptr;
 }
 
-// False for one that nothing can be counted in.
+bool canBeBaseUnits(int quantity, const std::string& units) {
+    return !units.empty() && !(quantity == UnitDimensions::TEMPERATURE && (units == "C" || units == "F"));
+}
+
 static bool setBaseUnit(int quantity, const std::string& units) {
-    if (quantity == UnitDimensions::TEMPERATURE && (units == "C" || units == "F"))
+    if (!canBeBaseUnits(quantity, units))
         return false;
     UnitsConverter& converter = UnitsConverter::instance();
     const std::string before = converter.getBaseUnitsFromQuant("Length");
@@ -335,24 +338,13 @@ void writeTurboComponents(const std::string& caseName, const TROVDIImp& results)
     set(*caseObject, "Flow Type", first.flowType);
 }
 
-namespace {
-
-Extents getExtents(const std::set<std::string>& domains) {
-    Extents whole;
-    for (const std::string& domain : domains)
-        if (const Geometry* mesh = DataStorage::instance()->getGeometryInStorage(domain))
-            whole.add(mesh->getExtents());
-    return whole;
-}
-
-} // namespace
-
 void moveBesideOthers(const std::string& caseName, const std::set<std::string>& domains) {
     static constexpr std::array switches = {"Apply X Offset", "Apply Y Offset", "Apply Z Offset"};
     ZAQObject& reader = CaseObjects::getReader();
     if (std::ranges::none_of(switches, [&](const char* name) { return reader.getBoolValue(name); }))
         return;
-    const Extents own = getExtents(domains), all = getExtents(DataStorage::instance()->getLoadedDomains());
+    DataStorage& store = *DataStorage::instance();
+    const Extents own = store.getExtents(domains), all = store.getExtents(store.getLoadedDomains());
     const std::string units = UnitsConverter::instance().getBaseUnitsFromQuant("Length");
     Names offsets;
     bool isMoved = false;
@@ -404,7 +396,8 @@ void updateDeformation(const TROVDIImp* results) {
     // The catalogue knows the largest value of the whole run without reading any.
     const trovdi::DIVarRanges& ranges = results->getVariableInfoMap().at(variable).ranges;
     const double largest = ranges.isValid && ranges.max != UNDEFINED ? ranges.max : 0;
-    const double diagonal = getExtents(DataStorage::instance()->getLoadedDomains()).diagonal();
+    DataStorage& store = *DataStorage::instance();
+    const double diagonal = store.getExtents(store.getLoadedDomains()).diagonal();
     const bool isMoving = largest > 1e-6 * diagonal; // else they are rounding errors
     set(deformation, "Deformation Auto Scale",
         StringUtilities::toString(isMoving && diagonal > 0 ? diagonal * 0.06 / largest : 1, "%12g"));

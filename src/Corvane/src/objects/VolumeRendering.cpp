@@ -54,14 +54,6 @@ bool isBlock(const std::string& path) {
            results->getDomainInfoMap().size() > 1 && results->getDomainInfoMap().contains(domain);
 }
 
-Extents getExtentsOf(const Names& domains) {
-    Extents all;
-    for (const std::string& domain : domains)
-        if (const Geometry* mesh = DataStorage::instance()->getGeometry(domain))
-            all.add(mesh->getExtents());
-    return all;
-}
-
 // A grid around the box whose sides have these directions, at right angles to each other.
 Grid makeGrid(const Extents& box, float spacing, const std::array<Triplet, 3>& directions) {
     Grid grid;
@@ -330,7 +322,7 @@ void buildVolumeRendering(GeometricZAQObject& volume) {
         const Names& domains = clouds[findCloud(path)];
         if (path != domains.front())
             return;
-        const Extents box = getExtentsOf(domains);
+        const Extents box = DataStorage::instance()->getExtents({domains.begin(), domains.end()});
         const Triplet size = box.max - box.min;
         const float spacing = std::max({size.x(), size.y(), size.z()}) / static_cast<float>(cells);
         Slices slices;

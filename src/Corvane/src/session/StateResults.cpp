@@ -55,6 +55,38 @@ void takeMasterFile(ObjectBlock& reader, const ObjectBlock& object) {
         StateText::setParameter(reader, masterParameter, file);
 }
 
+void reportMissing(const Names& files, bool isAnythingLeft) {
+    const std::string list = StringUtilities::vectorToString(files, "\n  ");
+    if (!isAnythingLeft)
+        throw data::invalid(UserMsg("None of the Results files referred to in the state could be found:\n\n  %1\n\n"
+                                    "Please ensure that the file paths are correct.\n"
+                                    "Alternatively, load the results files first, then the\n"
+                                    "state file with 'Load results' option turned off.")
+                                .arg(list));
+    ErrorReporter::instance().reportError(
+        {UserMsg("Results files referred to in the state were not found, and their cases are left out:\n\n  %1\n")
+             .arg(list),
+         errorType::warning});
+}
+
+// `file`: of a release that knew no cases.
+std::string writeLoadText(ObjectBlock reader, const Names& cases, const std::string& file) {
+    std::string ofUser;
+    for (const char* parameter : loadParameters)
+        if (const std::string value = StateText::getParameter(reader, parameter); !value.empty())
+            ofUser += std::string("  ") + parameter + " = " + value + "\n";
+    std::erase_if(reader.parameters, [](const ObjectBlock::Parameter& parameter) { // the engine tells its own
+        return parameter.name.starts_with("File ") && parameter.name.ends_with(" Units");
+    });
+    StateText::setParameter(reader, "Active Case Name", "");
+    StateText::setParameter(reader, "Current Case List", StringUtilities::vectorToString(cases, ','));
+    ActionBuilder load("load");
+    if (!file.empty())
+        load.addParam("filename", file);
+    return StateText::write({reader}) + "DATA READER:\n  Open in New View = false\n  Append Results = true\nEND\n" +
+           load.getZAQ() + (ofUser.empty() ? "" : "DATA READER:\n" + ofUser + "END\n");
+}
+
 } // namespace
 
 std::string StateResults::locateFile(const std::string& recorded, const std::string& stateFile) {
@@ -143,18 +175,8 @@ StateResults StateResults::find(const StateText& state, const std::string& state
     }
     if (!hasCases && takeFile(reader, stateFile, missing))
         names.push_back("");
-    if (names.empty() && !missing.empty() && results.platformTimesteps_.empty()) {
-        throw data::invalid(UserMsg("None of the Results files referred to in the state could be found:\n\n  %1\n\n"
-                                    "Please ensure that the file paths are correct.\n"
-                                    "Alternatively, load the results files first, then the\n"
-                                    "state file with 'Load results' option turned off.")
-                                .arg(StringUtilities::vectorToString(missing, "\n  ")));
-    }
     if (!missing.empty())
-        ErrorReporter::instance().reportError(
-            {UserMsg("Results files referred to in the state were not found, and their cases are left out:\n\n  %1\n")
-                 .arg(StringUtilities::vectorToString(missing, "\n  ")),
-             errorType::warning});
+        reportMissing(missing, !names.empty() || !results.platformTimesteps_.empty());
     if (names.empty())
         return results;
     if (!hasMaster && hasCases) // the active case is gone
@@ -164,19 +186,7 @@ StateResults StateResults::find(const StateText& state, const std::string& state
         if (const std::string units = StateText::getParameter(reader, CaseUpdates::unitsParameter(quantity));
             !units.empty())
             results.baseUnits_[quantity] = units;
-    std::string ofUser;
-    for (const char* parameter : loadParameters)
-        if (const std::string value = StateText::getParameter(reader, parameter); !value.empty())
-            ofUser += std::string("  ") + parameter + " = " + value + "\n";
-    StateText::setParameter(reader, "Active Case Name", "");
-    StateText::setParameter(reader, "Current Case List", StringUtilities::vectorToString(names, ','));
-    ActionBuilder load("load");
-    if (!hasCases) // of a release that knew none
-        load.addParam("filename", StateText::getParameter(reader, fileParameter));
-    results.loadText_ = StateText::write({reader}) +
-                        "DATA READER:\n  Open in New View = false\n  Append Results = true\nEND\n" + load.getZAQ();
-    if (!ofUser.empty())
-        results.loadText_ += "DATA READER:\n" + ofUser + "END\n";
+    results.loadText_ = writeLoadText(reader, names, hasCases ? "" : StateText::getParameter(reader, fileParameter));
     return results;
 }
 

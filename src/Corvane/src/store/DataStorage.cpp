@@ -79,6 +79,14 @@ std::set<std::string> DataStorage::getLoadedDomainsForCase(const std::string& ca
     return cases_ ? cases_->getLoadedDomains(caseName) : std::set<std::string>();
 }
 
+Extents DataStorage::getExtents(const std::set<std::string>& domains) {
+    Extents whole;
+    for (const std::string& domain : domains)
+        if (const Geometry* mesh = getGeometry(domain))
+            whole.add(mesh->getExtents());
+    return whole;
+}
+
 // --- Variables
 
 Variable* DataStorage::getVariable(const std::string& name, const std::string& domain, bool isExpression) {

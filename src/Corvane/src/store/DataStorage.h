@@ -30,6 +30,7 @@ class DataStorage : public DataStorageBase {
     std::vector<Geometry*> getDomainBoundaryGeometries(const std::string& domain);
     std::set<std::string> getLoadedDomains() const { return getLoadedDomainsForCase(""); }
     std::set<std::string> getLoadedDomainsForCase(const std::string& caseName) const;
+    Extents getExtents(const std::set<std::string>& domains); // the box around their meshes
     // Moves the stored meshes of a case to where they are at its current timestep, with all regions on them.
     // `moved`: domains placed anew as a whole; `reread`: those whose vertices came from the file. No domains: all.
     void updateDomainVertices(const std::string& caseName, const std::set<std::string>& domains,

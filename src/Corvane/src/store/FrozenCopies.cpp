@@ -8,9 +8,9 @@
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
+#include <bit>
 #include <cstdio>
 #include <optional>
-#include <random>
 #include <sstream>
 
 namespace yol {
@@ -25,14 +25,6 @@ struct Copy {
 std::map<std::string, Copy>& all() {
     static auto& copies = *new std::map<std::string, Copy>; // outlives every object
     return copies;
-}
-
-// It may meet the keys of other sessions in a text that somebody hands on.
-std::string makeKey() {
-    static std::random_device random;
-    std::ostringstream key;
-    key << std::hex << (static_cast<uint64_t>(random()) << 32 | random());
-    return key.str();
 }
 
 // The numbers of one list of values; a vector has three at each place.
@@ -62,6 +54,47 @@ std::vector<Variable::Description> getLists(const Variable& variable) {
     return lists;
 }
 
+// The same copy has the same key in every run of the program: a recorded session names it when it brings one back.
+class KeyMaker {
+  public:
+    void add(const std::string& text) {
+        for (const char c : text)
+            add(static_cast<uint32_t>(c));
+        add(0u);
+    }
+    void add(std::span<const float> numbers) {
+        for (const float number : numbers)
+            add(std::bit_cast<uint32_t>(number));
+    }
+    void add(uint32_t item) {
+        hash_ = (hash_ ^ item) * 0xbf58476d1ce4e5b9u;
+        hash_ ^= hash_ >> 32;
+    }
+    std::string getKey() const {
+        std::ostringstream key;
+        key << std::hex << hash_;
+        return key.str();
+    }
+
+  private:
+    uint64_t hash_ = 0x9e3779b97f4a7c15u;
+};
+
+std::string makeKey(const std::string& source, const FrozenCopies::Values& values) {
+    KeyMaker key;
+    key.add(source);
+    for (const auto& [domain, variable] : values) {
+        key.add(domain);
+        for (const Variable::Description& list : getLists(*variable)) {
+            key.add(list.set);
+            key.add(static_cast<uint32_t>(list.type));
+            key.add(static_cast<uint32_t>(list.location));
+            key.add(getNumbers(*variable, list));
+        }
+    }
+    return key.getKey();
+}
+
 std::unique_ptr<Variable> makeVariable(bool isVector, const Variable::Description& first) {
     if (isVector)
         return std::make_unique<VectorVariable>(first.type, first.location);
@@ -71,7 +104,7 @@ std::unique_ptr<Variable> makeVariable(bool isVector, const Variable::Descriptio
 } // namespace
 
 std::string FrozenCopies::add(const std::string& source, Values values) {
-    const std::string key = makeKey();
+    const std::string key = makeKey(source, values);
     all()[key] = {source, std::move(values)};
     return key;
 }
@@ -79,6 +112,16 @@ std::string FrozenCopies::add(const std::string& source, Values values) {
 bool FrozenCopies::isCopyOf(const std::string& key, const std::string& source) {
     const auto copy = all().find(key);
     return copy != all().end() && copy->second.source == source;
+}
+
+bool FrozenCopies::isEmpty(const std::string& key) {
+    const auto copy = all().find(key);
+    return copy == all().end() || std::ranges::all_of(copy->second.values, [](const auto& entry) {
+               const Variable& variable = *entry.second;
+               return std::ranges::all_of(getLists(variable), [&](const Variable::Description& list) {
+                   return std::ranges::none_of(getNumbers(variable, list), isDefined);
+               });
+           });
 }
 
 std::unique_ptr<Variable> FrozenCopies::get(const std::string& key, const std::string& domain) {

@@ -14,11 +14,12 @@ class FrozenCopies {
 
     static std::string add(const std::string& source, Values values); // gives the key
     static bool isCopyOf(const std::string& key, const std::string& source);
+    static bool isEmpty(const std::string& key); // no value in any domain
     // They share the memory of the copy; null when it has none there.
     static std::unique_ptr<Variable> get(const std::string& key, const std::string& domain);
     static bool hasOwnInCopies(const std::string& key); // for moved copies of domains
 
-    // As text, for states. What is read gets a key of its own; no key for anything but such a text.
+    // As text, for states. What is read has the key that it had; no key for anything but such a text.
     static std::string write(const std::string& key);
     static std::string read(const std::string& text);
 

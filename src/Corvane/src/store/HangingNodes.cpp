@@ -13,7 +13,7 @@ namespace {
 using Place = SharedVertices::Place;
 using Side = trovdi::DIJoints::Side;
 
-// Calls this with the nodes of each face and its area.
+// Calls visit(nodes, area) for each face, where area() calculates it.
 template <class F>
 void forEachFace(const DomainGeometry& mesh, const std::vector<int>& faceSets, F visit) {
     std::vector<int> nodes;
@@ -26,7 +26,7 @@ void forEachFace(const DomainGeometry& mesh, const std::vector<int>& faceSets, F
             nodes.clear();
             for (const LocalNode node : element.getFace(side))
                 nodes.push_back(element.getVertex(node));
-            visit(nodes, element.getAreaVectorForFace(side, mesh.getVertices()).length());
+            visit(nodes, [&] { return element.getAreaVectorForFace(side, mesh.getVertices()).length(); });
         }
     }
 }
@@ -37,11 +37,10 @@ class Surface {
     Surface(const DomainGeometry& mesh, const std::vector<int>& faceSets)
         : vertices_(mesh.getVertices()), triangles_(ShapeType::Triangle, 0) {
         std::vector<std::array<int, 3>> all;
-        forEachFace(mesh, faceSets, [&](const std::vector<int>& nodes, float area) {
-            for (size_t i = 2; i < nodes.size(); ++i) {
+        forEachFace(mesh, faceSets, [&](const std::vector<int>& nodes, auto area) {
+            for (size_t i = 2; i < nodes.size(); ++i)
                 all.push_back({nodes[0], nodes[i - 1], nodes[i]});
-                areas_.push_back(area);
-            }
+            areas_.resize(all.size(), area());
         });
         triangles_.resize(all.size());
         for (size_t i = 0; i < all.size(); ++i)
@@ -91,12 +90,15 @@ class Surface {
 std::vector<std::pair<int, float>> findOpenNodes(const DomainGeometry& mesh, const std::vector<int>& faceSets,
                                                  const std::vector<bool>& isPaired) {
     std::map<int, std::pair<float, int>> areas;
-    forEachFace(mesh, faceSets, [&](const std::vector<int>& nodes, float area) {
-        for (const int node : nodes)
-            if (!isPaired[size_t(node)]) {
-                areas[node].first += area;
-                ++areas[node].second;
-            }
+    forEachFace(mesh, faceSets, [&](std::vector<int>& nodes, auto area) {
+        std::erase_if(nodes, [&](int node) { return isPaired[size_t(node)]; });
+        if (nodes.empty())
+            return;
+        const float size = area();
+        for (const int node : nodes) {
+            areas[node].first += size;
+            ++areas[node].second;
+        }
     });
     std::vector<std::pair<int, float>> nodes;
     for (const auto& [node, sum] : areas)

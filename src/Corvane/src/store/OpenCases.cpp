@@ -168,14 +168,50 @@ class VariableFiller {
     bool isTurned_; // with the domain: results hold vectors in the position in which it was computed
 };
 
-} // namespace
+// What a file has of a variable in a domain, by places.
+struct ReadValues {
+    int components;
+    trovdi::DIFieldData atVertices;
+    trovdi::DISetValues onFaces, inElements;
 
-void forgetLooseValues(trovdi::DIFieldData& field, const DomainGeometry& mesh) {
-    const auto components = static_cast<size_t>(field.components);
-    for (const size_t vertex : field.values.empty() ? std::vector<size_t>() : mesh.getLooseVertices())
-        for (size_t i = vertex * components; i < std::min((vertex + 1) * components, field.values.size()); ++i)
-            field.values[i] = UNDEFINED;
+    bool hasVertices() const { return !atVertices.undefined && !atVertices.values.empty(); }
+    bool hasElements() const {
+        return std::ranges::any_of(inElements.sets, [](const auto& set) { return !set.second.empty(); });
+    }
+};
+
+ReadValues readValues(const trovdi::DIVariableInfo& info, VarLocation locations, const std::string& domain,
+                      TROVDIImp& results) {
+    ReadValues read{.components = info.type, .atVertices = {}, .onFaces = {}, .inElements = {}};
+    if (includes(locations, VarLocation::Vertex)) {
+        read.atVertices = results.readVertexVariable(info.name, domain);
+        read.components = read.atVertices.components;
+    }
+    if (includes(locations, VarLocation::Face)) {
+        read.onFaces = results.readFaceVariable(info.name, domain);
+        read.components = read.onFaces.components;
+    }
+    if (includes(locations, VarLocation::Element)) {
+        read.inElements = results.readElementVariable(info.name, domain);
+        read.components = read.inElements.components;
+    }
+    return read;
 }
+
+// Tells what a user can do about it.
+[[noreturn]] void throwUnreadable(const std::string& variable, const TROVDIImp& results,
+                                  const trovdi::DIFailure& failure) {
+    if (failure.code == trovdi::errorCode::fileChanged)
+        throw data::error(UserMsg("Error reading variable %1:\n %2\n Load the file again to see its new results.")
+                              .arg(variable)
+                              .arg(failure.getText()));
+    const auto step = results.getTransientInfoMap().find(results.getCurrentTimestep());
+    const std::string file =
+        step == results.getTransientInfoMap().end() ? results.getFileName() : step->second.fileName;
+    throw data::error(UserMsg("Error reading variable %1:\n %2\n %3").arg(variable).arg(failure.getText()).arg(file));
+}
+
+} // namespace
 
 std::unique_ptr<Variable> OpenCases::loadVariable(const std::string& name, const std::string& domain, bool& undefined) {
     undefined = false;
@@ -187,62 +223,35 @@ std::unique_ptr<Variable> OpenCases::loadVariable(const std::string& name, const
     const auto locations = static_cast<VarLocation>(results->getVariableLocationFlags(name));
     if (info == results->getVariableInfoMap().end() || locations == VarLocation::Own)
         throw data::error(SystemMsg("Error reading variable %1: Undefined Location").arg(name));
-
-    const int timestep = results->getCurrentTimestep();
-    int components = info->second.type;
-    trovdi::DIFieldData vertexValues;
-    trovdi::DISetValues faceValues, elementValues;
+    ReadValues read;
     try {
-        if (includes(locations, VarLocation::Vertex)) {
-            vertexValues = results->readVertexVariable(name, domain);
-            components = vertexValues.components;
-            forgetLooseValues(vertexValues, *mesh);
-        }
-        if (includes(locations, VarLocation::Face)) {
-            faceValues = results->readFaceVariable(name, domain);
-            components = faceValues.components;
-        }
-        if (includes(locations, VarLocation::Element)) {
-            elementValues = results->readElementVariable(name, domain);
-            components = elementValues.components;
-        }
+        read = readValues(info->second, locations, domain, *results);
     } catch (const trovdi::DIFailure& failure) {
-        if (failure.code == trovdi::errorCode::fileChanged)
-            throw data::error(UserMsg("Error reading variable %1:\n %2\n Load the file again to see its new results.")
-                                  .arg(name)
-                                  .arg(failure.getText()));
-        const auto step = results->getTransientInfoMap().find(timestep);
-        const std::string file =
-            step == results->getTransientInfoMap().end() ? results->getFileName() : step->second.fileName;
-        throw data::error(UserMsg("Error reading variable %1:\n %2\n %3").arg(name).arg(failure.getText()).arg(file));
+        throwUnreadable(name, *results, failure);
     }
+    forgetLooseValues(read.atVertices, *mesh);
 
     // A field may stand at the vertices of some domains and in the elements of others.
-    const bool isAtVertices = !vertexValues.undefined && !vertexValues.values.empty();
-    const bool isInElements =
-        std::ranges::any_of(elementValues.sets, [](const auto& set) { return !set.second.empty(); });
-    const VarLocation location = isInElements || (!isAtVertices && includes(locations, VarLocation::Element))
-                                     ? VarLocation::Element
-                                 : includes(locations, VarLocation::Face) ? VarLocation::Face
-                                                                          : VarLocation::Vertex;
+    const VarLocation location =
+        read.hasElements() || (!read.hasVertices() && includes(locations, VarLocation::Element)) ? VarLocation::Element
+        : includes(locations, VarLocation::Face)                                                 ? VarLocation::Face
+                                                                                                 : VarLocation::Vertex;
     std::unique_ptr<Variable> variable;
-    if (components == 1)
+    if (read.components == 1)
         variable = std::make_unique<ScalarVariable>(VarType::Current, location);
     else
         variable = std::make_unique<VectorVariable>(VarType::Current, location);
+    undefined = includes(locations, VarLocation::Vertex) && !read.hasVertices() && !read.hasElements();
     VariableFiller filler(domain, *variable, info->second.group.find("/Fourier Coefficients") == std::string::npos);
-    filler.fillSets(faceValues.sets, VarLocation::Face);
-    filler.fillSets(elementValues.sets, VarLocation::Element);
-    if (includes(locations, VarLocation::Vertex)) {
-        undefined = !isAtVertices && !isInElements;
-        if (isAtVertices)
-            filler.fill(std::move(vertexValues.values), VarLocation::Vertex, "All");
-        else if (undefined)
-            variable->makeUndef(VarType::Conservative, mesh->getVertices().size());
-    }
+    filler.fillSets(read.onFaces.sets, VarLocation::Face);
+    filler.fillSets(read.inElements.sets, VarLocation::Element);
+    if (read.hasVertices())
+        filler.fill(std::move(read.atVertices.values), VarLocation::Vertex, "All");
+    else if (undefined)
+        variable->makeUndef(VarType::Conservative, mesh->getVertices().size());
     variable->setDomain(domain);
     variable->setName(name);
-    variable->setTimestep(timestep);
+    variable->setTimestep(results->getCurrentTimestep());
     return variable;
 }
 

@@ -1,7 +1,7 @@
 #include "Corvane/src/store/SharedNodes.h"
 
 #include "Corvane/src/store/StationaryFrame.h"
-#include "yol/DataHandling/WeightedMean.h"
+#include "yol/DataHandling/WeightedSum.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/PointNumbers.h"
 #include "yol/Utilities/parallelFor.h"
@@ -227,21 +227,21 @@ std::shared_ptr<const SharedNodes> SharedNodes::find(const std::vector<const Dom
 void SharedNodes::unite(const std::vector<Values>& ofMeshes) const {
     parallelFor(size(), 1 << 12, [&](size_t begin, size_t end) {
         for (size_t group = begin; group < end; ++group) {
-            WeightedMean mean;
+            WeightedSumD sum;
             const auto add = [&](const Triplet& value) {
                 if (!value.isUndefined())
-                    mean.add(TripletD(value));
+                    sum += {TripletD(value), 1};
             };
             for (const auto& [mesh, node] : (*this)[group])
                 if (ofMeshes[mesh].given)
                     add((*ofMeshes[mesh].given)[node]);
-            if (mean.weight == 0)
+            if (sum.weight == 0)
                 for (const auto& [mesh, node] : (*this)[group])
                     if (ofMeshes[mesh].made)
                         add((*ofMeshes[mesh].made)[node]);
             for (const auto& [mesh, node] : (*this)[group])
-                if (ofMeshes[mesh].made && mean.weight > 0)
-                    (*ofMeshes[mesh].made)[node] = mean.get();
+                if (ofMeshes[mesh].made && sum.weight > 0)
+                    (*ofMeshes[mesh].made)[node] = sum.mean();
         }
     });
 }

@@ -1,7 +1,7 @@
 #include "Corvane/src/structure/ElementCorners.h"
 
 #include "Corvane/src/regions/RegionBuilder.h"
-#include "yol/DataHandling/WeightedMean.h"
+#include "yol/DataHandling/WeightedSum.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Utilities/parallelFor.h"
@@ -240,15 +240,15 @@ TripletYOLVector ElementCorners::map(const std::function<TripletYOLVector(Geomet
     for (size_t element = 0; element < isOnBoundary_.size(); ++element) {
         const auto corners = std::span(values.data(), values.size())
                                  .subspan(firstCorners_[element], firstCorners_[element + 1] - firstCorners_[element]);
-        WeightedMean mean;
+        WeightedSumD sum;
         for (const Triplet& value : corners)
             if (!value.isUndefined())
-                mean.add(TripletD(value));
+                sum += {TripletD(value), 1};
         for (Triplet& value : corners)
             if (!isOnBoundary_[element])
                 value = Triplet::undefined();
             else if (value.isUndefined())
-                value = mean.get();
+                value = sum.mean();
     }
     return values;
 }

@@ -4,7 +4,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/structure/VorynGeometry.h"
 #include "Corvane/src/variables/GeomVariableUtils.h"
-#include "yol/DataHandling/WeightedMean.h"
+#include "yol/DataHandling/WeightedSum.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
@@ -72,13 +72,13 @@ void forEachCorner(const Geometry& surface, Visit visit, End end) {
 
 // At the nodes. part(stress, normal) is the part of it that counts.
 template <class Part>
-std::vector<WeightedMean> addUpStresses(const VorynGeometry& surface, const TripletYOLVector& stresses, Part part) {
-    std::vector<WeightedMean> loads(surface.getVertices().size());
+std::vector<WeightedSumD> addUpStresses(const VorynGeometry& surface, const TripletYOLVector& stresses, Part part) {
+    std::vector<WeightedSumD> loads(surface.getVertices().size());
     forEachCorner(
         surface,
         [&](size_t node, double area, const TripletD& normal, size_t corner) {
             if (!stresses[corner].isUndefined())
-                loads[node].add(part(TripletD(stresses[corner]), normal), area);
+                loads[node] += {part(TripletD(stresses[corner]), normal), area};
         },
         [](size_t) {});
     return loads;
@@ -94,9 +94,9 @@ void forLooseNodes(const VorynGeometry& surface, const TripletYOLVector& stresse
 
 template <class Part>
 TripletYOLVector calculateAtNodes(const VorynGeometry& surface, const TripletYOLVector& stresses, Part part) {
-    const std::vector<WeightedMean> loads = addUpStresses(surface, stresses, part);
+    const std::vector<WeightedSumD> loads = addUpStresses(surface, stresses, part);
     TripletYOLVector values(loads.size());
-    std::ranges::transform(loads, values.begin(), &WeightedMean::get);
+    std::ranges::transform(loads, values.begin(), &WeightedSumD::mean);
     return values;
 }
 
@@ -235,23 +235,23 @@ std::span<const WallLoad> getWallLoads() {
 TripletYOLVector calculateElementStresses(VorynGeometry& surface) {
     const TripletYOLVector atCorners = mapStress(surface, "Force");
     TripletYOLVector stresses(static_cast<size_t>(surface.getNumFaces()));
-    WeightedMean load;
+    WeightedSumD load;
     forEachCorner(
         surface,
         [&](size_t, double area, const TripletD&, size_t corner) {
             if (!atCorners[corner].isUndefined())
-                load.add(TripletD(atCorners[corner]), area);
+                load += {TripletD(atCorners[corner]), area};
         },
-        [&](size_t element) { stresses[element] = std::exchange(load, {}).get(); });
+        [&](size_t element) { stresses[element] = std::exchange(load, {}).mean(); });
     return stresses;
 }
 
 std::unique_ptr<Variable> calculateForce(VorynGeometry& surface, const std::string& name) {
     const TripletYOLVector stresses = mapStress(surface, name);
-    const std::vector<WeightedMean> loads =
+    const std::vector<WeightedSumD> loads =
         addUpStresses(surface, stresses, [](const TripletD& stress, const TripletD&) { return stress; });
     TripletYOLVector forces(loads.size());
-    std::ranges::transform(loads, forces.begin(), [](const WeightedMean& load) {
+    std::ranges::transform(loads, forces.begin(), [](const WeightedSumD& load) {
         return load.weight > 0 ? Triplet(load.sum) : Triplet::undefined();
     });
     forLooseNodes(surface, stresses, [&](size_t node, const Triplet& stress) { forces[node] = stress * 0.0f; });

@@ -2,7 +2,7 @@
 
 #include "Corvane/src/turbo/CTransformDB.h"
 #include "Corvane/src/turbo/TurboGeometry.h"
-#include "yol/DataHandling/WeightedMean.h"
+#include "yol/DataHandling/WeightedSum.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
@@ -77,14 +77,14 @@ struct Corner {
     }
 };
 
-void addTriangle(const Corner& a, const Corner& b, const Corner& c, WeightedMean& sum) {
+void addTriangle(const Corner& a, const Corner& b, const Corner& c, WeightedSumD& sum) {
     const double third = (b.point - a.point).cross(c.point - a.point).length() / 6;
     for (const Corner* corner : {&a, &b, &c})
-        sum.add(corner->value, third * corner->density);
+        sum += {corner->value, third * corner->density};
 }
 
 // The part of a triangle between two spans.
-void addBand(const std::array<Corner, 3>& triangle, double low, double high, WeightedMean& sum) {
+void addBand(const std::array<Corner, 3>& triangle, double low, double high, WeightedSumD& sum) {
     std::array<Corner, 9> polygon;
     size_t size = 0;
     for (size_t k = 0; k < 3; ++k) {
@@ -100,7 +100,7 @@ void addBand(const std::array<Corner, 3>& triangle, double low, double high, Wei
 }
 
 void addToBands(const std::array<Corner, 3>& triangle, const std::vector<float>& levels,
-                std::vector<WeightedMean>& sums) {
+                std::vector<WeightedSumD>& sums) {
     if (levels.empty())
         return addTriangle(triangle[0], triangle[1], triangle[2], sums[0]);
     const auto [low, high] = std::minmax({triangle[0].span, triangle[1].span, triangle[2].span});
@@ -135,7 +135,7 @@ std::vector<float> findDensities(Geometry& faces, Weight weight) {
 
 // All bands in one pass over the faces. Without values, only the weights are added up.
 void integrate(Geometry& faces, const std::vector<float>& levels, Weight weight, const std::string& variable,
-               std::vector<WeightedMean>& sums) {
+               std::vector<WeightedSumD>& sums) {
     const std::vector<float> densities = findDensities(faces, weight);
     const FloatYOLVectorConcrete spans(getScalar(faces, "Span Normalized"));
     std::optional<CylindricalValues> values;
@@ -164,10 +164,10 @@ Names getCopies(const std::string& domain) {
     return SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths({domain}, false);
 }
 
-void spread(const std::vector<WeightedMean>& bands, const AveragingStation& station, TripletYOLVector& averages) {
+void spread(const std::vector<WeightedSumD>& bands, const AveragingStation& station, TripletYOLVector& averages) {
     Triplet* const points = averages.data() + station.firstVertex;
     for (size_t k = 0; k < bands.size(); ++k) {
-        const Triplet band = bands[k].get();
+        const Triplet band = bands[k].mean();
         if (station.points == AveragingStation::Points::inBands || k == 0)
             points[k] = band;
         else if (!band.isUndefined() && !points[k].isUndefined())
@@ -199,12 +199,12 @@ std::string AverageName::toString() const {
 
 std::vector<double> measureBands(const TurboCut& cut, const std::vector<float>& levels, const std::string& domain,
                                  bool isMassFlow) {
-    std::vector<WeightedMean> sums(levels.size() - 1);
+    std::vector<WeightedSumD> sums(levels.size() - 1);
     for (const std::string& path : getCopies(domain))
         if (const GeometryAutoPtr faces = cutForBands(cut, path); faces->getNumFaces() > 0)
             integrate(*faces, levels, isMassFlow ? Weight::massFlow : Weight::area, "", sums);
     std::vector<double> amounts;
-    for (const WeightedMean& sum : sums)
+    for (const WeightedSumD& sum : sums)
         amounts.push_back(sum.weight);
     return amounts;
 }
@@ -217,7 +217,7 @@ std::unique_ptr<Variable> averageByStations(const AverageName& name, const std::
     TripletYOLVector averages(points.getVertices().size(), Triplet::undefined());
     bool isVector = false;
     for (const AveragingStation& station : stations) {
-        std::vector<WeightedMean> sums(std::max<size_t>(station.levels.size(), 2) - 1);
+        std::vector<WeightedSumD> sums(std::max<size_t>(station.levels.size(), 2) - 1);
         for (const std::string& path : getCopies(points.getDomain())) {
             const GeometryAutoPtr faces = cutForBands(station.cut, path);
             if (faces->getNumFaces() == 0)
@@ -267,11 +267,11 @@ std::unique_ptr<Variable> CircumferentialLines::average(const std::string& name,
     TripletYOLVector averages(points.getVertices().size());
     parallelFor(averages.size(), 1 << 10, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
-            WeightedMean sum;
+            WeightedSumD sum;
             for (size_t k = i * count_; k < (i + 1) * count_; ++k)
                 if (const Triplet value = values[k]; !value.isUndefined() && places.getDomainNumber(k) >= 0)
-                    sum.add(TripletD(value), 1);
-            averages[i] = sum.get();
+                    sum += {TripletD(value), 1};
+            averages[i] = sum.mean();
         }
     });
     return toVariable(std::move(averages), variable->isVector(), points);

@@ -216,7 +216,15 @@ void VariableZAQObject::copyFrozen() {
             UserMsg("Variable '%1' cannot be a copy of the scalar '%2', because it is a vector.")
                 .arg(getName())
                 .arg(source));
-    setValue("Copied Values", DataStorage::instance()->freezeVariable(source));
+    static const std::set<std::string> ofShape = {"Area", "Length", "Normal", "Normal X", "Normal Y", "Normal Z"};
+    const std::string key = DataStorage::instance()->freezeVariable(source);
+    if (!DataStorage::instance()->getLoadedDomains().empty() &&
+        (ofShape.contains(source) || FrozenCopies::isEmpty(key)))
+        throw refusal<data::invalid>(UserMsg("Variable '%1' cannot be a copy of '%2', which has values on surfaces and "
+                                             "lines only: each gets its own when it is asked.")
+                                         .arg(getName())
+                                         .arg(source));
+    setValue("Copied Values", key);
     for (const char* parameter :
          {"Has Hybrid Values", "Variable Dimensions", "User Units", "Base Units", "Boundary Only", "Quantity Type",
           "Is Temperature Difference", "Related Object", "Variable Location"})

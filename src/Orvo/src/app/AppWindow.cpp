@@ -245,8 +245,11 @@ void AppWindow::provideCommands() {
 // The forms in them need as many letters as before; the views keep most of the window.
 void AppWindow::resizePanels(double factor) {
     const int width = splitter_->sizes()[0], whole = splitter_->width();
-    const int wanted = std::min(static_cast<int>(width * factor), std::max(width, whole * 2 / 5));
-    splitter_->setSizes({wanted, whole - wanted});
+    // A font for which there was too little room must not narrow them for the next one.
+    wantedPanels_ = factor * (width == givenPanels_ ? wantedPanels_ : width);
+    givenPanels_ = std::min(static_cast<int>(std::lround(wantedPanels_)), std::max(width, whole * 2 / 5));
+    splitter_->setSizes({givenPanels_, whole - givenPanels_});
+    givenPanels_ = splitter_->sizes()[0];
 }
 
 void AppWindow::openStartFiles() {

@@ -91,5 +91,7 @@ class AppWindow : public MainWindowIF {
     QSplitter* splitter_;
     WorkspaceContainer *panels_, *views_;
     ViewerWindow* viewer_ = nullptr;
+    int givenPanels_ = 0; // their width since the last change of the font, and what they would have liked
+    double wantedPanels_ = 0;
     bool isUpdatePending_ = false, hasFinished_ = false;
 };

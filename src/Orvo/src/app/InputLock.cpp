@@ -3,14 +3,21 @@
 #include "Orvo/src/base/ConfigStore.h"
 #include "yol/GuiApplication/HelpServer.h"
 #include "yol/GuiApplication/HighlightManager.h"
+#include "yol/GuiWidgets/ZAQObjectEditor.h"
 
 #include <QAbstractButton>
+#include <QAbstractItemView>
+#include <QComboBox>
 #include <QKeyEvent>
+#include <QMenuBar>
 #include <QScopedValueRollback>
+#include <QTabBar>
 
 namespace {
 
 constexpr int dialogMilliseconds = 50;
+// Who clicks later than this has seen that the program works, and only tries whether it answers again.
+constexpr int longWorkMilliseconds = 5000;
 
 bool isPress(QEvent::Type type) {
     return type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick;
@@ -49,22 +56,76 @@ bool takesText(const QWidget* widget) {
             widget->parentWidget()->testAttribute(Qt::WA_InputMethodEnabled));
 }
 
+// The list under a field. Those of choices have a frame around them.
+bool isListOfCompletions(const QWidget* widget) {
+    return widget && widget->windowType() == Qt::Popup && widget->inherits("QAbstractItemView");
+}
+
+// What a button acts on, where that can change: the object in the editor around it, or what is selected beside it.
+QStringList findSubject(const QWidget* button) {
+    QStringList selected;
+    for (const QWidget* outer = button; selected.isEmpty() && outer && !outer->isWindow();
+         outer = outer->parentWidget()) {
+        if (const auto* editor = qobject_cast<const ZAQObjectEditor*>(outer))
+            return {editor->getPath()};
+        for (const QAbstractItemView* view : outer->findChildren<QAbstractItemView*>())
+            if (view->isVisible() && view->selectionModel())
+                for (const QModelIndex& index : view->selectionModel()->selectedIndexes())
+                    selected << index.data().toString();
+    }
+    return selected;
+}
+
+// The item of a tree or list, by its name and those around it. A double click does more than the two clicks.
+QStringList findItem(const QAbstractItemView& view, QPoint place, QEvent::Type type) {
+    QStringList names;
+    for (QModelIndex index = view.indexAt(place); index.isValid(); index = index.parent())
+        names << index.data().toString() + QString::number(type);
+    return names;
+}
+
+// What a click there means; nothing where clicks don't wait, such as beside the items of a tree.
+QStringList findAim(const QWidget* widget, const QMouseEvent& press) {
+    const QPoint place = press.position().toPoint();
+    if (press.button() != Qt::LeftButton)
+        return {};
+    const auto textOf = [](const QAction* action) { return action ? QStringList(action->text()) : QStringList(); };
+    if (const auto* button = qobject_cast<const QAbstractButton*>(widget))
+        return QStringList{button->text(), button->toolTip()} + findSubject(button);
+    if (const auto* bar = qobject_cast<const QMenuBar*>(widget))
+        return textOf(bar->actionAt(place));
+    if (const auto* menu = qobject_cast<const QMenu*>(widget))
+        return textOf(menu->actionAt(place));
+    if (const auto* view = qobject_cast<const QAbstractItemView*>(widget->parentWidget()))
+        return findItem(*view, place, press.type());
+    if (const auto* tabs = qobject_cast<const QTabBar*>(widget); tabs && tabs->tabAt(place) >= 0)
+        return {tabs->tabText(tabs->tabAt(place))};
+    return widget->inherits("QComboBox") ? findSubject(widget) << "choices" : QStringList();
+}
+
+void giveFocusByClick(QWidget* widget) {
+    while (widget && !(widget->focusPolicy() & Qt::ClickFocus))
+        widget = widget->isWindow() ? nullptr : widget->parentWidget();
+    if (widget)
+        widget->setFocus(Qt::MouseFocusReason);
+}
+
 } // namespace
 
 InputLock::InputLock(std::function<void()> interrupt) : interrupt_(std::move(interrupt)) {
     qApp->installEventFilter(this);
     timer_.setSingleShot(true);
     timer_.callOnTimeout([this] { handOver(); });
-    connect(ConfigStore::instance(), &ConfigStore::processingModeChanged, &timer_, [this](bool isOn) {
-        if (!isOn)
-            timer_.start(0);
-    });
+    connect(ConfigStore::instance(), &ConfigStore::processingModeChanged, &timer_,
+            [this](bool isOn) { isOn ? work_.start() : timer_.start(0); });
 }
 
 bool InputLock::eventFilter(QObject* watched, QEvent* event) {
     auto* widget = qobject_cast<QWidget*>(watched);
     if (isLeaving(widget, event))
         return true;
+    if (event->type() == QEvent::Show && widget && isOpenedByClick(*widget))
+        held_.clear(); // it takes all further input, and this wasn't meant for it
     // Input goes to a QWindow first, and from there to the widget that it is meant for.
     if (!isInput(event->type()) || watched->isWindowType() || event == sent_)
         return false;
@@ -81,6 +142,8 @@ bool InputLock::eventFilter(QObject* watched, QEvent* event) {
         return true;
     if (event->type() == QEvent::MouseButtonPress)
         HighlightManager::instance()->buttonPressed(watched);
+    if (isPress(event->type()) && isListOfCompletions(widget))
+        clickBeside(*widget, *static_cast<QMouseEvent*>(event));
     return false;
 }
 
@@ -92,6 +155,11 @@ bool InputLock::isLeaving(QWidget* widget, const QEvent* event) {
         return false;
     left_ = widget;
     return true;
+}
+
+bool InputLock::isOpenedByClick(const QWidget& widget) const {
+    return sent_ && (isPress(sent_->type()) || sent_->type() == QEvent::MouseButtonRelease) &&
+           (widget.isModal() || widget.windowType() == Qt::Popup);
 }
 
 void InputLock::settleFocus(bool stays) {
@@ -108,14 +176,16 @@ void InputLock::settleFocus(bool stays) {
 bool InputLock::isKeptOut(QWidget* widget, QEvent* event) {
     if (widget && isMessage(widget->window()))
         return false;
-    if (isKey(event, Qt::Key_Escape))
+    if (isKey(event, Qt::Key_Escape)) {
+        forgetClicks();
         interrupt_();
-    else if (isKey(event, Qt::CTRL | Qt::Key_C))
+    } else if (isKey(event, Qt::CTRL | Qt::Key_C)) {
         ConfigStore::instance()->exitProcessingMode();
-    else if (widget && isActive(widget))
+    } else if (widget && isActive(widget)) {
         return false;
-    else if (widget)
+    } else if (widget) {
         hold(widget, event);
+    }
     return true;
 }
 
@@ -127,11 +197,14 @@ bool InputLock::isActive(const QWidget* widget) const {
 
 // ---- Typing ahead
 
-// False for what is no part of the typing, such as a click on a tree.
+// False for what isn't kept, such as a click on a free place and what is typed after it.
 bool InputLock::hold(QWidget* widget, const QEvent* event) {
     const bool isClick = isPress(event->type());
+    QStringList aim;
     if (isClick) {
-        isElsewhere_ = !takesText(widget) && (held_.empty() || !qobject_cast<QAbstractButton*>(widget));
+        if (!takesText(widget) && (!held_.empty() || work_.elapsed() < longWorkMilliseconds))
+            aim = findAim(widget, *static_cast<const QMouseEvent*>(event));
+        isElsewhere_ = !takesText(widget) && aim.isEmpty();
     } else if (isTyping(event->type())) {
         widget = typedInto(widget);
         if (held_.empty() && !takesText(widget))
@@ -141,11 +214,34 @@ bool InputLock::hold(QWidget* widget, const QEvent* event) {
     }
     if (isElsewhere_)
         return false;
+    if (!aim.isEmpty() && !held_.empty() && held_.back().widget == widget && held_.back().aim == aim)
+        return true; // the same again, out of impatience
     QWidget* focus = isClick ? QApplication::focusWidget() : widget;
     const bool isSameFocus = !held_.empty() && focus == focus_;
     focus_ = focus;
-    held_.push_back({isClick || !isSameFocus ? widget : nullptr, std::unique_ptr<QEvent>(event->clone())});
+    held_.push_back({isClick || !isSameFocus ? widget : nullptr, std::unique_ptr<QEvent>(event->clone()), aim});
+    if (event->isInputEvent()) // or its commands would count as a part of the step before
+        static_cast<QInputEvent*>(held_.back().event.get())->setTimestamp(0);
     return true;
+}
+
+// Who stops the work doesn't want what he has pressed since, either.
+void InputLock::forgetClicks() {
+    std::erase_if(held_, [](const HeldInput& input) { return !input.aim.isEmpty(); });
+}
+
+// The window system keeps the click to itself.
+void InputLock::clickBeside(const QWidget& completions, const QMouseEvent& press) {
+    const QPointF place = press.globalPosition();
+    QWidget* below = QApplication::widgetAt(place.toPoint());
+    if (completions.rect().contains(press.position().toPoint()) || !below || !completions.focusProxy() ||
+        below->window() != completions.focusProxy()->window())
+        return;
+    held_.push_back({below,
+                     std::make_unique<QMouseEvent>(press.type(), below->mapFromGlobal(place), place, press.button(),
+                                                   press.buttons(), press.modifiers()),
+                     {}});
+    timer_.start(0);
 }
 
 bool InputLock::isBehindDialog() const {
@@ -164,6 +260,9 @@ void InputLock::handOver() {
         held_.pop_front();
         if (next.widget)
             target_ = next.widget;
+        if (target_ && !next.aim.isEmpty() &&
+            findAim(target_, *static_cast<QMouseEvent*>(next.event.get())) != next.aim)
+            target_ = nullptr; // something else is there now
         if (target_ && target_->isVisible() && target_->isEnabled())
             send(*target_, *next.event);
     }
@@ -183,7 +282,7 @@ void InputLock::send(QWidget& widget, QEvent& event) {
         const auto& press = static_cast<const QMouseEvent&>(event);
         QMouseEvent release(QEvent::MouseButtonRelease, press.position(), press.globalPosition(), press.button(),
                             Qt::NoButton, press.modifiers());
-        widget.setFocus(Qt::MouseFocusReason);
+        giveFocusByClick(&widget);
         deliver(event);
         deliver(release);
     }

@@ -3,6 +3,8 @@
 #include <deque>
 #include <functional>
 #include <memory>
+#include <QElapsedTimer>
+#include <QMouseEvent>
 #include <QPointer>
 #include <QTimer>
 
@@ -10,8 +12,11 @@
 // shortcuts from everything but message boxes, the 3-D view and the widgets that are kept active; Escape then
 // interrupts, and Ctrl+C lifts the lock. At any time, F1 brings help.
 //
-// What is typed into a field meanwhile isn't lost: the field gets it afterwards, key by key, with the clicks on other
-// fields and on buttons that came in between.
+// What is typed into a field meanwhile isn't lost: the field gets it afterwards, key by key, with the clicks that came
+// in between. Clicks on buttons, menus and items wait as well, and are carried out if they still mean what the user
+// saw.
+//
+// A click beside a list of completions, which opens by itself, closes it and does what it was meant for.
 class InputLock : public QObject {
   public:
     explicit InputLock(std::function<void()> interrupt);
@@ -21,15 +26,19 @@ class InputLock : public QObject {
     struct HeldInput {
         QPointer<QWidget> widget; // none for a key that goes where the last input has led
         std::unique_ptr<QEvent> event;
+        QStringList aim; // of a click on a button and its like
     };
 
     bool eventFilter(QObject* watched, QEvent* event) override;
     bool isLeaving(QWidget* widget, const QEvent* event);
+    bool isOpenedByClick(const QWidget& widget) const;
     void settleFocus(bool stays);
     bool isKeptOut(QWidget* widget, QEvent* event);
     bool isActive(const QWidget* widget) const;
     bool hold(QWidget* widget, const QEvent* event);
     bool isBehindDialog() const;
+    void forgetClicks();
+    void clickBeside(const QWidget& completions, const QMouseEvent& press);
     void handOver();
     void send(QWidget& widget, QEvent& event);
 
@@ -42,4 +51,5 @@ class InputLock : public QObject {
     const QEvent* sent_ = nullptr;     // just now, by this class
     bool isElsewhere_ = false;         // the last click met something that takes no part in the typing
     QTimer timer_;
+    QElapsedTimer work_;
 };

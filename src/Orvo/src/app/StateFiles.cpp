@@ -100,8 +100,10 @@ bool StateFiles::read(const QString& file, bool overwrite, bool withResults, boo
         return false;
     lastLoaded_ = file;
     RecentFiles::states().add(file);
-    if (isWhole)
+    if (isWhole) {
+        window_.offer("resumeTurbo");
         engine().setZAQSentToEngineFlag(false);
+    }
     return true;
 }
 
@@ -119,8 +121,10 @@ bool StateFiles::saveAs() {
     if (file.isEmpty() || !saveTo(file))
         return false;
     if (engine().doesObjectExist("/ANIMATION") &&
-        MessageHandler::ask(QUserMsg("Warning"), QUserMsg("Would you like to save Animation State?"),
-                            {QUserMsg("Yes"), QUserMsg("No")}, QMessageBox::Warning) == 0)
+        MessageHandler::ask(
+            QUserMsg("Warning"),
+            QUserMsg("Would you like to save Animation State?\nThe keyframes go into a file of their own."),
+            {QUserMsg("Yes"), QUserMsg("No")}, QMessageBox::Warning) == 0)
         window_.run("saveAnimationAs");
     return true;
 }
@@ -209,8 +213,10 @@ bool StateFiles::offerRecovery() {
                                         .addParam("filename", autoSaveFile_)
                                         .addParam("mode", "overwrite")
                                         .addParam("load", "true")
-                                        .getZAQ()))
+                                        .getZAQ())) {
+        window_.offer("resumeTurbo");
         return true;
+    }
     const QString kept = putAutoSaveAside();
     if (isWanted)
         Q_EMIT engine().error(

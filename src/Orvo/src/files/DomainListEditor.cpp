@@ -34,6 +34,8 @@ std::optional<QString> DomainListEditor::ask(QWidget* parent, const QString& fil
     DialogWindow window(parent, QUserMsg("Domain Selector"));
     window.setWidget(editor);
     window.setHelpButtonVisible(false);
+    connect(editor->list_, &QListWidget::itemSelectionChanged, &window,
+            [&] { window.enableOkButton(!editor->selectedDomains().isEmpty()); });
     if (yol::gui::runModal(window) != QDialog::Accepted)
         return {};
     preferences().setPrefValue("Show Domain Selector", !editor->dontShowAgain_->isChecked());

@@ -44,6 +44,8 @@ void ObjectEditController::editObject(const QString& path, bool isNew) {
     ObjectEditControllerBase::editObject(path, isNew);
     if (getEditor() && path == getActiveObject()) // after a part of it, such as a series, the whole again
         getEditor()->setSubObjSelected(path);
+    if (isDrawn(getTypeFromPath(getActiveObject()).toStdString()))
+        mainWindow().showPage("3D Viewer");
 }
 
 QString ObjectEditController::getObjectForEdit(const QString& path) {

@@ -1,6 +1,7 @@
 #include "Orvo/src/reports/PublishReportDialog.h"
 
 #include "Orvo/src/base/ConfigStore.h"
+#include "Orvo/src/base/MainWindowIF.h"
 #include "Orvo/src/base/Names.h"
 #include "Orvo/src/reports/ReportEditors.h"
 #include "yol/GuiApplication/FileSelectionDialogBase.h"
@@ -10,6 +11,9 @@
 #include "yol/GuiWidgets/FormBuilder.h"
 #include "yol/GuiWidgets/TextWidgets.h"
 #include "yol/GuiWidgets/ZAQObjectEditor.h"
+
+#include <QStatusBar>
+#include <QTimer>
 
 namespace {
 
@@ -96,7 +100,12 @@ class PublishReportDialog : public ZAQObjectEditor {
     void applyState() override {
         ViewerWindow::instance()->updateBBoxSelection({});
         ViewerWindow::instance()->updateTemporaryVisibleItems({});
-        engine().setParameters({{getPath(), getState().value({})}}, {}, ">report save");
+        const QString text = EngineInterface::makeZAQ({{getPath(), getState().value({})}}, {}, ">report save");
+        const QString file = writtenPath(getValue(pathName), getValue(formatName));
+        QTimer::singleShot(0, &mainWindow(), [text, file] { // once the dialog is closed
+            if (engine().runZAQ(text))
+                mainWindow().statusBar()->showMessage(QUserMsg("The report was saved as %1").arg(file));
+        });
     }
     using ZAQObjectEditor::applyState;
 };

@@ -138,13 +138,15 @@ void TableView::followDefaultCase() {
 }
 
 void TableView::updatePanels() {
-    if (path_.isEmpty())
-        return;
-    if (!engine().doesObjectExist(path_))
-        return editTable({});
     isStale_ = !isVisible();
     if (isStale_)
         return;
+    if (path_.isEmpty() || !engine().doesObjectExist(path_)) {
+        const QStringVector others = engine().getObjectPathsByType("TABLE");
+        if (!path_.isEmpty() || !others.empty())
+            editTable(others.empty() ? QString() : others.back());
+        return;
+    }
     followDefaultCase();
     table_->loadTableObject(path_);
 }

@@ -9,7 +9,8 @@ class FreeFormatTable;
 class QLabel;
 class QToolBar;
 
-// The page "Table Viewer": one table at a time, with its tools. Its cells follow the engine while they are in sight.
+// The page "Table Viewer": one table at a time, with its tools; the newest, until the user opens another. Its cells
+// follow the engine while they are in sight.
 class TableView : public ObjectWorkspace, private yol::IExpressionPopupEditor {
     Q_OBJECT
   public:

@@ -11,6 +11,7 @@ void plugInTurbo(MainWindowIF& window) {
         mainWindow().showPage("Turbo");
         workspace->editPlot(getTurboPlotKind(path));
     });
+    window.provide("resumeTurbo", [workspace](const QString&) { workspace->resumeState(); });
     QObject::connect(&window, &MainWindowIF::pageChanged, workspace, [workspace] {
         workspace->activateWorkspace(mainWindow().currentPage(MainWindowIF::panels) == "Turbo");
     });

@@ -28,6 +28,13 @@ void TurboMacroText::show(const QString& view, const QStringList& paths, bool ar
         visibility_[{areShown, view}] += there;
 }
 
+void TurboMacroText::showAlike(const QString& view, const QStringList& others) {
+    for (const bool areShown : {false, true})
+        if (const auto paths = visibility_.find({areShown, view}); paths != visibility_.end())
+            for (const QString& other : others)
+                visibility_[{areShown, other}] = paths->second;
+}
+
 void TurboMacroText::centre(const QString& view) {
     centred_ = QStringUtils::getNameFromPath(view);
 }

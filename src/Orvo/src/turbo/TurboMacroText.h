@@ -15,7 +15,8 @@ class TurboMacroText {
     // These two leave out objects that neither exist nor were set in this text.
     void remove(const QStringList& paths);
     void show(const QString& view, const QStringList& paths, bool areShown = true); // after all the rest
-    void centre(const QString& view);                                               // then this, if it is on screen
+    void showAlike(const QString& view, const QStringList& others); // what is shown and hidden in it so far
+    void centre(const QString& view);                               // then this, if it is on screen
 
     void send();
     bool run(); // waits; false when the engine has refused something

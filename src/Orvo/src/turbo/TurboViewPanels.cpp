@@ -118,6 +118,21 @@ QString bladeToBladePlotOf(const QString& type) {
     return bladeToBladePlots.contains(type) ? bladeToBladePlots.at(type) : bladeToBladeSurface;
 }
 
+// The figures of a view that show its plot itself, no copies of it: they follow the page.
+QStringList findFollowers(const QString& view, const QString& plotKind) {
+    const auto isOfPlot = [&plotKind](const QString& path) { return getTurboPlotKind(path) == plotKind; };
+    const QString transform = engine().getObjectParamValueByPath(view, "Coord Transform");
+    QStringList figures;
+    for (const QString& path : engine().getObjectPathsByType("VIEW")) {
+        const ParamMap figure = engine().getObjectParamsByPath(path);
+        if (!plotKind.isEmpty() && isTrue(figure.value("Is A Figure")) &&
+            figure.value("Coord Transform") == transform &&
+            std::ranges::any_of(qStringToQStringList(figure.value("Object Visibility List")), isOfPlot))
+            figures << path;
+    }
+    return figures;
+}
+
 } // namespace
 
 // ---- What they share
@@ -169,6 +184,7 @@ bool TurboViewPanel::execute(ParamCollection state) {
         setup_.showsChartLines = isTrue(state[options][showsLines]);
         text.show(setup_.view, TurboChartPanel::linePaths(), setup_.showsChartLines);
     }
+    text.showAlike(setup_.view, findFollowers(setup_.view, getTurboPlotKind(setup_.mainObject)));
     return text.run();
 }
 

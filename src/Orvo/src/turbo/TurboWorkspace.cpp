@@ -18,6 +18,23 @@
 
 #include <QStackedWidget>
 
+namespace {
+
+// Looking around changes nothing that the user would want to save.
+class Look {
+  public:
+    Look() : hadChanges_(engine().getZAQSentToEngineFlag()) {}
+    ~Look() { engine().setZAQSentToEngineFlag(hadChanges_); }
+    Look(const Look&) = delete;
+    Look& operator=(const Look&) = delete;
+    void mayChange() { hadChanges_ = true; }
+
+  private:
+    bool hadChanges_;
+};
+
+} // namespace
+
 TurboWorkspace::TurboWorkspace()
     : SelectorEditorWorkspace(nullptr, "Turbo"), selector_(new TurboSelector(this)), pages_(new QStackedWidget),
       setup_(new TurboSetup(this)) {
@@ -47,14 +64,12 @@ TurboWorkspace::TurboWorkspace()
 
 // ---- Coming and going
 
-// Looking in changes nothing that the user would want to save.
 void TurboWorkspace::activateWorkspace(bool isEntering) {
     if (std::exchange(isActive_, isEntering) == isEntering)
         return;
-    const bool hadChanges = engine().getZAQSentToEngineFlag();
+    const Look look;
     isEntering ? enter() : leave();
     selector_->setHighlighting(isEntering);
-    engine().setZAQSentToEngineFlag(hadChanges);
 }
 
 void TurboWorkspace::enter() {
@@ -89,6 +104,23 @@ void TurboWorkspace::leave() {
             !view.isEmpty() && !engine().doesObjectExist("/VIEW:" + QStringUtils::getNameFromPath(view)))
             view = QString("View %1").arg(viewport);
     engine().setParameters({{paths::viewportManager, usersViewports_}});
+}
+
+void TurboWorkspace::resumeState() {
+    const QString view = ViewUtilities::getViewPathForCurrentViewport();
+    if (isActive_ || !isTurboViewName(QStringUtils::getNameFromPath(view)))
+        return;
+    hadThreeViews_ = showsThreeViews();
+    lastView_ = view;
+    mainWindow().showPage("Turbo");
+    usersViewports_["Viewport Layout"] = "No Split";
+    for (int viewport = 1; viewport <= 4; ++viewport)
+        usersViewports_[QString("Viewport %1 View").arg(viewport)] = QString("View %1").arg(viewport);
+    for (const auto& [plot, its] : {QStringPair{turbo::regions, turbo::regionsView},
+                                    {turbo::bladeToBlade, turbo::bladeToBladeView},
+                                    {turbo::meridional, turbo::meridionalView}})
+        if (its == view && !hadThreeViews_)
+            editPlot(plot);
 }
 
 void TurboWorkspace::resetWorkspace() {
@@ -176,6 +208,7 @@ void TurboWorkspace::showPage(ZAQObjectWidget* page) {
 }
 
 void TurboWorkspace::showSetup() {
+    const Look look;
     setup_->updateZAQ();
     showPage(setup_);
     ensureInitialisationView();
@@ -183,6 +216,7 @@ void TurboWorkspace::showSetup() {
 }
 
 void TurboWorkspace::showComponent(const TurboComponent& component) {
+    const Look look;
     if (!editor_)
         editor_ = new TurboEditor(pages_);
     editor_->editObject(component);
@@ -197,6 +231,7 @@ void TurboWorkspace::editPlot(const QString& name) {
 }
 
 void TurboWorkspace::showPlot(const QString& name) {
+    const Look look;
     if (!engine().isTurboInitialized())
         return showSetup();
     TurboPlotPanel& panel = plotPanel(name);
@@ -205,6 +240,7 @@ void TurboWorkspace::showPlot(const QString& name) {
 }
 
 void TurboWorkspace::showMacro(const QString& name) {
+    const Look look;
     if (!engine().isTurboInitialized())
         return showSetup();
     if (!calculator_)
@@ -217,6 +253,7 @@ void TurboWorkspace::showMacro(const QString& name) {
 }
 
 void TurboWorkspace::setThreeViews(bool isThree) {
+    Look look;
     if (!isThree)
         return ViewUtilities::setSingleView(ViewUtilities::getViewPathForCurrentViewport());
     const QStringList plots = {turbo::regions, turbo::bladeToBlade, turbo::meridional};
@@ -224,8 +261,11 @@ void TurboWorkspace::setThreeViews(bool isThree) {
         viewPanel(name).initialize();
     ensureInitialisationView();
     layOutThreeViews();
-    for (const QString& name : plots)
+    for (const QString& name : plots) {
+        if (viewPanel(name).hasUnappliedEdits())
+            look.mayChange();
         viewPanel(name).apply();
+    }
     for (const QString& name : {turbo::bladeToBlade, turbo::meridional})
         viewPanel(name).fitIfDue();
     mainWindow().showPage("3D Viewer");

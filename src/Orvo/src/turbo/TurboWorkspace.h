@@ -22,6 +22,7 @@ class TurboWorkspace : public SelectorEditorWorkspace {
 
     void activateWorkspace(bool isEntering);
     void resetWorkspace();      // the results are about to go
+    void resumeState();         // one that was saved here goes on here
     void offerInitialisation(); // once, as soon as the user is here
     void editPlot(const QString& name);
     void updatePanels() override;

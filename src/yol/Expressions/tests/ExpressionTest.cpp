@@ -93,6 +93,7 @@ TEST(Expression, ErrorsNameThePlace) {
         {"1 + Temperature > 300", "Units do not match in '1 + Temperature': [] and [K]."},
         {"2*(3", "Syntax error in expression '2*(3' at character 5: ')' is missing."},
         {"2 + * 3", "Syntax error in expression '2 + * 3' at character 5: a value is missing."},
+        {"103,5", "Syntax error in expression '103,5' at character 4: decimals follow a point, not a comma."},
         {"2 [m", "Syntax error in expression '2 [m' at character 3: ']' is missing."},
         {"2 & 3", "Syntax error in expression '2 & 3' at character 3: this character has no meaning here."},
         {"\xc3\xa4 + ]",

@@ -181,8 +181,6 @@ TEST_F(SurfaceOpsTest, ALineFromNodeToNodeIsWhole) {
 TEST_F(SurfaceOpsTest, SurfacesMeetInOneClosedLine) {
     Geometry hull(box.geometry);
     hull.calculateFaces();
-    const auto line = SurfaceOps::intersectSurfaces(hull, plane);
-    // The plane ends on the hull, where rounding decides: cut the hull with a larger one.
     Geometry large;
     large.getVertices() = {{-1, -1, 0.43f}, {2, -1, 0.43f}, {2, 2, 0.43f}, {-1, 2, 0.43f}};
     large.addFaceSet("QUAD", ShapeType::Quadrilateral, 0)->adopt({0, 1, 2, 3}, 4, 0, 4, "plane");
@@ -194,6 +192,19 @@ TEST_F(SurfaceOpsTest, SurfacesMeetInOneClosedLine) {
     for (const auto& [vertex, count] : uses)
         EXPECT_EQ(count, 2);
     expectValuesFromDomain(*outline, box.geometry);
+}
+
+TEST_F(SurfaceOpsTest, ASurfaceMeetsTheHullOnWhichItEnds) {
+    Geometry hull(box.geometry);
+    hull.calculateFaces();
+    EXPECT_NEAR(totalLength(*SurfaceOps::intersectSurfaces(hull, plane)), 4, 1e-4);
+    EXPECT_NEAR(totalLength(*SurfaceOps::intersectSurfaces(plane, hull)), 4, 1e-4);
+    for (const float height : {0.5f, 0.37f}) { // through nodes of the hull, and between them
+        Geometry half;                         // ends in two corners of the hull
+        half.getVertices() = {{0, 0, height}, {1, 0, height}, {1, 1, height}};
+        half.addFaceSet("TRI", ShapeType::Triangle, 0)->adopt({0, 1, 2}, 3, 0, 3, "half");
+        EXPECT_NEAR(totalLength(*SurfaceOps::intersectSurfaces(hull, half)), 2, 1e-4) << height;
+    }
 }
 
 TEST_F(SurfaceOpsTest, ASurfaceStandsOnAnotherInALine) {

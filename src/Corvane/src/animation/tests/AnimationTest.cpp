@@ -224,6 +224,20 @@ TEST_F(Animation, AKeyframeSaysAllOfItsObjects) {
     EXPECT_TRUE(exists("/PLANE:Gone")) << "a new one of that name";
 }
 
+// Such as one of a later release.
+TEST_F(Animation, AKeyframeThatFailsHalfwayLeavesNothingBehind) {
+    run("> animate new=\nPLANE: Gone\nEND\n> animate new=\n> delete Gone\n> animate save, filename=" + folder +
+        "a.can\n");
+    std::string text = YOLStream(folder + "a.can").getFileAsString();
+    text.insert(text.find("PLANE:Gone"), "ZEPPELIN:New\nEND\n");
+    std::ofstream(folder + "b.can") << text;
+    run("> animate load, filename=" + folder + "b.can\n");
+    EXPECT_THROW(run("> animate end\n"), Error);
+    EXPECT_TRUE(exists("/PLANE:Gone"));
+    run("> animate goto=1\n");
+    EXPECT_FALSE(exists("/PLANE:Gone"));
+}
+
 // Whatever the name of its case is now.
 TEST_F(Animation, AKeyframeMeansItsFile) {
     makeTwoKeyframes();

@@ -12,7 +12,7 @@ class LoadTransfer : public ExportFixture {
   protected:
     LoadTransfer() { load("plate.res", resultswriter::writeHeatedPlate, "", 32); }
 
-    void import(const std::string& file, const std::string& options = ", boundary=Plate") const {
+    void importModel(const std::string& file, const std::string& options = ", boundary=Plate") const {
         ObjectDB::instance()->deleteObject("/USER SURFACE:Model");
         run("> import type=Voryn, object name=Model, file units=mm, midsidenodes=On, filename=" + folder + file +
             options + "\n");
@@ -38,7 +38,7 @@ class LoadTransfer : public ExportFixture {
 
 TEST_F(LoadTransfer, AllLoadsMatchTheClosedFormsFromBothModelFiles) {
     for (const char* file : {"plate.cdb", "plate.xml"}) {
-        import(file);
+        importModel(file);
         EXPECT_EQ(value("/USER SURFACE:Model", "VORYN Mapping Success Status"), "100 %");
         for (const auto& [kind, shear, pressure] : {std::tuple{"Pressure", 0, 1}, {"Shear", 1, 0}, {"Stress", 1, 1}}) {
             const auto commands = writeCommands("VORYN Export Data = Element " + std::string(kind));
@@ -71,7 +71,7 @@ TEST_F(LoadTransfer, AllLoadsMatchTheClosedFormsFromBothModelFiles) {
 }
 
 TEST_F(LoadTransfer, AModelBesideTheBoundaryIsToldOf) {
-    import("plate.cdb");
+    importModel("plate.cdb");
     EXPECT_FALSE(wasWarned("its nodes lie on"));
     run("USER SURFACE: Model\n  File Units = m\nEND\n");
     evaluate("area()@Model");
@@ -79,7 +79,7 @@ TEST_F(LoadTransfer, AModelBesideTheBoundaryIsToldOf) {
 }
 
 TEST_F(LoadTransfer, TimestepsGiveLabelledSetsAndTheCaseStays) {
-    import("plate.cdb");
+    importModel("plate.cdb");
     reader.changeTimestepByCase(2, "Case plate", false);
     write("VORYN Export Data = Element Pressure\nVORYN File Format = Simulation\nVORYN Export Units = kPa\n"
           "TROV Timestep List = 3, 1\nVORYN Timestep List = 30, 10\nPrecision = 4");
@@ -100,13 +100,13 @@ TEST_F(LoadTransfer, TimestepsGiveLabelledSetsAndTheCaseStays) {
     EXPECT_CONTAINS(failureOf([&] { write("VORYN Export Data = Node Temperature\nTROV Timestep List = 7"); }),
                     "Timestep");
     writeChanged("0.0000000000000E+00\n", "9.0000000000000E+02\n"); // far above the plate
-    import("changed.cdb");
+    importModel("changed.cdb");
     EXPECT_CONTAINS(failureOf([&] { write("TROV Timestep List = 3, 1"); }), "'Model'");
     EXPECT_EQ(value("/DATA READER/CASE:Case plate", "Current Timestep"), "2");
 }
 
 TEST_F(LoadTransfer, TheModelStaysWithItsCaseWhenAnotherIsLoaded) {
-    import("plate.cdb");
+    importModel("plate.cdb");
     run("> load filename=" + folder + "plate.res, multifile=append\n");
     reader.changeTimestepByCase(2, "Case plate", false);
     reader.changeTimestepByCase(1, DataReader::getCurrentCaseList().at(1), false);
@@ -114,12 +114,12 @@ TEST_F(LoadTransfer, TheModelStaysWithItsCaseWhenAnotherIsLoaded) {
 }
 
 TEST_F(LoadTransfer, ConservativeHeatFlowReachesEvenATinyModel) {
-    import("plate.cdb", ", boundary=Plate, conserve=On, file units=micron");
+    importModel("plate.cdb", ", boundary=Plate, conserve=On, file units=micron");
     EXPECT_NEAR(evaluate("areaInt(Heat Flux on Model)@Model"), 25, 0.025);
 }
 
 TEST_F(LoadTransfer, ReferenceTemperatureKeepsTheHeatFlux) {
-    import("plate.xml");
+    importModel("plate.xml");
     write("VORYN Export Data = Element Convection\nVORYN Specify Reference Temperature = On\n"
           "VORYN Reference Temperature = 391 [K]\nVORYN Supplemental HTC = 100 [W m^-2 K^-1]");
     EXPECT_CONTAINS(read(), ",conv,1,100\n"); // where the wall is colder
@@ -128,7 +128,7 @@ TEST_F(LoadTransfer, ReferenceTemperatureKeepsTheHeatFlux) {
 }
 
 TEST_F(LoadTransfer, PlotsShowTheLoads) {
-    import("plate.cdb");
+    importModel("plate.cdb");
     run("SURFACE GROUP:Group\n  Location List = Model\nEND\n");
     EXPECT_NEAR(evaluate("areaAve(Pressure)@Group"), 450, 0.1);
     EXPECT_NEAR(evaluate("areaAve(Heat Flux on Model)@Group"), 1250, 0.1);
@@ -150,7 +150,7 @@ TEST_F(LoadTransfer, PlotsShowTheLoads) {
 
 TEST_F(LoadTransfer, DiagnosticsCollectWholeRecordsOfBothSides) {
     std::filesystem::copy(folder + "plate.xml", folder + "a&b.xml");
-    import("a&b.xml");
+    importModel("a&b.xml");
     run("USER SURFACE:Model\n  VORYN Diagnostics File = " + folder + "records.xml\nEND\n");
     write("VORYN Export Data = Element Convection");
     write("VORYN Export Data = Node Temperature");
@@ -166,7 +166,7 @@ TEST_F(LoadTransfer, DiagnosticsCollectWholeRecordsOfBothSides) {
 
 TEST_F(LoadTransfer, NodesOfABodyTakeTemperaturesFromTheDomains) {
     writeChanged("ET,1,154", "et, 1, 185");
-    import("changed.cdb", ", boundary=<<NONE>>");
+    importModel("changed.cdb", ", boundary=<<NONE>>");
     const auto commands = writeCommands("VORYN Export Data = Node Temperature\nPrecision = 5");
     ASSERT_EQ(commands.size(), 55u);
     EXPECT_EQ(commands[12], (Names{"bf", "20000013", "temp", "382"}));
@@ -177,7 +177,7 @@ TEST_F(LoadTransfer, NodesOverTwoDomainsTakeTheNearestFace) {
     load("duct.res", resultswriter::writeDuctVariant, "", 200);
     run("SURFACE GROUP:Around\n  Location List = Upstream Walls, Downstream Walls\nEND\n");
     writeChanged("2.0000000000000E+02", "1.4000000000000E+03"); // its last nodes reach into the second domain
-    import("changed.cdb", ", boundary=Around");
+    importModel("changed.cdb", ", boundary=Around");
     EXPECT_NEAR(evaluate("minVal(Pressure)@Model"), 90, 1e-3);
     EXPECT_NEAR(evaluate("maxVal(Pressure)@Model"), 90 + 25 * 1.4, 1e-3);
 }
@@ -185,8 +185,8 @@ TEST_F(LoadTransfer, NodesOverTwoDomainsTakeTheNearestFace) {
 // Models of rows of quadrilaterals: place(i, j) gives the nodes.
 class LoadsOnOwnSides : public ExportFixture {
   protected:
-    void import(const std::string& boundary, int columns, int rows,
-                const std::function<std::array<double, 3>(int, int)>& place) {
+    using Place = std::array<double, 3>;
+    void importModel(const std::string& boundary, int columns, int rows, const std::function<Place(int, int)>& place) {
         std::string text = "ET,1,154\nNBLOCK,6,SOLID\n(3i9,6e21.13e3)\n";
         const auto add = [&](const char* format, auto... values) {
             std::array<char, 200> line{};
@@ -225,20 +225,21 @@ TEST_F(LoadsOnOwnSides, PressureIsWholeUpToTheEdgesOfAWallAndEndsThere) {
     for (const auto& [write, cells] :
          {std::pair{&resultswriter::writeDuct, 2}, {&resultswriter::writeElementDuct, 1000}}) {
         load("duct.res", write, "", cells);
-        import("Walls", 6, 4, [](int i, int j) { return std::array{0.5 * i, std::min(1.0, 0.5 * j), std::min(1.0, 2 - 0.5 * j)};
-    });
-    const std::map<int, double> pressures = writeLoads("Element Pressure"), shears = writeLoads("Element Shear");
-    ASSERT_EQ(pressures.size(), 16u);
-    for (const auto& [element, pressure] : pressures) {
-        const int column = (element - 1) % 6;
-        EXPECT_LT(column, 4);
-        EXPECT_NEAR(pressure, 102.5 + 5 * column, 0.01);
-        EXPECT_NEAR(shears.at(element), 0, 1e-3);
+        importModel("Walls", 6, 4, [](int i, int j) {
+            return Place{0.5 * i, std::min(1.0, 0.5 * j), std::min(1.0, 2 - 0.5 * j)};
+        });
+        const std::map<int, double> pressures = writeLoads("Element Pressure"), shears = writeLoads("Element Shear");
+        ASSERT_EQ(pressures.size(), 16u);
+        for (const auto& [element, pressure] : pressures) {
+            const int column = (element - 1) % 6;
+            EXPECT_LT(column, 4);
+            EXPECT_NEAR(pressure, 102.5 + 5 * column, 0.01);
+            EXPECT_NEAR(shears.at(element), 0, 1e-3);
+        }
+        EXPECT_NEAR(evaluate("force_y()@Model"), 220, 0.01);
+        EXPECT_NEAR(evaluate("force_z()@Model"), 220, 0.01);
+        EXPECT_TRUE(wasWarned("33.3333 % of the surface elements"));
     }
-    EXPECT_NEAR(evaluate("force_y()@Model"), 220, 0.01);
-    EXPECT_NEAR(evaluate("force_z()@Model"), 220, 0.01);
-    EXPECT_TRUE(wasWarned("33.3333 % of the surface elements"));
-}
 }
 
 // A curved wall, and results with no more than a pressure.
@@ -249,16 +250,15 @@ TEST_F(LoadsOnOwnSides, AModelOfTheSameFacesBearsTheSameForceHoweverTheMeshIsCut
         cgnsNodes::BlockGrid grid{.blocks = {blocks, blocks, 1}, .cells = {4 / blocks, 4 / blocks, 2}, .lift = lift};
         cgnsNodes::writeFile(folder + "box.cgns", {cgnsNodes::base("Base", 3, grid.makeZones())});
         run("> load filename=" + folder + "box.cgns\n");
-        import("High Z", 4, 4, [&](int i, int j) { return std::array{double(i), double(j), 2 + lift(i, j)};
-    });
-    for (const std::string quantity : {"force_x()", "force_y()", "force_z()", "torque_x()", "torque_y()"})
-        EXPECT_NEAR(evaluate(quantity + "@Model"), evaluate(quantity + "@High Z"), 0.01) << quantity;
-    loads.push_back(writeLoads("Element Pressure"));
-    ASSERT_EQ(loads.back().size(), 16u);
-}
-for (const auto& [element, pressure] : loads[0])
-    EXPECT_NEAR(pressure, loads[1].at(element), 1e-3);
-EXPECT_EQ(errors, Names());
+        importModel("High Z", 4, 4, [&](int i, int j) { return Place{double(i), double(j), 2 + lift(i, j)}; });
+        for (const std::string quantity : {"force_x()", "force_y()", "force_z()", "torque_x()", "torque_y()"})
+            EXPECT_NEAR(evaluate(quantity + "@Model"), evaluate(quantity + "@High Z"), 0.01) << quantity;
+        loads.push_back(writeLoads("Element Pressure"));
+        ASSERT_EQ(loads.back().size(), 16u);
+    }
+    for (const auto& [element, pressure] : loads[0])
+        EXPECT_NEAR(pressure, loads[1].at(element), 1e-3);
+    EXPECT_EQ(errors, Names());
 }
 
 TEST_F(LoadTransfer, DamagedModelFilesAreNamed) {
@@ -284,26 +284,46 @@ TEST_F(LoadTransfer, DamagedModelFilesAreNamed) {
 // The rotor turns by a radian from step to step. Its loads turn with it, the model stays where it was read.
 TEST_F(LoadsOnOwnSides, ARotorsModelHasItsLoadsAtEachTimestep) {
     load("rotor.res", resultswriter::writeTurningAnnulus, ", timestep=0", 2000);
-    import("Rotor Shroud", 4, 4, [](int i, int j) {
+    importModel("Rotor Shroud", 4, 4, [](int i, int j) {
         const double angle = M_PI / 6 * (0.1 + 0.2 * i);
-    return std::array{2 * std::cos(angle), 2 * std::sin(angle), 0.1 + 0.2 * j};
-});
-const auto writeAt = [&](const std::string& timestep) {
-    std::vector<double> numbers;
-    for (const std::string& line : StringUtilities::stringToVector(
-             write("VORYN Export Data = Element Stress\nTROV Timestep List = " + timestep), '\n'))
-        if (const Names fields = StringUtilities::stringToVector(line, ','); fields.size() > 8)
-            for (size_t i = 5; i < 9; ++i)
-                numbers.push_back(std::stod(fields[i]));
-    return numbers;
-};
-const std::vector<double> still = writeAt("0");
-ASSERT_EQ(still.size(), 16u * 4);
-EXPECT_NEAR(still[0], 2000, 20);
-for (const std::string timestep : {"1", "3"}) {
-    const std::vector<double> turned = writeAt(timestep);
-    ASSERT_EQ(turned.size(), still.size()) << timestep;
-    for (size_t i = 0; i < still.size(); ++i)
-        EXPECT_NEAR(turned[i], still[i], 0.01) << timestep;
+        return Place{2 * std::cos(angle), 2 * std::sin(angle), 0.1 + 0.2 * j};
+    });
+    const auto writeAt = [&](const std::string& timestep) {
+        std::vector<double> numbers;
+        for (const std::string& line : StringUtilities::stringToVector(
+                 write("VORYN Export Data = Element Stress\nTROV Timestep List = " + timestep), '\n'))
+            if (const Names fields = StringUtilities::stringToVector(line, ','); fields.size() > 8)
+                for (size_t i = 5; i < 9; ++i)
+                    numbers.push_back(std::stod(fields[i]));
+        return numbers;
+    };
+    const std::vector<double> still = writeAt("0");
+    ASSERT_EQ(still.size(), 16u * 4);
+    EXPECT_NEAR(still[0], 2000, 20);
+    for (const std::string timestep : {"1", "3"}) {
+        const std::vector<double> turned = writeAt(timestep);
+        ASSERT_EQ(turned.size(), still.size()) << timestep;
+        for (size_t i = 0; i < still.size(); ++i)
+            EXPECT_NEAR(turned[i], still[i], 0.01) << timestep;
+    }
 }
+
+// As many faces in another order, where the solver has made the mesh anew.
+TEST_F(LoadsOnOwnSides, AModelFindsItsWallOnTheMeshOfEachTimestep) {
+    using namespace cgnsNodes;
+    Nodes parts = {{"Times", "BaseIterativeData_t", Ints{2}, {array("TimeValues", Reals{1, 2})}}};
+    std::string names;
+    for (const int columns : {4, 2}) {
+        parts.push_back(BlockGrid{.blocks = {1, 1, 1}, .cells = {columns, 8 / columns, 2}}.makeZones()[0]);
+        parts.back().name = "Zone " + std::to_string(columns);
+        names += parts.back().name + std::string(26, ' ');
+    }
+    parts[0].children.push_back(array("ZonePointers", names));
+    writeFile(folder + "remeshed.cgns", {base("Base", 3, parts)});
+    run("> load filename=" + folder + "remeshed.cgns, timestep=2\n");
+    importModel("High Z", 2, 2, [](int i, int j) { return Place{double(i), double(j), 2}; });
+    const std::map<int, double> shown = writeLoads("Element Pressure");
+    ASSERT_EQ(shown.size(), 4u);
+    run("> load timestep=1\n");
+    EXPECT_EQ(writeLoads("Element Pressure\nTROV Timestep List = 2"), shown);
 }

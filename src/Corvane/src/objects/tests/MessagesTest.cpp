@@ -81,6 +81,9 @@ TEST_F(Messages, NameWhatWasMeant) {
             "is no length. Each [Pa] moves the surface by 1 [m]."},
            {library("A = B;B = A + 1"), "'B' cannot use 'A', which depends on it."},
            {library("P = Q;Q = R;R = S;S = P"), "'S' cannot use 'P', which depends on it through 'Q', 'R'."}});
+    const std::string answer = answerTo("CONTOUR: Itself;Location List = qqq;END");
+    EXPECT_NE(answer.find("There are: "), std::string::npos) << answer;
+    EXPECT_EQ(answer.find("Itself", answer.find("There are: ")), std::string::npos) << answer;
 }
 
 TEST_F(Messages, AreNotGivenForPlacesWithOperatorsInTheirNames) {

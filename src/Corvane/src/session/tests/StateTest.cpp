@@ -4,6 +4,7 @@
 #include "yol/System/YOLFile.h"
 #include "yol/System/YOLStream.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/SessionRecorder.h"
 #include "yol/ZAQCore/ZAQInterface.h"
 
 using namespace yol;
@@ -73,7 +74,8 @@ TEST_F(State, KnowsNoCaseThatWasOnlyNamed) {
 TEST_F(State, NumbersWithoutUnitsMeanWhatTheyMeant) {
     load("exchanger.res", resultswriter::writeExchanger);
     load("duct.res", resultswriter::writeDuct, ", multifile=append");
-    run("> unload case=Case exchanger\nPLANE: P\n  Option = YZ Plane\n  X = 500\nEND\n");
+    run("> unload case=Case exchanger\nPLANE: P\n  Option = YZ Plane\n  X = 500\nEND\n"
+        "ISOSURFACE: I\n  Variable = Pressure\n  Value = 0.105\nEND\n");
     const auto check = [] {
         EXPECT_NEAR(evaluate("ave(X)@P"), 500, 1e-2);
         EXPECT_NEAR(evaluate("ave(Pressure)@P"), 0.105, 1e-5); // kg/(mm s^2)
@@ -82,6 +84,14 @@ TEST_F(State, NumbersWithoutUnitsMeanWhatTheyMeant) {
     save("a.cst");
     read("a.cst", whole);
     check();
+
+    reader.clearAndReset();
+    run("> load filename=" + folder + "duct.res\n"); // in metres
+    read("a.cst", ", mode=append");
+    EXPECT_NEAR(evaluate("ave(X)@P"), 0.5, 1e-5);
+    EXPECT_NEAR(evaluate("ave(Pressure)@I"), 105, 1e-2);
+    read("a.cst", ", mode=append, load=true");
+    EXPECT_EQ(value("/DATA READER", "File Length Units"), "m");
 }
 
 TEST_F(State, FindsResultsThatHaveMovedWithIt) {
@@ -347,4 +357,47 @@ TEST_F(State, BackupGivesObjectsBackUnderAnotherCase) {
     run("> load filename=" + folder + "next.res\n");
     backup.restore("Case next");
     EXPECT_EQ(value("/PLANE:Cut", "Domain List"), "/DATA READER/CASE:Case next/DOMAIN:Duct");
+}
+
+// The text of an undo runs as a whole, as it did then: nothing follows its single statements.
+TEST_F(State, SessionsUndoWhatTheUserUndid) {
+    const auto startAnew = [this] {
+        reader.clearAndReset();
+        load("duct.res", resultswriter::writeDuct);
+        load("pump.res", resultswriter::writePump, ", multifile=append");
+    };
+    const auto act = [](const std::string& text) {
+        SessionRecorder::instance()->record(text);
+        ZAQInterface::instance()->runUserText(text);
+    };
+    const std::string undo = "> undo\n", redo = "> redo\n";
+    const struct {
+        std::vector<std::string> actions;
+        std::function<std::string()> ask;
+        std::string answer;
+    } cases[] = {
+        {{"DATA READER:\n CASE: Case duct\n  BOUNDARY: Inlet\n   Colour Variable = Density\n  END\n END\nEND\n",
+          "DATA READER:\n CASE COMPARISON:\n  Case Name 1 = Case duct\n  Case Name 2 = Case pump\n"
+          "  Mode Is Active = On\n END\nEND\n",
+          undo, redo, undo},
+         [] { return value(inlet, "Colour Variable"); },
+         "Density"},
+        {{"USER SCALAR VARIABLE: U\n Expression = Pressure\nEND\n",
+          "USER SCALAR VARIABLE: F\n Recipe = Frozen Copy\n Variable to Copy = U\nEND\n",
+          "USER SCALAR VARIABLE: U\n Expression = 3 * Pressure\nEND\n", "> delete F\n", undo},
+         [] { return std::to_string(std::lround(evaluate("volumeAve(F)@Duct"))); },
+         "110"},
+    };
+    for (const auto& sample : cases) {
+        startAnew();
+        run("> session start, mode=overwrite, filename=" + folder + "a.cse\n");
+        for (const std::string& action : sample.actions)
+            act(action);
+        run("> session stop\n");
+        EXPECT_EQ(sample.ask(), sample.answer);
+        startAnew();
+        run("> readsession filename=" + folder + "a.cse\n");
+        EXPECT_EQ(sample.ask(), sample.answer);
+        EXPECT_TRUE(warnings.empty()) << warnings.front();
+    }
 }

@@ -5,6 +5,7 @@
 #include "Orvo/src/reports/ProbeWindow.h"
 #include "yol/GuiApplication/ConfigStoreBase.h"
 #include "yol/GuiApplication/HelpServer.h"
+#include "yol/GuiApplication/MessageHandler.h"
 #include "yol/GuiApplication/PreferencesIF.h"
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiWidgets/ZAQObjectEditor.h"
@@ -176,7 +177,7 @@ TEST(Window, WorkSurvivesTheDeathOfTheEngine) {
     EXPECT_TRUE(QFile::exists("AutoSaveState.cst"));
 }
 
-TEST(Window, InputWaitsWhileTheEngineWorks) {
+TEST(Window, ClicksOnItemsWaitForTheEngineAndShortcutsAreIgnored) {
     User user("duct");
     const pid_t process = findEngine();
     ASSERT_GT(process, 0);
@@ -187,7 +188,7 @@ TEST(Window, InputWaitsWhileTheEngineWorks) {
     kill(process, SIGCONT);
     user.perform([] {});
     EXPECT_EQ(user.box(), "");
-    EXPECT_TRUE(user.visible<QTreeView>().first()->selectionModel()->selectedIndexes().isEmpty());
+    EXPECT_EQ(user.visible<QTreeWidget>().first()->currentItem()->text(0), "Default Transform");
     EXPECT_TRUE(showsBox(user.key(Qt::CTRL | Qt::Key_W), "Close case"));
     user.press("Cancel");
 }
@@ -213,6 +214,56 @@ TEST(Window, WhatIsTypedWhileTheEngineWorksArrivesAfterwards) {
     kill(process, SIGCONT);
     user.waitUntil([] { return engine().isSettled() && engine().doesObjectExist("/PLANE:Second"); }, "the new plane");
     EXPECT_NEAR(user.evaluate("areaAve(X)@Second"), 1.25, 1e-4);
+}
+
+TEST(Window, ClicksOnButtonsAndMenusWaitForTheEngine) {
+    User user("duct");
+    user.send(plane).send("PLANE: Other\nEND\n").menu("Insert", "Location", "Plane").name("Second").select("Cut");
+    QPushButton* apply = user.visible<ZAQObjectEditor>().at(0)->getApplyButton();
+    const QList<QToolButton*> tools = user.visible<QToolButton>();
+    QToolButton* remove = *std::ranges::find(tools, "Delete", &QToolButton::toolTip);
+    QTreeWidget* outline = user.visible<QTreeWidget>().at(0);
+    QMenuBar* menus = user.window().menuBar();
+    const pid_t process = findEngine();
+    ASSERT_GT(process, 0);
+    const auto whileTheEngineWorks = [&](const std::function<void()>& clicks) {
+        kill(process, SIGSTOP);
+        engine().sendZAQ("PLANE: Other\nX = 0.7 [m]\nEND\n");
+        user.waitUntil([] { return ConfigStoreBase::baseInstance()->isProcessing(); });
+        user.withoutWaiting([&] { user.perform(clicks); });
+        kill(process, SIGCONT);
+        user.waitUntil([] { return engine().isSettled(); });
+    };
+    whileTheEngineWorks([&] {
+        QTest::mouseClick(apply, Qt::LeftButton);
+        QTest::mouseClick(apply, Qt::LeftButton);
+        QTest::mouseClick(menus, Qt::LeftButton, {}, menus->actionGeometry(menus->actions().first()).center());
+    });
+    user.waitUntil([] { return QApplication::activePopupWidget() != nullptr; }, "the menu");
+    EXPECT_TRUE(user.offers({"Load Results"}));
+    EXPECT_TRUE(user.key(Qt::Key_Escape).hasItem("Second"));
+
+    user.select("Cut");
+    whileTheEngineWorks([&] {
+        QTest::mouseClick(remove, Qt::LeftButton);
+        const QSignalBlocker quiet(outline->selectionModel()); // whose slots would wait for the engine
+        outline->setCurrentItem(outline->findItems("Other", Qt::MatchExactly | Qt::MatchRecursive).at(0));
+    });
+    EXPECT_TRUE(user.hasItem("Cut") && user.hasItem("Other")) << "the click was meant for another one";
+}
+
+TEST(Window, ADialogLosesTheWaitCursorWhenTheWorkEnds) {
+    User user;
+    user.perform([] {
+        ConfigStoreBase::baseInstance()->enterProcessingMode();
+        QDialog dialog;
+        QTimer::singleShot(0, &dialog, [&dialog] {
+            ConfigStoreBase::baseInstance()->exitProcessingMode();
+            EXPECT_EQ(QApplication::overrideCursor(), nullptr);
+            dialog.reject();
+        });
+        yol::gui::runModal(dialog);
+    });
 }
 
 TEST(Window, FilesThatCannotBeLoadedGetOneBoxAndLeaveTheCase) {
@@ -259,6 +310,7 @@ TEST(Window, FitsASmallScreenWithLargeFonts) {
         return width / user.window().fontMetrics().averageCharWidth();
     };
     EXPECT_GE(widthOfNames(), 12);
+    const int panels = user.window().splitter().sizes()[0];
     user.menu("Edit", "Options").select("Appearance").type("Font Size", "14").press("OK");
     EXPECT_GE(widthOfNames(), 12) << "though the dialog remembers its size";
     EXPECT_GT(user.window().splitter().sizes()[0], 450) << "room for the forms";
@@ -273,6 +325,8 @@ TEST(Window, FitsASmallScreenWithLargeFonts) {
                 << page << ", " << view << ": " << needed.width() << " x " << needed.height();
         }
     }
+    user.menu("Edit", "Options").select("Appearance").type("Font Size", "9").press("OK");
+    EXPECT_NEAR(user.window().splitter().sizes()[0], panels, 2);
 }
 
 TEST(Window, NewObjectsNeedFreeNames) {

@@ -54,11 +54,31 @@ TEST(Files, ANameGetsItsSuffixBeforeItIsChecked) {
     EXPECT_EQ(chosen, user.file("new.cst"));
 }
 
+TEST(Files, AClickBesideTheCompletionsDoesWhatItIsMeantFor) {
+    User user("duct");
+    openLoadDialog(user);
+    const QList<QCheckBox*> boxes = user.visible<QCheckBox>();
+    QCheckBox* keep = *std::ranges::find(boxes, "Keep current cases loaded", &QCheckBox::text);
+    auto* name = QApplication::activeModalWidget()->findChild<QLineEdit*>("fileNameEdit");
+    user.perform([name] { QTest::keyClicks(name, "du"); });
+    user.waitUntil([] { return QApplication::activePopupWidget() != nullptr; }, "the completions");
+    user.perform([keep] {
+        QWidget* list = QApplication::activePopupWidget();
+        QTest::mouseClick(list, Qt::LeftButton, {}, list->mapFromGlobal(keep->mapToGlobal(QPoint(8, 8))));
+    });
+    EXPECT_EQ(QApplication::activePopupWidget(), nullptr);
+    EXPECT_TRUE(keep->isChecked());
+    user.press("Cancel");
+}
+
 TEST(Files, LoadsTheChosenDomains) {
     User user;
     user.makeResults("exchanger");
     openLoadDialog(user).chooseFile("exchanger.res").select("Tube").press("Cancel");
     EXPECT_TRUE(loadedCaseNames().empty());
+    openLoadDialog(user).chooseFile("exchanger.res").select("Tube").select("Tube", Qt::ControlModifier);
+    EXPECT_THROW(user.press("OK"), std::runtime_error) << "no domain is marked";
+    user.press("Cancel");
     passNotices(openLoadDialog(user).chooseFile("exchanger.res").select("Tube").press("OK"));
     EXPECT_EQ(engine().getObjectsByType("DOMAIN"), QStringVector{"Tube"});
     EXPECT_NEAR(user.evaluate("maxVal(X)@Tube / 1 [m]"), 0.1, 1e-6);

@@ -1,4 +1,5 @@
 #include "Orvo/journey/User.h"
+#include "Orvo/src/base/MainWindowIF.h"
 #include "Orvo/src/outline/OutlineActions.h"
 #include "yol/GuiApplication/PreferencesIF.h"
 #include "yol/GuiProxy/EngineInterface.h"
@@ -65,6 +66,17 @@ TEST(Outline, ChangesPictureAndTreeAlike) {
     user.tick("Inlet").rightClick("Inlet").menu("Hide All");
     EXPECT_FALSE(user.isTicked("Inlet") || user.isTicked("Cut 2"));
     EXPECT_TRUE(user.isTicked("Wireframe"));
+}
+
+TEST(Outline, WhatShowsInTheSceneIsEditedBesideIt) {
+    User user("duct");
+    const auto isInFront = [] { return mainWindow().currentPage(MainWindowIF::views) == "3D Viewer"; };
+    user.tab("Chart Viewer").menu("Insert", "Location", "Line").name("L");
+    EXPECT_TRUE(isInFront());
+    user.press("Apply").tab("Report Viewer").doubleClick("Title Page");
+    EXPECT_FALSE(isInFront());
+    user.doubleClick("L");
+    EXPECT_TRUE(isInFront());
 }
 
 // It looks only at what may have changed.

@@ -4,6 +4,7 @@
 #include "yol/GuiProxy/EngineInterface.h"
 
 #include <QPlainTextEdit>
+#include <QStatusBar>
 #include <QTextBrowser>
 
 namespace {
@@ -41,6 +42,7 @@ TEST(Reports, ShowAndPublishWhatWasTyped) {
     user.press("Publish").type("File", "out").press("OK");
     EXPECT_TRUE(user.box().endsWith("out.htm")) << user.box().toStdString();
     user.press("Cancel").choose("Format", "Text").press("OK");
+    EXPECT_TRUE(mainWindow().statusBar()->currentMessage().endsWith("out.txt"));
     user.press("Publish").choose("Format", "QRB").press("OK");
     for (const QString& text : {preview, user.contents("out.txt")})
         for (const char* part : {"Für #2", "Größe #1 < 2 &", "1.200e+02 [Pa]", "Cells #3", "A & B #4"})

@@ -53,6 +53,12 @@ TEST(Tables, ShowLiveValuesAndTellOfWrongOnesOnce) {
     EXPECT_EQ(user.shown("C1"), "3.000e+00");
 }
 
+TEST(Tables, ThePageShowsTheNewestTable) {
+    ReportsUser user("duct");
+    user.send("TABLE: T 1\nTABLE CELLS:\nA1 = \"first\"\nEND\nEND\n").tab("Table Viewer");
+    EXPECT_EQ(user.shown("A1"), "first");
+}
+
 TEST(Tables, ColumnsGrowWithTheFont) {
     ReportsUser user("duct");
     user.menu("Insert", "Table").name("T");

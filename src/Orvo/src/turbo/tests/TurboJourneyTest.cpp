@@ -109,7 +109,11 @@ TEST(Turbo, AProbeInTheFlatViewLiesAtTheSpanThatIsShown) {
 
 TEST(Turbo, OnlyChangesThatWereNotAppliedAreAskedAbout) {
     User user("annulus");
-    initialise(user).select("Blade-to-Blade");
+    initialise(user);
+    engine().setZAQSentToEngineFlag(false);
+    user.select("Meridional").select("Initialization").press("Three Views").select("Hub to Shroud").select("3D View");
+    EXPECT_FALSE(engine().getZAQSentToEngineFlag()) << "looking is no change";
+    user.select("Initialization").press("Single View").select("Blade-to-Blade");
     const QList<ParamWgt*> rows = user.visible<ParamWgt>();
     const auto shift = std::ranges::find(rows, "Angular Coord Shift", &ParamWgt::getName);
     ASSERT_NE(shift, rows.end());
@@ -142,6 +146,16 @@ TEST(Turbo, AFigureKeepsItsPlotWhileThePageGoesOn) {
     EXPECT_NEAR(user.evaluate("areaAve(Pressure)@Blade to Blade Surface Figure 1"), 1250, 7.5);
 }
 
+TEST(Turbo, AFigureWithoutCopiesFollowsThePage) {
+    User user("annulus");
+    initialise(user).select("Blade-to-Blade").press("Contour").press("Apply");
+    user.menu("Insert", "Figure").check("Make copies of objects", false).press("OK");
+    const QImage page = user.press("Color").press("Apply").picture();
+    EXPECT_EQ(user.value(viewports, "Viewport 1 View"), "Blade to Blade View");
+    user.send("VIEWPORT MANAGER:\n  Viewport 1 View = Figure 1\nEND\n");
+    EXPECT_LT(difference(user.picture(), page), 0.001) << "with its legend";
+}
+
 TEST(Turbo, ATypingErrorLeavesThePlot) {
     User user("annulus");
     initialise(user).select("Blade-to-Blade").type("Span", "0.25").press("Apply");
@@ -163,6 +177,8 @@ TEST(Turbo, NewViewsAreFittedAndAStateKeepsTheirCameras) {
     const QImage turned = user.drag({0.3, 0.3}, {0.6, 0.5}).picture();
     user.send("> savestate filename=" + user.file("s.cst") + "\n").restart({"-t", user.file("s.cst")});
     EXPECT_LT(difference(user.picture(), turned), 0.001);
+    EXPECT_TRUE(user.sees("Parts to Draw")) << "he goes on where he was";
+    EXPECT_EQ(user.tab("Outline").value(viewports, "Viewport 1 View"), "View 1");
 }
 
 TEST(Turbo, AnotherMachineInPlaceIsFittedAndOffersItsOwnDomain) {
