@@ -552,6 +552,14 @@ static void warnOfNothing(const LocatorCall& call, const std::string& absent) {
          errorType::warning});
 }
 
+// Of domains that a location only touches it has no more than points, which are those of other domains.
+static std::vector<Geometry*> withoutTouched(std::vector<Geometry*> geometries) {
+    const auto isTouched = [](const Geometry* part) { return kindOf(*part) == LocatorFunction::Location::point; };
+    if (!std::ranges::all_of(geometries, isTouched))
+        std::erase_if(geometries, isTouched);
+    return geometries;
+}
+
 Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries, const LocatorCall& call,
                                         const StandIns& standIns) {
     check(call, geometries);
@@ -567,11 +575,7 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
     std::optional<ExpressionCases> ofDifference; // what stands inside is one too
     if (const std::string caseName = splitCaseLocator(call.location).first; !standIns.empty() && !caseName.empty())
         ofDifference.emplace(caseName);
-    const auto isTouched = [](const Geometry* part) { return kindOf(*part) == LocatorFunction::Location::point; };
-    const bool isExtended = !std::ranges::all_of(geometries, isTouched);
-    for (Geometry* geometry : geometries) {
-        if (isExtended && dependsOnPoints(result) && isTouched(geometry)) // its points are those of other domains
-            continue;
+    for (Geometry* geometry : dependsOnPoints(result) ? withoutTouched(geometries) : geometries) {
         const ExpressionScope scope(standIns.empty() ? PointsOfGeometry::findHomeDomain(*geometry) : "");
         if (const std::string path = getPathOfCase(PointsOfGeometry::findHomeDomain(*geometry));
             path != caseOfWeights) {

@@ -78,8 +78,7 @@ Range getShownRange(GeometricZAQObject& object, const std::string& variable, Var
     // Between two vectors that point in different directions lie shorter ones.
     constexpr float mostShortened = 0.1f;
     const std::vector<Variable*> shown = kind == "Local" ? object.getVariable(variable) : std::vector<Variable*>();
-    if (!shown.empty() && shown.front()->isVector() &&
-        range.second - range.first < mostShortened * getLargest(range)) {
+    if (!shown.empty() && shown.front()->isVector() && range.second - range.first < mostShortened * getLargest(range)) {
         const Range whole = object.getVariableRangeForType("Global", variable, type, VarLocation::Vertex);
         if (const Range same = withoutRounding(whole); same.first == same.second)
             return same;

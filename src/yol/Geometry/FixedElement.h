@@ -25,8 +25,8 @@ bool visitFixedType(ShapeType type, F visit) {
 }
 
 // An element with a fixed number of nodes: the shares of its volume that belong to each of them, and its part in the
-// Green-Gauss gradients of a few fields there; without fields, the weights of the nodes in a mean. Large meshes spend their time here, so that the compiler lays out every
-// step for every type, and nothing is looked up.
+// Green-Gauss gradients of a few fields there; without fields, the weights of the nodes in a mean. Large meshes spend
+// their time here, so that the compiler lays out every step for every type, and nothing is looked up.
 template <ShapeType type, size_t fields>
 class FixedElement {
   public:
@@ -61,7 +61,9 @@ class FixedElement {
     double volume(size_t node) const {
         return (moment(0, node).x() + moment(1, node).y() + moment(2, node).z()) * (1.0 / 3);
     }
-    double weight(size_t node) const { return weights_[node] + volume_ * (0.25 / size); } // see getMeanWeights
+    double weight(size_t node) const {
+        return weights_[node] + volume_ * (0.25 / size);
+    } // see getMeanWeights
     // What a coordinate in place of a field would give: from these, sums of linear fields become exact gradients.
     TripletD moment(size_t axis, size_t node) const {
         return sum(fields + axis, node);

@@ -81,9 +81,9 @@ FloatYOLVectorConcrete rounded(const SharedArray<double>& sums) {
     return result;
 }
 
-// The parts of an element's volume with which its nodes count in a mean: that of a linear function over it is exact. The
-// element is made of tetrahedra between its centre, the middle of a face and two corners. A quarter of each belongs to
-// each of these; centre and middle pass theirs on to the nodes that they are the mean of.
+// The parts of an element's volume with which its nodes count in a mean: that of a linear function over it is exact.
+// The element is made of tetrahedra between its centre, the middle of a face and two corners. A quarter of each belongs
+// to each of these; centre and middle pass theirs on to the nodes that they are the mean of.
 void getMeanWeights(const Shape& element, const TripletYOLVector& vertices, std::vector<double>& weights) {
     const double volume = element.getSectorVolumes(vertices, weights);
     for (double& weight : weights)

@@ -91,8 +91,9 @@ double wedgeWeights(const TripletD* p, double* w) {
     return outside(c);
 }
 
-// A hexahedron whose top nodes coincide. Each cut along its base is the base made smaller: `size` times as large. Beside
-// the apex, where there is no cut, the place within it would grow beyond all bounds, but not its share of the base.
+// A hexahedron whose top nodes coincide. Each cut along its base is the base made smaller: `size` times as large.
+// Beside the apex, where there is no cut, the place within it would grow beyond all bounds, but not its share of the
+// base.
 double pyramidWeights(const TripletD* p, double* w) {
     const TripletD r0 = p[1] - p[0], s0 = p[3] - p[0], rs = p[2] - p[3] - r0, down = p[0] - p[4];
     if (p[4].length() <= 1e-8 * (r0.length() + s0.length())) { // in the apex

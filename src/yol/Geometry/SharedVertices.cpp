@@ -6,7 +6,8 @@
 
 namespace yol {
 
-SharedVertices::SharedVertices(const std::vector<Pair>& pairs, size_t meshCount) : vertices_(meshCount), groups_(meshCount) {
+SharedVertices::SharedVertices(const std::vector<Pair>& pairs, size_t meshCount)
+    : vertices_(meshCount), groups_(meshCount) {
     std::vector<Place> places;
     places.reserve(2 * pairs.size());
     for (const auto& [a, b] : pairs) {

@@ -366,10 +366,11 @@ TEST_F(CgnsBlocks, CountTheTwoSidesOfAThinWall) {
     for (const int side : {0, 1})
         for (Node& part : zones[size_t(side)].children)
             if (part.label == "ZoneBC_t")
-                part.children.push_back({"Baffle",
-                                         "BC_t",
-                                         "BCWall",
-                                         {{"PointRange", "IndexRange_t", Ints{3 - 2 * side, 1, 1, 3 - 2 * side, 3, 3}}}});
+                part.children.push_back(
+                    {"Baffle",
+                     "BC_t",
+                     "BCWall",
+                     {{"PointRange", "IndexRange_t", Ints{3 - 2 * side, 1, 1, 3 - 2 * side, 3, 3}}}});
     const std::string path = folder + "baffle.cgns";
     writeFile(path, {base("Base", 3, zones)});
     run("> load filename=" + path + "\n");
