@@ -192,6 +192,11 @@ bool TROVDIImp5::setCurrentTimestep(int timestep) {
     return true;
 }
 
+void TROVDIImp5::openTimestep(int timestep) {
+    if (const OpenCase::Step* step = open_->step(timestep == -1 ? open_->finalTimestep() : timestep))
+        withFailures([&] { open_->file(step->file); });
+}
+
 std::string TROVDIImp5::getCurrentMeshFile() const {
     return open_->currentMesh().path;
 }

@@ -82,9 +82,12 @@ GivenBaseUnits::~GivenBaseUnits() {
     givenBaseUnits = nullptr;
 }
 
-// False for one that nothing can be counted in.
+bool canBeBaseUnits(int quantity, const std::string& units) {
+    return !units.empty() && !(quantity == UnitDimensions::TEMPERATURE && (units == "C" || units == "F"));
+}
+
 static bool setBaseUnit(int quantity, const std::string& units) {
-    if (quantity == UnitDimensions::TEMPERATURE && (units == "C" || units == "F"))
+    if (!canBeBaseUnits(quantity, units))
         return false;
     UnitsConverter& converter = UnitsConverter::instance();
     const std::string before = converter.getBaseUnitsFromQuant("Length");
