@@ -38,6 +38,17 @@ pid_t findEngine() {
     return children.open(QIODevice::ReadOnly) ? children.readAll().trimmed().toInt() : 0;
 }
 
+void whileTheEngineWorks(User& user, const std::function<void()>& input) {
+    const pid_t process = findEngine();
+    ASSERT_GT(process, 0);
+    kill(process, SIGSTOP);
+    engine().sendZAQ("PLANE: Other\nX = 0.7 [m]\nEND\n");
+    user.waitUntil([] { return ConfigStoreBase::baseInstance()->isProcessing(); });
+    user.withoutWaiting([&] { user.perform(input); });
+    kill(process, SIGCONT);
+    user.waitUntil([] { return engine().isSettled(); });
+}
+
 TEST(Window, ShowsTheSceneAndTurnsIt) {
     User user("duct");
     EXPECT_TRUE(user.window().windowTitle().endsWith(": duct")) << user.window().windowTitle().toStdString();
@@ -224,17 +235,7 @@ TEST(Window, ClicksOnButtonsAndMenusWaitForTheEngine) {
     QToolButton* remove = *std::ranges::find(tools, "Delete", &QToolButton::toolTip);
     QTreeWidget* outline = user.visible<QTreeWidget>().at(0);
     QMenuBar* menus = user.window().menuBar();
-    const pid_t process = findEngine();
-    ASSERT_GT(process, 0);
-    const auto whileTheEngineWorks = [&](const std::function<void()>& clicks) {
-        kill(process, SIGSTOP);
-        engine().sendZAQ("PLANE: Other\nX = 0.7 [m]\nEND\n");
-        user.waitUntil([] { return ConfigStoreBase::baseInstance()->isProcessing(); });
-        user.withoutWaiting([&] { user.perform(clicks); });
-        kill(process, SIGCONT);
-        user.waitUntil([] { return engine().isSettled(); });
-    };
-    whileTheEngineWorks([&] {
+    whileTheEngineWorks(user, [&] {
         QTest::mouseClick(apply, Qt::LeftButton);
         QTest::mouseClick(apply, Qt::LeftButton);
         QTest::mouseClick(menus, Qt::LeftButton, {}, menus->actionGeometry(menus->actions().first()).center());
@@ -244,12 +245,24 @@ TEST(Window, ClicksOnButtonsAndMenusWaitForTheEngine) {
     EXPECT_TRUE(user.key(Qt::Key_Escape).hasItem("Second"));
 
     user.select("Cut");
-    whileTheEngineWorks([&] {
+    whileTheEngineWorks(user, [&] {
         QTest::mouseClick(remove, Qt::LeftButton);
         const QSignalBlocker quiet(outline->selectionModel()); // whose slots would wait for the engine
         outline->setCurrentItem(outline->findItems("Other", Qt::MatchExactly | Qt::MatchRecursive).at(0));
     });
     EXPECT_TRUE(user.hasItem("Cut") && user.hasItem("Other")) << "the click was meant for another one";
+}
+
+TEST(Window, ADialogOpenedByAHeldClickTakesWhatIsTyped) {
+    User user("duct");
+    const QList<QToolButton*> tools = user.visible<QToolButton>();
+    QToolButton* streamline = *std::ranges::find(tools, "Streamline", &QToolButton::toolTip);
+    whileTheEngineWorks(user, [&] { QTest::mouseClick(streamline, Qt::LeftButton); });
+    user.waitUntil([] { return QApplication::activeModalWidget() != nullptr; }, "the dialog");
+    QLineEdit* name = user.visible<QLineEdit>().at(0);
+    whileTheEngineWorks(user, [name] { QTest::keyClicks(name, "Flow"); });
+    user.waitUntil([name] { return name->text() == "Flow"; }, "the typed name");
+    user.press("Cancel");
 }
 
 TEST(Window, ADialogLosesTheWaitCursorWhenTheWorkEnds) {
