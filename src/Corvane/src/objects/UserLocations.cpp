@@ -5,8 +5,8 @@
 #include "Corvane/src/objects/SurfaceFiles.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "yol/DataInterfaceBase/DIVariableInfo.h"
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/Geometry/CutAtJump.h"
@@ -242,13 +242,11 @@ void warnUnlessLength(const GeometricZAQObject& surface, const std::string& vari
     const UnitsConverter& converter = UnitsConverter::instance();
     const std::string metre = converter.getBaseUnitsFromQuant("Length");
     if (!dimensions.isDimensionless() && dimensions != converter.dimsFromUnits(metre))
-        ErrorReporter::instance().reportError(
-            {UserMsg("%1: 'Offset Variable = %2' is no length. Each [%3] moves the surface by 1 [%4].")
+        warn(UserMsg("%1: 'Offset Variable = %2' is no length. Each [%3] moves the surface by 1 [%4].")
                  .arg(surface.getName())
                  .arg(variable)
                  .arg(converter.getBaseUnitName(dimensions))
-                 .arg(metre),
-             errorType::warning});
+                 .arg(metre));
 }
 
 void offsetSurface(GeometricZAQObject& surface) {
