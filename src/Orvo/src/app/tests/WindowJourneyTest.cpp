@@ -5,6 +5,7 @@
 #include "Orvo/src/reports/ProbeWindow.h"
 #include "yol/GuiApplication/ConfigStoreBase.h"
 #include "yol/GuiApplication/HelpServer.h"
+#include "yol/GuiApplication/MessageHandler.h"
 #include "yol/GuiApplication/PreferencesIF.h"
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiWidgets/ZAQObjectEditor.h"
@@ -249,6 +250,20 @@ TEST(Window, ClicksOnButtonsAndMenusWaitForTheEngine) {
         outline->setCurrentItem(outline->findItems("Other", Qt::MatchExactly | Qt::MatchRecursive).at(0));
     });
     EXPECT_TRUE(user.hasItem("Cut") && user.hasItem("Other")) << "the click was meant for another one";
+}
+
+TEST(Window, ADialogLosesTheWaitCursorWhenTheWorkEnds) {
+    User user;
+    user.perform([] {
+        ConfigStoreBase::baseInstance()->enterProcessingMode();
+        QDialog dialog;
+        QTimer::singleShot(0, &dialog, [&dialog] {
+            ConfigStoreBase::baseInstance()->exitProcessingMode();
+            EXPECT_EQ(QApplication::overrideCursor(), nullptr);
+            dialog.reject();
+        });
+        yol::gui::runModal(dialog);
+    });
 }
 
 TEST(Window, FilesThatCannotBeLoadedGetOneBoxAndLeaveTheCase) {
