@@ -98,6 +98,33 @@ void readTriangles(GeometricZAQObject& surface) {
 
 // --- From boundaries
 
+// The lines in which one part of the boundaries meets surfaces, of its own domain and of others in its case. What they
+// find twice is there once.
+GeometryAutoPtr findMeetingLines(const Geometry& part, const std::string& domain, const std::vector<Place>& surfaces) {
+    std::vector<GeometryAutoPtr> found;
+    std::vector<const Geometry*> all;
+    const auto add = [&](GeometryAutoPtr lines) {
+        if (GeometryAutoPtr rest = all.empty() ? nullptr : SurfaceOps::leaveOutCovered(*lines, all))
+            lines = std::move(rest);
+        if (lines->getLines().empty())
+            return;
+        all.push_back(lines.get());
+        found.push_back(std::move(lines));
+    };
+    const auto isOwn = [&](const Place& surface) { return surface.domain == domain || surface.domain.empty(); };
+    for (const Place& surface : surfaces)
+        if (isOwn(surface))
+            add(SurfaceOps::intersectSurfaces(part, *surface.geometry));
+    const std::string itsCase = ZAQPath(domain).getParentPath();
+    for (const Place& surface : surfaces)
+        if (!isOwn(surface) && ZAQPath(surface.domain).getParentPath() == itsCase)
+            add(SurfaceOps::findTouchingSides(part, *surface.geometry));
+    if (found.empty())
+        return nullptr;
+    GeometryAutoPtr lines = found.size() == 1 ? std::move(found.front()) : joinParts(all);
+    return std::make_unique<CutPart>(std::move(*lines), true); // boundaries of two domains may end in the same line
+}
+
 // Where boundaries meet a plane, an isosurface or another surface.
 void intersectBoundaries(GeometricZAQObject& line) {
     GeometricZAQObject& cut = getLocation(line, "Location");
@@ -107,18 +134,8 @@ void intersectBoundaries(GeometricZAQObject& line) {
     Parts parts = mergeLocations(line, boundaries);
     const bool divides = cut.isA("edge-based"); // its parameters tell more than its faces, which end on the boundary
     const std::vector<Place> surfaces = divides ? std::vector<Place>() : getPlaces(cut);
-    for (auto& [domain, part] : parts) {
-        GeometryAutoPtr lines = divides ? cutFaces(cut, *part) : nullptr;
-        for (const Place& surface : surfaces)
-            if (surface.domain == domain || surface.domain.empty())
-                lines = SurfaceOps::intersectSurfaces(*part, *surface.geometry);
-        const std::string itsCase = ZAQPath(domain).getParentPath();
-        for (const Place& surface : surfaces)
-            if (surface.domain != domain && ZAQPath(surface.domain).getParentPath() == itsCase &&
-                (!lines || lines->getLines().empty()))
-                lines = SurfaceOps::findTouchingSides(*part, *surface.geometry);
-        part = std::move(lines);
-    }
+    for (auto& [domain, part] : parts)
+        part = divides ? cutFaces(cut, *part) : findMeetingLines(*part, domain, surfaces);
     setDomainGeometry(line, std::move(parts));
     explainIfEmpty(line, boundaries, UserMsg("'%1' doesn't meet its boundaries.").arg(cut.getName()));
 }
