@@ -13,9 +13,11 @@
 #include <sys/resource.h>
 
 #include <csignal>
+#include <QAbstractTextDocumentLayout>
 #include <QLockFile>
 #include <QMenuBar>
 #include <QProcess>
+#include <QScrollBar>
 #include <QSplitter>
 #include <QTest>
 #include <QTextBlock>
@@ -435,6 +437,21 @@ TEST(Window, TheHelpIsSearchedOnAllPages) {
     user.perform([field] { QTest::keyClick(field, Qt::Key_Return); });
     EXPECT_EQ(page->source().fileName(), "time.md");
     EXPECT_EQ(page->textCursor().selectedText(), "double-click a timestep");
+}
+
+// Not with each cell of its tables, which took 20 seconds.
+TEST(Window, ALongPageOfTheHelpIsLaidOutAsAWhole) {
+    User user;
+    auto* page = user.menu("Help", "Contents").visible<QTextBrowser>().first();
+    int changes = 0;
+    QObject::connect(page->document()->documentLayout(), &QAbstractTextDocumentLayout::documentSizeChanged, page,
+                     [&changes] { ++changes; });
+    user.perform([page] { page->setSource(page->source().resolved(QUrl("reference/plots.md#vector"))); });
+    EXPECT_LT(changes, 10);
+    EXPECT_GT(page->verticalScrollBar()->value(), 0);
+    user.perform([page] { page->backward(); });
+    EXPECT_EQ(page->verticalScrollBar()->value(), 0);
+    EXPECT_TRUE(page->document()->isLayoutEnabled());
 }
 
 // The page that F1 shows, and the heading if that is in sight.
