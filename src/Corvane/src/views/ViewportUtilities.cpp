@@ -237,14 +237,14 @@ void keepFiguresFrom(const std::string& newCase) {
     run(text, zaqUpdateLater);
 }
 
-void releaseFigures() {
+void releaseViews() {
     std::set<std::string> loaded;
     for (const ZAQObject* each : CaseObjects::getCases())
         loaded.insert(each->getName());
     ZAQBuilder text;
     for (const ZAQObject* view : ObjectDB::instance()->getAllObjectsByType("VIEW")) {
         const Names cases = getCasesOfView(view->getValue("Valid Case"));
-        if (view->getBoolValue("Is A Figure") && !cases.empty() && std::set(cases.begin(), cases.end()) == loaded)
+        if (!cases.empty() && std::set(cases.begin(), cases.end()) == loaded)
             addValidCase(text, view->getName(), "All Cases");
     }
     run(text, zaqUpdateLater);
