@@ -185,7 +185,7 @@ void VariableZAQObject::recalculate() {
     const std::string recipe = getValue("Recipe");
     bool isSound = true;
     if (recipe == "Frozen Copy") {
-        if (!FrozenCopies::isCopyOf(getValue("Copied Values"), getValue("Variable to Copy")))
+        if (FrozenCopies::isDue(*this))
             copyFrozen(); // else it is there, whatever has become of the other
     } else if (recipe == "Gradient")
         describeGradient();
