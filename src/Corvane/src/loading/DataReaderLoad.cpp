@@ -438,10 +438,9 @@ void DataReader::CaseLoad::loadEverything() {
     }
     TROVDIImp& results = *getDI("", request_.caseName);
     writeCase(results);
-    const auto unloaded = isNewCase_ ? reader_.unloaded_.find(request_.fileName) : reader_.unloaded_.end();
-    const bool isBackAgain = unloaded != reader_.unloaded_.end();
+    const bool isBackAgain = isNewCase_ && reader_.unloaded_.contains(request_.fileName);
     if (isBackAgain)
-        unloaded->second.giveBackOptions(request_.caseName);
+        reader_.unloaded_.at(request_.fileName).giveBackOptions(request_.caseName);
     CaseUpdates::takeSolutionUnits(request_.caseName, isFirstFile);
     makeBladeRowTimesteps(request_.caseName, results);
     addUserTimesteps();
@@ -463,8 +462,11 @@ void DataReader::CaseLoad::loadEverything() {
     for (const std::string& path : domains)
         dynamic_cast<DomainGeometricZAQObject&>(*ObjectDB::instance()->getObjectByPath(path)).rememberResultsSettings();
     settings_.giveBack(replaced, request_.caseName);
+    const bool isSuccessor = isNewCase_ && previous_.empty() && CaseObjects::getCases().size() == 1;
     if (isBackAgain)
-        unloaded->second.giveBackUnloaded(request_.caseName);
+        reader_.unloaded_.at(request_.fileName).giveBackUnloaded(request_.caseName);
+    else if (isSuccessor && !request_.clearsObjects && reader_.unloaded_.contains(""))
+        reader_.unloaded_.at("").giveBackUnloaded(request_.caseName);
     CaseUpdates::takeFileExpressions(request_.caseName, results, reader_.appendMode_);
     if (!request_.clearsObjects)
         giveBackEditedExpressions(replaced);

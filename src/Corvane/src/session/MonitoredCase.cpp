@@ -5,8 +5,8 @@
 #include "Corvane/src/regions/RegionUtilities.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/ZAQCore/ZAQInterface.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
@@ -77,10 +77,9 @@ void MonitoredCase::bringBack(const std::vector<std::string>& resultsFiles, int 
         return;
     const int nearest = CaseObjects::findNearestTimestep(results->getTransientInfoMap(), timestep);
     if (nearest != timestep && timestep >= 0)
-        ErrorReporter::instance().reportError({UserMsg("%1 Timestep %2 is shown.")
-                                                   .arg(CaseObjects::describeMissingTimestep(timestep, name_))
-                                                   .arg(nearest),
-                                               errorType::warning});
+        warn(UserMsg("%1 Timestep %2 is shown.")
+                 .arg(CaseObjects::describeMissingTimestep(timestep, name_))
+                 .arg(nearest));
     reader_.changeTimestepByCase(timestep < 0 ? timestep : nearest, name_, false);
 }
 

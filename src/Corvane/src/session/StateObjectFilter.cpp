@@ -3,8 +3,8 @@
 #include "Corvane/src/loading/CaseSettings.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/store/CaseObjects.h"
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
@@ -111,10 +111,8 @@ bool StateObjectFilter::keep(ObjectBlock& block, const ZAQPath& parent) {
     // It will be a copy of what is shown now.
     if (StateText::getParameter(block, "Recipe") == "Frozen Copy" &&
         StateText::getParameter(block, "Copied Values").empty())
-        ErrorReporter::instance().reportError(
-            {UserMsg("State contains user variables created with Frozen Copy option. "
-                     "Please note that such variables are not supported in state files."),
-             errorType::warning});
+        warn(UserMsg("State contains user variables created with Frozen Copy option. "
+                     "Please note that such variables are not supported in state files."));
     std::erase_if(block.children, [&](ObjectBlock& child) { return !keep(child, path); });
     if (!isOfResults || parent.empty()) // parts of a mesh have the order of the file
         paths.insert(paths.begin() + static_cast<std::ptrdiff_t>(place), path.getFullPath());

@@ -13,6 +13,7 @@
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -24,10 +25,6 @@ namespace {
 
 std::string getMaster(const std::string& path) {
     return SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path);
-}
-
-void warn(const MessageText& text, const CodePlace& place = CodePlace::current()) {
-    ErrorReporter::instance().reportError({text, errorType::warning, place});
 }
 
 std::set<std::string> readSet(const ZAQObject& domain, const char* parameter) {

@@ -327,6 +327,14 @@ TEST_F(TurboCoordinates, ComeBackWithAStateAndGoWithTheirCase) {
     EXPECT_EQ(ask("is cylindrical initialized"), "false");
 }
 
+TEST_F(TurboCoordinates, GoOnInTheNextResultsOfTheMachine) {
+    initAnnulus();
+    reader.unloadCase(caseName, true);
+    loadMachine("compressor", resultswriter::writeCompressorAnnulus);
+    EXPECT_EQ(ask("is turbo initialized"), "true");
+    expectEqual("Rotor", "Span", "Radius - 1 [m]", 1e-4);
+}
+
 TEST_F(TurboCoordinates, FindTheOriginOfThetaAnewInOtherResults) {
     initAnnulus();
     loadMachine("passage", resultswriter::writePassage, 10000);
