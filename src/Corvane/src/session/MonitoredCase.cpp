@@ -7,6 +7,7 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
+#include "yol/ZAQCore/ZAQInterface.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 namespace yol {
@@ -90,7 +91,16 @@ void MonitoredCase::showLatestTimestep() {
     if (settings.getValue("Active Case Name") == name_ && (master.empty() || master == definitionFile_))
         reader_.changeTimestep(timestep, "", false, false);
     else
-        reader_.changeTimestepByCase(timestep, name_, false);
+        showBesideActiveCase(timestep);
+}
+
+// The user has loaded another one since: what he computes means that.
+void MonitoredCase::showBesideActiveCase(int timestep) const {
+    const std::string active = CaseObjects::getReader().getValue("Active Case Name");
+    reader_.changeTimestepByCase(timestep, name_, true);
+    ZAQInterface::instance()->clearUndoStacks();
+    CaseUpdates::activateCase(active);
+    CaseUpdates::updateObjects();
 }
 
 bool MonitoredCase::replaceBy(const std::string& finalFile) {
