@@ -12,6 +12,7 @@
 #include <sys/resource.h>
 
 #include <csignal>
+#include <QLabel>
 #include <QLockFile>
 #include <QMenuBar>
 #include <QProcess>
@@ -321,7 +322,7 @@ TEST(Window, NewObjectsNeedFreeNames) {
         EXPECT_TRUE(user.name(name).sees("in use or not allowed")) << name;
     const auto labels = QApplication::activeModalWidget()->findChildren<QLabel*>();
     for (const QLabel* label : labels)
-        EXPECT_GE(label->height(), label->heightForWidth(label->width())) << label->text();
+        EXPECT_GE(label->height(), label->heightForWidth(label->width())) << label->text().toStdString();
     EXPECT_TRUE(user.name("a,b").sees("cannot contain"));
     EXPECT_TRUE(user.name("Cut").press("Apply").hasItem("Cut"));
 }
