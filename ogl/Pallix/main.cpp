@@ -4,6 +4,7 @@
 #include "ogl/Pallix/Arguments.h"
 #include "ogl/Pallix/FileAssociation.h"
 #include "ogl/proto/ViewerIFSocket.h"
+#include "ogl/window/Display.h"
 #include "ogl/window/GLWindow.h"
 #include "ogl/window/SceneFiles.h"
 #include "ogl/window/trovViewer.h"
@@ -49,23 +50,6 @@ bool loadAll(const std::vector<std::string>& files, const std::function<bool(con
     return std::ranges::count_if(files, load) > 0 || files.empty();
 }
 
-// Qt ends a program that finds no display with an abort.
-std::unique_ptr<QApplication> connectToDisplay(int& argc, char** argv) {
-    const QtMessageHandler usual =
-        qInstallMessageHandler([](QtMsgType type, const QMessageLogContext&, const QString&) {
-            if (type != QtFatalMsg)
-                return;
-            const char* display = std::getenv("DISPLAY");
-            std::cerr << "Pallix needs a display for its window, and "
-                      << (display ? "'" + std::string(display) + "' can't be opened.\n" : "DISPLAY is not set.\n");
-            std::_Exit(1);
-        });
-    auto application = std::make_unique<QApplication>(argc, argv);
-    std::setlocale(LC_NUMERIC, "C"); // for the numbers in pictures
-    qInstallMessageHandler(usual);
-    return application;
-}
-
 bool convert(jeqViewer& viewer, const Arguments& arguments) {
     const std::string name = std::filesystem::path(arguments.files.front()).filename().string();
     if (arguments.convert == Arguments::Convert::text)
@@ -98,7 +82,7 @@ int runHeadless(int argc, char** argv, const Arguments& arguments) {
 }
 
 int runWindow(int argc, char** argv, Arguments arguments) {
-    const std::unique_ptr<QApplication> application = connectToDisplay(argc, argv);
+    const std::unique_ptr<QApplication> application = connectToDisplay("Pallix", argc, argv);
     if (!QOpenGLContext().create()) {
         QMessageBox::critical(nullptr, "Viewer", "This system has no OpenGL support. Exiting.\n");
         return 1;

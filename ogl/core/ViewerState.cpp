@@ -138,7 +138,7 @@ void jeqViewer::DumpState(const std::string& path) {
         Report(ViewerHost::Message::error, "Could not write file '" + name + "'.");
 }
 
-bool jeqViewer::DumpViewer(const std::string& path) const {
+bool jeqViewer::DumpViewer(const std::string& path) {
     char* text = nullptr;
     size_t size = 0;
     std::FILE* const file = open_memstream(&text, &size);
@@ -177,9 +177,16 @@ bool jeqViewer::DumpViewer(const std::string& path) const {
         object->Dump(file, 4);
         std::fputc('\n', file);
     }
-    const bool written = std::fclose(file) == 0 && ReplaceFileContents(path, {text, size});
-    std::free(text);
-    return written;
+    const bool isWhole = std::fclose(file) == 0;
+    const std::unique_ptr<char, decltype(&std::free)> owner(text, &std::free);
+    try {
+        if (isWhole)
+            yol::replaceFileContents(path, {text, size});
+        return isWhole;
+    } catch (const yol::file::error& error) {
+        Report(ViewerHost::Message::error, error.getMessage());
+        return false;
+    }
 }
 
 // --- Loading

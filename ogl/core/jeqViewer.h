@@ -214,7 +214,7 @@ class jeqViewer {
     bool LoadStateFile(const std::string& path);
     bool ReadViewsFile(const std::string& path);
     void DumpState(const std::string& path);
-    bool DumpViewer(const std::string& path) const; // a description to be read, data included
+    bool DumpViewer(const std::string& path); // a description to be read, data included
     // The rest of a state file: its objects and settings are added to the scene.
     bool StateRestore(int file);
     // The scene, drawn without display or graphics card. Null when that failed.

@@ -1,3 +1,4 @@
+#include "ogl/window/Display.h"
 #include "Orvo/src/app/AppWindow.h"
 #include "Orvo/src/base/ConfigStore.h"
 #include "yol/Error/TranslationManager.h"
@@ -5,7 +6,6 @@
 #include "yol/GuiApplication/MessageHandler.h"
 #include "yol/System/SignalHandler.h"
 
-#include <clocale>
 #include <csignal>
 #include <iostream>
 #include <thread>
@@ -51,8 +51,12 @@ int tellUnexpectedError(const std::string& text) {
 } // namespace
 
 int main(int argc, char** argv) {
-    const QApplication application(argc, argv); // takes its own options out of the arguments
-    std::setlocale(LC_NUMERIC, "C");
+    for (const std::string_view argument : std::span(argv, static_cast<size_t>(argc)).subspan(1))
+        if (argument.starts_with("-h") || argument == "--help") {
+            std::cout << CommandLine::usage();
+            return 0;
+        }
+    const std::unique_ptr<QApplication> application = connectToDisplay("Orvo", argc, argv); // takes its own options
     QApplication::setApplicationName("Lumora");
     QApplication::setQuitOnLastWindowClosed(false); // a hosting platform may hide the window
     yol::SignalHandler::addDefaultSignalHandler();

@@ -55,6 +55,7 @@ TEST_F(ToolsTest, parametersGoInAndOut) {
     longLine.back() = '\n';
     EXPECT_EQ(run("Skelvor", definition_ + " " + textFile(longLine)), 1);
     EXPECT_EQ(output_, "Text file has lines longer than 80 characters. Stopping.\n");
+    EXPECT_EQ(run("Skelvor", definition_ + " " + textFile(std::string("a\0\n\0", 4))), 1) << "UTF-16";
     EXPECT_EQ(stored("G/CNPRM"), (Texts{"fourth = 4", "fifth = 5", "unfinished"})); // and the file isn't locked
 }
 

@@ -72,6 +72,7 @@ class TROVDIImp {
     virtual const std::map<int, trovdi::DITransientInfo>& getTransientInfoMap() const;
     // False, and nothing changes, for an unknown timestep. -1 is the final state, -999 shows no timestep.
     virtual bool setCurrentTimestep(int timestep);
+    virtual void openTimestep(int /*timestep*/) {} // throws DIFailure when its file is too damaged for any value
     virtual int getCurrentTimestep() const { return -1; }
     virtual bool isCurrentTimestepValid() const { return getCurrentTimestep() != noTimestep; }
     virtual int getTimestepOfFinalState() const { return -1; } // -1 for a file without results

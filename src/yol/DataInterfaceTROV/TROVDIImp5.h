@@ -25,6 +25,7 @@ class TROVDIImp5 : public TROVDIImp {
     trovdi::DIInterfaceType getInterfaceType() const override;
     const std::map<int, trovdi::DITransientInfo>& getTransientInfoMap() const override;
     bool setCurrentTimestep(int timestep) override;
+    void openTimestep(int timestep) override;
     int getCurrentTimestep() const override;
     int getTimestepOfFinalState() const override;
     bool isTransientCase() const override;

@@ -1,13 +1,14 @@
 #include "yol/GeomDataAccess/FunctionCalculator.h"
 
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Expressions/Environment.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Expressions/ExpressionScope.h"
 #include "yol/Expressions/LocatorFunctions.h"
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
+#include "yol/GeomDataAccess/JoinedPoints.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
@@ -112,6 +113,11 @@ class WeightDimensions {
 
     std::map<std::string, std::optional<UnitDimensions>> known_;
 };
+
+// On how many there are, not on what part of the location each stands for.
+bool dependsOnPoints(Result result) {
+    return result == Result::sum || result == Result::mean || result == Result::count || result == Result::countTrue;
+}
 
 Result findResult(std::string_view function) {
     const FunctionRule* rule = findRule(function);
@@ -540,10 +546,16 @@ static void check(const LocatorCall& call, const std::vector<Geometry*>& geometr
 
 // `absent`: a variable that no domain has; empty: there was no place to ask for one.
 static void warnOfNothing(const LocatorCall& call, const std::string& absent) {
-    ErrorReporter::instance().reportError(
-        {absent.empty() ? UserMsg("'%1' has no result: '%2' is empty here.").arg(call.function).arg(call.location)
-                        : describeAbsent(absent, call),
-         errorType::warning});
+    warn(absent.empty() ? UserMsg("'%1' has no result: '%2' is empty here.").arg(call.function).arg(call.location)
+                        : describeAbsent(absent, call));
+}
+
+// Of domains that a location only touches it has no more than points, which are those of other domains.
+static std::vector<Geometry*> withoutTouched(std::vector<Geometry*> geometries) {
+    const auto isTouched = [](const Geometry* part) { return kindOf(*part) == LocatorFunction::Location::point; };
+    if (!std::ranges::all_of(geometries, isTouched))
+        std::erase_if(geometries, isTouched);
+    return geometries;
 }
 
 Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries, const LocatorCall& call,
@@ -552,6 +564,7 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
     const std::string value = takesValue(call) ? call.variable : "1";
     const Result result = findResult(call.function);
     ExpressionTotals totals;
+    std::vector<AddedPart> parts;
     std::optional<UnitDimensions> dimensions;
     WeightDimensions weights;
     std::string caseOfWeights;
@@ -560,7 +573,7 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
     std::optional<ExpressionCases> ofDifference; // what stands inside is one too
     if (const std::string caseName = splitCaseLocator(call.location).first; !standIns.empty() && !caseName.empty())
         ofDifference.emplace(caseName);
-    for (Geometry* geometry : geometries) {
+    for (Geometry* geometry : dependsOnPoints(result) ? withoutTouched(geometries) : geometries) {
         const ExpressionScope scope(standIns.empty() ? PointsOfGeometry::findHomeDomain(*geometry) : "");
         if (const std::string path = getPathOfCase(PointsOfGeometry::findHomeDomain(*geometry));
             path != caseOfWeights) {
@@ -580,16 +593,20 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
         const std::vector<std::string> variables = program.variables();
         const VarLocation location =
             standIns.empty() ? chooseLocation(*geometry, value, variables) : findLocationOf(standIns, *geometry);
-        WeightedPoints points(*geometry, location, standIns);
+        const auto points = std::make_shared<WeightedPoints>(*geometry, location, standIns);
         // A solid has no velocity: such a domain has no part in the result.
-        const auto missing = std::ranges::find_if_not(variables, [&](const auto& name) { return points.fetch(name); });
+        const auto missing = std::ranges::find_if_not(variables, [&](const auto& name) { return points->fetch(name); });
         if (missing != variables.end()) {
             absent = *missing;
             continue;
         }
-        totals += ExpressionEvaluator::total(program, points);
-        isAnywhere |= points.size() > 0;
+        totals += ExpressionEvaluator::total(program, *points);
+        isAnywhere |= points->size() > 0;
+        if (location == VarLocation::Vertex)
+            parts.push_back({geometry, program, points});
     }
+    if (dependsOnPoints(result))
+        countJoinedPointsOnce(parts, totals);
     const bool isCount = result == Result::count || result == Result::countTrue; // of nothing: 0
     if (!isAnywhere && !(isCount && absent.empty()))
         warnOfNothing(call, absent);

@@ -57,6 +57,35 @@ float findSmallestAboveZero(const std::vector<Variable*>& variables, VarType typ
     return smallest;
 }
 
+using Range = std::pair<float, float>;
+
+float getLargest(const Range& range) {
+    return std::max(std::abs(range.first), std::abs(range.second));
+}
+
+// What differs by its rounding alone is the same everywhere.
+Range withoutRounding(const Range& range) {
+    const float rounding = 4 * FLT_EPSILON * getLargest(range), middle = range.first + (range.second - range.first) / 2;
+    return range.second - range.first <= rounding ? Range(middle, middle) : range;
+}
+
+// Without what stems from rounding or from interpolation.
+Range getShownRange(GeometricZAQObject& object, const std::string& variable, VarType type) {
+    const std::string kind = object.getValue(object.hasParam("Contour Range") ? "Contour Range" : "Range");
+    const Range range = object.getVariableRangeForType(kind, variable, type, VarLocation::Vertex);
+    if (kind == "User Specified")
+        return range;
+    // Between two vectors that point in different directions lie shorter ones.
+    constexpr float mostShortened = 0.1f;
+    const std::vector<Variable*> shown = kind == "Local" ? object.getVariable(variable) : std::vector<Variable*>();
+    if (!shown.empty() && shown.front()->isVector() && range.second - range.first < mostShortened * getLargest(range)) {
+        const Range whole = object.getVariableRangeForType("Global", variable, type, VarLocation::Vertex);
+        if (const Range same = withoutRounding(whole); same.first == same.second)
+            return same;
+    }
+    return withoutRounding(range);
+}
+
 // A logical parameter that the type may lack.
 bool isOn(const ZAQObject& object, const char* parameter, bool standard) {
     return object.hasParam(parameter) ? object.getBoolValue(parameter) : standard;
@@ -297,8 +326,7 @@ VarType GeometricZAQObject::getColourVariableType() const {
 std::pair<float, float> GeometricZAQObject::getColourVariableRange() {
     const std::string name = getColourVariableName();
     const VarType type = getColourVariableType();
-    const auto range = getVariableRangeForType(
-        hasParam("Contour Range") ? getValue("Contour Range") : getValue("Range"), name, type, VarLocation::Vertex);
+    const auto range = getShownRange(*this, name, type);
     if (range.first > 0 || !hasParam("Colour Scale") || getValue("Colour Scale") != "Logarithmic")
         return range;
     if (!(range.second > 0))

@@ -52,26 +52,24 @@ void CutFaces::cutFixed(const ShapeSet& set, int index, size_t begin, size_t end
     }
 }
 
-void CutFaces::cutPolyhedra(const ShapeSet& set, int index, size_t begin, size_t end, const NodeSides& sides,
+void CutFaces::cutPolyhedra(const ShapeSet& set, int index, size_t begin, size_t end, const NodeSides& nodeSides,
                             const PlaceOfEdge& placeOf, Block& block) {
+    const uint8_t* const sides = nodeSides.get();
     std::vector<uint8_t> isInside;
     CutLoops loops;
     for (size_t i = begin; i < end; ++i) {
         const std::span<const int> nodes = set.getVertices(i);
-        isInside.resize(nodes.size());
-        size_t inside = 0;
-        bool undefined = false;
-        for (size_t k = 0; k < nodes.size(); ++k) {
-            isInside[k] = sides.get()[nodes[k]];
-            inside += isInside[k];
-            undefined |= isInside[k] == NodeSides::Undefined;
-        }
-        if (inside == 0 || inside == nodes.size() || undefined)
+        size_t sum = 0;
+        for (const int node : nodes)
+            sum += sides[node];
+        if (sum == 0 || sum == nodes.size())
             continue;
-        const auto placeOfCrossing = [&](const Crossing& crossing) {
-            return placeOf({nodes[crossing.outside], nodes[crossing.inside]});
-        };
-        findCutLoops(set[i], isInside.data(), placeOfCrossing, loops);
+        isInside.clear();
+        for (const int node : nodes)
+            isInside.push_back(sides[node]);
+        if (std::ranges::count(isInside, NodeSides::Undefined) > 0)
+            continue;
+        findCutLoops(set[i], isInside.data(), placeOf, loops);
         cutElement(set[i], loops, index, block);
     }
 }

@@ -6,12 +6,6 @@
 
 namespace yol {
 
-// An edge of the mesh that a surface crosses, from the node behind it to the one in front.
-struct CutEdge {
-    int outside;
-    int inside;
-};
-
 // The faces in which a surface cuts elements, in the order of the elements. Their corners are numbered cut edges: one
 // vertex for each edge, numbered by its first use.
 class CutFaces {
@@ -22,8 +16,6 @@ class CutFaces {
         int element; // in its set
         size_t firstCorner;
     };
-
-    using PlaceOfEdge = std::function<TripletD(const CutEdge&)>; // where the surface crosses it
 
     // Each set comes with its index.
     void find(const std::vector<std::pair<int, const ShapeSet*>>& sets, const NodeSides& sides,

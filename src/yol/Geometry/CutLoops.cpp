@@ -16,7 +16,8 @@ struct Step {
 
 // Crossings of one face lie on a line, on which those belong together between which the face lies. The neighbour must
 // find the same, though it goes around the face the other way.
-void pairAlongLine(std::span<Step> steps, const PlaceOfCrossing& placeOf) {
+template <class PlaceOf>
+void pairAlongLine(std::span<Step> steps, const PlaceOf& placeOf) {
     struct End {
         TripletD place;
         Crossing crossing;
@@ -44,9 +45,11 @@ void pairAlongLine(std::span<Step> steps, const PlaceOfCrossing& placeOf) {
 }
 
 // Faces with more than four corners belong to polyhedra on both sides.
-template <class Faces>
-void findLoops(const Faces& faces, const uint8_t* isInside, const PlaceOfCrossing& placeOf, CutLoops& loops) {
-    std::vector<Step> steps;
+template <class PlaceOf>
+void findLoops(std::span<const std::span<const LocalNode>> faces, const uint8_t* isInside, const PlaceOf& placeOf,
+               CutLoops& loops) {
+    thread_local std::vector<Step> steps;
+    steps.clear();
     for (const std::span<const LocalNode> face : faces) {
         const size_t count = face.size(), before = steps.size();
         for (size_t i = 0; i < count; ++i) {
@@ -117,7 +120,8 @@ void addTriangles(std::span<const Crossing> loop, const std::vector<TripletD>& p
     }
 }
 
-void splitWhereNotConvex(const PlaceOfCrossing& placeOf, CutLoops& loops) {
+template <class PlaceOf>
+void splitWhereNotConvex(const PlaceOf& placeOf, CutLoops& loops) {
     constexpr double slightly = 1e-5;
     thread_local std::vector<TripletD> places;
     thread_local CutLoops result;
@@ -126,16 +130,18 @@ void splitWhereNotConvex(const PlaceOfCrossing& placeOf, CutLoops& loops) {
     for (const uint8_t size : loops.sizes) {
         const std::span<const Crossing> loop = rest.first(size);
         rest = rest.subspan(size);
-        places.clear();
-        std::ranges::transform(loop, std::back_inserter(places), placeOf);
         TripletD normal;
-        for (size_t i = 2; i < size; ++i)
-            normal += (places[i - 1] - places[0]).cross(places[i] - places[0]);
-        const double least = -slightly * normal.dot(normal);
         bool isConvex = true;
-        for (size_t i = 0; i < size && size > 3; ++i) {
-            const TripletD &last = places[i], &corner = places[(i + 1) % size], &next = places[(i + 2) % size];
-            isConvex &= (corner - last).cross(next - corner).dot(normal) >= least;
+        if (size > 3) {
+            places.clear();
+            std::ranges::transform(loop, std::back_inserter(places), placeOf);
+            for (size_t i = 2; i < size; ++i)
+                normal += (places[i - 1] - places[0]).cross(places[i] - places[0]);
+            const double least = -slightly * normal.dot(normal);
+            for (size_t i = 0; i < size; ++i) {
+                const TripletD &last = places[i], &corner = places[(i + 1) % size], &next = places[(i + 2) % size];
+                isConvex &= (corner - last).cross(next - corner).dot(normal) >= least;
+            }
         }
         if (!isConvex) {
             addTriangles(loop, places, normal, result);
@@ -156,20 +162,25 @@ std::vector<CutLoops> makeTable(const ElementTable& shape) {
         uint8_t isInside[8] = {};
         for (int node = 0; node < shape.nodes; ++node)
             isInside[node] = number >> node & 1;
-        findLoops(faces, isInside, {}, table[number]);
+        findLoops(
+            faces, isInside, [](const Crossing&) { return TripletD(); }, table[number]);
     }
     return table;
 }
 
 } // namespace
 
-void findCutLoops(const Shape& element, const uint8_t* isInside, const PlaceOfCrossing& placeOf, CutLoops& loops) {
-    std::vector<std::span<const LocalNode>> faces;
-    for (int f = 0; f < element.getNumFaces(); ++f)
+void findCutLoops(const Shape& element, const uint8_t* isInside, const PlaceOfEdge& placeOf, CutLoops& loops) {
+    thread_local std::vector<std::span<const LocalNode>> faces;
+    faces.clear();
+    for (int f = 0, count = element.getNumFaces(); f < count; ++f)
         faces.push_back(element.getFace(f));
+    const auto placeOfCrossing = [&, nodes = element.getVertices()](const Crossing& crossing) {
+        return placeOf({nodes[crossing.outside], nodes[crossing.inside]});
+    };
     loops.clear();
-    findLoops(faces, isInside, placeOf, loops);
-    splitWhereNotConvex(placeOf, loops);
+    findLoops(faces, isInside, placeOfCrossing, loops);
+    splitWhereNotConvex(placeOfCrossing, loops);
 }
 
 const std::vector<CutLoops>& getCutTable(ShapeType type) {

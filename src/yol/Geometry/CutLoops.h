@@ -19,6 +19,12 @@ struct Crossing {
     bool operator==(const Crossing&) const = default;
 };
 
+// An edge of the mesh that a surface crosses, from the node behind it to the one in front.
+struct CutEdge {
+    int outside;
+    int inside;
+};
+
 struct CutLoops {
     std::vector<Crossing> corners; // loop after loop
     std::vector<uint8_t> sizes;    // corners of each loop
@@ -26,13 +32,12 @@ struct CutLoops {
     void clear() { corners.clear(), sizes.clear(); }
 };
 
-// Where the surface passes between two nodes of an element.
-using PlaceOfCrossing = std::function<TripletD(const Crossing&)>;
+using PlaceOfEdge = std::function<TripletD(const CutEdge&)>; // where the surface crosses it
 
 // The loops of an element whose local node i is inside when isInside[i] is not 0, in place of what the list held.
 // Polyhedra need not be convex, as at the edge of a step: there the places of the crossings tell how they belong
 // together, and a loop that isn't convex comes in triangles.
-void findCutLoops(const Shape& element, const uint8_t* isInside, const PlaceOfCrossing& placeOf, CutLoops& loops);
+void findCutLoops(const Shape& element, const uint8_t* isInside, const PlaceOfEdge& placeOf, CutLoops& loops);
 
 // The loops of all cases of an element type with a fixed number of nodes: bit i of the case tells that node i is
 // inside.

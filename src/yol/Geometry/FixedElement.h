@@ -25,8 +25,8 @@ bool visitFixedType(ShapeType type, F visit) {
 }
 
 // An element with a fixed number of nodes: the shares of its volume that belong to each of them, and its part in the
-// Green-Gauss gradients of a few fields there. Large meshes spend their time here, so that the compiler lays out every
-// step for every type, and nothing is looked up.
+// Green-Gauss gradients of a few fields there; without fields, the weights of the nodes in a mean. Large meshes spend
+// their time here, so that the compiler lays out every step for every type, and nothing is looked up.
 template <ShapeType type, size_t fields>
 class FixedElement {
   public:
@@ -59,11 +59,11 @@ class FixedElement {
     }
 
     double volume(size_t node) const {
-        if constexpr (fields == 0)
-            return volumes_[node];
-        else
-            return (moment(0, node).x() + moment(1, node).y() + moment(2, node).z()) * (1.0 / 3);
+        return (moment(0, node).x() + moment(1, node).y() + moment(2, node).z()) * (1.0 / 3);
     }
+    double weight(size_t node) const {
+        return weights_[node] + volume_ * (0.25 / size);
+    } // see getMeanWeights
     // What a coordinate in place of a field would give: from these, sums of linear fields become exact gradients.
     TripletD moment(size_t axis, size_t node) const {
         return sum(fields + axis, node);
@@ -100,9 +100,14 @@ class FixedElement {
         constexpr size_t corners = table.faceSizes[face];
         constexpr auto& nodes = table.faceNodes[face];
         if constexpr (fields == 0) {
+            double shares[corners], sum = 0;
 #pragma GCC unroll 8
             for (size_t i = 0; i < corners; ++i)
-                volumes_[nodes[i]] += middle.dot(sectors[i]) * (1.0 / 3);
+                sum += shares[i] = middle.dot(sectors[i]) * (1.0 / 3);
+#pragma GCC unroll 8
+            for (size_t i = 0; i < corners; ++i)
+                weights_[nodes[i]] += shares[i] * 0.5 + sum * (0.25 / corners);
+            volume_ += sum;
         } else {
             double onFace[2 * pairs] = {};
 #pragma GCC unroll 8
@@ -134,7 +139,8 @@ class FixedElement {
     std::array<TripletD, size> offsets_;                  // from the centre
     std::array<std::array<double, size>, fields> values_; // less the element's mean
     std::array<std::array<std::array<Pair, pairs>, 3>, fields == 0 ? 0 : size> sums_{};
-    std::array<double, fields == 0 ? size : 0> volumes_{};
+    std::array<double, fields == 0 ? size : 0> weights_{}; // less the part that all have
+    double volume_ = 0;
 };
 
 } // namespace yol

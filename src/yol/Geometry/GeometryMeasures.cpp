@@ -81,6 +81,23 @@ FloatYOLVectorConcrete rounded(const SharedArray<double>& sums) {
     return result;
 }
 
+// The parts of an element's volume with which its nodes count in a mean: that of a linear function over it is exact.
+// The element is made of tetrahedra between its centre, the middle of a face and two corners. A quarter of each belongs
+// to each of these; centre and middle pass theirs on to the nodes that they are the mean of.
+void getMeanWeights(const Shape& element, const TripletYOLVector& vertices, std::vector<double>& weights) {
+    const double volume = element.getSectorVolumes(vertices, weights);
+    for (double& weight : weights)
+        weight = weight / 2 + volume / (4 * static_cast<double>(weights.size()));
+    const Triplet centre = element.calcCentroid(vertices);
+    for (int f = 0; f < element.getNumFaces() && !centre.isUndefined(); ++f) {
+        const auto face = element.getFace(f);
+        const FacePolygon polygon(face, element.getVertices(), vertices.data());
+        const double part = (polygon.mean() - TripletD(centre)).dot(polygon.areaVector()) / 3;
+        for (const LocalNode node : face)
+            weights[node] += part / (4 * static_cast<double>(face.size()));
+    }
+}
+
 // Makes a value at the first request.
 template <class T, class F>
 const T& kept(std::optional<T>& value, F make) {
@@ -195,13 +212,13 @@ const FloatYOLVector& Geometry::getVertexVolumes() const {
                 isWhole && visitFixedType(element.getType(), [&]<ShapeType type>() {
                     const FixedElement<type, 0> shares(nodes, vertices_.data(), [](size_t, int) { return 0; });
                     for (size_t i = 0; i < shares.size; ++i)
-                        sums[nodes[i]] += shares.volume(i);
+                        sums[nodes[i]] += shares.weight(i);
                     return true;
                 });
             if (isAdded)
                 return;
             std::vector<double> shares;
-            element.getSectorVolumes(vertices_, shares);
+            getMeanWeights(element, vertices_, shares);
             for (size_t i = 0; i < shares.size(); ++i)
                 sums[nodes[i]] += shares[i];
         };

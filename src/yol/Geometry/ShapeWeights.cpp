@@ -91,33 +91,41 @@ double wedgeWeights(const TripletD* p, double* w) {
     return outside(c);
 }
 
-// A hexahedron whose top nodes coincide.
+// A hexahedron whose top nodes coincide. Each cut along its base is the base made smaller: `size` times as large.
+// Beside the apex, where there is no cut, the place within it would grow beyond all bounds, but not its share of the
+// base.
 double pyramidWeights(const TripletD* p, double* w) {
-    const TripletD r0 = p[1] - p[0], s0 = p[3] - p[0], rs = p[2] - p[3] - r0;
-    if (p[4].length() <= 1e-8 * (r0.length() + s0.length())) { // in the apex, where the base coordinates mean nothing
+    const TripletD r0 = p[1] - p[0], s0 = p[3] - p[0], rs = p[2] - p[3] - r0, down = p[0] - p[4];
+    if (p[4].length() <= 1e-8 * (r0.length() + s0.length())) { // in the apex
         std::fill_n(w, 4, 0.0);
         w[4] = 1;
         return 0;
     }
-    const auto at = [&](double r, double s, double t) {
-        const TripletD base = p[0] + r0 * r + s0 * s + rs * (r * s);
-        return Place{base * (1 - t) + p[4] * t, (r0 + rs * s) * (1 - t), (s0 + rs * r) * (1 - t), p[4] - base};
-    };
-    // Near the apex the base coordinates are of little weight.
-    const auto outside = [](const double* c) {
-        const double side = std::max({-c[0], c[0] - 1, -c[1], c[1] - 1});
-        return std::max({-c[2], c[2] - 1, side * std::max(1 - c[2], 0.0)});
-    };
-    double c[3] = {0.5, 0.5, 0.25};
-    if (!findLocalCoordinates(at, outside, c))
+    double r = 0.5, s = 0.5, ofR = 0, ofS = 0, size = 0; // ofR = r * size
+    bool isFound = false;
+    for (int step = 0; step < 12 && !isFound; ++step) {
+        const TripletD dr = r0 + rs * s, ds = s0 + rs * r, dSize = down - rs * (r * s);
+        const double volume = det(dr, ds, dSize);
+        if (volume == 0)
+            return useless;
+        ofR = -det(p[4], ds, dSize) / volume;
+        ofS = -det(dr, p[4], dSize) / volume;
+        size = -det(dr, ds, p[4]) / volume;
+        const auto limited = [&](double share) { return size > 0 ? std::clamp(share / size, -2.0, 3.0) : 0.5; };
+        isFound = rs == TripletD() || size <= 0 || // beyond the apex
+                  std::max(std::fabs(limited(ofR) - r), std::fabs(limited(ofS) - s)) < 1e-6;
+        r = limited(ofR);
+        s = limited(ofS);
+    }
+    if (!isFound)
         return useless;
-    const double base = 1 - c[2];
-    w[0] = (1 - c[0]) * (1 - c[1]) * base;
-    w[1] = c[0] * (1 - c[1]) * base;
-    w[2] = c[0] * c[1] * base;
-    w[3] = (1 - c[0]) * c[1] * base;
-    w[4] = c[2];
-    return outside(c);
+    const double opposite = r * s * size;
+    w[0] = size - ofR - ofS + opposite;
+    w[1] = ofR - opposite;
+    w[2] = opposite;
+    w[3] = ofS - opposite;
+    w[4] = 1 - size;
+    return std::max({-ofR, ofR - size, -ofS, ofS - size, size - 1});
 }
 
 // Any element as one part for each face: a tetrahedron or pyramid with its tip in the element's centre, or tetrahedra

@@ -6,7 +6,8 @@
 
 namespace yol {
 
-SharedVertices::SharedVertices(const std::vector<Pair>& pairs, size_t meshCount) : vertices_(meshCount) {
+SharedVertices::SharedVertices(const std::vector<Pair>& pairs, size_t meshCount)
+    : vertices_(meshCount), groups_(meshCount) {
     std::vector<Place> places;
     places.reserve(2 * pairs.size());
     for (const auto& [a, b] : pairs) {
@@ -40,13 +41,17 @@ SharedVertices::SharedVertices(const std::vector<Pair>& pairs, size_t meshCount)
     tbb::parallel_sort(order.begin(), order.end());
 
     places_.reserve(order.size());
+    std::vector<uint32_t>& group = leader; // which nobody follows any more
     for (size_t i = 0; i < order.size(); ++i) {
+        group[order[i].second] = uint32_t(ends_.size());
         places_.push_back(places[order[i].second]);
         if (i + 1 == order.size() || order[i + 1].first != order[i].first)
             ends_.push_back(i + 1);
     }
-    for (const auto& [mesh, vertex] : places) // in order
-        vertices_[mesh].push_back(int(vertex));
+    for (size_t i = 0; i < places.size(); ++i) { // in order
+        vertices_[places[i].mesh].push_back(int(places[i].vertex));
+        groups_[places[i].mesh].push_back(group[i]);
+    }
 }
 
 } // namespace yol

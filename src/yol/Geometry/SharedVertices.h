@@ -23,6 +23,14 @@ class SharedVertices {
 
     // Those of a mesh, ascending.
     const std::vector<int>& getVertices(size_t mesh) const { return vertices_[mesh]; }
+    // -1 when no other mesh has it.
+    int64_t findGroup(const Place& place) const {
+        const std::vector<int>& own = vertices_[place.mesh];
+        const auto found = std::ranges::lower_bound(own, int(place.vertex));
+        return found == own.end() || *found != int(place.vertex)
+                   ? -1
+                   : int64_t(groups_[place.mesh][size_t(found - own.begin())]);
+    }
     // Adds up what the meshes know of these vertices, in that order, and gives the sum to each of them. A mesh may know
     // nothing.
     template <class Sum>
@@ -54,6 +62,7 @@ class SharedVertices {
     std::vector<Place> places_; // group after group
     std::vector<size_t> ends_;  // of each group
     std::vector<std::vector<int>> vertices_;
+    std::vector<std::vector<uint32_t>> groups_; // of these
 };
 
 } // namespace yol

@@ -65,9 +65,12 @@ QString readPlain(const QString& page) {
     return file.open(QFile::ReadOnly) ? QString::fromUtf8(file.readAll()).remove(marks).simplified() : QString();
 }
 
-// Pictures are no wider than the page.
+// Pictures are no wider than the page. A page is laid out once it has been read and typeset (sourceChanged), or Qt lays
+// out all of it with each cell of its tables: 20 seconds for a long one.
 class PageView : public QTextBrowser {
     QVariant loadResource(int type, const QUrl& name) override {
+        if (type == QTextDocument::MarkdownResource)
+            document()->setLayoutEnabled(false);
         const QVariant resource = QTextBrowser::loadResource(type, name);
         QImage picture = QImage::fromData(type == QTextDocument::ImageResource ? resource.toByteArray() : QByteArray());
         const int room = window()->width() - 6 * fontMetrics().height(); // less margins and scroll bar
@@ -86,6 +89,7 @@ BrowserDialog::BrowserDialog(QWidget* parent) : QDialog(parent), view_(new PageV
     view_->document()->setDefaultStyleSheet("a { color: " + palette().highlight().color().name() + " }");
     connect(view_, &QTextBrowser::sourceChanged, this, [this](const QUrl& page) {
         typeset(*view_->document(), palette(), fontMetrics().height());
+        view_->document()->setLayoutEnabled(true);
         view_->scrollToAnchor(page.fragment());
     });
     search_->setPlaceholderText(QUserMsg("Search"));

@@ -132,8 +132,12 @@ void ConfigStoreBase::setProcessing(bool isOn) {
 }
 
 void ConfigStoreBase::updateCursor() {
-    if (std::exchange(showsWaitCursor_, isProcessing_) != isProcessing_)
-        isProcessing_ ? QApplication::setOverrideCursor(Qt::BusyCursor) : QApplication::restoreOverrideCursor();
+    if (std::exchange(showsWaitCursor_, isProcessing_) == isProcessing_)
+        return;
+    if (isProcessing_)
+        return QApplication::setOverrideCursor(Qt::BusyCursor);
+    while (QApplication::overrideCursor()) // a dialog that opened meanwhile has put an arrow on top
+        QApplication::restoreOverrideCursor();
 }
 
 // ---- Windows

@@ -80,7 +80,8 @@ int yol::gui::runModal(QDialog& dialog) {
     if (isWaiting)
         QApplication::setOverrideCursor(Qt::ArrowCursor);
     const int result = dialog.exec();
-    if (isWaiting)
+    const QCursor* now = QApplication::overrideCursor(); // none when the wait has ended
+    if (isWaiting && now && now->shape() == Qt::ArrowCursor)
         QApplication::restoreOverrideCursor();
     return result;
 }

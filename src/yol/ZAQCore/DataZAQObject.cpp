@@ -2,6 +2,7 @@
 
 #include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/ResultParameters.h"
+#include "yol/ZAQCore/StepRecord.h"
 
 namespace yol {
 
@@ -69,6 +70,7 @@ void DataZAQObject::setValueWithoutPending(const std::string& name, const std::s
     const Reads::Fact fact = Reads::parameter(*this, name);
     if (parameter.getText() == value)
         return Reads::written(fact);
+    StepRecord::valueWritten(*this, parameter.getFacets(), parameter.getText());
     parameter.setText(value);
     Reads::changed(fact);
     Reads::changed(Reads::named("parameter of any", name));

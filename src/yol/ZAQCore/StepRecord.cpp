@@ -16,7 +16,9 @@ static bool isInternal(const ParameterFacets& facets) {
 
 // The first value is the one that was there before.
 void StepRecord::Before::note(Value value) {
-    if (places.emplace(value.name, values.size()).second)
+    if (const auto [place, isNew] = places.emplace(value.name, values.size()); !isNew)
+        values[place->second].isCalculated &= value.isCalculated;
+    else
         values.push_back(std::move(value));
 }
 
@@ -77,11 +79,19 @@ void StepRecord::notePlace(const ZAQObject& object, Before& before) {
 }
 
 void StepRecord::valueChanged(const ZAQObject& object, const ParameterFacets& facets, const std::string& value) {
+    noteValue(object, facets, value, Scheduler::instance().isCalculating());
+}
+
+void StepRecord::valueWritten(const ZAQObject& object, const ParameterFacets& facets, const std::string& value) {
+    noteValue(object, facets, value, true);
+}
+
+void StepRecord::noteValue(const ZAQObject& object, const ParameterFacets& facets, const std::string& value,
+                           bool isCalculated) {
     if (!isNoting() || !object.isInDatabase())
         return;
     if (Before* const before = current_->noteExisting(object); before && before->deletedAt == 0)
-        before->note(
-            {facets.name, value, isInternal(facets), Scheduler::instance().isCalculating(), ++current_->time_});
+        before->note({facets.name, value, isInternal(facets), isCalculated, ++current_->time_});
 }
 
 void StepRecord::keep(const ZAQObject& object) {

@@ -19,6 +19,8 @@ class StepRecord {
     static void objectMoved(const ZAQObject& object);   // before it gets another place in the order of objects
     static void placeChanges(const ZAQObject& object);  // before others move past it
     static void valueChanged(const ZAQObject& object, const ParameterFacets& facets, const std::string& before);
+    static void valueWritten(const ZAQObject& object, const ParameterFacets& facets,
+                             const std::string& before); // aside
     // What the object says now comes back with the step, also when it changes only after that: a view learns later
     // which camera another layout has given it.
     static void keep(const ZAQObject& object);
@@ -73,6 +75,8 @@ class StepRecord {
     struct Restored;
     static bool isDifferent(const Objects::value_type& entry);
 
+    static void noteValue(const ZAQObject& object, const ParameterFacets& facets, const std::string& value,
+                          bool isCalculated);
     bool hasExisted(const ZAQObject& object) const; // before the step
     Before* noteExisting(const ZAQObject& object);
     void notePlace(const ZAQObject& object, Before& before);

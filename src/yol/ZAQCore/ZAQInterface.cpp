@@ -201,6 +201,32 @@ void ZAQInterface::clearUndoStacks() {
     kind_ = Kind::lasting;
 }
 
+class ZAQInterface::History {
+    friend ZAQInterface;
+    HistoryStack undo, redo;
+    std::vector<StepRecord> done;
+    StepRecord running;
+    Kind kind = Kind::newStep;
+};
+
+std::shared_ptr<const ZAQInterface::History> ZAQInterface::getHistory() const {
+    const auto history = std::make_shared<History>();
+    history->undo = undoStack_;
+    history->redo = redoStack_;
+    history->done = done_;
+    history->running = running_;
+    history->kind = kind_;
+    return history;
+}
+
+void ZAQInterface::giveBack(const History& history) {
+    undoStack_ = history.undo;
+    redoStack_ = history.redo;
+    done_ = history.done;
+    running_ = history.running;
+    kind_ = history.kind;
+}
+
 std::string ZAQInterface::convertWhenAsked(const std::string& text) {
     if (!std::exchange(convertsNext_, false) || !conversion_)
         return text;

@@ -5,6 +5,7 @@
 #include "yol/ZAQCore/StepRecord.h"
 
 #include <atomic>
+#include <memory>
 
 namespace yol {
 
@@ -37,8 +38,10 @@ class ZAQInterface {
     const HistoryStack& redoStack() const { return redoStack_; }
     // For actions with effects outside the object model, which no text can take back.
     void clearUndoStacks();
-    // Such an action has put everything back itself, because the user has stopped it.
-    void keepHistory() { kind_ = Kind::newStep; }
+    // Such an action takes it before. One that has failed or was stopped puts everything back itself, and then this.
+    class History;
+    std::shared_ptr<const History> getHistory() const;
+    void giveBack(const History& history);
 
     // The program ends and saves what is there: what is stopped from now on stays as far as it got. Any thread.
     void keepStoppedWork() { keepsStoppedWork_ = true; }

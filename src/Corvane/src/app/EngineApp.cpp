@@ -16,6 +16,7 @@
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Exception/ErrorLogFile.h"
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/GeometricZAQ/ViewerClient.h"
@@ -252,7 +253,7 @@ void EngineApp::runUserFiles() {
                 continue;
             if (!YOLFile::isRegularFile(file)) {
                 const UserMsg text = UserMsg("'%1', named by %2, does not exist.").arg(file).arg(variable);
-                ErrorReporter::instance().reportError({text, errorType::warning});
+                warn(text);
                 continue;
             }
             ErrorLogFile::logEntry("Runs '" + file + "', named by " + variable + ".");

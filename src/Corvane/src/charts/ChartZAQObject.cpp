@@ -8,6 +8,7 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
+#include "yol/ZAQCore/ResultParameters.h"
 
 namespace yol {
 
@@ -31,13 +32,6 @@ std::vector<Child*> getChildren(const ZAQObject& parent) {
     return children;
 }
 
-ChartSeriesZAQObject& getSeriesOf(const ChartLineZAQObject& line) {
-    auto* series = dynamic_cast<ChartSeriesZAQObject*>(ObjectDB::instance()->getObjectByPath(line.getParentPath()));
-    if (!series)
-        throw data::error(UserMsg("Error obtaining chart line series object for %1.").arg(line.getName()));
-    return *series;
-}
-
 } // namespace
 
 // --- Lines
@@ -51,7 +45,14 @@ void ChartLineZAQObject::initialize(const std::string& parentPath, const std::st
 
 // The chart's "render" follows each of these events by itself.
 void ChartLineZAQObject::calculate(const std::string& event) {
-    getSeriesOf(*this).calculate(event);
+    getSeries().calculate(event);
+}
+
+ChartSeriesZAQObject& ChartLineZAQObject::getSeries() const {
+    auto* series = dynamic_cast<ChartSeriesZAQObject*>(ObjectDB::instance()->getObjectByPath(getParentPath()));
+    if (!series)
+        throw data::error(UserMsg("Error obtaining chart line series object for %1.").arg(getName()));
+    return *series;
 }
 
 bool ChartLineZAQObject::isDifference() const {
@@ -75,6 +76,22 @@ void ChartLineZAQObject::takeCase(const std::string& caseName) {
     setValueWithoutPending("Case Name", caseName);
     shownAs_ = caseName;
     shown_ = findOwner(caseName);
+}
+
+void ChartLineZAQObject::exchangeLooks(ChartLineZAQObject& other) {
+    if (&other == this)
+        return;
+    std::map<std::string, std::string> before;
+    visitParameters([&](const ParameterFacets& facets, const std::string& value) {
+        if (!ResultParameters::get(facets))
+            before[facets.name] = value;
+    });
+    for (const auto& [parameter, value] : before) {
+        setValueWithoutPending(parameter, other.getValue(parameter));
+        other.setValueWithoutPending(parameter, value);
+    }
+    std::swap(shownAs_, other.shownAs_);
+    std::swap(shown_, other.shown_);
 }
 
 // --- Series

@@ -6,6 +6,7 @@
 
 namespace yol {
 
+class ChartSeriesZAQObject;
 class ChartZAQObject;
 
 // CHART LINE: how the data of its series look for one case.
@@ -14,6 +15,7 @@ class ChartLineZAQObject : public ZAQObjectClass<ChartLineZAQObject> {
     void initialize(const std::string& parentPath, const std::string& name) override;
     void calculate(const std::string& event) override;
 
+    ChartSeriesZAQObject& getSeries() const;
     bool isValid() const { return getBoolValue("Is Valid"); } // false: left over from a case that has gone
     bool isShown() const { return isValid() && getBoolValue("Chart Line Visibility"); }
     bool isDifference() const;   // of two compared cases
@@ -21,7 +23,8 @@ class ChartLineZAQObject : public ZAQObjectClass<ChartLineZAQObject> {
 
     // Whose look the line has, also when "Case:1" has come to stand for another case; "Difference" for that.
     std::string getOwner() const;
-    void takeCase(const std::string& caseName); // the new "Case Name"
+    void takeCase(const std::string& caseName);    // the new "Case Name"
+    void exchangeLooks(ChartLineZAQObject& other); // with their cases
 
   private:
     std::string shownAs_, shown_; // the last "Case Name", and what it stood for

@@ -13,6 +13,7 @@
 #include "yol/MonitorData/MonitorUtils.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ResultParameters.h"
 #include "yol/ZAQCore/SchedulerObject.h"
 
 namespace yol {
@@ -54,6 +55,17 @@ std::string answerCsvVariables(const std::string& file) {
     return StringUtilities::vectorToString(lines, '\n');
 }
 
+// The heights of a histogram's bars.
+std::string findCategoryValues(const ZAQObject& object, const std::string&) {
+    const auto& line = dynamic_cast<const ChartLineZAQObject&>(object);
+    const ChartSeriesZAQObject& series = line.getSeries();
+    const XYData* data = series.getChart().getChartUpdater().findData(series, line);
+    Names heights;
+    for (const double height : data ? data->binTotals : std::vector<double>())
+        heights.push_back(StringUtilities::toString(height, "%.16g"));
+    return StringUtilities::vectorToString(heights, ',');
+}
+
 class ChartObserver : public CaseObserver {
     void resultsRead(const std::string&) override { recomputeAll(); }
     void gone(const std::string&) override { recomputeAll(); }
@@ -88,6 +100,7 @@ void registerCharts() {
     ChartZAQObject::registerBaseType();
     ChartSeriesZAQObject::registerBaseType();
     ChartLineZAQObject::registerBaseType();
+    ResultParameters::define("Category Values", findCategoryValues);
     addAction({"chart"}, new ChartExecutor);
     IQHCorvane::registerQueryFunction("chart view data", answerChartViewData);
     IQHCorvane::registerQueryFunction("available monitor variables", answerMonitorVariables);

@@ -94,7 +94,6 @@ SeriesData calcHistogramSeries(const ChartSeriesZAQObject& series, LineFailures&
     if (!series.isRegular())
         data = readSeriesData(series, {variable, series.isOn("X Variable Absolute Value")}, {"Count"});
     for (ChartLineZAQObject* line : series.getValidLines()) {
-        line->setValueWithoutPending("Category Values", "0");
         const bool isComputed =
             series.isRegular() && !variable.empty() && !(line->isDifference() && isDifferenceVariable(variable));
         if (!line->isShown())
@@ -210,10 +209,8 @@ XYDataStorage calcHistogramChart(ChartZAQObject& chart, std::vector<double>& bin
     for (const ChartSeriesZAQObject* series : chart.getSeries()) {
         SeriesData& lines = data[series->getName()];
         for (ChartLineZAQObject* line : series->getLines()) {
-            if (const auto found = lines.find(line->getName()); found != lines.end()) {
+            if (const auto found = lines.find(line->getName()); found != lines.end())
                 fillBins(chart, *bins, found->second);
-                line->setValueWithoutPending("Category Values", listOf(found->second.binTotals));
-            }
         }
     }
     return data;

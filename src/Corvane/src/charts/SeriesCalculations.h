@@ -39,7 +39,7 @@ bool isUprightProfile(const ChartSeriesZAQObject&);
 XYDataStorage calcSequenceChart(ChartZAQObject&, const std::vector<ChartSeriesZAQObject*>&, LineFailures&);
 bool isSteppingThroughTime();
 
-// Also writes "Histogram Divisions", when they are automatic, and the "Category Values" of the lines.
+// Also writes "Histogram Divisions", when they are automatic.
 XYDataStorage calcHistogramChart(ChartZAQObject&, std::vector<double>& binEdges, LineFailures&);
 
 // --- What they share

@@ -10,6 +10,8 @@
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectFactory.h"
 
+#include <span>
+
 namespace yol {
 
 namespace {
@@ -25,25 +27,22 @@ bool canShow(const ChartSeriesZAQObject& series, const std::string& caseName) {
     return locations.empty() || !getLocationParts(locations, caseName, series.getKindOfLocation()).empty();
 }
 
-// The names for "Case Name", those of a comparison first.
+// The names for "Case Name", in the order in which the cases were loaded. The difference of compared ones is the last.
 Names getCasesToShow(const ChartSeriesZAQObject& series) {
     if (series.dataFromFile())
         return {};
+    const std::vector<ZAQObject*> cases = CaseObjects::getCases();
+    const bool haveSameHistory = series.getChart().isTimeChart() && areComparedCasesOfOneFile();
+    const bool areCompared = isComparisonModeActive() && !haveSameHistory;
     Names names;
-    for (const ZAQObject* object : CaseObjects::getCases())
-        names.push_back(object->getName());
-    if (names.size() > 1)
-        std::erase_if(names, [&](const std::string& name) { return !canShow(series, name); });
-    if (!isComparisonModeActive())
-        return names;
-    if (series.getChart().isTimeChart() && areComparedCasesOfOneFile()) { // they have the same history
+    for (const ZAQObject* object : cases)
+        if (const std::string& name = object->getName();
+            cases.size() == 1 || (areCompared && isComparedCase(name)) || canShow(series, name))
+            names.push_back(areCompared ? comparisonAliasForCase(name) : name);
+    if (haveSameHistory)
         std::erase(names, resolveComparisonCaseName("Case:2", false));
-        return names;
-    }
-    std::erase_if(names, isComparedCase);
-    names.insert(names.begin(), {"Case:1", "Case:2"});
-    if (!(series.dataFromMonDatabase() && series.getChart().isHistogramChart()))
-        names.insert(names.begin(), "Difference");
+    if (areCompared && !(series.dataFromMonDatabase() && series.getChart().isHistogramChart()))
+        names.emplace_back("Difference");
     return names;
 }
 
@@ -61,60 +60,41 @@ void addLine(ChartSeriesZAQObject& series) {
     line->update(); // now, while the chart takes no notice
 }
 
-void exchangeLooks(ChartLineZAQObject& one, ChartLineZAQObject& other) {
-    std::map<std::string, std::string> before;
-    one.visitParameters([&](const ParameterFacets& facets, const std::string& value) { before[facets.name] = value; });
-    for (const auto& [parameter, value] : before) {
-        one.setValueWithoutPending(parameter, other.getValue(parameter));
-        other.setValueWithoutPending(parameter, value);
-    }
+bool isOf(const ChartLineZAQObject& line, const std::string& caseName) {
+    const std::string owner = line.getOwner();
+    return caseName == owner || caseName == comparisonAliasForCase(owner);
 }
 
-// The first, with the look of the case that it is about now.
-void keepOneLine(ChartSeriesZAQObject& series, const Names& cases) {
-    const std::vector<ChartLineZAQObject*> lines = series.getLines();
-    ChartLineZAQObject& kept = *lines.front();
-    if (!cases.empty() && kept.getOwner() != cases.front())
-        for (ChartLineZAQObject* line : lines)
-            if (line->getOwner() == cases.front()) {
-                const std::string before = kept.getOwner();
-                exchangeLooks(kept, *line);
-                line->takeCase(before);
-                break;
-            }
-    for (ChartLineZAQObject* line : lines)
-        line->setValueWithoutPending("Is Valid", StringUtilities::boolToString(line == &kept));
-    if (!cases.empty())
-        kept.takeCase(cases.front());
-    if (kept.getBoolValue("Use Automatic Line Naming"))
-        kept.setValueWithoutPending("Line Name", series.getValue("Series Name"));
+// The line that has shown this case, or else one that is none of the others'.
+ChartLineZAQObject& findLine(std::span<ChartLineZAQObject* const> lines, const std::string& caseName,
+                             const Names& cases) {
+    auto found = std::ranges::find_if(lines, [&](const auto* line) { return isOf(*line, caseName); });
+    if (found == lines.end())
+        found = std::ranges::find_if(lines, [&](const auto* line) {
+            return std::ranges::none_of(cases, [&](const std::string& name) { return isOf(*line, name); });
+        });
+    return found == lines.end() ? *lines.front() : **found;
 }
 
-void shareOutCases(ChartSeriesZAQObject& series, Names cases) {
+// The first line shows the first case, and so on, whichever were shown before. Looks go with their case.
+void shareOutCases(ChartSeriesZAQObject& series, const Names& cases) {
     const bool withTime = areComparedCasesOfOneFile() && !series.getChart().isTimeChart();
-    const auto give = [&](ChartLineZAQObject& line, Names::iterator caseName, bool names) {
-        line.setValueWithoutPending("Is Valid", "True");
-        line.takeCase(*caseName);
-        if (names)
-            line.setValueWithoutPending("Line Name", series.getValue("Series Name") + " for " +
-                                                         caseLabelWithTime(*caseName, false, withTime));
-        cases.erase(caseName);
-    };
-    std::vector<ChartLineZAQObject*> free;
-    for (ChartLineZAQObject* line : series.getLines()) {
-        const std::string owner = line->getOwner();
-        const auto found = std::ranges::find_if(
-            cases, [&](const std::string& name) { return name == owner || name == comparisonAliasForCase(owner); });
-        if (found != cases.end())
-            give(*line, found, line->getBoolValue("Use Automatic Line Naming"));
-        else
-            free.push_back(line);
-    }
-    for (ChartLineZAQObject* line : free) {
-        if (cases.empty())
-            line->setValueWithoutPending("Is Valid", "False");
-        else
-            give(*line, cases.begin(), line->getBoolValue("Use Automatic Line Naming") || !line->getOwner().empty());
+    const std::vector<ChartLineZAQObject*> lines = series.getLines();
+    for (size_t i = 0; i < lines.size(); ++i) {
+        ChartLineZAQObject& line = *lines[i];
+        const bool isValid = i < std::max<size_t>(cases.size(), 1);
+        std::string name = series.getValue("Series Name");
+        bool isOfOther = false;
+        if (i < cases.size()) {
+            line.exchangeLooks(findLine(std::span(lines).subspan(i), cases[i], cases));
+            isOfOther = !line.getOwner().empty() && !isOf(line, cases[i]);
+            line.takeCase(cases[i]);
+        }
+        if (cases.size() > 1 && isValid)
+            name += " for " + caseLabelWithTime(cases[i], false, withTime);
+        line.setValueWithoutPending("Is Valid", StringUtilities::boolToString(isValid));
+        if (isValid && (line.getBoolValue("Use Automatic Line Naming") || (isOfOther && cases.size() > 1)))
+            line.setValueWithoutPending("Line Name", name);
     }
 }
 
@@ -140,10 +120,7 @@ bool validateCaseInLine(ChartSeriesZAQObject& series) {
     const Names before = describeLines(series), cases = getCasesToShow(series);
     for (size_t count = series.getLines().size(); count < std::max<size_t>(cases.size(), 1); ++count)
         addLine(series);
-    if (cases.size() > 1)
-        shareOutCases(series, cases);
-    else
-        keepOneLine(series, cases);
+    shareOutCases(series, cases);
     return describeLines(series) != before;
 }
 

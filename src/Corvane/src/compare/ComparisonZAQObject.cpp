@@ -6,8 +6,8 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/views/ViewportUtilities.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -106,11 +106,9 @@ void ComparisonZAQObject::calculate(const std::string& event) {
         const std::string first = getValue("Case Name 1"), second = getValue("Case Name 2");
         const bool areGone = active_ && active_->firstCase == first && active_->secondCase == second;
         if (!areGone) // else other results have taken their place
-            ErrorReporter::instance().reportError(
-                {UserMsg("'%1' and '%2' cannot be compared: that takes two different cases that are loaded.")
+            warn(UserMsg("'%1' and '%2' cannot be compared: that takes two different cases that are loaded.")
                      .arg(first)
-                     .arg(second),
-                 errorType::warning});
+                     .arg(second));
         setValueWithoutPending("Mode Is Active", "false");
     }
     std::optional<Settings> wanted;

@@ -9,8 +9,8 @@
 #include "Corvane/src/views/ViewportUtilities.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceBase/FileUnits.h"
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/GeometricZAQ/VisibilityExecutor.h"
 #include "yol/Units/Quantity.h"
 #include "yol/Units/UnitsConverter.h"
@@ -30,10 +30,6 @@ namespace {
 
 constexpr const char* wireframePath = "/WIREFRAME:Wireframe";
 constexpr const char* immersedSolids = "All Immersed Solids";
-
-void warn(const UserMsg& text, const CodePlace& place = CodePlace::current()) {
-    ErrorReporter::instance().reportError({text, errorType::warning, place});
-}
 
 ZAQObject& getOrCreateNamed(const std::string& type, const std::string& name) {
     const std::string path = "/" + type + ":" + name;
@@ -82,9 +78,12 @@ GivenBaseUnits::~GivenBaseUnits() {
     givenBaseUnits = nullptr;
 }
 
-// False for one that nothing can be counted in.
+bool canBeBaseUnits(int quantity, const std::string& units) {
+    return !units.empty() && !(quantity == UnitDimensions::TEMPERATURE && (units == "C" || units == "F"));
+}
+
 static bool setBaseUnit(int quantity, const std::string& units) {
-    if (quantity == UnitDimensions::TEMPERATURE && (units == "C" || units == "F"))
+    if (!canBeBaseUnits(quantity, units))
         return false;
     UnitsConverter& converter = UnitsConverter::instance();
     const std::string before = converter.getBaseUnitsFromQuant("Length");

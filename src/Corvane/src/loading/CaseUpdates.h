@@ -27,7 +27,8 @@ class GivenBaseUnits {
     GivenBaseUnits(const GivenBaseUnits&) = delete;
     GivenBaseUnits& operator=(const GivenBaseUnits&) = delete;
 };
-std::string unitsParameter(int quantity); // that tells them
+std::string unitsParameter(int quantity);                    // that tells them
+bool canBeBaseUnits(int quantity, const std::string& units); // not for "C", in which nothing can be counted
 
 // The expressions that came with results files, and "Angular Velocity" and "Reference Pressure" of the machine. One
 // that is named like an object of the results is renamed, and the user is told.

@@ -14,6 +14,7 @@
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/DomainTransformer.h"
+#include "Corvane/src/store/ResultsExpressions.h"
 #include "Corvane/src/store/RunRanges.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
@@ -34,6 +35,7 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/Viewer/ViewerUpdateSentry.h"
+#include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/ReplacedResults.h"
@@ -129,7 +131,8 @@ class DataReader::CaseLoad {
     void reportMissingTimestep() const;
     bool showNearestTimestep(TROVDIImp& results); // false: there is none
 
-    void showTimestep();
+    bool showTimestep(); // false: there is none, and nothing has changed
+    void takeOtherExpressions(const TROVDIImp& results) const;
     void takeOtherMesh(TROVDIImp& results, const std::set<std::string>& domains);
     void moveMesh(const std::set<std::string>& domains);
 
@@ -141,8 +144,9 @@ class DataReader::CaseLoad {
     void prepareHighlights() const;
     void reportFailure(const Error& error) const;
     void rememberPrevious(bool allCases);
+    void beginChange();
     void restorePrevious();
-    void loadPrevious();
+    bool loadPrevious(); // false: not all can be read any more
 
     int getTimestep() const { return std::atoi(request_.timestep.c_str()); }
 
@@ -158,6 +162,7 @@ class DataReader::CaseLoad {
     std::string previousActiveCase_;
     Names viewsOfGone_; // that were kept to one of the cases which this one replaces
     LoadBackup before_;
+    std::shared_ptr<const ZAQInterface::History> history_;
     CaseSettings settings_;
 };
 
@@ -414,7 +419,7 @@ void DataReader::CaseLoad::loadEverything() {
     reader_.tell(&CaseObserver::aboutToLoad, request_.caseName);
     rememberPrevious(!reader_.appendMode_);
     openFile();
-    isOpen_ = true;
+    beginChange();
 
     for (const LoadRequest& previous : previous_) {
         reader_.tell(&CaseObserver::aboutToGo, previous.caseName, true);
@@ -433,10 +438,9 @@ void DataReader::CaseLoad::loadEverything() {
     }
     TROVDIImp& results = *getDI("", request_.caseName);
     writeCase(results);
-    const auto unloaded = isNewCase_ ? reader_.unloaded_.find(request_.fileName) : reader_.unloaded_.end();
-    const bool isBackAgain = unloaded != reader_.unloaded_.end();
+    const bool isBackAgain = isNewCase_ && reader_.unloaded_.contains(request_.fileName);
     if (isBackAgain)
-        unloaded->second.giveBackOptions(request_.caseName);
+        reader_.unloaded_.at(request_.fileName).giveBackOptions(request_.caseName);
     CaseUpdates::takeSolutionUnits(request_.caseName, isFirstFile);
     makeBladeRowTimesteps(request_.caseName, results);
     addUserTimesteps();
@@ -458,8 +462,11 @@ void DataReader::CaseLoad::loadEverything() {
     for (const std::string& path : domains)
         dynamic_cast<DomainGeometricZAQObject&>(*ObjectDB::instance()->getObjectByPath(path)).rememberResultsSettings();
     settings_.giveBack(replaced, request_.caseName);
+    const bool isSuccessor = isNewCase_ && previous_.empty() && CaseObjects::getCases().size() == 1;
     if (isBackAgain)
-        unloaded->second.giveBackUnloaded(request_.caseName);
+        reader_.unloaded_.at(request_.fileName).giveBackUnloaded(request_.caseName);
+    else if (isSuccessor && !request_.clearsObjects && reader_.unloaded_.contains(""))
+        reader_.unloaded_.at("").giveBackUnloaded(request_.caseName);
     CaseUpdates::takeFileExpressions(request_.caseName, results, reader_.appendMode_);
     if (!request_.clearsObjects)
         giveBackEditedExpressions(replaced);
@@ -541,17 +548,17 @@ void DataReader::CaseLoad::reportMissingTimestep() const {
 
 // --- Another timestep of an open case
 
-void DataReader::CaseLoad::showTimestep() {
+bool DataReader::CaseLoad::showTimestep() {
     TROVDIImp& results = *getDI("", request_.caseName);
     const int before = results.getCurrentTimestep();
     rememberPrevious(false);
     requireReadable(reader_.getFileForTimestepAndCase(getTimestep(), request_.caseName));
+    results.openTimestep(getTimestep());
     if (!results.setCurrentTimestep(getTimestep())) {
         reportMissingTimestep();
-        request_.timestep = std::to_string(results.getCurrentTimestep());
-        return;
+        return false;
     }
-    isOpen_ = true;
+    beginChange();
     ReplacedResults::forget();
     Reads::changed(Reads::named("timestep", request_.caseName));
     const std::set<std::string> domains = reader_.getLoadedDomains(request_.caseName);
@@ -561,11 +568,22 @@ void DataReader::CaseLoad::showTimestep() {
 
     tellTimestep(results);
     if (!results.isCurrentTimestepValid())
-        return; // the case shows nothing
+        return true; // the case shows nothing
     if (before == TROVDIImp::noTimestep || results.configurationChangedSince(before))
         takeOtherMesh(results, domains);
     else
         moveMesh(domains);
+    return true;
+}
+
+// Another configuration has its own. What the user has made of those stays.
+void DataReader::CaseLoad::takeOtherExpressions(const TROVDIImp& results) const {
+    const ParamMap edited = ResultsExpressions::instance().getEdited();
+    const std::string before = CaseObjects::findCase(request_.caseName)->getValue("Expression List");
+    CaseUpdates::removeExpressions(StringUtilities::stringToVector(before, ','));
+    CaseUpdates::takeFileExpressions(request_.caseName, results, true);
+    for (const auto& [name, definition] : edited)
+        ExpressionsZAQObject::find()->setValue(name, definition);
 }
 
 void DataReader::CaseLoad::takeOtherMesh(TROVDIImp& results, const std::set<std::string>& domains) {
@@ -583,6 +601,7 @@ void DataReader::CaseLoad::takeOtherMesh(TROVDIImp& results, const std::set<std:
     RegionUtilities::setPeriodicBoundaries(results);
     updateDomains(results, domains);
     VariableUtilities::createVariableObjects(request_.caseName, results, true); // its file may have others
+    takeOtherExpressions(results);
 }
 
 void DataReader::CaseLoad::moveMesh(const std::set<std::string>& domains) {
@@ -653,6 +672,9 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
     results.endDataStep();
     if (isWholeCase)
         reader_.tell(&CaseObserver::loaded, request_.caseName, isNewCase_);
+    else if (const ZAQObject& now = *CaseObjects::findCase(request_.caseName);
+             history_ && now.getValue("Previous Timestep") == now.getValue("Current Timestep"))
+        ZAQInterface::instance()->giveBack(*history_); // nothing has changed
 }
 
 Names DataReader::CaseLoad::getNamesOfPrevious() const {
@@ -693,6 +715,15 @@ void DataReader::CaseLoad::prepareHighlights() const {
         pregenerateRegionHighlights(regions, "");
 }
 
+// From here on a failure must be undone.
+void DataReader::CaseLoad::beginChange() {
+    isOpen_ = true;
+    if (timestepChangeInProgress)
+        return;
+    history_ = ZAQInterface::instance()->getHistory();
+    ZAQInterface::instance()->clearUndoStacks();
+}
+
 void DataReader::CaseLoad::restorePrevious() {
     if (!isOpen_)
         return; // nothing has changed yet
@@ -714,15 +745,17 @@ void DataReader::CaseLoad::restorePrevious() {
     if (reader_.isRestoring_)
         return; // the file from before can't be read any more either
     before_.giveBackCases();
-    loadPrevious();
+    const bool areAllBack = loadPrevious();
     if (isReplaced && !reader_.appendMode_)
         CaseSettings::renameReferences(request_.caseName, previousActiveCase_);
     settings_.giveBack("", "");
     before_.giveBackUserObjects();
     reader_.tell(&CaseObserver::loadUndone);
+    if (history_ && areAllBack)
+        ZAQInterface::instance()->giveBack(*history_);
 }
 
-void DataReader::CaseLoad::loadPrevious() {
+bool DataReader::CaseLoad::loadPrevious() {
     const bool wasAppending = reader_.appendMode_;
     bool areAllBack = true;
     reader_.isRestoring_ = true;
@@ -741,6 +774,7 @@ void DataReader::CaseLoad::loadPrevious() {
     else
         reader_.followRemainingCases();
     CaseUpdates::activateCase(previousActiveCase_);
+    return areAllBack;
 }
 
 // Not every error says which file it is about.
@@ -756,15 +790,15 @@ void DataReader::CaseLoad::run() {
     if (refuseUnreadable())
         return;
     const ViewerUpdateSentry oneChange;
-    if (!timestepChangeInProgress)
-        ZAQInterface::instance()->clearUndoStacks();
     try {
         const bool isWholeCase = needsEverything();
-        isWholeCase ? loadEverything() : showTimestep();
+        if (isWholeCase)
+            loadEverything();
+        else if (!showTimestep())
+            return;
         finish(isWholeCase);
     } catch (const Interrupt&) {
         restorePrevious();
-        ZAQInterface::instance()->keepHistory();
         throw;
     } catch (const Error& error) {
         reportFailure(error);
@@ -853,7 +887,12 @@ void DataReader::announceState() const {
 void DataReader::replaceCase(const std::string& caseName, const std::string& fileName) {
     if (caseName.empty() || !YOLFile::exists(fileName))
         return;
-    load({.caseName = caseName, .fileName = fileName, .timestep = "-1", .isForced = true});
+    const LoadRequest request{.caseName = caseName, .fileName = fileName, .timestep = "-1", .isForced = true};
+    const std::string active = CaseObjects::getReader().getValue("Active Case Name");
+    if (active != caseName && TROVDI::instance()->isInitialized(caseName))
+        loadTogether({request}, active); // the user has loaded another one since: what he computes means that
+    else
+        load(request);
 }
 
 } // namespace yol

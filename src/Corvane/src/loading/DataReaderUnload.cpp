@@ -75,7 +75,9 @@ void DataReader::unloadCase(const std::string& nameOrFile, bool cleanReferences)
         return;
     const ViewerUpdateSentry oneChange;
     ZAQInterface::instance()->clearUndoStacks();
-    unloaded_[caseObject->getValue("Current Results File")].takeUnloaded(caseName);
+    CaseSettings& settings = unloaded_[caseObject->getValue("Current Results File")];
+    settings.takeUnloaded(caseName);
+    unloaded_[""] = settings; // for those that come in its place
     for (ZAQObject* calculator : ObjectDB::instance()->getAllObjectsByType("CALCULATOR"))
         if (calculator->getValue("Case Name") == caseName) // or it would find nothing in the others
             set(*calculator, "Case Name", "");

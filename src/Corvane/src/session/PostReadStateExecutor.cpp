@@ -8,10 +8,11 @@
 #include "Corvane/src/session/StateObjectFilter.h"
 #include "Corvane/src/session/StateParts.h"
 #include "Corvane/src/session/StateResults.h"
+#include "Corvane/src/session/StateUnits.h"
 #include "Corvane/src/store/CaseObjects.h"
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -26,6 +27,11 @@
 #include "yol/ZAQParseUtilities/ZAQToStringMapMap.h"
 
 namespace yol {
+
+struct PostReadStateExecutor::Before {
+    StateBackup objects;
+    std::shared_ptr<const ZAQInterface::History> history = ZAQInterface::instance()->getHistory();
+};
 
 PostReadStateExecutor::PostReadStateExecutor(DataReader& reader) : reader_(reader) {
     addValidParam("keepexpressions");
@@ -55,10 +61,8 @@ void PostReadStateExecutor::processContents(Names& lines, const std::string& fil
         ReadStateExecutor::processContents(lines, file);
         before_.reset();
     } catch (const Interrupt&) {
-        if (const auto before = std::move(before_)) {
+        if (const auto before = std::move(before_))
             bringBack(*before);
-            ZAQInterface::instance()->keepHistory();
-        }
         throw;
     }
 }
@@ -80,15 +84,13 @@ void PostReadStateExecutor::prepareStateContents(Names& lines, std::string& sett
     else if (CaseObjects::getCases().empty()) {
         const StateText state = StateText::read(preview);
         if (const ObjectBlock* reader = state.find("DATA READER"); reader && !reader->children.empty())
-            ErrorReporter::instance().reportError(
-                {UserMsg("The results of this state are not loaded: its objects are empty until they are. "
-                         "'load=true' loads them with the state."),
-                 errorType::warning});
+            warn(UserMsg("The results of this state are not loaded: its objects are empty until they are. "
+                         "'load=true' loads them with the state."));
     }
     CameraPositionHandler().updateCameraZAQ(); // else a camera that the user has turned would seem to be the state's
     if (isLoadModeSet()) {
-        auto before = std::make_unique<StateBackup>();
-        before->backupObjects(StateBackup::everything, -1, false);
+        auto before = std::make_unique<Before>();
+        before->objects.backupObjects(StateBackup::everything, -1, false);
         before_ = std::move(before);
     }
     if (isReplaced)
@@ -98,7 +100,7 @@ void PostReadStateExecutor::prepareStateContents(Names& lines, std::string& sett
     } catch (const Interrupt&) {
         throw;
     } catch (...) {
-        if (isReplaced)
+        if (before_)
             bringBack(*before_);
         throw;
     }
@@ -110,13 +112,14 @@ void PostReadStateExecutor::prepareStateContents(Names& lines, std::string& sett
 }
 
 // The results of the state could not be loaded, or the user has stopped that.
-void PostReadStateExecutor::bringBack(const StateBackup& before) {
+void PostReadStateExecutor::bringBack(const Before& before) {
     const UninterruptedWork backToBefore;
     reader_.clearAndReset();
-    const Names lines = StringUtilities::stringToVector(before.getText(), '\n');
+    const Names lines = StringUtilities::stringToVector(before.objects.getText(), '\n');
     StateResults::find(StateText::read(lines), "", false).load();
     runState(lines);
     finishStateLoad();
+    ZAQInterface::instance()->giveBack(*before.history);
 }
 
 // Expressions that results have brought, which a state doesn't change: the built-in ones, and with keepexpressions
@@ -224,6 +227,7 @@ static void keepChoices(std::vector<ObjectBlock>& objects, const std::set<std::s
 
 void PostReadStateExecutor::runState(const Names& lines) {
     StateText state = StateText::read(lines);
+    StateUnits(state).addTo(state.objects);
     StateResults::findInputFiles(state.objects, getStateFile());
     removeExpressions(state.objects, findResultsExpressions(state));
     std::set<std::string> casesOfState;
@@ -245,10 +249,8 @@ void PostReadStateExecutor::runState(const Names& lines) {
     if (isAppended)
         std::ranges::copy(findReplaced(state.objects, all), std::back_inserter(replaced));
     if (!replaced.empty())
-        ErrorReporter::instance().reportError(
-            {UserMsg("Objects of the state have the names of these, and take their place: '%1'.")
-                 .arg(StringUtilities::vectorToString(replaced, "', '")),
-             errorType::warning});
+        warn(UserMsg("Objects of the state have the names of these, and take their place: '%1'.")
+                 .arg(StringUtilities::vectorToString(replaced, "', '")));
     for (const std::string& path : filter.toDelete)
         ObjectDB::instance()->deleteObject(path);
     StateParts::deleteOthers(all);

@@ -9,7 +9,6 @@
 namespace yol {
 
 class DataReader;
-class StateBackup;
 struct StateText;
 
 // > readstate filename=/data/a.cst, mode=overwrite, load=true, keepexpressions=true
@@ -31,11 +30,12 @@ class PostReadStateExecutor : public ReadStateExecutor {
 
   private:
     void runState(const Names& lines); // in the current language
-    void bringBack(const StateBackup& before);
+    struct Before;
+    void bringBack(const Before& before);
     std::set<std::string> findResultsExpressions(const StateText& state) const;
 
     DataReader& reader_;
-    std::unique_ptr<const StateBackup> before_; // the loads of a state; no text takes them back
+    std::unique_ptr<const Before> before_; // the loads of a state; no text takes them back
     bool keepResultsExpressions_ = true;
     bool loadNoTovalin_ = false;
     std::map<std::string, std::string> defaultLegendPlots_; // legend -> plot, as the state has it

@@ -23,7 +23,10 @@ PostWriteStateExecutor::PostWriteStateExecutor() {
         addParameterToRewrite(type, "Copied Values",
                               [](const std::string& key, const std::string&) { return FrozenCopies::write(key); });
     addParameterToFilter("VIEW", "Object Visibility List");
-    addParameterToFilter("LEGEND", "Legend Plot");
+    // Saved alone, a legend is still about its plot when it comes back to it.
+    addParameterToRewrite("LEGEND", "Legend Plot", [](const std::string& plot, const std::string&) {
+        return isDifferenceObject(plot) ? "" : plot;
+    });
     addParameterToRewrite("DATA READER", "Edited Expressions", [](const std::string&, const std::string&) {
         Names names;
         for (const auto& [name, definition] : ResultsExpressions::instance().getEdited())

@@ -1,13 +1,35 @@
 #include "Corvane/src/store/StoreArea.h"
 
+#include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/DrelinFaceCenterCalculator.h"
+#include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/SharedNodes.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/GeomDataAccess/JoinedPoints.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 
 namespace yol {
 
+static JoinedDomains findJoinedDomains(const std::string& domain) {
+    TROVDIImp* results = OpenCases::getDI(domain, "");
+    JoinedDomains joined;
+    if (!results)
+        return joined;
+    std::vector<const DomainGeometry*> meshes;
+    for (const auto& [path, info] : results->getDomainInfoMap())
+        if (ResGeometricZAQObject::findReady(path))
+            if (const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(path)) {
+                joined.domains.emplace(path, uint32_t(meshes.size()));
+                meshes.push_back(mesh);
+            }
+    joined.vertices = SharedNodes::find(meshes, *results, "");
+    return joined;
+}
+
 void registerStore() {
+    setJoinedDomainsFinder(findJoinedDomains);
     DomainGeometry::registerType();
     DomainGeometricZAQObject::registerBaseType();
     if (BoolFromEnvironment("LUMORA_MATCH_DRELIN_RESULTS")) {

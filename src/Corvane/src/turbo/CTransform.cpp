@@ -13,6 +13,7 @@
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -26,17 +27,12 @@ std::string getMaster(const std::string& path) {
     return SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path);
 }
 
-void warn(const MessageText& text, const CodePlace& place = CodePlace::current()) {
-    ErrorReporter::instance().reportError({text, errorType::warning, place});
-}
-
 std::set<std::string> readSet(const ZAQObject& domain, const char* parameter) {
     return StringUtilities::stringToSet(domain.getValue(parameter), ',');
 }
 
-std::vector<ComponentSettings> getWantedComponents(const ZAQObject& domain) {
+std::vector<ComponentSettings> getWantedComponents(const ZAQObject& domain, const std::set<std::string>& chosen) {
     std::vector<ComponentSettings> wanted;
-    const std::set<std::string> chosen = readSet(domain, "Components to Initialize");
     const std::set<std::string> ignored = readSet(domain, "Components to Ignore");
     if (domain.getValue("Domain Type") == "Turbo Component")
         for (const ComponentSettings& component : ComponentSettings::of(domain))
@@ -78,35 +74,59 @@ std::vector<ZAQObject*> CTransform::getDomainObjects() const {
 
 // --- Components
 
+// The former ones stay until all others are made: the user may stop that.
 bool CTransform::updateComponents(ZAQObject& object) {
     Domain& domain = domains_[object.getPath()];
-    if (std::set<std::string> asked = readSet(object, "Components to Update");
-        !asked.empty() && object.getValue("Domain Type") == "Turbo Component") {
-        std::erase_if(domain.components, [&](const auto& entry) { return asked.contains(entry.first); });
-        asked.merge(readSet(object, "Components to Initialize"));
-        asked.merge(readSet(object, "Initialized Components"));
-        object.setValueWithoutPending("Components to Initialize", StringUtilities::setToString(asked, ','));
-        object.setValueWithoutPending("Components to Update", "");
+    std::set<std::string> asked, chosen = readSet(object, "Components to Initialize");
+    if (object.getValue("Domain Type") == "Turbo Component")
+        asked = readSet(object, "Components to Update");
+    if (!asked.empty()) {
+        chosen.insert(asked.begin(), asked.end());
+        chosen.merge(readSet(object, "Initialized Components"));
     }
-    const std::vector<ComponentSettings> wanted = getWantedComponents(object);
-    std::map<std::string, std::string> descriptions;
-    for (const ComponentSettings& settings : wanted)
-        descriptions[settings.name] = settings.describe();
-    bool isChanged = dropOutdatedComponents(object, domain, descriptions);
+    const std::vector<ComponentSettings> wanted = getWantedComponents(object, chosen);
+    const DomainGeometry* mesh =
+        wanted.empty() ? nullptr : DataStorage::instance()->getDomainGeometry(object.getPath());
+    const uint64_t meshShape = mesh ? mesh->getShape() : domain.meshShape;
+    std::set<std::string> kept;
+    if (meshShape == domain.meshShape) // one that only turns, moves as a whole or vibrates keeps its sections
+        for (const ComponentSettings& settings : wanted)
+            if (const auto known = domain.components.find(settings.name); known != domain.components.end() &&
+                                                                          !asked.contains(settings.name) &&
+                                                                          known->second.settings == settings.describe())
+                kept.insert(settings.name);
+    std::map<std::string, Component> made = makeComponents(wanted, kept);
 
     const UninterruptedWork wholeDomain; // half of it would have no order
+    const bool hasNew = !made.empty();
+    const bool hasLost =
+        std::erase_if(domain.components, [&](const auto& entry) { return !kept.contains(entry.first); }) > 0;
+    domain.components.merge(made);
+    domain.meshShape = meshShape;
+    if (!asked.empty()) {
+        object.setValueWithoutPending("Components to Initialize", StringUtilities::setToString(chosen, ','));
+        object.setValueWithoutPending("Components to Update", "");
+    }
+    return tellComponents(object, domain, hasNew || hasLost);
+}
+
+std::map<std::string, CTransform::Component> CTransform::makeComponents(const std::vector<ComponentSettings>& wanted,
+                                                                        const std::set<std::string>& known) {
+    std::map<std::string, Component> made;
     ProgressTracker progress(UserMsg("Initializing"), false);
     progress.add("Components", 1, static_cast<int>(wanted.size()));
     progress.start("Components");
     for (const ComponentSettings& settings : wanted) {
-        if (!domain.components.contains(settings.name)) {
-            Component made{descriptions[settings.name], makeConverter(settings, getCoordinates(object.getPath()))};
-            domain.components[settings.name] = std::move(made);
-            isChanged = true;
-        }
+        if (!known.contains(settings.name))
+            made[settings.name] = {settings.describe(),
+                                   makeConverter(settings, getCoordinates(settings.domain.getPath()))};
         progress.increment();
     }
+    return made;
+}
 
+// Writes what has become of them. True when anything is different now.
+bool CTransform::tellComponents(ZAQObject& object, const Domain& domain, bool isChanged) {
     Names initialised, failed;
     for (const auto& [name, component] : domain.components)
         (component.converter ? initialised : failed).push_back(name);
@@ -123,18 +143,6 @@ bool CTransform::updateComponents(ZAQObject& object) {
                      "axis are correctly defined for all the components\nin this domain.")
                  .arg(object.getName())});
     return true;
-}
-
-// A mesh that only turns, moves as a whole or vibrates keeps its sections.
-bool CTransform::dropOutdatedComponents(ZAQObject& object, Domain& domain,
-                                        const std::map<std::string, std::string>& wanted) {
-    const DomainGeometry* mesh =
-        wanted.empty() ? nullptr : DataStorage::instance()->getDomainGeometry(object.getPath());
-    const bool isDeformed = mesh && std::exchange(domain.meshShape, mesh->getShape()) != mesh->getShape();
-    return std::erase_if(domain.components, [&](const auto& entry) {
-               const auto now = wanted.find(entry.first);
-               return isDeformed || now == wanted.end() || now->second != entry.second.settings;
-           }) > 0;
 }
 
 void CTransform::forgetFailures(const std::string& path) {

@@ -8,6 +8,7 @@
 
 namespace yol {
 
+class ComponentSettings;
 class ZAQObject;
 
 // The cylindrical and turbo coordinates of one case. They follow the parameters of its DOMAIN objects, which so hold
@@ -84,7 +85,9 @@ class CTransform {
     void settleTheta();
     ThetaSectors getSectors(const std::vector<std::string>& domains);
     static ThetaSectors getSectorsInFile(const std::string& domain, const CTransformImp_XYZ2ART& axis);
-    bool dropOutdatedComponents(ZAQObject& object, Domain& domain, const std::map<std::string, std::string>& wanted);
+    std::map<std::string, Component> makeComponents(const std::vector<ComponentSettings>& wanted,
+                                                    const std::set<std::string>& known);
+    bool tellComponents(ZAQObject& object, const Domain& domain, bool isChanged);
     void updateComponentOffset();
 
     std::string caseName_;

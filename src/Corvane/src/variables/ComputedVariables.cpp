@@ -130,14 +130,13 @@ void ComputedVariables::createFlow(trovdi::DIVariableInfo info) const {
     followSources(info.name);
 }
 
-// Surfaces without a flow in the file have one that is worked out from other variables, and changes with them.
+// Surfaces without a flow in the file have one that is worked out from other variables, and changes with them. Another
+// case may have those that this one lacks.
 void ComputedVariables::followSources(const std::string& flow) const {
     const std::string fluid = flow.substr(0, flow.rfind('.') + 1);
     std::set<std::string> sources;
     for (const char* quantity : {"Velocity", "Density", "Volume Fraction", "Pressure"})
-        for (const std::string& name : {fluid + quantity, std::string(quantity)})
-            if (results_.getVariableInfoMap().contains(name))
-                sources.insert(name);
+        sources.insert({fluid + quantity, quantity});
     VariableUtilities::findVariableObject(flow)->setValue("Variable", StringUtilities::setToString(sources, ','));
 }
 

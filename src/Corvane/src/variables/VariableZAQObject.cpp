@@ -12,6 +12,7 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
@@ -25,10 +26,6 @@
 namespace yol {
 
 namespace {
-
-void warn(const MessageText& text, const CodePlace& place = CodePlace::current()) {
-    ErrorReporter::instance().reportError({text, errorType::warning, place});
-}
 
 template <class E>
 E refusal(const MessageText& text, const CodePlace& place = CodePlace::current()) {
@@ -185,7 +182,7 @@ void VariableZAQObject::recalculate() {
     const std::string recipe = getValue("Recipe");
     bool isSound = true;
     if (recipe == "Frozen Copy") {
-        if (!FrozenCopies::isCopyOf(getValue("Copied Values"), getValue("Variable to Copy")))
+        if (FrozenCopies::isDue(*this))
             copyFrozen(); // else it is there, whatever has become of the other
     } else if (recipe == "Gradient")
         describeGradient();

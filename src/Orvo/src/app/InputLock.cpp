@@ -124,8 +124,8 @@ bool InputLock::eventFilter(QObject* watched, QEvent* event) {
     auto* widget = qobject_cast<QWidget*>(watched);
     if (isLeaving(widget, event))
         return true;
-    if (event->type() == QEvent::Show && widget && isOpenedByClick(*widget))
-        held_.clear(); // it takes all further input, and this wasn't meant for it
+    if (event->type() == QEvent::Show && sent_ && widget && (widget->isModal() || widget->windowType() == Qt::Popup))
+        giveWay();
     // Input goes to a QWindow first, and from there to the widget that it is meant for.
     if (!isInput(event->type()) || watched->isWindowType() || event == sent_)
         return false;
@@ -157,9 +157,12 @@ bool InputLock::isLeaving(QWidget* widget, const QEvent* event) {
     return true;
 }
 
-bool InputLock::isOpenedByClick(const QWidget& widget) const {
-    return sent_ && (isPress(sent_->type()) || sent_->type() == QEvent::MouseButtonRelease) &&
-           (widget.isModal() || widget.windowType() == Qt::Popup);
+// To a dialog or menu that opens in answer to held input, and has an event loop of its own. What the user has done
+// after a click wasn't meant for what that opens.
+void InputLock::giveWay() {
+    if (isPress(sent_->type()) || sent_->type() == QEvent::MouseButtonRelease)
+        held_.clear();
+    sent_ = nullptr;
 }
 
 void InputLock::settleFocus(bool stays) {

@@ -31,7 +31,7 @@ class InputLock : public QObject {
 
     bool eventFilter(QObject* watched, QEvent* event) override;
     bool isLeaving(QWidget* widget, const QEvent* event);
-    bool isOpenedByClick(const QWidget& widget) const;
+    void giveWay();
     void settleFocus(bool stays);
     bool isKeptOut(QWidget* widget, QEvent* event);
     bool isActive(const QWidget* widget) const;

@@ -103,6 +103,21 @@ void takeLoneFile(QStringList& files, const char* ending, QString& file) {
 
 } // namespace
 
+const char* CommandLine::usage() {
+    return "Usage: Orvo [options]\n\n"
+           "  -f FILE         results to load; may repeat\n"
+           "  -t FILE         a state to load\n"
+           "  -s FILE         a session to play\n"
+           "  -m MODE         a file of several configurations as single, separate or last case\n"
+           "  -i DIRECTORY    a running solver to monitor\n"
+           "  -p PORT         the engine's port; -r takes a random one\n"
+           "  -c -d HOST -p PORT -v PORT\n"
+           "                  join an engine started with 'engine -gui -port PORT -viewer PORT'\n"
+           "  -w WINDOW       live in the window of another program, given by its X11 number\n"
+           "  -x PORT         talk to a hosting platform\n"
+           "  -h              print this list\n";
+}
+
 bool CommandLine::parse(const QStringList& arguments, std::ostream& messages) {
     for (qsizetype i = 0; i < arguments.size(); ++i) {
         const QChar letter = arguments[i].size() > 1 && arguments[i][0] == '-' ? arguments[i][1] : QChar();
@@ -113,8 +128,14 @@ bool CommandLine::parse(const QStringList& arguments, std::ostream& messages) {
             messages << warnings.last().toStdString() << std::endl;
         }
         const auto option = valueOptions.find(letter);
-        if (option == valueOptions.end())
+        if (option == valueOptions.end()) {
+            if (!letter.isNull() && letter != 'c' && letter != 'r')
+                messages << QString(QUserMsg("The option '%1' is unknown and ignored. 'Orvo -h' lists all.")
+                                        .arg(arguments[i]))
+                                .toStdString()
+                         << std::endl;
             continue;
+        }
         const bool hasValue = ++i < arguments.size();
         if (hasValue)
             option->second.take(*this, arguments[i]);

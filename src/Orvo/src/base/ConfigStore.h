@@ -20,6 +20,8 @@ struct CommandLine {
     int externalPort = 0;       // -x: and its port
     QStringList warnings;       // for the window: who starts the program from a desktop sees no terminal
 
+    static const char* usage();
+
     // Only the first letter of an option counts. False after a message about a missing or wrong value.
     bool parse(const QStringList& arguments, std::ostream& messages);
 };

@@ -7,6 +7,8 @@
 #include <fstream>
 #include <iostream>
 
+namespace fs = std::filesystem;
+
 namespace {
 
 using resultswriter::SampleCase;
@@ -26,6 +28,31 @@ const SampleCase* findCase(std::string_view name) {
     return nullptr;
 }
 
+// Files that are there already stay until the new ones are whole: some samples have several.
+void write(const SampleCase& sample, const fs::path& file, int64_t cells) {
+    const fs::path folder = file.string() + ".new";
+    fs::create_directory(folder);
+    const struct Cleaner {
+        const fs::path& folder;
+        ~Cleaner() {
+            std::error_code ignored; // what failed has been told
+            fs::remove_all(folder, ignored);
+        }
+    } cleaner{folder};
+    const fs::path made = folder / file.filename();
+    const std::string expected = sample.write(made, cells);
+    std::ofstream answers(made.string() + ".expected.txt");
+    if (!(answers << expected).flush())
+        throw yol::file::error(file.string() + ".expected.txt could not be written.");
+    answers.close();
+    for (const fs::directory_entry& entry : fs::directory_iterator(folder)) {
+        const fs::path place = file.parent_path() / entry.path().filename();
+        if (entry.is_directory())
+            fs::remove_all(place);
+        fs::rename(entry.path(), place);
+    }
+}
+
 } // namespace
 
 int main(int argc, char** argv) {
@@ -42,16 +69,12 @@ int main(int argc, char** argv) {
             return usage();
     }
     try {
-        if (std::filesystem::exists(fileName + ".lck"))
+        if (fs::exists(fileName + ".lck"))
             throw yol::file::error(fileName + " is in use by another program. If it isn't, remove " + fileName +
                                    ".lck.");
-        if (std::filesystem::exists(fileName) && !std::filesystem::is_regular_file(fileName))
+        if (fs::exists(fileName) && !fs::is_regular_file(fileName))
             throw yol::file::error(fileName + " is no file: it can't be replaced by one.");
-        std::filesystem::remove(fileName);
-        const std::string expected = sample->write(fileName, cells);
-        std::ofstream answers(fileName + ".expected.txt");
-        if (!(answers << expected).flush())
-            throw yol::file::error(fileName + ".expected.txt could not be written.");
+        write(*sample, fileName, cells);
     } catch (const yol::Error& error) {
         std::cerr << error.getMessage() << '\n';
         return 1;

@@ -1,5 +1,6 @@
 #include "MixedBox.h"
 #include "yol/Geometry/FixedElement.h"
+#include "yol/Geometry/ShapeWeights.h"
 
 using namespace yol;
 
@@ -74,6 +75,17 @@ TEST(Shape, FixedElementsShareVolumeAndGradientAmongTheirNodes) {
     for (const ShapeSet* set : box.geometry.getElementSets())
         for (size_t i = 0; i < set->size(); ++i)
             visitFixedType(set->getType(), [&]<ShapeType type>() { return check.operator()<type>((*set)[i]); });
+}
+
+TEST(Shape, APyramidKnowsWhatLiesBesideItsApexAndWhereItsMiddleIs) {
+    Geometry pyramid;
+    pyramid.getVertices() = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}, {0.5f, 0.5f, 1}};
+    pyramid.addElementSet(0, ShapeType::Pyramid, 0)->adopt({0, 1, 2, 3, 4}, 5, 0, 5, "pyramid");
+    const Shape element = pyramid.getElement(0, 0);
+    double weights[5];
+    for (const double height : {1 - 1e-6, 1 - 1e-9, 1.0, 1 + 1e-9, 1 + 1e-6})
+        EXPECT_GT(findElementWeights(element, {0.9, 0.6, height}, pyramid.getVertices().data(), weights), 0.3);
+    EXPECT_NEAR(pyramid.getVertexVolumes()[4], 1 / 12., 1e-6) << "a quarter: the mean height is exact";
 }
 
 TEST(Shape, ElementsBeyondTheLastAreNone) {

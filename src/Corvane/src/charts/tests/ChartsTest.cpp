@@ -316,6 +316,24 @@ TEST_F(ChartsTest, AnUndoneLocationTakesTheLinesThatItBrought) {
     warnings.clear(); // that there was no such location
 }
 
+// Whichever cases were shown in between.
+TEST_F(ChartsTest, LinesHaveTheOrderOfTheirCases) {
+    load("duct.res", writeDuct);
+    load("pump.res", writePump, ", multifile=append");
+    run(centre);
+    chart(pressureAlongX, "Location = Centre");
+    run("CHART: C\nCHART SERIES: S\nCHART LINE: Chart Line 2\nUse Automatic Line Naming = Off\nLine Name = Mine\n"
+        "END\nEND\nEND\n");
+    for (const auto& [location, first, second] :
+         {std::tuple("Piston", "Mine", ""), {"Centre", "Series 1 for duct", "Mine"}}) {
+        chart("", std::string("Location = ") + location);
+        const Names names = shown().getList("Chart Line Names");
+        EXPECT_EQ(names.size(), *second ? 2u : 1u);
+        EXPECT_EQ(ofLine("Line Name"), first);
+        EXPECT_TRUE(!*second || ofLine("Line Name", 2) == second);
+    }
+}
+
 // --- Over time
 
 TEST_F(ChartsTest, HistoriesMatchTheFormulasAndLeaveTheTimestep) {
@@ -485,6 +503,21 @@ TEST_F(ChartsTest, HistogramsSumToTheWhole) {
     EXPECT_THROW(chart("Histogram Divisions Count = 0", ""), data::invalid);
     EXPECT_THROW(chart("Histogram Automatic Divisions = User Defined; Histogram Divisions = 1, 3, 2", ""),
                  data::invalid);
+}
+
+TEST_F(ChartsTest, AutomaticDivisionsAreTakenBackToTheUsersOwn) {
+    load("duct.res", writeDuct);
+    run(centre);
+    chart("Chart Type = Histogram; Default Chart X Variable = Pressure; Histogram Automatic Divisions = User Defined; "
+          "Histogram Divisions = 100 [Pa], 110 [Pa], 130 [Pa]",
+          "Location = Centre");
+    const Numbers counts = numbers("Category Values");
+    ZAQInterface& user = *ZAQInterface::instance();
+    user.runUserText("CHART: C\nHistogram Automatic Divisions = Automatic\nEND\n");
+    EXPECT_EQ(numbers("Category Values").size(), 10u);
+    user.undo();
+    EXPECT_EQ(value("/CHART:C", "Histogram Divisions"), "100 [Pa], 110 [Pa], 130 [Pa]");
+    EXPECT_EQ(numbers("Category Values"), counts);
 }
 
 TEST_F(ChartsTest, BinsHoldTheirLowerEdgeAndSkipWhatIsUndefined) {

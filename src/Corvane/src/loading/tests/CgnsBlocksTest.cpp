@@ -225,6 +225,7 @@ TEST_F(CgnsBlocks, AnswerLikeAWholeMesh) {
     const std::string samples = "  Number of Samples = 5\n  Locator Sampling Method = ";
     const std::string objects =
         "USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Pressure\nEND\n"
+        "USER SCALAR VARIABLE:Twice the Area\n  Expression = 2 * Area\nEND\n"
         "POINT:Probe\n  Option = XYZ\n  Point = 2.8 [m], 2.6 [m], 2.9 [m]\nEND\n"
         "LINE:Across\n  Option = Two Points\n  Point 1 = 0.2 [m], 0.2 [m], 5.8 [m]\n"
         "  Point 2 = 5.8 [m], 5.8 [m], 0.2 [m]\nEND\n"
@@ -265,12 +266,23 @@ TEST_F(CgnsBlocks, AnswerLikeAWholeMesh) {
                                      "count()@Nodes",
                                      "maxVal(Streamline Number on Lines)@Lines",
                                      "maxVal(Streamline Number on On Wall)@On Wall",
+                                     "count()@Cut",
+                                     "ave(X * X)@Cut",
                                      "areaAve(X * X)@Cut",
+                                     "count()@Through Nodes",
                                      "area()@Through Nodes",
                                      "sum(Area)@Through Nodes",
+                                     "sum(Twice the Area)@High Z",
+                                     "ave(Twice the Area)@High Z",
+                                     "countTrue(X > 2.5 [m])@High Z",
+                                     "sum(X * Y)@Iso",
                                      "areaInt(X * Y)@Iso",
                                      "volume()@Part",
+                                     "sum(Volume)@Part",
+                                     "sum(Pressure)@Part",
+                                     "sum(Pressure)@Skin",
                                      "length()@Line",
+                                     "ave(Y * Y)@Line",
                                      "area()@Shell",
                                      "areaInt_x(Pressure)@Shell"};
     for (const bool isFinished : {false, true}) {
@@ -346,6 +358,24 @@ TEST_F(CgnsBlocks, MakeOneSurface) {
                     }
                 }
     }
+}
+
+// Which only lie in the same place.
+TEST_F(CgnsBlocks, CountTheTwoSidesOfAThinWall) {
+    Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .hasJoints = false}.makeZones();
+    for (const int side : {0, 1})
+        for (Node& part : zones[size_t(side)].children)
+            if (part.label == "ZoneBC_t")
+                part.children.push_back(
+                    {"Baffle",
+                     "BC_t",
+                     "BCWall",
+                     {{"PointRange", "IndexRange_t", Ints{3 - 2 * side, 1, 1, 3 - 2 * side, 3, 3}}}});
+    const std::string path = folder + "baffle.cgns";
+    writeFile(path, {base("Base", 3, zones)});
+    run("> load filename=" + path + "\n");
+    EXPECT_EQ(evaluate("count()@Baffle"), 18);
+    EXPECT_NEAR(evaluate("sum(Area)@Baffle"), 8, 1e-5);
 }
 
 TEST_F(CgnsBlocks, MakeOneCloud) {

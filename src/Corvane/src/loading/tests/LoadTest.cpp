@@ -243,6 +243,39 @@ TEST_F(Load, KeepsTheTimestepWhenAnotherCantBeRead) {
     EXPECT_EQ(getAllObjects(), before);
 }
 
+TEST_F(Load, WhatIsRefusedLeavesTheHistoryAlone) {
+    load("run.res", resultswriter::writePumpFiles, ", timestep=3");
+    std::filesystem::remove(folder + "run_7.trn");
+    std::filesystem::resize_file(folder + "run_5.trn", 900);
+    resultswriter::writeDamaged(folder + "damaged.res", 2);
+    std::ofstream(folder + "bad.cst") << "DATA READER:\n  CASE:Case damaged\n    Current Results File = " << folder
+                                      << "damaged-vertex.res\n  END\nEND\n";
+    const std::string step = "Current Timestep", damaged = "> load filename=" + folder + "damaged-vertex.res",
+                      state = "> readstate filename=" + folder + "bad.cst, load=true, mode=overwrite";
+    ZAQInterface& user = *ZAQInterface::instance();
+    for (const char* place : {"0.2", "0.3"})
+        user.runUserText("PLANE:Cut\n  Z = " + std::string(place) + " [m]\nEND\n");
+    for (const std::string& refused : Names{"> load timestep=99", "> load timestep=7", "> load timestep=5",
+                                            "DATA READER:\nCASE:Case run\n" + step + " = 99\nEND\nEND", damaged,
+                                            damaged + ", multifile=append", state, "> load timestep=3"}) {
+        try {
+            user.runUserText(refused);
+        } catch (const Error& error) {
+            errors.push_back(error.getMessage());
+        }
+        EXPECT_EQ(errors.empty() && warnings.empty(), refused == "> load timestep=3") << refused; // it changes nothing
+        errors.clear();
+        warnings.clear();
+        EXPECT_EQ(value("/DATA READER/CASE:Case run", step), "3") << refused;
+        EXPECT_EQ(value("/PLANE:Cut", "Z"), "0.3 [m]") << refused;
+        user.undo();
+        EXPECT_EQ(value("/PLANE:Cut", "Z"), "0.2 [m]") << refused;
+        user.redo();
+    }
+    user.runUserText("> load timestep=4");
+    EXPECT_TRUE(user.undoStack().empty());
+}
+
 // Stopped wherever it can be, a load leaves no trace.
 TEST_F(Load, UndoesALoadThatTheUserStops) {
     struct Stop : ProgressAbortMode {
@@ -391,6 +424,10 @@ TEST_F(Load, TurnsTheRotorOnly) {
         EXPECT_NEAR(std::sin(turned), std::sin(step), 1e-4) << step;
         EXPECT_EQ(store.getGeometry(stator)->getVertices()[5], still);
     }
+    run("> preferences Domain Rotation Behaviour=Never Rotate\n");
+    EXPECT_NEAR(store.getGeometry(rotor)->getVertices()[5].x(), before.x(), 1e-6);
+    run("> preferences Domain Rotation Behaviour=Automatic\n");
+    EXPECT_GT(std::abs(store.getGeometry(rotor)->getVertices()[5].x() - before.x()), 0.01);
 }
 
 TEST_F(Load, AppendsACaseAndUnloadsItWithoutATrace) {
@@ -618,6 +655,17 @@ TEST_F(Load, CountsNoDomainThatIsMissingAtTheTimestep) {
     const double alone = evaluate("volume()@CASE:Case runs.");
     run("> load timestep=100\n> load timestep=103\n");
     EXPECT_DOUBLE_EQ(evaluate("volume()@CASE:Case runs."), alone);
+}
+
+TEST_F(Load, HasTheExpressionsOfTheConfigurationThatIsShown) {
+    run("DATA READER:\n  Multi Configuration File Load Option = Single Case\nEND\n");
+    load("runs.res", resultswriter::writeConfigurations);
+    for (int i = 0; i < 2; ++i) {
+        run("> load timestep=100\n");
+        EXPECT_NEAR(evaluate("Inlet Speed"), 2, 1e-6);
+        run("> load timestep=103\n");
+        EXPECT_THROW(evaluate("Inlet Speed"), Error);
+    }
 }
 
 // A state names the surface and what the user has set there, whichever timestep it was saved at.

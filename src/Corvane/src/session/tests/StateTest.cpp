@@ -74,7 +74,8 @@ TEST_F(State, KnowsNoCaseThatWasOnlyNamed) {
 TEST_F(State, NumbersWithoutUnitsMeanWhatTheyMeant) {
     load("exchanger.res", resultswriter::writeExchanger);
     load("duct.res", resultswriter::writeDuct, ", multifile=append");
-    run("> unload case=Case exchanger\nPLANE: P\n  Option = YZ Plane\n  X = 500\nEND\n");
+    run("> unload case=Case exchanger\nPLANE: P\n  Option = YZ Plane\n  X = 500\nEND\n"
+        "ISOSURFACE: I\n  Variable = Pressure\n  Value = 0.105\nEND\n");
     const auto check = [] {
         EXPECT_NEAR(evaluate("ave(X)@P"), 500, 1e-2);
         EXPECT_NEAR(evaluate("ave(Pressure)@P"), 0.105, 1e-5); // kg/(mm s^2)
@@ -83,6 +84,14 @@ TEST_F(State, NumbersWithoutUnitsMeanWhatTheyMeant) {
     save("a.cst");
     read("a.cst", whole);
     check();
+
+    reader.clearAndReset();
+    run("> load filename=" + folder + "duct.res\n"); // in metres
+    read("a.cst", ", mode=append");
+    EXPECT_NEAR(evaluate("ave(X)@P"), 0.5, 1e-5);
+    EXPECT_NEAR(evaluate("ave(Pressure)@I"), 105, 1e-2);
+    read("a.cst", ", mode=append, load=true");
+    EXPECT_EQ(value("/DATA READER", "File Length Units"), "m");
 }
 
 TEST_F(State, FindsResultsThatHaveMovedWithIt) {

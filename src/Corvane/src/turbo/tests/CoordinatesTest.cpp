@@ -6,6 +6,8 @@
 #include "io/DataSetWriter.h"
 #include "io/reader/File.h"
 #include "yol/ApplicationSupport/Preferences.h"
+#include "yol/Error/ProgressReporting.h"
+#include "yol/Error/ProgressTracker.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 
 #include <fstream>
@@ -325,6 +327,14 @@ TEST_F(TurboCoordinates, ComeBackWithAStateAndGoWithTheirCase) {
     EXPECT_EQ(ask("is cylindrical initialized"), "false");
 }
 
+TEST_F(TurboCoordinates, GoOnInTheNextResultsOfTheMachine) {
+    initAnnulus();
+    reader.unloadCase(caseName, true);
+    loadMachine("compressor", resultswriter::writeCompressorAnnulus);
+    EXPECT_EQ(ask("is turbo initialized"), "true");
+    expectEqual("Rotor", "Span", "Radius - 1 [m]", 1e-4);
+}
+
 TEST_F(TurboCoordinates, FindTheOriginOfThetaAnewInOtherResults) {
     initAnnulus();
     loadMachine("passage", resultswriter::writePassage, 10000);
@@ -353,6 +363,37 @@ TEST_F(TurboCoordinates, OfTheOtherComponentsOutliveAFault) {
     }
     EXPECT_THROW(run("> turbo init=Roto\n"), data::notFound);
     EXPECT_THROW(run("> turbo INIT\n"), zaq::invalid);
+}
+
+// Stopped wherever it can be, the initialisation leaves the coordinates from before.
+TEST_F(TurboCoordinates, StayWhenTheUserStopsTheirSuccessors) {
+    struct Stop : ProgressAbortMode {
+        explicit Stop(int looks) : left(looks) { ProgressTracker::setUser(nullptr, this); }
+        ~Stop() override { ProgressTracker::setUser(nullptr, nullptr); }
+        bool isAbortRequested() override { return --left < 0; }
+        int left;
+    };
+    loadMachine("annulus", resultswriter::writeAnnulus);
+    ZAQInterface& user = *ZAQInterface::instance();
+    const auto countStops = [&](const std::string& text, const std::string& expected) {
+        const auto tell = [&] {
+            return value(domain("Rotor"), "Initialized Components") + ask("is turbo initialized");
+        };
+        for (int looks = 0;; ++looks) {
+            const Stop stop(looks);
+            try {
+                user.runUserText(text);
+                return looks;
+            } catch (const Interrupt&) {
+                EXPECT_EQ(tell(), expected) << text << " after " << looks;
+            }
+        }
+    };
+    EXPECT_GT(countStops("> turbo init", "false"), 1);
+    EXPECT_GT(countStops("DATA READER:\nCASE:Case annulus\nDOMAIN:Rotor\nBackground Mesh Density = 300\nEND\nEND\nEND",
+                         "Rotortrue"),
+              1);
+    expectEqual("Rotor", "Span", "Radius - 1 [m]", 1e-4);
 }
 
 TEST_F(TurboCoordinates, UnrollAPassageInOnePieceAndGiveBackPickedPoints) {

@@ -230,5 +230,17 @@ TEST_F(TurboObjects, SayWhatIsWrongAndLeaveTheOthersAlone) {
     EXPECT_NEAR(evaluate("area()@Good"), pi / 2, 0.005);
 }
 
+// The velocity is 10 m/s everywhere, and turns from vertex to vertex.
+TEST_F(TurboObjects, HaveOneColourWhereTheVariableIsConstant) {
+    loadMachine("impeller", resultswriter::writeImpeller);
+    for (const std::string range : {"Global", "Local"}) {
+        make("PLANE:Cut",
+             "Option = XY Plane; Z = 0.02 [m]; Colour Mode = Variable; Colour Variable = Velocity; Range = " + range);
+        const auto [min, max] = GeometricZAQObject::find("/PLANE:Cut")->getColourVariableRange();
+        EXPECT_EQ(min, max) << range;
+        EXPECT_NEAR(min, 10, 1e-4);
+    }
+}
+
 } // namespace
 } // namespace yol

@@ -5,6 +5,7 @@
 #include "Orvo/src/reports/ProbeWindow.h"
 #include "yol/GuiApplication/ConfigStoreBase.h"
 #include "yol/GuiApplication/HelpServer.h"
+#include "yol/GuiApplication/MessageHandler.h"
 #include "yol/GuiApplication/PreferencesIF.h"
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiWidgets/ZAQObjectEditor.h"
@@ -12,10 +13,12 @@
 #include <sys/resource.h>
 
 #include <csignal>
+#include <QAbstractTextDocumentLayout>
 #include <QLabel>
 #include <QLockFile>
 #include <QMenuBar>
 #include <QProcess>
+#include <QScrollBar>
 #include <QSplitter>
 #include <QTest>
 #include <QTextBlock>
@@ -36,6 +39,17 @@ testing::AssertionResult showsBox(User& user, const QString& part) {
 pid_t findEngine() {
     QFile children(QString("/proc/self/task/%1/children").arg(getpid()));
     return children.open(QIODevice::ReadOnly) ? children.readAll().trimmed().toInt() : 0;
+}
+
+void whileTheEngineWorks(User& user, const std::function<void()>& input) {
+    const pid_t process = findEngine();
+    ASSERT_GT(process, 0);
+    kill(process, SIGSTOP);
+    engine().sendZAQ("PLANE: Other\nX = 0.7 [m]\nEND\n");
+    user.waitUntil([] { return ConfigStoreBase::baseInstance()->isProcessing(); });
+    user.withoutWaiting([&] { user.perform(input); });
+    kill(process, SIGCONT);
+    user.waitUntil([] { return engine().isSettled(); });
 }
 
 TEST(Window, ShowsTheSceneAndTurnsIt) {
@@ -224,17 +238,7 @@ TEST(Window, ClicksOnButtonsAndMenusWaitForTheEngine) {
     QToolButton* remove = *std::ranges::find(tools, "Delete", &QToolButton::toolTip);
     QTreeWidget* outline = user.visible<QTreeWidget>().at(0);
     QMenuBar* menus = user.window().menuBar();
-    const pid_t process = findEngine();
-    ASSERT_GT(process, 0);
-    const auto whileTheEngineWorks = [&](const std::function<void()>& clicks) {
-        kill(process, SIGSTOP);
-        engine().sendZAQ("PLANE: Other\nX = 0.7 [m]\nEND\n");
-        user.waitUntil([] { return ConfigStoreBase::baseInstance()->isProcessing(); });
-        user.withoutWaiting([&] { user.perform(clicks); });
-        kill(process, SIGCONT);
-        user.waitUntil([] { return engine().isSettled(); });
-    };
-    whileTheEngineWorks([&] {
+    whileTheEngineWorks(user, [&] {
         QTest::mouseClick(apply, Qt::LeftButton);
         QTest::mouseClick(apply, Qt::LeftButton);
         QTest::mouseClick(menus, Qt::LeftButton, {}, menus->actionGeometry(menus->actions().first()).center());
@@ -244,12 +248,38 @@ TEST(Window, ClicksOnButtonsAndMenusWaitForTheEngine) {
     EXPECT_TRUE(user.key(Qt::Key_Escape).hasItem("Second"));
 
     user.select("Cut");
-    whileTheEngineWorks([&] {
+    whileTheEngineWorks(user, [&] {
         QTest::mouseClick(remove, Qt::LeftButton);
         const QSignalBlocker quiet(outline->selectionModel()); // whose slots would wait for the engine
         outline->setCurrentItem(outline->findItems("Other", Qt::MatchExactly | Qt::MatchRecursive).at(0));
     });
     EXPECT_TRUE(user.hasItem("Cut") && user.hasItem("Other")) << "the click was meant for another one";
+}
+
+TEST(Window, ADialogOpenedByAHeldClickTakesWhatIsTyped) {
+    User user("duct");
+    const QList<QToolButton*> tools = user.visible<QToolButton>();
+    QToolButton* streamline = *std::ranges::find(tools, "Streamline", &QToolButton::toolTip);
+    whileTheEngineWorks(user, [&] { QTest::mouseClick(streamline, Qt::LeftButton); });
+    user.waitUntil([] { return QApplication::activeModalWidget() != nullptr; }, "the dialog");
+    QLineEdit* name = user.visible<QLineEdit>().at(0);
+    whileTheEngineWorks(user, [name] { QTest::keyClicks(name, "Flow"); });
+    user.waitUntil([name] { return name->text() == "Flow"; }, "the typed name");
+    user.press("Cancel");
+}
+
+TEST(Window, ADialogLosesTheWaitCursorWhenTheWorkEnds) {
+    User user;
+    user.perform([] {
+        ConfigStoreBase::baseInstance()->enterProcessingMode();
+        QDialog dialog;
+        QTimer::singleShot(0, &dialog, [&dialog] {
+            ConfigStoreBase::baseInstance()->exitProcessingMode();
+            EXPECT_EQ(QApplication::overrideCursor(), nullptr);
+            dialog.reject();
+        });
+        yol::gui::runModal(dialog);
+    });
 }
 
 TEST(Window, FilesThatCannotBeLoadedGetOneBoxAndLeaveTheCase) {
@@ -411,6 +441,21 @@ TEST(Window, TheHelpIsSearchedOnAllPages) {
     user.perform([field] { QTest::keyClick(field, Qt::Key_Return); });
     EXPECT_EQ(page->source().fileName(), "time.md");
     EXPECT_EQ(page->textCursor().selectedText(), "double-click a timestep");
+}
+
+// Not with each cell of its tables, which took 20 seconds.
+TEST(Window, ALongPageOfTheHelpIsLaidOutAsAWhole) {
+    User user;
+    auto* page = user.menu("Help", "Contents").visible<QTextBrowser>().first();
+    int changes = 0;
+    QObject::connect(page->document()->documentLayout(), &QAbstractTextDocumentLayout::documentSizeChanged, page,
+                     [&changes] { ++changes; });
+    user.perform([page] { page->setSource(page->source().resolved(QUrl("reference/plots.md#vector"))); });
+    EXPECT_LT(changes, 10);
+    EXPECT_GT(page->verticalScrollBar()->value(), 0);
+    user.perform([page] { page->backward(); });
+    EXPECT_EQ(page->verticalScrollBar()->value(), 0);
+    EXPECT_TRUE(page->document()->isLayoutEnabled());
 }
 
 // The page that F1 shows, and the heading if that is in sight.
