@@ -52,7 +52,7 @@ void cutByValue(GeometricZAQObject& object, const std::string& name, VarType typ
         return;
     if (min > max)
         setReasonIfEmpty(object, UserMsg("'%1' has no values there.").arg(name));
-    else if (min == max)
+    else if (max - min <= 1e-5f * std::max(std::abs(min), std::abs(max))) // but for rounding
         setReasonIfEmpty(object, UserMsg("'%1' is %2 everywhere.").arg(name).arg(describeValue(name, min)));
     else
         setReasonIfEmpty(object, UserMsg("'%1' is nowhere %2; it lies between %3 and %4.")

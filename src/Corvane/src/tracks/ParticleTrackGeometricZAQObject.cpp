@@ -8,6 +8,7 @@
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
+#include "yol/GeometricZAQ/EmptyObjects.h"
 #include "yol/GeometricZAQ/GeometricCalcFunc.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Units/UnitsConverter.h"
@@ -39,6 +40,7 @@ class TrackSummary {
   public:
     void add(const CaseTracks& tracks);
     void write(ZAQObject& object) const;
+    size_t count() const { return count_; }
 
   private:
     size_t count_ = 0, displayedCount_ = 0;
@@ -162,6 +164,8 @@ void ParticleTrackGeometricZAQObject::calcParticleTracks() {
     }
     summary.write(*this);
     setRelatedVariables(*this, variables);
+    if (!hasGeometry() && isA("deletable") && !domainsOfCases.empty())
+        setReasonIfEmpty(*this, UserMsg("its settings leave none of %1 tracks.").arg(summary.count()));
 }
 
 std::string ParticleTrackGeometricZAQObject::findInputFile() {

@@ -42,7 +42,6 @@ const Sample samples[] = {
     {"ISOSURFACE", "Value = 107 [Pa]", "Variable = X; Value = 2 * Middle;" + looks},
     {"ISO CLIP", "Location List = Walls; ISO CLIP LIMITER: A; END",
      "Location List = Walls, Outlet; ISO CLIP LIMITER: Größe; Variable = X; Value = 300 [mm]; END;" + looks},
-    {"VORTEX CORE REGION", "Method Name = Swirling Strength", "Fractional Value = 0.123456789;" + looks},
     {"SURFACE OF REVOLUTION", "",
      "Option = Cone; Meridional Point 1 = 0 [mm], 100.000001 [mm]; Use Angle Range = On;" + looks},
     {"SURFACE GROUP", "Location List = Inlet", "Location List = Outlet, Walls;" + looks},
@@ -144,11 +143,19 @@ TEST(AllEditors, ShowWhatTheirObjectHoldsAndLeaveItAsItIs) {
     QLocale::setDefault(QLocale::system());
 }
 
+TEST(AllEditors, ServeVortexCores) {
+    User user("swirl");
+    user.send("VORTEX CORE REGION:Core\nMethod Name = Swirling Strength\nFractional Value = 0.123456789\nEND\n");
+    expectShownAndKept(user, "/VORTEX CORE REGION:Core", true);
+}
+
 TEST(AllEditors, ServeTracks) {
     User user("swirl");
     expectShownAndKept(user, engine().getObjectPathsByType("RES PARTICLE TRACK").at(0), true);
     user.menu("Insert", "Particle Track").name("Few").type("Max Tracks", "2").check("Filter").check("Diameter");
     user.choose("OR", "<").press("Apply");
+    EXPECT_TRUE(user.box().contains("Few is empty")) << user.box().toStdString();
+    user.press("OK");
     visitTabs(user, *user.visible<ZAQObjectEditor>().at(0), true);
     user.tab("Info");
     EXPECT_EQ(user.read("Total Shown"), "0"); // none is thinner than nothing
