@@ -137,12 +137,8 @@ int EngineApp::run() {
     return finish(signal_ == 0 ? result : saveAfterSignal());
 }
 
-// A text that brings a camera back from where the user has turned it would seem to change nothing. Without a window
-// nobody turns any: what a view was fitted to is no choice, and a text means the same as in a session.
-static void noteTurnedCameras() try {
-    if (ViewerInterface::instance()->hasWindow())
-        CameraPositionHandler().updateCameraZAQ();
-} catch (const comm::error& error) {
+// A text that brings a camera back from where the user has turned it would seem to change nothing.
+static void noteTurnedCameras() try { CameraPositionHandler::takeTurned(); } catch (const comm::error& error) {
     ErrorReporter::instance().reportError(error);
 }
 

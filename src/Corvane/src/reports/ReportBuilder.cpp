@@ -112,7 +112,7 @@ std::string generateReportContents(DataConversionInfo& info) {
     if (const Names previews = core.getObjectPathsByCategory("preview"); !previews.empty())
         core.processZAQ("> hide " + StringUtilities::vectorToString(previews, ',') + "\n", zaqUpdateNormal);
 
-    CameraPositionHandler().updateCameraZAQ(); // the views come back as the user has turned them
+    CameraPositionHandler::takeTurned(); // the views come back as the user has turned them
     struct Undisturbed {
         const bool before = CameraPositionHandler::deactivateHandler(true);
         ~Undisturbed() { CameraPositionHandler::deactivateHandler(before); }

@@ -10,6 +10,7 @@
 #include "Corvane/src/turbo/ComponentOrder.h"
 #include "Corvane/src/turbo/ComponentSettings.h"
 #include "Corvane/src/turbo/RegionsOfFile.h"
+#include "yol/ApplicationSupport/Preferences.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
@@ -39,6 +40,12 @@ std::vector<ComponentSettings> getWantedComponents(const ZAQObject& domain, cons
             if ((chosen.empty() || chosen.contains(component.name)) && !ignored.contains(component.name))
                 wanted.push_back(component);
     return wanted;
+}
+
+std::string readArrangement() {
+    const Preferences& preferences = *Preferences::instance();
+    return preferences.getPrefValue("Disable Automatic Component Ordering") + ", " +
+           preferences.getPrefValue("Reduce Component Spacing in Blade to Blade View");
 }
 
 // Null after a fault, which is reported.
@@ -107,7 +114,8 @@ bool CTransform::updateComponents(ZAQObject& object) {
         object.setValueWithoutPending("Components to Initialize", StringUtilities::setToString(chosen, ','));
         object.setValueWithoutPending("Components to Update", "");
     }
-    return tellComponents(object, domain, hasNew || hasLost);
+    const std::string before = std::exchange(arrangement_, readArrangement());
+    return tellComponents(object, domain, hasNew || hasLost || before != arrangement_);
 }
 
 std::map<std::string, CTransform::Component> CTransform::makeComponents(const std::vector<ComponentSettings>& wanted,

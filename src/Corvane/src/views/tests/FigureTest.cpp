@@ -36,6 +36,14 @@ TEST_F(FigureTest, KeepsWhatAViewportShowed) {
     EXPECT_THROW(run("> autolegend view=/VIEW:Figure 3\n"), Error);
 }
 
+TEST_F(FigureTest, KeepsTheSurfaceOfAnImmersedBody) {
+    load("tank.res", resultswriter::writeImmersedBody);
+    run("VIEW:View 1\nEND\nVIEWPORT MANAGER:\n  Viewport 1 View = View 1\nEND\n> show Body Skin, view=View 1\n"
+        "> setViewportView view=/VIEW:Figure 1, viewport=1, copy=true\n");
+    EXPECT_EQ(errors, Names());
+    EXPECT_NEAR(evaluate("area()@Body Skin Figure 1"), evaluate("area()@Body Skin"), 1e-6);
+}
+
 // Which the window moves to another span for the next figure.
 TEST_F(FigureTest, KeepsItsTurboPlots) {
     load("annulus.res", resultswriter::writeAnnulus, "", 300);
