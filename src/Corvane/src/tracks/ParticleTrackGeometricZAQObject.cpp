@@ -40,7 +40,6 @@ class TrackSummary {
   public:
     void add(const CaseTracks& tracks);
     void write(ZAQObject& object) const;
-    size_t count() const { return count_; }
 
   private:
     size_t count_ = 0, displayedCount_ = 0;
@@ -164,8 +163,7 @@ void ParticleTrackGeometricZAQObject::calcParticleTracks() {
     }
     summary.write(*this);
     setRelatedVariables(*this, variables);
-    if (!hasGeometry() && isA("deletable") && !domainsOfCases.empty())
-        setReasonIfEmpty(*this, UserMsg("its settings leave none of %1 tracks.").arg(summary.count()));
+    setReasonIfEmpty(*this, UserMsg("")); // its editor tells how many tracks are left
 }
 
 std::string ParticleTrackGeometricZAQObject::findInputFile() {

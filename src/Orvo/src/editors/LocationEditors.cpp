@@ -78,12 +78,11 @@ bool isNearestNodeCurrent(const Values& values) {
 
 // ---- Volume
 
-// Of a sphere in the middle that cuts solid parts and rings alike: it nearly touches the second longest sides.
+// Of a sphere around a corner of the domains' box. In the middle of it there may be a shaft, or no node of a coarse
+// mesh.
 QString findRadiusOfSphere(const Values&) {
     const DomainBox box = DomainBox::current();
-    std::array sides{box.max.x() - box.min.x(), box.max.y() - box.min.y(), box.max.z() - box.min.z()};
-    std::ranges::sort(sides);
-    return sides[1] > 0 ? lengthText(0.45 * sides[1]) : QString();
+    return box.min == box.max ? QString() : lengthText((box.max - box.min).length() / 4);
 }
 
 // ---- Surface of revolution
@@ -223,7 +222,7 @@ void volumeForm(const FormBuilder& form) {
     const Row radius = definition.row("Radius").slider(timesExtent(0, 1)).shownIf(isSphere);
     startWith(centre, [](const Values&) {
         const DomainBox box = DomainBox::current();
-        return box.min == box.max ? QString() : pointText((box.min + box.max) / 2);
+        return box.min == box.max ? QString() : pointText(box.min);
     });
     startWith(radius, findRadiusOfSphere);
     addLocations(definition, "Location List", "Location", {.categories = {"edge-based"}}).usedIf(isFromSurface);

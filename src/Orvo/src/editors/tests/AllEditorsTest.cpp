@@ -154,8 +154,6 @@ TEST(AllEditors, ServeTracks) {
     expectShownAndKept(user, engine().getObjectPathsByType("RES PARTICLE TRACK").at(0), true);
     user.menu("Insert", "Particle Track").name("Few").type("Max Tracks", "2").check("Filter").check("Diameter");
     user.choose("OR", "<").press("Apply");
-    EXPECT_TRUE(user.box().contains("Few is empty")) << user.box().toStdString();
-    user.press("OK");
     visitTabs(user, *user.visible<ZAQObjectEditor>().at(0), true);
     user.tab("Info");
     EXPECT_EQ(user.read("Total Shown"), "0"); // none is thinner than nothing
