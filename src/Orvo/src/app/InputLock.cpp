@@ -3,6 +3,7 @@
 #include "Orvo/src/base/ConfigStore.h"
 #include "yol/GuiApplication/HelpServer.h"
 #include "yol/GuiApplication/HighlightManager.h"
+#include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiWidgets/ZAQObjectEditor.h"
 
 #include <QAbstractButton>
@@ -12,6 +13,7 @@
 #include <QMenuBar>
 #include <QScopedValueRollback>
 #include <QTabBar>
+#include <QToolButton>
 
 namespace {
 
@@ -35,6 +37,16 @@ bool isInput(QEvent::Type type) {
 
 bool isKey(const QEvent* event, QKeyCombination key) {
     return event->type() == QEvent::KeyPress && static_cast<const QKeyEvent*>(event)->keyCombination() == key;
+}
+
+// Undo and Redo: each of several in a row is meant.
+bool isStep(const QAction* action) {
+    return action && QList<QKeySequence>{{"Ctrl+Z"}, {"Ctrl+Y"}}.contains(action->shortcut());
+}
+
+bool isStepButton(const QWidget* widget) {
+    const auto* button = qobject_cast<const QToolButton*>(widget);
+    return button && isStep(button->defaultAction());
 }
 
 // What tells of the work, or asks about it.
@@ -76,15 +88,7 @@ QStringList findSubject(const QWidget* button) {
     return selected;
 }
 
-// The item of a tree or list, by its name and those around it. A double click does more than the two clicks.
-QStringList findItem(const QAbstractItemView& view, QPoint place, QEvent::Type type) {
-    QStringList names;
-    for (QModelIndex index = view.indexAt(place); index.isValid(); index = index.parent())
-        names << index.data().toString() + QString::number(type);
-    return names;
-}
-
-// What a click there means; nothing where clicks don't wait, such as beside the items of a tree.
+// What a click there means; nothing where clicks don't wait, such as on the items of a tree, which may move.
 QStringList findAim(const QWidget* widget, const QMouseEvent& press) {
     const QPoint place = press.position().toPoint();
     if (press.button() != Qt::LeftButton)
@@ -96,8 +100,6 @@ QStringList findAim(const QWidget* widget, const QMouseEvent& press) {
         return textOf(bar->actionAt(place));
     if (const auto* menu = qobject_cast<const QMenu*>(widget))
         return textOf(menu->actionAt(place));
-    if (const auto* view = qobject_cast<const QAbstractItemView*>(widget->parentWidget()))
-        return findItem(*view, place, press.type());
     if (const auto* tabs = qobject_cast<const QTabBar*>(widget); tabs && tabs->tabAt(place) >= 0)
         return {tabs->tabText(tabs->tabAt(place))};
     return widget->inherits("QComboBox") ? findSubject(widget) << "choices" : QStringList();
@@ -122,7 +124,7 @@ InputLock::InputLock(std::function<void()> interrupt) : interrupt_(std::move(int
 
 bool InputLock::eventFilter(QObject* watched, QEvent* event) {
     auto* widget = qobject_cast<QWidget*>(watched);
-    if (isLeaving(widget, event))
+    if (isLeaving(widget, event) || isRestOfHeldClick(widget, event))
         return true;
     if (event->type() == QEvent::Show && sent_ && widget && (widget->isModal() || widget->windowType() == Qt::Popup))
         giveWay();
@@ -133,11 +135,15 @@ bool InputLock::eventFilter(QObject* watched, QEvent* event) {
         HelpServer::showHelpFor(widget);
         return true;
     }
+    if (event->type() == QEvent::Shortcut && holdStep(qobject_cast<QAction*>(watched), event))
+        return true;
     const bool isStopped = ConfigStore::instance()->isProcessing()
                                ? isKeptOut(widget, event)
                                : !held_.empty() && !isBehindDialog() && widget && hold(widget, event);
-    if (isPress(event->type()))
+    if (isPress(event->type())) {
+        isPressStopped_ = isStopped;
         settleFocus(isStopped);
+    }
     if (isStopped)
         return true;
     if (event->type() == QEvent::MouseButtonPress)
@@ -155,6 +161,12 @@ bool InputLock::isLeaving(QWidget* widget, const QEvent* event) {
         return false;
     left_ = widget;
     return true;
+}
+
+// A release without its press could tick what has come to lie there.
+bool InputLock::isRestOfHeldClick(const QWidget* widget, const QEvent* event) {
+    return widget && event->type() == QEvent::MouseButtonRelease && event != sent_ &&
+           std::exchange(isPressStopped_, false);
 }
 
 // To a dialog or menu that opens in answer to held input, and has an event loop of its own. What the user has done
@@ -205,7 +217,7 @@ bool InputLock::hold(QWidget* widget, const QEvent* event) {
     const bool isClick = isPress(event->type());
     QStringList aim;
     if (isClick) {
-        if (!takesText(widget) && (!held_.empty() || work_.elapsed() < longWorkMilliseconds))
+        if (!takesText(widget) && (!held_.empty() || isStepButton(widget) || work_.elapsed() < longWorkMilliseconds))
             aim = findAim(widget, *static_cast<const QMouseEvent*>(event));
         isElsewhere_ = !takesText(widget) && aim.isEmpty();
     } else if (isTyping(event->type())) {
@@ -217,14 +229,23 @@ bool InputLock::hold(QWidget* widget, const QEvent* event) {
     }
     if (isElsewhere_)
         return false;
-    if (!aim.isEmpty() && !held_.empty() && held_.back().widget == widget && held_.back().aim == aim)
+    if (!aim.isEmpty() && !held_.empty() && held_.back().widget == widget && held_.back().aim == aim &&
+        !isStepButton(widget))
         return true; // the same again, out of impatience
     QWidget* focus = isClick ? QApplication::focusWidget() : widget;
     const bool isSameFocus = !held_.empty() && focus == focus_;
     focus_ = focus;
-    held_.push_back({isClick || !isSameFocus ? widget : nullptr, std::unique_ptr<QEvent>(event->clone()), aim});
+    held_.push_back({isClick || !isSameFocus ? widget : nullptr, std::unique_ptr<QEvent>(event->clone()), aim, {}});
     if (event->isInputEvent()) // or its commands would count as a part of the step before
         static_cast<QInputEvent*>(held_.back().event.get())->setTimestamp(0);
+    return true;
+}
+
+bool InputLock::holdStep(QAction* action, const QEvent* event) {
+    if (!isStep(action) || isElsewhere_ || (held_.empty() && !ConfigStore::instance()->isProcessing()))
+        return false;
+    focus_ = nullptr;
+    held_.push_back({QApplication::activeWindow(), std::unique_ptr<QEvent>(event->clone()), {action->text()}, action});
     return true;
 }
 
@@ -243,6 +264,7 @@ void InputLock::clickBeside(const QWidget& completions, const QMouseEvent& press
     held_.push_back({below,
                      std::make_unique<QMouseEvent>(press.type(), below->mapFromGlobal(place), place, press.button(),
                                                    press.buttons(), press.modifiers()),
+                     {},
                      {}});
     timer_.start(0);
 }
@@ -263,6 +285,12 @@ void InputLock::handOver() {
         held_.pop_front();
         if (next.widget)
             target_ = next.widget;
+        if (next.event->type() == QEvent::Shortcut) {
+            engine().beginStep();
+            if (next.shortcut && next.shortcut->isEnabled())
+                send(*next.shortcut, *next.event);
+            continue;
+        }
         if (target_ && !next.aim.isEmpty() &&
             findAim(target_, *static_cast<QMouseEvent*>(next.event.get())) != next.aim)
             target_ = nullptr; // something else is there now
@@ -271,9 +299,10 @@ void InputLock::handOver() {
     }
 }
 
-// What the widget does may bring a wait for the engine or a dialog, and more input with it.
-void InputLock::send(QWidget& widget, QEvent& event) {
-    const QPointer<QWidget> receiver = &widget, focusBefore = QApplication::focusWidget();
+// What the receiver does may bring a wait for the engine or a dialog, and more input with it.
+void InputLock::send(QObject& object, QEvent& event) {
+    const QPointer<QObject> receiver = &object;
+    const QPointer<QWidget> focusBefore = QApplication::focusWidget();
     const auto deliver = [this, &receiver](QEvent& part) {
         const QScopedValueRollback sending(sent_, &std::as_const(part));
         if (receiver)
@@ -283,10 +312,11 @@ void InputLock::send(QWidget& widget, QEvent& event) {
         deliver(event);
     } else {
         const auto& press = static_cast<const QMouseEvent&>(event);
+        auto* widget = static_cast<QWidget*>(&object);
+        giveFocusByClick(widget);
+        deliver(event);
         QMouseEvent release(QEvent::MouseButtonRelease, press.position(), press.globalPosition(), press.button(),
                             Qt::NoButton, press.modifiers());
-        giveFocusByClick(&widget);
-        deliver(event);
         deliver(release);
     }
     if (isPress(event.type()) || QApplication::focusWidget() != focusBefore)

@@ -3,6 +3,7 @@
 #include <deque>
 #include <functional>
 #include <memory>
+#include <QAction>
 #include <QElapsedTimer>
 #include <QMouseEvent>
 #include <QPointer>
@@ -13,8 +14,8 @@
 // interrupts, and Ctrl+C lifts the lock. At any time, F1 brings help.
 //
 // What is typed into a field meanwhile isn't lost: the field gets it afterwards, key by key, with the clicks that came
-// in between. Clicks on buttons, menus and items wait as well, and are carried out if they still mean what the user
-// saw.
+// in between. Clicks on buttons and menus wait as well, and are carried out if they still mean what the user
+// saw. Each Undo and Redo counts, by click or by key.
 //
 // A click beside a list of completions, which opens by itself, closes it and does what it was meant for.
 class InputLock : public QObject {
@@ -27,20 +28,23 @@ class InputLock : public QObject {
         QPointer<QWidget> widget; // none for a key that goes where the last input has led
         std::unique_ptr<QEvent> event;
         QStringList aim; // of a click on a button and its like
+        QPointer<QAction> shortcut;
     };
 
     bool eventFilter(QObject* watched, QEvent* event) override;
     bool isLeaving(QWidget* widget, const QEvent* event);
+    bool isRestOfHeldClick(const QWidget* widget, const QEvent* event);
     void giveWay();
     void settleFocus(bool stays);
     bool isKeptOut(QWidget* widget, QEvent* event);
     bool isActive(const QWidget* widget) const;
     bool hold(QWidget* widget, const QEvent* event);
+    bool holdStep(QAction* action, const QEvent* event);
     bool isBehindDialog() const;
     void forgetClicks();
     void clickBeside(const QWidget& completions, const QMouseEvent& press);
     void handOver();
-    void send(QWidget& widget, QEvent& event);
+    void send(QObject& object, QEvent& event);
 
     std::function<void()> interrupt_;
     QList<QPointer<QWidget>> active_;
@@ -49,7 +53,8 @@ class InputLock : public QObject {
     std::deque<HeldInput> held_;
     QPointer<QWidget> focus_, target_; // when the last input was held; of the next key
     const QEvent* sent_ = nullptr;     // just now, by this class
-    bool isElsewhere_ = false;         // the last click met something that takes no part in the typing
+    bool isPressStopped_ = false;
+    bool isElsewhere_ = false; // the last click met something that takes no part in the typing
     QTimer timer_;
     QElapsedTimer work_;
 };

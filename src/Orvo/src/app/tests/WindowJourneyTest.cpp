@@ -191,7 +191,7 @@ TEST(Window, WorkSurvivesTheDeathOfTheEngine) {
     EXPECT_TRUE(QFile::exists("AutoSaveState.cst"));
 }
 
-TEST(Window, ClicksOnItemsWaitForTheEngineAndShortcutsAreIgnored) {
+TEST(Window, ClicksOnItemsAndShortcutsAreIgnoredWhileTheEngineWorks) {
     User user("duct");
     const pid_t process = findEngine();
     ASSERT_GT(process, 0);
@@ -202,7 +202,8 @@ TEST(Window, ClicksOnItemsWaitForTheEngineAndShortcutsAreIgnored) {
     kill(process, SIGCONT);
     user.perform([] {});
     EXPECT_EQ(user.box(), "");
-    EXPECT_EQ(user.visible<QTreeWidget>().first()->currentItem()->text(0), "Default Transform");
+    const QTreeWidgetItem* current = user.visible<QTreeWidget>().first()->currentItem();
+    EXPECT_FALSE(current && current->text(0) == "Default Transform");
     EXPECT_TRUE(showsBox(user.key(Qt::CTRL | Qt::Key_W), "Close case"));
     user.press("Cancel");
 }
@@ -254,6 +255,26 @@ TEST(Window, ClicksOnButtonsAndMenusWaitForTheEngine) {
         outline->setCurrentItem(outline->findItems("Other", Qt::MatchExactly | Qt::MatchRecursive).at(0));
     });
     EXPECT_TRUE(user.hasItem("Cut") && user.hasItem("Other")) << "the click was meant for another one";
+}
+
+TEST(Window, ClicksOnUndoWhileTheEngineWorksAreAStepEach) {
+    User user("duct");
+    const QList<QToolButton*> tools = user.visible<QToolButton>();
+    QToolButton* undo = *std::ranges::find(tools, "Undo", &QToolButton::toolTip);
+    const std::function<void()> ways[] = {
+        [undo] { QTest::mouseClick(undo, Qt::LeftButton); },
+        [&user] { QTest::keyClick(user.window().focusWidget(), Qt::Key_Z, Qt::ControlModifier); }};
+    for (const auto& undoOnce : ways) {
+        for (const char* name : {"A", "B", "C", "D"})
+            user.send(QString("PLANE: %1\nEND\n").arg(name));
+        user.select("Default Transform");
+        whileTheEngineWorks(user, [&] { // which makes the plane that the first undo takes back
+            for (int i = 0; i < 4; ++i)
+                undoOnce();
+        });
+        user.waitUntil([] { return !engine().doesObjectExist("/PLANE:B"); }, "the fourth undo");
+        EXPECT_TRUE(user.perform([] {}).hasItem("A"));
+    }
 }
 
 TEST(Window, ADialogOpenedByAHeldClickTakesWhatIsTyped) {
