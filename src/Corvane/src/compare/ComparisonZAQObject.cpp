@@ -6,7 +6,7 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/views/ViewportUtilities.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
-#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
@@ -106,7 +106,7 @@ void ComparisonZAQObject::calculate(const std::string& event) {
         const std::string first = getValue("Case Name 1"), second = getValue("Case Name 2");
         const bool areGone = active_ && active_->firstCase == first && active_->secondCase == second;
         if (!areGone) // else other results have taken their place
-            ErrorReporter::instance().reportError(
+            Shortfalls::report(
                 {UserMsg("'%1' and '%2' cannot be compared: that takes two different cases that are loaded.")
                      .arg(first)
                      .arg(second),
