@@ -1,6 +1,7 @@
 #include "yol/ApplicationSupport/Preferences.h"
 
 #include "yol/ApplicationSupport/PreferenceDefaults.h"
+#include "yol/ApplicationSupport/PreferenceListener.h"
 #include "yol/Archive/TemporaryFolder.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
@@ -18,6 +19,7 @@ namespace {
 
 using Values = std::map<std::string, std::string>;
 const std::string temporaryDirectoryKey = "Temporary Directory";
+PreferenceListener listener{};
 
 std::string preferencesFolder() {
     const auto variable = [](const char* name) {
@@ -75,12 +77,18 @@ std::string ownTemporaryDirectory() try {
 
 } // namespace
 
+void setPreferenceListener(const PreferenceListener& newListener) {
+    listener = newListener;
+}
+
 Preferences* Preferences::instance() {
     static Preferences preferences;
     return &preferences;
 }
 
 std::string Preferences::getPrefValue(const std::string& key, bool factory) const {
+    if (listener.asked && !factory)
+        listener.asked(key);
     const auto chosen = values_.find(key);
     const bool isChosen = !factory && chosen != values_.end();
     if (key != temporaryDirectoryKey)
@@ -105,8 +113,10 @@ float Preferences::getFloatValue(const std::string& key, bool factory) const {
 }
 
 void Preferences::setPrefValue(const std::string& key, const std::string& value) {
-    values_[key] = value;
+    const std::string before = std::exchange(values_[key], value);
     unsaved_.insert(key);
+    if (before != value && listener.changed)
+        listener.changed(key);
 }
 
 void Preferences::saveData() {

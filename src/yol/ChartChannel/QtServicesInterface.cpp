@@ -1,8 +1,8 @@
 #include "yol/ChartChannel/QtServicesInterface.h"
 
 #include "yol/ChartChannel/ChartConnection.h"
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Exception/ApplicationFolders.h"
 #include "yol/System/ExternalProcess.h"
 #include "yol/System/Socket.h"
@@ -78,7 +78,7 @@ std::string QtServicesInterface::exchange(const std::string& command, bool hasAn
     if (peer_ && !peer_->process.isRunning()) {
         const UserMsg text =
             UserMsg("The chart viewer has ended with %1. It is started again.").arg(peer_->process.waitForEnd());
-        ErrorReporter::instance().reportError({text, errorType::warning});
+        warn(text);
         peer_.reset();
     }
     try {

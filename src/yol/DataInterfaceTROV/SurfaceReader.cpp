@@ -67,6 +67,10 @@ std::string SurfaceReader::tag(const std::string& surface) const {
 
 trovdi::DISurfaceGeometry SurfaceReader::geometry(const std::string& surface, int timestep) const {
     const std::string where = tag(surface);
+    trovdi::DISurfaceGeometry geometry;
+    geometry.name = surface;
+    if (!open_.latest("R/SURF/CRD", where, timestep).set)
+        return geometry; // the solver has written it later
     const auto get = [&](const char* what) {
         const OpenCase::Field field = open_.latest(what, where, timestep);
         if (!field.set)
@@ -74,8 +78,6 @@ trovdi::DISurfaceGeometry SurfaceReader::geometry(const std::string& surface, in
         return field;
     };
     const OpenCase::Field vertices = get("R/SURF/CRD"), nodes = get("R/SURF/KVXFC"), size = get("R/SURF/SIZE");
-    trovdi::DISurfaceGeometry geometry;
-    geometry.name = surface;
     geometry.coordinates = vertices.file->file().floats(*vertices.set);
     open_.units().lengths().apply(geometry.coordinates);
     geometry.connectivity = nodes.file->file().integers(*nodes.set);

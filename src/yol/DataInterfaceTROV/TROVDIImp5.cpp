@@ -16,6 +16,7 @@
 #include "yol/DataInterfaceTROV/VariableWriter.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -369,15 +370,13 @@ static void addWay(FieldValues& displacement, const OpenCase& open, const OpenCa
 void TROVDIImp5::tellOfStandIn(const std::string& name, const std::string& where, int timestep) const {
     const std::optional<int> other = open_->findStandIn(open_->variable(name)->field(), where, timestep);
     if (other && warnings_.insert("stand-in for " + name).second)
-        ErrorReporter::instance().reportError(
-            {UserMsg("'%1' has no values at timestep %2 of case '%3'. Those of timestep %4 are shown, the nearest one "
+        warn(UserMsg("'%1' has no values at timestep %2 of case '%3'. Those of timestep %4 are shown, the nearest one "
                      "with all variables, and likewise wherever they are missing. The option \"Load missing variables "
                      "from nearest FULL timestep\" switches this off.")
                  .arg(name)
                  .arg(timestep == -1 ? getCurrentTimestep() : timestep)
                  .arg(getCaseName())
-                 .arg(*other),
-             errorType::warning});
+                 .arg(*other));
 }
 
 trovdi::DIFieldData TROVDIImp5::readVertexVariable(const std::string& name, const std::string& domain, int timestep) {

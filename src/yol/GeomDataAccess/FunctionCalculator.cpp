@@ -1,7 +1,7 @@
 #include "yol/GeomDataAccess/FunctionCalculator.h"
 
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Expressions/Environment.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Expressions/ExpressionScope.h"
@@ -546,10 +546,8 @@ static void check(const LocatorCall& call, const std::vector<Geometry*>& geometr
 
 // `absent`: a variable that no domain has; empty: there was no place to ask for one.
 static void warnOfNothing(const LocatorCall& call, const std::string& absent) {
-    ErrorReporter::instance().reportError(
-        {absent.empty() ? UserMsg("'%1' has no result: '%2' is empty here.").arg(call.function).arg(call.location)
-                        : describeAbsent(absent, call),
-         errorType::warning});
+    warn(absent.empty() ? UserMsg("'%1' has no result: '%2' is empty here.").arg(call.function).arg(call.location)
+                        : describeAbsent(absent, call));
 }
 
 // Of domains that a location only touches it has no more than points, which are those of other domains.

@@ -164,6 +164,15 @@ std::vector<Place> getPlaces(GeometricZAQObject& location, const GeometricZAQObj
     return places;
 }
 
+GeometryAutoPtr joinParts(const std::vector<const Geometry*>& parts) {
+    auto group = std::make_unique<SurfaceGroupGeometry>();
+    for (const Geometry* part : parts)
+        group->addPart(*part);
+    group->finish();
+    group->carryOwnVariables(parts);
+    return group;
+}
+
 std::map<std::string, GeometryAutoPtr> mergeLocations(const GeometricZAQObject& object,
                                                       const std::vector<GeometricZAQObject*>& locations) {
     std::vector<Place> places;
@@ -185,14 +194,9 @@ std::map<std::string, GeometryAutoPtr> mergeLocations(const GeometricZAQObject& 
         std::vector<GeometryAutoPtr> remainders;
         if (surfaces.size() > 1)
             remainders = leaveOutRepeatedFaces(surfaces);
-        auto group = std::make_unique<SurfaceGroupGeometry>();
-        for (const Geometry* surface : surfaces)
-            group->addPart(*surface);
-        group->finish();
-        group->carryOwnVariables(surfaces);
-        group->setName(object.getPath());
-        group->setDomain(domain);
-        merged[domain] = std::move(group);
+        merged[domain] = joinParts(surfaces);
+        merged[domain]->setName(object.getPath());
+        merged[domain]->setDomain(domain);
     }
     return merged;
 }

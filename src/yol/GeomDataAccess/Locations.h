@@ -41,6 +41,9 @@ std::vector<Place> getPlaces(GeometricZAQObject& location); // builds a hidden o
 // As an object on it sees them: what lies in the joint of domains is in one that the object knows.
 std::vector<Place> getPlaces(GeometricZAQObject& location, const GeometricZAQObject& object);
 
+// The faces and lines of surfaces in one domain, as one.
+GeometryAutoPtr joinParts(const std::vector<const Geometry*>& parts);
+
 // The faces and lines of all locations: one geometry for each domain in the object's list. Hidden locations are built.
 // What several locations share is there once.
 std::map<std::string, GeometryAutoPtr> mergeLocations(const GeometricZAQObject& object,

@@ -35,14 +35,17 @@ static void forEachShownView(const Visitor& visit) {
     }
 }
 
+static void writeCamera(const ViewZAQObject& view, ZAQObject& camera, const ParamMap& parameters) {
+    const StepRecord::Scope turnedBefore(nullptr); // whatever the user does now
+    for (const auto& [name, value] : parameters)
+        camera.setValueWithoutPending(name, value);
+    ViewerInterface::instance()->noteCamera(view.getName(), view.getCamera());
+}
+
 static void takeCamera(const ViewZAQObject& view, const CameraState& seen) {
     const std::vector<ZAQObject*> cameras = view.getChildObjectsByType("CAMERA");
-    if (cameras.empty() || seen == view.getCamera())
-        return;
-    const StepRecord::Scope turnedBefore(nullptr); // whatever the user does now
-    for (const auto& [name, value] : toParameters(seen))
-        cameras.front()->setValueWithoutPending(name, value);
-    ViewerInterface::instance()->noteCamera(view.getName(), view.getCamera());
+    if (!cameras.empty() && seen != view.getCamera())
+        writeCamera(view, *cameras.front(), toParameters(seen));
 }
 
 void CameraPositionHandler::updateCameraZAQ() {
@@ -56,6 +59,30 @@ void CameraPositionHandler::updateCameraZAQ() {
     for (const ZAQObject* object : hidden)
         if (const auto* view = dynamic_cast<const ViewZAQObject*>(object))
             takeCamera(*view, ViewerInterface::instance()->getLastCamera(view->getName(), view->getCamera()));
+}
+
+void CameraPositionHandler::takeTurned() {
+    if (ViewerInterface::instance()->hasWindow())
+        CameraPositionHandler().updateCameraZAQ();
+}
+
+SeenCameras::SeenCameras() {
+    if (!ViewerInterface::instance()->hasWindow())
+        for (const ZAQObject* camera : ObjectDB::instance()->getAllObjectsByType("CAMERA"))
+            chosen_[camera->getPath()] = camera->getParams();
+    CameraPositionHandler().updateCameraZAQ();
+}
+
+SeenCameras::~SeenCameras() {
+    for (const auto& [path, parameters] : chosen_) {
+        ZAQObject* camera = ObjectDB::instance()->getObjectByPath(path);
+        if (!camera)
+            continue;
+        const auto* view =
+            dynamic_cast<const ViewZAQObject*>(ObjectDB::instance()->getObjectByPath(camera->getParentPath()));
+        if (view && camera->getParams() != parameters)
+            writeCamera(*view, *camera, parameters);
+    }
 }
 
 void CameraPositionHandler::keepForUndo() {

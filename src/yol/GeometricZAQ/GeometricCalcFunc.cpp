@@ -17,11 +17,10 @@ void GeometricCalcFunc::operator()(ZAQObject* zaqObject, const std::string& even
     const bool isTakenBack = ReplacedResults::areTakenBack() && running && running->isBusy();
     if (event == "top") {
         object->topSchedulerFired();
-        if (!isTakenBack) { // else it may be what the geometry needs
-            object->deleteAllGeometry();
+        // The geometry stays until its own event replaces it, which may have to wait for a suspended object.
+        if (!isTakenBack) // else it may be what the geometry needs
             if (SchedulerObject* geometry = object->findScheduler("geometry"))
                 geometry->beginAnew();
-        }
     } else if (event == "geometry") {
         SchedulerObject* const scheduler = object->findScheduler(event);
         const bool isOutdated = scheduler && scheduler->takeOutdated();

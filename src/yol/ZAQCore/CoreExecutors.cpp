@@ -3,6 +3,7 @@
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ActionOptions.h"
@@ -86,10 +87,8 @@ void DeleteExecutor::invoke(const Names& tokens) {
         ObjectDB::instance()->deleteObject(path);
     forgetInViews(paths);
     if (!kept.empty())
-        ErrorReporter::instance().reportError(
-            {UserMsg("Parts of the results and of the program cannot be deleted: '%1'.")
-                 .arg(StringUtilities::vectorToString(kept, "', '")),
-             errorType::warning});
+        warn(UserMsg("Parts of the results and of the program cannot be deleted: '%1'.")
+                 .arg(StringUtilities::vectorToString(kept, "', '")));
     warnOfUnknownObjects(tokens[0], unknown);
 }
 

@@ -156,15 +156,34 @@ void DependencyLinks::install(GenericZAQObject& object, const std::string& param
     object.links_[parameter] = std::move(links);
 }
 
+DependencyLinks::Many::~Many() noexcept(false) {
+    DependencyLinks& links = instance();
+    if (--links.many_ == 0)
+        links.findAgain(std::exchange(links.appeared_, {}));
+}
+
 void DependencyLinks::nameAppeared(const std::string& name) {
-    const auto found = watchers_.find(name);
-    if (found == watchers_.end())
-        return;
-    const auto watchers = found->second;
+    if (many_ > 0)
+        appeared_.insert(name);
+    else
+        findAgain({name});
+}
+
+template <class Few, class Many>
+static bool haveInCommon(const Few& few, const Many& many) {
+    return few.size() > many.size() ? haveInCommon(many, few)
+                                    : std::ranges::any_of(few, [&](const auto& name) { return many.contains(name); });
+}
+
+void DependencyLinks::findAgain(const std::set<std::string>& names) {
+    std::map<std::uint64_t, GenericZAQObject*> watchers;
+    for (const std::string& name : names)
+        if (const auto found = watchers_.find(name); found != watchers_.end())
+            watchers.insert(found->second.begin(), found->second.end());
     for (const auto& [serial, object] : watchers) {
         Names parameters;
         for (const auto& [parameter, links] : object->links_)
-            if (links.mentioned.contains(name))
+            if (haveInCommon(links.mentioned, names))
                 parameters.push_back(parameter);
         for (const std::string& parameter : parameters)
             if (const ParameterFacets* facets = object->findFacets(parameter))

@@ -19,6 +19,14 @@ class DependencyLinks {
     void disconnect(SchedulerObject& event);
     // An object or an expression of that name has come or gone: link those that mention it anew.
     void nameAppeared(const std::string& name);
+    // While it lives, many come or go: those that mention them are linked anew once, when the last of these ends.
+    class Many {
+      public:
+        Many() { ++instance().many_; }
+        ~Many() noexcept(false);
+        Many(const Many&) = delete;
+        Many& operator=(const Many&) = delete;
+    };
     void orderChanged(const std::vector<ZAQObject*>& all); // the serial numbers of objects are others now
 
   private:
@@ -27,6 +35,7 @@ class DependencyLinks {
 
     static Links find(const GenericZAQObject& object, const ParameterFacets& facets, const std::string& value);
     void findAgain(GenericZAQObject& object, const ParameterFacets& facets);
+    void findAgain(const std::set<std::string>& names);
     static void refuseCircles(const Links& links);
     void linkToParent(GenericZAQObject& object);
     void install(GenericZAQObject& object, const std::string& parameter, Links links);
@@ -35,6 +44,8 @@ class DependencyLinks {
 
     // Object name -> objects with a parameter that mentions it, in order of creation.
     std::unordered_map<std::string, std::map<std::uint64_t, GenericZAQObject*>> watchers_;
+    int many_ = 0;
+    std::set<std::string> appeared_; // meanwhile
 };
 
 } // namespace yol

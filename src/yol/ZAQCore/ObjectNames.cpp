@@ -1,7 +1,7 @@
 #include "yol/ZAQCore/ObjectNames.h"
 
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
@@ -154,13 +154,11 @@ void warnOfSharedNames(const std::set<std::string>& newPaths) {
     for (const auto& [name, objects] : shared)
         names.push_back(name);
     const auto [meant, other] = shared.begin()->second;
-    ErrorReporter::instance().reportError(
-        {UserMsg("Several objects are called '%1'. Where more than one would do, the name alone means '%2'; write '%3' "
+    warn(UserMsg("Several objects are called '%1'. Where more than one would do, the name alone means '%2'; write '%3' "
                  "for the other.")
              .arg(StringUtilities::vectorToString(names, "', '"))
              .arg(meant->getPath())
-             .arg(other->getType() + ":" + other->getName()),
-         errorType::warning});
+             .arg(other->getType() + ":" + other->getName()));
 }
 
 } // namespace yol

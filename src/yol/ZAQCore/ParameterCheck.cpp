@@ -3,6 +3,7 @@
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
@@ -168,9 +169,7 @@ void checkPlace(const ZAQObject& object) {
 
 void warnOfMissingCalculation(const std::string& calculation, const std::string& type) {
     if (isFirstTime(calculation))
-        ErrorReporter::instance().reportError(
-            {UserMsg("%1 objects are not computed: this program has no '%2'.").arg(type).arg(calculation),
-             errorType::warning});
+        warn(UserMsg("%1 objects are not computed: this program has no '%2'.").arg(type).arg(calculation));
 }
 
 } // namespace yol

@@ -2,6 +2,7 @@
 
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Error/WarningsOnce.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Utilities/ZAQPath.h"
@@ -329,10 +330,8 @@ bool Scheduler::runsForEver(SchedulerObject& event) {
         event.runs_ = 0;
     if (++event.runs_ != enough)
         return event.runs_ > enough;
-    ErrorReporter::instance().reportError(
-        {UserMsg("'%1' depends on something that changes with it. It may be out of date.")
-             .arg(ZAQPath(event.getPath()).getTitle()),
-         errorType::warning});
+    warn(UserMsg("'%1' depends on something that changes with it. It may be out of date.")
+             .arg(ZAQPath(event.getPath()).getTitle()));
     return true;
 }
 

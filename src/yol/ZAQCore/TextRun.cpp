@@ -47,6 +47,7 @@ void TextRun::run(const std::string& text) {
             }
             if (arrangesViews_ && hasPart(block, "view-settings"))
                 finishSoFar();
+            keepMoment(block);
             runBlock(block);
             arrangesViews_ |= updateMode_ == zaqUpdateNormal && hasPart(block, "arranges-views");
             for (const ObjectBlock::Action& action : actions)
@@ -60,7 +61,7 @@ void TextRun::run(const std::string& text) {
 }
 
 void TextRun::update() {
-    arrangesViews_ = false;
+    arrangesViews_ = hasMoment_ = false;
     if (updateMode_ == zaqUpdateLater)
         return;
     ZAQCoreAPI::instance()->tellOfUpdate();
@@ -73,6 +74,27 @@ void TextRun::update() {
 void TextRun::finishSoFar() {
     const Scheduler::Catching catching; // an object that fails is no reason to leave out what follows
     update();
+}
+
+// What keeps a moment keeps that of its own statement: it is made before this one changes what it is made from. Yet the
+// text may also name things first and define them later.
+void TextRun::keepMoment(const ObjectBlock& block) {
+    if (!hasMoment_)
+        return;
+    const auto* changed = dynamic_cast<const GenericZAQObject*>(findNamedObject(block.name, {block.type}));
+    if (!changed)
+        return;
+    Scheduler& scheduler = Scheduler::instance();
+    std::vector<SchedulerObject*> events;
+    for (const auto& event : changed->getSchedulers())
+        events.push_back(event.get());
+    events = scheduler.withDependents(events);
+    std::erase_if(events, [&](const SchedulerObject* event) {
+        const GenericZAQObject* const object = event->getOwner();
+        return object == changed || !event->isPending() || !keepsMoment_(*object);
+    });
+    const Scheduler::Catching catching;
+    scheduler.update(events);
 }
 
 // Regions and domains are made by results, within their case. A top-level block means the one of its name.
@@ -148,6 +170,7 @@ void TextRun::setParameters(ZAQObject& object, const ObjectBlock& block) {
         object.setValue(parameter.name, parameter.value);
         FilesRead::lookAgain(parameter.value); // who names a file once more means what it holds now
     }
+    hasMoment_ |= updateMode_ == zaqUpdateNormal && keepsMoment_ && keepsMoment_(object);
 }
 
 void TextRun::runAction(const ObjectBlock::Action& action) {
@@ -158,7 +181,7 @@ void TextRun::runAction(const ObjectBlock::Action& action) {
     if (!executor)
         throw zaq::invalid(
             withNameHint(UserMsg("Action '%1' is not known.").arg(word), word, ActionRegistry::instance()->getWords()));
-    if (arrangesViews_ || !executor->onlyEdits())
+    if (arrangesViews_ || hasMoment_ || !executor->onlyEdits())
         finishSoFar();
     executor->processAndInvoke(line);
 }

@@ -18,8 +18,13 @@ class TextRun {
     void update();                        // what became pending since the run began
     int getLine() const { return line_; } // of the statement that runs; 0 during the update at the end
 
+    // Tells objects that will keep how others are when they are calculated next, whatever becomes of them later.
+    using MomentKeeper = bool (*)(const ZAQObject& object);
+    static void setMomentKeeper(MomentKeeper keepsMoment) { keepsMoment_ = keepsMoment; }
+
   private:
     void finishSoFar();
+    void keepMoment(const ObjectBlock& block);
     void runBlock(const ObjectBlock& block);
     void apply(const ObjectBlock& block, const std::string& parentPath);
     void setParameters(ZAQObject& object, const ObjectBlock& block);
@@ -30,6 +35,8 @@ class TextRun {
     bool isOutermost_;
     int line_ = 0;
     bool arrangesViews_ = false; // once it is updated: what the text says of them later is meant to stay
+    bool hasMoment_ = false;     // that an object of it will keep, which wasn't calculated yet
+    static inline MomentKeeper keepsMoment_ = nullptr;
 };
 
 } // namespace yol

@@ -5,10 +5,10 @@
 #include "Corvane/src/animation/QuickAnimation.h"
 #include "Corvane/src/animation/TimeAnimation.h"
 #include "Corvane/src/commands/RunningEngine.h"
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -30,8 +30,7 @@ void playQuickly() {
         return;
     }
     if (items.size() > 1)
-        ErrorReporter::instance().reportError(
-            {UserMsg("Timestep animation cannot be combined\n with other types of animation."), errorType::warning});
+        warn(UserMsg("Timestep animation cannot be combined\n with other types of animation."));
     for (const std::string parameter : {"Save MPEG", "MPEG Filename", "Looping Cycles"})
         settings.setValue("TimeAnim " + parameter, settings.getValue("QAnim " + parameter));
     playTimeAnimation();

@@ -11,8 +11,8 @@
 #include "Corvane/src/session/StateText.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "yol/ApplicationSupport/Preferences.h"
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/System/Directory.h"
 #include "yol/System/YOLFile.h"
 #include "yol/System/YOLStream.h"
@@ -84,7 +84,7 @@ void setList(const Names& names) {
 void deleteKeyframe(const ZAQObject& keyframe) {
     if (isPlainFileName(keyframe.getValue("Keyframe Filename")))
         if (const std::string path = getStatePath(keyframe); YOLFile::exists(path) && !Directory::remove(path))
-            ErrorReporter::instance().reportError({UserMsg("Could not delete: '%1'").arg(path), errorType::warning});
+            warn(UserMsg("Could not delete: '%1'").arg(path));
     ObjectDB::instance()->deleteObject(keyframe.getPath());
 }
 

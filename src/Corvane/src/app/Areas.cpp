@@ -23,6 +23,8 @@
 #include "Corvane/src/turbo/TurboArea.h"
 #include "Corvane/src/variables/VariablesArea.h"
 #include "Corvane/src/views/ViewsArea.h"
+#include "yol/ApplicationSupport/PreferenceListener.h"
+#include "yol/ZAQCore/Reads.h"
 
 namespace yol {
 
@@ -34,6 +36,13 @@ static void addObservers(DataReader& reader) {
     reader.addObserver(makeComparisonObserver());
     reader.addObserver(makeReportObserver());
     reader.addObserver(makeChartObserver());
+}
+
+// What was computed with one of the user's options is computed anew when he changes it.
+static void followPreferences() {
+    static const auto factOf = [](const std::string& key) { return Reads::named("preference", key); };
+    setPreferenceListener({[](const std::string& key) { Reads::note(factOf(key)); },
+                           [](const std::string& key) { Reads::changed(factOf(key)); }});
 }
 
 // From the bottom up, as in floors.txt.
@@ -57,6 +66,7 @@ void registerAreas() {
     registerStructure();
     registerExchange();
     registerQueries();
+    followPreferences();
     addAction({"preferences"}, new PreferencesExecutor);
     addAction({"deleteQZParam"}, new DeleteParameterExecutor);
     addObservers(*DataReader::instance());

@@ -16,6 +16,7 @@
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Exception/ErrorLogFile.h"
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/GeometricZAQ/ViewerClient.h"
@@ -136,12 +137,8 @@ int EngineApp::run() {
     return finish(signal_ == 0 ? result : saveAfterSignal());
 }
 
-// A text that brings a camera back from where the user has turned it would seem to change nothing. Without a window
-// nobody turns any: what a view was fitted to is no choice, and a text means the same as in a session.
-static void noteTurnedCameras() try {
-    if (ViewerInterface::instance()->hasWindow())
-        CameraPositionHandler().updateCameraZAQ();
-} catch (const comm::error& error) {
+// A text that brings a camera back from where the user has turned it would seem to change nothing.
+static void noteTurnedCameras() try { CameraPositionHandler::takeTurned(); } catch (const comm::error& error) {
     ErrorReporter::instance().reportError(error);
 }
 
@@ -252,7 +249,7 @@ void EngineApp::runUserFiles() {
                 continue;
             if (!YOLFile::isRegularFile(file)) {
                 const UserMsg text = UserMsg("'%1', named by %2, does not exist.").arg(file).arg(variable);
-                ErrorReporter::instance().reportError({text, errorType::warning});
+                warn(text);
                 continue;
             }
             ErrorLogFile::logEntry("Runs '" + file + "', named by " + variable + ".");

@@ -1,6 +1,7 @@
 #include "Corvane/src/app/SettingsExecutors.h"
 
 #include "Corvane/src/app/StartTexts.h"
+#include "Corvane/src/loading/TimeTravel.h"
 #include "Corvane/src/regions/RegionHighlights.h"
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/Error/UserMsg.h"
@@ -18,6 +19,7 @@ void PreferencesExecutor::invoke(const Names& tokens) {
             throw zaq::invalid(UserMsg("Invalid parameter in %1 action: '%2'.").arg(tokens[0]).arg(tokens[i]));
         changed[key] = key.ends_with(" File") ? value : StringUtilities::replaceSubstring(value, "&", ",");
     }
+    const auto rotation = Preferences::instance()->getPrefValue("Domain Rotation Behaviour");
     std::set<std::string> keys;
     for (const auto& [key, value] : changed) {
         Preferences::instance()->setPrefValue(key, value);
@@ -26,6 +28,8 @@ void PreferencesExecutor::invoke(const Names& tokens) {
     if (keys.empty())
         return;
     applyPreferences(keys);
+    if (Preferences::instance()->getPrefValue("Domain Rotation Behaviour") != rotation)
+        ShownTimesteps().loadAgain();
     if (keys.contains("Viewer Highlight Type") || keys.contains("Object Highlighting") ||
         keys.contains("Pregenerate Region Highlight"))
         pregenerateShownRegionHighlights();

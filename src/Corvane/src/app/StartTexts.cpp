@@ -1,8 +1,8 @@
 #include "Corvane/src/app/StartTexts.h"
 
 #include "yol/ApplicationSupport/Preferences.h"
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
@@ -127,8 +127,7 @@ void applyPreferences(const std::set<std::string>& changedKeys) {
             ZAQCoreAPI::instance()->processZAQ(makeText(), zaqUpdateNormal);
             return true;
         } catch (const Error& error) {
-            ErrorReporter::instance().reportError(
-                {UserMsg("The preference '%1' is left out. %2").arg(key).arg(error.getMessage()), errorType::warning});
+            warn(UserMsg("The preference '%1' is left out. %2").arg(key).arg(error.getMessage()));
             return false;
         }
     };

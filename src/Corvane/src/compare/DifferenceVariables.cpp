@@ -7,9 +7,9 @@
 #include "Corvane/src/variables/SurfaceMapping.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
@@ -242,7 +242,7 @@ void DifferenceVariables::makeObject(const VariableZAQObject& source) {
                                  .arg(name)
                                  .arg(variable);
         if (leftOut_.insert(name).second)
-            ErrorReporter::instance().reportError({text, errorType::warning});
+            warn(text);
         return;
     }
     const auto make = [](const std::string& path, const std::string& recipe, const std::string& source) -> ZAQObject& {

@@ -147,7 +147,7 @@ std::map<std::string, Changes> read(const std::string& text) {
 } // namespace
 
 ViewsBefore::ViewsBefore() {
-    CameraPositionHandler().updateCameraZAQ();
+    CameraPositionHandler::takeTurned();
     for (const char* type : {"VIEWPORT MANAGER", "VIEW", "DEFAULT LEGEND"})
         for (const ZAQObject* object : ObjectDB::instance()->getAllObjectsByType(type))
             add(*object);
@@ -174,7 +174,7 @@ void ViewsBefore::giveBack(const std::string& text) {
     const std::map<std::string, Changes> changes = read(text);
     if (!changes.contains(manager) || !findObject(manager))
         return CameraPositionHandler::keepForUndo();
-    CameraPositionHandler().updateCameraZAQ();
+    CameraPositionHandler::takeTurned();
     CameraPositionHandler::keepForUndo();
     const Changes& ofManager = changes.at(manager);
     if (isRearranged(ofManager))

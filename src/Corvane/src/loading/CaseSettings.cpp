@@ -70,8 +70,11 @@ constexpr const char* visibilityList = "Object Visibility List";
 void CaseSettings::take() {
     objects_.clear();
     domains_.clear();
-    for (const ZAQObject* domain : ObjectDB::instance()->getAllObjectsByType("DOMAIN"))
-        domains_[domain->getPath()] = {getTold(*domain), DomainInstances::findPeriodicAngle(*domain, true)};
+    const std::map<std::string, float> angles = DomainInstances::getKnownPeriodicAngles();
+    for (const ZAQObject* domain : ObjectDB::instance()->getAllObjectsByType("DOMAIN")) {
+        const auto angle = angles.find(domain->getPath());
+        domains_[domain->getPath()] = {getTold(*domain), angle == angles.end() ? 0 : angle->second};
+    }
     for (const ZAQObject* object : ObjectDB::instance()->getAllObjects())
         if (isMadeByLoad(*object))
             if (ParamMap choices = getChoices(*object); !choices.empty())

@@ -9,8 +9,8 @@
 #include "Corvane/src/views/ViewportUtilities.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceBase/FileUnits.h"
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/GeometricZAQ/VisibilityExecutor.h"
 #include "yol/Units/Quantity.h"
 #include "yol/Units/UnitsConverter.h"
@@ -30,10 +30,6 @@ namespace {
 
 constexpr const char* wireframePath = "/WIREFRAME:Wireframe";
 constexpr const char* immersedSolids = "All Immersed Solids";
-
-void warn(const UserMsg& text, const CodePlace& place = CodePlace::current()) {
-    ErrorReporter::instance().reportError({text, errorType::warning, place});
-}
 
 ZAQObject& getOrCreateNamed(const std::string& type, const std::string& name) {
     const std::string path = "/" + type + ":" + name;

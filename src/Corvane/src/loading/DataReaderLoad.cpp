@@ -14,6 +14,7 @@
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/DomainTransformer.h"
+#include "Corvane/src/store/ResultsExpressions.h"
 #include "Corvane/src/store/RunRanges.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
@@ -34,6 +35,7 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/Viewer/ViewerUpdateSentry.h"
+#include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/ReplacedResults.h"
@@ -130,6 +132,7 @@ class DataReader::CaseLoad {
     bool showNearestTimestep(TROVDIImp& results); // false: there is none
 
     bool showTimestep(); // false: there is none, and nothing has changed
+    void takeOtherExpressions(const TROVDIImp& results) const;
     void takeOtherMesh(TROVDIImp& results, const std::set<std::string>& domains);
     void moveMesh(const std::set<std::string>& domains);
 
@@ -573,6 +576,16 @@ bool DataReader::CaseLoad::showTimestep() {
     return true;
 }
 
+// Another configuration has its own. What the user has made of those stays.
+void DataReader::CaseLoad::takeOtherExpressions(const TROVDIImp& results) const {
+    const ParamMap edited = ResultsExpressions::instance().getEdited();
+    const std::string before = CaseObjects::findCase(request_.caseName)->getValue("Expression List");
+    CaseUpdates::removeExpressions(StringUtilities::stringToVector(before, ','));
+    CaseUpdates::takeFileExpressions(request_.caseName, results, true);
+    for (const auto& [name, definition] : edited)
+        ExpressionsZAQObject::find()->setValue(name, definition);
+}
+
 void DataReader::CaseLoad::takeOtherMesh(TROVDIImp& results, const std::set<std::string>& domains) {
     results.notifyMeshChanged(domains);
     std::vector<DomainGeometricZAQObject*> available;
@@ -588,6 +601,7 @@ void DataReader::CaseLoad::takeOtherMesh(TROVDIImp& results, const std::set<std:
     RegionUtilities::setPeriodicBoundaries(results);
     updateDomains(results, domains);
     VariableUtilities::createVariableObjects(request_.caseName, results, true); // its file may have others
+    takeOtherExpressions(results);
 }
 
 void DataReader::CaseLoad::moveMesh(const std::set<std::string>& domains) {
@@ -873,7 +887,12 @@ void DataReader::announceState() const {
 void DataReader::replaceCase(const std::string& caseName, const std::string& fileName) {
     if (caseName.empty() || !YOLFile::exists(fileName))
         return;
-    load({.caseName = caseName, .fileName = fileName, .timestep = "-1", .isForced = true});
+    const LoadRequest request{.caseName = caseName, .fileName = fileName, .timestep = "-1", .isForced = true};
+    const std::string active = CaseObjects::getReader().getValue("Active Case Name");
+    if (active != caseName && TROVDI::instance()->isInitialized(caseName))
+        loadTogether({request}, active); // the user has loaded another one since: what he computes means that
+    else
+        load(request);
 }
 
 } // namespace yol

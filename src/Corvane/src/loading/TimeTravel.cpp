@@ -34,6 +34,13 @@ bool ShownTimesteps::restore() const {
     return isRestored;
 }
 
+void ShownTimesteps::loadAgain() const {
+    for (const auto& [caseName, timestep] : timesteps_)
+        load(caseName, timestep);
+    CaseUpdates::activateCase(activeCase_);
+    CaseUpdates::updateObjects();
+}
+
 TimeTravel::TimeTravel(const Names& followers) : updatesEverything_(followers.empty()) {
     CaseUpdates::updateObjects(); // changes from before must not pass for ours
     suspended_.emplace(followers);

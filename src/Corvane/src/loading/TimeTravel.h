@@ -15,6 +15,8 @@ class ShownTimesteps {
     // Loads them again where they have changed. False when one cannot be loaded, which has been reported.
     bool restore() const;
 
+    void loadAgain() const; // all of them: the user wants the domains placed otherwise
+
   private:
     std::string activeCase_;
     std::map<std::string, int> timesteps_;

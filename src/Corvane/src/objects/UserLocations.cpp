@@ -5,8 +5,8 @@
 #include "Corvane/src/objects/SurfaceFiles.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "yol/DataInterfaceBase/DIVariableInfo.h"
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/Geometry/CutAtJump.h"
@@ -98,6 +98,33 @@ void readTriangles(GeometricZAQObject& surface) {
 
 // --- From boundaries
 
+// The lines in which one part of the boundaries meets surfaces, of its own domain and of others in its case. What they
+// find twice is there once.
+GeometryAutoPtr findMeetingLines(const Geometry& part, const std::string& domain, const std::vector<Place>& surfaces) {
+    std::vector<GeometryAutoPtr> found;
+    std::vector<const Geometry*> all;
+    const auto add = [&](GeometryAutoPtr lines) {
+        if (GeometryAutoPtr rest = all.empty() ? nullptr : SurfaceOps::leaveOutCovered(*lines, all))
+            lines = std::move(rest);
+        if (lines->getLines().empty())
+            return;
+        all.push_back(lines.get());
+        found.push_back(std::move(lines));
+    };
+    const auto isOwn = [&](const Place& surface) { return surface.domain == domain || surface.domain.empty(); };
+    for (const Place& surface : surfaces)
+        if (isOwn(surface))
+            add(SurfaceOps::intersectSurfaces(part, *surface.geometry));
+    const std::string itsCase = ZAQPath(domain).getParentPath();
+    for (const Place& surface : surfaces)
+        if (!isOwn(surface) && ZAQPath(surface.domain).getParentPath() == itsCase)
+            add(SurfaceOps::findTouchingSides(part, *surface.geometry));
+    if (found.empty())
+        return nullptr;
+    GeometryAutoPtr lines = found.size() == 1 ? std::move(found.front()) : joinParts(all);
+    return std::make_unique<CutPart>(std::move(*lines), true); // boundaries of two domains may end in the same line
+}
+
 // Where boundaries meet a plane, an isosurface or another surface.
 void intersectBoundaries(GeometricZAQObject& line) {
     GeometricZAQObject& cut = getLocation(line, "Location");
@@ -107,18 +134,8 @@ void intersectBoundaries(GeometricZAQObject& line) {
     Parts parts = mergeLocations(line, boundaries);
     const bool divides = cut.isA("edge-based"); // its parameters tell more than its faces, which end on the boundary
     const std::vector<Place> surfaces = divides ? std::vector<Place>() : getPlaces(cut);
-    for (auto& [domain, part] : parts) {
-        GeometryAutoPtr lines = divides ? cutFaces(cut, *part) : nullptr;
-        for (const Place& surface : surfaces)
-            if (surface.domain == domain || surface.domain.empty())
-                lines = SurfaceOps::intersectSurfaces(*part, *surface.geometry);
-        const std::string itsCase = ZAQPath(domain).getParentPath();
-        for (const Place& surface : surfaces)
-            if (surface.domain != domain && ZAQPath(surface.domain).getParentPath() == itsCase &&
-                (!lines || lines->getLines().empty()))
-                lines = SurfaceOps::findTouchingSides(*part, *surface.geometry);
-        part = std::move(lines);
-    }
+    for (auto& [domain, part] : parts)
+        part = divides ? cutFaces(cut, *part) : findMeetingLines(*part, domain, surfaces);
     setDomainGeometry(line, std::move(parts));
     explainIfEmpty(line, boundaries, UserMsg("'%1' doesn't meet its boundaries.").arg(cut.getName()));
 }
@@ -242,13 +259,11 @@ void warnUnlessLength(const GeometricZAQObject& surface, const std::string& vari
     const UnitsConverter& converter = UnitsConverter::instance();
     const std::string metre = converter.getBaseUnitsFromQuant("Length");
     if (!dimensions.isDimensionless() && dimensions != converter.dimsFromUnits(metre))
-        ErrorReporter::instance().reportError(
-            {UserMsg("%1: 'Offset Variable = %2' is no length. Each [%3] moves the surface by 1 [%4].")
+        warn(UserMsg("%1: 'Offset Variable = %2' is no length. Each [%3] moves the surface by 1 [%4].")
                  .arg(surface.getName())
                  .arg(variable)
                  .arg(converter.getBaseUnitName(dimensions))
-                 .arg(metre),
-             errorType::warning});
+                 .arg(metre));
 }
 
 void offsetSurface(GeometricZAQObject& surface) {

@@ -87,7 +87,7 @@ Triplet findEyeDirection(const GeometricZAQObject& volume, const std::string& na
     const auto* view = dynamic_cast<const ViewZAQObject*>(GeometricZAQObject::find(name, "VIEW"));
     if (!view)
         throw data::notFound(UserMsg("%1: there is no view '%2'.").arg(volume.getName()).arg(name));
-    CameraPositionHandler().updateCameraZAQ(); // the user may have turned it in the viewer
+    CameraPositionHandler::takeTurned();
     const auto [x, y, z, w] = view->getCamera().quaternion;
     return Triplet(2 * (x * z - w * y), 2 * (y * z + w * x), 1 - 2 * (x * x + y * y));
 }

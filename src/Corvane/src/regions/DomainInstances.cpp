@@ -12,16 +12,15 @@ namespace yol {
 namespace {
 
 // A side of the domain from which a rotation leads to the other side; null when there is none.
-const ZAQObject* findPeriodicBoundary(const ZAQObject& domain, bool onlyIfKnown = false) {
+const ZAQObject* findPeriodicBoundary(const ZAQObject& domain) {
     if (domain.getType() != "DOMAIN")
         return nullptr;
     for (const ZAQObject* boundary : ObjectDB::instance()->getObjectsByType(domain.getParentPath(), "BOUNDARY")) {
         if (boundary->getValue("Periodicity Type") != "Rotation" ||
             !StringUtilities::isInList(boundary->getValue("Domain List"), domain.getPath()))
             continue;
-        if (!onlyIfKnown)
-            RegionUtilities::calculatePeriodicTransforms(boundary->getPath());
-        if (!boundary->getValue("Rotation Angle").empty() && boundary->getFloatValue("Rotation Angle") != 0)
+        RegionUtilities::calculatePeriodicTransforms(boundary->getPath());
+        if (boundary->getFloatValue("Rotation Angle") != 0)
             return boundary;
     }
     return nullptr;
@@ -81,9 +80,20 @@ DomainInstances::Axis DomainInstances::readAxis(const ZAQObject& settings) {
     return {{0, 0, 0}, axis == "X" ? Triplet(1, 0, 0) : axis == "Y" ? Triplet(0, 1, 0) : Triplet(0, 0, 1)};
 }
 
-float DomainInstances::findPeriodicAngle(const ZAQObject& domain, bool onlyIfKnown) {
-    const ZAQObject* side = findPeriodicBoundary(domain, onlyIfKnown);
+float DomainInstances::findPeriodicAngle(const ZAQObject& domain) {
+    const ZAQObject* side = findPeriodicBoundary(domain);
     return side ? side->getFloatValue("Rotation Angle", "degree") : 0;
+}
+
+std::map<std::string, float> DomainInstances::getKnownPeriodicAngles() {
+    std::map<std::string, float> angles;
+    for (const ZAQObject* boundary : ObjectDB::instance()->getAllObjectsByType("BOUNDARY"))
+        if (boundary->getValue("Periodicity Type") == "Rotation" && !boundary->getValue("Rotation Angle").empty())
+            if (const float angle = boundary->getFloatValue("Rotation Angle", "degree"); angle != 0)
+                for (const std::string& domain :
+                     StringUtilities::stringToVector(boundary->getValue("Domain List"), ','))
+                    angles.emplace(domain, angle);
+    return angles;
 }
 
 float DomainInstances::findStep(const ZAQObject& settings, int copies) {

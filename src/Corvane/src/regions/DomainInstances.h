@@ -2,6 +2,8 @@
 
 #include "yol/Geometry/GeomTransformer.h"
 
+#include <map>
+#include <string>
 #include <vector>
 
 namespace yol {
@@ -21,9 +23,10 @@ Triplet readVector(const ZAQObject& settings, const char* parameter); // throws 
 // The angle from one copy to the next, in degrees. Where nothing else tells it, that many copies make a full circle.
 float findStep(const ZAQObject& settings, int copies);
 
-// From one periodic side of a domain to the other, in degrees; 0 without such sides. With onlyIfKnown also as long as
-// nobody has needed it.
-float findPeriodicAngle(const ZAQObject& domain, bool onlyIfKnown = false);
+// From one periodic side of a domain to the other, in degrees; 0 without such sides.
+float findPeriodicAngle(const ZAQObject& domain);
+// Those that somebody has needed already, by the paths of the domains.
+std::map<std::string, float> getKnownPeriodicAngles();
 
 // The way from a domain to each of its further "Number of Data Instances". Throws data::invalid when two of them would
 // lie in one place.

@@ -5,6 +5,7 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -103,9 +104,7 @@ Triplet PeriodicBoundary::getPoint(const char* parameter) const {
 bool PeriodicBoundary::translateByCentroid(const Geometry& own, const std::vector<const Geometry*>& opposite) {
     const TripletD from = findCentroid({&own}), to = findCentroid(opposite);
     if (from.isUndefined() || to.isUndefined()) {
-        ErrorReporter::instance().reportError(
-            {UserMsg("Failed to calculate periodic transform for boundary '%1'.").arg(boundary_.getName()),
-             errorType::warning});
+        warn(UserMsg("Failed to calculate periodic transform for boundary '%1'.").arg(boundary_.getName()));
         return false;
     }
     setTranslation(Triplet(to - from));

@@ -3,8 +3,8 @@
 #include "Corvane/src/regions/RegionGeometricZAQObject.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Utilities/NameParseUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
@@ -99,7 +99,7 @@ void RegionCreator::createSubdomains() {
 void RegionCreator::createBoundaries() {
     const auto& geometries = results_.getBoundaryGeometryInfoMap(false);
     if (geometries.empty() && results_.getSurfaceInfoMap().empty()) { // results on surfaces alone have none
-        ErrorReporter::instance().reportError({UserMsg("Could not read boundaries:\n"), errorType::warning});
+        warn(UserMsg("Could not read boundaries:\n"));
         return;
     }
     for (const auto& [path, info] : results_.getBoundaryInfoMap()) {

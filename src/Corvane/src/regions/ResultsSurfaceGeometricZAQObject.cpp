@@ -75,6 +75,8 @@ GeometryAutoPtr ResultsSurfaceGeometricZAQObject::buildGeometry(const std::strin
     TROVDIImp& results = *OpenCases::getShownResults(domain);
     trovdi::DISurfaceGeometry record = trovdi::readFor(UserMsg("Cannot read the surface '%1':\n%2").arg(getName()),
                                                        [&] { return results.getSurfaceGeometry(getPath()); });
+    if (record.coordinates.empty())
+        return nullptr; // only other timesteps have it
 
     auto surface = std::make_unique<ResultsSurfaceGeometry>();
     surface->setName(getPath());

@@ -4,8 +4,8 @@
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -68,13 +68,11 @@ std::set<std::string> matchTurboRegions(const std::string& kind, const std::stri
                  OpenCases::getDI(domain, "")->getTurboRegionDefinition(domain, component, candidates))
                 found.insert(component + ":" + region);
         } catch (const trovdi::DIFailure& failure) {
-            ErrorReporter::instance().reportError(
-                {UserMsg("Failed to get %1 definition for\ncomponent '%2' in domain '%3'.\n%4")
+            warn(UserMsg("Failed to get %1 definition for\ncomponent '%2' in domain '%3'.\n%4")
                      .arg(kind)
                      .arg(component)
                      .arg(StringUtilities::pathBaseName(domain))
-                     .arg(failure.getText()),
-                 errorType::warning});
+                     .arg(failure.getText()));
         }
     }
     std::erase_if(found, [&](const std::string& entry) { return assigned.contains(entry); });

@@ -7,9 +7,9 @@
 #include "yol/Archive/TemporaryFolder.h"
 #include "yol/Archive/ZIPFile.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/System/DirectoryUtils.h"
@@ -98,10 +98,8 @@ std::string convertItems(DataConversionInfo& info) {
 void warnOfNewerResults() {
     for (const std::string& name : OpenCases::getCurrentCaseList())
         if (const TROVDIImp* results = OpenCases::getDI("", name); results && results->hasFileChanged())
-            ErrorReporter::instance().reportError(
-                {UserMsg("'%1' has changed since it was loaded. The report shows the results from before.")
-                     .arg(results->getFileName()),
-                 errorType::warning});
+            warn(UserMsg("'%1' has changed since it was loaded. The report shows the results from before.")
+                     .arg(results->getFileName()));
 }
 
 // Returns the body of the document.
@@ -114,7 +112,7 @@ std::string generateReportContents(DataConversionInfo& info) {
     if (const Names previews = core.getObjectPathsByCategory("preview"); !previews.empty())
         core.processZAQ("> hide " + StringUtilities::vectorToString(previews, ',') + "\n", zaqUpdateNormal);
 
-    CameraPositionHandler().updateCameraZAQ(); // the views come back as the user has turned them
+    CameraPositionHandler::takeTurned(); // the views come back as the user has turned them
     struct Undisturbed {
         const bool before = CameraPositionHandler::deactivateHandler(true);
         ~Undisturbed() { CameraPositionHandler::deactivateHandler(before); }

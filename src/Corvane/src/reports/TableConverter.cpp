@@ -5,6 +5,7 @@
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Expressions/ExpressionScope.h"
 #include "yol/Utilities/HtmlFilter.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -337,7 +338,7 @@ std::string importCSV(const DataConversionInfo& info) {
                                     .arg(CellAddress::mostColumns)
                                     .arg(leftOut)
                                     .arg(info.objectName());
-        ErrorReporter::instance().reportError({message, errorType::warning});
+        warn(message);
     }
     return text.getZAQ();
 }

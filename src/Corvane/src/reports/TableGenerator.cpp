@@ -3,8 +3,8 @@
 #include "Corvane/src/reports/GeneratorUtils.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "yol/DataInterface/TROVDI.h"
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
@@ -41,10 +41,6 @@ const std::vector<Statistic> meshQuality{
     {"Show Edge Length Ratio", "Maximum Edge Length Ratio", {"edgelengthratio_max"}},
     {"Show Element Volume Ratio", "Maximum Element Volume Ratio", {"elementvolumeratio_max"}},
     {"Show Connectivity Number", "Connectivity Range", {"connectivitynumber_min", "connectivitynumber_max"}}};
-
-void warn(const UserMsg& message, const CodePlace& place = CodePlace::current()) {
-    ErrorReporter::instance().reportError({message, errorType::warning, place});
-}
 
 } // namespace
 

@@ -5,8 +5,9 @@
 #include "Corvane/src/regions/RegionUtilities.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
+#include "yol/ZAQCore/ZAQInterface.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 namespace yol {
@@ -76,10 +77,9 @@ void MonitoredCase::bringBack(const std::vector<std::string>& resultsFiles, int 
         return;
     const int nearest = CaseObjects::findNearestTimestep(results->getTransientInfoMap(), timestep);
     if (nearest != timestep && timestep >= 0)
-        ErrorReporter::instance().reportError({UserMsg("%1 Timestep %2 is shown.")
-                                                   .arg(CaseObjects::describeMissingTimestep(timestep, name_))
-                                                   .arg(nearest),
-                                               errorType::warning});
+        warn(UserMsg("%1 Timestep %2 is shown.")
+                 .arg(CaseObjects::describeMissingTimestep(timestep, name_))
+                 .arg(nearest));
     reader_.changeTimestepByCase(timestep < 0 ? timestep : nearest, name_, false);
 }
 
@@ -91,7 +91,16 @@ void MonitoredCase::showLatestTimestep() {
     if (settings.getValue("Active Case Name") == name_ && (master.empty() || master == definitionFile_))
         reader_.changeTimestep(timestep, "", false, false);
     else
-        reader_.changeTimestepByCase(timestep, name_, false);
+        showBesideActiveCase(timestep);
+}
+
+// The user has loaded another one since: what he computes means that.
+void MonitoredCase::showBesideActiveCase(int timestep) const {
+    const std::string active = CaseObjects::getReader().getValue("Active Case Name");
+    reader_.changeTimestepByCase(timestep, name_, true);
+    ZAQInterface::instance()->clearUndoStacks();
+    CaseUpdates::activateCase(active);
+    CaseUpdates::updateObjects();
 }
 
 bool MonitoredCase::replaceBy(const std::string& finalFile) {

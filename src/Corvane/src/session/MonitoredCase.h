@@ -31,6 +31,7 @@ class MonitoredCase {
     bool addFiles(const std::vector<std::string>& files);
     bool takeBackLostFiles();
     void showLatestTimestep();
+    void showBesideActiveCase(int timestep) const;
 
     DataReader& reader_;
     std::string name_;

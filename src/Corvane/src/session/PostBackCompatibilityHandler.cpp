@@ -2,8 +2,8 @@
 
 #include "Corvane/src/session/EditableText.h"
 #include "Corvane/src/store/CaseObjects.h"
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
@@ -59,10 +59,8 @@ class Relocation {
                     updateLocationValue(each.name, parameter);
         });
         if (!missing_.empty())
-            ErrorReporter::instance().reportError(
-                {UserMsg("Locations that the loaded results don't have are left out: %1")
-                     .arg(StringUtilities::vectorToString(StringUtilities::stringSetToStringVector(missing_), ", ")),
-                 errorType::warning});
+            warn(UserMsg("Locations that the loaded results don't have are left out: %1")
+                     .arg(StringUtilities::vectorToString(StringUtilities::stringSetToStringVector(missing_), ", ")));
     }
 
   private:

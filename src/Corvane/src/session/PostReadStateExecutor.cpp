@@ -10,9 +10,9 @@
 #include "Corvane/src/session/StateResults.h"
 #include "Corvane/src/session/StateUnits.h"
 #include "Corvane/src/store/CaseObjects.h"
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -84,10 +84,8 @@ void PostReadStateExecutor::prepareStateContents(Names& lines, std::string& sett
     else if (CaseObjects::getCases().empty()) {
         const StateText state = StateText::read(preview);
         if (const ObjectBlock* reader = state.find("DATA READER"); reader && !reader->children.empty())
-            ErrorReporter::instance().reportError(
-                {UserMsg("The results of this state are not loaded: its objects are empty until they are. "
-                         "'load=true' loads them with the state."),
-                 errorType::warning});
+            warn(UserMsg("The results of this state are not loaded: its objects are empty until they are. "
+                         "'load=true' loads them with the state."));
     }
     CameraPositionHandler().updateCameraZAQ(); // else a camera that the user has turned would seem to be the state's
     if (isLoadModeSet()) {
@@ -251,10 +249,8 @@ void PostReadStateExecutor::runState(const Names& lines) {
     if (isAppended)
         std::ranges::copy(findReplaced(state.objects, all), std::back_inserter(replaced));
     if (!replaced.empty())
-        ErrorReporter::instance().reportError(
-            {UserMsg("Objects of the state have the names of these, and take their place: '%1'.")
-                 .arg(StringUtilities::vectorToString(replaced, "', '")),
-             errorType::warning});
+        warn(UserMsg("Objects of the state have the names of these, and take their place: '%1'.")
+                 .arg(StringUtilities::vectorToString(replaced, "', '")));
     for (const std::string& path : filter.toDelete)
         ObjectDB::instance()->deleteObject(path);
     StateParts::deleteOthers(all);

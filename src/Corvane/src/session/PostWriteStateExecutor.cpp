@@ -5,6 +5,7 @@
 #include "Corvane/src/store/FrozenCopies.h"
 #include "Corvane/src/store/ResultsExpressions.h"
 #include "yol/GeometricZAQ/CameraExecutors.h"
+#include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -50,6 +51,7 @@ bool PostWriteStateExecutor::isAnythingToSave() {
 
 void PostWriteStateExecutor::invoke(const Names& tokens) {
     resultsOrGeometryPresent_ = areResultsOrGeometryPresent();
+    const SeenCameras cameras;
     std::string objects;
     const std::string file = initializeAction(tokens, objects);
     writeStateData(StringUtilities::stringToVector(objects, ','));

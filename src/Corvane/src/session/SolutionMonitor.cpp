@@ -1,6 +1,7 @@
 #include "Corvane/src/session/SolutionMonitor.h"
 
 #include "Corvane/src/commands/RunningEngine.h"
+#include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/session/RunDirectory.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/Error/ErrorReporter.h"
@@ -71,7 +72,8 @@ bool SolutionMonitor::monitorRunDirectory(const std::string& directory) {
         return false;
     }
     path = YOLFile::getFilePath(path);
-    if (YOLFile::exists(RunDirectory(path).runInfoFile()) && waitForSolver(path) && startMonitoring(path))
+    if (YOLFile::exists(RunDirectory(path).runInfoFile()) &&
+        (waitForSolver(path) ? startMonitoring(path) : loadEndedRun(path)))
         return true;
     Shortfalls::report(
         {UserMsg("\nUnable to start monitoring run in progress.\n\nThis may be because the solver has terminated "
@@ -100,6 +102,21 @@ bool SolutionMonitor::startMonitoring(const std::string& runDirectory) {
         },
         [this] { whenFree([this] { checkRunStop(); }); });
     checkForUpdate(true);
+    return true;
+}
+
+// A session may be played later than it was recorded.
+bool SolutionMonitor::loadEndedRun(const std::string& runDirectory) {
+    SolutionRunInfo run(runDirectory);
+    const std::string file = run.update() && !run.hasFailed() ? findExisting(run.getFinalResultsCandidates()) : "";
+    if (file.empty())
+        return false;
+    stopMonitoring();
+    const std::string name = TROVDI::instance()->getCaseName(runDirectory, true, true, true);
+    reader_.replaceCase(name, file);
+    if (DataReader::getFileForCase(name) != file)
+        return false;
+    state_ = State::finished;
     return true;
 }
 

@@ -23,7 +23,8 @@ class SolutionMonitor {
   public:
     explicit SolutionMonitor(DataReader& reader) : reader_(reader) {}
 
-    // Waits up to ten minutes for the solver's first files, and loads them. False, with a warning, when it cannot.
+    // Waits up to ten minutes for the solver's first files, and loads them, or the final ones of a run that has ended.
+    // False, with a warning, when it cannot.
     bool monitorRunDirectory(const std::string& directory);
     void stopMonitoring(); // the case keeps what it has
 
@@ -38,6 +39,7 @@ class SolutionMonitor {
     enum class State { idle, running, finishing, finished };
 
     bool startMonitoring(const std::string& runDirectory);
+    bool loadEndedRun(const std::string& runDirectory);
     void checkForUpdate(bool showLatest);
     void checkRunStop();
     void loadFinalResults();

@@ -3,8 +3,8 @@
 #include "Corvane/src/loading/CaseSettings.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/store/CaseObjects.h"
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
@@ -42,13 +42,13 @@ void StateObjectFilter::matchCases(const StateText& state) {
 }
 
 // The results that are loaded now describe their parts and variables themselves. A state holds what older ones said.
-static bool isToldByResults(const std::string& typeName, const std::string& parameter) {
-    const auto type = TypeDefinitions::instance().find(typeName);
-    static const std::set<std::string> ofUser = {
-        "User Units",   "User Level",   "Boundary Values", "Expression",
-        "X Expression", "Y Expression", "Z Expression",    "Replaced with Expression"};
-    if (type && type->isA("variable"))
-        return !ofUser.contains(parameter);
+static bool isToldByResults(const ZAQObject& now, const std::string& parameter) {
+    const auto type = TypeDefinitions::instance().find(now.getType());
+    static const std::set<std::string> ofUser = {"User Units", "User Level", "Boundary Values"};
+    if (type && type->isA("variable")) // the expression too, if the file holds what that gives
+        return !ofUser.contains(parameter) &&
+               (!parameter.ends_with("Expression") || parameter == "Replaced with Expression" ||
+                now.getBoolValue("Replaced with Expression"));
     const int index = type ? type->indexOf(parameter) : -1;
     return parameter == "Domain List" || (index >= 0 && type->parameters[static_cast<std::size_t>(index)]->internal ==
                                                             ParameterFacets::Internal::yes);
@@ -88,14 +88,15 @@ bool StateObjectFilter::keep(ObjectBlock& block, const ZAQPath& parent) {
     static const std::set<std::string> ownOfEngine = {"Path Stack", "User Files Directory",
                                                       "Supress File Replacement Warnings"};
     const bool isOfResults = resultsTypes_.contains(block.type);
-    const bool isDescribed = isOfResults && ObjectDB::instance()->hasObject(path.getFullPath());
-    const bool isOtherMachine = isDescribed && isOfOtherMachine(block, path.getFullPath());
+    const ZAQObject* const described =
+        isOfResults ? ObjectDB::instance()->getObjectByPath(path.getFullPath()) : nullptr;
+    const bool isOtherMachine = described && isOfOtherMachine(block, path.getFullPath());
     // Where theta begins stood in the states of earlier releases even if the engine had found it.
     const bool isThetaFound = std::ranges::any_of(block.parameters, [](const ObjectBlock::Parameter& parameter) {
         return parameter.name == "Is Zero Theta Point Found" && StringUtilities::isTrue(parameter.value);
     });
     std::erase_if(block.parameters, [&](const ObjectBlock::Parameter& parameter) {
-        return (isDescribed && isToldByResults(block.type, parameter.name)) ||
+        return (described && isToldByResults(*described, parameter.name)) ||
                (isOtherMachine && liesAroundAxis(parameter.name)) ||
                (isThetaFound && parameter.name.find("Zero Theta Point") != std::string::npos) ||
                (block.type == "FILE PROCESSING" && ownOfEngine.contains(parameter.name));
@@ -110,10 +111,8 @@ bool StateObjectFilter::keep(ObjectBlock& block, const ZAQPath& parent) {
     // It will be a copy of what is shown now.
     if (StateText::getParameter(block, "Recipe") == "Frozen Copy" &&
         StateText::getParameter(block, "Copied Values").empty())
-        ErrorReporter::instance().reportError(
-            {UserMsg("State contains user variables created with Frozen Copy option. "
-                     "Please note that such variables are not supported in state files."),
-             errorType::warning});
+        warn(UserMsg("State contains user variables created with Frozen Copy option. "
+                     "Please note that such variables are not supported in state files."));
     std::erase_if(block.children, [&](ObjectBlock& child) { return !keep(child, path); });
     if (!isOfResults || parent.empty()) // parts of a mesh have the order of the file
         paths.insert(paths.begin() + static_cast<std::ptrdiff_t>(place), path.getFullPath());

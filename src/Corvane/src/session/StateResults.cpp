@@ -7,8 +7,8 @@
 #include "Corvane/src/session/RunDirectory.h"
 #include "Corvane/src/session/StateText.h"
 #include "Corvane/src/store/CaseObjects.h"
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Units/UnitDimensions.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -63,10 +63,8 @@ void reportMissing(const Names& files, bool isAnythingLeft) {
                                     "Alternatively, load the results files first, then the\n"
                                     "state file with 'Load results' option turned off.")
                                 .arg(list));
-    ErrorReporter::instance().reportError(
-        {UserMsg("Results files referred to in the state were not found, and their cases are left out:\n\n  %1\n")
-             .arg(list),
-         errorType::warning});
+    warn(UserMsg("Results files referred to in the state were not found, and their cases are left out:\n\n  %1\n")
+             .arg(list));
 }
 
 // `file`: of a release that knew no cases.
@@ -106,14 +104,12 @@ std::string StateResults::locateFile(const std::string& recorded, const std::str
 std::string StateResults::findFile(const std::string& recorded, const std::string& stateFile, bool isResults) {
     const std::string found = locateFile(recorded, stateFile);
     if (!found.empty() && !YOLFile::isRegularFile(recorded))
-        ErrorReporter::instance().reportError(
-            {UserMsg(isResults ? "Results file referred to in the state was not found:\n\n  %1\n\n"
+        warn(UserMsg(isResults ? "Results file referred to in the state was not found:\n\n  %1\n\n"
                                  "Local results file with the same name was loaded instead:\n\n  %2\n"
                                : "File referred to in the state was not found:\n\n  %1\n\n"
                                  "Local file with the same name is read instead:\n\n  %2\n")
                  .arg(recorded)
-                 .arg(found),
-             errorType::warning});
+                 .arg(found));
     return found;
 }
 

@@ -7,6 +7,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
+#include "yol/ZAQCore/DependencyLinks.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectFactory.h"
 #include "yol/ZAQCore/ZAQObject.h"
@@ -57,6 +58,7 @@ void set(ZAQObject& object, const std::string& parameter, const std::string& val
 }
 
 void deleteObjects(const Names& paths) {
+    const DependencyLinks::Many together;
     for (const std::string& path : paths)
         ObjectDB::instance()->deleteObject(path);
 }

@@ -15,6 +15,7 @@
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/TurnedVectors.h"
@@ -306,11 +307,9 @@ void DataStorage::forgetVariable(const std::string& name) {
         if (isNew)
             known->second = results->hasFileChanged();
         if (known->second && changedCases_.insert(results->getCaseName()).second)
-            ErrorReporter::instance().reportError(
-                {UserMsg("The results of '%1' have changed on disk since they were loaded. What was read before stays "
+            warn(UserMsg("The results of '%1' have changed on disk since they were loaded. What was read before stays "
                          "as it was; load them again to see what is new.")
-                     .arg(results->getCaseName()),
-                 errorType::warning});
+                     .arg(results->getCaseName()));
         return !known->second;
     };
     for (iterator entry = getVariableIter(); !isLastVariable(entry);)

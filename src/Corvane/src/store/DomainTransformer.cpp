@@ -3,8 +3,8 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/SystemMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -122,9 +122,7 @@ void DomainTransformer::appendUserTransform(const std::string& domain, const TRO
         return;
     DomainTransformData& data = pending_[domain];
     if ((data.info.flags & DITransformInfo::rotationGiven) && data.info.kind == 1) {
-        ErrorReporter::instance().reportError(
-            {SystemMsg("A rotation using Quaternion data  \ncannot be appended as a user transformation"),
-             errorType::warning});
+        warn(SystemMsg("A rotation using Quaternion data  \ncannot be appended as a user transformation"));
         return;
     }
     float angle = correction;

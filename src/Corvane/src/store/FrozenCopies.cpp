@@ -114,6 +114,11 @@ bool FrozenCopies::isCopyOf(const std::string& key, const std::string& source) {
     return copy != all().end() && copy->second.source == source;
 }
 
+bool FrozenCopies::isDue(const ZAQObject& variable) {
+    return variable.isA("user-variable") && variable.getValue("Recipe") == "Frozen Copy" &&
+           !isCopyOf(variable.getValue("Copied Values"), variable.getValue("Variable to Copy"));
+}
+
 bool FrozenCopies::isEmpty(const std::string& key) {
     const auto copy = all().find(key);
     return copy == all().end() || std::ranges::all_of(copy->second.values, [](const auto& entry) {

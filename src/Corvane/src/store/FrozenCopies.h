@@ -5,6 +5,8 @@
 
 namespace yol {
 
+class ZAQObject;
+
 // The values of variables as they were when the user froze them. The variable that is the copy keeps only the key of
 // its values, so whatever brings it back finds the same ones: undo, a duplicate, another timestep, other results of the
 // same mesh. A saved state holds them in full.
@@ -14,7 +16,8 @@ class FrozenCopies {
 
     static std::string add(const std::string& source, Values values); // gives the key
     static bool isCopyOf(const std::string& key, const std::string& source);
-    static bool isEmpty(const std::string& key); // no value in any domain
+    static bool isDue(const ZAQObject& variable); // to be a copy of what is there when it is calculated next
+    static bool isEmpty(const std::string& key);  // no value in any domain
     // They share the memory of the copy; null when it has none there.
     static std::unique_ptr<Variable> get(const std::string& key, const std::string& domain);
     static bool hasOwnInCopies(const std::string& key); // for moved copies of domains

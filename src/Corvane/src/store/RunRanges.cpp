@@ -6,9 +6,9 @@
 #include "Corvane/src/store/StationaryFrame.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Geometry/GeometryTypes.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -146,12 +146,10 @@ trovdi::DIVarRanges RunRanges::join(const std::string& variable, const std::vect
         progress.increment();
     }
     if (!unreadable.empty())
-        ErrorReporter::instance().reportError(
-            {UserMsg("The range of %1 leaves out the timesteps %2:\n %3")
+        warn(UserMsg("The range of %1 leaves out the timesteps %2:\n %3")
                  .arg(variable)
                  .arg(StringUtilities::vectorToString(std::vector<int>(unreadable.begin(), unreadable.end()), ','))
-                 .arg(reason),
-             errorType::warning});
+                 .arg(reason));
     return ranges;
 }
 

@@ -2,8 +2,8 @@
 
 #include "Corvane/src/store/StationaryFrame.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 
 namespace yol {
 
@@ -97,8 +97,7 @@ void ScatterToFace::fillInterfaces() {
         for (size_t i = 0; fits && i < one.faces.size(); ++i)
             fits = one.faces[i].size() == other.faces[i].size();
         if (!fits) {
-            ErrorReporter::instance().reportError(
-                {UserMsg("Conformal interface sizes are not same"), errorType::warning});
+            warn(UserMsg("Conformal interface sizes are not same"));
             return;
         }
         const ElementValues elements(*one.variable, *one.mesh), otherElements(*other.variable, *other.mesh);

@@ -16,7 +16,7 @@ bool isBetween(const Triplet& point, const Triplet& min, const Triplet& max) {
 struct Exit {
     shapeIndex element;
     int face = -1;
-    double steepness = 0; // of the line's way out
+    double steepness = -2; // of the line's way out
 };
 
 // A point lies on a face when the nodes of that face make it up alone. At an edge of the domain the steepest way out
@@ -66,6 +66,13 @@ bool FlowProbe::moveTo(const TripletD& place) {
     std::ranges::copy(searchWeights_, weights_.begin());
     remember();
     return true;
+}
+
+bool FlowProbe::moveNear(const TripletD& place, double reach) {
+    if (moveTo(place))
+        return true;
+    const shapeIndex nearest = domain_->mesh->findNearestElement(Triplet(place), reach, searchWeights_);
+    return nearest.isValid() && moveInto(nearest, place);
 }
 
 bool FlowProbe::moveInto(const shapeIndex& element, const TripletD& place) {
@@ -130,7 +137,7 @@ const StreamBoundary* FlowProbe::findBoundary(const TripletD& direction) const {
     Exit exit;
     findExit(*this, direction, exit);
     // On an edge or a corner of the element, the face may belong to a neighbour.
-    if (exit.face < 0 || std::ranges::count_if(getWeights(), [](double weight) { return weight > 1e-3; }) < 3) {
+    if (exit.steepness <= 0 || std::ranges::count_if(getWeights(), [](double weight) { return weight > 1e-3; }) < 3) {
         const TripletD place = getPlace();
         FlowProbe neighbour(*domain_);
         for (const shapeIndex& element : domain_->mesh->findAllElementsNear(Triplet(place)))
@@ -139,13 +146,14 @@ const StreamBoundary* FlowProbe::findBoundary(const TripletD& direction) const {
     }
     if (exit.face < 0)
         return nullptr;
+    const bool isOut = exit.steepness > 0; // else the line grazes a warped face, which ends it nowhere
     // Files may name a face again, as a mere list of faces: the boundary that means something to a line counts.
     for (const std::string& name :
          domain_->boundaryFaces->getBoundaryNames(exit.element.first, exit.element.second, exit.face))
         if (const auto found = domain_->boundaries.find(name);
             found != domain_->boundaries.end() && found->second.kind != StreamBoundary::Kind::open)
-            return &found->second;
-    return &open;
+            return isOut || found->second.kind == StreamBoundary::Kind::domainInterface ? &found->second : nullptr;
+    return isOut ? &open : nullptr;
 }
 
 } // namespace yol

@@ -18,6 +18,8 @@ class FlowProbe {
     const StreamDomainInfo& getDomain() const { return *domain_; }
 
     bool moveTo(const TripletD& place); // false outside of the mesh
+    // Also from a place that lies at most `reach` outside.
+    bool moveNear(const TripletD& place, double reach);
     // To the place of an element that is nearest, when it lies beside it. False for a broken element.
     bool moveInto(const shapeIndex& element, const TripletD& place);
 

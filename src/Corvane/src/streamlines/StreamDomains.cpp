@@ -6,8 +6,8 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/streamlines/StreamSeeds.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
@@ -127,10 +127,8 @@ void reportBrokenPeriodics(const std::vector<StreamDomainInfo>& domains) {
     for (const StreamDomainInfo& domain : domains)
         for (const auto& [path, boundary] : domain.boundaries)
             if (boundary.wasReached && !boundary.toOpposite)
-                ErrorReporter::instance().reportError(
-                    {UserMsg("Streamlines cannot travel through periodic boundary '%1'.")
-                         .arg(StringUtilities::pathBaseName(path)),
-                     errorType::warning});
+                warn(UserMsg("Streamlines cannot travel through periodic boundary '%1'.")
+                         .arg(StringUtilities::pathBaseName(path)));
 }
 
 StreamSurfaces setUpSurfaces(const GeometricZAQObject& object) {

@@ -7,8 +7,15 @@ namespace yol {
 namespace {
 
 constexpr double longestStep = 2;      // in elements
-constexpr int mostPassesInPlace = 4;   // more than meet in a corner: the flow of both sides presses on the boundary
+constexpr int mostPeriodsInPlace = 4;  // more than meet in a corner: the flow of both sides presses on the boundary
 constexpr double seedTolerance = 1e-5; // how far rounding may put a seed outside, as a part of the domain's size
+
+bool isNear(const Extents& box, const Triplet& point, float reach) {
+    for (size_t c = 0; c < 3; ++c)
+        if (point[c] < box.min[c] - reach || point[c] > box.max[c] + reach)
+            return false;
+    return true;
+}
 
 } // namespace
 
@@ -46,11 +53,7 @@ void Streamline::trace(const std::atomic<bool>& isStopped) {
 bool Streamline::start() {
     TripletD position(seed_.position);
     if (!probe_.moveTo(position)) {
-        const Geometry& mesh = *probe_.getDomain().mesh;
-        const double reach = seedTolerance * mesh.getExtents().diagonal();
-        std::vector<float> weights;
-        const shapeIndex nearest = mesh.findNearestElement(seed_.position, reach, weights);
-        if (!nearest.isValid() || !probe_.moveInto(nearest, position))
+        if (!probe_.moveNear(position, seedTolerance * probe_.getDomain().mesh->getExtents().diagonal()))
             return false;
         position = probe_.getPlace();
     }
@@ -66,33 +69,52 @@ bool Streamline::doStep() {
     const double tolerance = settings_.getTolerance(elementSize_);
     Outcome outcome = Outcome::triesAgain; // always with a shorter step
     while (outcome == Outcome::triesAgain) {
-        const TripletD target = advance(current_, step_);
+        const auto velocityAt = [&](const TripletD& place) {
+            const FlowProbe* there = findProbe(place, tolerance / 2);
+            return there ? there->getVelocity() : std::nullopt;
+        };
+        const TripletD target = integrate(settings_.method, current_.position, current_.velocity, step_, velocityAt);
         const double length = (target - current_.position).length();
         if (!(length >= tolerance && length > 0) || target.hasInvalidComponent())
             return false;
-        outcome = probe_.moveTo(target) ? stepInside(target, tolerance) : stepToBoundary(target, tolerance);
+        FlowProbe* there = findProbe(target, tolerance / 2);
+        outcome = there ? stepInside(*there, left_.empty() ? target : there->getPlace(), tolerance)
+                        : stepToBoundary(target, tolerance);
     }
     return outcome == Outcome::goesOn;
 }
 
-TripletD Streamline::advance(const Point& from, double time) {
-    return integrate(settings_.method, from.position, from.velocity, time, [this](const TripletD& place) {
-        return probe_.moveTo(place) ? probe_.getVelocity() : std::nullopt;
-    });
+FlowProbe* Streamline::findProbe(const TripletD& place, double reach) {
+    if (probe_.moveTo(place))
+        return &probe_;
+    for (FlowProbe& other : left_)
+        if (other.moveTo(place))
+            return &other;
+    if (!left_.empty() && probe_.moveNear(place, reach))
+        return &probe_;
+    for (FlowProbe& other : left_)
+        if (other.moveNear(place, reach))
+            return &other;
+    return nullptr;
 }
 
 // The error of a step is by how much the way back misses its start.
-Streamline::Outcome Streamline::stepInside(const TripletD& target, double tolerance) {
-    const std::optional<TripletD> velocity = probe_.getVelocity();
+Streamline::Outcome Streamline::stepInside(FlowProbe& there, const TripletD& target, double tolerance) {
+    const std::optional<TripletD> velocity = there.getVelocity();
     if (!velocity)
         return Outcome::ends;
-    const shapeIndex element = probe_.getElement();
+    const shapeIndex element = there.getElement();
     const Point trial{target, *velocity, current_.time + step_};
-    const double excess = (advance(trial, -step_) - current_.position).length() / tolerance;
+    const TripletD back = integrate(settings_.method, target, *velocity, -step_, [&](const TripletD& place) {
+        return there.moveTo(place) ? there.getVelocity() : std::nullopt;
+    });
+    const double excess = (back - current_.position).length() / tolerance;
     if (!(excess <= 1)) {
         step_ /= excess < 10 ? std::max(excess, 1.1) : 10;
         return Outcome::triesAgain;
     }
+    if (&there != &probe_ && !(there.moveNear(current_.position, elementSize_) && enter(there)))
+        return Outcome::ends;
     if (!probe_.moveInto(element, target))
         return Outcome::ends;
     accept(trial, true);
@@ -104,7 +126,7 @@ Streamline::Outcome Streamline::stepInside(const TripletD& target, double tolera
 // Which part of a way from the current point lies in the mesh; the probe stands at its end. Negative when none does.
 double Streamline::findBorder(const TripletD& way) {
     double inside = 0, outside = 1;
-    shapeIndex element = probe_.moveTo(current_.position) ? probe_.getElement() : shapeIndex();
+    shapeIndex element = probe_.moveNear(current_.position, 0.01 * elementSize_) ? probe_.getElement() : shapeIndex();
     for (int i = 0; i < 20; ++i) {
         const double middle = (inside + outside) / 2;
         if (probe_.moveTo(current_.position + way * middle)) {
@@ -140,48 +162,72 @@ Streamline::Outcome Streamline::stepToBoundary(const TripletD& target, double to
     const TripletD place = probe_.getPlace();
     if ((place - current_.position).length() > 1e-4 * elementSize_) // else it stands there already
         accept({place, *velocity, current_.time + time}, true);
-    return pass(*boundary) ? Outcome::goesOn : Outcome::ends;
+    return pass(*boundary);
 }
 
-bool Streamline::pass(const StreamBoundary& boundary) {
-    if (boundary.kind == StreamBoundary::Kind::open || ++passesInPlace_ > mostPassesInPlace)
-        return false;
-    if (boundary.kind == StreamBoundary::Kind::domainInterface)
-        return enter(domains_, &probe_.getDomain());
+Streamline::Outcome Streamline::pass(const StreamBoundary& boundary) {
+    if (boundary.kind == StreamBoundary::Kind::periodic)
+        return passPeriodic(boundary) ? Outcome::goesOn : Outcome::ends;
+    if (boundary.kind == StreamBoundary::Kind::open)
+        return Outcome::ends;
+    if (leaveFor(domains_))
+        return Outcome::goesOn;
+    if (left_.empty())
+        return Outcome::ends;
+    step_ /= 2; // all domains that meet here are known, and a shorter way ends in one of them
+    return Outcome::triesAgain;
+}
+
+bool Streamline::passPeriodic(const StreamBoundary& boundary) {
     boundary.wasReached = true;
-    if (!boundary.toOpposite || periods_ == settings_.maximumPeriods)
+    if (!boundary.toOpposite || periods_ == settings_.maximumPeriods || ++periodsInPlace_ > mostPeriodsInPlace)
         return false;
     ++periods_;
     current_.position = TripletD(boundary.toOpposite->transformVertex(Triplet(current_.position)));
     current_.velocity = TripletD(boundary.toOpposite->transformDirection(Triplet(current_.velocity)));
+    left_.clear();
     // On its opposite side another copy may lie, which the line would only leave again.
-    const StreamDomainInfo& own = probe_.getDomain();
-    return enter({&own, 1}, nullptr) || enter(domains_, &own);
+    return enter({&probe_.getDomain(), 1}) || leaveFor(domains_);
+}
+
+bool Streamline::leaveFor(std::span<const StreamDomainInfo> domains) {
+    left_.push_back(probe_);
+    if (enter(domains))
+        return true;
+    left_.pop_back();
+    return false;
 }
 
 // Where several domains meet, the line goes on in the one that lies ahead. The two sides of a boundary need not touch,
-// so it also looks farther.
-bool Streamline::enter(std::span<const StreamDomainInfo> domains, const StreamDomainInfo* excluded) {
+// so it also looks farther, and at last to the side.
+bool Streamline::enter(std::span<const StreamDomainInfo> domains) {
+    std::vector<FlowProbe> candidates;
+    for (const StreamDomainInfo& domain : domains)
+        if (domain.casePath == probe_.getDomain().casePath &&
+            isNear(domain.mesh->getExtents(), Triplet(current_.position), static_cast<float>(elementSize_)) &&
+            std::ranges::none_of(left_, [&](const FlowProbe& left) { return &left.getDomain() == &domain; }))
+            candidates.emplace_back(domain);
     TripletD ahead = current_.velocity;
     ahead.normalize();
     ahead *= std::copysign(elementSize_, step_);
     for (const double reach : {0.01, 0.0, 0.5})
-        for (const StreamDomainInfo& domain : domains) {
-            if (&domain == excluded || domain.casePath != probe_.getDomain().casePath)
-                continue;
-            FlowProbe there(domain);
-            if (!there.moveTo(current_.position + ahead * reach) ||
-                !there.moveInto(there.getElement(), current_.position))
-                continue;
-            const std::optional<TripletD> velocity = there.getVelocity();
-            if (!velocity)
-                continue;
-            probe_ = there;
-            accept({probe_.getPlace(), *velocity, current_.time}, false);
-            step_ = std::copysign(elementSize_ / velocity->length(), step_);
-            return true;
-        }
-    return false;
+        for (FlowProbe& there : candidates)
+            if (there.moveTo(current_.position + ahead * reach) &&
+                there.moveInto(there.getElement(), current_.position) && enter(there))
+                return true;
+    return std::ranges::any_of(candidates, [&](FlowProbe& there) {
+        return there.moveNear(current_.position, 0.1 * elementSize_) && enter(there);
+    });
+}
+
+bool Streamline::enter(FlowProbe& there) {
+    const std::optional<TripletD> velocity = there.getVelocity();
+    if (!velocity)
+        return false;
+    probe_ = there;
+    accept({probe_.getPlace(), *velocity, current_.time}, false);
+    step_ = std::copysign(elementSize_ / velocity->length(), step_);
+    return true;
 }
 
 void Streamline::accept(const Point& point, bool isJoined) {
@@ -193,8 +239,10 @@ void Streamline::accept(const Point& point, bool isJoined) {
                     probe_.getNodes(), probe_.getWeights());
     current_ = point;
     elementSize_ = element.size;
-    if (isJoined)
-        passesInPlace_ = 0;
+    if (isJoined) {
+        periodsInPlace_ = 0;
+        left_.clear();
+    }
 }
 
 } // namespace yol

@@ -11,6 +11,9 @@ namespace yol {
 // The line ends on an open boundary and just before a wall; where the velocity is zero or undefined; and at the limits
 // of the settings. It passes interfaces and periodic boundaries, behind which a new piece begins. A seed outside of the
 // mesh leaves no point.
+//
+// A line may run along an interface, whose warped faces it crosses to and fro, or where the two sides leave a gap. So
+// for the first step behind an interface, the domains on both sides count as one.
 class Streamline {
   public:
     // All lines: the parts of each domain. See traceLines.
@@ -31,13 +34,16 @@ class Streamline {
     void trace(const std::atomic<bool>& isStopped);
     bool start();
     bool doStep(); // false: the line has ended
-    Outcome stepInside(const TripletD& target, double tolerance);
+    Outcome stepInside(FlowProbe& there, const TripletD& target, double tolerance);
     Outcome stepToBoundary(const TripletD& target, double tolerance);
     double findBorder(const TripletD& way);
-    bool pass(const StreamBoundary& boundary);
-    bool enter(std::span<const StreamDomainInfo> domains, const StreamDomainInfo* excluded);
-    TripletD advance(const Point& from, double time);
-    void accept(const Point& point, bool isJoined); // the probe stands there
+    Outcome pass(const StreamBoundary& boundary);
+    bool passPeriodic(const StreamBoundary& boundary);
+    bool leaveFor(std::span<const StreamDomainInfo> domains);
+    bool enter(std::span<const StreamDomainInfo> domains);
+    bool enter(FlowProbe& there);
+    FlowProbe* findProbe(const TripletD& place, double reach); // that stands there; null outside
+    void accept(const Point& point, bool isJoined);            // the probe stands there
     StreamPoints& getOutput() { return output_[static_cast<size_t>(&probe_.getDomain() - domains_.data())]; }
 
     std::span<const StreamDomainInfo> domains_;
@@ -46,10 +52,11 @@ class Streamline {
     std::span<StreamPoints> output_; // by domain
     FlowProbe probe_;
     Point current_;
-    double elementSize_ = 0; // at the current point
-    double step_ = 0;        // a time; negative for a backward line
+    double elementSize_ = 0;      // at the current point
+    double step_ = 0;             // a time; negative for a backward line
+    std::vector<FlowProbe> left_; // of the domains that the line has left since the last step
     int periods_ = 0;
-    int passesInPlace_ = 0; // boundaries passed since the last step
+    int periodsInPlace_ = 0; // since the last step
 };
 
 } // namespace yol

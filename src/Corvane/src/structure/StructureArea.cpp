@@ -7,9 +7,9 @@
 #include "Corvane/src/structure/VorynGeometry.h"
 #include "Corvane/src/structure/WallLoads.h"
 #include "Corvane/src/tracks/RelatedVariables.h"
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/EveryTimestep.h"
@@ -80,14 +80,12 @@ void buildStructuralSurface(GeometricZAQObject& surface) {
     surface.setGeometry(CaseObjects::getCases().size() > 1 && !domains.empty() ? domains.front() : "", std::move(made));
     surface.setValueWithoutPending("VORYN Mapping Success Status", std::to_string(percentage) + " %");
     if (percentage < 10) // other units let a corner at the origin touch it
-        ErrorReporter::instance().reportError(
-            {UserMsg("%1: %2 % of its nodes lie on '%3', so its loads mean nothing. Are the lengths of '%4' in [%5]?")
+        warn(UserMsg("%1: %2 % of its nodes lie on '%3', so its loads mean nothing. Are the lengths of '%4' in [%5]?")
                  .arg(surface.getName())
                  .arg(percentage)
                  .arg(boundary->getName())
                  .arg(file)
-                 .arg(surface.getValue("File Units")),
-             errorType::warning});
+                 .arg(surface.getValue("File Units")));
     describeVariables(surface, geometry);
     writeImportDiagnostics(geometry, percentage);
 }

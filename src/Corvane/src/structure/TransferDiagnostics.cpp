@@ -7,8 +7,8 @@
 #include "Corvane/src/structure/WallLoads.h"
 #include "Corvane/src/structure/XMLLines.h"
 #include "Corvane/src/variables/GeomVariableUtils.h"
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Units/UnitsConverter.h"
@@ -27,10 +27,6 @@ using Parts = std::vector<Geometry*>;
 
 constexpr const char* exportFailed =
     "Export succeeded, although could not create Export Diagnostics file\nbecause of the following errors:\n%1";
-
-void warn(const UserMsg& message, const CodePlace& place = CodePlace::current()) {
-    ErrorReporter::instance().reportError({message, errorType::warning, place});
-}
 
 // --- The file
 

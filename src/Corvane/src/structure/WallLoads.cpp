@@ -6,8 +6,8 @@
 #include "Corvane/src/variables/GeomVariableUtils.h"
 #include "yol/DataHandling/WeightedSum.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/FacePolygon.h"
 
@@ -184,8 +184,7 @@ std::unique_ptr<Variable> calculateAdjacentTemperature(VorynGeometry& surface) {
 // Scales the flux so that the surface takes the heat that the boundary gives.
 void makeConservative(FloatYOLVectorConcrete& flux, VorynGeometry& surface) {
     const auto warn = [](const MessageText& reason) {
-        ErrorReporter::instance().reportError(
-            {UserMsg("Heat flows cannot be made conservative!\n%1").arg(reason), errorType::warning});
+        yol::warn(UserMsg("Heat flows cannot be made conservative!\n%1").arg(reason));
     };
     const double taken = integrate(flux, surface);
     if (taken == 0)

@@ -1,8 +1,8 @@
 #include "Corvane/src/tracks/DrelinTrackFile.h"
 
 #include "Corvane/src/tracks/ParticleTrackUtils.h"
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/EncodingUtilities.h"
@@ -208,12 +208,10 @@ const DrelinTrackFile::Tracks& DrelinTrackFile::getTracks(const std::set<int>& i
             isMixed |= particles[i] != particles[static_cast<size_t>(points.front())];
         }
     if (isMixed)
-        ErrorReporter::instance().reportError(
-            {UserMsg("'%1' has particles whose identifiers differ only beyond 32 bits. They are shown as one, unless "
+        warn(UserMsg("'%1' has particles whose identifiers differ only beyond 32 bits. They are shown as one, unless "
                      "the environment variable %2 is set to 1.")
                  .arg(path_)
-                 .arg(wideIdentifiersSwitch),
-             errorType::warning});
+                 .arg(wideIdentifiersSwitch));
     return tracks_.emplace(injections, std::move(tracks)).first->second;
 }
 

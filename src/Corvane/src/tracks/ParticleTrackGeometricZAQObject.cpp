@@ -5,9 +5,9 @@
 #include "Corvane/src/tracks/RelatedVariables.h"
 #include "Corvane/src/tracks/TrackSource.h"
 #include "yol/DynamicLoader/Calculations.h"
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/GeometricZAQ/GeometricCalcFunc.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Units/UnitsConverter.h"
@@ -187,12 +187,10 @@ std::string ParticleTrackGeometricZAQObject::findInputFile() {
         throw failure(UserMsg("Cannot find Particle Track file '%1', and more than a single alternative exists: %2.")
                           .arg(file)
                           .arg(StringUtilities::setToString(candidates, ',')));
-    ErrorReporter::instance().reportError(
-        {UserMsg("Particle Track file supplied was not found:\n\n  %1\n\nLocal Particle Track file with the same name "
+    warn(UserMsg("Particle Track file supplied was not found:\n\n  %1\n\nLocal Particle Track file with the same name "
                  "was loaded instead:\n\n  %2\n")
              .arg(file)
-             .arg(*candidates.begin()),
-         errorType::warning});
+             .arg(*candidates.begin()));
     setValueWithoutPending("Input File", *candidates.begin());
     return *candidates.begin();
 }

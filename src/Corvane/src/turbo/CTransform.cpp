@@ -10,9 +10,11 @@
 #include "Corvane/src/turbo/ComponentOrder.h"
 #include "Corvane/src/turbo/ComponentSettings.h"
 #include "Corvane/src/turbo/RegionsOfFile.h"
+#include "yol/ApplicationSupport/Preferences.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -24,10 +26,6 @@ namespace {
 
 std::string getMaster(const std::string& path) {
     return SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path);
-}
-
-void warn(const MessageText& text, const CodePlace& place = CodePlace::current()) {
-    ErrorReporter::instance().reportError({text, errorType::warning, place});
 }
 
 std::set<std::string> readSet(const ZAQObject& domain, const char* parameter) {
@@ -42,6 +40,12 @@ std::vector<ComponentSettings> getWantedComponents(const ZAQObject& domain, cons
             if ((chosen.empty() || chosen.contains(component.name)) && !ignored.contains(component.name))
                 wanted.push_back(component);
     return wanted;
+}
+
+std::string readArrangement() {
+    const Preferences& preferences = *Preferences::instance();
+    return preferences.getPrefValue("Disable Automatic Component Ordering") + ", " +
+           preferences.getPrefValue("Reduce Component Spacing in Blade to Blade View");
 }
 
 // Null after a fault, which is reported.
@@ -110,7 +114,8 @@ bool CTransform::updateComponents(ZAQObject& object) {
         object.setValueWithoutPending("Components to Initialize", StringUtilities::setToString(chosen, ','));
         object.setValueWithoutPending("Components to Update", "");
     }
-    return tellComponents(object, domain, hasNew || hasLost);
+    const std::string before = std::exchange(arrangement_, readArrangement());
+    return tellComponents(object, domain, hasNew || hasLost || before != arrangement_);
 }
 
 std::map<std::string, CTransform::Component> CTransform::makeComponents(const std::vector<ComponentSettings>& wanted,

@@ -92,6 +92,7 @@ class CTransform {
 
     std::string caseName_;
     std::map<std::string, Domain> domains_;
+    std::string arrangement_;           // the options by which the components stand behind each other
     std::optional<double> thetaOffset_; // none: the origin of theta is to be found when it is next needed
     std::map<std::string, std::pair<uint64_t, ThetaSectors>> sectors_; // by mesh, with its revision
 };

@@ -8,6 +8,7 @@
 #include "Corvane/src/turbo/CTransform.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
@@ -28,10 +29,6 @@ const BoolFromEnvironment hasUserZeroTheta(zeroThetaSwitch);
 const BoolFromEnvironment keepsTheta("TROVPOST_NO_THETA_SHIFT");
 const BoolFromEnvironment beginsAtLowestPoint("TROVPOST_USE_OLD_ZEROTHETA");
 const BoolFromEnvironment searchesFirstDomainOnly("TROVPOST_USE_FIRST_DOMAIN_FOR_ZERO_THETA");
-
-void warn(const MessageText& text, const CodePlace& place = CodePlace::current()) {
-    ErrorReporter::instance().reportError({text, errorType::warning, place});
-}
 
 Triplet toTriplet(const float (&point)[3]) {
     return {point[0], point[1], point[2]};

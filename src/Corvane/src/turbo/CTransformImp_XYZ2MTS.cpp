@@ -4,8 +4,8 @@
 #include "Corvane/src/turbo/CTransformImp_XYZ2ART.h"
 #include "Corvane/src/turbo/RegionsOfFile.h"
 #include "yol/ApplicationSupport/Preferences.h"
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
@@ -70,8 +70,7 @@ int readDensity(const ZAQObject& domain) {
     constexpr int least = 200, most = 4000; // a finer mesh takes gigabytes, and no float would show the difference
     const int density = domain.getIntValue("Background Mesh Density");
     if (density < least)
-        ErrorReporter::instance().reportError(
-            {UserMsg("Mesh Density must be at least 200 for domain '%1'. ").arg(domain.getName()), errorType::warning});
+        warn(UserMsg("Mesh Density must be at least 200 for domain '%1'. ").arg(domain.getName()));
     return std::clamp(density, least, most);
 }
 

@@ -5,9 +5,9 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -43,10 +43,8 @@ Field readField(const Variable* variable, VarLocation location) {
         return field;
     VarType type = VarType::Conservative;
     if (variable->resolve(type) == VarType::Current) {
-        ErrorReporter::instance().reportError(
-            {UserMsg("Variable '%1' does not have Conservative values for the\ncalculation of force/torque.")
-                 .arg(variable->getName()),
-             errorType::warning});
+        warn(UserMsg("Variable '%1' does not have Conservative values for the\ncalculation of force/torque.")
+                 .arg(variable->getName()));
         type = VarType::Current;
     }
     if (const auto* vector = dynamic_cast<const VectorVariable*>(variable))

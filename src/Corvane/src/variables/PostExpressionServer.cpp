@@ -8,9 +8,9 @@
 #include "Corvane/src/variables/CaseExpressions.h"
 #include "Corvane/src/variables/VariableDimensions.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Expressions/ExpressionScope.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
@@ -62,12 +62,10 @@ void warnOfActiveCase(const std::string& location, const std::string& path) {
     if (!active || !Reads::areNoted() || CaseObjects::getCases().size() < 2 ||
         std::exchange(told, active->getSerial()) == active->getSerial())
         return;
-    ErrorReporter::instance().reportError(
-        {UserMsg("Several cases are loaded. An expression that names none, as for '%1', means the active one, '%2'. "
+    warn(UserMsg("Several cases are loaded. An expression that names none, as for '%1', means the active one, '%2'. "
                  "'CASE:NAME.%1' means another.")
              .arg(location)
-             .arg(active->getName()),
-         errorType::warning});
+             .arg(active->getName()));
 }
 
 bool isCaseExpression(const std::string& name) {
@@ -110,8 +108,7 @@ std::shared_ptr<const ExpressionDef> PostExpressionServer::getExpression(const s
         if (const std::string definition = getCaseExpression(name, candidate); !definition.empty())
             return std::make_shared<ExpressionDef>(ExpressionDef{name, definition, ""});
     if (ExpressionScope::getDomain().empty()) // else what uses it is undefined in that domain
-        ErrorReporter::instance().reportError(
-            {SystemMsg("Expression '%1' is not defined for case '%2'.").arg(name).arg(caseName), errorType::warning});
+        warn(SystemMsg("Expression '%1' is not defined for case '%2'.").arg(name).arg(caseName));
     return nullptr;
 }
 

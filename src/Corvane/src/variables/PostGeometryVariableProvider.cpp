@@ -12,6 +12,7 @@
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/VariableData/VariableDefStoreBase.h"
@@ -191,10 +192,8 @@ bool lacksParticleDensity(const std::string& fluid, const std::string& density, 
 }
 
 void warnOfMissingFlow() {
-    ErrorReporter::instance().reportError(
-        {UserMsg("Unable to calculate mass flow for the surface.\nSome or all of the required variables are not "
-                 "present:\nDensity; Velocity; and for multi-phase cases, Volume Fraction."),
-         errorType::warning});
+    warn(UserMsg("Unable to calculate mass flow for the surface.\nSome or all of the required variables are not "
+                 "present:\nDensity; Velocity; and for multi-phase cases, Volume Fraction."));
 }
 
 } // namespace

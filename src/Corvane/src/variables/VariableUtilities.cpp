@@ -9,6 +9,7 @@
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Units/UnitSystemTypes.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -155,11 +156,9 @@ void deleteUserVariablesNamedAs(const std::map<std::string, trovdi::DIVariableIn
                 makeRoom(component);
     }
     if (!deleted.empty())
-        ErrorReporter::instance().reportError(
-            {UserMsg("User variables '%1' are already available in the current state and will be deleted to avoid "
+        warn(UserMsg("User variables '%1' are already available in the current state and will be deleted to avoid "
                      "ambiguity in variable name.")
-                 .arg(StringUtilities::vectorToString(deleted, ',')),
-             errorType::warning});
+                 .arg(StringUtilities::vectorToString(deleted, ',')));
 }
 
 } // namespace

@@ -10,6 +10,7 @@
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/System/YOLFile.h"
@@ -116,12 +117,10 @@ void VariableZAQObject::writeToResults() {
     if (!isWritten)
         return;
     if (!wrongUnits.empty())
-        ErrorReporter::instance().reportError(
-            {UserMsg("Expression units do not match variable units:\n\nExpression units: %1\nShould be: [%2]\n\nThe "
+        warn(UserMsg("Expression units do not match variable units:\n\nExpression units: %1\nShould be: [%2]\n\nThe "
                      "variable was still written to the file.")
                  .arg(wrongUnits)
-                 .arg(getValue("Base Units")),
-             errorType::warning});
+                 .arg(getValue("Base Units")));
 }
 
 void VariableZAQObject::writeInDomain(TROVDIImp& results, const std::string& domain,

@@ -12,6 +12,7 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
@@ -25,10 +26,6 @@
 namespace yol {
 
 namespace {
-
-void warn(const MessageText& text, const CodePlace& place = CodePlace::current()) {
-    ErrorReporter::instance().reportError({text, errorType::warning, place});
-}
 
 template <class E>
 E refusal(const MessageText& text, const CodePlace& place = CodePlace::current()) {
@@ -52,6 +49,28 @@ VariableZAQObject& getSource(const VariableZAQObject& variable, const std::strin
     throw refusal<data::notFound>(describeUnknownVariable(
         source,
         UserMsg("Variable '%1' cannot be computed: there is no variable '%2'.").arg(variable.getName()).arg(source)));
+}
+
+// The variables whose values make its own.
+std::set<std::string> getSources(const VariableZAQObject& variable) {
+    const std::string recipe = variable.isA("user-variable") ? variable.getValue("Recipe") : "";
+    if (recipe == "Gradient")
+        return {variable.getValue("Variable to Gradient")};
+    Names expressions;
+    for (const char* parameter : {"Expression", "X Expression", "Y Expression", "Z Expression"})
+        if (recipe == "Expression" && variable.hasParam(parameter))
+            expressions.push_back(variable.getValue(parameter));
+    return ExpressionEvaluator::getVariablesUsed(expressions, false, "");
+}
+
+// Each surface and line has values of its own, of which its domain knows nothing.
+bool isOfShape(const std::string& name) {
+    static const std::set<std::string> ofShape = {"Area", "Length", "Normal", "Normal X", "Normal Y", "Normal Z"};
+    const VariableZAQObject* variable = VariableUtilities::findVariableObject(name);
+    if (ofShape.contains(name) || !variable)
+        return ofShape.contains(name);
+    return variable->getValue("Recipe") == "Vector Component" ? isOfShape(variable->getValue("Variable"))
+                                                              : std::ranges::any_of(getSources(*variable), isOfShape);
 }
 
 void describeComponent(VariableZAQObject& component) {
@@ -185,7 +204,7 @@ void VariableZAQObject::recalculate() {
     const std::string recipe = getValue("Recipe");
     bool isSound = true;
     if (recipe == "Frozen Copy") {
-        if (!FrozenCopies::isCopyOf(getValue("Copied Values"), getValue("Variable to Copy")))
+        if (FrozenCopies::isDue(*this))
             copyFrozen(); // else it is there, whatever has become of the other
     } else if (recipe == "Gradient")
         describeGradient();
@@ -216,10 +235,8 @@ void VariableZAQObject::copyFrozen() {
             UserMsg("Variable '%1' cannot be a copy of the scalar '%2', because it is a vector.")
                 .arg(getName())
                 .arg(source));
-    static const std::set<std::string> ofShape = {"Area", "Length", "Normal", "Normal X", "Normal Y", "Normal Z"};
     const std::string key = DataStorage::instance()->freezeVariable(source);
-    if (!DataStorage::instance()->getLoadedDomains().empty() &&
-        (ofShape.contains(source) || FrozenCopies::isEmpty(key)))
+    if (!DataStorage::instance()->getLoadedDomains().empty() && (isOfShape(source) || FrozenCopies::isEmpty(key)))
         throw refusal<data::invalid>(UserMsg("Variable '%1' cannot be a copy of '%2', which has values on surfaces and "
                                              "lines only: each gets its own when it is asked.")
                                          .arg(getName())
@@ -306,13 +323,8 @@ void VariableZAQObject::setQuantityTypeByBaseUnits() {
 // It has values wherever all variables have some that it is made from.
 void VariableZAQObject::updateLocation() {
     const std::string recipe = getValue("Recipe");
-    std::set<std::string> sources;
-    if (recipe == "Expression")
-        sources = ExpressionEvaluator::getVariablesUsed(getExpressions(), false, "");
-    else if (recipe == "Gradient")
-        sources = {getValue("Variable to Gradient")};
     std::set<std::string> locations{"Element", "Face", "Vertex"};
-    for (const std::string& name : sources)
+    for (const std::string& name : getSources(*this))
         if (const VariableZAQObject* source = VariableUtilities::findVariableObject(name)) {
             const std::string own = source->getValue("Variable Location");
             std::erase_if(locations,

@@ -4,6 +4,7 @@
 #include "Corvane/src/regions/PostWylLocatorsIF.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
+#include "Corvane/src/store/FrozenCopies.h"
 #include "Corvane/src/variables/CalculatorExecutors.h"
 #include "Corvane/src/variables/DomainCopies.h"
 #include "Corvane/src/variables/FourierVariableGenerator.h"
@@ -24,6 +25,7 @@
 #include "yol/DynamicLoader/Calculations.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
+#include "yol/ZAQCore/TextRun.h"
 
 namespace yol {
 
@@ -64,6 +66,7 @@ void registerVariables() {
     defineSymbolSizes();
     Calculations::add("ExpressionEvaluatorCalcFunc", new ExpressionEvaluatorCalcFunc);
     DomainGeometricZAQObject::setCalculation("geometry", updateCopies);
+    TextRun::setMomentKeeper(FrozenCopies::isDue);
     registerServices();
 
     addAction({"calculate"}, new CalculateExecutor);

@@ -141,8 +141,11 @@ void FigureObjects::addSourcesOf(const ZAQObject& object) {
 
 // A part of the results can't be copied: an object of the user's takes its look and its place in the figure.
 void FigureObjects::addShown(const ZAQObject& original) {
+    const bool isOnBody = original.hasParam("Is Immersed Object") && original.getBoolValue("Is Immersed Object");
     if (original.isA("region2d"))
-        addStandIn(original, "SURFACE GROUP", {{"Location List", original.getPath()}, {"Domain List", "All Domains"}});
+        addStandIn(
+            original, "SURFACE GROUP",
+            {{"Location List", original.getPath()}, {"Domain List", isOnBody ? "All Immersed Solids" : "All Domains"}});
     else if (original.getType() == "RES PARTICLE TRACK")
         addStandIn(original, "PARTICLE TRACK", {{"Track Material", original.getValue("Material")}});
     else

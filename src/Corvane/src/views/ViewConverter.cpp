@@ -6,6 +6,7 @@
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/Utilities/HtmlFilter.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -58,11 +59,9 @@ void warnOfMissingContents(const ViewZAQObject& view) {
         missing.push_back(getNameOfOriginal(*object));
     }
     if (!missing.empty())
-        ErrorReporter::instance().reportError(
-            {UserMsg("%1 shows none of its plots: these results hold nothing of '%2'.")
+        warn(UserMsg("%1 shows none of its plots: these results hold nothing of '%2'.")
                  .arg(view.getName())
-                 .arg(StringUtilities::vectorToString(missing, "', '")),
-             errorType::warning});
+                 .arg(StringUtilities::vectorToString(missing, "', '")));
 }
 
 void warnIfEmpty(const ViewZAQObject& view) {

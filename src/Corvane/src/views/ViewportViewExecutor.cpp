@@ -34,7 +34,7 @@ void ViewportViewExecutor::invoke(const Names& tokens) {
     const ViewZAQObject& source = findSource(options.get("viewport", "1"));
     if (figure.empty() || figure == source.getName())
         throw zaq::invalid(UserMsg("'%1' is no name for a new view.").arg(options.get("view")));
-    CameraPositionHandler().updateCameraZAQ(); // the figure begins with what the user sees
+    const SeenCameras cameras; // the figure begins with them
     const std::string shown = source.getValue("Object Visibility List");
     const std::string legend = "/DEFAULT LEGEND:Default Legend " + source.getName();
     copyWithoutCalculation(source, "/VIEW:" + figure);

@@ -60,6 +60,23 @@ const QRegularExpression& comparisonMark() {
     return mark;
 }
 
+// Those that the chart was applied to, or else the first with a blade: they may have been another machine's.
+QString findLoadedDomains() {
+    const QString applied = engine().getObjectParamValueByPath(loadingSurface, "Domain List");
+    if (!DomainListExpander().expandDomains(applied).empty())
+        return applied;
+    const QStringVector domains = engine().getObjectsByType("DOMAIN");
+    const auto hasBlade = [](const QString& domain) { return !getBladePaths(domain).empty(); };
+    const auto found = std::ranges::find_if(domains, hasBlade);
+    return found != domains.end() ? *found : domains.empty() ? applied : domains.front();
+}
+
+ParamCollection describeBladeSection(const QString& domains) {
+    return {{loadingSurface, {{"Domain List", domains}}},
+            {linePath(bladeLoading),
+             {{"Domain List", domains}, {"Boundary List", toLocationList(getBladePaths(domains))}}}};
+}
+
 // ---- Rows
 
 void addStreamwise(const Row& row) {
@@ -178,14 +195,12 @@ class ChartWriter {
     }
 
     void writeBladeSection() {
-        const QString domains = line_["Domain List"];
-        text_.set(loadingSurface,
-                  {{"Domain List", domains}, {"Variable", "Span Normalized"}, {"Value", line_["Span"]}});
-        text_.set(linePath(kind_), {{"Domain List", domains},
-                                    {"Option", "Boundary Intersection"},
-                                    {"Boundary List", toLocationList(getBladePaths(domains))},
-                                    {"Location", getNameFromPath(loadingSurface)},
-                                    {"Line Width", "2"}});
+        ParamCollection section = describeBladeSection(line_["Domain List"]);
+        section[loadingSurface].merge(ParamMap{{"Variable", "Span Normalized"}, {"Value", line_["Span"]}});
+        section[linePath(kind_)].merge(ParamMap{
+            {"Option", "Boundary Intersection"}, {"Location", getNameFromPath(loadingSurface)}, {"Line Width", "2"}});
+        text_.set(loadingSurface, section[loadingSurface]);
+        text_.set(linePath(kind_), section[linePath(kind_)]);
     }
 
     // It is coloured by what the chart shows along it.
@@ -299,6 +314,13 @@ TurboChartPanel::TurboChartPanel(QWidget* parent, const QString& kind)
     });
 }
 
+void TurboChartPanel::followMachine() {
+    const QString domains = findLoadedDomains();
+    if (engine().doesObjectExist(linePath(bladeLoading)) &&
+        domains != engine().getObjectParamValueByPath(loadingSurface, "Domain List"))
+        engine().setParameters(describeBladeSection(domains));
+}
+
 void TurboChartPanel::addLineRows() {
     if (kind_ == hubToShroud)
         return addHubToShroudRows(rows());
@@ -357,12 +379,8 @@ ParamCollection TurboChartPanel::readState() {
         line["Theta Points"] = "360"; // several in each passage, however many blades a wheel has
     line[secondPlace] = engine().getObjectParamsByPath(linePath(kind_, 2)).value("Streamwise Location", "0.9");
     if (kind_ == bladeLoading) {
-        const QStringVector domains = engine().getObjectsByType("DOMAIN");
         const ParamMap surface = engine().getObjectParamsByPath(loadingSurface);
-        const QString applied = surface.value("Domain List"); // perhaps to another machine
-        const bool isKnown = !DomainListExpander().expandDomains(applied).empty();
-        line = {{"Domain List", isKnown || domains.empty() ? applied : domains.front()},
-                {"Span", surface.value("Value", "0.5")}};
+        line = {{"Domain List", findLoadedDomains()}, {"Span", surface.value("Value", "0.5")}};
     }
     readAxes(state, path);
     return state;

@@ -12,7 +12,8 @@ class TurboChartPanel : public TurboPlotPanel {
 
     TurboChartPanel(QWidget* parent, const QString& kind);
     void showPlot() override;
-    bool ensureChart(); // false when it cannot be made
+    bool ensureChart();          // false when it cannot be made
+    static void followMachine(); // the blades of another one have other names
 
   Q_SIGNALS:
     void lineForChartCreated();

@@ -62,11 +62,10 @@ void fitNewView(const QString& view) {
     text.send();
 }
 
-void releaseFlatFigures() {
+void releaseFigures() {
     ParamCollection cameras;
     for (const QString& view : engine().getObjectPathsByType("VIEW"))
-        if (const ParamMap figure = engine().getObjectParamsByPath(view);
-            isTrue(figure.value("Is A Figure")) && figure.value("Coord Transform").startsWith("2D"))
+        if (isTrue(engine().getObjectParamValueByPath(view, "Is A Figure")))
             cameras[cameraOf(view)] = {{"Pivot Point", "0, 0, 0"}, {"Scale", "1"}, {"Pan", "0, 0"}};
     if (!cameras.empty())
         engine().setParameters(cameras);

@@ -16,5 +16,5 @@ ParamMap turboViewSettings(bool pinsCase);
 bool isShownIn(const QString& view, const QString& path);
 
 QString cameraOf(const QString& view); // the object by which a state keeps what the user saw
-void releaseFlatFigures();             // they are fitted when they are shown next
+void releaseFigures();                 // they are fitted when they are shown next, and keep their direction
 void fitNewView(const QString& view);  // the viewer may know a view of this name from another machine

@@ -174,29 +174,43 @@ void TurboWorkspace::askToInitialise() {
     }
 }
 
-// Other results of the same machine have the same.
-static QString describeExtents() {
-    QStringList ends;
+// The least and the greatest coordinate along each axis.
+static std::vector<double> readExtents() {
+    std::vector<double> ends;
     for (const char* axis : {"X", "Y", "Z"}) {
         const auto [min, max] = engine().getVariableRange(axis);
-        ends << min << max;
+        for (const QString& end : {min, max})
+            if (!end.isEmpty())
+                ends.push_back(end.section(' ', 0, 0).toDouble()); // "1.5 [m]"
     }
-    return ends.contains(QString()) ? QString() : ends.join(' ');
+    return ends.size() == 6 ? ends : std::vector<double>();
 }
 
-// A flat view that was fitted to one machine shows little or nothing of another.
+// Variants of one design are the same machine.
+static bool areAlike(const std::vector<double>& machine, const std::vector<double>& other) {
+    constexpr double tolerance = 0.05; // of the size
+    double size = 0, change = 0;
+    for (size_t i = 0; i < machine.size(); ++i) {
+        size = std::max(size, std::abs(machine[i] - machine[i ^ 1]));
+        change = std::max(change, std::abs(machine[i] - other[i]));
+    }
+    return change <= tolerance * size;
+}
+
+// A view that was fitted to one machine shows little or nothing of another.
 void TurboWorkspace::followMachine() {
-    const QString extents = describeExtents();
-    if (extents.isEmpty())
+    TurboChartPanel::followMachine();
+    const std::vector<double> extents = readExtents();
+    if (extents.empty())
         return;
-    const QString before = std::exchange(machine_, extents);
-    if (before.isEmpty() || before == extents)
+    const std::vector<double> before = std::exchange(machine_, extents);
+    if (before.empty() || areAlike(before, extents))
         return;
     fitNewView(turbo::initialisationView);
     for (const QString& name : {turbo::regions, turbo::bladeToBlade, turbo::meridional})
         if (plots_.contains(name))
             static_cast<TurboViewPanel*>(plots_.at(name))->fitLater();
-    releaseFlatFigures();
+    releaseFigures();
 }
 
 // ---- The pages

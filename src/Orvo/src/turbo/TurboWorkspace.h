@@ -51,7 +51,7 @@ class TurboWorkspace : public SelectorEditorWorkspace {
     std::map<QString, TurboPlotPanel*> plots_;
 
     ParamMap usersViewports_;
-    QString lastView_; // that the user had here
-    QString machine_;  // that the cameras are fitted to, by its extents
+    QString lastView_;            // that the user had here
+    std::vector<double> machine_; // that the cameras are fitted to: its extents
     bool hadThreeViews_ = false, isActive_ = false, isOfferPending_ = false;
 };

@@ -218,10 +218,28 @@ TEST_F(Following, AnswersAreThoseOfWhatIsShownNow) {
          "USER SCALAR VARIABLE:V\n  Expression = Pressure\nEND\n"
          "ISOSURFACE:I\n  Variable = V * 2\n  Value = 220 [Pa]\nEND\n",
          "USER SCALAR VARIABLE:V\n  Expression = Pressure + 5 [Pa]\nEND\n", "ave(X)@I", 0.5},
+        {"a frozen copy in a text that goes on", resultswriter::writeDuct,
+         "USER SCALAR VARIABLE:U\n  Expression = Pressure\nEND\n"
+         "USER SCALAR VARIABLE:F\n  Recipe = Frozen Copy\n  Variable to Copy = U\nEND\n"
+         "USER SCALAR VARIABLE:U\n  Expression = 3 * Pressure\nEND\n",
+         "USER SCALAR VARIABLE:U\n  Expression = 5 * Pressure\nEND\n", "volumeAve(F)@Duct", 110},
+        {"a frozen copy that stands before what it is made from", resultswriter::writeDuct,
+         "USER SCALAR VARIABLE:G\n  Recipe = Frozen Copy\n  Variable to Copy = Double\nEND\nPLANE:P\nEND\n"
+         "USER SCALAR VARIABLE:Double\n  Expression = 2 * Single\nEND\nPLANE:P\n  X = 1 [m]\nEND\n"
+         "USER SCALAR VARIABLE:Single\n  Expression = Pressure\nEND\n",
+         "USER SCALAR VARIABLE:Single\n  Expression = 5 * Pressure\nEND\n", "volumeAve(G)@Duct", 220},
+        {"a contour on a suspended plane", resultswriter::writeDuct,
+         "PLANE:Still\n  Option = XY Plane\n  Z = 0.5 [m]\nEND\nCONTOUR:C\n  Location List = Still, Inlet\nEND\n",
+         "> um mode=Suspended, object=/PLANE:Still\n> forceupdate\n", "area()@C", 3},
         {"where theta begins", resultswriter::writeTurningAnnulus, "> load timestep=3\n", "> load timestep=0\n",
          "minVal(Theta)@Stator", 0},
         {"the exact place of a rotor that has turned on and back", resultswriter::writeTurningAnnulus,
          "> load timestep=3\n> load timestep=7\n", "> load timestep=0\n", "minVal(Y)@Rotor * 1e6", 0},
+        {"how far from the mesh points find their values", resultswriter::writeDuct,
+         "PLANE:P\n  Option = ZX Plane\n  Y = 0.5 [m]\nEND\nUSER SURFACE:S\n  Option = Offset From Surface\n"
+         "  Surface Name = P\n  Offset Type = Translational\n  Offset Direction = 1, 0, 0\n"
+         "  Offset Distance = 0.05 [m]\nEND\n",
+         "> preferences Interpolation Tolerance=5\n", "maxVal(Pressure)@S", 120},
     };
     int number = 0;
     for (const auto& each : changes) {
@@ -234,6 +252,7 @@ TEST_F(Following, AnswersAreThoseOfWhatIsShownNow) {
         run("> forceupdate\n");
         EXPECT_NEAR(evaluate(each.question), each.answer, 1e-4);
     }
+    run("> preferences Interpolation Tolerance=0.01\n");
 }
 
 TEST_F(Following, AFrozenCopyKeepsItsValuesWhateverChanges) {

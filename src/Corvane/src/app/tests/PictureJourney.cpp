@@ -240,6 +240,20 @@ TEST_F(PictureJourney, KeepsItsCameraFromTimestepToTimestep) {
     EXPECT_TRUE(moved.looksLike(Picture(folder + "reopened.png")));
 }
 
+TEST_F(PictureJourney, MeansTheSameByAPartOfACameraWhateverWasDoneWithThePictureBefore) {
+    shell(LUMORA_BIN "/makeresults immersed-body tank.res > makeresults.log");
+    const std::string load = "> load filename=tank.res\n> load timestep=2\n",
+                      nearer = "VIEW: View 1\n  CAMERA:\n    Scale = 0.8\n  END\nEND\n"
+                               "> print Width=400, Height=300, Filename=";
+    ASSERT_EQ(runSession(load + nearer + "0.png\n"), 0) << errors();
+    for (const std::string done : {"> savestate filename=tank.cst, mode=overwrite\n", "> print seen.png\n",
+                                   "> setViewportView view=/VIEW:Figure 1, viewport=1, copy=true\n"
+                                   "> report save, format=HTML, outdir=., name=report\n"}) {
+        ASSERT_EQ(runSession(load + done + nearer + "1.png\n"), 0) << errors();
+        EXPECT_TRUE(Picture(folder + "0.png").looksLike(Picture(folder + "1.png"))) << done;
+    }
+}
+
 TEST_F(PictureJourney, CutsACloudAtThePlanesThatComeAndGo) {
     const std::string print = "> print Format=PNG, Width=400, Height=300, Filename=";
     ASSERT_EQ(runSession("> load filename=duct.res\n"

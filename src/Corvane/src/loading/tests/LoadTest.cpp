@@ -424,6 +424,10 @@ TEST_F(Load, TurnsTheRotorOnly) {
         EXPECT_NEAR(std::sin(turned), std::sin(step), 1e-4) << step;
         EXPECT_EQ(store.getGeometry(stator)->getVertices()[5], still);
     }
+    run("> preferences Domain Rotation Behaviour=Never Rotate\n");
+    EXPECT_NEAR(store.getGeometry(rotor)->getVertices()[5].x(), before.x(), 1e-6);
+    run("> preferences Domain Rotation Behaviour=Automatic\n");
+    EXPECT_GT(std::abs(store.getGeometry(rotor)->getVertices()[5].x() - before.x()), 0.01);
 }
 
 TEST_F(Load, AppendsACaseAndUnloadsItWithoutATrace) {
@@ -651,6 +655,17 @@ TEST_F(Load, CountsNoDomainThatIsMissingAtTheTimestep) {
     const double alone = evaluate("volume()@CASE:Case runs.");
     run("> load timestep=100\n> load timestep=103\n");
     EXPECT_DOUBLE_EQ(evaluate("volume()@CASE:Case runs."), alone);
+}
+
+TEST_F(Load, HasTheExpressionsOfTheConfigurationThatIsShown) {
+    run("DATA READER:\n  Multi Configuration File Load Option = Single Case\nEND\n");
+    load("runs.res", resultswriter::writeConfigurations);
+    for (int i = 0; i < 2; ++i) {
+        run("> load timestep=100\n");
+        EXPECT_NEAR(evaluate("Inlet Speed"), 2, 1e-6);
+        run("> load timestep=103\n");
+        EXPECT_THROW(evaluate("Inlet Speed"), Error);
+    }
 }
 
 // A state names the surface and what the user has set there, whichever timestep it was saved at.

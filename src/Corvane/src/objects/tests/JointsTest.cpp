@@ -44,7 +44,8 @@ TEST_F(Joints, OfDomainsCountOnce) {
         "USER SCALAR VARIABLE: Valley\n  Expression = (X - 1 [m])^2\nEND\n"
         "USER SCALAR VARIABLE: Ridge\n  Expression = 2 [m^2] - Valley\nEND\n"
         "PLANE: XY\n  Option = XY Plane\n  Z = 0.5 [m]\nEND\n"
-        "PLANE: In Joint\n  Option = YZ Plane\n  X = 1 [m]\nEND\n");
+        "PLANE: In Joint\n  Option = YZ Plane\n  X = 1 [m]\nEND\n"
+        "SURFACE GROUP: Its Faces\n  Location List = In Joint\nEND\n");
     const std::string clip = "ISO CLIP; Location List = XY; ISO CLIP LIMITER: Limit; Limiter Operation = Equal To; ";
     expectSizes({
         {clip + "Variable = X; Value = 1 [m]; END", 1},
@@ -63,6 +64,8 @@ TEST_F(Joints, OfDomainsCountOnce) {
         {plane + "X = 1 [m]; Plane Bound = Rectangular; Direction 1 Bound = 0.3; Direction 2 Bound = 0.3", 0.09},
         {"ISOSURFACE; Variable = X; Value = 1 [m]", 1},
         {"ISOSURFACE; Variable = Slope; Value = 1 [m]", std::sqrt(2)}, // Front has an edge of it only
+        {"POLYLINE; Option = Boundary Intersection; Boundary List = Front Walls; Location = Its Faces", 3},
+        {"POLYLINE; Option = Boundary Intersection; Boundary List = Back Walls, Front Walls; Location = Its Faces", 3},
         {line + "Point 1 = 1, 0, 0.5; Point 2 = 1, 0.5, 0.5", 0.5},
         {line + "Point 1 = 0.2, 0.3, 0.3; Point 2 = 1, 0.3, 0.3", 0.8},
         {line + "Point 1 = 0, 0, 0; Point 2 = 2, 0, 0", 2},

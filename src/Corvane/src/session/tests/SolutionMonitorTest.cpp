@@ -120,6 +120,44 @@ TEST_F(Monitor, AStateReopensWithTheResultsAsTheyAreThen) {
     EXPECT_EQ(value(theCase, "Current Results File"), folder + "channel.res");
 }
 
+TEST_F(Monitor, LeavesTheCaseThatTheUserHasLoadedLastTheActiveOne) {
+    follow();
+    load("duct.res", resultswriter::writeDuct, ", multifile=append");
+    const auto inlet = [] { return evaluate("areaAve(Pressure)@Inlet"); };
+    const double ofDuct = inlet();
+    solver.writeStep();
+    run("> solmon update=true\n");
+    ASSERT_EQ(value(theCase, "Current Timestep"), "2");
+    EXPECT_NEAR(inlet(), ofDuct, 1e-3);
+    solver.end(SolverRun::End::finished);
+    run("> solmon gui_wait\n");
+    ASSERT_EQ(value(theCase, "Current Results File"), folder + "channel.res");
+    EXPECT_NEAR(inlet(), ofDuct, 1e-3);
+}
+
+// As a session does that is played later.
+TEST_F(Monitor, TakesTheResultsOfARunThatHasEnded) {
+    solver.writeStep();
+    solver.end(SolverRun::End::finished);
+    follow();
+    EXPECT_NEAR(average("Pressure"), 205, 1e-3);
+    run("> solmon update=true\n> solmon gui_wait\n");
+    EXPECT_EQ(messages(), "");
+}
+
+TEST_F(Monitor, AGroupLacksASurfaceOnlyWhereTheResultsLackIt) {
+    for (int step = 2; step <= 4; ++step)
+        solver.writeStep();
+    solver.end(SolverRun::End::finished);
+    run("> load filename=" + solver.finalFile() + "\nSURFACE GROUP:G\n  Location List = Gate, Inlet\nEND\n");
+    EXPECT_NEAR(evaluate("area()@G"), 2, 1e-4);
+    run("> load timestep=1\n");
+    EXPECT_NEAR(evaluate("area()@G"), 1, 1e-4);
+    run("> load timestep=4\n");
+    EXPECT_NEAR(evaluate("area()@G"), 2, 1e-4);
+    EXPECT_EQ(messages(), "");
+}
+
 TEST_F(Monitor, TriesAgainAFileThatCouldNotBeRead) {
     follow();
     solver.writeStep();

@@ -63,6 +63,41 @@ void writeFourBlocks(const std::string& file) {
     results.close();
 }
 
+// A duct along x that is twisted about its axis, in layers of blocks with as many cells along x as given.
+void writeTwistedDuct(const std::string& file, const std::vector<int>& layers) {
+    using namespace resultswriter;
+    Model model;
+    const auto count = static_cast<int>(layers.size());
+    for (int layer = 0; layer < count; ++layer) {
+        const std::string name = "Layer " + std::to_string(layer);
+        BlockMesh mesh;
+        mesh.cells = {layers[static_cast<size_t>(layer)], 4, 4 / count};
+        mesh.position = [=](double i, double j, double k) {
+            const double angle = 0.5 * i, y = j - 0.5, z = (layer + k) / count - 0.5;
+            return Position{2 * i, y * std::cos(angle) - z * std::sin(angle),
+                            y * std::sin(angle) + z * std::cos(angle)};
+        };
+        mesh.surface = [=](BlockMesh::Side side, int, int, int) {
+            return name + (side == BlockMesh::kLow && layer > 0            ? " Below"
+                           : side == BlockMesh::kHigh && layer + 1 < count ? " Above"
+                                                                           : " Outside");
+        };
+        model.zones.push_back(mesh.makeZone(name, {name}));
+        model.boundaries.push_back({name + " Outside", name, "OPENING", {name + " Outside"}});
+        if (layer > 0)
+            model.boundaries.push_back({name + " Below", name, "INTERFACE", {name + " Below"}});
+        if (layer + 1 < count)
+            model.boundaries.push_back({name + " Above", name, "INTERFACE", {name + " Above"}});
+    }
+    if (count == 2)
+        model.interfaces = {{"Joint", "Layer 0 Above", "Layer 1 Below"}};
+    ResultsWriter results(file, model);
+    results.addTimestep({1});
+    for (int zone = 0; zone < count; ++zone)
+        results.writeConstant(variables::velocity, zone, 1, {1, 0, 0});
+    results.close();
+}
+
 // A channel of 1 m that repeats in y after `pitch`. The flow moves 1 m sideways on its way through.
 void writeCascade(const std::string& file, double pitch, const std::string& sideType) {
     using namespace resultswriter;
@@ -217,6 +252,26 @@ TEST_F(Streamlines, LeaveAnEdgeWhereManyBlocksMeet) {
     run("POINT: Edge\n  Point = 0, 0, 0.4\nEND\n");
     set("Location List = Edge; Streamline Direction = Forward and Backward");
     EXPECT_NEAR(measure().length, std::sqrt(5), 1e-3);
+}
+
+// They begin in the joint and stay close to it, so that they cross its warped faces to and fro. Where the blocks' cells
+// differ, there are gaps between them.
+TEST_F(Streamlines, RunAlongATwistedJointAsThroughOneBlock) {
+    double expected = 0;
+    for (const std::vector<int>& layers : {std::vector{6}, {6, 6}, {6, 9}}) {
+        writeTwistedDuct(folder + "twisted.res", layers);
+        run("> load filename=" + folder + "twisted.res\n");
+        run("USER VECTOR VARIABLE: Flow\n  X Expression = 2 [m s^-1] + Y * 1 [s^-1]\n"
+            "  Y Expression = 0.2 [m s^-1] * sin(X * 3 [m^-1]) - Z * 0.3 [s^-1]\n  Z Expression = Y * 0.3 [s^-1]\nEND\n"
+            "LINE: Seeds\n  Point 1 = 0.05, 0, 0\n  Point 2 = 1.95, 0, 0\n  Line Samples = 39\nEND\n");
+        set("Location List = Seeds; Variable = Flow; Locator Sampling Method = Vertex; Number of Samples = 39;"
+            "Streamline Direction = Forward and Backward");
+        const double length = measure().length;
+        if (layers.size() == 1)
+            expected = length;
+        EXPECT_GT(length, 39 * 2);
+        EXPECT_NEAR(length, expected, 0.001 * expected) << layers.back();
+    }
 }
 
 TEST_F(Streamlines, RunThroughEveryShapeAlikeOnAnyNumberOfCores) {

@@ -59,6 +59,11 @@ TEST_F(TurboCoordinates, OfTheAnnulusAreTheirFormulas) {
         for (const char* location : {"Stator", "Rotor", "Rotor Blade"})
             expectEqual(location, variable, formula, 1e-3);
     expectEqual("Rotor", "M Prime Local", "Z / Radius", 1e-3);
+    for (const auto& [isReduced, formula] :
+         {std::pair{"true", "(Z + 0.998 [m]) / Radius"}, {"false", formulas[7].second}}) {
+        run("> preferences Reduce Component Spacing in Blade to Blade View=" + std::string(isReduced) + "\n");
+        expectEqual("Rotor", "M Prime", formula, 2e-4);
+    }
     expectEqual("Rotor", "Velocity in Stn Frame Circumferential", "100 [s^-1] * Radius", 1e-3);
     expectEqual("Rotor", "Velocity in Stn Frame Flow Angle", "atan(0.1 [m] / Radius) * 1 [rad]", 1e-4);
     EXPECT_FALSE(exists("/SCALAR VARIABLE:Velocity in Stn Frame Axial"));

@@ -48,9 +48,12 @@ TEST_F(CalculatorTest, ReplacesAVariableInTheFile) {
     EXPECT_FLOAT_EQ(highest(), 360);
     EXPECT_EQ(value(pressure, "Replaced with Expression"), "Yes");
     EXPECT_EQ(value(pressure, "Expression"), "3 * Pressure");
+    run("> savestate filename=" + folder + "state.cst, mode=overwrite\n");
     run("> writevariable variable=Pressure, action=restore\n");
     EXPECT_FLOAT_EQ(highest(), 120);
     EXPECT_EQ(value(pressure, "Replaced with Expression"), "No");
+    run("> readstate filename=" + folder + "state.cst, mode=overwrite, load=true\n");
+    EXPECT_EQ(value(pressure, "Replaced with Expression"), "No") << "the file tells, not the state";
     EXPECT_TRUE(errors.empty()) << errors.front();
     EXPECT_THROW(run("> writevariable variable=X\n"), data::error);
 }

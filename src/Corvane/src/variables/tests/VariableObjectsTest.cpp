@@ -98,6 +98,9 @@ TEST_F(VariableObjects, FrozenCopiesGoOnToOtherResultsOfTheSameMeshOnly) {
 
     EXPECT_THROW(run("USER VECTOR VARIABLE:Three\n  Recipe = Frozen Copy\n  Variable to Copy = Pressure\nEND\n"),
                  Error);
+    run("USER SCALAR VARIABLE:Push\n  Expression = Pressure * Normal X\nEND\n");
+    EXPECT_THROW(run("USER SCALAR VARIABLE:Old\n  Recipe = Frozen Copy\n  Variable to Copy = Push\nEND\n"), Error)
+        << "the domain knows nothing of its surfaces";
 }
 
 // The body's mesh has no values, but its skin has those around it: also when the copy comes from a state.

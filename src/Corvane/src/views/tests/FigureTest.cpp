@@ -36,6 +36,14 @@ TEST_F(FigureTest, KeepsWhatAViewportShowed) {
     EXPECT_THROW(run("> autolegend view=/VIEW:Figure 3\n"), Error);
 }
 
+TEST_F(FigureTest, KeepsTheSurfaceOfAnImmersedBody) {
+    load("tank.res", resultswriter::writeImmersedBody);
+    run("VIEW:View 1\nEND\nVIEWPORT MANAGER:\n  Viewport 1 View = View 1\nEND\n> show Body Skin, view=View 1\n"
+        "> setViewportView view=/VIEW:Figure 1, viewport=1, copy=true\n");
+    EXPECT_EQ(errors, Names());
+    EXPECT_NEAR(evaluate("area()@Body Skin Figure 1"), evaluate("area()@Body Skin"), 1e-6);
+}
+
 // Which the window moves to another span for the next figure.
 TEST_F(FigureTest, KeepsItsTurboPlots) {
     load("annulus.res", resultswriter::writeAnnulus, "", 300);
@@ -163,6 +171,18 @@ TEST_F(FigureTest, GoesOnMeaningCasesThatAreUnloaded) {
         EXPECT_EQ(getShown("Figure 1"), step.first) << step.command;
         EXPECT_EQ(getShown("Figure 2"), step.second) << step.command;
     }
+}
+
+TEST_F(FigureTest, IsAsBeforeAsAreViewsWhenACaseThatWasLookedAtHasGone) {
+    load("duct.res", resultswriter::writeDuct);
+    run("VIEW:View 1\nEND\nVIEWPORT MANAGER:\n  Viewport 1 View = View 1\nEND\n"
+        "> setViewportView view=/VIEW:Figure 1, viewport=1\n");
+    load("variant.res", resultswriter::writeDuctVariant, ", multifile=append");
+    run("> setViewportView view=/VIEW:Figure 2, viewport=1\nVIEW:View 1\n  Valid Case = Case duct\nEND\n"
+        "> unload case=Case variant\n");
+    EXPECT_EQ(value("/VIEW:Figure 1", "Valid Case"), "All Cases");
+    EXPECT_EQ(value("/VIEW:View 1", "Valid Case"), "All Cases");
+    EXPECT_EQ(value("/VIEW:Figure 2", "Valid Case"), "Case duct, Case variant");
 }
 
 // Other results take the place of all cases of a state, but not of the missing one.

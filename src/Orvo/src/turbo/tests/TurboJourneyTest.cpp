@@ -189,10 +189,16 @@ TEST(Turbo, AnotherMachineInPlaceIsFittedAndOffersItsOwnDomain) {
     }
     User user("annulus");
     initialise(user).select("Blade-to-Blade").press("Apply").menu("Insert", "Figure").press("OK");
+    user.select("3D View").menu("Insert", "Figure").press("OK");
     applyChart(user.select("Blade Loading"));
     user.send("> load filename=" + user.makeResults("impeller") + "\n").press("Initialize All Components");
     EXPECT_EQ(user.select("Blade Loading").read("Domain"), engine().getObjectsByType("DOMAIN").at(0));
+    const Chart::Line loading = user.visible<ChartView>().at(0)->getPlot().chart().lines.at(0);
+    EXPECT_GE(loading.x.size(), 10u);
     EXPECT_LT(difference(user.select("Blade-to-Blade").picture(), bladeToBlade), 0.01);
+    const QImage regions = user.select("3D View").picture();
+    user.send("VIEWPORT MANAGER:\n  Viewport 1 View = Figure 2\nEND\n");
+    EXPECT_LT(difference(user.picture(), regions), 0.001);
     user.send("VIEWPORT MANAGER:\n  Viewport 1 View = Figure 1\nEND\n");
     EXPECT_LT(difference(user.picture(), bladeToBlade), 0.01);
 }
