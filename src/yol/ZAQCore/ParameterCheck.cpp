@@ -145,6 +145,8 @@ static void checkRegion(const ZAQObject& made, const std::string& casePath) {
     for (const ZAQObject* object : ObjectDB::instance()->getAllObjects())
         if (object->getType() == made.getType() && object->getParentPath() == casePath)
             known.push_back(object->getName());
+    if (known.empty()) // a state may speak of a case that isn't loaded
+        return;
     const UserMsg text = UserMsg("'%1' has no %2 '%3'.")
                              .arg(StringUtilities::pathBaseName(casePath))
                              .arg(made.getType())
