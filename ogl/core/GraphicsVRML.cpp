@@ -1,5 +1,6 @@
 #include "ogl/core/GraphicsVRML.h"
 
+#include "ogl/core/FaceParts.h"
 #include "ogl/core/jeqGraphicObj.h"
 #include "ogl/core/KeyLines.h"
 #include "ogl/core/Lettering.h"
@@ -435,6 +436,10 @@ void GraphicsVRML::drawClipped(const auto& mesh, const auto& draw) {
 void GraphicsVRML::DrawFaces(const FaceMesh& whole, const SurfaceStyle& style) {
     if (!file_ || !isObject(style))
         return;
+    if (style.polygonMode == SurfaceStyle::line)
+        return DrawLines(outlinesOf(whole), style);
+    if (style.polygonMode == SurfaceStyle::point)
+        return DrawPoints(cornersOf(whole), style);
     drawClipped(whole, [&](const FaceMesh& mesh) {
         if (!mesh.triangles.empty())
             writeCopy(mesh, [&](const Matrix4& placement) { writeFaceSet(mesh, style, placement); });

@@ -1,5 +1,6 @@
 #include "ogl/core/GraphicsZeltRaster.h"
 
+#include "ogl/core/FaceParts.h"
 #include "ogl/core/jeqViewer.h"
 #include "ogl/core/Projector.h"
 #include "ogl/core/Sprite.h"
@@ -178,13 +179,9 @@ void GraphicsZeltRaster::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& sty
     if (!rasteriser_ || mesh.triangles.empty())
         return;
     if (style.polygonMode == SurfaceStyle::line)
-        return drawOutlines(mesh, style);
-    if (style.polygonMode == SurfaceStyle::point) {
-        PointMesh points;
-        points.positions = mesh.positions;
-        points.colours = mesh.colours.empty() ? mesh.faceColours.first(1) : mesh.colours;
-        return DrawPoints(points, style);
-    }
+        return DrawLines(outlinesOf(mesh), style);
+    if (style.polygonMode == SurfaceStyle::point)
+        return DrawPoints(cornersOf(mesh), style);
     Projector projector(*this, pass_);
     projector.project(mesh.positions);
 
@@ -230,15 +227,6 @@ void GraphicsZeltRaster::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& sty
             }
         },
         fetch);
-}
-
-void GraphicsZeltRaster::drawOutlines(const FaceMesh& mesh, const SurfaceStyle& style) {
-    LineMesh lines;
-    lines.positions = mesh.positions;
-    lines.segments = mesh.outlines;
-    lines.colours = mesh.colours;
-    lines.segmentColours = mesh.faceColours.first(std::min<size_t>(1, mesh.faceColours.size()));
-    DrawLines(lines, style);
 }
 
 void GraphicsZeltRaster::DrawLines(const LineMesh& mesh, const SurfaceStyle& style) {

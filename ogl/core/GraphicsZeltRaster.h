@@ -49,7 +49,6 @@ class GraphicsZeltRaster : public Graphics {
   private:
     void finishScene();
     Rasteriser::Fetch fetchAttributes(const FaceMesh&, const SurfaceStyle&, bool withNormals) const;
-    void drawOutlines(const FaceMesh&, const SurfaceStyle&);
 
     bool antialias_;
     QImage image_;

@@ -153,6 +153,7 @@ class Converter {
             if (pointSizes.empty() || pointSizes[i] > 0)
                 points.vertices.push_back(i);
         points.smooth = true;
+        points.constant = shapes_.faceValues.empty() ? shapes_.faceValue : shapes_.faceValues.front();
         points.ownColour = a.faceColour;
         look.mode = webgl::points;
         look.hasSizes = !pointSizes.empty();

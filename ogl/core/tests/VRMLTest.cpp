@@ -49,6 +49,16 @@ TEST_F(VRML, WhatAPlaneCutsAwayIsNotInTheFile) {
     EXPECT_EQ(shape.section("point [\n", 1).section("]", 0, 0).count(",\n"), 5); // the diagonal is cut too
 }
 
+TEST_F(VRML, FacesAreDrawnAsTheViewerDrawsThem) {
+    ObjectStream(stream, "grid").rectangle(1, 0, 2, 1, 0, 1).show({{ViewerToken::OBJECT_POLYGON_MODE, "LINE"}});
+    ObjectStream(stream, "nodes").rectangle(1, 0, 2, 1, 0, 1).show({{ViewerToken::OBJECT_POLYGON_MODE, "POINT"}});
+    const QString text = write();
+    EXPECT_EQ(text.count("IndexedFaceSet"), 0);
+    EXPECT_EQ(text.count("IndexedLineSet"), 1);
+    EXPECT_EQ(text.count("Sphere {"), 4);
+    EXPECT_EQ(text.count("emissiveColor 1 0 0"), 1 + 4);
+}
+
 TEST_F(VRML, NumbersOfCopiesDontLieOnOneAnother) {
     ObjectStream(stream, "frame").rectangle(-1, -1, 1, 1, -1, 0).show();
     ObjectStream object(stream, "number");

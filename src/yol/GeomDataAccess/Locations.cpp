@@ -1,7 +1,6 @@
 #include "yol/GeomDataAccess/Locations.h"
 
 #include "yol/DataHandling/VectorLengths.h"
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/UnknownNames.h"
@@ -9,7 +8,9 @@
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/GeomDataAccess/PlaneCalcFunc.h"
+#include "yol/GeomDataAccess/Reasons.h"
 #include "yol/GeomDataAccess/RepeatedFaces.h"
+#include "yol/GeometricZAQ/EmptyObjects.h"
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/CutAtJump.h"
@@ -306,10 +307,13 @@ static std::string nameInLists(const std::string& domain) {
 
 void explainIfEmpty(const GeometricZAQObject& object, const std::vector<GeometricZAQObject*>& locations,
                     const UserMsg& reason) {
-    Names filled;
+    if (object.hasGeometry())
+        return;
+    Names all, filled;
     std::set<std::string> places;
     bool isInDomains = false;
     for (const GeometricZAQObject* location : locations) {
+        all.push_back(location->getName());
         const Names domains = location->getDomainList();
         if (!domains.empty())
             filled.push_back(location->getName());
@@ -319,13 +323,18 @@ void explainIfEmpty(const GeometricZAQObject& object, const std::vector<Geometri
                 nameInLists(SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain)));
         }
     }
-    if (object.hasGeometry() || filled.empty())
+    if (filled.empty()) { // those that need no locations say so elsewhere
+        if (object.isA("deletable") && !object.getAvailableDomainNameList().empty())
+            setReasonIfEmpty(
+                object, all.empty()
+                            ? UserMsg("")
+                            : UserMsg("there is nothing of '%1'.").arg(StringUtilities::vectorToString(all, ", ")));
         return;
+    }
     const UserMsg outside = UserMsg("its domains hold nothing of '%1'; choose '%2'.")
                                 .arg(StringUtilities::vectorToString(filled, ", "))
                                 .arg(StringUtilities::vectorToString({places.begin(), places.end()}, ", "));
-    ErrorReporter::instance().reportError(ErrorMsg(
-        UserMsg("%1 is empty: %2").arg(object.getName()).arg(isInDomains ? reason : outside), errorType::warning));
+    setReasonIfEmpty(object, isInDomains ? reason : outside);
 }
 
 void setDomainGeometry(GeometricZAQObject& object, std::map<std::string, GeometryAutoPtr> parts) {
@@ -381,6 +390,15 @@ void setSampledGeometry(GeometricZAQObject& object, GeometryAutoPtr geometry, bo
     for (auto further = std::next(cases.begin()); further != cases.end(); ++further)
         place(further->second, std::make_unique<Geometry>(*geometry));
     place(cases.begin()->second, std::move(geometry));
+    const auto isOutside = [](const Geometry* part) {
+        const Interpolant* places = part->getInterpolant();
+        for (int i = 0; places && i < part->getNumVertices(); ++i)
+            if (places->getDomainNumber(static_cast<size_t>(i)) >= 0)
+                return false;
+        return places != nullptr;
+    };
+    if (std::ranges::all_of(object.getGeometryInStorage(), isOutside))
+        explainMiss(object);
 }
 
 } // namespace yol

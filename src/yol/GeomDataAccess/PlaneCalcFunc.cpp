@@ -5,6 +5,7 @@
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeomDataAccess/GridSurface.h"
 #include "yol/GeomDataAccess/Locations.h"
+#include "yol/GeomDataAccess/Reasons.h"
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/CutPart.h"
@@ -124,6 +125,8 @@ void buildSlice(GeometricZAQObject& object, const BoundedPlane& plane) {
                 result = std::make_unique<CutPart>(std::move(*result), true);
         };
     });
+    if (!object.hasGeometry())
+        explainMiss(object);
 }
 
 void buildSample(GeometricZAQObject& object, BoundedPlane plane) {

@@ -5,12 +5,14 @@
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeomDataAccess/Locations.h"
+#include "yol/GeomDataAccess/Reasons.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/DerivedGeometry.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
+#include "yol/ZAQCore/ObjectDB.h"
 
 namespace yol {
 
@@ -91,7 +93,7 @@ void buildAtExtreme(GeometricZAQObject& point, bool wantsMaximum) {
         point.setGeometry(extreme.domain, std::move(extreme.point));
     if (!point.hasGeometry() && !places.empty())
         throw data::invalid(UserMsg("%1: '%2' has no values there.").arg(point.getName()).arg(name));
-    explainIfEmpty(point, locations, UserMsg("its location is empty."));
+    explainIfEmpty(point, locations, UserMsg(""));
 }
 
 } // namespace
@@ -115,10 +117,14 @@ void buildLine(GeometricZAQObject& line) {
     const Triplet from = line.getTriplet("Point 1"), to = line.getTriplet("Point 2");
     if (!((to - from).length() > 0))
         throw data::invalid(UserMsg("%1: its two points are the same.").arg(line.getName()));
-    if (line.getValue("Line Type") == "Cut")
-        return buildForEachDomain(line, [&](GeometryAutoPtr& result, const std::string&, const Geometry& mesh) {
+    if (line.getValue("Line Type") == "Cut") {
+        buildForEachDomain(line, [&](GeometryAutoPtr& result, const std::string&, const Geometry& mesh) {
             result = SurfaceOps::intersectLine(mesh, from, to);
         });
+        if (!line.hasGeometry())
+            explainMiss(line);
+        return;
+    }
 
     const int samples = line.getIntValue("Line Samples");
     GeometryAutoPtr geometry = GeometryAPI::instance()->newGeometry();
@@ -136,11 +142,15 @@ void buildSurfaceGroup(GeometricZAQObject& group) {
     const bool isOfWindow = group.getType().starts_with("INTERNAL "); // which chooses other members by itself
     if (members.empty() && unusable.empty() && !isOfWindow)
         reportNoLocations(group);
-    if (!unusable.empty() && !isOfWindow) // the others are worth showing
-        Shortfalls::report(ErrorMsg(UserMsg("%1 leaves out '%2', which is no surface.")
-                                        .arg(group.getName())
-                                        .arg(StringUtilities::vectorToString(unusable, ", ")),
-                                    errorType::warning));
+    const auto isThere = [](const std::string& name) { return ObjectDB::instance()->hasObject(name); };
+    const auto missing = std::ranges::partition(unusable, isThere);
+    const auto leaveOut = [&](const Names& names, const char* text) { // the others are worth showing
+        if (!names.empty() && !isOfWindow)
+            Shortfalls::report({UserMsg(text).arg(group.getName()).arg(StringUtilities::vectorToString(names, ", ")),
+                                errorType::warning});
+    };
+    leaveOut({unusable.begin(), missing.begin()}, "%1 leaves out '%2', which is no surface.");
+    leaveOut({missing.begin(), missing.end()}, "%1 leaves out '%2', which is not there.");
     std::map<std::string, GeometryAutoPtr> surfaces = mergeLocations(group, members);
     group.deleteAllGeometry();
     for (auto& [domain, surface] : surfaces)

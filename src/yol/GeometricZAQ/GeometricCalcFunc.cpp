@@ -1,6 +1,7 @@
 #include "yol/GeometricZAQ/GeometricCalcFunc.h"
 
 #include "yol/Exception/Exceptions.h"
+#include "yol/GeometricZAQ/EmptyObjects.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/ZAQCore/Reads.h"
@@ -34,6 +35,7 @@ void GeometricCalcFunc::operator()(ZAQObject* zaqObject, const std::string& even
             object->deleteAllGeometry();
             return;
         }
+        forgetReasonIfEmpty(*object);
         try {
             build(*object);
         } catch (...) {
@@ -41,6 +43,7 @@ void GeometricCalcFunc::operator()(ZAQObject* zaqObject, const std::string& even
             object->purgeFromViewer();
             throw;
         }
+        tellIfEmpty(*object);
     } else if (event == "colour") {
         object->colourSchedulerFired();
     } else if (event == "symbol") {

@@ -2,6 +2,7 @@
 
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
+#include "yol/GeometricZAQ/ViewerClient.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/System/DirectoryUtils.h"
 #include "yol/Units/UnitsConverter.h"
@@ -78,6 +79,18 @@ void chooseBackgroundImage(const ZAQObject& manager, ViewerLayout& layout) {
     layout.backgroundColour = layout.backgroundColour2 = {0, 0, 0, 1};
 }
 
+// Edges that would vanish in the background are black or white, as the viewer makes its texts.
+Colour makeReadable(const Colour& colour, const ViewerLayout& layout) {
+    const Colour& behind = layout.backgroundColour;
+    const bool isPlain = layout.background == ViewerLayout::solid || behind == layout.backgroundColour2;
+    const auto isNear = [](float a, float b) { return std::abs(a - b) < 0.15f; };
+    if (!isPlain || !isNear(colour.red, behind.red) || !isNear(colour.green, behind.green) ||
+        !isNear(colour.blue, behind.blue))
+        return colour;
+    const bool isBright = 0.299f * behind.red + 0.587f * behind.green + 0.114f * behind.blue > 0.5f;
+    return isBright ? Colour(0, 0, 0) : Colour(1, 1, 1);
+}
+
 } // namespace
 
 void ViewportManagerZAQObject::calculate(const std::string&) {
@@ -142,7 +155,11 @@ void ViewportManagerZAQObject::applyToViewer() const {
 
     ViewerInterface* viewer = ViewerInterface::instance();
     viewer->applyLayout(layout);
-    viewer->setOutlineColour(readColour(*this, "Global Edge Colour", viewer->getOutlineColour()));
+    const Colour edges = makeReadable(readColour(*this, "Global Edge Colour", viewer->getOutlineColour()), layout);
+    if (edges == viewer->getOutlineColour())
+        return;
+    viewer->setOutlineColour(edges);
+    ViewerClient().redraw(viewer->getObjectPaths(false)); // they have brought their old colour along
 }
 
 } // namespace yol

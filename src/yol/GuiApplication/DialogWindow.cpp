@@ -67,7 +67,9 @@ void FramingWindow::fitScreen() {
         widget_->show();
     }
     setMinimumSize(minimumSize().boundedTo(room));
-    resize(size().boundedTo(room));
+    // Texts that wrap need more height than their layout tells of without a width.
+    const int height = layout_->hasHeightForWidth() ? layout_->totalMinimumHeightForWidth(width()) : 0;
+    resize(size().expandedTo({0, height}).boundedTo(room));
 }
 
 DialogWindow::DialogWindow(QWidget* parent, const QString& title, bool modal, Qt::WindowFlags flags)

@@ -90,6 +90,10 @@ TEST_F(ViewerExport, LooksAsInTheViewer) {
     both->WriteValues(VERTEX_TRANSPARENCIES, std::array{0.f, 1.f, 1.f, 0.f});
     both.show();
 
+    ObjectStream(stream, "Corners in one colour")
+        .rectangle(.55f, 0, .9f, .35f, 0, 1)
+        .show({{OBJECT_POLYGON_MODE, "POINT"}});
+
     ObjectStream concave(stream, "Concave");
     concave->WriteVertices(std::array{-.9f, 0.f, 0.f, -.7f, .3f, 0.f, -.5f, 0.f, 0.f, -.7f, .45f, 0.f});
     concave->WriteFaces(1, std::array{4, 1, 2, 3, 0});

@@ -94,6 +94,7 @@ void DataReader::unloadCase(const std::string& nameOrFile, bool cleanReferences)
     CaseUpdates::removeExpressions(expressions);
     CaseObjects::deleteObjects(VariableUtilities::getVariablesToUnload());
     followRemainingCases();
+    releaseViews();
     tell(&CaseObserver::gone, caseName);
 }
 

@@ -2,30 +2,23 @@
 #include "Corvane/src/objects/LocationBuilders.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
-#include "yol/Error/WarningsOnce.h"
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
+#include "yol/GeomDataAccess/Reasons.h"
+#include "yol/GeometricZAQ/EmptyObjects.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/CutPart.h"
 #include "yol/Geometry/CyclicVariable.h"
 #include "yol/Geometry/GeometryIntersector.h"
 #include "yol/Geometry/OnSurface.h"
 #include "yol/Utilities/StringUtilities.h"
-#include "yol/ZAQCore/EngineUnitSystemHandler.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
 namespace yol {
 
 namespace {
-
-std::string toText(const std::string& variable, float value) {
-    std::string units;
-    EngineUnitSystemHandler::instance()->convertToPreferredUnits(variable, value, units);
-    return StringUtilities::toString(value, "%.6g") + (units.empty() ? "" : " [" + units + "]");
-}
 
 void cutByValue(GeometricZAQObject& object, const std::string& name, VarType type, float value) {
     std::string lastWithout;
@@ -55,16 +48,18 @@ void cutByValue(GeometricZAQObject& object, const std::string& name, VarType typ
         throw data::notFound(describeUnknownVariable(name, UserMsg("Variable '%1' is not valid in domain '%2'.")
                                                                .arg(name)
                                                                .arg(StringUtilities::pathBaseName(lastWithout))));
-    if (min <= max && (value < min || value > max) && !object.hasGeometry() &&
-        WarningsOnce::isNew(object.getPath() + " is nowhere " + std::to_string(value)))
-        ErrorReporter::instance().reportError(
-            ErrorMsg(UserMsg("%1 is empty: '%2' is nowhere %3; it lies between %4 and %5.")
-                         .arg(object.getName())
-                         .arg(name)
-                         .arg(toText(name, value))
-                         .arg(toText(name, min))
-                         .arg(toText(name, max)),
-                     errorType::warning));
+    if (object.hasGeometry() || !isAnywhere)
+        return;
+    if (min > max)
+        setReasonIfEmpty(object, UserMsg("'%1' has no values there.").arg(name));
+    else if (max - min <= 1e-5f * std::max(std::abs(min), std::abs(max))) // but for rounding
+        setReasonIfEmpty(object, UserMsg("'%1' is %2 everywhere.").arg(name).arg(describeValue(name, min)));
+    else
+        setReasonIfEmpty(object, UserMsg("'%1' is nowhere %2; it lies between %3 and %4.")
+                                     .arg(name)
+                                     .arg(describeValue(name, value))
+                                     .arg(describeValue(name, min))
+                                     .arg(describeValue(name, max)));
 }
 
 // Without a method, the swirling strength of the first fluid. The name of any variable will do as a method too.
@@ -104,7 +99,7 @@ void buildVortexCoreRegion(GeometricZAQObject& region) {
     VariableZAQObject* object = VariableUtilities::findVariableObject(variable);
     const VariableZAQObject::Range range = object ? object->getRange(false) : VariableZAQObject::Range();
     const float value = range.isKnown() ? range.min + fraction * (range.max - range.min) : 0;
-    region.setValueWithoutPending("Actual Isosurface Value", toText(variable, value));
+    region.setValueWithoutPending("Actual Isosurface Value", describeValue(variable, value));
     region.deleteAllGeometry(); // it may have been cut by another variable or value
     cutByValue(region, variable, VarType::Current, value);
 }

@@ -178,6 +178,7 @@ void takeLevel(GeometricZAQObject& object, bool wantsBand) {
                                               [&](size_t line) { return contours.levelOfSegment[line] == level; })),
                 onlyTouches(*contours.lines));
     setDomainGeometry(object, std::move(parts));
+    explainIfEmpty(object, {contour}, UserMsg("'%1' has nothing at this level.").arg(contour->getName()));
 }
 
 void takeContourLine(GeometricZAQObject& line) {
@@ -203,6 +204,7 @@ void moveSurface(GeometricZAQObject& surface, const std::function<void(Geometry&
     surface.deleteAllGeometry();
     if (parts.getNumVertices() > 0)
         setSampledGeometry(surface, std::make_unique<CutPart>(std::move(parts))); // one surface again
+    explainIfEmpty(surface, {&source}, UserMsg(""));
 }
 
 void transformSurface(GeometricZAQObject& surface) {

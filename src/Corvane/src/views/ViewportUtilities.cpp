@@ -237,6 +237,19 @@ void keepFiguresFrom(const std::string& newCase) {
     run(text, zaqUpdateLater);
 }
 
+void releaseViews() {
+    std::set<std::string> loaded;
+    for (const ZAQObject* each : CaseObjects::getCases())
+        loaded.insert(each->getName());
+    ZAQBuilder text;
+    for (const ZAQObject* view : ObjectDB::instance()->getAllObjectsByType("VIEW")) {
+        const Names cases = getCasesOfView(view->getValue("Valid Case"));
+        if (!cases.empty() && std::set(cases.begin(), cases.end()) == loaded)
+            addValidCase(text, view->getName(), "All Cases");
+    }
+    run(text, zaqUpdateLater);
+}
+
 void keepNumberedViewsFrom(const std::string& newCase) {
     const Names shown = getViewportViews(true);
     if (!ViewportManagerZAQObject::getViewportManagerObject() || CaseObjects::getCases().size() != 2 ||

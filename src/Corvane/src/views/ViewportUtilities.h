@@ -32,6 +32,7 @@ void removeViewportsOf(const Names& views); // one viewport always stays, and wi
 void updateViewportViewsForLoad(const Names& replacedCases);
 // These two leave it to the caller to update objects.
 void keepFiguresFrom(const std::string& newCase); // they go on showing what they showed
+void releaseViews(); // those of just the cases that are left show all again, as if there had been no other
 // With the second case the views so far become those of the first, also those that nobody has seen yet.
 void keepNumberedViewsFrom(const std::string& newCase);
 void updateNumberedViewsValidCase(const std::string& caseName); // an appended case gets a view of its own

@@ -76,6 +76,30 @@ bool isNearestNodeCurrent(const Values& values) {
     return std::ranges::all_of(settings, [&](const QString& name) { return applied.value(name) == values[name]; });
 }
 
+// ---- Volume
+
+// Of a sphere around a corner of the domains' box. In the middle of it there may be a shaft, or no node of a coarse
+// mesh.
+QString findRadiusOfSphere(const Values&) {
+    const DomainBox box = DomainBox::current();
+    return box.min == box.max ? QString() : lengthText((box.max - box.min).length() / 4);
+}
+
+// ---- Surface of revolution
+
+// An end of a cylinder that is as long as the domains along its axis, and half as wide.
+QString findEndOfCylinder(const Values& values, bool isSecond) {
+    const auto axis = axisNames.indexOf(values["Principal Axis"]);
+    const DomainBox box = DomainBox::current();
+    if (values["Rotation Axis Type"] == "Rotation Axis" || axis < 0 || box.min == box.max)
+        return {};
+    float farthest = 0;
+    for (int other = 0; other < 3; ++other)
+        if (other != axis)
+            farthest = std::hypot(farthest, std::max(std::abs(box.min[other]), std::abs(box.max[other])));
+    return lengthText((isSecond ? box.max : box.min)[static_cast<int>(axis)]) + ", " + lengthText(farthest / 2);
+}
+
 // ---- Vortex core
 
 // The variables of vortex cores, by the names of their methods.
@@ -194,8 +218,13 @@ void volumeForm(const FormBuilder& form) {
         .choices({"Tet", "Pyramid", "Wedge", "Hex", "Polyhedron"});
     const Rows definition = geometry.group("Definition");
     definition.row("Option", "Method");
-    addPoint(definition, "Point").shownIf(isSphere);
-    definition.row("Radius").slider(timesExtent(0, 1)).shownIf(isSphere);
+    const Row centre = addPoint(definition, "Point").shownIf(isSphere);
+    const Row radius = definition.row("Radius").slider(timesExtent(0, 1)).shownIf(isSphere);
+    startWith(centre, [](const Values&) {
+        const DomainBox box = DomainBox::current();
+        return box.min == box.max ? QString() : pointText(box.min);
+    });
+    startWith(radius, findRadiusOfSphere);
     addLocations(definition, "Location List", "Location", {.categories = {"edge-based"}}).usedIf(isFromSurface);
     definition.row("Volume Intersection Mode", "Mode").shownIf(isSphere || isFromSurface);
     addNodeNumber(definition).shownIf(is("Option", "Surrounding Node"));
@@ -256,8 +285,10 @@ void surfaceOfRevolutionForm(const FormBuilder& form) {
     const Condition isFromLine = is("Option", "From Line");
     const Rows geometry = geometryTab(form), definition = geometry.rollingGroup("Definition");
     definition.row("Option", "Method");
-    addMeridionalPoint(definition, "1").slider(timesExtent(-1, 1)).shownIf(!isFromLine);
+    const Row begin = addMeridionalPoint(definition, "1").slider(timesExtent(-1, 1)).shownIf(!isFromLine);
     const Row end = addMeridionalPoint(definition, "2").slider(timesExtent(0, 1));
+    startWith(begin, [](const Values& values) { return findEndOfCylinder(values, false); });
+    startWith(end, [](const Values& values) { return findEndOfCylinder(values, true); });
     end.shownIf(!isFromLine && !is("Option", "Sphere")).rule([&point = end.as<Float3ParamWgt>()](const Values& values) {
         point.enableX(values["Option"] != "Disc");
         point.enableY(values["Option"] != "Cylinder");

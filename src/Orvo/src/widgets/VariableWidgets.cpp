@@ -165,21 +165,28 @@ Row addVariableValue(const Rows& rows, const QString& name, const QString& label
     });
 }
 
-void startWithinRange(const Row& row, double share, const VariableSource& variable) {
+void startWith(const Row& row, Reader<QString> find) {
     struct Start {
         int number = 0;
         QString value;
     };
-    row.whileInSight([row, share, variable, start = std::make_shared<Start>()](const Values& values) {
+    row.whileInSight([row, find = std::move(find), start = std::make_shared<Start>()](const Values& values) {
         if (!values.freshStart())
             return;
         if (std::exchange(start->number, values.freshStart()) != start->number)
             start->value = row->getValue();
-        const auto [min, max] = globalRange(values, variable);
-        if (row->getValue() != start->value || min.isEmpty())
-            return; // the user's own
-        start->value = placeWithin({min, max}, share);
-        row->setValue(start->value);
+        const QString found = row->getValue() == start->value ? find(values) : QString(); // else it is the user's own
+        if (found.isEmpty())
+            return;
+        start->value = found;
+        row->setValue(found);
+    });
+}
+
+void startWithinRange(const Row& row, double share, const VariableSource& variable) {
+    startWith(row, [share, variable](const Values& values) {
+        const auto range = globalRange(values, variable);
+        return range.first.isEmpty() ? QString() : placeWithin(range, share);
     });
 }
 

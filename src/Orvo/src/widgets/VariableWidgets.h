@@ -57,7 +57,9 @@ void addPlotVariable(const Rows& rows, const VariableOptions& options = {});
 Row addVariableValue(const Rows& rows, const QString& name, const QString& label, double share = 0.5,
                      const VariableSource& variable = {});
 bool areOfOneQuantity(const QString& variable, const QString& other); // do numbers of one make sense for the other?
-// A new object, and "Default", start at that share of the variable's range, until the user gives a value.
+// A new object, and "Default", start with what is found, unless that is empty, until the user gives a value.
+void startWith(const Row& row, Reader<QString> find);
+// The same with that share of the variable's range.
 void startWithinRange(const Row& row, double share, const VariableSource& variable = {});
 
 struct RangeRows {

@@ -120,7 +120,8 @@ TEST_F(Places, GiveAResultOrSayWhyNot) {
             int points = 0;
             for (const Geometry* part : GeometricZAQObject::find("New")->getGeometry())
                 points += part->getNumVertices();
-            EXPECT_NE(points > 0, said.starts_with("New") || said.find("Velocity") != std::string::npos)
+            const bool isOutside = said.starts_with("New has no values"); // smaller than a hub, but there
+            EXPECT_NE(points > 0, (said.starts_with("New") && !isOutside) || said.find("Velocity") != std::string::npos)
                 << place.label << " on " << path << ": " << points << " points. " << said;
             run("> delete New\n");
         }

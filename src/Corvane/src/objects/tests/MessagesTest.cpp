@@ -103,9 +103,31 @@ TEST_F(Messages, RefuseCountsOutOfRange) {
             "'Component Index' must be from 1 to 3, not 0."}});
 }
 
+// Whatever has nothing to show says so, and why.
+TEST_F(Messages, TellWhyAnObjectIsEmpty) {
+    const std::string box = "reach from 0 [m], 0 [m], 0 [m] to 2 [m], 1 [m], 1 [m]";
+    check(
+        {{"PLANE: P;Option = XY Plane;Z = 3;END", "P is empty: it misses its domains, which " + box},
+         {"PLANE: Q;Option = XY Plane;Z = 3;Plane Type = Sample;END", "Q is empty: it misses its domains"},
+         {"LINE: L;Line Type = Cut;Point 1 = 7, 7, 7;Point 2 = 8, 8, 8;END", "L is empty: it misses its domains"},
+         {"POINT: O;Point = 7, 7, 7;END", "O has no values: it misses its domains, which " + box},
+         {"SURFACE OF REVOLUTION: R;Meridional Point 1 = 9, 9;Meridional Point 2 = 10, 9;END", "R has no values: "},
+         {"VOLUME: V;Point = 5, 5, 5;END", "V is empty: its sphere finds no element by 'Intersection'"},
+         {"VOLUME: W;Option = Isovolume;Variable = Pressure;Value 1 = 300;END",
+          "W is empty: no element has such values of 'Pressure', which lies between 100 [Pa] and 120 [Pa]"},
+         {"VOLUME: N;Option = Surrounding Node;Node Number = 100000;END", "N is empty: no element has the node 100000"},
+         {"VORTEX CORE REGION: C;END", "C is empty: "},
+         {"CONTOUR: K;Location List = P;END", "K is empty: there is nothing of 'P'"},
+         {"POINT CLOUD: D;Location List = P;END", "D is empty: there is nothing of 'P'"},
+         {"SURFACE GROUP: G;Location List = P, Q;END", "G is empty: there is nothing of 'P, Q'"},
+         {"USER SURFACE: U;Option = Transformed Surface;Surface Name = P;END", "U is empty: there is nothing of 'P'"}});
+    EXPECT_EQ(answerTo("CONTOUR: Without;END").find("is empty"), std::string::npos); // which has said it by itself
+}
+
 TEST_F(Messages, AreNotGivenForAnEmptyLocationAmongOthers) {
-    EXPECT_EQ(answerTo("PLANE: Outside;X = 9 [m];END;"
-                       "POINT CLOUD: Cloud;Location List = Outside, Inlet, Walls;Locator Sampling Method = "
+    run("PLANE: Outside\n  X = 9 [m]\nEND\n");
+    warnings.clear();
+    EXPECT_EQ(answerTo("POINT CLOUD: Cloud;Location List = Outside, Inlet, Walls;Locator Sampling Method = "
                        "Random;Number of Samples = 1;END"),
               "");
     EXPECT_EQ(evaluate("count()@Cloud"), 1);

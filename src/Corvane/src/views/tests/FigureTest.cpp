@@ -173,6 +173,18 @@ TEST_F(FigureTest, GoesOnMeaningCasesThatAreUnloaded) {
     }
 }
 
+TEST_F(FigureTest, IsAsBeforeAsAreViewsWhenACaseThatWasLookedAtHasGone) {
+    load("duct.res", resultswriter::writeDuct);
+    run("VIEW:View 1\nEND\nVIEWPORT MANAGER:\n  Viewport 1 View = View 1\nEND\n"
+        "> setViewportView view=/VIEW:Figure 1, viewport=1\n");
+    load("variant.res", resultswriter::writeDuctVariant, ", multifile=append");
+    run("> setViewportView view=/VIEW:Figure 2, viewport=1\nVIEW:View 1\n  Valid Case = Case duct\nEND\n"
+        "> unload case=Case variant\n");
+    EXPECT_EQ(value("/VIEW:Figure 1", "Valid Case"), "All Cases");
+    EXPECT_EQ(value("/VIEW:View 1", "Valid Case"), "All Cases");
+    EXPECT_EQ(value("/VIEW:Figure 2", "Valid Case"), "Case duct, Case variant");
+}
+
 // Other results take the place of all cases of a state, but not of the missing one.
 TEST_F(FigureTest, OfAStateFollowsOnlyWhereAllResultsAreOthers) {
     load("duct.res", resultswriter::writeDuct);

@@ -44,6 +44,20 @@ TEST_F(VisibilityTest, ActsOnAllViewsEachWithItsOwnLegend) {
     EXPECT_EQ(shownIn("View 2"), "/DEFAULT LEGEND:Default Legend View 2");
 }
 
+TEST_F(VisibilityTest, EdgesAreSeenOnEveryBackground) {
+    const auto colourOn = [](const std::string& background, const std::string& type = "Solid") {
+        run("VIEWPORT MANAGER:\n  Background Colour Type = " + type + "\n  Background Colour = " + background +
+            "\nEND\n");
+        return ViewerInterface::instance()->getOutlineColour();
+    };
+    EXPECT_EQ(colourOn("0, 0, 0"), Colour(1, 1, 1));
+    EXPECT_EQ(colourOn("0.4, 0.5, 0.9"), Colour(0, 0, 0));
+    run("VIEWPORT MANAGER:\n  Global Edge Colour = 1, 0.9, 0.9\nEND\n");
+    EXPECT_EQ(colourOn("1, 1, 1"), Colour(0, 0, 0));
+    EXPECT_EQ(colourOn("1, 1, 1", "Top-Bottom Gradient"), Colour(0, 0, 0)); // both ends are white
+    EXPECT_EQ(colourOn("0, 0, 0"), Colour(1, 0.9f, 0.9f));
+}
+
 TEST_F(VisibilityTest, LeavesOtherViewsAloneWhereItShould) {
     run("> show Plane 1, view=/VIEW:Figure 1\n"); // figures keep to themselves
     EXPECT_EQ(shownIn("Figure 1"), "/PLANE:Plane 1");

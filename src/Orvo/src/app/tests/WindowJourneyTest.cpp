@@ -14,6 +14,7 @@
 
 #include <csignal>
 #include <QAbstractTextDocumentLayout>
+#include <QLabel>
 #include <QLockFile>
 #include <QMenuBar>
 #include <QProcess>
@@ -349,6 +350,9 @@ TEST(Window, NewObjectsNeedFreeNames) {
     user.menu("Insert", "Location", "Plane");
     for (const char* name : {"Outlet", "sqrt", "t"})
         EXPECT_TRUE(user.name(name).sees("in use or not allowed")) << name;
+    const auto labels = QApplication::activeModalWidget()->findChildren<QLabel*>();
+    for (const QLabel* label : labels)
+        EXPECT_GE(label->height(), label->heightForWidth(label->width())) << label->text().toStdString();
     EXPECT_TRUE(user.name("a,b").sees("cannot contain"));
     EXPECT_TRUE(user.name("Cut").press("Apply").hasItem("Cut"));
 }

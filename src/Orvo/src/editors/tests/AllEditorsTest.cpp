@@ -42,7 +42,6 @@ const Sample samples[] = {
     {"ISOSURFACE", "Value = 107 [Pa]", "Variable = X; Value = 2 * Middle;" + looks},
     {"ISO CLIP", "Location List = Walls; ISO CLIP LIMITER: A; END",
      "Location List = Walls, Outlet; ISO CLIP LIMITER: Größe; Variable = X; Value = 300 [mm]; END;" + looks},
-    {"VORTEX CORE REGION", "Method Name = Swirling Strength", "Fractional Value = 0.123456789;" + looks},
     {"SURFACE OF REVOLUTION", "",
      "Option = Cone; Meridional Point 1 = 0 [mm], 100.000001 [mm]; Use Angle Range = On;" + looks},
     {"SURFACE GROUP", "Location List = Inlet", "Location List = Outlet, Walls;" + looks},
@@ -142,6 +141,12 @@ TEST(AllEditors, ShowWhatTheirObjectHoldsAndLeaveItAsItIs) {
                              "SYSTEM COLOUR MAP", "SCALAR VARIABLE", "VECTOR VARIABLE"})
         expectShownAndKept(user, engine().getObjectPathsByType(type).at(0), true);
     QLocale::setDefault(QLocale::system());
+}
+
+TEST(AllEditors, ServeVortexCores) {
+    User user("swirl");
+    user.send("VORTEX CORE REGION:Core\nMethod Name = Swirling Strength\nFractional Value = 0.123456789\nEND\n");
+    expectShownAndKept(user, "/VORTEX CORE REGION:Core", true);
 }
 
 TEST(AllEditors, ServeTracks) {

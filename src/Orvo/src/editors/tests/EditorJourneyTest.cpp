@@ -83,6 +83,8 @@ TEST(Editors, MakeEveryOtherKindOfObjectWithItsFirstSettings) {
                                "Surface Group", "Vector", "Contour", "Streamline", "Volume Rendering", "Text",
                                "Coordinate Frame", "Legend", "Instance Transform", "Clip Plane"}) {
         user.perform([type] { mainWindow().newObject(type); }).name("My " + type).press("Apply");
+        if (type == "Vortex Core Region" && user.box().contains("is 0 [s^-1] everywhere")) // this flow has none
+            user.press("OK");
         ASSERT_EQ(user.box().toStdString(), "") << type.toStdString();
         EXPECT_TRUE(user.hasItem("My " + type)) << type.toStdString();
     }
@@ -92,7 +94,8 @@ TEST(Editors, StartPlotsWhereThereIsSomethingToSee) {
     User user("duct");
     user.menu("Insert", "Vector").name("Arrows");
     EXPECT_EQ(user.read("Locations"), "Inlet");
-    user.press("Apply").send("PLANE:Cut\nX = 1 [m]\nEND\nPLANE:Beside\nX = 9 [m]\nEND\n");
+    user.press("Apply").send("PLANE:Cut\nX = 1 [m]\nEND\n");
+    user.perform([] { engine().sendZAQ("PLANE:Beside\nX = 9 [m]\nEND\n"); }).press("OK"); // it is empty
     for (const auto& [plot, label] :
          {std::pair("Vector", "Locations"), {"Contour", "Locations"}, {"Streamline", "Start From"}}) {
         user.menu("Insert", plot).name(QString("My ") + plot);
