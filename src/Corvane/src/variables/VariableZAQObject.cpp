@@ -237,12 +237,13 @@ void VariableZAQObject::copyFrozen() {
             UserMsg("Variable '%1' cannot be a copy of the scalar '%2', because it is a vector.")
                 .arg(getName())
                 .arg(source));
-    const std::string key = DataStorage::instance()->freezeVariable(source);
-    if (!DataStorage::instance()->getLoadedDomains().empty() && isOfPlaces(source, FrozenCopies::isEmpty(key)))
-        throw refusal<data::invalid>(UserMsg("Variable '%1' cannot be a copy of '%2', which has values on surfaces and "
-                                             "lines only: each gets its own when it is asked.")
-                                         .arg(getName())
-                                         .arg(source));
+    std::string key = DataStorage::instance()->freezeVariable(source);
+    if (!DataStorage::instance()->getLoadedDomains().empty() && isOfPlaces(source, FrozenCopies::isEmpty(key))) {
+        warn(UserMsg("'%1' is a copy without values: each surface and line gets its own '%2' when it is asked.")
+                 .arg(getName())
+                 .arg(source));
+        key = FrozenCopies::add(source, {});
+    }
     setValue("Copied Values", key);
     for (const char* parameter :
          {"Has Hybrid Values", "Variable Dimensions", "User Units", "Base Units", "Boundary Only", "Quantity Type",
