@@ -6,7 +6,9 @@
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
+#include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
@@ -21,6 +23,15 @@ ViewZAQObject& findView(const std::string& pathOrName) {
     throw zaq::invalid(describeUnknownObject(pathOrName, "VIEW", UserMsg("There is no view '%1'.").arg(pathOrName)));
 }
 
+bool isMisspelt(const std::string& name) {
+    Names known;
+    for (const ZAQObject* object : ObjectDB::instance()->getAllObjects())
+        if (isOfKind(*object, "viewer-viewable"))
+            known.push_back(object->getName());
+    return !findNearestNames(StringUtilities::pathBaseName(name), known).empty();
+}
+
+// What isn't there is hidden already, unless another name was meant.
 Names findPaths(const Names& objects, bool mustExist) {
     Names paths, unknown;
     for (const std::string& name : objects) {
@@ -33,7 +44,8 @@ Names findPaths(const Names& objects, bool mustExist) {
         const UserMsg text = UserMsg("Objects that don't exist are not shown or hidden: %1.")
                                  .arg(StringUtilities::vectorToString(unknown, ", "));
         const ErrorMsg warning(describeUnknownLocation(unknown.front(), text), errorType::warning);
-        mustExist ? Shortfalls::report(warning) : ErrorReporter::instance().reportError(warning);
+        mustExist || std::ranges::any_of(unknown, isMisspelt) ? Shortfalls::report(warning)
+                                                              : ErrorReporter::instance().reportError(warning);
     }
     return paths;
 }

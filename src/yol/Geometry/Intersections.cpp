@@ -113,7 +113,7 @@ class RimBeyond {
     };
 
     void carry(const Geometry& surface, const Side& side, const Geometry& other) {
-        constexpr double accuracy = 0.05; // of a face: two meshes follow a curve in different steps
+        constexpr double accuracy = 0.002; // of a face: one that isn't flat is cut along its edges
         const TripletD from(surface.getVertices()[side.first]), to(surface.getVertices()[side.second]);
         const TripletD along = to - from, middle = (from + to) * 0.5;
         TripletD outwards = middle;
@@ -124,16 +124,17 @@ class RimBeyond {
         if (!(size > 0))
             return;
         const double rounding = getRounding(Triplet(middle));
-        double apart = 0;
-        for (const TripletD& point : {from, middle, to}) {
+        const auto findDistance = [&](const TripletD& point) {
             Triplet nearest;
             std::vector<float> weights;
-            if (!other.findNearestFace(Triplet(point), nearest, weights).isValid())
-                return;
-            apart = std::max(apart, (TripletD(nearest) - point).length());
-            if (apart > accuracy * size + rounding)
-                return;
-        }
+            return other.findNearestFace(Triplet(point), nearest, weights).isValid()
+                       ? (TripletD(nearest) - point).length()
+                       : DBL_MAX;
+        };
+        // One end may lie where the other surface has ended.
+        const double apart = std::max(findDistance(middle), std::min(findDistance(from), findDistance(to)));
+        if (apart > accuracy * size + rounding)
+            return;
         for (const int end : {side.first, side.second}) {
             Shift& shift = shifts_[placeOf_[end]];
             shift.sum += outwards * ((3 * apart + 3 * rounding) / width); // the surfaces may meet at a sharp angle

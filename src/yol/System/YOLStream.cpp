@@ -9,6 +9,8 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <sstream>
+
 namespace yol {
 
 YOLStream::YOLStream() : input_(&buffer_), output_(&buffer_) {
@@ -72,6 +74,14 @@ std::string YOLStream::getNextLine() {
 
 std::vector<std::string> YOLStream::getFileAsVector() {
     std::vector<std::string> lines;
+    std::array<char, 2> start{};
+    if (pread(buffer_.descriptor(), start.data(), start.size(), 0) == 2 && isUtf16({start.data(), start.size()})) {
+        std::istringstream text(utf16ToUtf8(getFileAsString()));
+        for (std::string line; std::getline(text, line); lines.push_back(line))
+            if (line.ends_with('\r'))
+                line.pop_back();
+        return lines;
+    }
     while (hasInput())
         lines.push_back(getNextLine());
     return lines;

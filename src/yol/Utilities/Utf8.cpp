@@ -26,7 +26,9 @@ void append(std::string& text, unsigned code) {
         text += static_cast<char>(0xc0 | code >> 6);
         text += static_cast<char>(0x80 | (code & 0x3f));
     } else {
-        text += static_cast<char>(0xe0 | code >> 12);
+        if (code >= 0x10000)
+            text += static_cast<char>(0xf0 | code >> 18);
+        text += static_cast<char>(code < 0x10000 ? 0xe0 | code >> 12 : 0x80 | (code >> 12 & 0x3f));
         text += static_cast<char>(0x80 | (code >> 6 & 0x3f));
         text += static_cast<char>(0x80 | (code & 0x3f));
     }
@@ -68,6 +70,30 @@ std::string toUtf8(std::string text) {
         append(converted, letter == 0 && code != 0 ? ' ' : letter);
     }
     return converted;
+}
+
+bool isUtf16(std::string_view contents) {
+    return contents.starts_with("\xff\xfe") || contents.starts_with("\xfe\xff");
+}
+
+std::string utf16ToUtf8(std::string_view contents) {
+    const size_t low = contents.starts_with("\xff\xfe") ? 0 : 1; // where the lower byte of each pair stands
+    const auto isHalf = [](unsigned unit, unsigned first) { return unit >= first && unit < first + 0x400; };
+    std::string text;
+    unsigned upper = 0; // half of a letter that takes two pairs
+    for (size_t i = 2; i + 1 < contents.size(); i += 2) {
+        const unsigned unit = static_cast<unsigned char>(contents[i + low]) |
+                              static_cast<unsigned>(static_cast<unsigned char>(contents[i + 1 - low])) << 8;
+        if (isHalf(unit, 0xd800)) {
+            upper = unit;
+            continue;
+        }
+        const bool isSecond = isHalf(unit, 0xdc00);
+        if (!isSecond || upper != 0)
+            append(text, isSecond ? 0x10000 + ((upper - 0xd800) << 10) + (unit - 0xdc00) : unit);
+        upper = 0;
+    }
+    return text;
 }
 
 } // namespace yol

@@ -11,4 +11,8 @@ bool isUtf8(std::string_view text);
 // UTF-8; what is that already stays as it is, but for the mark that some put in front.
 std::string toUtf8(std::string text);
 
+// Windows writes "Unicode" texts in UTF-16, which begin with a mark of two bytes.
+bool isUtf16(std::string_view contents);
+std::string utf16ToUtf8(std::string_view contents);
+
 } // namespace yol

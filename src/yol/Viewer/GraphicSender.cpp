@@ -6,6 +6,7 @@
 #include "yol/Geometry/JointNormals.h"
 #include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/parallelFor.h"
+#include "yol/Utilities/PictureFormats.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/GraphicObject.h"
 #include "yol/Viewer/LegendLayout.h"
@@ -575,7 +576,7 @@ std::vector<uint8_t> GraphicSender::readPicture(const std::string& path) {
         file.seekg(0);
         file.read(reinterpret_cast<char*>(bytes.data()), size);
     }
-    if (bytes.empty() || !file)
+    if (!file || !isWholePicture({reinterpret_cast<const char*>(bytes.data()), bytes.size()}))
         throw file::error(UserMsg("Could not read picture file '%1'.").arg(path));
     return bytes;
 }

@@ -33,7 +33,8 @@ void warnOfUnknownObjects(const std::string& action, const Names& unknown) {
     for (const ZAQObject* object : ObjectDB::instance()->getAllObjects())
         known.push_back(unknown.front().starts_with('/') ? object->getPath() : object->getName());
     const ErrorMsg warning(withNameHint(text, unknown.front(), known, {}), errorType::warning);
-    if (action == "delete") // it is as the user wants it
+    const auto isMisspelt = [&](const std::string& name) { return !findNearestNames(name, known).empty(); };
+    if (action == "delete" && std::ranges::none_of(unknown, isMisspelt)) // it is as the user wants it
         ErrorReporter::instance().reportError(warning);
     else
         Shortfalls::report(warning);

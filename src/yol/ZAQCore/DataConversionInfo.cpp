@@ -1,7 +1,7 @@
 #include "yol/ZAQCore/DataConversionInfo.h"
 
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
-#include "yol/Error/warn.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/System/YOLFile.h"
 #include "yol/System/YOLStream.h"
@@ -150,7 +150,7 @@ bool DataConversionInfo::isTaken(const std::string& name, const std::string& pat
 std::string DataConversionInfo::copyToResources(const std::string& path) {
     if (!isPicture(path)) {
         const UserMsg message = UserMsg("'%1' is left out of the report: it is missing, or no picture.").arg(path);
-        warn(message);
+        Shortfalls::report({message, errorType::warning});
         return "";
     }
     const std::string base = YOLFile::getBasename(path), extension = YOLFile::getExtension(path);

@@ -45,9 +45,26 @@ static UserMsg describeUnknownValue(const ZAQObject& object, const ParameterFace
                                           : " (" + StringUtilities::vectorToString(facets.allowedValues, ", ") + ")");
 }
 
+static void doubtShownObjects(const ZAQObject& view, const std::string& parameter, const std::string& value) {
+    const auto check = [path = view.getPath(), parameter, value]() -> std::optional<ErrorMsg> {
+        const ZAQObject* user = ObjectDB::instance()->getObjectByPath(path);
+        if (user && user->getValue(parameter) == value)
+            for (const std::string& name : splitListValue(value))
+                if (!ObjectDB::instance()->getObjectByPath(name))
+                    return ErrorMsg(UserMsg("'%1' can't show '%2': there is no object with that path.")
+                                        .arg(user->getName())
+                                        .arg(name),
+                                    errorType::warning);
+        return std::nullopt;
+    };
+    Shortfalls::doubt(view.getPath() + "/" + parameter, check);
+}
+
 // A name that may come later in the text. What stands on a location or a variable tells by itself that it is missing;
 // these are done without.
 static void doubtName(const ZAQObject& object, const ParameterFacets& facets, const std::string& value) {
+    if (facets.name == "Object Visibility List")
+        return doubtShownObjects(object, facets.name, value);
     static const std::set<std::string> kinds = {"colourmap", "instance-transformation", "COORDINATE FRAME",
                                                 "CLIP PLANE", "has-variable-colour"};
     static const std::set<std::string> nothing = {"", "None", "Off", "Global"};
@@ -122,8 +139,25 @@ static std::string describePlace(const std::string& type) {
     return places.empty() || places.front().empty() ? "" : describePlace(places.front()) + "/" + places.front();
 }
 
+// Only a load makes the regions of a case: a text has misspelt one.
+static void checkRegion(const ZAQObject& made, const std::string& casePath) {
+    Names known;
+    for (const ZAQObject* object : ObjectDB::instance()->getAllObjects())
+        if (object->getType() == made.getType() && object->getParentPath() == casePath)
+            known.push_back(object->getName());
+    if (known.empty()) // a state may speak of a case that isn't loaded
+        return;
+    const UserMsg text = UserMsg("'%1' has no %2 '%3'.")
+                             .arg(StringUtilities::pathBaseName(casePath))
+                             .arg(made.getType())
+                             .arg(made.getName());
+    Shortfalls::report({withNameHint(text, made.getName(), known), errorType::warning});
+}
+
 void checkPlace(const ZAQObject& object) {
     const std::string parent = object.getParentPath(), &type = object.getType();
+    if (parent.starts_with("/DATA READER/CASE:") && (type == "DOMAIN" || object.isA("region")))
+        checkRegion(object, parent);
     const Names& places = getPlaces(type);
     if (places.empty() || std::ranges::count(places, parent.empty() ? "" : ZAQPath(parent).getLastType()) > 0)
         return;

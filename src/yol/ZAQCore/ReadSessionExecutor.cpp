@@ -32,6 +32,9 @@ int ReadSessionExecutor::Source::find(int line) const {
 }
 
 void ReadSessionExecutor::runLines(const Names& lines, const std::string& file, const std::vector<int>& sourceLines) {
+    const std::string whole = StringUtilities::vectorToString(lines, '\n');
+    if (!ZAQLineReader(whole).next())
+        throw zaq::invalid(UserMsg("'%1' holds no session: there are no commands in it.").arg(file));
     const FileReadingScope reading("Session");
     const Source source{file, sourceLines};
     const auto getText = [&](auto begin, auto end) { // each line has the number that it has in the whole

@@ -105,9 +105,9 @@ std::string validateTableCellValue(const std::string& name, const std::string& v
     const StoredCell cell(stored);
     if (!cell.isQuoted)
         return stored;
-    static const std::string usualFormat = TableCell().write().substr(2); // behind the quotes
     if (stored.back() == '"')
-        return stored + usualFormat;
+        return TableCell{.text = std::string(cell.text), .numberFormat = chooseNumberFormat(std::string(cell.text))}
+            .write();
     if (cell.count <= formatItem)
         throw data::error(UserMsg("The Table Cell value for '%1' does not have the correct format.").arg(name));
     const std::string_view span = cell.items[spanItem];
@@ -155,6 +155,27 @@ std::string TableCell::write() const {
               std::to_string(fontSize), "Font Name", std::to_string(rowSpan) + "|" + std::to_string(columnSpan),
               numberFormat, word(showUnits), backgroundColour, textColour, showValue ? "true" : "false"},
         ", ");
+}
+
+std::string numberFormatOf(std::string_view number) {
+    const size_t exponent = std::min(number.find_first_of("eE"), number.size());
+    const size_t point = std::min(number.find('.'), exponent);
+    const size_t decimals = exponent - std::min(point + 1, exponent);
+    const bool isPadded = number.starts_with('0') && point > 1;
+    return "%" + (isPadded ? "0" + std::to_string(exponent) : "") + "." + std::to_string(decimals) +
+           (exponent < number.size() ? "e" : "f");
+}
+
+std::string chooseNumberFormat(const std::string& text) {
+    const std::string usual = TableCell().numberFormat;
+    std::string number, units;
+    double value = 0, shown = 0;
+    if (!StringUtilities::valueAsFloat(text, number, units) || !StringUtilities::toNumber(number, value))
+        return usual;
+    const std::string exact = numberFormatOf(number);
+    const bool isPadded = exact.starts_with("%0");
+    const std::string rounded(StringUtilities::trimmed(StringUtilities::toString(value, usual)));
+    return !isPadded && StringUtilities::toNumber(rounded, shown) && shown == value ? usual : exact;
 }
 
 } // namespace yol

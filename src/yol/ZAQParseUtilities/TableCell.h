@@ -40,4 +40,9 @@ struct TableCell {
     std::string write() const;
 };
 
+// Shows a number with the digits that it is written with: "%.2f" for "1.25", "%04.0f" for "0071".
+std::string numberFormatOf(std::string_view number);
+// For a text that is typed into a cell: the usual format, unless that would drop digits of a number.
+std::string chooseNumberFormat(const std::string& text);
+
 } // namespace yol

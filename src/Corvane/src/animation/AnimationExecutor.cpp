@@ -6,6 +6,7 @@
 #include "Corvane/src/animation/TimeAnimation.h"
 #include "Corvane/src/commands/RunningEngine.h"
 #include "yol/Error/ProgressTracker.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
 #include "yol/Utilities/NameHints.h"
@@ -147,8 +148,16 @@ void AnimationExecutor::runKeyframeCommand(const Command& command) {
         play(StringUtilities::toLowerCase(command.value));
         return;
     }
+    if (command.word == "goto" && names.empty())
+        Shortfalls::reportUnlessShown({UserMsg("The animation has no keyframes."), errorType::warning}, true);
     if (const std::optional<int64_t> wanted = names.empty() ? std::nullopt : findWantedFrame(command)) {
         const int before = frames_.getCurrentFrame();
+        if (command.word == "goto" && (*wanted < 1 || *wanted > frames_.getTotalFrames()))
+            Shortfalls::reportUnlessShown({UserMsg("There is no frame %1: the animation has %2.")
+                                               .arg(command.value)
+                                               .arg(frames_.getTotalFrames()),
+                                           errorType::warning},
+                                          true);
         frames_.gotoFrame(*wanted);
         if (frames_.getCurrentFrame() != before || command.word == "goto") // the scene may have changed since
             showFrame(false);

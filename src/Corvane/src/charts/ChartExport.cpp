@@ -85,6 +85,19 @@ std::string getTitle(const ChartSeriesZAQObject& series, const ChartLineZAQObjec
            (source.empty() ? "" : " at " + source);
 }
 
+// Without the timesteps beside the chart's range, which only lead its line to the edges.
+XYData getWithinRange(const ChartSeriesZAQObject& series, const XYData& data) {
+    const ChartZAQObject& chart = series.getChart();
+    const auto range = chart.findRange("X", data.x.units);
+    if (!range || !chart.isTimeChart() || chart.isFFTChart() || !series.isRegular())
+        return data;
+    XYData within{{data.x.name, data.x.units}, {data.y.name, data.y.units}};
+    for (size_t i = 0; i < data.size(); ++i)
+        if (isInRange(data.x.values[i], std::minmax(range->first, range->second)))
+            within.add(data.x.values[i], data.y.values[i]);
+    return within;
+}
+
 void addLine(std::vector<Block>& blocks, Block line, const std::string& title) {
     line.title = title;
     for (int number = 1;; ++number) {
@@ -128,7 +141,8 @@ void exportChartData(std::ostream& file, ChartZAQObject& chart, bool splitCutLin
             continue;
         if (const XYData* data = updater.findData(*series, *line))
             addLine(blocks,
-                    chart.isHistogramChart() ? getBins(*data, updater.getBinEdges()) : getPoints(*data, splitCutLines),
+                    chart.isHistogramChart() ? getBins(*data, updater.getBinEdges())
+                                             : getPoints(getWithinRange(*series, *data), splitCutLines),
                     StringUtilities::getStringFromSafeZAQ(getTitle(*series, *line), singleLine));
         else
             reportChartWarning(UserMsg("Line data does not exist for at least one line\nand has not been exported."));

@@ -375,6 +375,8 @@ void ChartUpdater::addSpectrum(const ChartSeriesZAQObject& series, ChartLineZAQO
 
 std::vector<ErrorMsg> ChartUpdater::findEmptySeries() const {
     std::vector<ErrorMsg> warnings;
+    if (chart_.getSeries().empty())
+        warnings.emplace_back(UserMsg("The chart '%1' has no series.").arg(chart_.getName()), errorType::warning);
     for (const ChartSeriesZAQObject* series : chart_.getSeries()) {
         const std::vector<ChartLineZAQObject*> lines = series->getValidLines();
         const auto hasPoints = [&](const ChartLineZAQObject* line) {

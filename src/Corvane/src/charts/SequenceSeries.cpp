@@ -77,9 +77,18 @@ class History {
 
     bool isOf(const std::string& caseName) const { return line_.getCase().empty() || line_.getCase() == caseName; }
 
+    // The line reaches the edges of the chart: one timestep more on each side.
+    void startCase(const std::string& caseName, const CaseObjects::Timesteps& steps) {
+        drawn_ = {-FLT_MAX, FLT_MAX};
+        for (const auto& [timestep, step] : steps)
+            if (const std::optional<float> x = findKnownX(caseName, step); x && !isInRange(*x, range_))
+                *x < range_.first ? drawn_.first = std::max(drawn_.first, *x)
+                                  : drawn_.second = std::min(drawn_.second, *x);
+    }
+
     bool needs(const std::string& caseName, const trovdi::DITransientInfo& step) const {
         const std::optional<float> x = findKnownX(caseName, step);
-        return !x || isInRange(*x);
+        return !x || isInRange(*x, drawn_);
     }
 
     // The first reason stands for all timesteps that have none.
@@ -111,7 +120,7 @@ class History {
         const ExpressionScope ofCase(DataReader::getCasePath(caseName) + "/");
         const std::optional<float> known = findKnownX(caseName, step);
         const float x = known ? *known : evaluate(data_.x);
-        if (!FloatUtilities::isValidFloat(x) || !isInRange(x))
+        if (!FloatUtilities::isValidFloat(x))
             return;
         const float y = series_.plotsExpression() ? evaluate(data_.y) : getValueAtPoint(caseName);
         if (FloatUtilities::isValidFloat(y))
@@ -133,11 +142,6 @@ class History {
                                 "least one timestep.")
                           .arg(data_.y.name)
                           .arg(series_.getSource()));
-    }
-
-    // A time in single precision may lie just beside the limit that names it.
-    bool isInRange(float x) const {
-        return x >= range_.first - 1e-6f * std::abs(x) && x <= range_.second + 1e-6f * std::abs(x);
     }
 
     // What is known without loading the timestep.
@@ -171,7 +175,7 @@ class History {
     const ChartSeriesZAQObject& series_;
     const ChartLineZAQObject& line_;
     XYData data_;
-    std::pair<float, float> range_{-FLT_MAX, FLT_MAX};
+    std::pair<float, float> range_{-FLT_MAX, FLT_MAX}, drawn_ = range_;
     std::optional<Error> failure_;
     bool hasGaps_ = false;
 };
@@ -185,6 +189,8 @@ void walkThroughCase(const std::string& caseName, std::vector<History>& historie
     if (steps.empty())
         reportChartWarning(SystemMsg("No transient steps in data reader."));
     const int shown = CaseObjects::findCase(caseName)->getIntValue("Current Timestep");
+    for (History& history : histories)
+        history.startCase(caseName, steps);
     progress.start(caseName, int(steps.size()));
     for (const auto& [timestep, step] : steps) {
         progress.increment();

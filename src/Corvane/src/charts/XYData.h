@@ -33,6 +33,11 @@ struct XYData {
     void addBreak();
 };
 
+// A time in single precision may lie just beside the limit that names it.
+inline bool isInRange(float x, const std::pair<float, float>& range) {
+    return x >= range.first - 1e-6f * std::abs(x) && x <= range.second + 1e-6f * std::abs(x);
+}
+
 using SeriesData = std::map<std::string, XYData>;        // by the names of the lines
 using XYDataStorage = std::map<std::string, SeriesData>; // by the names of the series
 

@@ -6,8 +6,8 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/views/ViewportUtilities.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
-#include "yol/Error/warn.h"
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -106,9 +106,11 @@ void ComparisonZAQObject::calculate(const std::string& event) {
         const std::string first = getValue("Case Name 1"), second = getValue("Case Name 2");
         const bool areGone = active_ && active_->firstCase == first && active_->secondCase == second;
         if (!areGone) // else other results have taken their place
-            warn(UserMsg("'%1' and '%2' cannot be compared: that takes two different cases that are loaded.")
+            Shortfalls::report(
+                {UserMsg("'%1' and '%2' cannot be compared: that takes two different cases that are loaded.")
                      .arg(first)
-                     .arg(second));
+                     .arg(second),
+                 errorType::warning});
         setValueWithoutPending("Mode Is Active", "false");
     }
     std::optional<Settings> wanted;

@@ -1,5 +1,6 @@
 // Whole elements chosen by their type and place.
 #include "Corvane/src/objects/LocationBuilders.h"
+#include "Corvane/src/objects/MeshBlocks.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeomDataAccess/Locations.h"
@@ -130,6 +131,9 @@ void buildVolume(GeometricZAQObject& volume) {
     VertexValues variable(volume.getValue("Variable"),
                           Variable::getVarType(volume.getValue("Variable Boundary Values")));
 
+    const bool hasBlocks = std::ranges::any_of(volume.getAvailableDomainNameList(), isBlock);
+    if (hasBlocks) // whose neighbours may be others than before
+        volume.deleteAllGeometry();
     buildForEachDomain(volume, [&](GeometryAutoPtr& result, const std::string&, Geometry& mesh) {
         const std::vector<const ShapeSet*> sets = std::as_const(mesh).getElementSets();
         const auto select = [&](auto isChosen) {
@@ -159,6 +163,8 @@ void buildVolume(GeometricZAQObject& volume) {
         result->calculateFaces();
     });
     variable.requireSome();
+    if (hasBlocks)
+        openJoints(volume);
     explainIfEmpty(volume, option);
 }
 

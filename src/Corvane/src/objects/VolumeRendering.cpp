@@ -1,10 +1,9 @@
 // A variable shown as a cloud: each domain is sampled on a regular grid, which the viewer draws in slices.
 #include "Corvane/src/objects/LocationBuilders.h"
+#include "Corvane/src/objects/MeshBlocks.h"
 #include "Corvane/src/store/DataStorage.h"
-#include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
-#include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
@@ -46,13 +45,6 @@ struct Grid {
                     fn(p);
     }
 };
-
-bool isBlock(const std::string& path) {
-    const std::string domain = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path);
-    const TROVDIImp* results = OpenCases::getDI(domain, "");
-    return results && results->getInterfaceType() == trovdi::DIInterfaceType::cgns &&
-           results->getDomainInfoMap().size() > 1 && results->getDomainInfoMap().contains(domain);
-}
 
 // A grid around the box whose sides have these directions, at right angles to each other.
 Grid makeGrid(const Extents& box, float spacing, const std::array<Triplet, 3>& directions) {
@@ -121,15 +113,35 @@ struct Border {
     int inside, outside;
 };
 
+// A slice stands for what lies halfway to its neighbours: at each point, that share of it is in the domains.
+struct Points {
+    TripletYOLVector places;
+    std::vector<float> shares;
+
+    int add(const Triplet& place, float share) {
+        places.push_back(place);
+        shares.push_back(share);
+        return static_cast<int>(shares.size()) - 1;
+    }
+};
+
+class CloudGeometry : public Geometry {
+  public:
+    explicit CloudGeometry(Points points) : shares(std::move(points.shares)) {
+        getVertices() = std::move(points.places);
+    }
+    const std::vector<float> shares;
+};
+
 struct Slices {
-    TripletYOLVector points;
+    Points points;
     std::vector<int> corners, numbers;
     std::vector<Border> border;
     int stacks = 0;
 };
 
 // The squares between the grid's points in each layer across this side, where some corners lie in the domain.
-void addStack(Slices& slices, const Grid& grid, int axis, const ExternalInterpolant& places) {
+void addStack(Slices& slices, const Grid& grid, int axis, const std::vector<int>& shown) {
     const int u = (axis + 1) % 3, v = (axis + 2) % 3, stack = ++slices.stacks;
     for (int slice = 0; slice < grid.points[axis]; ++slice)
         for (int j = 0; j + 1 < grid.points[v]; ++j)
@@ -142,7 +154,7 @@ void addStack(Slices& slices, const Grid& grid, int axis, const ExternalInterpol
                     return grid.number(place);
                 };
                 const std::array face{at(0, 0), at(1, 0), at(1, 1), at(0, 1)};
-                const auto isInside = [&](size_t corner) { return places.getDomainNumber(face[corner % 4]) >= 0; };
+                const auto isInside = [&](size_t corner) { return shown[static_cast<size_t>(face[corner % 4])] >= 0; };
                 if (!isInside(0) && !isInside(1) && !isInside(2) && !isInside(3))
                     continue;
                 for (size_t corner = 0; corner < 4; ++corner) {
@@ -152,21 +164,19 @@ void addStack(Slices& slices, const Grid& grid, int axis, const ExternalInterpol
                     const bool next = isInside(corner + 1), last = isInside(corner + 3);
                     const size_t towards =
                         next != last ? corner + (next ? 1 : 3) : corner + (isInside(corner + 2) ? 2 : 1);
-                    slices.border.push_back({slices.corners.size() + corner, face[towards % 4], face[corner]});
+                    slices.border.push_back(
+                        {slices.corners.size() + corner, shown[static_cast<size_t>(face[towards % 4])], face[corner]});
                 }
-                slices.corners.insert(slices.corners.end(), face.begin(), face.end());
+                for (const int corner : face)
+                    slices.corners.push_back(shown[static_cast<size_t>(corner)]);
                 slices.numbers.push_back(stack * slicesPerStack + slice);
             }
 }
 
-// Gives every corner at the border a point of its own there.
-void moveToBorder(Slices& slices, TripletYOLVector& points, const Names& domains) {
+// The last places in the domains on the ways out of them.
+TripletYOLVector findBorder(TripletYOLVector inside, TripletYOLVector outside, const Names& domains) {
     constexpr int halvings = 6;
-    TripletYOLVector inside, outside, middle(slices.border.size());
-    for (const Border& corner : slices.border) {
-        inside.push_back(points[static_cast<size_t>(corner.inside)]);
-        outside.push_back(points[static_cast<size_t>(corner.outside)]);
-    }
+    TripletYOLVector middle(inside.size());
     for (int i = 0; i < halvings && !middle.empty(); ++i) {
         for (size_t k = 0; k < middle.size(); ++k)
             middle[k] = (inside[k] + outside[k]) * 0.5f;
@@ -174,48 +184,98 @@ void moveToBorder(Slices& slices, TripletYOLVector& points, const Names& domains
         for (size_t k = 0; k < middle.size(); ++k)
             (places && places->getDomainNumber(static_cast<int>(k)) >= 0 ? inside : outside)[k] = middle[k];
     }
-    for (size_t k = 0; k < inside.size(); ++k) {
-        slices.corners[slices.border[k].corner] = static_cast<int>(points.size());
-        points.push_back(inside[k]);
+    return inside;
+}
+
+// Gives every corner at the border a point of its own there.
+void moveToBorder(Slices& slices, Points& points, const Names& domains) {
+    TripletYOLVector inside, outside;
+    for (const Border& corner : slices.border) {
+        inside.push_back(points.places[static_cast<size_t>(corner.inside)]);
+        outside.push_back(points.places[static_cast<size_t>(corner.outside)]);
     }
+    const TripletYOLVector border = findBorder(std::move(inside), std::move(outside), domains);
+    for (size_t k = 0; k < border.size(); ++k)
+        slices.corners[slices.border[k].corner] =
+            points.add(border[k], points.shares[static_cast<size_t>(slices.border[k].inside)]);
     slices.border.clear();
+}
+
+// The points of the slices across one side of the grid, by the grid's; -1 outside. Where the border passes between two
+// slices, it is the nearer one that ends there: walls aslant would else be stairs.
+std::vector<int> fitToBorder(Points& points, const Grid& grid, int axis, const ExternalInterpolant& places,
+                             const Names& domains) {
+    std::vector<int> shown;
+    std::vector<std::array<size_t, 2>> crossings; // from inside to outside
+    TripletYOLVector inside, outside;
+    grid.forPoints([&](std::array<int, 3> p) {
+        const int number = grid.number(p);
+        const bool isInside = places.getDomainNumber(static_cast<size_t>(number)) >= 0;
+        shown.push_back(isInside ? number : -1);
+        if (--p[axis] < 0)
+            return;
+        const int before = grid.number(p);
+        if ((shown[static_cast<size_t>(before)] >= 0) == isInside)
+            return;
+        const auto from = static_cast<size_t>(isInside ? number : before),
+                   to = static_cast<size_t>(isInside ? before : number);
+        crossings.push_back({from, to});
+        inside.push_back(points.places[from]);
+        outside.push_back(points.places[to]);
+    });
+    const TripletYOLVector border = findBorder(inside, std::move(outside), domains);
+    for (size_t i = 0; i < crossings.size(); ++i) {
+        const double beyondHalf = (border[i] - inside[i]).length() / grid.sides[axis].length() - 0.5;
+        const auto share = static_cast<float>(beyondHalf);
+        int& point = shown[crossings[i][share > 0]];
+        if (share > 0 && point < 0)
+            point = points.add(border[i], share);
+        else if (share < 0 && point == static_cast<int>(crossings[i][0]))
+            point = points.add(inside[i], 1 + share);
+        else if (share != 0)
+            points.shares[static_cast<size_t>(point)] += share;
+    }
+    return shown;
 }
 
 // The slices across the grid's sides from this one on. Most points around a thin or a round domain belong to none.
 void addStacks(Slices& slices, const Grid& grid, int firstAxis, const Names& domains) {
-    TripletYOLVector points;
-    grid.forPoints([&](const std::array<int, 3>& p) { points.push_back(grid.at(p)); });
-    const auto places = DomainGeometryBase::makeExternalInterpolant(points, domains, false, true);
+    Points points;
+    grid.forPoints([&](const std::array<int, 3>& p) { points.add(grid.at(p), 1); });
+    const auto places = DomainGeometryBase::makeExternalInterpolant(points.places, domains, false, true);
     if (!places)
         return;
     const size_t firstCorner = slices.corners.size();
     for (int axis = firstAxis; axis < 3; ++axis)
-        addStack(slices, grid, axis, *places);
+        addStack(slices, grid, axis, fitToBorder(points, grid, axis, *places, domains));
     moveToBorder(slices, points, domains);
-    std::vector<int> newNumbers(points.size(), -1);
+    std::vector<int> newNumbers(points.shares.size(), -1);
     for (int& corner : std::span(slices.corners).subspan(firstCorner)) {
-        int& number = newNumbers[static_cast<size_t>(corner)];
-        if (number < 0) {
-            number = static_cast<int>(slices.points.size());
-            slices.points.push_back(points[static_cast<size_t>(corner)]);
-        }
-        corner = number;
+        const auto old = static_cast<size_t>(corner);
+        if (newNumbers[old] < 0)
+            newNumbers[old] = slices.points.add(points.places[old], points.shares[old]);
+        corner = newNumbers[old];
     }
 }
 
 GraphicObject::VolumeSlices countSlices(const Geometry& geometry) {
     GraphicObject::VolumeSlices slices;
     const ShapeSet& faces = *geometry.getFaceSet("QUAD");
+    // At the border they may stand aslant.
+    const auto findDirection = [&](size_t first, const auto& stackOf) {
+        Triplet sum(0, 0, 0), normal;
+        for (size_t i = first; i < faces.size() && stackOf(i) == stackOf(first); ++i)
+            if (faces[i].getNormal(geometry.getVertices(), normal))
+                sum += normal;
+        sum.normalize();
+        return sum.length() > 0 ? sum : Triplet(0, 0, 1);
+    };
     for (size_t i = 0; i < faces.size(); ++i) {
         if (i == 0 || faces.getNum(i) != faces.getNum(i - 1)) {
             // Slices of one stack must have the very same direction.
-            const bool isSameStack = i > 0 && faces.getNum(i) / slicesPerStack == faces.getNum(i - 1) / slicesPerStack;
-            Triplet direction(0, 0, 1);
-            if (isSameStack)
-                direction = slices.directions.back();
-            else
-                faces[i].getNormal(geometry.getVertices(), direction);
-            slices.directions.push_back(direction);
+            const auto stackOf = [&](size_t face) { return faces.getNum(face) / slicesPerStack; };
+            const bool isSameStack = i > 0 && stackOf(i) == stackOf(i - 1);
+            slices.directions.push_back(isSameStack ? slices.directions.back() : findDirection(i, stackOf));
             slices.faceCounts.push_back(0);
         }
         ++slices.faceCounts.back();
@@ -281,8 +341,10 @@ FloatYOLVectorConcrete getTransparencies(GeometricZAQObject& object, Geometry& g
     constexpr double slicesOfFullOpacity = 10; // of a cloud whose density is that of the colour map
     const double perSlice = slicesOfFullOpacity / object.getIntValue("Volume Resolution");
 
+    const auto* cloud = dynamic_cast<const CloudGeometry*>(&geometry);
     FloatYOLVectorConcrete transparencies = densities.at(geometry);
-    for (float& value : transparencies) {
+    for (size_t i = 0; i < transparencies.size(); ++i) {
+        float& value = transparencies[i];
         if (!isDefined(value)) {
             value = 1;
             continue;
@@ -291,7 +353,7 @@ FloatYOLVectorConcrete getTransparencies(GeometricZAQObject& object, Geometry& g
                            : max != min  ? (value - min) / (max - min)
                                          : 0.5f;
         const double density = opacity * map.getColourAt(std::clamp(part, 0.f, 1.f)).opacity;
-        value = static_cast<float>(std::pow(1 - density, perSlice));
+        value = static_cast<float>(std::pow(1 - density, perSlice * (cloud ? cloud->shares[i] : 1)));
     }
     fadeEdges(geometry, transparencies, object.getBoolValue("Make Edges Transparent") ? 0 : 0.25F);
     if (object.getBoolValue("Clip Planes"))
@@ -330,13 +392,13 @@ void buildVolumeRendering(GeometricZAQObject& volume) {
             addStacks(slices, makeGrid(box, spacing, axes), 0, domains);
         for (const Triplet& normal : normals)
             addStacks(slices, makeGrid(box, spacing, makeDirections(normal)), 2, domains);
-        auto places = DomainGeometryBase::makeExternalInterpolant(slices.points, domains, false, true);
+        auto places = DomainGeometryBase::makeExternalInterpolant(slices.points.places, domains, false, true);
         if (!places)
             return;
+        result = std::make_unique<CloudGeometry>(std::move(slices.points));
         ShapeSet* faces = result->addFaceSet("QUAD", ShapeType::Quadrilateral, slices.numbers.size());
         std::ranges::copy(slices.corners, faces->vertices());
         faces->setNums(std::move(slices.numbers));
-        result->getVertices() = std::move(slices.points);
         result->addInterpolant(std::move(places));
     });
 }

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/views/TextQueryEvaluator.h"
+#include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Units/Quantity.h"
@@ -26,7 +27,7 @@ std::string writeNumber(const CellData& cell, const Quantity& quantity) {
         result =
             isDefined
                 ? StringUtilities::removeWhitespace(StringUtilities::toString(quantity.getVal(), cell.numberFormat))
-                : "Undefined";
+                : undefinedText;
     if (isDefined && cell.showUnits && !quantity.getUnits().empty() && quantity.getUnits() != "kg kg^-1")
         result += " [" + quantity.getUnits() + "]";
     return result;
@@ -79,6 +80,8 @@ std::string CellData::formattedValue(bool forHTML, bool forceASCII, std::string*
         const bool isQuery = expression.starts_with("fileInfo");
         try {
             shown = isQuery ? evaluateQuery(*this, expression, forceASCII) : evaluateExpression(*this, expression);
+            if (problem && !isQuery && shown == undefinedText)
+                *problem = UserMsg("'%1' has no value.").arg(expression);
         } catch (const Error& error) {
             shown = isQuery ? "ERROR in cell evaluation!" : "ERROR in cell expression!";
             if (problem)

@@ -150,9 +150,11 @@ void setShown(const Names& items, bool shown) {
             shown ? lists.excluded.remove(object) : lists.excluded.add(object);
             if (object->getType() != "INTERNAL TABLE")
                 lists.items.add(object);
-        } else if (shown)
-            Shortfalls::reportUnlessShown(
-                {UserMsg("The report can't show '%1': there is no such object.").arg(item), errorType::warning}, true);
+        } else {
+            const UserMsg text = shown ? UserMsg("The report can't show '%1': there is no such object.")
+                                       : UserMsg("The report can't hide '%1': there is no such object.");
+            Shortfalls::reportUnlessShown({UserMsg(text).arg(item), errorType::warning}, true);
+        }
     }
     lists.store();
     core().processZAQ(sections, zaqUpdateNormal); // their tables follow

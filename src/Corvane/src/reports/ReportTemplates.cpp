@@ -212,8 +212,15 @@ TemplateInfo ReportTemplates::readUserTemplate(const std::string& file) const {
 }
 
 std::string ReportTemplates::setTemplate(const std::string& file) {
-    const TemplateInfo info = readUserTemplate(YOLMPStream::findFile(file));
+    const std::string found = YOLMPStream::findFile(file);
+    if (!YOLFile::isRegularFile(found))
+        throw file::notFound(UserMsg("There is no file '%1'.").arg(file));
+    const TemplateInfo info = readUserTemplate(found);
     return templates_.emplace(info.name, info).first->first;
+}
+
+void ReportTemplates::deleteTemplate(const std::string& name) {
+    templates_.erase(getTemplateItem(name).name);
 }
 
 const TemplateInfo& ReportTemplates::getTemplateItem(const std::string& name) const {

@@ -31,7 +31,7 @@ class ReportTemplates {
     // Returns its name. A state that was saved while a template was in use holds the name of that: it takes the name of
     // its file instead, with a number where even this is in use.
     std::string setTemplate(const std::string& file);
-    void deleteTemplate(const std::string& name) { templates_.erase(name); }
+    void deleteTemplate(const std::string& name);
     // OLD NAME|NAME|"description"|"keywords"|execution type: changes these properties in its file, and nothing else.
     void updateTemplate(const std::string& edit);
 

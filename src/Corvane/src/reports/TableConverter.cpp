@@ -302,12 +302,7 @@ std::string cellOf(const std::string& field) {
         return '"' + cell.text + '"';
     if (isNumberOnlyByLook(number))
         return '"' + StringUtilities::makeStringZAQSafe(CellData::makeText(field)) + '"';
-    const size_t exponent = std::min(number.find_first_of("eE"), number.size());
-    const size_t point = std::min(number.find('.'), exponent);
-    const size_t decimals = exponent - std::min(point + 1, exponent);
-    const bool isPadded = number.starts_with('0') && point > 1; // "0071"
-    cell.numberFormat = "%" + (isPadded ? "0" + std::to_string(exponent) : "") + "." + std::to_string(decimals) +
-                        (exponent < number.size() ? "e" : "f");
+    cell.numberFormat = numberFormatOf(number);
     return cell.write();
 }
 
@@ -372,6 +367,8 @@ std::string answerTableValues(const std::string& pathAndCells) {
     for (const auto& [name, text] : stored) {
         std::string problem;
         const std::string value = CellData::read(text).formattedValue(false, false, &problem);
+        if (value == undefinedText) // says it itself
+            problem.clear();
         answer += name + '\t' + StringUtilities::makeStringZAQSafe(value) + '\t' +
                   StringUtilities::makeStringZAQSafe(problem) + '\n';
     }

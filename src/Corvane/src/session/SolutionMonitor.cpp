@@ -6,6 +6,7 @@
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/ProgressTracker.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -67,17 +68,18 @@ bool SolutionMonitor::monitorRunDirectory(const std::string& directory) {
     std::string path = StringUtilities::removeWhitespace(directory);
     path.erase(path.find_last_not_of("/\\") + 1);
     if (!YOLFile::isDirectory(path)) {
-        report(UserMsg("Directory %1 does not exist.").arg(directory), errorType::warning);
+        Shortfalls::report({UserMsg("Directory %1 does not exist.").arg(directory), errorType::warning});
         return false;
     }
     path = YOLFile::getFilePath(path);
     if (YOLFile::exists(RunDirectory(path).runInfoFile()) &&
         (waitForSolver(path) ? startMonitoring(path) : loadEndedRun(path)))
         return true;
-    report(UserMsg("\nUnable to start monitoring run in progress.\n\nThis may be because the solver has terminated "
-                   "before Lumora was able to connect or that the solver hasn't generated the required files for "
-                   "Lumora to be able to monitor the run at this time. Please try monitoring again later."),
-           errorType::warning);
+    Shortfalls::report(
+        {UserMsg("\nUnable to start monitoring run in progress.\n\nThis may be because the solver has terminated "
+                 "before Lumora was able to connect or that the solver hasn't generated the required files for "
+                 "Lumora to be able to monitor the run at this time. Please try monitoring again later."),
+         errorType::warning});
     return false;
 }
 

@@ -8,9 +8,12 @@ namespace yol {
 // own there, while the domain has one value, which may come from another boundary. What joins domains is no boundary.
 class BoundaryRims {
   public:
-    explicit BoundaryRims(const std::vector<BoundaryFaces>& boundaries);
+    // By the types of boundaries, which of them gives the nodes their values where several meet: the highest.
+    using Levels = std::map<std::string, int>;
+    BoundaryRims(const std::vector<BoundaryFaces>& boundaries, const Levels& levels);
 
-    // Whether a boundary shares the node with others. For a surface that is no boundary itself: whether any do.
+    // Whether a boundary shares the node with others. Not in the joint of domains if it has decided its value: that
+    // comes from its faces on both sides. For a surface that is no boundary itself: whether any do.
     bool has(int node, const std::string& boundary) const;
 
   private:
@@ -20,6 +23,7 @@ class BoundaryRims {
     };
     std::vector<std::string> names_;
     std::vector<char> isJoint_;
+    std::vector<int> levels_;
     std::vector<Entry> entries_; // in order; two or more for each node
 };
 

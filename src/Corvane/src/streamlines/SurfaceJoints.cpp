@@ -27,13 +27,22 @@ struct Border {
     double getDistance(const TripletD& place) const { return (findNearestOnSide(from, along, place) - place).length(); }
 };
 
+// From 0 to 1: how far the other side runs along the own one. At a vertex where many surfaces meet, all touch the
+// place.
+double rateOverlap(const Border& own, const Border& other, const TripletD& place) {
+    const bool isInFirstHalf = (place - own.from).dot(own.along) < own.along.dot(own.along) / 2;
+    const TripletD on = own.along * (isInFirstHalf ? 0.1 : -0.1);
+    return on.length() > 0 ? std::max(1 - other.getDistance(place + on) / on.length(), 0.0) : 0;
+}
+
 // How well a line goes on from one face to another: not at all below 0.
 double rate(const Border& own, const Border& other, const TripletD& place) {
     const double straightness = -own.outward.dot(other.outward);
     const double distance = other.getDistance(place), size = std::max(own.along.length(), other.along.length());
     const double greatest = std::max({std::fabs(place.x()), std::fabs(place.y()), std::fabs(place.z())});
     if (distance <= rounding * size + 4 * double(FLT_EPSILON) * greatest)
-        return 3 + straightness + 0.1 * own.normal.dot(other.normal); // also around a corner
+        return 3 + 3 * rateOverlap(own, other, place) + straightness + // also around a corner
+               0.1 * own.normal.dot(other.normal);
     return straightness > 0.5 && distance <= gap * size ? 1 - distance / size : -1;
 }
 

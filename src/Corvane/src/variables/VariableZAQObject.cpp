@@ -63,14 +63,16 @@ std::set<std::string> getSources(const VariableZAQObject& variable) {
     return ExpressionEvaluator::getVariablesUsed(expressions, false, "");
 }
 
-// Each surface and line has values of its own, of which its domain knows nothing.
-bool isOfShape(const std::string& name) {
+// Each surface and line has values of its own, of which its domain knows nothing. Flows may be in the domains too.
+bool isOfPlaces(const std::string& name, bool withFlows) {
     static const std::set<std::string> ofShape = {"Area", "Length", "Normal", "Normal X", "Normal Y", "Normal Z"};
     const VariableZAQObject* variable = VariableUtilities::findVariableObject(name);
-    if (ofShape.contains(name) || !variable)
-        return ofShape.contains(name);
-    return variable->getValue("Recipe") == "Vector Component" ? isOfShape(variable->getValue("Variable"))
-                                                              : std::ranges::any_of(getSources(*variable), isOfShape);
+    if (ofShape.contains(name) || (withFlows && VariableUtilities::hasFaceValues(name)))
+        return true;
+    const auto isAny = [&](const std::string& source) { return isOfPlaces(source, withFlows); };
+    if (variable && variable->getValue("Recipe") == "Vector Component")
+        return isAny(variable->getValue("Variable"));
+    return variable && std::ranges::any_of(getSources(*variable), isAny);
 }
 
 void describeComponent(VariableZAQObject& component) {
@@ -235,12 +237,13 @@ void VariableZAQObject::copyFrozen() {
             UserMsg("Variable '%1' cannot be a copy of the scalar '%2', because it is a vector.")
                 .arg(getName())
                 .arg(source));
-    const std::string key = DataStorage::instance()->freezeVariable(source);
-    if (!DataStorage::instance()->getLoadedDomains().empty() && (isOfShape(source) || FrozenCopies::isEmpty(key)))
-        throw refusal<data::invalid>(UserMsg("Variable '%1' cannot be a copy of '%2', which has values on surfaces and "
-                                             "lines only: each gets its own when it is asked.")
-                                         .arg(getName())
-                                         .arg(source));
+    std::string key = DataStorage::instance()->freezeVariable(source);
+    if (!DataStorage::instance()->getLoadedDomains().empty() && isOfPlaces(source, FrozenCopies::isEmpty(key))) {
+        warn(UserMsg("'%1' is a copy without values: each surface and line gets its own '%2' when it is asked.")
+                 .arg(getName())
+                 .arg(source));
+        key = FrozenCopies::add(source, {});
+    }
     setValue("Copied Values", key);
     for (const char* parameter :
          {"Has Hybrid Values", "Variable Dimensions", "User Units", "Base Units", "Boundary Only", "Quantity Type",

@@ -262,8 +262,12 @@ FreeFormatLineEdit& FreeFormatTable::activeEditor() const {
 
 void FreeFormatTable::setInput(CellPosition position, const QString& input) {
     TableCellData cell = cellAt(position);
-    if (std::exchange(cell.input, input.trimmed()) != input.trimmed())
-        change({{position, cell}}, true);
+    if (cell.input == input.trimmed())
+        return;
+    if (cell.numberFormat == TableCellData::formatFor(cell.input)) // else the user has chosen it
+        cell.numberFormat = TableCellData::formatFor(input.trimmed());
+    cell.input = input.trimmed();
+    change({{position, cell}}, true);
 }
 
 void FreeFormatTable::commitTopLine() {

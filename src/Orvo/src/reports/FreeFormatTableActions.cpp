@@ -29,7 +29,7 @@ std::pair<Cells, QSize> textToRegion(QString text) {
         const QStringList values = line.split('\t');
         for (int column = 0; column < values.size(); ++column)
             if (const QString value = values[column].trimmed(); !value.isEmpty())
-                cells[{size.height(), column}].input = value;
+                cells[{size.height(), column}] = {.input = value, .numberFormat = TableCellData::formatFor(value)};
         size = {std::max(size.width(), static_cast<int>(values.size())), size.height() + 1};
     }
     return {cells, size};

@@ -41,6 +41,10 @@ TableCellData TableCellData::fromStateText(const QString& text) {
     return cell;
 }
 
+QString TableCellData::formatFor(const QString& input) {
+    return QString::fromStdString(yol::chooseNumberFormat(input.toStdString()));
+}
+
 QString TableCellData::stateText() const {
     if (isBlank())
         return {};

@@ -32,6 +32,7 @@ struct TableCellData {
     QColor background = Qt::white, textColour = Qt::black;
 
     static TableCellData fromStateText(const QString& text); // a damaged field keeps its default
+    static QString formatFor(const QString& input);          // as long as the user chooses none
     QString stateText() const;                               // empty for a blank cell
 
     bool isBlank() const { return input.isEmpty() && background == Qt::white && !isMerged(); }

@@ -225,6 +225,8 @@ TEST_F(StateFile, ARecordingThatBeginsInASessionHasTheRestOfIt) {
 }
 
 TEST_F(StateFile, AFileDoesNotPlayItself) {
+    EXPECT_NE(errorOf("> readsession filename=" + write("empty.cse", "# nothing\n")).find("no commands"),
+              std::string::npos);
     const std::string one = folder + "one.cse", two = folder + "two.cst";
     write("one.cse", "PLANE: A\nEND\n> readstate filename=" + two + "\n");
     write("two.cst", "PLANE: B\nEND\n> readsession filename=" + folder + "./one.cse\n");

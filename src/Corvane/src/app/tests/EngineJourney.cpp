@@ -159,6 +159,7 @@ TEST_F(EngineJourney, ABatchRunEndsWhereItCantDoWhatItWasAsked) {
     };
     const auto with = [](std::string text, const char* word) { return text.replace(text.find('%'), 1, word); };
     write("empty.cst", "# nothing\n");
+    write("cut.png", "\x89PNG\r\n\x1a\n");
     const struct {
         std::string commands;
         const char* message; // null: it is done
@@ -167,6 +168,14 @@ TEST_F(EngineJourney, ABatchRunEndsWhereItCantDoWhatItWasAsked) {
         {"> load timestep=100\n", nullptr},
         {"> show Inlet, Nowhere\n", "line 2: Objects that don't exist are not shown or hidden: Nowhere."},
         {"> hide Nowhere\n", nullptr},
+        {"> hide Inlte\n", "Did you mean 'Inlet' or 'inlet'?"},
+        {"> delete Nowhere\n", nullptr},
+        {"PLANE:Middle\nEND\n> delete Midle\n", "Did you mean 'Middle'?"},
+        {"DATA READER:\n CASE:Case duct\n  BOUNDARY:Inlte\n   Visibility = On\n  END\n END\nEND\n",
+         "'Case duct' has no BOUNDARY 'Inlte'. Did you mean 'Inlet'?"},
+        {"DATA READER:\n CASE COMPARISON:\n  Mode Is Active = On\n  Case Name 1 = Case duct\n  Case Name 2 = X\n END\n"
+         "END\n",
+         "'Case duct' and 'X' cannot be compared"},
         {"> toggle Nowhere\n", "line 2: "},
         {with(chart, "Presure"), "line 13: The chart 'C' has no values for the series 'S'. Did you mean 'Pressure'?"},
         {with(chart, ""), "line 13: The chart 'C' has no values for the series 'S'. No 'Chart Y Variable' is given."},
@@ -190,7 +199,20 @@ TEST_F(EngineJourney, ABatchRunEndsWhereItCantDoWhatItWasAsked) {
         {"> load filename=duct.res, multifile=apend\n", "'multifile=apend'"},
         {"> load filename=duct.res, lengthUnit=furlongish\n", "'lengthunit=furlongish'"},
         {"> animate goto=end\n", "'end'"},
+        {"> animate goto=9\n", "no keyframes"},
+        {"> animate new=K\n> animate new=L\n> animate goto=99999\n", "There is no frame 99999"},
+        {"ANIMATION:\n MPEG Size = 640x480\nEND\n", "'640x480' is none of the known values (320 x 240, "},
+        {"> solmon directory=.\n", "Unable to start monitoring"},
         {"> report showitem=Presure Table\n", "'Presure Table'"},
+        {"> report hideitem=Presure Table\n", "'Presure Table'"},
+        {"> report settemplate=nofile.cse\n", "There is no file 'nofile.cse'."},
+        {"> report deletetemplate=Presure\n", "Specified template (Presure) does not exist."},
+        {"CHART:C\nEND\n> chart print, chart name=C, filename=c.png\n", "The chart 'C' has no series."},
+        {"TABLE:T\n TABLE CELLS:\n  A1 = \"=1/0\"\n END\nEND\n> table save=t.csv, name=T\n",
+         "line 7: T: the cell A1 can't be computed. '1/0' has no value."},
+        {"PLANE:P\n Apply Texture = On\n Texture Type = Custom\n Texture File = cut.png\nEND\n> show P\n"
+         "> print p.png, width=20, height=20\n",
+         "Could not read picture file"},
         {"CHART:C\nEND\n> chart print, x size=wide\n", "'x size=wide'"},
         {"> readstate filename=empty.cst, mode=overwrite\n", "holds no state"},
         {"REPORT:\n TITLE PAGE:\n  Report Title = T\n END\nEND\n",
@@ -218,7 +240,8 @@ TEST_F(EngineJourney, ABatchRunEndsWhereItCantDoWhatItWasAsked) {
         std::filesystem::remove(folder + "after.cst");
         EXPECT_EQ(run("-c", text), 0);
         EXPECT_TRUE(std::filesystem::exists(folder + "after.cst")) << commands;
-        EXPECT_EQ(read("errors.txt").empty(), !message && !commands.starts_with("> hide")) << read("errors.txt");
+        const bool warns = commands.starts_with("> hide") || commands.starts_with("> delete");
+        EXPECT_EQ(read("errors.txt").empty(), !message && !warns) << read("errors.txt");
     }
 }
 
@@ -241,6 +264,12 @@ TEST_F(EngineJourney, ABatchRunEndsWithTheNamesThatStayWrong) {
     const std::string plane = "> load filename=duct.res\nPLANE:P\n Colour Map = Mine\nEND\n";
     write("mine.cse", plane + "COLOUR MAP:Mine\nEND\n");
     EXPECT_EQ(run("-b mine.cse"), 0) << read("errors.txt");
+    const std::string view = "> load filename=duct.res\nVIEW:View 1\n Object Visibility List = /PLANE:P\nEND\n";
+    write("view.cse", view + "PLANE:P\nEND\n");
+    EXPECT_EQ(run("-b view.cse"), 0) << read("errors.txt");
+    write("view.cse", view);
+    EXPECT_EQ(run("-b view.cse"), -5);
+    EXPECT_NE(read("errors.txt").find("view.cse, line 2: 'View 1' can't show '/PLANE:P'"), std::string::npos);
     write("nobodys.cse", plane);
     EXPECT_EQ(run("-b nobodys.cse"), -5);
     EXPECT_NE(read("errors.txt").find("nobodys.cse, line 2: 'Colour Map' of '/PLANE:P': there is no 'Mine'."),

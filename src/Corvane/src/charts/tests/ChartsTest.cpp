@@ -366,6 +366,7 @@ TEST_F(ChartsTest, HistoriesMatchTheFormulasAndLeaveTheTimestep) {
     EXPECT_EQ(exported(),
               "[Name]\nSeries 1 at Probe\n\n[Data]\nTime [ s ],Pressure [ Pa ]\n1.00000001e-01, 1.01500000e+02\n"
               "2.00000003e-01, 1.02500000e+02\n3.00000012e-01, 1.03500000e+02\n\n\n");
+    EXPECT_NEAR(numbers("Line X Data").back(), 0.4, 1e-6) << "the line ends within the chart";
 }
 
 TEST_F(ChartsTest, AHistoryStaysWhenAnotherChartHasASeriesOfItsName) {

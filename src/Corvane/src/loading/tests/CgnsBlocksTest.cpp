@@ -395,6 +395,19 @@ TEST_F(CgnsBlocks, MakeOneCloud) {
     }
 }
 
+TEST_F(CgnsBlocks, MakeOneVolume) {
+    for (const int blocks : {1, 2}) {
+        run("> close\n");
+        open({.blocks = {blocks, blocks, blocks}, .cells = {6 / blocks, 6 / blocks, 6 / blocks}});
+        run("VOLUME:Whole\n  Option = Isovolume\n  Variable = X\n  Isovolume Intersection Mode = Above Value\n"
+            "  Value 1 = -1 [m]\nEND\n");
+        int faces = 0;
+        for (const Geometry* part : GeometricZAQObject::find("/VOLUME:Whole")->getGeometry())
+            faces += part->getNumFaces();
+        EXPECT_EQ(faces, 6 * 6 * 6) << "without those between " << blocks << " blocks";
+    }
+}
+
 TEST_F(CgnsBlocks, DifferInTheMeanByTheDifferenceOfTheirMeans) {
     BlockGrid grid{.pressure = [](double x, double y, double) { return x * x * x + y; }};
     open(grid);

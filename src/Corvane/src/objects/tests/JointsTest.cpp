@@ -2,6 +2,8 @@
 #include "io/samples/BlockMesh.h"
 #include "io/samples/HalfDuct.h"
 #include "io/samples/ResultsWriter.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Geometry/Geometry.h"
 
 #include <numbers>
 
@@ -78,6 +80,23 @@ TEST_F(Joints, OfDomainsCountOnce) {
         for (const char* name : {"half-duct", "twin"})
             EXPECT_NEAR(evaluate(std::string("area()@CASE:") + name + ".Side"), 1, 1e-3) << domain << " of " << name;
     }
+}
+
+// Also at the corners where the plane of symmetry begins, on whose faces the solver wrote nothing.
+TEST_F(Joints, LieOnWallsAsOnTheMesh) {
+    load("half-duct.res", resultswriter::writeHalfDuct, "", 64);
+    int count = 0;
+    for (const char* walls : {"Front Walls", "Back Walls"})
+        for (Geometry* part : GeometricZAQObject::find(walls)->getGeometry()) {
+            const auto& pressure = dynamic_cast<const ScalarVariable&>(*part->getVariable("Pressure"));
+            const FloatYOLVectorConcrete values(pressure.getFloatValues({VarType::Current}));
+            for (size_t i = 0; i < values.size(); ++i)
+                if (const Triplet place = part->getVertices()[i]; std::abs(place.x() - 1) < 1e-5f) {
+                    EXPECT_NEAR(values[i], 110, 1e-3) << walls << " at " << place.y() << ", " << place.z();
+                    ++count;
+                }
+        }
+    EXPECT_GT(count, 10);
 }
 
 // The whole machine out of turned passages of 30 degrees: its radius goes from 1 to 2 m, its axis from -1 to 1 m, and

@@ -69,6 +69,9 @@ else:
     run("> table load=" + folder + "in.csv, name=T\n");
     const std::string text = saved("T", "out.csv");
     EXPECT_EQ(shell("python3 csv_files.py check"), 0) << text;
+    ASSERT_EQ(shell("iconv -f UTF-8 -t UTF-16 out.csv > in.csv"), 0); // as spreadsheets on Windows do
+    run("> table load=" + folder + "in.csv, name=T\n");
+    EXPECT_EQ(saved("T", "out.csv"), text);
     EXPECT_EQ(value("/TABLE:T", "Table Export Separator"), "Tab");
     EXPECT_TRUE(has(saved("T", "out.html"), "Gr&#246;&#223;e &#181;"));
 

@@ -252,6 +252,18 @@ TEST_F(Streamlines, LeaveAnEdgeWhereManyBlocksMeet) {
     run("POINT: Edge\n  Point = 0, 0, 0.4\nEND\n");
     set("Location List = Edge; Streamline Direction = Forward and Backward");
     EXPECT_NEAR(measure().length, std::sqrt(5), 1e-3);
+
+    // Folded, so that the surface is straighter towards the block across the edge than towards that behind a side.
+    run("USER SCALAR VARIABLE: Height\n  Expression = Z - X * abs(Y) * 1 [m^-1]\nEND\n"
+        "ISOSURFACE: Cut\n  Variable = Height\n  Value = 0.4 [m]\nEND\n");
+    for (int degrees = 5; degrees < 360; degrees += 10) {
+        const double angle = degrees * M_PI / 180, x = std::cos(angle), y = std::sin(angle);
+        run("USER VECTOR VARIABLE: Flow\n  X Expression = " + std::to_string(x) +
+            " [m s^-1]\n  Y Expression = " + std::to_string(y) + " [m s^-1]\n  Z Expression = 0 [m s^-1]\nEND\n");
+        set("Streamline Type = Surface Streamline; Location List = Cut; Seed Point Type = Locations;"
+            "Seed Location List = Edge; Surface Streamline Direction = Forward and Backward; Variable = Flow");
+        EXPECT_GT(measure().length, 1.9) << degrees;
+    }
 }
 
 // They begin in the joint and stay close to it, so that they cross its warped faces to and fro. Where the blocks' cells

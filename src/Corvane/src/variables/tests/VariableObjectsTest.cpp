@@ -99,8 +99,10 @@ TEST_F(VariableObjects, FrozenCopiesGoOnToOtherResultsOfTheSameMeshOnly) {
     EXPECT_THROW(run("USER VECTOR VARIABLE:Three\n  Recipe = Frozen Copy\n  Variable to Copy = Pressure\nEND\n"),
                  Error);
     run("USER SCALAR VARIABLE:Push\n  Expression = Pressure * Normal X\nEND\n");
-    EXPECT_THROW(run("USER SCALAR VARIABLE:Old\n  Recipe = Frozen Copy\n  Variable to Copy = Push\nEND\n"), Error)
-        << "the domain knows nothing of its surfaces";
+    warnings.clear();
+    run("USER SCALAR VARIABLE:Old\n  Recipe = Frozen Copy\n  Variable to Copy = Push\nEND\n");
+    EXPECT_EQ(warnings.size(), 1u) << "the domain knows nothing of its surfaces";
+    EXPECT_TRUE(scalar("Old", "/DATA READER/CASE:Case again/DOMAIN:Duct").empty());
 }
 
 // The body's mesh has no values, but its skin has those around it: also when the copy comes from a state.
