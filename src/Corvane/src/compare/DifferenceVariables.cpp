@@ -209,12 +209,21 @@ DifferenceVariables::~DifferenceVariables() = default;
 
 void DifferenceVariables::updateObjects() {
     Names orphans;
+    std::vector<const VariableZAQObject*> changed; // from a vector to a scalar, or the other way
     for (const ZAQObject* difference : getDifferences()) {
-        const ZAQObject* source = VariableUtilities::findVariableObject(difference->getValue("Variable"));
-        if (difference->getValue("Recipe") == "Difference" && (!source || !canHaveDifference(*source)))
-            orphans.push_back(difference->getName());
+        if (difference->getValue("Recipe") != "Difference")
+            continue;
+        const VariableZAQObject* source = VariableUtilities::findVariableObject(difference->getValue("Variable"));
+        const bool canBe = source && canHaveDifference(*source);
+        if (canBe && source->isVector() == (difference->getType() == "VECTOR VARIABLE"))
+            continue;
+        orphans.push_back(difference->getName());
+        if (canBe)
+            changed.push_back(source);
     }
     std::ranges::for_each(orphans, deleteWithComponents);
+    for (const VariableZAQObject* source : changed)
+        makeObject(*source);
     for (const ZAQObject* variable : ObjectDB::instance()->getAllObjectsByCategory("variable"))
         if (findDifferenceVariable(variable->getName()).empty() && getsDifferenceUnasked(*variable) &&
             canHaveDifference(*variable))

@@ -390,6 +390,16 @@ TEST_F(Comparison, AFaultyPlotTellsItOnce) {
     errors.clear();
 }
 
+TEST_F(Comparison, ADifferenceIsAVectorWhileItsVariableIsOne) {
+    compareDucts();
+    run("USER SCALAR VARIABLE: G\n  Recipe = Gradient\n  Variable to Gradient = Pressure\nEND\n");
+    EXPECT_TRUE(exists("/VECTOR VARIABLE:G.Difference"));
+    run("USER SCALAR VARIABLE: G\n  Recipe = Expression\n  Expression = Pressure * 2\nEND\n");
+    EXPECT_FALSE(exists("/VECTOR VARIABLE:G.Difference"));
+    EXPECT_FALSE(exists("/SCALAR VARIABLE:G.Difference X"));
+    EXPECT_TRUE(exists("/SCALAR VARIABLE:G.Difference"));
+}
+
 TEST_F(Comparison, AnUndoneEndStillKnowsWhatWasThere) {
     compareDucts();
     const std::string layout = value("/VIEWPORT MANAGER", "Viewport Layout");
