@@ -119,8 +119,11 @@ LocatorParamWgt::LocatorParamWgt(QWidget* parent, const QString& name, const Loc
     connect(addButton("…", "Location editor"), &QToolButton::clicked, this, &LocatorParamWgt::selectMultiple);
     if (!options.highlights)
         return;
-    connect(getCombo(), &QComboBox::highlighted, this,
-            [this](int row) { highlighter_.highlight(ownPart(getCombo()->itemData(row).toString()), domains_); });
+    const auto follow = [this](int row) {
+        highlighter_.highlight(ownPart(getCombo()->itemData(row).toString()), domains_);
+    };
+    connect(getCombo(), &QComboBox::highlighted, this, follow); // in the open list
+    connect(getCombo(), &QComboBox::activated, this, follow);   // with the arrow keys as well
     getCombo()->installEventFilter(this);
 }
 

@@ -14,6 +14,9 @@
 #include <QSlider>
 #include <QTest>
 
+#include <algorithm>
+#include <span>
+
 namespace {
 
 ParamWgt& row(User& user, const QString& parameter) {
@@ -29,6 +32,14 @@ QStringList offered(User& user, const QString& parameter) {
 
 User& edit(User& user, const QString& path) {
     return user.perform([path] { mainWindow().editObject(path); });
+}
+
+// The preview is green. Comparing whole pictures would also see the outline of the place that is pointed at, which
+// follows the mouse by a tenth of a second.
+bool showsSeeds(User& user) {
+    const QImage picture = user.picture();
+    const std::span pixels(reinterpret_cast<const QRgb*>(picture.constBits()), picture.width() * picture.height());
+    return std::ranges::count(pixels, qRgb(0, 255, 0)) > 0;
 }
 
 void expectOneMessage(User& user, const QString& naming) {
@@ -423,15 +434,14 @@ TEST(Editors, SampleLinesAtTheirVerticesAndPreviewSeeds) {
     user.menu("Insert", "Streamline").name("Flow").choose("Start From", "Inlet").choose("Sampling", "Rectangular Grid");
     user.choose("Start From", "Rake");
     EXPECT_EQ(offered(user, "Locator Sampling Method"), QStringList{"Vertex"});
-    const QImage onRake = user.picture(); // the chosen boundary is outlined
     user.choose("Start From", "Inlet");
     EXPECT_EQ(user.read("Sampling"), "Rectangular Grid");
 
-    const QImage before = user.picture();
+    EXPECT_FALSE(showsSeeds(user));
     user.press("Preview Seed Points");
-    user.waitUntil([&] { return difference(before, user.picture()) > 0; }, "the seeds");
+    user.waitUntil([&] { return showsSeeds(user); }, "the seeds");
     user.choose("Start From", "Rake");
-    user.waitUntil([&] { return difference(onRake, user.picture()) == 0; }, "the seeds to go");
+    user.waitUntil([&] { return !showsSeeds(user); }, "the seeds to go");
     user.press("Apply");
     EXPECT_NEAR(user.evaluate("length()@Flow"), 10 * 1.9, 0.1);
 }
