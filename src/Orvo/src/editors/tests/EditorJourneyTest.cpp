@@ -10,11 +10,10 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <QFile>
 #include <QSlider>
 #include <QTest>
-
-#include <algorithm>
 #include <span>
 
 namespace {
