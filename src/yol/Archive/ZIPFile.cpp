@@ -177,7 +177,8 @@ void ZIPFile::AppendFileData(const Piece& piece) {
 
 // What the entry's own header and its record in the directory share.
 std::string ZIPFile::commonHeader(const ZIPLocalFile& entry) const {
-    const int flags = level_ == deflated ? 2 : 0;
+    const bool isAscii = std::ranges::all_of(entry.name, [](char c) { return static_cast<unsigned char>(c) < 0x80; });
+    const int flags = (level_ == deflated ? 2 : 0) + (isAscii ? 0 : 0x800); // else names count as those of MS-DOS
     return littleEndian(formatVersion, 2) + littleEndian(flags, 2) + littleEndian(level_, 2) +
            littleEndian(entry.time, 2) + littleEndian(entry.date, 2) + littleEndian(entry.crc, 4) +
            littleEndian(entry.packedSize, 4) + littleEndian(entry.size, 4) + littleEndian(entry.name.size(), 2) +

@@ -45,6 +45,7 @@ bool isCase(const CgnsFile& file, const CgnsZone& zone) {
 
 CgnsContents::CgnsContents(const CgnsFile& file, const CgnsChoice& choice) {
     readZones(file, choice);
+    shortenFamilies();
     readUnits(file);
     if (zones.empty())
         makeLayers(file);
@@ -109,6 +110,26 @@ void CgnsContents::readZones(const CgnsFile& file, const CgnsChoice& choice) {
     for (const auto& [what, which] : omissions)
         reason += "\nIt has " + what + ": " + StringUtilities::setToString(which, ',') + ".";
     throw trovdi::DIFailure(trovdi::errorCode::noMesh, reason);
+}
+
+// Families of a tree go by their last name alone, but for those that share it: "ROTOR/HUB" and "STATOR/HUB".
+void CgnsContents::shortenFamilies() {
+    const auto lastName = [](const std::string& path) { return path.substr(path.rfind('/') + 1); };
+    std::vector<std::string*> families;
+    for (std::vector<CgnsZone>* list : {&zones, &surfaces})
+        for (CgnsZone& zone : *list) {
+            for (std::string& family : zone.families)
+                families.push_back(&family);
+            for (CgnsZone::Patch& patch : zone.patches)
+                for (std::string& family : patch.families)
+                    families.push_back(&family);
+        }
+    std::map<std::string, std::set<std::string>> pathsOfName;
+    for (const std::string* family : families)
+        pathsOfName[lastName(*family)].insert(*family);
+    for (std::string* family : families)
+        if (const std::string name = lastName(*family); pathsOfName[name].size() == 1)
+            *family = name;
 }
 
 // Faces that all lie in one plane across an axis are a two-dimensional case.

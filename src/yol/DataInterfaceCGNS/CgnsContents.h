@@ -33,6 +33,7 @@ struct CgnsContents {
 
   private:
     void readZones(const CgnsFile&, const CgnsChoice&);
+    void shortenFamilies();
     void makeLayers(const CgnsFile&);
     void readSteps(const CgnsFile&);
     void readUnits(const CgnsFile&);

@@ -10,7 +10,7 @@
 
 namespace yol {
 
-bool cgnsForm::isWorthEntering(const std::string& label) {
+bool cgnsForm::isWorthEntering(const std::string& label, const std::vector<std::string>& labelsAbove) {
     static const std::set<std::string> labels = {"CGNSBase_t",
                                                  "Zone_t",
                                                  "Family_t",
@@ -30,7 +30,8 @@ bool cgnsForm::isWorthEntering(const std::string& label) {
                                                  "BaseIterativeData_t",
                                                  "ZoneIterativeData_t",
                                                  "RotatingCoordinates_t"};
-    return labels.contains(label);
+    constexpr int deepestFamily = 8;
+    return labels.contains(label) && std::ranges::count(labelsAbove, label) < (label == "Family_t" ? deepestFamily : 1);
 }
 
 size_t cgnsForm::bytesOf(const std::string& type) {
@@ -63,7 +64,7 @@ bool CgnsHeaderReader::read(CgnsNode& node, uint64_t address, const std::string&
     if (node.type != "MT" && data != object.links.end() && !readData(node, data->address, path))
         return false;
     // No such node holds one of its own kind, unless links run in a circle.
-    if (!cgnsForm::isWorthEntering(node.label) || std::ranges::count(labelsAbove, node.label) > 0)
+    if (!cgnsForm::isWorthEntering(node.label, labelsAbove))
         return true;
     labelsAbove.push_back(node.label);
     const bool isRead = readChildren(node, object.links, path, labelsAbove);

@@ -9,9 +9,11 @@ namespace yol {
 
 namespace cgnsForm {
 
-constexpr const char* brokenLink = "LK";        // the type of links, which are followed where that is possible
-bool isWorthEntering(const std::string& label); // whether children tell something about meshes and results
-size_t bytesOf(const std::string& type);        // of texts and numbers; 0 for all else
+constexpr const char* brokenLink = "LK"; // the type of links, which are followed where that is possible
+// Whether children tell something about meshes and results. Only families hold others of their kind: links may go
+// round.
+bool isWorthEntering(const std::string& label, const std::vector<std::string>& labelsAbove);
+size_t bytesOf(const std::string& type); // of texts and numbers; 0 for all else
 
 } // namespace cgnsForm
 

@@ -371,7 +371,7 @@ class TreeReader {
             if (node.type != "MT")
                 readData(node, id, isPlain, ownPath, fileOfNode);
             // No such node holds one of its own kind, unless links run in a circle.
-            if (isWorthEntering(node.label) && std::ranges::count(labelsAbove, node.label) == 0) {
+            if (isWorthEntering(node.label, labelsAbove)) {
                 labelsAbove.push_back(node.label);
                 readChildren(node, id, ownPath, fileOfNode, labelsAbove, isShared && !isDivided);
                 labelsAbove.pop_back();

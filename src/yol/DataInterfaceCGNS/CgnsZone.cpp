@@ -1,13 +1,13 @@
 #include "yol/DataInterfaceCGNS/CgnsZone.h"
 
 #include "yol/DataInterfaceBase/DIFailure.h"
+#include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
 
 #include <algorithm>
 #include <climits>
 #include <cmath>
-#include <numbers>
 
 namespace yol {
 
@@ -32,13 +32,29 @@ std::string lastPart(const std::string& path) {
     return path.substr(path.rfind('/') + 1);
 }
 
-std::vector<std::string> readFamilies(const CgnsFile& file, const CgnsNode& node) {
+// The way to a family through the tree of its base: "ROTOR/HUB".
+std::string familyPath(const CgnsFile& file, const CgnsNode& base, std::string path) {
+    path.erase(0, path.starts_with('/'));
+    const size_t end = path.find('/');
+    const std::string first = path.substr(0, end);
+    const bool isBase = end != std::string::npos && !base.named(first) && file.root().named(first);
+    return isBase ? path.substr(end + 1) : path;
+}
+
+std::vector<std::string> readFamilies(const CgnsFile& file, const CgnsNode& base, const CgnsNode& node) {
     std::vector<std::string> families;
     for (const char* label : {"FamilyName_t", "AdditionalFamilyName_t"})
         for (const CgnsNode* family : node.all(label))
-            if (const std::string name = lastPart(file.text(family)); !name.empty())
-                families.push_back(name);
+            if (const std::string path = familyPath(file, base, file.text(family)); !path.empty())
+                families.push_back(path);
     return families;
+}
+
+const CgnsNode* findFamily(const CgnsNode& base, const std::string& path) {
+    const CgnsNode* family = &base;
+    for (const std::string& part : StringUtilities::stringToVector(path, '/'))
+        family = family ? family->named(part) : nullptr;
+    return family ? family : base.named(lastPart(path));
 }
 
 std::string readLocation(const CgnsFile& file, const CgnsNode& node) {
@@ -149,7 +165,7 @@ const CgnsNode* CgnsZone::Solution::field(const std::string& name) const {
 }
 
 CgnsZone::CgnsZone(const CgnsFile& file, const CgnsNode& baseNode, const CgnsNode& zoneNode, CgnsOmissions& omissions)
-    : name(zoneNode.name), base(&baseNode), node(&zoneNode), families(readFamilies(file, zoneNode)) {
+    : name(zoneNode.name), base(&baseNode), node(&zoneNode), families(readFamilies(file, baseNode, zoneNode)) {
     readSize(file);
     if (!isStructured)
         readSections(file, omissions);
@@ -167,7 +183,7 @@ CgnsZone::CgnsZone(const CgnsFile& file, const CgnsNode& baseNode, const CgnsNod
 void CgnsZone::readRotation(const CgnsFile& file, CgnsOmissions& omissions) {
     std::vector<const CgnsNode*> places{node};
     for (const std::string& family : families)
-        places.push_back(base->named(family));
+        places.push_back(findFamily(*base, family));
     places.push_back(base);
     const auto frame = std::ranges::find_if(
         places, [](const CgnsNode* place) { return place && place->labelled("RotatingCoordinates_t"); });
@@ -353,10 +369,10 @@ void CgnsZone::readConditions(const CgnsFile& file, CgnsOmissions& omissions) {
     for (const CgnsNode* conditions : node->all("ZoneBC_t"))
         for (const CgnsNode* condition : conditions->all("BC_t")) {
             Patch patch{condition->name, boundaryType(file.text(condition))};
-            patch.families = readFamilies(file, *condition);
+            patch.families = readFamilies(file, *base, *condition);
             noteValues(*condition, omissions);
             for (const std::string& familyName : patch.families)
-                if (const CgnsNode* family = base->named(familyName); family && patch.type.empty())
+                if (const CgnsNode* family = findFamily(*base, familyName); family && patch.type.empty())
                     patch.type = boundaryType(file.text(family->labelled("FamilyBC_t")));
             if (readPoints(file, *condition, patch) && (dimension < 3 || patch.location != "EdgeCenter"))
                 patches.push_back(std::move(patch));
@@ -373,7 +389,7 @@ void CgnsZone::readJoints(const CgnsFile& file) {
         for (const CgnsNode* joint : joints->all(label)) {
             Patch patch{joint->name, "INTERFACE"};
             patch.node = joint;
-            patch.families = readFamilies(file, *joint);
+            patch.families = readFamilies(file, *base, *joint);
             patch.donorZone = lastPart(file.text(joint));
             readPeriodicity(file, patch);
             // Zones that overlap have no faces in common.
@@ -407,6 +423,8 @@ void CgnsZone::readSolutions(const CgnsFile& file, CgnsOmissions& omissions) {
         if (const CgnsNode* first = values->labelled("DataArray_t"); first && !values->labelled("GridLocation_t"))
             solution.isAtCells = first->count() == cells() && cells() != vertices(); // writers forget to say it
         const int64_t needed = solution.isAtCells ? cells() : vertices();
+        if (const CgnsNode* radial = values->named("VelocityR"); radial && values->named("VelocityTheta"))
+            omissions["velocities by radius and angle (each component is a variable of its own)"].insert(name);
         for (const CgnsNode* field : values->all("DataArray_t"))
             if (!solution.isAtCells && location != "Vertex")
                 omissions["values on faces or edges"].insert(field->name);
@@ -481,7 +499,7 @@ FieldValues CgnsZone::readField(const CgnsFile& file, const Solution& solution, 
 }
 
 template <class T>
-std::vector<T> CgnsZone::readVertices(const CgnsFile& file, size_t step) const {
+std::vector<T> CgnsZone::readVertices(const CgnsFile& file, size_t step, const std::string& angleUnit) const {
     const CgnsNode* grid = step < gridOfStep.size() ? gridOfStep[step] : nullptr;
     grid = grid ? grid : node->named("GridCoordinates");
     grid = grid ? grid : node->labelled("GridCoordinates_t"); // CgnsContents has no zone without one
@@ -495,8 +513,8 @@ std::vector<T> CgnsZone::readVertices(const CgnsFile& file, size_t step) const {
         const CgnsNode* array = axes.arrays[c];
         if (!array)
             continue;
-        conversions[c] = axes.isAngle(c) ? readNormalisation(file, {array, grid, node, base})
-                                         : toUnitsOfCase(file, *grid, *array, dimensionsOf(UnitDimensions::LENGTH));
+        conversions[c] = toUnitsOfCase(file, *grid, *array,
+                                       dimensionsOf(axes.isAngle(c) ? UnitDimensions::ANGLE : UnitDimensions::LENGTH));
         if (array->count() == vertices()) {
             file.readInto(*array, xyz.data() + c, 3);
             continue;
@@ -509,8 +527,9 @@ std::vector<T> CgnsZone::readVertices(const CgnsFile& file, size_t step) const {
     }
     convertPoints(conversions, std::span(xyz).first(count * 3));
     if (axes.isSpherical || axes.angleAxis >= 0) {
-        const CgnsUnits units = readCgnsUnits(file, {grid->named("CoordinateTheta"), grid, node, base});
-        const double radians = units[UnitDimensions::ANGLE] == "degree" ? std::numbers::pi / 180 : 1;
+        const std::string& ofCase = unitsOfCase_[UnitDimensions::ANGLE];
+        double radians = 1, offset = 0;
+        UnitsConverter::instance().getConversionFactors(ofCase.empty() ? angleUnit : ofCase, "radian", radians, offset);
         parallelFor(count, 1 << 14, [&](size_t begin, size_t end) {
             for (size_t v = begin; v < end; ++v)
                 axes.makeCartesian(&xyz[v * 3], radians);
@@ -520,7 +539,7 @@ std::vector<T> CgnsZone::readVertices(const CgnsFile& file, size_t step) const {
         xyz[count * 3 + i] = xyz[i] + T(int(i % 3) == layerAxis ? layerThickness : 0);
     return xyz;
 }
-template std::vector<float> CgnsZone::readVertices(const CgnsFile&, size_t) const;
-template std::vector<double> CgnsZone::readVertices(const CgnsFile&, size_t) const;
+template std::vector<float> CgnsZone::readVertices(const CgnsFile&, size_t, const std::string&) const;
+template std::vector<double> CgnsZone::readVertices(const CgnsFile&, size_t, const std::string&) const;
 
 } // namespace yol

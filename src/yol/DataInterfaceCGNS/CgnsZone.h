@@ -89,9 +89,9 @@ struct CgnsZone {
     // From the numbers of an array to values in the units of the case.
     FileUnits::Conversion toUnitsOfCase(const CgnsFile&, const CgnsNode& parent, const CgnsNode& array,
                                         const UnitDimensions&) const;
-    // x y z of each vertex of the mesh, as float or double.
+    // x y z of each vertex of the mesh, as float or double. Angles are in this unit where the file doesn't tell.
     template <class T>
-    std::vector<T> readVertices(const CgnsFile&, size_t step) const;
+    std::vector<T> readVertices(const CgnsFile&, size_t step, const std::string& angleUnit = "radian") const;
     bool hasField(const std::string& name) const;
     // The solution that has a field at a step; null when none has.
     const Solution* findSolution(const std::string& field, bool atCells, size_t step) const;

@@ -433,7 +433,8 @@ static void clearRemainders(std::vector<float>& xyz) {
 }
 
 std::vector<float> TROVDIImpCgns::readVertices(const CgnsZone& zone, int timestep) const {
-    std::vector<float> xyz = zone.readVertices<float>(file_, stepIndex(timestep));
+    std::vector<float> xyz =
+        zone.readVertices<float>(file_, stepIndex(timestep), units_.names()[UnitDimensions::ANGLE]);
     lengths().apply(xyz);
     clearRemainders(xyz);
     return xyz;

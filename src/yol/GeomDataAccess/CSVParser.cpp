@@ -5,6 +5,7 @@
 #include "yol/Exception/Exceptions.h"
 #include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/TextFields.h"
 #include "yol/Utilities/Utf8.h"
 
 #include <fstream>
@@ -22,7 +23,7 @@ bool isOneOf(std::string_view characters, char c) {
 // A vector in brackets counts by its length.
 bool readNumber(std::string_view field, float& value) {
     if (field.empty() || !isOneOf("([{<", field.front()))
-        return StringUtilities::toNumber(field, value);
+        return readTextValue(field, value);
     double sum = 0;
     for (const std::string& part : StringUtilities::stringToVector(field.substr(1, field.size() - 2), ',')) {
         double component = 0;
@@ -32,6 +33,10 @@ bool readNumber(std::string_view field, float& value) {
     }
     value = static_cast<float>(std::sqrt(sum));
     return true;
+}
+
+bool isQuoted(std::string_view field) {
+    return field.size() > 1 && field.front() == '"' && field.back() == '"';
 }
 
 } // namespace
@@ -114,7 +119,9 @@ void CSVParser::beginPart(std::string_view keyword) {
 
 void CSVParser::readHeader(const std::vector<std::string_view>& fields) {
     std::vector<Column>& columns = sections_.back().columns;
-    for (std::string_view field : fields) {
+    for (const std::string_view stored : fields) {
+        const std::string unquoted = StringUtilities::replaceSubstring(stored, "\"\"", "\"");
+        std::string_view field = unquoted;
         if (field.ends_with(histogramMark)) {
             field.remove_suffix(histogramMark.size());
             sections_.back().hasBins = true;
@@ -135,9 +142,13 @@ void CSVParser::readRow(const std::vector<std::string_view>& fields, std::string
     bool hasNumber = false;
     for (size_t i = 0; i < columns.size(); ++i) {
         float value = UNDEFINED;
-        const bool isNumber = i < fields.size() && readNumber(fields[i], value);
-        hasNumber |= isNumber || (i < fields.size() && fields[i] == "undef"); // a gap in a line of a chart
-        columns[i].values.push_back(isNumber ? value : UNDEFINED);
+        const std::string_view field = i < fields.size() ? fields[i] : "";
+        const bool isRead = readNumber(field, value);
+        hasNumber |= isRead && !field.empty();
+        if (!isRead && columns[i].firstWord.empty())
+            columns[i].firstWord =
+                "'" + fileName_ + "', line " + std::to_string(lineNumber_) + ": '" + std::string(field) + "'";
+        columns[i].values.push_back(value);
     }
     if (!hasNumber || fields.size() > columns.size())
         refuse(line);
@@ -158,15 +169,24 @@ void CSVParser::readNodes(const std::vector<std::string_view>& fields, std::stri
 std::vector<std::string_view> CSVParser::split(std::string_view line) const {
     std::vector<std::string_view> fields;
     size_t begin = 0;
-    int depth = 0; // of brackets, which hold vectors and units
+    int depth = 0;                       // of brackets, which hold vectors and units
+    bool isText = false, isOpen = false; // a field in quotes; before the last of them
     const auto isBetween = [&](char c) { return separator == ' ' ? c == ' ' || c == '\t' : c == separator; };
     for (size_t i = 0; i <= line.size(); ++i) {
         if (i < line.size()) {
+            if (line[i] == '"' && StringUtilities::trimmed(line.substr(begin, i - begin)).empty())
+                isText = true;
+            isOpen ^= isText && line[i] == '"';
+            if (isOpen)
+                continue;
             depth += isOneOf("([{<", line[i]) - isOneOf(")]}>", line[i]);
             if (depth > 0 || !isBetween(line[i]))
                 continue;
         }
-        const std::string_view field = StringUtilities::trimmed(line.substr(begin, i - begin));
+        std::string_view field = StringUtilities::trimmed(line.substr(begin, i - begin));
+        if (isQuoted(field))
+            field = StringUtilities::trimmed(field.substr(1, field.size() - 2));
+        isText = false;
         if (separator != ' ')
             fields.push_back(field);
         else if (field.starts_with('[') && !fields.empty()) // units belong to the name before
@@ -186,6 +206,11 @@ void CSVParser::refuse(std::string_view text, const CodePlace& place) const {
                           .arg(lineNumber_)
                           .arg(std::string(text.substr(0, 80))),
                       place);
+}
+
+void CSVParser::Column::checkNumbers() const {
+    if (!firstWord.empty() && std::ranges::any_of(values, isDefined))
+        throw data::error(UserMsg("%1 is no number.").arg(firstWord));
 }
 
 // --- By name

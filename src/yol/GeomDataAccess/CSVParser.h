@@ -21,12 +21,18 @@ namespace yol {
 //
 //     [Lines]                  or [Faces]: numbers of the rows above, from 0
 //     0, 1
+//
+// A field with separators in it stands in quotes, with two for each one in it.
 class CSVParser {
   public:
     struct Column {
         std::string name;
         std::string units;         // empty when the file tells none
-        std::vector<float> values; // UNDEFINED for empty fields and words
+        std::vector<float> values; // UNDEFINED where a field holds none
+        std::string firstWord;     // "'a.csv', line 5: 'abc'", of the first field that is neither a number nor empty
+
+        // Throws yol::data::error when a word stands among numbers: it may have been one.
+        void checkNumbers() const;
     };
     struct Section {
         std::string name;

@@ -4,6 +4,7 @@
 #include "yol/DataHandling/VectorLengths.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/WarningsOnce.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
@@ -16,6 +17,7 @@
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/JointNormals.h"
 #include "yol/System/DirectoryUtils.h"
+#include "yol/System/YOLFile.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/Meanwhile.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -517,6 +519,12 @@ GraphicObject::Texture readTexture(const GeometricZAQObject& object) {
         texture.position = {position[0], position[1]};
     if (object.getValue("Texture Type") == "Custom") {
         texture.file = object.getValue("Texture File");
+        if (!texture.file.empty() && !YOLFile::isRegularFile(texture.file) &&
+            WarningsOnce::isNew(object.getPath() + texture.file))
+            Shortfalls::report({UserMsg("'%1' is drawn without its texture: there is no file '%2'.")
+                                    .arg(object.getName())
+                                    .arg(texture.file),
+                                errorType::warning});
         return texture;
     }
     const std::string material = object.getValue("Texture Material");

@@ -52,6 +52,14 @@ bool parseNumber(std::string_view text, T& value) {
     T number{};
     const char* end = text.data() + text.size();
     const auto [rest, failure] = std::from_chars(text.data(), end, number);
+    if constexpr (std::is_floating_point_v<T>)
+        if (failure == std::errc::result_out_of_range && rest == end) {
+            long double wide = 1;
+            std::from_chars(text.data(), end, wide);
+            if (std::abs(wide) < 1) // too small for the type
+                value = T(wide);
+            return std::abs(wide) < 1;
+        }
     if (failure != std::errc() || rest != end)
         return false;
     value = number;

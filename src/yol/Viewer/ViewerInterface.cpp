@@ -68,14 +68,15 @@ const PictureFormat& findPictureFormat(const std::string& name) {
     return *found;
 }
 
-// An absolute path that ends as the format wants it: the extension of another known format is replaced.
+// An absolute path with an extension of the format: that of another one is replaced.
 std::filesystem::path makePicturePath(const std::string& name, const PictureFormat& format) {
     std::filesystem::path path = std::filesystem::absolute(name);
     const std::string extension = StringUtilities::toUpperCase(path.extension().string());
-    if (std::ranges::any_of(pictureFormats,
-                            [&](const PictureFormat& f) { return extension == '.' + std::string(f.name); }))
-        path.replace_extension();
-    return path += format.extension;
+    const auto* known = std::ranges::find_if(
+        pictureFormats, [&](const PictureFormat& f) { return extension == '.' + std::string(f.name); });
+    if (known == std::end(pictureFormats))
+        return path += format.extension;
+    return std::string_view(known->word) == format.word ? path : path.replace_extension(format.extension);
 }
 
 [[noreturn]] void failToPrint(const std::filesystem::path& wanted, const CodePlace& place = CodePlace::current()) {
@@ -93,22 +94,34 @@ std::filesystem::path makePicturePath(const std::string& name, const PictureForm
 // The viewer makes the picture in a folder beside its place: one that cannot be written leaves the old one alone.
 class UnfinishedPicture {
   public:
-    explicit UnfinishedPicture(const fs::path& wanted) : picture_(wanted) {
-        if (fs::is_regular_file(getPath()))
-            fs::remove(getPath()); // else a viewer with a window would ask the user
+    UnfinishedPicture(const fs::path& wanted, const PictureFormat& format)
+        : picture_(wanted), extension_(format.extension) {
+        if (fs::is_regular_file(picture_.getUnfinishedPath()))
+            fs::remove(picture_.getUnfinishedPath()); // else a viewer with a window would ask the user
     }
 
-    fs::path getPath() const { return picture_.getUnfinishedPath(); }
+    // For the viewer, which knows one extension of each format where the user may want another: "a.jpeg".
+    fs::path getPath() const {
+        const fs::path path = picture_.getUnfinishedPath();
+        return picture_.isDevice() ? path : fs::path(path).replace_extension(extension_);
+    }
     // False when there is no picture or it can't take its place.
     bool finish() {
-        if (std::error_code error; !picture_.isDevice() && (fs::file_size(getPath(), error) == 0 || error))
-            return false;
+        if (!picture_.isDevice()) {
+            std::error_code error;
+            if (fs::file_size(getPath(), error) == 0 || error)
+                return false;
+            fs::rename(getPath(), picture_.getUnfinishedPath(), error);
+            if (error)
+                return false;
+        }
         picture_.commitAll(); // VRML makes a file of each viewport
         return true;
     }
 
   private:
     FileReplacement picture_;
+    std::string_view extension_;
 };
 
 int toAxisType(const std::string& frame) {
@@ -867,7 +880,7 @@ void ViewerInterface::setOutlineColour(const Colour& colour) {
 void ViewerInterface::print(const PictureOrder& order) {
     const PictureFormat& type = findPictureFormat(order.format);
     const std::filesystem::path wanted = makePicturePath(order.name, type);
-    std::optional<UnfinishedPicture> unfinished(wanted);
+    std::optional<UnfinishedPicture> unfinished(std::in_place, wanted, type);
     const bool hasServed = impl_->connection.isPrintServer();
     impl_->needViewer();
     if (impl_->redraw)
@@ -884,10 +897,12 @@ void ViewerInterface::print(const PictureOrder& order) {
     impl_->begin();
     constexpr int bestQuality = 100;
     std::string size = "-1 -1";
-    int percent = order.scale;
-    if (order.width > 0 && order.height > 0) {
-        size = std::to_string(int64_t{order.width} * order.scale / 100) + ' ' +
-               std::to_string(int64_t{order.height} * order.scale / 100);
+    int percent = order.scale, width = order.width, height = order.height;
+    if (order.screenCapture && !hasWindow())
+        getViewerSize(width, height);
+    if (width > 0 && height > 0) {
+        size = std::to_string(int64_t{width} * order.scale / 100) + ' ' +
+               std::to_string(int64_t{height} * order.scale / 100);
         percent = 100;
     }
     const bool sent = link.SendCommand(ViewerCommand::RESPOND_AFTER_UPDATE) && link.SetParametersBracket(true) &&

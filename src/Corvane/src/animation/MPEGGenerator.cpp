@@ -103,6 +103,16 @@ Names getCodecOptions(const std::string& movieType) {
     return found == options.end() ? Names{"-vf", evenSides} : found->second;
 }
 
+// Before hours go into the pictures of a movie that nothing can make.
+void checkType(const std::string& movieType) {
+    static const std::set<std::string> known = {"3gp", "apng", "asf",   "avi", "flv",  "gif",  "m2ts",
+                                                "m4v", "mkv",  "mjpeg", "mov", "mp2",  "mp4",  "mpeg",
+                                                "mpg", "ogv",  "ts",    "vob", "webm", "webp", "wmv"};
+    if (!known.contains(movieType))
+        throw data::invalid(
+            UserMsg("There are no movies of type '%1'. Most programs show avi, gif, mp4, mpg and wmv.").arg(movieType));
+}
+
 // ppmtompeg doesn't notice when the last bytes find no room: those that end every movie of its type.
 bool isComplete(const std::string& movie, const std::string& movieType) {
     if (movieType != "mpg" || getChosenMPEGEncoder())
@@ -126,6 +136,7 @@ MPEGGenerator::MPEGGenerator(const std::string& movieFile, int firstFrame)
         throw data::invalid(UserMsg("%1\nis not writable or name is not valid.").arg(movieFile));
     if (movieType_.empty())
         movieType_ = "wmv";
+    checkType(movieType_);
     if (pictureType_ == "jpeg")
         pictureType_ = "jpg";
     const std::string known = movieType_ == "mpg" ? "jpg,ppm" : "jpg,ppm,png,bmp";

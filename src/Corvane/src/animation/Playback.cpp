@@ -3,6 +3,7 @@
 #include "Corvane/src/commands/RunningEngine.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "yol/Error/ErrorReporter.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/System/YOLFile.h"
@@ -19,7 +20,7 @@ int getCycles(const char* parameter) {
     const int cycles = getAnimationObject().getIntValue(parameter);
     if (cycles < 1 && cycles != -1)
         throw data::invalid(UserMsg("'%1' must be at least 1, or -1 for no end, not %2.").arg(parameter).arg(cycles));
-    return cycles;
+    return cycles == -1 && Shortfalls::isBatchRun() ? 1 : cycles; // nobody would stop it
 }
 
 Playback::Playback(const Kind& kind, int firstFrame) : kind_(kind), changesBefore_(ChangeJournal::instance().size()) {

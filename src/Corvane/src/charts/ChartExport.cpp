@@ -5,6 +5,7 @@
 #include "Corvane/src/store/CaseObjects.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/TextFields.h"
 
 #include <charconv>
 #include <ostream>
@@ -118,7 +119,7 @@ void write(std::ostream& file, const Block& block) {
     std::vector<const Names*> columns;
     for (const Block::Columns* axis : {&block.x, &block.y}) {
         for (const auto& [label, texts] : *axis) {
-            labels.push_back(label);
+            labels.push_back(label.find_first_of(",\"") == label.npos ? label : quoteField(label));
             columns.push_back(&texts);
         }
     }

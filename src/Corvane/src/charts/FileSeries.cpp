@@ -43,6 +43,7 @@ ChartValues getColumn(const CSVParser::Section& section, const std::string& name
                                      : std::ranges::find(section.columns, name, &CSVParser::Column::name);
     if (column == section.columns.end())
         throw data::error(UserMsg("It has no variable '%1'.").arg(name));
+    column->checkNumbers();
     return {section.hasNames ? column->name : "", column->units, {column->values.begin(), column->values.end()}};
 }
 

@@ -32,6 +32,7 @@
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
+#include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/Viewer/ViewerUpdateSentry.h"
@@ -65,6 +66,13 @@ void requireReadable(const std::string& file) {
 
 std::string firstNotEmpty(const std::string& a, const std::string& b) {
     return a.empty() ? b : a;
+}
+
+Names getNames(const std::vector<ZAQObject*>& objects) {
+    Names names;
+    for (const ZAQObject* object : objects)
+        names.push_back(object->getName());
+    return names;
 }
 
 // Where the user names none: of how the file was loaded before nothing is left.
@@ -116,6 +124,7 @@ class DataReader::CaseLoad {
     bool needsEverything() const;
     bool asksForOtherReading(const ZAQObject& caseObject) const;
     std::set<std::string> getWantedDomains(const TROVDIImp& results) const;
+    void tellUnknownDomains(const TROVDIImp& results) const;
 
     void loadEverything();
     DIOpenOptions getOpenOptions() const;
@@ -180,6 +189,9 @@ void DataReader::CaseLoad::findCase() {
         known = reader_.getCaseObject(request_.fileName, true);
     else if (!request_.timestep.empty() || request_.isForced) // else the file is loaded once more
         known = reader_.getCaseObject(request_.fileName, false);
+    if (!known && request_.fileName.empty() && isKnownCase)
+        throw data::notFound(withNameHint(UserMsg("There is no case '%1'.").arg(request_.caseName), request_.caseName,
+                                          getNames(CaseObjects::getCases())));
     if (!known) {
         isNewCase_ = true;
         if (request_.caseName.empty())
@@ -291,6 +303,21 @@ std::set<std::string> DataReader::CaseLoad::getWantedDomains(const TROVDIImp& re
     ZAQObject& caseObject = *CaseObjects::findCase(request_.caseName);
     set(caseObject, "Available Domains", StringUtilities::setToString(getDomains(results), ','));
     return chooseDomains(results, request_.caseName, caseObject.getValue("Domains to Load"));
+}
+
+void DataReader::CaseLoad::tellUnknownDomains(const TROVDIImp& results) const {
+    const std::set<std::string> known = getDomains(results);
+    Names names;
+    for (const std::string& path : known)
+        names.push_back(StringUtilities::pathBaseName(path));
+    for (const std::string& path :
+         CaseObjects::getDomainPaths(request_.caseName, StringUtilities::stringToVector(request_.domainsToLoad, ',')))
+        if (const std::string name = StringUtilities::pathBaseName(path); !known.contains(path))
+            Shortfalls::report(
+                {withNameHint(
+                     UserMsg("All domains of '%1' are loaded: '%2' is none of them.").arg(request_.fileName).arg(name),
+                     name, names),
+                 errorType::warning});
 }
 
 // --- A case from scratch
@@ -796,6 +823,8 @@ void DataReader::CaseLoad::run() {
             loadEverything();
         else if (!showTimestep())
             return;
+        if (request_.isOfUser)
+            tellUnknownDomains(*getDI("", request_.caseName));
         finish(isWholeCase);
     } catch (const Interrupt&) {
         restorePrevious();

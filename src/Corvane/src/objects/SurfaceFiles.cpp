@@ -9,6 +9,7 @@
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/TextFields.h"
 #include "yol/ZAQAPI/ParameterValues.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 
@@ -40,8 +41,12 @@ void addVertices(Geometry& geometry, const CSVParser::Section& section, const st
             coordinates[axis] = &column.values;
     if (!coordinates[0] || !coordinates[1] || !coordinates[2])
         refuse(fileName, UserMsg("it has no columns X, Y and Z."));
-    for (size_t i = 0; i < section.getNumRows(); ++i)
-        geometry.getVertices().push_back({(*coordinates[0])[i], (*coordinates[1])[i], (*coordinates[2])[i]});
+    for (size_t i = 0; i < section.getNumRows(); ++i) {
+        const Triplet point((*coordinates[0])[i], (*coordinates[1])[i], (*coordinates[2])[i]);
+        if (point.hasInvalidComponent())
+            refuse(fileName, UserMsg("a coordinate of point %1 is missing.").arg(i));
+        geometry.getVertices().push_back(point);
+    }
 }
 
 using Frame = CoordinateFrameZAQObject::Frame;
@@ -58,6 +63,15 @@ Frame readFrame(const CSVParser::Section& section, const std::string& fileName) 
             refuse(fileName, UserMsg("its coordinate frame has no '%1' of three numbers.").arg(names[i]));
     }
     return Frame::make(fileName, points[0], points[1], points[2]);
+}
+
+// To base units.
+void convertColumn(CSVParser::Column& column, const std::string& fileName) {
+    column.checkNumbers();
+    column.units = EngineUnitSystemHandler::instance()->convertToBase(column.name, column.units, column.values);
+    const std::string length = UnitsConverter::instance().getBaseUnitsFromQuant("Length");
+    if (size_t axis = 0; isCoordinate(column.name, axis) && !column.units.empty() && column.units != length)
+        refuse(fileName, UserMsg("%1 is no length: its units are '%2'.").arg(column.name).arg(column.units));
 }
 
 // What was written along the axes of a frame comes back to the global ones: places, and vectors whose three components
@@ -154,17 +168,23 @@ bool readBinary(std::ifstream& file, std::uint64_t size, std::vector<Triplet>& c
 bool readText(std::ifstream& file, std::vector<Triplet>& corners) {
     file.clear();
     file.seekg(0);
-    std::string word;
-    if (!(file >> word) || StringUtilities::toLowerCase(word) != "solid")
-        return false;
-    while (file >> word)
-        if (StringUtilities::toLowerCase(word) == "vertex") {
-            float x = 0, y = 0, z = 0;
-            if (!(file >> x >> y >> z))
-                return false;
-            corners.emplace_back(x, y, z);
+    std::string word, name;
+    bool isOpen = false;
+    while (file >> word) {
+        word = StringUtilities::toLowerCase(word);
+        if (word == "solid" || word == "endsolid") {
+            isOpen = word == "solid";
+            std::getline(file, name);
+        } else if (!isOpen)
+            return false;
+        else if (word == "vertex") {
+            Triplet& corner = corners.emplace_back();
+            for (int axis = 0; axis < 3; ++axis)
+                if (!(file >> word) || !readTextValue(word, corner[axis]) || !isDefined(corner[axis]))
+                    return false;
         }
-    return corners.size() % 3 == 0;
+    }
+    return !isOpen && corners.size() % 3 == 0;
 }
 
 // Each triangle brings its own corners: equal ones become one vertex, so that the surface holds together.
@@ -197,7 +217,7 @@ GeometryAutoPtr readDataFile(const std::string& fileName, const std::string& blo
             continue;
         const int first = geometry->getNumVertices();
         for (CSVParser::Column& column : section.columns)
-            column.units = EngineUnitSystemHandler::instance()->convertToBase(column.name, column.units, column.values);
+            convertColumn(column, fileName);
         leaveFrame(section, fileName);
         addVertices(*geometry, section, fileName);
         addFaces(faces, section, first, fileName);

@@ -1,10 +1,12 @@
 #include "Corvane/src/regions/HighlightExecutor.h"
 
 #include "Corvane/src/regions/RegionHighlights.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectNames.h"
 
 namespace yol {
 
@@ -18,6 +20,10 @@ void HighlightExecutor::invoke(const Names& tokens) {
                              {"regionlist", "domainlist"}));
         (name == "regionlist" ? regions : domains) = StringUtilities::stringToVector(value, ';');
     }
+    for (const std::string& region : regions)
+        if (!region.empty() && !findNamedObject(region))
+            Shortfalls::reportUnlessShown(
+                {UserMsg("'%1' is not highlighted: there is no such region.").arg(region), errorType::warning}, true);
     for (const std::string& domain : domains.empty() ? Names{""} : domains)
         pregenerateRegionHighlights(regions, domain); // a region need not lie in every domain
 }

@@ -9,6 +9,7 @@
 #include "yol/Expressions/ExpressionScope.h"
 #include "yol/Utilities/HtmlFilter.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/TextFields.h"
 #include "yol/ZAQCore/DataConversionInfo.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQObject.h"
@@ -196,7 +197,7 @@ std::string textField(std::string value, bool forReport) {
         std::ranges::replace(value, '\n', ' ');
     if (value.find_first_of(forReport ? "," : ",\"\n\t") == std::string::npos)
         return value;
-    return '"' + StringUtilities::replaceSubstring(value, "\"", "\"\"") + '"';
+    return quoteField(value);
 }
 
 std::string exportText(const ZAQObject& table, const std::string& separator, DataConversionInfo& info) {

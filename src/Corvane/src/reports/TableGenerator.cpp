@@ -7,6 +7,7 @@
 #include "yol/Error/warn.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/TextFields.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQObject.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
@@ -17,8 +18,10 @@ const TableGenerator::Style TableGenerator::heading{.alignment = "Center", .back
 
 namespace {
 
-std::string makeFileInfoFormula(const Names& keyAndArguments) {
-    return "=fileInfo( \"" + StringUtilities::vectorToString(keyAndArguments, "\", \"") + "\" )";
+std::string makeFileInfoFormula(Names keyAndArguments) {
+    for (std::string& part : keyAndArguments)
+        part = quoteField(part);
+    return "=fileInfo( " + StringUtilities::vectorToString(keyAndArguments, ", ") + " )";
 }
 
 struct Statistic {

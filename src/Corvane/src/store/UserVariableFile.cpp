@@ -15,6 +15,7 @@
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/TextFields.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -60,15 +61,15 @@ std::vector<Column> readHeader(const std::string& line, const std::string& file)
     return columns;
 }
 
-// Texts that are no numbers, and values that are missing at the end, are undefined.
-void readValues(const char* line, std::vector<Column>& columns) {
+// Values that are missing at the end are undefined. Returns what is no number.
+std::string_view readValues(std::string_view line, std::vector<Column>& columns) {
     for (Column& column : columns) {
-        char* end = nullptr;
-        const float value = line ? std::strtof(line, &end) : UNDEFINED;
-        column.values.push_back(line && end != line ? value : UNDEFINED);
-        line = line ? std::strchr(line, ',') : nullptr;
-        line = line ? line + 1 : nullptr;
+        const size_t end = std::min(line.find(','), line.size());
+        if (!readTextValue(line.substr(0, end), column.values.emplace_back()))
+            return line.substr(0, end);
+        line.remove_prefix(std::min(end + 1, line.size()));
     }
+    return "";
 }
 
 UserVariables read(const std::string& file) {
@@ -84,7 +85,9 @@ UserVariables read(const std::string& file) {
         } else if (number == 5)
             variables.columns = readHeader(line, file);
         else if (number > 5 && line.find_first_not_of(" \t\r") != std::string::npos)
-            readValues(line.c_str(), variables.columns);
+            if (const std::string_view damage = readValues(line, variables.columns); !damage.empty())
+                throw Refusal{"  Invalid data in user variable file: '" + file + "', line " + std::to_string(number) +
+                              ": '" + std::string(StringUtilities::trimmed(damage)) + "' is no number"};
     }
     const Geometry* mesh = DataStorage::instance()->getGeometry(variables.domain);
     const size_t nodes = mesh ? mesh->getVertices().size() : 0;

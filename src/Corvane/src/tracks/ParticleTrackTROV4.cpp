@@ -8,9 +8,9 @@
 #include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/TextFields.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
-#include <charconv>
 #include <fstream>
 #include <numeric>
 
@@ -25,17 +25,24 @@ bool isBlank(char c) {
     return c == ' ' || (c >= '\t' && c <= '\r');
 }
 
-// Calls take(column, value) for each word of a line, and returns how many there are. A word that is no number is 0.
-template <class F>
-size_t readNumbers(std::string_view line, F take) {
+// Calls take(column, value) for each word of a line, and returns how many there are, or the first that is no number.
+struct LineWords {
     size_t count = 0;
+    std::string_view damage{};
+};
+template <class F>
+LineWords readNumbers(std::string_view line, F take) {
+    LineWords words;
     const char* const end = line.data() + line.size();
     for (const char* at = line.data(); (at = std::find_if_not(at, end, isBlank)) != end;) {
-        double value = 0;
-        at = std::find_if(std::from_chars(at + (*at == '+'), end, value).ptr, end, isBlank);
-        take(count++, std::fabs(value) < FLT_MAX ? static_cast<float>(value) : UNDEFINED);
+        const std::string_view word(at, std::find_if(at, end, isBlank));
+        float value = 0;
+        if (!readTextValue(word, value))
+            return {0, word};
+        take(words.count++, value);
+        at = word.end();
     }
-    return count;
+    return words;
 }
 
 // A single blank belongs to a name.
@@ -112,7 +119,13 @@ std::vector<TextTrackFile::Row> TextTrackFile::readLayout(std::string_view text)
 }
 
 void TextTrackFile::check(const Row& row) const {
-    if (const size_t count = readNumbers(row.text, [](size_t, float) {}); count != getWidth())
+    const auto [count, damage] = readNumbers(row.text, [](size_t, float) {});
+    if (!damage.empty())
+        refuse(UserMsg("Invalid TROV-4 Particle Track file: %1\n'%2' on line %3 is no number.")
+                   .arg(file_)
+                   .arg(std::string(damage.substr(0, 80)))
+                   .arg(row.line));
+    if (count != getWidth())
         refuse(UserMsg("Invalid TROV-4 Particle Track file: %1\nInvalid number of data elements supplied on line "
                        "%2:\nExpecting %3, Received %4.")
                    .arg(file_)
@@ -137,7 +150,7 @@ void TextTrackFile::readRows(const std::vector<Row>& rows) {
                     else if (column < getWidth())
                         columns[column - timeColumn][row] = value;
                 };
-                if (readNumbers(rows[row].text, take) != getWidth())
+                if (readNumbers(rows[row].text, take).count != getWidth())
                     isDamaged = true;
             }
         });

@@ -43,6 +43,11 @@ TEST_F(ZIPFileTest, AnotherProgramUnpacksWhatWasAdded) {
     }
 }
 
+TEST_F(ZIPFileTest, NamesHaveAllLetters) {
+    pack({make("Größe", 10)});
+    EXPECT_EQ(shell("mkdir out && LC_ALL=C.UTF-8 unzip -q all.zip -d out && cmp out/Größe Größe"), 0);
+}
+
 TEST_F(ZIPFileTest, AFailureLeavesTheOldArchiveAndNothingElse) {
     const std::string small = make("small", 10), large = make("large", 100000), huge = make("huge", 0);
     std::filesystem::resize_file(huge, uint64_t{4} << 30);

@@ -62,6 +62,10 @@ TEST(StringUtilities, NumbersHaveAPointInEveryLocale) {
     EXPECT_TRUE(StringUtilities::toNumber(" +2.5 ", value));
     EXPECT_EQ(value, 2.5);
     EXPECT_FALSE(StringUtilities::toNumber("2,5", value));
+    EXPECT_FALSE(StringUtilities::toNumber("1.5e999", value));
+    float small = 1;
+    EXPECT_TRUE(StringUtilities::toNumber("1.5e-99", small));
+    EXPECT_EQ(small, 0);
     EXPECT_EQ(StringUtilities::toString(2.5, "%.2f m"), "2.50 m");
     EXPECT_EQ(StringUtilities::toString(0.1f), "0.1");
     if (locale)

@@ -6,6 +6,7 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "io/samples/HalfDuct.h"
 #include "yol/DataInterfaceBase/DITransientInfo.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/WarningsOnce.h"
 #include "yol/System/YOLStream.h"
 #include "yol/UserInterface/LineInterface.h"
@@ -141,6 +142,12 @@ TEST_F(Animation, PlaysInLoopsBouncesAndAtOtherSpeeds) {
     user.onFrame = [&] { return user.reports.back() == "Forward,3"; };
     run("> animate play=forward\n");
     EXPECT_EQ(user.reports.back(), "Paused,3");
+    run("> animate begin\n");
+    user.onFrame = [] { return false; };
+    Shortfalls::setBatchRun(true);
+    run("> animate play=forward\n");
+    Shortfalls::setBatchRun(false);
+    EXPECT_EQ(user.reports.back(), "Stopped,5");
 }
 
 TEST_F(Animation, RefusesWhatMakesNoSenseAndKeepsItsKeyframes) {

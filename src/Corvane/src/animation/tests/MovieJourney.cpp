@@ -91,6 +91,7 @@ TEST_F(MovieJourney, ARunWithoutItsMovieFailsAndLeavesTheOldOne) {
     } cases[] = {
         {"Animation Hardcopy Filename = a.mp4", "PATH=/nowhere", "ffmpeg"},
         {"Animation Hardcopy Filename = nowhere/a.mp4", "", "is not writable"},
+        {"Animation Hardcopy Filename = a.xyz", "", "no movies of type 'xyz'"},
         {"Animation Hardcopy Filename = old.mpg\nIntermediate File Format = png", "", "png"},
         {"Animation Hardcopy Filename = old.mpg\nAnimation Frame Rate = 10", "", "may be: 23.976"},
         {"Animation Hardcopy Filename = old.mpg", "TROV5_MPEG_ENCODE_EXE=encoder", "out of paper"},

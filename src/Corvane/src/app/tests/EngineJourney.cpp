@@ -166,6 +166,10 @@ TEST_F(EngineJourney, ABatchRunEndsWhereItCantDoWhatItWasAsked) {
     } cases[] = {
         {"> load timestep=99\n", "line 2: "},
         {"> load timestep=100\n", nullptr},
+        {"> load timestep=100, case=Case dutc\n", "line 2: There is no case 'Case dutc'. Did you mean 'Case duct'?"},
+        {"DATA READER:\n Domains to Load = Dcut\nEND\n> load filename=duct.res\n",
+         "duct.res' are loaded: 'Dcut' is none of them. Did you mean 'Duct'?"},
+        {"> highlight regionlist=Inlte\n", "line 2: 'Inlte' is not highlighted: there is no such region."},
         {"> show Inlet, Nowhere\n", "line 2: Objects that don't exist are not shown or hidden: Nowhere."},
         {"> hide Nowhere\n", nullptr},
         {"> hide Inlte\n", "Did you mean 'Inlet' or 'inlet'?"},
@@ -213,6 +217,8 @@ TEST_F(EngineJourney, ABatchRunEndsWhereItCantDoWhatItWasAsked) {
         {"PLANE:P\n Apply Texture = On\n Texture Type = Custom\n Texture File = cut.png\nEND\n> show P\n"
          "> print p.png, width=20, height=20\n",
          "Could not read picture file"},
+        {"PLANE:P\n Apply Texture = On\n Texture Type = Custom\n Texture File = no.png\nEND\n> show P\n",
+         "'P' is drawn without its texture: there is no file "},
         {"CHART:C\nEND\n> chart print, x size=wide\n", "'x size=wide'"},
         {"> readstate filename=empty.cst, mode=overwrite\n", "holds no state"},
         {"REPORT:\n TITLE PAGE:\n  Report Title = T\n END\nEND\n",

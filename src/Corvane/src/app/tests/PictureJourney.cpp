@@ -327,7 +327,7 @@ TEST_F(PictureJourney, WritesFilesOfEveryName) {
                          "> print one.jpeg\n> print two.jpg, Format=PNG\n> print scene.wrl\n"),
               0)
         << errors();
-    for (const char* file : {"one.jpg", "two.png", "scene.wrl", "scene1.wrl"}) // the last shows the second viewport
+    for (const char* file : {"one.jpeg", "two.png", "scene.wrl", "scene1.wrl"}) // the last shows the second viewport
         EXPECT_TRUE(std::filesystem::exists(folder + file)) << file;
     for (const auto& entry : std::filesystem::directory_iterator(folder))
         EXPECT_FALSE(entry.path().filename().string().starts_with(".lumora-"));

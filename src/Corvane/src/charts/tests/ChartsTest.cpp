@@ -538,8 +538,9 @@ TEST_F(ChartsTest, AnExportedChartReadsBackAsTheSame) {
     loadFineDuct();
     run(centre + block("LINE: Centre", "Point 1 = -0.5 [m], 0.4 [m], 0.4 [m]"));
     const std::string fromFile = "Chart Series Type = From File; Chart Line Filename = " + folder + "chart.csv";
-    chart("Default Chart X Variable = X; Default Chart Y Variable = 101325 [Pa] + Pressure / 100", "Location = Centre");
-    exported();
+    chart("Default Chart X Variable = X; Default Chart Y Variable = max(101325 [Pa], 7 [Pa]) + Pressure / 100",
+          "Location = Centre");
+    EXPECT_NE(exported().find("\nX [ m ],\"max(101325 [Pa], 7 [Pa]) + "), std::string::npos);
     chart("", fromFile, "Read");
     for (const char* entry : {"X Label", "Y Label"})
         EXPECT_EQ(shown("Read").get(entry), shown().get(entry));
@@ -615,6 +616,7 @@ TEST_F(ChartsTest, WhatIsMissingIsToldAndTheNextChartWorks) {
         {"Chart X Variable = Streamwise (0-1); Chart Y Variable = X", "Streamwise"},
         {file + folder + "missing.csv", "missing.csv"},
         {file + write("bad.csv", "1, 2\n3, 4, 5\n"), "line 2"},
+        {file + write("letter.csv", "1, 2\n3, 4O\n"), "line 2: '4O' is no number"},
         {file + table + "; File Data Y Variable = Torque", "'Torque'"}};
     for (const auto& [series, message] : cases) {
         chart(pressureAlongX, series);

@@ -65,6 +65,9 @@ TEST_F(CgnsWriters, GiveCylindricalCoordinates) {
         EXPECT_NEAR(calculate("maxVal", "Quarter", "Z"), 3, 1e-5);
         EXPECT_NEAR(calculate("minVal", "Quarter", "Y"), 0, 1e-5);
     }
+    writeFile(folder + "silent.cgns", {base("Base", 3, {zone("Quarter", {3, 91, 41, 2, 90, 40, 0, 0, 0}, grid)})});
+    run("> load filename=" + folder + "silent.cgns, angleUnit=degree\n");
+    EXPECT_NEAR(calculate("volume", "Quarter"), 40 * 2 * M_PI, 0.02);
 }
 
 TEST_F(CgnsWriters, GiveValuesOfCellsCarelessly) {
@@ -112,6 +115,25 @@ TEST_F(CgnsWriters, GroupBlocksAndBoundariesInFamilies) {
     EXPECT_NEAR(calculate("areaAve", "WALL", "Z"), 2, 1e-5);
     EXPECT_NEAR(calculate("area", "End"), 2, 1e-5);
     EXPECT_NEAR(calculate("volume", "FLUID"), 24, 1e-5);
+}
+
+TEST_F(CgnsWriters, ArrangeFamiliesInTrees) {
+    const auto family = [](const std::string& name, Nodes children) { return Node{name, "Family_t", {}, children}; };
+    const Node rotating{"Frame", "RotatingCoordinates_t", {}, {array("RotationRateVector", Reals{0, 0, 7})}};
+    const auto row = [](const std::string& name, int firstX, const std::string& tree) {
+        const Node ends =
+            conditions({condition(name + " low", "KFaceCenter", {1, 1, 1, 3, 2, 1}, tree + "/HUB"),
+                        condition(name + " end", "IFaceCenter", {1, 1, 1, 1, 2, 1}, tree + "/" + name + " FACE")});
+        return with(block(name, firstX), {{"FamilyName", "FamilyName_t", tree + "/MESH"}, ends});
+    };
+    open({base("Base", 3,
+               {family("ROTOR", {family("MESH", {rotating}), family("HUB", {})}), row("A", 0, "/Base/ROTOR"),
+                row("B", 3, "STATOR")})});
+    EXPECT_NEAR(calculate("maxVal", "ROTOR HUB", "X"), 3, 1e-5);
+    EXPECT_NEAR(calculate("minVal", "STATOR HUB", "X"), 3, 1e-5);
+    EXPECT_NEAR(calculate("volume", "ROTOR MESH"), 12, 1e-5);
+    EXPECT_EQ(value("/DATA READER/CASE:Case file1/DOMAIN:A", "Is Rotating"), "true");
+    EXPECT_NEAR(calculate("area", "B FACE"), 2, 1e-5) << "the last name is enough where no other family has it";
 }
 
 TEST_F(CgnsWriters, GiveFamiliesTheForcesAndFlowsOfTheirBoundaries) {

@@ -113,6 +113,10 @@ TEST_F(Load, TakesTheDomainsThatTheUserChooses) {
             "exchanger.res\n");
         EXPECT_EQ(exists(inCase + "DOMAIN:Wall"), hasWall) << choice;
     }
+    warnings.clear();
+    run("DATA READER:\n  Domains to Load = Tueb\nEND\n> load filename=" + folder + "exchanger.res\n");
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_NE(warnings[0].find("Did you mean 'Tube'?"), std::string::npos);
 }
 
 TEST_F(Load, ReplacesACaseAndKeepsWhatTheUserHasMade) {
@@ -144,6 +148,7 @@ TEST_F(Load, KeepsTheCaseWhenTheNextFileIsNoGood) {
         EXPECT_EQ(value("/DATA READER", "Current Case List"), "Case duct");
     }
     EXPECT_THROW(run("> load filename=" + folder + "missing.res\n"), data::error);
+    EXPECT_THROW(run("> load timestep=1, case=Case foo\n"), data::notFound);
 }
 
 // The meshes of these files turn out to be damaged when most of the load is done.

@@ -113,10 +113,19 @@ TEST_F(ObjectFilesTest, PointsOfATableMakeALine) {
 }
 
 TEST_F(ObjectFilesTest, DamagedFilesAreRefusedByNameAndLine) {
-    const std::pair<const char*, const char*> damages[] = {
-        {"[Faces]\n0, 1, 4\n", "line 15: '0, 1, 4'"}, {"[Faces]\n0, 1, 1\n", "less than three"}, {"", "no faces"}};
-    for (const auto& [faces, message] : damages) {
-        write("bad.csv", std::string(exported) + faces);
+    const struct {
+        std::string_view part;
+        const char *damaged, *message;
+    } damages[] = {{"0, 1, 2", "0, 1, 4", "line 16: '0, 1, 4'"},
+                   {"0, 1, 2", "0, 1, 1", "less than three"},
+                   {"[Faces]\n0, 1, 2\n", "", "no faces"},
+                   {"100, 0, 2", "1O0, 0, 2", "line 11: '1O0' is no number"},
+                   {", 4\n", ", 4.O\n", "line 13: '4.O' is no number"},
+                   {"100, 0, 2", ", 0, 2", "a coordinate of point 1 is missing"},
+                   {"X [ cm ]", "X [ kg ]", "X is no length"}};
+    for (const auto& [part, damaged, message] : damages) {
+        std::string text = exported + std::string("\n[Faces]\n0, 1, 2\n");
+        write("bad.csv", text.replace(text.find(part), part.size(), damaged));
         try {
             run("USER SURFACE:Bad\n  Input File = " + folder + "bad.csv\nEND\n> forceupdate /USER SURFACE:Bad\n");
             ADD_FAILURE() << message;
@@ -143,6 +152,10 @@ TEST_F(ObjectFilesTest, StlFilesMayBeTextOrBinary) {
         text += "endloop\nendfacet\n";
         binary.append(2, '\0');
     }
+    write("cut.stl", text);
+    EXPECT_THROW(run("USER SURFACE:Cut\n  Option = From STL File\n  Input File = " + folder +
+                     "cut.stl\nEND\n> forceupdate /USER SURFACE:Cut\n"),
+                 Error);
     write("text.stl", text + "endsolid\n");
     write("binary.stl", binary);
     for (const char* name : {"text", "binary"}) {

@@ -36,6 +36,8 @@ TEST_F(ReportTest, NamesOfDigitsStayAsTheyAre) {
     load("007.res", resultswriter::writeDuct);
     EXPECT_TRUE(has(report(), "Case\t007\n"));
     EXPECT_TRUE(has(report("HTML", "report.html"), ">007</TD>"));
+    load("a \"q\".res", resultswriter::writeDuct);
+    EXPECT_FALSE(has(report(), "Unavailable"));
 }
 
 TEST_F(ReportTest, EveryCaseHasItsTablesUntilItIsUnloaded) {

@@ -187,6 +187,7 @@ TEST_F(Tracks, OfTextFilesSurviveOddLayoutsAndTellOfDamage) {
                                         {" \n\n", "Track file contains no data."},
                                         {"-1\n0 0 0\n/*\n", "Expected -1, Received 0"},
                                         {"2\n/* A B\n", "Expected 2, Received 1"},
+                                        {"0\n0 0 0 0\n0 9O9 0 0\n/*\n", "'9O9' on line 3 is no number"},
                                         {"0\n0 0 0 0\n0 0 0 0 0\n1\n/*\n", "line 3:\nExpecting 4, Received 5."}}) {
         useTextFile(write(std::to_string(++number) + ".trk", text));
         expectError(message);
