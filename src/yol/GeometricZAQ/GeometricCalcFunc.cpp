@@ -34,6 +34,7 @@ void GeometricCalcFunc::operator()(ZAQObject* zaqObject, const std::string& even
             object->deleteAllGeometry();
             return;
         }
+        object->tellOfMissingDomains();
         object->reasonIfEmpty_.reset();
         try {
             build(*object);
