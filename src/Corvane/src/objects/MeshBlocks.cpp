@@ -259,7 +259,8 @@ void openJoints(const GeometricZAQObject& volume) {
         std::vector<Part> parts;
         for (Geometry* geometry : geometries) {
             const std::string domain =
-                SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(geometry->getDomain());
+                SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(
+                    geometry->getDomain());
             if (const auto open = faceSets.find(domain); open != faceSets.end())
                 if (const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(domain))
                     parts.push_back({geometry, mesh, &open->second});
