@@ -35,6 +35,7 @@ void GeometricCalcFunc::operator()(ZAQObject* zaqObject, const std::string& even
             object->deleteAllGeometry();
             return;
         }
+        object->tellOfMissingDomains();
         forgetReasonIfEmpty(*object);
         try {
             build(*object);

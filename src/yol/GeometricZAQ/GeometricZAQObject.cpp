@@ -18,6 +18,7 @@
 #include "yol/System/DirectoryUtils.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/Meanwhile.h"
+#include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/GraphicObject.h"
 #include "yol/Viewer/ViewerInterface.h"
@@ -145,6 +146,26 @@ std::vector<std::string> GeometricZAQObject::getAvailableDomainNameList() const 
         return !object || !object->isAvailable();
     });
     return domains;
+}
+
+std::vector<std::string> GeometricZAQObject::getMissingDomains() const {
+    std::vector<std::string> domains = getDomainNameList();
+    std::erase_if(domains, SupplementaryGeometryUtilities::getDomainGeometricObjectFromPath);
+    return domains;
+}
+
+// Without them it may still show something, with too small numbers.
+void GeometricZAQObject::tellOfMissingDomains() const {
+    const std::vector<std::string> missing = isA("deletable") ? getMissingDomains() : std::vector<std::string>();
+    if (missing.empty())
+        return;
+    std::vector<std::string> known;
+    for (const char* type : {"DOMAIN", "DOMAIN GROUP"})
+        for (const ZAQObject* domain : ObjectDB::instance()->getAllObjectsByType(type))
+            known.push_back(domain->getName());
+    const UserMsg text =
+        UserMsg("%1: there is no domain '%2'.").arg(getName()).arg(StringUtilities::vectorToString(missing, ", "));
+    Shortfalls::report({withNameHint(text, missing.front(), known), errorType::warning});
 }
 
 std::vector<std::string> GeometricZAQObject::getDomainList() const {

@@ -32,7 +32,8 @@ class GeometricZAQObject : public ZAQObjectClass<GeometricZAQObject> {
     // --- Domains
     virtual std::vector<std::string> getDomainNameList() const; // those that the object is meant for
     std::vector<std::string> getAvailableDomainNameList() const;
-    std::vector<std::string> getDomainList() const; // those for which it has geometry, sorted
+    std::vector<std::string> getMissingDomains() const; // that are in no open case
+    std::vector<std::string> getDomainList() const;     // those for which it has geometry, sorted
     std::vector<std::string> getAvailableDomainList() const;
     bool isAvailable() const { return available_; }
     bool isAvailable(const std::string& domain) const;
@@ -117,6 +118,7 @@ class GeometricZAQObject : public ZAQObjectClass<GeometricZAQObject> {
     void buildNow(const char* event); // although the object is hidden
     void noteGeometryRead() const;
     void bringUpToDate();
+    void tellOfMissingDomains() const;
     std::pair<float, float> getLocalRange(const std::string& variable, VarType type, VarLocation location);
 
     struct Stored {

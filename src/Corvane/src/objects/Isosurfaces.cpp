@@ -79,7 +79,7 @@ std::string findVortexVariable(const ZAQObject& region) {
 bool waitsForMachine(const GeometricZAQObject& object) {
     return object.getType() == "INTERNAL ISOSURFACE" &&
            (!DataStorageBase::instance()->hasVariableObject(object.getValue("Variable")) ||
-            describeMissingDomains(object));
+            !object.getMissingDomains().empty());
 }
 
 void buildIsosurface(GeometricZAQObject& isosurface) {

@@ -145,7 +145,7 @@ void addGeneralRows(const Rows& tab) {
     addRange(fft.section().enabledIf(!isOn("FFT Full Input Range")), "FFT Min", "FFT Max", "Get range from FFT output.",
              [](const Values& values) {
                  return QStringUtils::qStringToQStringList(
-                     engine().getObjectInternalParamsByPath(values.objectPath()).value("FFT X Original Min Max"));
+                     engine().getObjectParamValueByPath(values.objectPath(), "FFT X Original Min Max"));
              });
     fft.button("Reference Values...", [parent = &tab.container()] { editReferences(parent); });
 }

@@ -222,6 +222,13 @@ TEST_F(EngineJourney, ABatchRunEndsWhereItCantDoWhatItWasAsked) {
         {"COMMAND FILE:\n TROV Post Version = 18.2\nEND\nEXPRESSIONS:\n A = 3 [m]\nEND\n",
          "line 5: EXPRESSIONS has no effect here: it belongs into '/LIBRARY/WYL'."},
         {"/DATA READER/CASE COMPARISON:\nEND\n", "line 2: A path is no block."},
+        {"SURFACE GROUP:G\n Location List = Inlet\n Domain List = Duct, Dcut\nEND\n> show G\n",
+         "G: there is no domain 'Dcut'. Did you mean 'Duct'?"},
+        {"EXPORT:\n Location List = Inlet\n Variable List = Pressure\n Export Coord Frame = Turnt\nEND\n"
+         "> export filename=e.csv, overwrite=on\n",
+         "Invalid Coordinate frame"},
+        {"EXPORT:\n Export Type = STL\n Location List = Inlet, Outlet\nEND\n> export filename=e.stl, overwrite=on\n",
+         "Not exported: Outlet"},
         {"EXPORT:\n VORYN File Format = XML\nEND\n", "'XML' is none of the known values (VORYN, Simulation)"},
         {"> forceupdate Nowhere\n", "line 2: Action 'forceupdate': there is no object 'Nowhere'."},
         {"> load timestep=100\n> undo\n", "line 3: There is nothing to undo."},

@@ -356,8 +356,10 @@ TEST_F(ChartsTest, HistoriesMatchTheFormulasAndLeaveTheTimestep) {
               block("CHART SERIES: S", "", block("CHART LINE: Chart Line 1", "Chart Line Style = Dash"))));
     EXPECT_EQ(value("/CHART:C", "Refresh Required"), "No");
     ZAQInterface& user = *ZAQInterface::instance();
+    EXPECT_NE(ofLine("Statistics Max"), "");
     user.runUserText("POINT: Probe\nPoint = 0.5 [m], 0.5 [m], 0.5 [m]\nEND\n");
     EXPECT_EQ(value("/CHART:C", "Refresh Required"), "Yes");
+    EXPECT_EQ(ofLine("Statistics Max"), "") << "what the line was before";
     user.runUserText("> chart refresh=all\n");
     user.undo(); // that of the point: the way through the timesteps is no step
     EXPECT_NE(value("/POINT:Probe", "Point"), "0.5 [m], 0.5 [m], 0.5 [m]");
