@@ -4,9 +4,11 @@
 #include "yol/DataHandling/VectorLengths.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Error/WarningsOnce.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Expressions/UnknownNames.h"
+#include "yol/GeometricZAQ/AvailableDomains.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
 #include "yol/GeometricZAQ/ExpectedVariable.h"
 #include "yol/GeometricZAQ/GeometricInterfaces.h"
@@ -20,6 +22,7 @@
 #include "yol/System/YOLFile.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/Meanwhile.h"
+#include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/GraphicObject.h"
 #include "yol/Viewer/ViewerInterface.h"
@@ -131,13 +134,7 @@ std::vector<std::string> GeometricZAQObject::getDomainNameList() const {
 }
 
 bool GeometricZAQObject::isAvailable(const std::string& domain) const {
-    const GeometricZAQObject* object = SupplementaryGeometryUtilities::getDomainGeometricObjectFromPath(domain);
-    if (!available_ || !object || !object->isAvailable())
-        return false;
-    const std::vector<std::string> list = getDomainNameList();
-    const std::string master =
-        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain);
-    return std::find(list.begin(), list.end(), master) != list.end();
+    return AvailableDomains(*this).contains(domain);
 }
 
 std::vector<std::string> GeometricZAQObject::getAvailableDomainNameList() const {
@@ -147,6 +144,26 @@ std::vector<std::string> GeometricZAQObject::getAvailableDomainNameList() const 
         return !object || !object->isAvailable();
     });
     return domains;
+}
+
+std::vector<std::string> GeometricZAQObject::getMissingDomains() const {
+    std::vector<std::string> domains = getDomainNameList();
+    std::erase_if(domains, SupplementaryGeometryUtilities::getDomainGeometricObjectFromPath);
+    return domains;
+}
+
+// Without them it may still show something, with too small numbers.
+void GeometricZAQObject::tellOfMissingDomains() const {
+    const std::vector<std::string> missing = isA("deletable") ? getMissingDomains() : std::vector<std::string>();
+    if (missing.empty())
+        return;
+    std::vector<std::string> known;
+    for (const char* type : {"DOMAIN", "DOMAIN GROUP"})
+        for (const ZAQObject* domain : ObjectDB::instance()->getAllObjectsByType(type))
+            known.push_back(domain->getName());
+    const UserMsg text =
+        UserMsg("%1: there is no domain '%2'.").arg(getName()).arg(StringUtilities::vectorToString(missing, ", "));
+    Shortfalls::report({withNameHint(text, missing.front(), known), errorType::warning});
 }
 
 std::vector<std::string> GeometricZAQObject::getDomainList() const {
@@ -161,7 +178,8 @@ std::vector<std::string> GeometricZAQObject::getDomainList() const {
 
 std::vector<std::string> GeometricZAQObject::getAvailableDomainList() const {
     std::vector<std::string> domains = getDomainList();
-    std::erase_if(domains, [this](const std::string& domain) { return !domain.empty() && !isAvailable(domain); });
+    const AvailableDomains available(*this);
+    std::erase_if(domains, [&](const std::string& domain) { return !domain.empty() && !available.contains(domain); });
     return domains;
 }
 
@@ -198,6 +216,16 @@ void GeometricZAQObject::bringUpToDate() {
         postponed_ = true;
         throw;
     }
+}
+
+void GeometricZAQObject::tellIfEmpty() const {
+    const bool isOfUser = isA("deletable"); // others follow those of the user, or wait for something
+    if (!reasonIfEmpty_ && (hasGeometry() || !isOfUser || getAvailableDomainNameList().empty()))
+        return;
+    const MessageText reason = reasonIfEmpty_.value_or(UserMsg("nothing of its domains belongs to it."));
+    if (reason.shown.empty() || !WarningsOnce::isNew(getPath() + " is empty"))
+        return;
+    warn(UserMsg(hasGeometry() ? "%1 has no values: %2" : "%1 is empty: %2").arg(getName()).arg(reason));
 }
 
 std::vector<Geometry*> GeometricZAQObject::getGeometry() {
@@ -250,9 +278,10 @@ void GeometricZAQObject::deleteAllGeometry() {
 }
 
 void GeometricZAQObject::deleteRedundantGeometries() {
-    const auto isRedundant = [this](const auto& entry) {
+    const AvailableDomains available(*this);
+    const auto isRedundant = [&](const auto& entry) {
         const auto& [domain, stored] = entry;
-        return !domain.empty() && (!isAvailable(domain) || stored.domainRevision != meshRevision(domain));
+        return !domain.empty() && (!available.contains(domain) || stored.domainRevision != meshRevision(domain));
     };
     if (std::erase_if(geometries_, isRedundant) > 0 && ReplacedResults::areWanted(getPath()))
         ReplacedResults::spoil(getPath());

@@ -104,7 +104,7 @@ TEST(Editors, StartPlotsWhereThereIsSomethingToSee) {
     User user("duct");
     user.menu("Insert", "Vector").name("Arrows");
     EXPECT_EQ(user.read("Locations"), "Inlet");
-    user.press("Apply").send("PLANE:Cut\nX = 1 [m]\nEND\n");
+    user.press("Apply").send("PLANE:Cut\nX = 1 [m]\nEND\n> show Cut\n");
     user.perform([] { engine().sendZAQ("PLANE:Beside\nX = 9 [m]\nEND\n"); }).press("OK"); // it is empty
     user.menu("Insert", "Figure").name("F").press("F").menu("View 1"); // its copy of the plane is newer
     for (const auto& [plot, label] :
