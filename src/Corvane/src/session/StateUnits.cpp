@@ -2,12 +2,6 @@
 
 #include "Corvane/src/loading/CaseUpdates.h"
 #include "Corvane/src/session/StateText.h"
-#include "yol/Units/Quantity.h"
-#include "yol/Utilities/StringUtilities.h"
-#include "yol/ZAQAPI/TypeDefinitions.h"
-#include "yol/ZAQCore/ObjectNames.h"
-#include "yol/ZAQCore/ParamDefinition.h"
-#include "yol/ZAQCore/ZAQObject.h"
 
 namespace yol {
 
@@ -19,62 +13,28 @@ std::string getValue(const ObjectBlock& object, const TypeDefinition& type, cons
     return value ? *value : index < 0 ? "" : type.parameters[static_cast<std::size_t>(index)]->defaultValue;
 }
 
-// Of which variable the number is a value; empty when it is none's.
-std::string findVariable(const ObjectBlock& object, const TypeDefinition& type, const std::string& parameter) {
-    static const std::set<std::string> ofColours = {"Min", "Max", "Value List"},
-                                       ofPlot = {"Value", "Value 1", "Value 2", "Volume Rendering Min",
-                                                 "Volume Rendering Max"};
-    if (ofColours.contains(parameter) && type.indexOf("Colour Variable") >= 0 &&
-        getValue(object, type, "Colour Mode") != "Use Plot Variable")
-        return getValue(object, type, "Colour Variable");
-    return ofColours.contains(parameter) || ofPlot.contains(parameter) ? getValue(object, type, "Variable") : "";
+std::map<int, std::string> findTold(const StateText& state) {
+    const ObjectBlock* const reader = state.find("DATA READER");
+    std::map<int, std::string> told;
+    for (int quantity = 0; reader && quantity < UnitDimensions::count; ++quantity)
+        told[quantity] = StateText::getParameter(*reader, CaseUpdates::unitsParameter(quantity));
+    return told;
 }
 
 } // namespace
 
-StateUnits::StateUnits(const StateText& state) {
-    const ObjectBlock* const reader = state.find("DATA READER");
-    for (int quantity = 0; quantity < UnitDimensions::count; ++quantity) {
-        const std::string told = reader ? StateText::getParameter(*reader, CaseUpdates::unitsParameter(quantity)) : "";
-        UnitDimensions dimensions;
-        dimensions.setValue(quantity, 1);
-        converter_.setBaseUnitFor(quantity, CaseUpdates::canBeBaseUnits(quantity, told)
-                                                ? told
-                                                : UnitsConverter::instance().getBaseUnitName(dimensions));
-    }
-}
-
-// Empty where they are the engine's.
-std::string StateUnits::find(const ObjectBlock& object, const TypeDefinition& type,
-                             const ParameterFacets& parameter) const {
-    const UnitsConverter& here = UnitsConverter::instance();
-    std::string units = here.getBaseUnitsFromQuant(parameter.quantity);
-    if (parameter.quantity.empty())
-        if (const ZAQObject* variable = findNamedObject(findVariable(object, type, parameter.name), {"variable"}))
-            units = variable->getValue("Base Units");
-    const std::string then = converter_.getBaseUnitsFromUnits(units);
-    return then == here.getBaseUnitsFromUnits(units) ? "" : then;
-}
+StateUnits::StateUnits(const StateText& state) : units_(findTold(state)) {}
 
 void StateUnits::addTo(std::vector<ObjectBlock>& objects) const {
     for (ObjectBlock& object : objects) {
         addTo(object.children);
         const auto type = TypeDefinitions::instance().find(object.type);
-        for (ObjectBlock::Parameter& parameter : object.parameters) {
-            const int index = type ? type->indexOf(parameter.name) : -1;
-            if (index < 0 || !type->parameters[static_cast<std::size_t>(index)]->type.starts_with("Real"))
-                continue;
-            const std::string units = find(object, *type, *type->parameters[static_cast<std::size_t>(index)]);
-            Names items = units.empty() ? Names() : ParamDefinition::splitValue(parameter.value);
-            bool isPlain = false;
-            for (std::string& item : items)
-                if (const Quantity number(item); number.isValid() && number.getUnits().empty()) {
-                    item += " [" + units + "]";
-                    isPlain = true;
-                }
-            if (isPlain)
-                parameter.value = StringUtilities::vectorToString(items, ", ");
-        }
+        for (ObjectBlock::Parameter& parameter : object.parameters)
+            if (const int index = type ? type->indexOf(parameter.name) : -1; index >= 0)
+                parameter.value = units_.explain(
+                    parameter.value,
+                    UnitsThen::findUnits(*type, *type->parameters[static_cast<std::size_t>(index)],
+                                         [&](const std::string& name) { return getValue(object, *type, name); }));
     }
 }
 

@@ -90,6 +90,24 @@ TEST_F(Animation, APlaceThatIsAnExpressionWaitsForItsKeyframe) {
     }
 }
 
+TEST_F(Animation, AKeyframeHoldsTheExpressionsOfTheUser) {
+    load("pump.res", resultswriter::writePump, ", timestep=0", 27);
+    const auto define = [](const std::string& lines) {
+        run("LIBRARY:\n WYL:\n  EXPRESSIONS:\n" + lines + "\n  END\n END\nEND\n");
+    };
+    define("Place = 20 [cm]\nDouble = 2 * Place");
+    run("PLANE:Cut\n Option = YZ Plane\n X = Double\nEND\n> animate new=\n");
+    define("Place = 0.4 [m]");
+    run("> load timestep=10\n> animate new=\nKEYFRAME:KeyframeNo1\n Number Of Frames = 3\nEND\n");
+    const double last = evaluate("Time");
+    for (const int frame : {1, 5, 3, 2}) {
+        run("> animate goto=" + std::to_string(frame) + "\n");
+        EXPECT_NEAR(evaluate("areaAve(X)@Cut"), 0.3 + 0.1 * frame, 1e-5) << frame;
+        if (frame == 1 || frame == 5) // what comes with the results is that of the timestep
+            EXPECT_NEAR(evaluate("Time"), frame == 1 ? 0 : last, 1e-5);
+    }
+}
+
 TEST(InterpolatedValues, FollowTheKindOfTheirParameter) {
     const struct {
         const char *type, *category, *earlier, *later, *half;

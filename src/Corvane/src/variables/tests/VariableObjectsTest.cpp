@@ -1,4 +1,5 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
+#include "io/samples/HalfDuct.h"
 #include "yol/Units/Quantity.h"
 
 using namespace yol;
@@ -60,6 +61,19 @@ TEST_F(VariableObjects, OfTheUserMayStandOnAHundredOthers) {
     }
     run(text);
     EXPECT_NEAR(evaluate("areaAve(" + below + ")@Inlet"), 220, 1e-3);
+}
+
+// Whatever is kept of it: values on the plane, in the domain, and the range.
+TEST_F(VariableObjects, OfTheUserShowTheComponentThatIsChosenNow) {
+    load("half-duct.res", resultswriter::writeHalfDuct); // Velocity is (2, y, 0)
+    run("PLANE:Cut\n  X = 0.5 [m]\nEND\n");
+    for (const auto& [component, average, largest] : {std::tuple{"1", 2.0, 2.0}, {"2", 0.5, 1.0}, {"3", 0.0, 0.0}}) {
+        run(std::string("USER SCALAR VARIABLE:Part\n  Recipe = Vector Component\n  Variable = Velocity\n"
+                        "  Component Index = ") +
+            component + "\nEND\n");
+        EXPECT_NEAR(evaluate("areaAve(Part)@Cut"), average, 1e-5) << component;
+        EXPECT_NEAR(number("/USER SCALAR VARIABLE:Part", "VarMax"), largest, 1e-5) << component;
+    }
 }
 
 TEST_F(VariableObjects, OfTheUserAreMadeOfEachOther) {
