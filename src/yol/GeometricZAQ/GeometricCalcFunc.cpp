@@ -1,7 +1,6 @@
 #include "yol/GeometricZAQ/GeometricCalcFunc.h"
 
 #include "yol/Exception/Exceptions.h"
-#include "yol/GeometricZAQ/EmptyObjects.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/ZAQCore/Reads.h"
@@ -36,7 +35,7 @@ void GeometricCalcFunc::operator()(ZAQObject* zaqObject, const std::string& even
             return;
         }
         object->tellOfMissingDomains();
-        forgetReasonIfEmpty(*object);
+        object->reasonIfEmpty_.reset();
         try {
             build(*object);
         } catch (...) {
@@ -44,7 +43,7 @@ void GeometricCalcFunc::operator()(ZAQObject* zaqObject, const std::string& even
             object->purgeFromViewer();
             throw;
         }
-        tellIfEmpty(*object);
+        object->tellIfEmpty();
     } else if (event == "colour") {
         object->colourSchedulerFired();
     } else if (event == "symbol") {

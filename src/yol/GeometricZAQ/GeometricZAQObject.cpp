@@ -4,6 +4,8 @@
 #include "yol/DataHandling/VectorLengths.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
+#include "yol/Error/WarningsOnce.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
@@ -217,6 +219,16 @@ void GeometricZAQObject::bringUpToDate() {
         postponed_ = true;
         throw;
     }
+}
+
+void GeometricZAQObject::tellIfEmpty() const {
+    const bool isOfUser = isA("deletable"); // others follow those of the user, or wait for something
+    if (!reasonIfEmpty_ && (hasGeometry() || !isOfUser || getAvailableDomainNameList().empty()))
+        return;
+    const MessageText reason = reasonIfEmpty_.value_or(UserMsg("nothing of its domains belongs to it."));
+    if (reason.shown.empty() || !WarningsOnce::isNew(getPath() + " is empty"))
+        return;
+    warn(UserMsg(hasGeometry() ? "%1 has no values: %2" : "%1 is empty: %2").arg(getName()).arg(reason));
 }
 
 std::vector<Geometry*> GeometricZAQObject::getGeometry() {

@@ -186,6 +186,7 @@ TEST_F(EngineJourney, ABatchRunEndsWhereItCantDoWhatItWasAsked) {
         {with(table, "Inlet"), nullptr},
         {coloured("Presure"), "line 6: Couldn't find variable Presure for P. Did you mean 'Pressure'?"},
         {coloured("Pressure"), nullptr},
+        {coloured("Pressure") + "> unload case=Case duct\n", nullptr},
         {"SURFACE GROUP:G\n Location List = Inlet, Outlt\nEND\n> show G\n", "'Outlt'"},
         {"STREAMLINE:S\n Location List = Inlet\n Streamline Direction = Sideways\nEND\n",
          "'Sideways' is none of the known values (Forward, Backward, Forward and Backward)"},
@@ -427,6 +428,12 @@ TEST_F(EngineJourney, AGuiDrivesIt) {
     EXPECT_EQ(gui.ask("ZAQ", "> preferences Viewer Ruler Visibility = Off, Viewer Background Colour = 1&1&1\n"),
               "DONE ok");
     EXPECT_EQ(gui.ask("GET", "value\t/VIEWPORT MANAGER\tBackground Colour"), "ANSWER 1, 1, 1\n");
+    EXPECT_EQ(gui.ask("ZAQ", "> preferences Viewer Background Color = 0&0&0, Viewer Ruler Visibility = On\n"),
+              "DONE failed");
+    EXPECT_NE(gui.errors.find("no preference 'Viewer Background Color'. Did you mean 'Viewer Background Colour'?"),
+              std::string::npos)
+        << gui.errors;
+    EXPECT_EQ(gui.ask("GET", "value\t/VIEWPORT MANAGER\tRuler Visibility"), "ANSWER Off\n");
     // Stopping a long text leaves what was there before it.
     std::string loads;
     for (int i = 0; i < 20000; ++i)

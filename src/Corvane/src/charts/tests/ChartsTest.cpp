@@ -3,8 +3,6 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "io/samples/HalfDuct.h"
 #include "yol/ChartChannel/ChartMessage.h"
-#include "yol/Error/ProgressReporting.h"
-#include "yol/Error/ProgressTracker.h"
 #include "yol/System/ExternalProcess.h"
 #include "yol/System/YOLStream.h"
 
@@ -391,14 +389,10 @@ TEST_F(ChartsTest, EachCaseHasItsHistoryAndIsPutBackAfterAnInterrupt) {
     run(probe);
     chart(history, "Time Chart Type = Expression; Time Chart Expression = probe(Pressure)@Probe");
 
-    struct Impatient : ProgressAbortMode {
-        bool isAbortRequested() override {
-            return ChartsTest::value("/DATA READER/CASE:Case tones", "Current Timestep") != "9";
-        }
-    } user;
-    ProgressTracker::setUser(nullptr, &user);
-    EXPECT_THROW(run("> chart refresh=/CHART:C\n"), Interrupt);
-    ProgressTracker::setUser(nullptr, nullptr);
+    {
+        const StoppingUser user([] { return value("/DATA READER/CASE:Case tones", "Current Timestep") != "9"; });
+        EXPECT_THROW(run("> chart refresh=/CHART:C\n"), Interrupt);
+    }
     expectOldState();
     EXPECT_EQ(value("/CHART:C", "Refresh Required"), "Yes");
 
