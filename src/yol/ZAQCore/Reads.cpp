@@ -19,20 +19,11 @@ Fact hash(std::string_view text) {
     return std::hash<std::string_view>{}(text);
 }
 
-// Does another value of the parameter make this event of its own object pending, whoever reads it?
-bool isStartedBy(const GenericZAQObject& object, std::string_view parameter, const SchedulerObject& event) {
+// Another value of the parameter makes no event of its object pending: only who has read it has to run again.
+bool hasNoEvent(const ZAQObject& object, std::string_view parameter) {
     const TypeDefinition* const type = object.getDefinition();
     const int index = type ? type->indexOf(std::string(parameter)) : -1;
-    if (index < 0)
-        return true; // one that isn't declared starts all events
-    const ParameterFacets& facets = *type->parameters[static_cast<std::size_t>(index)];
-    bool isStarted = facets.event.empty() && facets.internal != ParameterFacets::Internal::yes;
-    for (const auto& each : object.getSchedulers()) {
-        isStarted |= each->getType() == facets.event;
-        if (each.get() == &event)
-            return isStarted;
-    }
-    return false;
+    return index >= 0 && type->parameters[static_cast<std::size_t>(index)]->event == "none";
 }
 
 } // namespace
@@ -55,10 +46,7 @@ Fact Reads::named(std::string_view topic, std::string_view name) {
 }
 
 void Reads::noteParameter(const ZAQObject& object, std::string_view name) {
-    if (!current_)
-        return;
-    const SchedulerObject* const event = current_->event_;
-    if (!event || event->getOwner() != &object || !isStartedBy(*event->getOwner(), name, *event))
+    if (current_ && (!current_->event_ || current_->event_->getOwner() != &object || hasNoEvent(object, name)))
         current_->facts.insert(parameter(object, name));
 }
 

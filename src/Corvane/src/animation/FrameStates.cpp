@@ -50,7 +50,7 @@ Names getCaseNames(const ObjectMap& state) {
 // The reader and its cases say what is loaded, which takes more than their parameters.
 bool isAnimated(const std::string& objectPath) {
     static const std::set<std::string> fixedTypes = {
-        "ANIMATION",      "CALCULATOR", "COMMAND FILE", "COMMENT", "FILE PROCESSING", "HARDCOPY", "INTERNAL COMMENT",
+        "ANIMATION",      "CALCULATOR", "COMMAND FILE", "COMMENT", "FILE PROCESSING", "HARDCOPY",   "INTERNAL COMMENT",
         "INTERNAL TABLE", "KEYFRAME",   "REPORT",       "STATE",   "TABLE",           "UNIT SYSTEM"};
     const ZAQPath path(objectPath);
     const std::string top = path.getType(0), own = path.getLastType();
@@ -75,7 +75,8 @@ void leaveToResults(ObjectMap& objects, const ObjectMap& keyframe) {
                                 edited = getNameSet(keyframe, "Edited Expressions");
     std::erase_if(library->second, [&](const auto& expression) {
         const std::string& name = expression.first;
-        return !edited.contains(name) && (ofResults.contains(name) || DataReader::getSystemExpressions().contains(name));
+        return !edited.contains(name) &&
+               (ofResults.contains(name) || DataReader::getSystemExpressions().contains(name));
     });
 }
 

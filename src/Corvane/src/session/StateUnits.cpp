@@ -35,8 +35,8 @@ StateUnits::StateUnits(const StateText& state) {
 // Empty where they are the engine's.
 std::string StateUnits::find(const ObjectBlock& object, const TypeDefinition& type,
                              const ParameterFacets& parameter) const {
-    const std::string units = TypedNumbers::findUnits(
-        type, parameter, [&](const std::string& name) { return getValue(object, type, name); });
+    const std::string units =
+        TypedNumbers::findUnits(type, parameter, [&](const std::string& name) { return getValue(object, type, name); });
     const std::string then = converter_.getBaseUnitsFromUnits(units);
     return then == units ? "" : then;
 }

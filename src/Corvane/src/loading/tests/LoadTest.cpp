@@ -407,8 +407,10 @@ TEST_F(Load, TakesFurtherTimestepsIntoTheActiveCase) {
     const std::string ductCase = "/DATA READER/CASE:Case duct", later = folder + "later.res";
     load("duct.res", resultswriter::writeDuct);
     resultswriter::writeDuct(later, 2);
-    run("> load filename=" + later + "\nSCALAR VARIABLE:Pressure\n  Expression = Pressure + 50 [Pa]\nEND\n"
-        "> writevariable variable=Pressure\n> load filename=" + folder + "duct.res\n");
+    run("> load filename=" + later +
+        "\nSCALAR VARIABLE:Pressure\n  Expression = Pressure + 50 [Pa]\nEND\n"
+        "> writevariable variable=Pressure\n> load filename=" +
+        folder + "duct.res\n");
     const auto largest = [] { return Quantity(value("/SCALAR VARIABLE:Pressure", "VarMax")).getVal(); };
     EXPECT_NEAR(largest(), 120, 1e-3);
     run("> addtimestep filename=" + later + "\n");
