@@ -420,7 +420,7 @@ void DataReader::CaseLoad::loadEverything() {
     reader_.tell(&CaseObserver::aboutToLoad, request_.caseName);
     rememberPrevious(!reader_.appendMode_);
     std::optional<TypedNumbers> typedNumbers;
-    if (isFirstFile && !CaseObjects::getReader().getValue("File Length Units").empty()) // else none were there yet
+    if (isFirstFile && (getDI() || !reader_.unloaded_.empty())) // else there were no results yet that told units
         typedNumbers.emplace();
     openFile();
     beginChange();

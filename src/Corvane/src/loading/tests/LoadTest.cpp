@@ -140,7 +140,7 @@ TEST_F(Load, NumbersWithoutUnitsKeepTheirMeaningWithOtherResults) {
     run("> load filename=" + folder + "exchanger.res, multifile=overwrite\n");
     EXPECT_EQ(value("/DATA READER", "File Length Units"), "mm");
     check();
-    run("PLANE:Cut\n  X = 50\nEND\n> load filename=" + folder + "duct.res, multifile=overwrite\n");
+    run("> unload case=Case exchanger\nPLANE:Cut\n  X = 20 + 30\nEND\n> load filename=" + folder + "duct.res\n");
     EXPECT_NEAR(evaluate("ave(X)@Cut"), 0.05, 1e-6);
 }
 
