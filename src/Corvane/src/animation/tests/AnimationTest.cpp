@@ -103,8 +103,11 @@ TEST_F(Animation, AKeyframeHoldsTheExpressionsOfTheUser) {
     for (const int frame : {1, 5, 3, 2}) {
         run("> animate goto=" + std::to_string(frame) + "\n");
         EXPECT_NEAR(evaluate("areaAve(X)@Cut"), 0.3 + 0.1 * frame, 1e-5) << frame;
-        if (frame == 1 || frame == 5) // what comes with the results is that of the timestep
-            EXPECT_NEAR(evaluate("Time"), frame == 1 ? 0 : last, 1e-5);
+    }
+    for (const auto& [frame, time] :
+         {std::pair{1, 0.0}, {5, last}}) { // what comes with results is that of the timestep
+        run("> animate goto=" + std::to_string(frame) + "\n");
+        EXPECT_NEAR(evaluate("Time"), time, 1e-5);
     }
 }
 
