@@ -97,6 +97,7 @@ TEST_F(Animation, AKeyframeHoldsTheExpressionsOfTheUser) {
     };
     define("Place = 20 [cm]\nDouble = 2 * Place");
     run("PLANE:Cut\n Option = YZ Plane\n X = Double\nEND\n> animate new=\n");
+    const double first = evaluate("Time");
     define("Place = 0.4 [m]");
     run("> load timestep=10\n> animate new=\nKEYFRAME:KeyframeNo1\n Number Of Frames = 3\nEND\n");
     const double last = evaluate("Time");
@@ -104,8 +105,7 @@ TEST_F(Animation, AKeyframeHoldsTheExpressionsOfTheUser) {
         run("> animate goto=" + std::to_string(frame) + "\n");
         EXPECT_NEAR(evaluate("areaAve(X)@Cut"), 0.3 + 0.1 * frame, 1e-5) << frame;
     }
-    for (const auto& [frame, time] :
-         {std::pair{1, 0.0}, {5, last}}) { // what comes with results is that of the timestep
+    for (const auto& [frame, time] : {std::pair{1, first}, {5, last}}) { // it comes with the results
         run("> animate goto=" + std::to_string(frame) + "\n");
         EXPECT_NEAR(evaluate("Time"), time, 1e-5);
     }
