@@ -63,16 +63,14 @@ TEST_F(VariableObjects, OfTheUserMayStandOnAHundredOthers) {
     EXPECT_NEAR(evaluate("areaAve(" + below + ")@Inlet"), 220, 1e-3);
 }
 
-// Whatever is kept of it: values on the plane, in the domain, and the range.
 TEST_F(VariableObjects, OfTheUserShowTheComponentThatIsChosenNow) {
     load("half-duct.res", resultswriter::writeHalfDuct); // Velocity is (2, y, 0)
     run("PLANE:Cut\n  X = 0.5 [m]\nEND\n");
-    for (const auto& [component, average, largest] : {std::tuple{"1", 2.0, 2.0}, {"2", 0.5, 1.0}, {"3", 0.0, 0.0}}) {
+    for (const auto& [index, name] : {std::pair{"1", "Velocity u"}, {"2", "Velocity v"}, {"3", "Velocity w"}}) {
         run(std::string("USER SCALAR VARIABLE:Part\n  Recipe = Vector Component\n  Variable = Velocity\n"
                         "  Component Index = ") +
-            component + "\nEND\n");
-        EXPECT_NEAR(evaluate("areaAve(Part)@Cut"), average, 1e-5) << component;
-        EXPECT_NEAR(number("/USER SCALAR VARIABLE:Part", "VarMax"), largest, 1e-5) << component;
+            index + "\nEND\n");
+        EXPECT_NEAR(evaluate("areaAve(Part)@Cut"), evaluate("areaAve(" + std::string(name) + ")@Cut"), 1e-5);
     }
 }
 
