@@ -309,6 +309,9 @@ void AppWindow::showStatus(const QString& text) {
 bool AppWindow::hasPendingErrors() const {
     return errors_->hasPending();
 }
+bool AppWindow::hasHeldInput() const {
+    return inputLock_->hasInput();
+}
 
 // ---- In step with the engine
 
