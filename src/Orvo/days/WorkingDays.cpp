@@ -1,8 +1,8 @@
 // Whole pieces of work, across all areas of the window. After a change of their steps, renew the sessions in samples.
 
+#include "io/samples/CgnsDuct.h"
 #include "Orvo/days/Day.h"
 #include "Orvo/src/app/AppWindow.h"
-#include "yol/DataInterfaceCGNS/tests/CgnsDuct.h"
 
 namespace {
 

@@ -10,6 +10,7 @@ std::span<const SampleCase> sampleCases() {
         {"duct-elements", "the duct with values in elements and on faces", 1000, writeElementDuct},
         {"half-duct", "the same in two domains, with an interface and a plane of symmetry", 1000, writeHalfDuct},
         {"duct-variant", "a shorter duct in two domains with other values, to compare it with", 1000, writeDuctVariant},
+        {"cgns-duct", "a CGNS file: 11 cells of every shape in two zones, 3 timesteps", 11, writeCgnsCase},
         {"pump", "moving mesh, 11 timesteps, a particle cloud and a changing surface", 1000, writePump},
         {"pump-files", "the same with the fields of each timestep in a file of its own", 1000, writePumpFiles},
         {"piston", "the same with a crank angle for each timestep", 1000, writePiston},

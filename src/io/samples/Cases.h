@@ -21,6 +21,8 @@ std::string writeDuct(const std::string& fileName, int64_t cells);
 std::string writeNameClash(const std::string& fileName, int64_t cells);
 std::string writeElementDuct(const std::string& fileName, int64_t cells); // values in elements, not at vertices
 
+std::string writeCgnsCase(const std::string& fileName, int64_t cells); // always of 11 cells
+
 // A moving mesh over 11 timesteps, in one file or with a file for each step.
 std::string writePump(const std::string& fileName, int64_t cells);
 std::string writePiston(const std::string& fileName, int64_t cells); // with crank angles

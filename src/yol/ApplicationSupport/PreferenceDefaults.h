@@ -1,10 +1,11 @@
 #pragma once
 
+#include <map>
 #include <string>
 
 namespace yol {
 
-// The built-in value of a preference, empty when it has none.
-std::string preferenceDefault(const std::string& key);
+// All preferences with their built-in values; empty: off, or none.
+const std::map<std::string, std::string>& preferenceDefaults();
 
 } // namespace yol

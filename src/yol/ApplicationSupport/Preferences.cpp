@@ -75,6 +75,11 @@ std::string ownTemporaryDirectory() try {
     throw file::error(UserMsg("%1.").arg(error.what()));
 }
 
+std::string findDefault(const std::string& key) {
+    const auto found = preferenceDefaults().find(key);
+    return found == preferenceDefaults().end() ? std::string() : found->second;
+}
+
 } // namespace
 
 void setPreferenceListener(const PreferenceListener& newListener) {
@@ -92,7 +97,7 @@ std::string Preferences::getPrefValue(const std::string& key, bool factory) cons
     const auto chosen = values_.find(key);
     const bool isChosen = !factory && chosen != values_.end();
     if (key != temporaryDirectoryKey)
-        return isChosen ? chosen->second : preferenceDefault(key);
+        return isChosen ? chosen->second : findDefault(key);
 
     const std::string folder = isChosen && !chosen->second.empty() ? chosen->second : ownTemporaryDirectory();
     return folder.ends_with('/') ? folder : folder + "/";

@@ -17,23 +17,6 @@
 
 namespace yol {
 
-std::optional<UserMsg> describeMissingDomains(const GeometricZAQObject& object) {
-    Names missing = object.getDomainNameList();
-    std::erase_if(missing, [](const std::string& domain) {
-        return SupplementaryGeometryUtilities::getDomainGeometricObjectFromPath(domain) != nullptr;
-    });
-    if (missing.empty())
-        return std::nullopt;
-    Names domains;
-    for (const char* type : {"DOMAIN", "DOMAIN GROUP"})
-        for (const ZAQObject* domain : ObjectDB::instance()->getAllObjectsByType(type))
-            domains.push_back(domain->getName());
-    const UserMsg text = UserMsg("%1: there is no domain '%2'.")
-                             .arg(object.getName())
-                             .arg(StringUtilities::vectorToString(missing, ", "));
-    return withNameHint(text, missing.front(), domains);
-}
-
 // Their boxes then have more than an edge, or a point, in common.
 bool mayShareJoint(const Geometry& part, const Geometry& other) {
     const Extents &a = part.getExtents(), &b = other.getExtents();
@@ -149,8 +132,6 @@ static void build(GeometricZAQObject& object, size_t atOnce,
                   const std::function<DomainCut(const std::string&, Geometry&)>& prepare) {
     object.deleteRedundantGeometries();
     forgetShares(object);
-    if (const auto missing = describeMissingDomains(object))
-        Shortfalls::report({*missing, errorType::warning});
     const std::vector<std::string> paths =
         SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(object.getAvailableDomainNameList(), false);
     ProgressTracker progress(object.getName(), false);

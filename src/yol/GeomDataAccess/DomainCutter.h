@@ -23,8 +23,6 @@ using DomainCut = std::function<void(GeometryAutoPtr& result)>;
 void buildDomainsAtOnce(GeometricZAQObject& object,
                         const std::function<DomainCut(const std::string& path, Geometry& mesh)>& prepare);
 
-std::optional<UserMsg> describeMissingDomains(const GeometricZAQObject& object); // that its domain list names
-
 // Where a cut lies in the joint of domains, or of copies of one, each face and line belongs to one of them: those that
 // it only touches (CutPart) keep what no other one has. Another case takes nothing away.
 void shareJoints(GeometricZAQObject& object);

@@ -10,7 +10,6 @@
 #include "yol/GeomDataAccess/PlaneCalcFunc.h"
 #include "yol/GeomDataAccess/Reasons.h"
 #include "yol/GeomDataAccess/RepeatedFaces.h"
-#include "yol/GeometricZAQ/EmptyObjects.h"
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/CutAtJump.h"
@@ -305,7 +304,7 @@ static std::string nameInLists(const std::string& domain) {
     return StringUtilities::pathBaseName(domain);
 }
 
-void explainIfEmpty(const GeometricZAQObject& object, const std::vector<GeometricZAQObject*>& locations,
+void explainIfEmpty(GeometricZAQObject& object, const std::vector<GeometricZAQObject*>& locations,
                     const UserMsg& reason) {
     if (object.hasGeometry())
         return;
@@ -325,16 +324,15 @@ void explainIfEmpty(const GeometricZAQObject& object, const std::vector<Geometri
     }
     if (filled.empty()) { // those that need no locations say so elsewhere
         if (object.isA("deletable") && !object.getAvailableDomainNameList().empty())
-            setReasonIfEmpty(
-                object, all.empty()
-                            ? UserMsg("")
+            object.setReasonIfEmpty(
+                all.empty() ? UserMsg("")
                             : UserMsg("there is nothing of '%1'.").arg(StringUtilities::vectorToString(all, ", ")));
         return;
     }
     const UserMsg outside = UserMsg("its domains hold nothing of '%1'; choose '%2'.")
                                 .arg(StringUtilities::vectorToString(filled, ", "))
                                 .arg(StringUtilities::vectorToString({places.begin(), places.end()}, ", "));
-    setReasonIfEmpty(object, isInDomains ? reason : outside);
+    object.setReasonIfEmpty(isInDomains ? reason : outside);
 }
 
 void setDomainGeometry(GeometricZAQObject& object, std::map<std::string, GeometryAutoPtr> parts) {

@@ -87,7 +87,7 @@ GeometryAutoPtr cutFaces(const GeometricZAQObject& surface, Geometry& faces);
 
 // Tells the user why an object is empty though one of its locations isn't: "X is empty: REASON", unless they lie
 // outside of its domains.
-void explainIfEmpty(const GeometricZAQObject& object, const std::vector<GeometricZAQObject*>& locations,
+void explainIfEmpty(GeometricZAQObject& object, const std::vector<GeometricZAQObject*>& locations,
                     const UserMsg& reason);
 
 // Replaces the object's geometry by one for each domain. Empty ones are left out.

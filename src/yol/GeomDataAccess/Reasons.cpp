@@ -2,7 +2,6 @@
 
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
-#include "yol/GeometricZAQ/EmptyObjects.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/Geometry.h"
@@ -17,7 +16,7 @@ std::string describeValue(const std::string& variable, float value) {
     return StringUtilities::toString(value, "%.6g") + (units.empty() ? "" : " [" + units + "]");
 }
 
-void explainMiss(const GeometricZAQObject& object) {
+void explainMiss(GeometricZAQObject& object) {
     Extents box;
     for (const std::string& path :
          SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(object.getAvailableDomainNameList(), false))
@@ -29,8 +28,7 @@ void explainMiss(const GeometricZAQObject& object) {
         return describeValue("X", corner.x()) + ", " + describeValue("Y", corner.y()) + ", " +
                describeValue("Z", corner.z());
     };
-    setReasonIfEmpty(
-        object,
+    object.setReasonIfEmpty(
         UserMsg("it misses its domains, which reach from %1 to %2.").arg(describe(box.min)).arg(describe(box.max)));
 }
 

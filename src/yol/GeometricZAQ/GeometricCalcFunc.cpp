@@ -1,7 +1,6 @@
 #include "yol/GeometricZAQ/GeometricCalcFunc.h"
 
 #include "yol/Exception/Exceptions.h"
-#include "yol/GeometricZAQ/EmptyObjects.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/ZAQCore/Reads.h"
@@ -35,7 +34,8 @@ void GeometricCalcFunc::operator()(ZAQObject* zaqObject, const std::string& even
             object->deleteAllGeometry();
             return;
         }
-        forgetReasonIfEmpty(*object);
+        object->tellOfMissingDomains();
+        object->reasonIfEmpty_.reset();
         try {
             build(*object);
         } catch (...) {
@@ -43,7 +43,7 @@ void GeometricCalcFunc::operator()(ZAQObject* zaqObject, const std::string& even
             object->purgeFromViewer();
             throw;
         }
-        tellIfEmpty(*object);
+        object->tellIfEmpty();
     } else if (event == "colour") {
         object->colourSchedulerFired();
     } else if (event == "symbol") {

@@ -4,6 +4,8 @@
 #include "yol/DataHandling/VectorLengths.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
+#include "yol/Error/WarningsOnce.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
@@ -18,6 +20,7 @@
 #include "yol/System/DirectoryUtils.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/Meanwhile.h"
+#include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/GraphicObject.h"
 #include "yol/Viewer/ViewerInterface.h"
@@ -147,6 +150,26 @@ std::vector<std::string> GeometricZAQObject::getAvailableDomainNameList() const 
     return domains;
 }
 
+std::vector<std::string> GeometricZAQObject::getMissingDomains() const {
+    std::vector<std::string> domains = getDomainNameList();
+    std::erase_if(domains, SupplementaryGeometryUtilities::getDomainGeometricObjectFromPath);
+    return domains;
+}
+
+// Without them it may still show something, with too small numbers.
+void GeometricZAQObject::tellOfMissingDomains() const {
+    const std::vector<std::string> missing = isA("deletable") ? getMissingDomains() : std::vector<std::string>();
+    if (missing.empty())
+        return;
+    std::vector<std::string> known;
+    for (const char* type : {"DOMAIN", "DOMAIN GROUP"})
+        for (const ZAQObject* domain : ObjectDB::instance()->getAllObjectsByType(type))
+            known.push_back(domain->getName());
+    const UserMsg text =
+        UserMsg("%1: there is no domain '%2'.").arg(getName()).arg(StringUtilities::vectorToString(missing, ", "));
+    Shortfalls::report({withNameHint(text, missing.front(), known), errorType::warning});
+}
+
 std::vector<std::string> GeometricZAQObject::getDomainList() const {
     std::vector<std::string> domains;
     for (const auto& [domain, stored] : geometries_)
@@ -196,6 +219,16 @@ void GeometricZAQObject::bringUpToDate() {
         postponed_ = true;
         throw;
     }
+}
+
+void GeometricZAQObject::tellIfEmpty() const {
+    const bool isOfUser = isA("deletable"); // others follow those of the user, or wait for something
+    if (!reasonIfEmpty_ && (hasGeometry() || !isOfUser || getAvailableDomainNameList().empty()))
+        return;
+    const MessageText reason = reasonIfEmpty_.value_or(UserMsg("nothing of its domains belongs to it."));
+    if (reason.shown.empty() || !WarningsOnce::isNew(getPath() + " is empty"))
+        return;
+    warn(UserMsg(hasGeometry() ? "%1 has no values: %2" : "%1 is empty: %2").arg(getName()).arg(reason));
 }
 
 std::vector<Geometry*> GeometricZAQObject::getGeometry() {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "yol/DataHandling/Triplet.h"
+#include "yol/Exception/Exceptions.h"
 #include "yol/Geometry/GeometryAPI.h"
 #include "yol/Geometry/GeometryTypes.h"
 #include "yol/ZAQCore/ZAQObjectClass.h"
@@ -32,7 +33,8 @@ class GeometricZAQObject : public ZAQObjectClass<GeometricZAQObject> {
     // --- Domains
     virtual std::vector<std::string> getDomainNameList() const; // those that the object is meant for
     std::vector<std::string> getAvailableDomainNameList() const;
-    std::vector<std::string> getDomainList() const; // those for which it has geometry, sorted
+    std::vector<std::string> getMissingDomains() const; // that are in no open case
+    std::vector<std::string> getDomainList() const;     // those for which it has geometry, sorted
     std::vector<std::string> getAvailableDomainList() const;
     bool isAvailable() const { return available_; }
     bool isAvailable(const std::string& domain) const;
@@ -58,6 +60,9 @@ class GeometricZAQObject : public ZAQObjectClass<GeometricZAQObject> {
     // Builds now, if anything changed, without drawing. For auxiliary objects: set parameters, call this, read the
     // geometry.
     void computeObjectGeometry();
+    // Whoever builds it says why it is empty or has no values. Without a reason the user is told only that it is empty;
+    // an empty one keeps quiet.
+    void setReasonIfEmpty(const MessageText& reason) { reasonIfEmpty_ = reason; }
 
     // --- Variables and colour
     std::vector<Variable*> getVariable(const std::string& name);                       // of the domains that have it
@@ -117,6 +122,8 @@ class GeometricZAQObject : public ZAQObjectClass<GeometricZAQObject> {
     void buildNow(const char* event); // although the object is hidden
     void noteGeometryRead() const;
     void bringUpToDate();
+    void tellOfMissingDomains() const;
+    void tellIfEmpty() const;
     std::pair<float, float> getLocalRange(const std::string& variable, VarType type, VarLocation location);
 
     struct Stored {
@@ -125,6 +132,7 @@ class GeometricZAQObject : public ZAQObjectClass<GeometricZAQObject> {
     };
     std::map<std::string, Stored> geometries_;
     WholeParts wholeParts_;
+    std::optional<MessageText> reasonIfEmpty_;
     using Built = std::pair<decltype(geometries_), WholeParts>;
     using RangeKey = std::tuple<std::string, VarType, VarLocation>;
     std::map<RangeKey, std::pair<float, float>> localRanges_;

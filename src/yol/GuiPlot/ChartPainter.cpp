@@ -114,9 +114,14 @@ ChartPainter::ChartPainter(const Chart& chart, QSizeF size, const QPaintDevice* 
     const auto [x, y] = extentsOf(chart);
     xData_ = x.range;
     yData_ = y.range;
-    constexpr double step = 0.9, smallest = 0.5;
-    for (layOut(size); !haveAxesTwoLabels() && fontScale_ > smallest; layOut(size))
-        fontScale_ *= step;
+    largestText_ = 0;
+    for (const QFont& font : {chart.titleFont, chart.axesFont, chart.axesTitlesFont, chart.legendFont})
+        largestText_ = std::max(largestText_, pixelSizeOf(font));
+    constexpr double step = 0.9, small = 9, smallest = 6;
+    for (layOut(size);
+         (largestText_ > small && !hasPlotRoom(size)) || (largestText_ > smallest && !haveAxesTwoLabels());
+         layOut(size))
+        largestText_ *= step;
 }
 
 void ChartPainter::layOut(QSizeF size) {
@@ -142,13 +147,25 @@ bool ChartPainter::haveAxesTwoLabels() const {
     return std::ranges::count_if(x_->majorTicks(), hasText) > 1 && std::ranges::count_if(y_->majorTicks(), hasText) > 1;
 }
 
+// Beside the legend, which takes its own share.
+bool ChartPainter::hasPlotRoom(QSizeF size) const {
+    constexpr double share = 0.5;
+    if (!legendEntries_.empty() && !chart_.legend.isInside)
+        (isAboveOrBelow(chart_.legend.side) ? size.rheight() -= legend_.height() : size.rwidth() -= legend_.width());
+    return area_.width() >= share * size.width() && area_.height() >= share * size.height();
+}
+
+double ChartPainter::pixelSizeOf(const QFont& font) const {
+    return font.pixelSize() > 0 ? font.pixelSize() : font.pointSizeF() * device_->logicalDpiY() / 72;
+}
+
 QFont ChartPainter::sized(QFont font) const {
     // Hints would make texts wider or narrower than they were measured when the painter scales.
     font.setHintingPreference(QFont::PreferVerticalHinting);
-    if (fontScale_ < 1 && font.pixelSize() > 0)
-        font.setPixelSize(std::max(qRound(font.pixelSize() * fontScale_), 1));
-    else if (fontScale_ < 1)
-        font.setPointSizeF(font.pointSizeF() * fontScale_);
+    if (const double size = pixelSizeOf(font); size > largestText_ && font.pixelSize() > 0)
+        font.setPixelSize(std::max(qRound(largestText_), 1));
+    else if (size > largestText_)
+        font.setPointSizeF(font.pointSizeF() * largestText_ / size);
     return font;
 }
 

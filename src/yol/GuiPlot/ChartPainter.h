@@ -11,8 +11,8 @@ class QPaintDevice;
 struct PlotArea;
 
 // Lays a chart out for a size and draws it, on the screen and in pictures alike. Texts get the room that they need:
-// titles wrap, ticks thin out, and the plot area takes the rest. In a small chart they shrink until both axes have two
-// labels, without which they tell nothing.
+// titles wrap, ticks thin out, and the plot area takes the rest. In a small chart the largest texts shrink until that
+// is at least half of the picture, and both axes have two labels, without which they tell nothing.
 class ChartPainter {
   public:
     ChartPainter(const Chart&, QSizeF size, const QPaintDevice*); // the chart must outlive it
@@ -26,6 +26,8 @@ class ChartPainter {
   private:
     void layOut(QSizeF size);
     bool haveAxesTwoLabels() const;
+    bool hasPlotRoom(QSizeF size) const;
+    double pixelSizeOf(const QFont&) const;
     QFont sized(QFont) const;
     QFontMetricsF metrics(const QFont&) const;
     double heightOf(const QString& text, const QFont&, double width) const;
@@ -45,7 +47,7 @@ class ChartPainter {
     const Chart& chart_;
     const QPaintDevice* device_;
     std::optional<Chart::Range> xData_, yData_;
-    double fontScale_ = 1;
+    double largestText_; // in pixels
     QRectF bounds_;
     double gap_ = 0; // between things
     std::optional<AxisScale> x_, y_;

@@ -29,8 +29,10 @@ SchedulerObject* Scheduler::firstEventToMark(SchedulerObject& event) {
 }
 
 void Scheduler::mark(SchedulerObject& event) {
-    for (SchedulerObject* later = &event; later && !isCalculating(); later = later->next_)
-        later->isTouched_ = true;
+    for (SchedulerObject* later = &event; later; later = later->next_) {
+        later->isTouched_ |= !isCalculating();
+        mayResume_ |= later->waiting_; // perhaps it has let go of the suspended object
+    }
     follow(event);
 }
 

@@ -3,13 +3,22 @@
 #include "Corvane/src/app/StartTexts.h"
 #include "Corvane/src/loading/TimeTravel.h"
 #include "Corvane/src/regions/RegionHighlights.h"
+#include "yol/ApplicationSupport/PreferenceDefaults.h"
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
+#include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 
 namespace yol {
+
+static Names listPreferences() {
+    Names keys;
+    for (const auto& [key, value] : preferenceDefaults())
+        keys.push_back(key);
+    return keys;
+}
 
 void PreferencesExecutor::invoke(const Names& tokens) {
     std::map<std::string, std::string> changed;
@@ -17,6 +26,8 @@ void PreferencesExecutor::invoke(const Names& tokens) {
         const auto [key, value] = StringUtilities::splitNameValue(tokens[i]);
         if (key.empty() || tokens[i].find('=') == std::string::npos)
             throw zaq::invalid(UserMsg("Invalid parameter in %1 action: '%2'.").arg(tokens[0]).arg(tokens[i]));
+        if (!preferenceDefaults().contains(key))
+            throw zaq::invalid(withNameHint(UserMsg("There is no preference '%1'.").arg(key), key, listPreferences()));
         changed[key] = key.ends_with(" File") ? value : StringUtilities::replaceSubstring(value, "&", ",");
     }
     const auto rotation = Preferences::instance()->getPrefValue("Domain Rotation Behaviour");

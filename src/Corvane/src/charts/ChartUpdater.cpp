@@ -95,25 +95,9 @@ ChartSpectrum::Options getSpectrumOptions(const ChartZAQObject& chart, const std
     return options;
 }
 
-void storeStatistics(ChartLineZAQObject& line, const XYData& data, bool isHistogram) {
-    const ValueStatistics x = getStatistics(data.x.values);
-    const ValueStatistics y =
-        isHistogram ? getStatistics({data.binTotals.begin(), data.binTotals.end()}) : getStatistics(data.y.values);
-    const auto store = [&](const char* parameter, double ValueStatistics::*figure) {
-        const auto text = [&](const ValueStatistics& statistics, const std::string& units) {
-            const bool isSquared = figure == &ValueStatistics::variance && !units.empty();
-            return StringUtilities::floatAndUnitsToString(float(statistics.*figure),
-                                                          isSquared ? "(" + units + ")^2" : units);
-        };
-        line.setValueWithoutPending(parameter, x.count > 0 ? text(x, data.x.units) + "," + text(y, data.y.units) : "");
-    };
-    store("Statistics Min", &ValueStatistics::min);
-    store("Statistics Max", &ValueStatistics::max);
-    store("Statistics Mean", &ValueStatistics::mean);
-    store("Statistics Variance", &ValueStatistics::variance);
-}
-
-const XYData* findIn(const XYDataStorage& storage, const ChartSeriesZAQObject& series, const ChartLineZAQObject& line) {
+template <class Line>
+const Line* findIn(const std::map<std::string, std::map<std::string, Line>>& storage,
+                   const ChartSeriesZAQObject& series, const ChartLineZAQObject& line) {
     const auto lines = storage.find(series.getName());
     if (lines == storage.end())
         return nullptr;
@@ -163,7 +147,7 @@ void ChartUpdater::clearAllData() {
     if (isFrozen())
         return;
     data_.clear();
-    isPostProcessed_ = false;
+    hasSpectra_ = false;
 }
 
 void ChartUpdater::clearDataForSeries(const std::string& series) {
@@ -177,7 +161,7 @@ void ChartUpdater::noticeOtherInputs() {
     const std::string references =
         valuesOf(CaseObjects::findReader(), {"Reference Acoustic Pressure", "Reference Length", "Reference Velocity"});
     if (references != std::exchange(spectrumInputs_, references))
-        isPostProcessed_ = false;
+        hasSpectra_ = false;
 
     XYDataStorage kept;
     for (const ChartSeriesZAQObject* series : chart_.getSeries()) {
@@ -219,16 +203,16 @@ void ChartUpdater::updateChart(bool force) {
     if (!missing.empty())
         gatherChartData(missing);
     chart_.setValueWithoutPending("Refresh Required", "No");
-    if (!isPostProcessed_)
-        postProcessData();
+    if (chart_.isFFTChart() && !hasSpectra_)
+        computeSpectra();
     keepUnits();
     tellOfLostPoints();
     ChartViewer::instance().setChart(chart_);
 }
 
-std::string ChartUpdater::findUnits(const XYDataStorage& data, ChartValues XYData::*axis) const {
+std::string ChartUpdater::findUnits(FindLine find, ChartValues XYData::*axis) const {
     for (const auto& [series, line] : chart_.getLinesInOrder())
-        if (const XYData* values = line->isShown() ? findIn(data, *series, *line) : nullptr;
+        if (const XYData* values = line->isShown() ? (this->*find)(*series, *line) : nullptr;
             values && !(values->*axis).units.empty())
             return (values->*axis).units;
     return "";
@@ -237,9 +221,8 @@ std::string ChartUpdater::findUnits(const XYDataStorage& data, ChartValues XYDat
 // Numbers that the user gives without units are in those of the axis. They keep these when he chooses others, or when
 // the chart shows another quantity, which they then don't fit.
 void ChartUpdater::keepUnits() {
-    const XYDataStorage& shown = chart_.isFFTChart() ? spectra_ : data_;
     for (const auto& [letter, values] : {std::pair("X", &XYData::x), {"Y", &XYData::y}}) {
-        const std::string axis = letter, units = findUnits(shown, values);
+        const std::string axis = letter, units = findUnits(&ChartUpdater::findData, values);
         if (chart_.getBoolValue(axis + " Axis Automatic Range"))
             continue;
         keepUnitsOf("Min " + axis, units);
@@ -251,10 +234,10 @@ void ChartUpdater::keepUnits() {
                                    .arg(units));
     }
     if (chart_.isHistogramChart() && chart_.getValue("Histogram Automatic Divisions") != "Automatic")
-        keepUnitsOf("Histogram Divisions", findUnits(data_, &XYData::x));
+        keepUnitsOf("Histogram Divisions", findUnits(&ChartUpdater::findValues, &XYData::x));
     if (chart_.isFFTChart() && !chart_.getBoolValue("FFT Full Input Range"))
         for (const char* limit : {"FFT Min", "FFT Max"})
-            keepUnitsOf(limit, findUnits(data_, &XYData::x));
+            keepUnitsOf(limit, findUnits(&ChartUpdater::findValues, &XYData::x));
     inputs_ = describeInputs(chart_);
 }
 
@@ -267,7 +250,7 @@ void ChartUpdater::tellOfLostPoints() {
             continue;
         const auto losesPoints = [&](const auto& seriesAndLine) {
             const auto& [series, line] = seriesAndLine;
-            const XYData* data = line->isShown() ? findIn(data_, *series, *line) : nullptr;
+            const XYData* data = line->isShown() ? findValues(*series, *line) : nullptr;
             for (size_t i = 0; data && i < data->size(); ++i)
                 if (data->hasPoint(i) && (data->*axis).values[i] <= 0)
                     return true;
@@ -297,7 +280,7 @@ void ChartUpdater::keepUnitsOf(const std::string& parameter, const std::string& 
 }
 
 void ChartUpdater::gatherChartData(const std::vector<ChartSeriesZAQObject*>& missing) {
-    isPostProcessed_ = false;
+    hasSpectra_ = false;
     LineFailures failures;
     if (chart_.isHistogramChart()) { // all series share the bins
         data_.clear();
@@ -325,11 +308,11 @@ void ChartUpdater::addDifferenceLine(const ChartSeriesZAQObject& series) {
         if (line->isDifference())
             difference = line;
         else if (line->getCase() == resolveComparisonCaseName("Case:1", false))
-            first = findIn(data_, series, *line);
+            first = findValues(series, *line);
         else if (line->getCase() == resolveComparisonCaseName("Case:2", false))
-            second = findIn(data_, series, *line);
+            second = findValues(series, *line);
     }
-    if (!difference || !first || !second || findIn(data_, series, *difference)) // a variable may have given it
+    if (!difference || !first || !second || findValues(series, *difference)) // a variable may have given it
         return;
     const bool isAbsolute = findComparison()->getBoolValue("Absolute Value of Difference");
     const auto turned = [](const XYData& line) { return XYData{line.y, line.x}; };
@@ -338,39 +321,23 @@ void ChartUpdater::addDifferenceLine(const ChartSeriesZAQObject& series) {
                                  : subtractLines(*first, *second, isAbsolute);
 }
 
-void ChartUpdater::postProcessData() {
+void ChartUpdater::computeSpectra() {
     spectra_.clear();
     for (const ChartSeriesZAQObject* series : chart_.getSeries()) {
-        for (ChartLineZAQObject* line : series->getValidLines()) {
-            const XYData* data = findIn(data_, *series, *line);
-            line->setValueWithoutPending("FFT Peaks", "");
-            if (data && data->size() > 0 && chart_.isFFTChart())
-                addSpectrum(*series, *line, *data);
-            static const XYData none;
-            storeStatistics(*line, data ? *data : none, chart_.isHistogramChart());
+        for (const ChartLineZAQObject* line : series->getValidLines()) {
+            const XYData* signal = findValues(*series, *line);
+            if (!signal || signal->size() == 0)
+                continue;
+            try {
+                ChartSpectrum::Options options = getSpectrumOptions(chart_, signal->x.units);
+                options.expectsUnits = !series->dataFromMonDatabase();
+                spectra_[series->getName()].insert_or_assign(line->getName(), ChartSpectrum(*signal, options));
+            } catch (const data::invalid& error) { // the other lines may do better
+                reportChartWarning(error.getText());
+            }
         }
     }
-    isPostProcessed_ = true;
-}
-
-void ChartUpdater::addSpectrum(const ChartSeriesZAQObject& series, ChartLineZAQObject& line, const XYData& signal) {
-    try {
-        ChartSpectrum::Options options = getSpectrumOptions(chart_, signal.x.units);
-        options.expectsUnits = !series.dataFromMonDatabase();
-        ChartSpectrum spectrum(signal, options);
-        Names peaks;
-        for (const auto& [x, y] : spectrum.peaks) {
-            peaks.push_back(StringUtilities::floatAndUnitsToString(y, spectrum.curve.y.units));
-            peaks.push_back(StringUtilities::floatAndUnitsToString(x, spectrum.curve.x.units));
-        }
-        line.setValueWithoutPending("FFT Peaks", StringUtilities::vectorToString(peaks, ','));
-        chart_.setValueWithoutPending("FFT X Original Min Max",
-                                      StringUtilities::toString(spectrum.signalMin, "%12g") + "," +
-                                          StringUtilities::toString(spectrum.signalMax, "%12g"));
-        spectra_[series.getName()][line.getName()] = std::move(spectrum.curve);
-    } catch (const data::invalid& error) { // the other lines may do better
-        reportChartWarning(error.getText());
-    }
+    hasSpectra_ = true;
 }
 
 std::vector<ErrorMsg> ChartUpdater::findEmptySeries() const {
@@ -394,8 +361,18 @@ void ChartUpdater::reportEmptySeries() const {
         Shortfalls::report(warning);
 }
 
+const XYData* ChartUpdater::findValues(const ChartSeriesZAQObject& series, const ChartLineZAQObject& line) const {
+    return findIn(data_, series, line);
+}
+
+const ChartSpectrum* ChartUpdater::findSpectrum(const ChartSeriesZAQObject& series,
+                                                const ChartLineZAQObject& line) const {
+    return chart_.isFFTChart() && hasSpectra_ && findValues(series, line) ? findIn(spectra_, series, line) : nullptr;
+}
+
 const XYData* ChartUpdater::findData(const ChartSeriesZAQObject& series, const ChartLineZAQObject& line) const {
-    return findIn(chart_.isFFTChart() ? spectra_ : data_, series, line);
+    const ChartSpectrum* spectrum = findSpectrum(series, line);
+    return !chart_.isFFTChart() ? findValues(series, line) : spectrum ? &spectrum->curve : nullptr;
 }
 
 } // namespace yol

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Corvane/src/charts/XYData.h"
+#include "Corvane/src/charts/ChartSpectrum.h"
 #include "yol/Error/ErrorMsg.h"
 
 namespace yol {
@@ -13,7 +13,7 @@ class UserMsg;
 UserMsg explainEmptySeries(const ChartSeriesZAQObject&);
 
 // Keeps the numbers of one chart, and computes what is missing of them: the data of each series, then from these the
-// spectra and the statistics of the lines.
+// spectra of the lines.
 class ChartUpdater {
   public:
     explicit ChartUpdater(ChartZAQObject& chart) : chart_(chart) {}
@@ -23,11 +23,14 @@ class ChartUpdater {
 
     void clearAllData();
     void clearDataForSeries(const std::string& series);
-    void clearPostProcessedData() { isPostProcessed_ = false; }
+    void clearSpectra() { hasSpectra_ = false; }
     // What the next update clears, it does for another timestep being shown. That changes no history.
     void keepDataUntilUpdate() { keepsData_ = true; }
 
-    // What is drawn for the line: of an FFT chart its spectrum. Null when there is nothing.
+    // These are null when there is nothing, or when the chart waits for a refresh.
+    const XYData* findValues(const ChartSeriesZAQObject&, const ChartLineZAQObject&) const;
+    const ChartSpectrum* findSpectrum(const ChartSeriesZAQObject&, const ChartLineZAQObject&) const;
+    // What is drawn for the line: of an FFT chart its spectrum.
     const XYData* findData(const ChartSeriesZAQObject&, const ChartLineZAQObject&) const;
     // Of a chart that is up to date, for whoever puts it into a file: a series without any values is a shortfall.
     void reportEmptySeries() const;
@@ -41,21 +44,23 @@ class ChartUpdater {
     std::vector<ChartSeriesZAQObject*> getMissingSeries() const;
     void gatherChartData(const std::vector<ChartSeriesZAQObject*>&);
     void addDifferenceLine(const ChartSeriesZAQObject&);
-    void postProcessData();
-    void addSpectrum(const ChartSeriesZAQObject&, ChartLineZAQObject&, const XYData& signal);
-    std::string findUnits(const XYDataStorage&, ChartValues XYData::*axis) const; // of the first line with some
+    void computeSpectra();
+    // Of the first line with some.
+    using FindLine = const XYData* (ChartUpdater::*)(const ChartSeriesZAQObject&, const ChartLineZAQObject&) const;
+    std::string findUnits(FindLine find, ChartValues XYData::*axis) const;
     void keepUnits();
     void tellOfLostPoints();
     void keepUnitsOf(const std::string& parameter, const std::string& units);
 
     ChartZAQObject& chart_;
-    XYDataStorage data_, spectra_;
+    XYDataStorage data_;
+    std::map<std::string, std::map<std::string, ChartSpectrum>> spectra_; // as in data_
     std::vector<double> binEdges_;
     // What the data depend on without an event that tells of a change:
     std::string inputs_, spectrumInputs_;
     std::map<std::string, std::string> files_; // by series
     std::string lostAlong_;                    // the axes whose logarithm leaves points out
-    bool isPostProcessed_ = false;
+    bool hasSpectra_ = false;
     bool isUpdating_ = false;
     bool keepsData_ = false;
 };

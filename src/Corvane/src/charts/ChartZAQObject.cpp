@@ -197,7 +197,7 @@ void ChartZAQObject::calculate(const std::string& event) {
             makeNamedVariables(*series);
         updater_.clearAllData();
     } else if (event == "fft") {
-        updater_.clearPostProcessedData();
+        updater_.clearSpectra();
     } else if (event == "render") {
         updater_.updateChart(false);
     }

@@ -55,15 +55,66 @@ std::string answerCsvVariables(const std::string& file) {
     return StringUtilities::vectorToString(lines, '\n');
 }
 
-// The heights of a histogram's bars.
-std::string findCategoryValues(const ZAQObject& object, const std::string&) {
+// --- Results that stand in no chart: they are found in its numbers when somebody asks
+
+template <class Data>
+const Data* findOfLine(const ZAQObject& object, const Data* (ChartUpdater::*find)(const ChartSeriesZAQObject&,
+                                                                                  const ChartLineZAQObject&) const) {
     const auto& line = dynamic_cast<const ChartLineZAQObject&>(object);
     const ChartSeriesZAQObject& series = line.getSeries();
-    const XYData* data = series.getChart().getChartUpdater().findData(series, line);
+    return (series.getChart().getChartUpdater().*find)(series, line);
+}
+
+// The heights of a histogram's bars.
+std::string findCategoryValues(const ZAQObject& object, const std::string&) {
+    const XYData* data = findOfLine(object, &ChartUpdater::findData);
     Names heights;
     for (const double height : data ? data->binTotals : std::vector<double>())
         heights.push_back(StringUtilities::toString(height, "%.16g"));
     return StringUtilities::vectorToString(heights, ',');
+}
+
+// Along x, then along y.
+std::string findStatistic(const ZAQObject& object, const std::string& name) {
+    static const std::map<std::string, double ValueStatistics::*> figures = {
+        {"Statistics Min", &ValueStatistics::min},
+        {"Statistics Max", &ValueStatistics::max},
+        {"Statistics Mean", &ValueStatistics::mean},
+        {"Statistics Variance", &ValueStatistics::variance}};
+    const XYData* data = findOfLine(object, &ChartUpdater::findValues);
+    const ValueStatistics x = data ? getStatistics(data->x.values) : ValueStatistics();
+    if (x.count == 0)
+        return "";
+    const ValueStatistics y = getStatistics(
+        data->binTotals.empty() ? data->y.values : FieldValues(data->binTotals.begin(), data->binTotals.end()));
+    const auto describe = [figure = figures.at(name)](const ValueStatistics& statistics, const std::string& units) {
+        const bool isSquared = figure == &ValueStatistics::variance && !units.empty();
+        return StringUtilities::floatAndUnitsToString(float(statistics.*figure),
+                                                      isSquared ? "(" + units + ")^2" : units);
+    };
+    return describe(x, data->x.units) + "," + describe(y, data->y.units);
+}
+
+// The level of each, then its place.
+std::string findPeaks(const ZAQObject& object, const std::string&) {
+    const ChartSpectrum* spectrum = findOfLine(object, &ChartUpdater::findSpectrum);
+    Names peaks;
+    for (const auto& [x, y] : spectrum ? spectrum->peaks : std::vector<ChartSpectrum::Peak>()) {
+        peaks.push_back(StringUtilities::floatAndUnitsToString(y, spectrum->curve.y.units));
+        peaks.push_back(StringUtilities::floatAndUnitsToString(x, spectrum->curve.x.units));
+    }
+    return StringUtilities::vectorToString(peaks, ',');
+}
+
+// The part of the history that the last spectrum was made from.
+std::string findAnalysedRange(const ZAQObject& object, const std::string&) {
+    const auto& chart = dynamic_cast<const ChartZAQObject&>(object);
+    std::string range;
+    for (const auto& [series, line] : chart.getLinesInOrder())
+        if (const ChartSpectrum* spectrum = chart.getChartUpdater().findSpectrum(*series, *line))
+            range = StringUtilities::toString(spectrum->signalMin, "%12g") + "," +
+                    StringUtilities::toString(spectrum->signalMax, "%12g");
+    return range;
 }
 
 class ChartObserver : public CaseObserver {
@@ -101,6 +152,10 @@ void registerCharts() {
     ChartSeriesZAQObject::registerBaseType();
     ChartLineZAQObject::registerBaseType();
     ResultParameters::define("Category Values", findCategoryValues);
+    for (const char* figure : {"Min", "Max", "Mean", "Variance"})
+        ResultParameters::define("Statistics " + std::string(figure), findStatistic);
+    ResultParameters::define("FFT Peaks", findPeaks);
+    ResultParameters::define("FFT X Original Min Max", findAnalysedRange);
     addAction({"chart"}, new ChartExecutor);
     IQHCorvane::registerQueryFunction("chart view data", answerChartViewData);
     IQHCorvane::registerQueryFunction("available monitor variables", answerMonitorVariables);

@@ -191,6 +191,9 @@ void ComparisonZAQObject::follow() {
 }
 
 void ComparisonZAQObject::ComparisonObserver::update(NotifyType) {
+    comparison.calculate("top"); // at its end, before what shows differences misses them
+    if (!comparison.active_)
+        return;
     if (!comparison.isLoading_ && !ZAQInterface::instance()->isTakingStep()) // which says itself how both look
         DifferenceObjects::passChangesToTwins(*ZAQCoreAPI::instance()->getUpdateInfo());
     comparison.follow();

@@ -163,8 +163,12 @@ std::string ViewsBefore::describeChanges() const {
     for (const std::string& path : objects_)
         if (const ZAQObject* object = findObject(path))
             takeWithParts(*object, after);
+    std::map<std::string, Changes> changed = compare(before_, after);
+    // The view that stays in the first viewport leads the others, and keeps its camera.
+    if (const Change& first = changed[manager][comparedViewports[0]]; first.before == first.after)
+        changed.erase("/VIEW:" + first.after + "/CAMERA");
     std::string text;
-    for (const auto& [path, changes] : compare(before_, after))
+    for (const auto& [path, changes] : changed)
         for (const auto& [name, change] : changes)
             text += path + '\t' + change.before + '\t' + change.after + '\t' + name + '\n';
     return StringUtilities::makeStringZAQSafe(text);

@@ -142,7 +142,8 @@ DataPointWriter::DataPointWriter(ExportFile& file, Kind kind, const ZAQObject& s
     frame_ =
         dynamic_cast<const CoordinateFrameZAQObject*>(GeometricZAQObject::find(look_.coordFrame, "COORDINATE FRAME"));
     if (!frame_)
-        warnOfExport(UserMsg("Invalid Coordinate frame name supplied, exported data has not been transformed."));
+        reportMissingInExport(
+            UserMsg("Invalid Coordinate frame name supplied, exported data has not been transformed."));
 }
 
 void DataPointWriter::write(const Names& variables, const std::vector<GeometricZAQObject*>& locations) {
@@ -298,11 +299,12 @@ DataPointWriter::Columns DataPointWriter::findPresentColumns(const Geometries& g
             omitted.push_back(column.getName());
     }
     if (!omitted.empty())
-        warnOfExport(UserMsg(look_.exportNullData ? "The following variables are not present in the geometry and will "
-                                                    "be omitted from the exported data:\n%1"
-                                                  : "The following variables are not present in all of the geometry "
-                                                    "and will be omitted from the exported data:\n%1")
-                         .arg(StringUtilities::vectorToString(omitted, ',')));
+        reportMissingInExport(UserMsg(look_.exportNullData
+                                          ? "The following variables are not present in the geometry and will "
+                                            "be omitted from the exported data:\n%1"
+                                          : "The following variables are not present in all of the geometry "
+                                            "and will be omitted from the exported data:\n%1")
+                                  .arg(StringUtilities::vectorToString(omitted, ',')));
     return present;
 }
 

@@ -22,9 +22,10 @@ ExportUnits::ExportUnits(const ZAQObject& settings) : system_(settings.getValue(
         refuseValue("Export Units System", system_, known);
     static const std::set<std::string> ownOnly = {"British Technical", "Custom", "English Engineering", "US Customary"};
     if (settings.getValue("Export Type") == "External Data" && ownOnly.contains(system_))
-        warnOfExport(UserMsg("Selected unit system (%1) is not supported in External Data format.\nData will be "
-                             "exported in SI unit system instead.")
-                         .arg(std::exchange(system_, "SI")));
+        reportMissingInExport(
+            UserMsg("Selected unit system (%1) is not supported in External Data format.\nData will be "
+                    "exported in SI unit system instead.")
+                .arg(std::exchange(system_, "SI")));
 }
 
 ExportConversion ExportUnits::ofQuantity(const std::string& quantityType) const {

@@ -311,7 +311,7 @@ void collectTimesteps(LoadCollector& collector, GeometricZAQObject& surface, con
                       const std::vector<int>& timesteps, Names labels) {
     if (labels.size() != timesteps.size()) {
         if (!labels.empty())
-            warnOfExport(
+            reportMissingInExport(
                 UserMsg("'VORYN Timestep List' needs one time for each of 'TROV Timestep List'; it was ignored."));
         labels.assign(timesteps.size(), getNoLabel());
     }

@@ -58,9 +58,10 @@ void exportSTL(ExportFile& file, const ZAQObject& settings) {
     for (const GeometricZAQObject* location : std::span(locations).subspan(1))
         others.push_back(location->getName() == surface.getName() ? location->getPath() : location->getName());
     if (!others.empty())
-        warnOfExport(UserMsg("An STL file holds one location, here '%1'. Not exported: %2\nA surface group joins them.")
-                         .arg(surface.getName())
-                         .arg(StringUtilities::vectorToString(others, ", ")));
+        reportMissingInExport(
+            UserMsg("An STL file holds one location, here '%1'. Not exported: %2\nA surface group joins them.")
+                .arg(surface.getName())
+                .arg(StringUtilities::vectorToString(others, ", ")));
 
     const FacetWriter facets(settings);
     const std::string solid =
@@ -75,7 +76,7 @@ void exportSTL(ExportFile& file, const ZAQObject& settings) {
     }
     file.write("end" + solid);
     if (faces == 0)
-        warnOfExport(UserMsg("'%1' has no faces: the STL file is empty.").arg(surface.getName()));
+        reportMissingInExport(UserMsg("'%1' has no faces: the STL file is empty.").arg(surface.getName()));
 }
 
 } // namespace yol

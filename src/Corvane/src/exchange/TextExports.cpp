@@ -71,14 +71,17 @@ Names getBCProfileVarList(const ZAQObject& settings) {
     if (!profiles.contains(type))
         refuseValue("BC Profile Type", type, getKeys(profiles));
     Names names;
-    for (const Names& group : profiles.at(type))
+    for (const Names& group : profiles.at(type)) {
         for (const std::string& name : group)
             if (findVariable(StringUtilities::replaceSubstring(name, velocityDirectionMark, "")))
                 names.push_back(name);
             else if (type == "Custom")
                 reportMissingInExport(UserMsg("Variable '%1' does not exist.").arg(name));
-    if (names.empty())
-        reportMissingInExport(UserMsg("The results have none of the variables of the profile '%1'.").arg(type));
+        if (&group == &profiles.at(type).front() && names.empty()) // what it is about; the others may be missing
+            reportMissingInExport(UserMsg("The results have no %1 for the profile '%2'.")
+                                      .arg(StringUtilities::vectorToString(group, ", "))
+                                      .arg(type));
+    }
     return names;
 }
 
@@ -118,7 +121,7 @@ Names expandExternalVariableNames(const Names& options) {
         if (externalOptions.contains(option))
             append(variables, externalOptions.at(option).exported);
         else if (option != "None")
-            warnOfExport(UserMsg("'%1' is no kind of external data, and was ignored.").arg(option));
+            reportMissingInExport(UserMsg("'%1' is no kind of external data, and was ignored.").arg(option));
     for (const std::string& name : variables) {
         const bool isComputed = name == "Heat Flow" || (name == "Temperature" && getFluidPhases().size() > 1);
         if (const ZAQObject* own = findVariable(name); isComputed && own && own->isA("user-variable"))
@@ -172,7 +175,7 @@ void exportExternalData(ExportFile& file, const ZAQObject& settings) {
         else
             variables.push_back(name);
     if (variables.empty())
-        warnOfExport(UserMsg("No variables were selected for External Data Export."));
+        reportMissingInExport(UserMsg("No variables were selected for External Data Export."));
     checkSides(surfaces, chosen);
     DataPointWriter(file, Kind::external, settings).write(variables, surfaces);
 }

@@ -7,7 +7,6 @@
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeomDataAccess/Reasons.h"
-#include "yol/GeometricZAQ/EmptyObjects.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/CutPart.h"
 #include "yol/Geometry/CyclicVariable.h"
@@ -51,15 +50,15 @@ void cutByValue(GeometricZAQObject& object, const std::string& name, VarType typ
     if (object.hasGeometry() || !isAnywhere)
         return;
     if (min > max)
-        setReasonIfEmpty(object, UserMsg("'%1' has no values there.").arg(name));
+        object.setReasonIfEmpty(UserMsg("'%1' has no values there.").arg(name));
     else if (max - min <= 1e-5f * std::max(std::abs(min), std::abs(max))) // but for rounding
-        setReasonIfEmpty(object, UserMsg("'%1' is %2 everywhere.").arg(name).arg(describeValue(name, min)));
+        object.setReasonIfEmpty(UserMsg("'%1' is %2 everywhere.").arg(name).arg(describeValue(name, min)));
     else
-        setReasonIfEmpty(object, UserMsg("'%1' is nowhere %2; it lies between %3 and %4.")
-                                     .arg(name)
-                                     .arg(describeValue(name, value))
-                                     .arg(describeValue(name, min))
-                                     .arg(describeValue(name, max)));
+        object.setReasonIfEmpty(UserMsg("'%1' is nowhere %2; it lies between %3 and %4.")
+                                    .arg(name)
+                                    .arg(describeValue(name, value))
+                                    .arg(describeValue(name, min))
+                                    .arg(describeValue(name, max)));
 }
 
 // Without a method, the swirling strength of the first fluid. The name of any variable will do as a method too.
@@ -79,7 +78,7 @@ std::string findVortexVariable(const ZAQObject& region) {
 bool waitsForMachine(const GeometricZAQObject& object) {
     return object.getType() == "INTERNAL ISOSURFACE" &&
            (!DataStorageBase::instance()->hasVariableObject(object.getValue("Variable")) ||
-            describeMissingDomains(object));
+            !object.getMissingDomains().empty());
 }
 
 void buildIsosurface(GeometricZAQObject& isosurface) {

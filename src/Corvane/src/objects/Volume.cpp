@@ -5,7 +5,6 @@
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeomDataAccess/Reasons.h"
-#include "yol/GeometricZAQ/EmptyObjects.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/CyclicVariable.h"
 #include "yol/Geometry/OnSurface.h"
@@ -102,19 +101,19 @@ void explainIfEmpty(GeometricZAQObject& volume, const std::string& option) {
     const std::string mode =
         volume.getValue(option == "Isovolume" ? "Isovolume Intersection Mode" : "Volume Intersection Mode");
     if (option == "Surrounding Node")
-        setReasonIfEmpty(volume, UserMsg("no element has the node %1.").arg(volume.getValue("Node Number")));
+        volume.setReasonIfEmpty(UserMsg("no element has the node %1.").arg(volume.getValue("Node Number")));
     else if (option != "Isovolume")
-        setReasonIfEmpty(volume, UserMsg("its %1 finds no element by '%2'.")
-                                     .arg(UserMsg(option == "Sphere" ? "sphere" : "surface"))
-                                     .arg(mode));
+        volume.setReasonIfEmpty(UserMsg("its %1 finds no element by '%2'.")
+                                    .arg(UserMsg(option == "Sphere" ? "sphere" : "surface"))
+                                    .arg(mode));
     else {
         const std::string name = volume.getValue("Variable");
         const auto [min, max] = volume.getVariableRangeForType(
             "Global", name, Variable::getVarType(volume.getValue("Variable Boundary Values")), VarLocation::Vertex);
-        setReasonIfEmpty(volume, UserMsg("no element has such values of '%1', which lies between %2 and %3.")
-                                     .arg(name)
-                                     .arg(describeValue(name, min))
-                                     .arg(describeValue(name, max)));
+        volume.setReasonIfEmpty(UserMsg("no element has such values of '%1', which lies between %2 and %3.")
+                                    .arg(name)
+                                    .arg(describeValue(name, min))
+                                    .arg(describeValue(name, max)));
     }
 }
 

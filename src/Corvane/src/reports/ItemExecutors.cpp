@@ -5,6 +5,7 @@
 #include "Corvane/src/reports/ReportItems.h"
 #include "Corvane/src/reports/TableConverter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/System/DirectoryUtils.h"
 #include "yol/System/YOLFile.h"
@@ -74,8 +75,11 @@ void loadFromState(const ItemKind& kind, const std::string& file) {
 
 void load(const ItemKind& kind, ParamMap& options) {
     const std::string format = chooseFormat(kind, options["format"], options["load"], true);
-    if (format == "STATE")
+    if (format == "STATE") {
+        if (!options["name"].empty())
+            warn(UserMsg("The name '%1' is left out: what a state file holds has names.").arg(options["name"]));
         return loadFromState(kind, options["load"]);
+    }
     if (options["name"].empty())
         throw zaq::invalid(UserMsg("You must specify a %1 name for the imported %1.").arg(kind.word));
     kind.import(options["load"], format, options["name"]);

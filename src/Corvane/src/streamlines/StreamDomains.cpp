@@ -102,9 +102,10 @@ void addBoundaries(StreamDomainInfo& domain) {
 std::vector<StreamDomainInfo> setUpDomains(const GeometricZAQObject& object) {
     const Names paths =
         SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(object.getDomainNameList(), false);
+    if (paths.empty() && !object.getMissingDomains().empty())
+        return {}; // the user is told of them
     if (paths.empty())
-        throw data::invalid(
-            describeMissingDomains(object).value_or(UserMsg("Empty domain list found in Domain List parameter.")));
+        throw data::invalid(UserMsg("Empty domain list found in Domain List parameter."));
     std::vector<StreamDomainInfo> domains;
     domains.reserve(paths.size());
     for (const std::string& path : paths) {

@@ -8,7 +8,6 @@
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
-#include "yol/GeometricZAQ/EmptyObjects.h"
 #include "yol/GeometricZAQ/GeometricCalcFunc.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Units/UnitsConverter.h"
@@ -163,7 +162,7 @@ void ParticleTrackGeometricZAQObject::calcParticleTracks() {
     }
     summary.write(*this);
     setRelatedVariables(*this, variables);
-    setReasonIfEmpty(*this, UserMsg("")); // its editor tells how many tracks are left
+    setReasonIfEmpty(UserMsg("")); // its editor tells how many tracks are left
 }
 
 std::string ParticleTrackGeometricZAQObject::findInputFile() {

@@ -177,24 +177,26 @@ void exportChart(QWidget* parent, const QString& chartName) {
     engine().setParameters({{"/EXPORT", settings}}, {}, ">export chart, overwrite=true\n"); // for this export alone
 }
 
-QString describeLineStatistics(const QString& name, const ParamMap& results, const QStringList& peakHeadings) {
+QString describeLineStatistics(const QString& name, const QString& path, const QStringList& peakHeadings) {
+    const auto results = [&path](const QString& parameter) {
+        return qStringToQStringList(engine().getObjectParamValueByPath(path, parameter));
+    };
     const QString table = "<table cellspacing=0 cellpadding=3>";
     QString page = heading(name);
     if (!peakHeadings.isEmpty()) {
         page += heading(translated("Peak Levels")) + table + tableRow("th", peakHeadings[0], peakHeadings[1]);
-        const QStringList peaks = qStringToQStringList(results.value("FFT Peaks"));
+        const QStringList peaks = results("FFT Peaks");
         for (qsizetype part = 0; part + 1 < peaks.size(); part += 2)
             page += tableRow("td", peaks[part + 1], peaks[part]);
         page += "</table>";
     }
-    if (!results.value("Statistics Max").contains(','))
+    if (results("Statistics Max").size() < 2)
         return page + "<p>" + translated("No statistical information yet available.") + "</p>";
     page += table;
     for (const int axis : {0, 1}) {
         page += "<tr><th colspan=2>" + translated(axis == 0 ? "X Axis Statistics" : "Y Axis Statistics") + "</th></tr>";
         for (const QString figure : {"Max", "Min", "Mean", "Variance"})
-            page += tableRow("td", translated(figure),
-                             qStringToQStringList(results.value("Statistics " + figure)).value(axis));
+            page += tableRow("td", translated(figure), results("Statistics " + figure).value(axis));
     }
     return page + "</table><br/>";
 }

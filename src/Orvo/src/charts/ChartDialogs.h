@@ -17,4 +17,4 @@ void editReferences(QWidget* parent);
 void exportChart(QWidget* parent, const QString& chartName);
 
 // HTML. The headings are those of the peaks of a spectrum; other lines have none.
-QString describeLineStatistics(const QString& name, const ParamMap& results, const QStringList& peakHeadings);
+QString describeLineStatistics(const QString& name, const QString& path, const QStringList& peakHeadings);

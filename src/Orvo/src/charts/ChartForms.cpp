@@ -1,6 +1,7 @@
 #include "Orvo/src/charts/ChartForms.h"
 
 #include "Orvo/src/base/CaseComparison.h"
+#include "Orvo/src/base/MainWindowIF.h"
 #include "Orvo/src/charts/ChartDialogs.h"
 #include "Orvo/src/charts/ChartView.h"
 #include "Orvo/src/widgets/FormatWidgets.h"
@@ -15,23 +16,37 @@ namespace {
 
 const StringOptions caption{.freeText = true, .pattern = "[^\\$]*"};
 
-// Two numbers, and a button that fetches them.
-void addRange(const Rows& rows, const QString& min, const QString& max, const QString& fetchText,
+// Two numbers that count unless a switch is on, and a button that fetches them. The user who turns the switch off
+// begins with them as well.
+void addRange(const Rows& group, const Row& automatic, const QString& min, const QString& max, const QString& fetchText,
               const Reader<QStringList>& fetch) {
+    const QString name = automatic->getName();
+    const Rows rows = group.section().enabledIf(!isOn(name));
     rows.row(min, "Min");
     rows.row(max, "Max").notBelow(min);
-    rows.button(fetchText, [=, values = rows.values()] {
+    const Rule take = [=](const Values& values) {
         if (const QStringList ends = fetch(values); ends.size() == 2) {
             values.set(min, ends[0]);
             values.set(max, ends[1]);
         }
+    };
+    rows.button(fetchText, [take, values = rows.values()] { take(values); });
+    automatic.onEdit([take, name](const Values& values) {
+        if (!values.isOn(name))
+            take(values);
     });
 }
 
+// As large as the user sees it, for the round numbers at its ends depend on the size.
 QStringList shownRange(const QString& chart, const QString& axis) {
-    ChartView view;
-    view.setChartPath(chart);
-    const Plot& plot = view.getPlot();
+    ChartView own;
+    ChartView* view = &own;
+    for (ChartView* const shown : mainWindow().findChildren<ChartView*>())
+        if (shown->isVisible() && shown->getChartPath() == chart)
+            view = shown;
+    if (view == &own)
+        own.setChartPath(chart);
+    const Plot& plot = view->getPlot();
     const auto [min, max] = axis == "X" ? plot.getXAxisRanges() : plot.getYAxisRanges();
     return {QString::number(min), QString::number(max)};
 }
@@ -39,9 +54,8 @@ QStringList shownRange(const QString& chart, const QString& axis) {
 void addAxisLook(const Rows& tab, const QString& axis) {
     const auto of = [&](const char* name) { return QString(name).arg(axis); };
     const Rows range = tab.group("Axis Range");
-    range.row(of("%1 Axis Automatic Range"), "Determine ranges automatically");
-    addRange(range.section().enabledIf(!isOn(of("%1 Axis Automatic Range"))), of("Min %1"), of("Max %1"),
-             of("Get %1 range from existing chart."),
+    const Row whole = range.row(of("%1 Axis Automatic Range"), "Determine ranges automatically");
+    addRange(range, whole, of("Min %1"), of("Max %1"), of("Get %1 range from existing chart."),
              [axis](const Values& values) { return shownRange(values.objectPath(), axis); });
     const Rows toggles = range.sideBySide();
     toggles.row(of("%1 Axis Logarithmic Scaling"), "Logarithmic scale")
@@ -141,12 +155,11 @@ void addGeneralRows(const Rows& tab) {
     const Rows fft = tab.checkGroup("Is FFT Chart", "Fast Fourier Transform").enabledIf(isTimeChart());
     fft.row("FFT Window Type", "Modify Input Signal Filter");
     fft.row("FFT Subtract Mean", "Subtract mean");
-    fft.row("FFT Full Input Range", "Full range of input data");
-    addRange(fft.section().enabledIf(!isOn("FFT Full Input Range")), "FFT Min", "FFT Max", "Get range from FFT output.",
-             [](const Values& values) {
-                 return QStringUtils::qStringToQStringList(
-                     engine().getObjectInternalParamsByPath(values.objectPath()).value("FFT X Original Min Max"));
-             });
+    const Row whole = fft.row("FFT Full Input Range", "Full range of input data");
+    addRange(fft, whole, "FFT Min", "FFT Max", "Get range from FFT output.", [](const Values& values) {
+        return QStringUtils::qStringToQStringList(
+            engine().getObjectParamValueByPath(values.objectPath(), "FFT X Original Min Max"));
+    });
     fft.button("Reference Values...", [parent = &tab.container()] { editReferences(parent); });
 }
 

@@ -256,7 +256,7 @@ void ChartSeriesPanel::selectLine(const QString& path) {
 void ChartSeriesPanel::showStatistics() const {
     QString page = "<html><body>";
     for (const QString& path : getLinePaths().filter(series_.path + linePrefix))
-        page += describeLineStatistics(describeLine(path), engine().getObjectInternalParamsByPath(chartPath_ + path),
+        page += describeLineStatistics(describeLine(path), chartPath_ + path,
                                        isSpectrum().holds(chart_)
                                            ? QStringList{chart_["FFT X Function"], chart_["FFT Y Function"]}
                                            : QStringList());

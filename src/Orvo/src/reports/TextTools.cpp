@@ -38,9 +38,12 @@ void askForNewItem(QWidget* parent, const QString& title, const QString& type) {
 void loadItem(const QString& type, const QString& file, const QString& name) {
     const QStringVector before = engine().getObjectPathsByType(type);
     yol::QStringActionBuilder action(type.toLower());
-    action.addParam("load", file).addParam("name", name);
-    if (const QString format = itemFileFormat(file, {}); !format.isEmpty())
+    action.addParam("load", file);
+    const QString format = itemFileFormat(file, {});
+    if (!format.isEmpty())
         action.addParam("format", format);
+    if (format != "STATE")
+        action.addParam("name", name);
     if (!engine().runZAQ(action.getZAQ()))
         return;
     for (const QString& path : engine().getObjectPathsByType(type))

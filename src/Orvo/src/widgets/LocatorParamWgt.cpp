@@ -7,6 +7,7 @@
 #include "Orvo/src/widgets/LocationNames.h"
 #include "yol/GuiApplication/MessageHandler.h"
 #include "yol/GuiProxy/EngineInterface.h"
+#include "yol/GuiProxy/ViewUtilities.h"
 
 #include <QAbstractItemView>
 
@@ -277,8 +278,20 @@ Row addLocations(const Rows& rows, const QString& name, const QString& label, co
     return options.allowEmpty ? row : startWithFirstLocation(row);
 }
 
+// What other views have as copies of their own doesn't follow what is done in this one.
+static QStringList findObjectsOfOtherViews() {
+    QStringMap objectsOfViews = engine().getParamForAllObjects("Local Object List");
+    objectsOfViews.erase(ViewUtilities::getViewPathForCurrentViewport());
+    QStringList objects;
+    for (const auto& [view, own] : objectsOfViews)
+        objects << qStringToQStringList(own);
+    return objects;
+}
+
 // The newest of the user's own surfaces that isn't empty, else where the flow comes in.
-static QString findPlaceForPlot(const QStringList& offered) {
+static QString findPlaceForPlot(QStringList offered) {
+    const QStringList others = findObjectsOfOtherViews();
+    offered.removeIf([&others](const QString& path) { return others.contains(path); });
     QStringList own, inlets;
     QStringMap boundaryTypes = engine().getParamForAllObjects("Boundary Type");
     for (const QString& path : engine().getObjectPathsByCategory("surface")) // the oldest first

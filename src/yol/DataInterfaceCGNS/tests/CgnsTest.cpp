@@ -1,5 +1,5 @@
-#include "CgnsDuct.h"
 #include "CgnsNodes.h"
+#include "io/samples/CgnsDuct.h"
 #include "testing/TestFolder.h"
 #include "yol/DataInterfaceBase/ElementFaces.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"

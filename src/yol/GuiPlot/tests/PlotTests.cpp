@@ -99,6 +99,24 @@ TEST_F(PlotTest, EveryScaleHasTwoLabels) {
             }
 }
 
+TEST_F(PlotTest, LargeTextsLeaveTheMostOfASmallChartToThePlot) {
+    Chart chart = redLine({0, 2}, {100, 120});
+    chart.title = "Pressure along the duct";
+    chart.x.label = "X [m]";
+    chart.y.label = "Pressure [Pa]";
+    for (const bool isAll : {false, true}) {
+        chart.axesFont.setPointSizeF(24);
+        if (isAll)
+            chart.titleFont = chart.axesTitlesFont = chart.legendFont = chart.axesFont;
+        for (const QSize size : {QSize(300, 200), QSize(400, 300), QSize(800, 600)}) {
+            const QImage image(size, QImage::Format_RGB32);
+            const QRectF area = ChartPainter(chart, size, &image).plotArea();
+            EXPECT_GT(area.width(), 0.4 * size.width()) << size.width() << isAll;
+            EXPECT_GT(area.height(), 0.35 * size.height()) << size.width() << isAll;
+        }
+    }
+}
+
 TEST_F(PlotTest, TheAutomaticRangeHoldsALineUpToTheBordersOfTheOtherOne) {
     Chart chart = redLine({0, 10}, {0, 100});
     chart.x.range = {4.5, 8.9};

@@ -69,6 +69,10 @@ TEST_F(SchedulerTest, SuspendedObjectsHoldBackWhatDependsOnThem) {
     EXPECT_EQ(takeCalculated(), (Names{"A top", "A geometry", "A render"}));
     run("> um mode=Automatic, update=false, object=/PLANE:B");
     EXPECT_EQ(takeCalculated(), (Names{"B geometry", "B render"}));
+    run("PLANE: E\nLocation List = C\nEND");
+    takeCalculated();
+    run("PLANE: E\nLocation List =\nEND");
+    EXPECT_EQ(takeCalculated(), (Names{"E top", "E geometry", "E render"})) << "it has let go of the suspended one";
     run("> delete C");
     EXPECT_EQ(takeCalculated(), (Names{"D geometry", "D render"}));
 }

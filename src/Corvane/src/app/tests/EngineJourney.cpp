@@ -221,6 +221,13 @@ TEST_F(EngineJourney, ABatchRunEndsWhereItCantDoWhatItWasAsked) {
         {"COMMAND FILE:\n TROV Post Version = 18.2\nEND\nEXPRESSIONS:\n A = 3 [m]\nEND\n",
          "line 5: EXPRESSIONS has no effect here: it belongs into '/LIBRARY/WYL'."},
         {"/DATA READER/CASE COMPARISON:\nEND\n", "line 2: A path is no block."},
+        {"SURFACE GROUP:G\n Location List = Inlet\n Domain List = Duct, Dcut\nEND\n> show G\n",
+         "G: there is no domain 'Dcut'. Did you mean 'Duct'?"},
+        {"EXPORT:\n Location List = Inlet\n Variable List = Pressure\n Export Coord Frame = Turnt\nEND\n"
+         "> export filename=e.csv, overwrite=on\n",
+         "Invalid Coordinate frame"},
+        {"EXPORT:\n Export Type = STL\n Location List = Inlet, Outlet\nEND\n> export filename=e.stl, overwrite=on\n",
+         "Not exported: Outlet"},
         {"EXPORT:\n VORYN File Format = XML\nEND\n", "'XML' is none of the known values (VORYN, Simulation)"},
         {"> forceupdate Nowhere\n", "line 2: Action 'forceupdate': there is no object 'Nowhere'."},
         {"> load timestep=100\n> undo\n", "line 3: There is nothing to undo."},
@@ -420,6 +427,12 @@ TEST_F(EngineJourney, AGuiDrivesIt) {
     EXPECT_EQ(gui.ask("ZAQ", "> preferences Viewer Ruler Visibility = Off, Viewer Background Colour = 1&1&1\n"),
               "DONE ok");
     EXPECT_EQ(gui.ask("GET", "value\t/VIEWPORT MANAGER\tBackground Colour"), "ANSWER 1, 1, 1\n");
+    EXPECT_EQ(gui.ask("ZAQ", "> preferences Viewer Background Color = 0&0&0, Viewer Ruler Visibility = On\n"),
+              "DONE failed");
+    EXPECT_NE(gui.errors.find("no preference 'Viewer Background Color'. Did you mean 'Viewer Background Colour'?"),
+              std::string::npos)
+        << gui.errors;
+    EXPECT_EQ(gui.ask("GET", "value\t/VIEWPORT MANAGER\tRuler Visibility"), "ANSWER Off\n");
     // Stopping a long text leaves what was there before it.
     std::string loads;
     for (int i = 0; i < 20000; ++i)

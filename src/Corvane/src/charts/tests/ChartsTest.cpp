@@ -3,8 +3,6 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "io/samples/HalfDuct.h"
 #include "yol/ChartChannel/ChartMessage.h"
-#include "yol/Error/ProgressReporting.h"
-#include "yol/Error/ProgressTracker.h"
 #include "yol/System/ExternalProcess.h"
 #include "yol/System/YOLStream.h"
 
@@ -356,8 +354,10 @@ TEST_F(ChartsTest, HistoriesMatchTheFormulasAndLeaveTheTimestep) {
               block("CHART SERIES: S", "", block("CHART LINE: Chart Line 1", "Chart Line Style = Dash"))));
     EXPECT_EQ(value("/CHART:C", "Refresh Required"), "No");
     ZAQInterface& user = *ZAQInterface::instance();
+    EXPECT_NE(ofLine("Statistics Max"), "");
     user.runUserText("POINT: Probe\nPoint = 0.5 [m], 0.5 [m], 0.5 [m]\nEND\n");
     EXPECT_EQ(value("/CHART:C", "Refresh Required"), "Yes");
+    EXPECT_EQ(ofLine("Statistics Max"), "") << "what the line was before";
     user.runUserText("> chart refresh=all\n");
     user.undo(); // that of the point: the way through the timesteps is no step
     EXPECT_NE(value("/POINT:Probe", "Point"), "0.5 [m], 0.5 [m], 0.5 [m]");
@@ -389,14 +389,10 @@ TEST_F(ChartsTest, EachCaseHasItsHistoryAndIsPutBackAfterAnInterrupt) {
     run(probe);
     chart(history, "Time Chart Type = Expression; Time Chart Expression = probe(Pressure)@Probe");
 
-    struct Impatient : ProgressAbortMode {
-        bool isAbortRequested() override {
-            return ChartsTest::value("/DATA READER/CASE:Case tones", "Current Timestep") != "9";
-        }
-    } user;
-    ProgressTracker::setUser(nullptr, &user);
-    EXPECT_THROW(run("> chart refresh=/CHART:C\n"), Interrupt);
-    ProgressTracker::setUser(nullptr, nullptr);
+    {
+        const StoppingUser user([] { return value("/DATA READER/CASE:Case tones", "Current Timestep") != "9"; });
+        EXPECT_THROW(run("> chart refresh=/CHART:C\n"), Interrupt);
+    }
     expectOldState();
     EXPECT_EQ(value("/CHART:C", "Refresh Required"), "Yes");
 

@@ -305,12 +305,16 @@ TEST_F(Comparison, LeavesNothingBehind) {
     const std::string synchronised = value("/VIEWPORT MANAGER", "Synchronize Visibility");
     compareDucts();
     run(cut + std::string("> show Cut\n> autolegend plot=Cut\n"));
+    run("CONTOUR:Lines\n Location List = Cut\n Colour Variable = Pressure\nEND\n> show Lines\n");
     for (const std::string end :
          {"DATA READER:\n CASE COMPARISON:\n  Mode Is Active = Off\n END\nEND\n",
           "DATA READER:\n CASE COMPARISON:\n  Case Name 2 = Nobody\n END\nEND\n", "> unload case=Case variant\n"}) {
         compare("Case duct", "Case variant");
         EXPECT_EQ(value("/DEFAULT LEGEND:Default Legend View 3", "Legend Plot"), planeDifference);
+        warnings.clear();
         run(end);
+        for (const std::string& warning : warnings)
+            EXPECT_EQ(warning.find("Difference"), std::string::npos) << warning;
         EXPECT_FALSE(isComparisonModeActive()) << end;
         EXPECT_EQ(getLeftovers(), Names()) << end;
         EXPECT_EQ(value("/VIEWPORT MANAGER", "Synchronize Visibility"), synchronised) << end;

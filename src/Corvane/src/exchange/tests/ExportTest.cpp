@@ -4,8 +4,6 @@
 #include "io/samples/HalfDuct.h"
 #include "io/samples/ResultsWriter.h"
 #include "io/samples/Variables.h"
-#include "yol/Error/ProgressReporting.h"
-#include "yol/Error/ProgressTracker.h"
 
 #include <numeric>
 
@@ -235,12 +233,9 @@ TEST_F(Export, FailuresAreExplainedAndLeaveTheOldFile) {
 TEST_F(Export, AnInterruptLeavesTheOldFile) {
     load("exchanger.res", writeExchanger, "", 100);
     const std::string old = write("Location List = Inlet");
-    struct Impatient : ProgressAbortMode {
-        bool isAbortRequested() override { return true; }
-    } user;
-    ProgressTracker::setUser(nullptr, &user);
-    for (const std::string type : {"Generic", "STL"})
+    for (const std::string type : {"Generic", "STL"}) {
+        const StoppingUser user;
         EXPECT_THROW(write("Export Type = " + type + "\nPrecision = 3"), Interrupt) << type;
-    ProgressTracker::setUser(nullptr, nullptr);
+    }
     EXPECT_EQ(read(), old);
 }

@@ -1,8 +1,8 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
+#include "io/samples/CgnsDuct.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceCGNS/tests/CgnsBlockGrid.h"
 #include "yol/DataInterfaceCGNS/tests/CgnsBlocks.h"
-#include "yol/DataInterfaceCGNS/tests/CgnsDuct.h"
 #include "yol/DataInterfaceCGNS/tests/CgnsPolyhedra.h"
 #include "yol/GeomDataAccess/FunctionCalculator.h"
 

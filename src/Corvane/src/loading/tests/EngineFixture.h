@@ -6,6 +6,8 @@
 #include "io/samples/Cases.h"
 #include "testing/TestFolder.h"
 #include "yol/Error/ErrorReporter.h"
+#include "yol/Error/ProgressReporting.h"
+#include "yol/Error/ProgressTracker.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/ZAQCore/ActionRegistry.h"
@@ -18,8 +20,25 @@
 
 #include <cstdlib>
 #include <filesystem>
+#include <functional>
 
 namespace yol {
+
+// While it lives, the user asks to stop: always, after so many looks, or when a condition holds.
+class StoppingUser : ProgressAbortMode {
+  public:
+    explicit StoppingUser(int looks = 0) : StoppingUser([looks]() mutable { return --looks < 0; }) {}
+    explicit StoppingUser(std::function<bool()> isStopping) : isStopping_(std::move(isStopping)) {
+        ProgressTracker::setUser(nullptr, this);
+    }
+    ~StoppingUser() override { ProgressTracker::setUser(nullptr, nullptr); }
+    StoppingUser(const StoppingUser&) = delete;
+    StoppingUser& operator=(const StoppingUser&) = delete;
+
+  private:
+    bool isAbortRequested() override { return isStopping_(); }
+    std::function<bool()> isStopping_;
+};
 
 // The engine's objects and actions without its program, and a folder of its own for sample files.
 //

@@ -5,8 +5,6 @@
 #include "io/reader/File.h"
 #include "io/samples/HalfDuct.h"
 #include "yol/ApplicationSupport/Preferences.h"
-#include "yol/Error/ProgressReporting.h"
-#include "yol/Error/ProgressTracker.h"
 #include "yol/GeomDataAccess/FunctionCalculator.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/GeometryIntersector.h"
@@ -278,12 +276,6 @@ TEST_F(Load, WhatIsRefusedLeavesTheHistoryAlone) {
 
 // Stopped wherever it can be, a load leaves no trace.
 TEST_F(Load, UndoesALoadThatTheUserStops) {
-    struct Stop : ProgressAbortMode {
-        explicit Stop(int looks) : left(looks) { ProgressTracker::setUser(nullptr, this); }
-        ~Stop() override { ProgressTracker::setUser(nullptr, nullptr); }
-        bool isAbortRequested() override { return --left < 0; }
-        int left;
-    };
     resultswriter::writeDuct(folder + "duct.res", 2);
     resultswriter::writeBladeRowAnnulus(folder + "rows.res", 200);
     resultswriter::writeExchanger(folder + "exchanger.res", 100); // in other units, with other kinds of domain
@@ -301,7 +293,7 @@ TEST_F(Load, UndoesALoadThatTheUserStops) {
         const std::string before = getAllObjects();
         int looks = 0;
         for (bool isLoaded = false; !isLoaded; ++looks) {
-            const Stop stop(looks);
+            const StoppingUser user(looks);
             try {
                 run("> load filename=" + folder + next + "\n");
                 isLoaded = true;

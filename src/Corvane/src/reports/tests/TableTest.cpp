@@ -96,7 +96,11 @@ TEST_F(TableTest, SpansAndFormatsSurviveAStateFile) {
     EXPECT_TRUE(has(page, "font-weight: bold"));
     saved("T", "table.cst");
     run("> table load=" + folder + "table.cst\n");
+    EXPECT_TRUE(warnings.empty());
     EXPECT_EQ(saved("T 1", "table.html"), page);
+    run("> table load=" + folder + "table.cst, name=Mine\n");
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_TRUE(has(warnings.front(), "'Mine'"));
 }
 
 TEST_F(TableTest, RowsOfXmlHangUnderBoldAndItalicOnes) {

@@ -4,8 +4,6 @@
 #include "io/samples/HalfDuct.h"
 #include "io/samples/ResultsWriter.h"
 #include "io/samples/Variables.h"
-#include "yol/Error/ProgressAbortMode.h"
-#include "yol/Error/ProgressTracker.h"
 
 #include <tbb/global_control.h>
 
@@ -420,9 +418,9 @@ TEST_F(Streamlines, RefuseBadParametersAndLeaveNothingBehind) {
 }
 
 TEST_F(Streamlines, CanBeStoppedWhileTheyGoRoundForEver) {
-    struct Impatient : ProgressAbortMode {
-        bool isAbortRequested() override { return std::chrono::steady_clock::now() > end; }
-        std::chrono::steady_clock::time_point end = std::chrono::steady_clock::now() + std::chrono::milliseconds(200);
+    const auto stopSoon = [] {
+        const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(200);
+        return StoppingUser([end] { return std::chrono::steady_clock::now() > end; });
     };
     loadSwirl();
     run("USER VECTOR VARIABLE: Circles\n  X Expression = Velocity u\n  Y Expression = Velocity v\n"
@@ -433,20 +431,16 @@ TEST_F(Streamlines, CanBeStoppedWhileTheyGoRoundForEver) {
     const Geometry* const lines = object().getGeometry().front();
     const Names variables = relatedVariables();
     {
-        Impatient user;
-        ProgressTracker::setUser(nullptr, &user);
+        const StoppingUser user = stopSoon();
         const std::string endless = object().getName() + "\n  Streamline Maximum Segments = 10000000\nEND\n";
         EXPECT_THROW(ZAQInterface::instance()->runUserText("STREAMLINE:" + endless), Interrupt);
-        ProgressTracker::setUser(nullptr, nullptr);
     }
     EXPECT_EQ(object().getValue("Streamline Maximum Segments"), "1000");
     EXPECT_EQ(object().getGeometryInStorage().front(), lines) << "nobody waits for them once more";
     EXPECT_EQ(relatedVariables(), variables);
 
-    Impatient user;
-    ProgressTracker::setUser(nullptr, &user);
+    const StoppingUser user = stopSoon();
     object().setValue("Streamline Maximum Segments", "10000000");
     EXPECT_THROW(object().computeObjectGeometry(), Interrupt);
-    ProgressTracker::setUser(nullptr, nullptr);
     EXPECT_FALSE(object().hasGeometry());
 }

@@ -6,8 +6,6 @@
 #include "io/DataSetWriter.h"
 #include "io/reader/File.h"
 #include "yol/ApplicationSupport/Preferences.h"
-#include "yol/Error/ProgressReporting.h"
-#include "yol/Error/ProgressTracker.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 
 #include <fstream>
@@ -372,12 +370,6 @@ TEST_F(TurboCoordinates, OfTheOtherComponentsOutliveAFault) {
 
 // Stopped wherever it can be, the initialisation leaves the coordinates from before.
 TEST_F(TurboCoordinates, StayWhenTheUserStopsTheirSuccessors) {
-    struct Stop : ProgressAbortMode {
-        explicit Stop(int looks) : left(looks) { ProgressTracker::setUser(nullptr, this); }
-        ~Stop() override { ProgressTracker::setUser(nullptr, nullptr); }
-        bool isAbortRequested() override { return --left < 0; }
-        int left;
-    };
     loadMachine("annulus", resultswriter::writeAnnulus);
     ZAQInterface& user = *ZAQInterface::instance();
     const auto countStops = [&](const std::string& text, const std::string& expected) {
@@ -385,7 +377,7 @@ TEST_F(TurboCoordinates, StayWhenTheUserStopsTheirSuccessors) {
             return value(domain("Rotor"), "Initialized Components") + ask("is turbo initialized");
         };
         for (int looks = 0;; ++looks) {
-            const Stop stop(looks);
+            const StoppingUser impatient(looks);
             try {
                 user.runUserText(text);
                 return looks;

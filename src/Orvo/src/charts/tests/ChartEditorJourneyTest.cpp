@@ -25,7 +25,9 @@ TEST(ChartEditor, MakesChangesAndDeletesSeries) {
     ASSERT_EQ(chartOf("/CHART:Rise").lines.size(), 1u);
     EXPECT_NEAR(chartOf("/CHART:Rise").lines[0].y.back(), 120, 1e-2);
 
-    user.tab("Data Series").press("Statistics");
+    user.tab("Y Axis").check("Determine ranges automatically", false);
+    EXPECT_EQ(user.read("Min") + " to " + user.read("Max"), "100 to 120") << "as shown";
+    user.press("Reset").tab("Data Series").press("Statistics");
     EXPECT_TRUE(
         user.visible<QTextBrowser>().first()->toPlainText().contains(QRegularExpression("Mean\\s+(110|1\\.10*e)")));
     user.key(Qt::Key_Escape).press("Export").chooseFile("rise.csv");

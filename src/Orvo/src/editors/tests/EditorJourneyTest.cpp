@@ -10,11 +10,10 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <QFile>
 #include <QSlider>
 #include <QTest>
-
-#include <algorithm>
 #include <span>
 
 namespace {
@@ -105,8 +104,9 @@ TEST(Editors, StartPlotsWhereThereIsSomethingToSee) {
     User user("duct");
     user.menu("Insert", "Vector").name("Arrows");
     EXPECT_EQ(user.read("Locations"), "Inlet");
-    user.press("Apply").send("PLANE:Cut\nX = 1 [m]\nEND\n");
+    user.press("Apply").send("PLANE:Cut\nX = 1 [m]\nEND\n> show Cut\n");
     user.perform([] { engine().sendZAQ("PLANE:Beside\nX = 9 [m]\nEND\n"); }).press("OK"); // it is empty
+    user.menu("Insert", "Figure").name("F").press("F").menu("View 1"); // its copy of the plane is newer
     for (const auto& [plot, label] :
          {std::pair("Vector", "Locations"), {"Contour", "Locations"}, {"Streamline", "Start From"}}) {
         user.menu("Insert", plot).name(QString("My ") + plot);

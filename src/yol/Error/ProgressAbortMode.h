@@ -1,3 +1,0 @@
-#pragma once
-
-#include "yol/Error/ProgressReporting.h" // holds ProgressAbortMode
