@@ -32,7 +32,7 @@ class HeldClick {
     QPointF press_, release_; // in the widget
     Qt::MouseButton button_;
     Qt::KeyboardModifiers modifiers_;
-    QStringList target_; // the part of the widget that lies there
-    QPoint corner_;      // of that part
+    QStringList target_;                   // the part of the widget that lies there
+    QPoint corner_;                        // of that part
     std::optional<QStringList> selection_; // beside a button, which acts on it
 };

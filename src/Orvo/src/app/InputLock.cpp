@@ -56,7 +56,8 @@ bool isText(const QString& text) {
 
 // Text and steps through a list only follow the cursor.
 bool isCommandKey(const QKeyEvent& key) {
-    return (key.modifiers() & (Qt::ControlModifier | Qt::AltModifier)) || (!key.text().isEmpty() && !isText(key.text()));
+    return (key.modifiers() & (Qt::ControlModifier | Qt::AltModifier)) ||
+           (!key.text().isEmpty() && !isText(key.text()));
 }
 
 // What tells of the work, or asks about it.
@@ -116,7 +117,8 @@ bool InputLock::eventFilter(QObject* watched, QEvent* event) {
     if (event->spontaneous()) {
         if (isMouse(*event) && watched->isWindowType())
             widget = widgetAt(*static_cast<QWindow*>(watched), *static_cast<QMouseEvent*>(event));
-        if (widget && isMouse(*event) && takeMouse(*widget, *static_cast<QMouseEvent*>(event), !watched->isWidgetType()))
+        if (widget && isMouse(*event) &&
+            takeMouse(*widget, *static_cast<QMouseEvent*>(event), !watched->isWidgetType()))
             return true;
         if (widget && isKey(*event) && takeKey(*widget, *static_cast<QKeyEvent*>(event))) {
             event->accept(); // so that no shortcut takes the key
@@ -170,7 +172,7 @@ bool InputLock::takeKey(QWidget& widget, const QKeyEvent& key) {
     if (!isPressed || (!isPast && isCommandToLock(key)))
         return true;
     if (isPast)
-        typing_.start();
+        typedPast_ = key.timestamp();
     QWidget* window = widget.window();
     while (isMessage(window) && window->parentWidget())
         window = window->parentWidget()->window();
@@ -225,7 +227,7 @@ bool InputLock::isHeldBack(const QWidget& widget, bool isCommand) const {
 // Whoever types text into a message hasn't seen it yet. It is for the window behind, with all that follows before he
 // pauses.
 bool InputLock::isTypedPast(const QWidget& message, const QKeyEvent& key) const {
-    if (typing_.isValid() && typing_.elapsed() < typingPauseMilliseconds && key.key() != Qt::Key_Escape)
+    if (typedPast_ > 0 && key.timestamp() < typedPast_ + typingPauseMilliseconds && key.key() != Qt::Key_Escape)
         return true;
     const auto isAnswer = [&key](const QAbstractButton* button) {
         const QKeySequence mnemonic = button->shortcut();

@@ -4,12 +4,11 @@
 
 #include <deque>
 #include <functional>
-#include <QElapsedTimer>
 #include <QTimer>
 #include <variant>
 
-// Sees every event of the program. While the window waits for the engine, clicks and keys wait too. They are carried out
-// in their order, each when all before it has come to its end: as if the engine had answered at once. So a key goes
+// Sees every event of the program. While the window waits for the engine, clicks and keys wait too. They are carried
+// out in their order, each when all before it has come to its end: as if the engine had answered at once. So a key goes
 // where the focus is by then, and may be a shortcut; a click goes to what the user has aimed at (see HeldClick).
 //
 // Message boxes, the 3-D view and the widgets that are kept active take part at any time. Escape interrupts the engine,
@@ -58,8 +57,8 @@ class InputLock : public QObject {
     std::optional<HeldClick> last_; // that was carried out
     bool isPressHeld_ = false;      // then the moves and the release belong to it
     bool isDialogOpening_ = false;
-    bool isLifted_ = false;         // by the user, though the engine still works
-    bool isAstray_ = false;         // the last click had lost its aim, and so have the keys after it
-    QElapsedTimer typing_;          // past a message
+    bool isLifted_ = false;       // by the user, though the engine still works
+    bool isAstray_ = false;       // the last click had lost its aim, and so have the keys after it
+    std::uint64_t typedPast_ = 0; // a message, when last
     QTimer timer_;
 };

@@ -25,7 +25,8 @@ class HastyUser : public User {
   public:
     using User::User;
 
-    template <class Steps> HastyUser& whileTheEngineStands(const Steps& steps) {
+    template <class Steps>
+    HastyUser& whileTheEngineStands(const Steps& steps) {
         const pid_t engine = findEngine();
         if (engine <= 0)
             throw std::runtime_error("The engine is not found.");
@@ -120,12 +121,15 @@ TEST(InputLock, AMessageTakesNothingOfWhatIsTypedForTheCells) {
 
 TEST(InputLock, AValueReachesTheFieldThatWasClickedAfterATick) {
     HastyUser user("duct");
-    user.menu("Insert", "Location", "Plane").name("Cut").choose("Method", "YZ Plane").type("X", "1").User::press("Apply");
+    user.menu("Insert", "Location", "Plane")
+        .name("Cut")
+        .choose("Method", "YZ Plane")
+        .type("X", "1")
+        .User::press("Apply");
     QWidget* field = user.field("X");
     user.select("Cut");
-    user.whileTheEngineStands([&] {
-        user.clickItem("Wireframe", 9).click(field).press(Qt::Key_A, Qt::ControlModifier).write("0.25\n");
-    });
+    user.whileTheEngineStands(
+        [&] { user.clickItem("Wireframe", 9).click(field).press(Qt::Key_A, Qt::ControlModifier).write("0.25\n"); });
     EXPECT_FALSE(user.isTicked("Wireframe"));
     EXPECT_EQ(user.value("/PLANE:Cut", "X"), "0.25 [m]");
     EXPECT_EQ(user.box(), "");
@@ -133,7 +137,11 @@ TEST(InputLock, AValueReachesTheFieldThatWasClickedAfterATick) {
 
 TEST(InputLock, UndoAfterAValueUndoesItsApplyAndBeforeThatTheTyping) {
     HastyUser user("duct");
-    user.menu("Insert", "Location", "Plane").name("Cut").choose("Method", "YZ Plane").type("X", "1").User::press("Apply");
+    user.menu("Insert", "Location", "Plane")
+        .name("Cut")
+        .choose("Method", "YZ Plane")
+        .type("X", "1")
+        .User::press("Apply");
     user.field("X");
     const auto undo = [&user] { user.press(Qt::Key_Z, Qt::ControlModifier).perform([] {}); };
     user.write("5");
@@ -161,9 +169,8 @@ TEST(InputLock, AClickFollowsTheItemThatItWasMeantFor) {
 
 TEST(InputLock, TheNameForANewObjectMayBeTypedBeforeTheDialogOpens) {
     HastyUser user("duct");
-    user.whileTheEngineStands([&] {
-        user.clickItem("Wireframe", 9).clickTool("Streamline").clickTool("Streamline").write("Flow\n");
-    });
+    user.whileTheEngineStands(
+        [&] { user.clickItem("Wireframe", 9).clickTool("Streamline").clickTool("Streamline").write("Flow\n"); });
     EXPECT_EQ(user.box(), "");
     EXPECT_EQ(QApplication::activeModalWidget(), nullptr) << "the second click wanted no second dialog";
     EXPECT_TRUE(user.sees("Flow"));
@@ -190,7 +197,8 @@ TEST(InputLock, ApplyTakesWhatWasTypedBeforeIt) {
     QWidget* field = QApplication::focusWidget();
     const auto buttons = user.visible<QPushButton>();
     QPushButton* apply = *std::ranges::find(buttons, "Apply", &QPushButton::text);
-    user.whileTheEngineStands([&] { user.clickItem("Wireframe", 9).click(field).write(".25").click(apply).write("9"); });
+    user.whileTheEngineStands(
+        [&] { user.clickItem("Wireframe", 9).click(field).write(".25").click(apply).write("9"); });
     EXPECT_NEAR(user.evaluate("areaAve(X)@Cut"), 1.25, 1e-4);
 }
 
