@@ -496,6 +496,25 @@ std::vector<int> TROVDIImp5::getSharedVertexTable() {
     return table;
 }
 
+// Not all interfaces list the vertices that they share, also where the meshes match. The wall of a solid is none.
+trovdi::DIJoints TROVDIImp5::getJoints() const {
+    trovdi::DIJoints joints;
+    const auto addSide = [&](const std::vector<std::string>& boundaries) {
+        for (const std::string& boundary : boundaries)
+            if (const auto found = regions_->boundaryGeometries.find(boundary);
+                found != regions_->boundaryGeometries.end())
+                for (const auto& [domain, faceSets] : found->second.faceSets)
+                    for (const int faceSet : faceSets)
+                        joints.faceSets.emplace_back(domain, faceSet);
+    };
+    for (const trovdi::DIDomainInterfaceInfo& interface : regions_->interfaces)
+        if (!interface.isPeriodic && interface.interfaceKind != 3 && interface.interfaceKind != 5) {
+            addSide(interface.side1);
+            addSide(interface.side2);
+        }
+    return joints;
+}
+
 std::vector<std::pair<std::string, std::string>> TROVDIImp5::getConformalInterfacePairs() const {
     std::vector<std::pair<std::string, std::string>> pairs;
     const Topology& topology = open_->currentMesh().topology;

@@ -64,6 +64,7 @@ class TROVDIImp5 : public TROVDIImp {
     bool variableScatteringNeeded(const std::string& domain) const override;
     std::map<std::string, int> getBoundaryTypePriorities() const override;
     std::vector<int> getSharedVertexTable() override;
+    trovdi::DIJoints getJoints() const override;
     std::vector<std::pair<std::string, std::string>> getConformalInterfacePairs() const override;
 
     std::vector<std::string> getPhases(int kind, const std::string& domain) const override;

@@ -1,73 +1,205 @@
 #include "Corvane/src/objects/MeshBlocks.h"
 
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Geometry/BoxTree.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/ShapeWeights.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <tbb/parallel_sort.h>
+
+#include <map>
+#include <optional>
+#include <set>
 
 namespace yol {
 
 namespace {
 
+// Faces of a mesh, told by their nodes.
+class FaceKeys {
+  public:
+    void add(const Shape& element, int side) {
+        nodes_.clear();
+        for (const LocalNode node : element.getFace(side))
+            nodes_.push_back(element.getVertex(node));
+        keys_.push_back(makeKey());
+    }
+    void finish() { std::ranges::sort(keys_); }
+    bool contains(std::span<const int> corners, const IntYOLVector& nodes) {
+        nodes_.clear();
+        for (const int corner : corners)
+            nodes_.push_back(nodes[size_t(corner)]);
+        return std::ranges::binary_search(keys_, makeKey());
+    }
+
+  private:
+    uint64_t makeKey() {
+        std::ranges::sort(nodes_);
+        uint64_t key = 0;
+        for (const int node : nodes_)
+            key = (key ^ uint64_t(node)) * 0x9e3779b97f4a7c15u ^ key >> 32;
+        return key;
+    }
+
+    std::vector<uint64_t> keys_;
+    std::vector<int> nodes_; // of one face
+};
+
 struct Face {
     double order = 0; // faces at one place have nearly the same
     TripletD centre;
+    double size = 0;  // mean distance of its corners from there
     double reach = 0; // of what rounding does to it
     uint32_t part = 0, number = 0;
-    size_t corners = 0;
+    std::span<const int> corners;
 };
 
-std::vector<Face> listFaces(const std::vector<Geometry*>& parts) {
+struct Part {
+    Geometry* geometry;
+    const DomainGeometry* mesh;
+    const std::set<int>* faceSets; // behind which this mesh goes on
+};
+
+std::vector<Face> listOpenFaces(const Part& part, uint32_t partNumber) {
     constexpr double rounding = 1e-4;
     const TripletD direction(0.5417, 0.6113, 0.5769); // across no rows of a mesh
-    std::vector<Face> all;
-    for (size_t part = 0; part < parts.size(); ++part) {
-        const TripletYOLVector& vertices = std::as_const(*parts[part]).getVertices();
-        uint32_t number = 0;
-        for (const ShapeSet* set : std::as_const(*parts[part]).getFaceSets())
-            for (size_t i = 0; i < set->size(); ++i) {
-                const std::span<const int> corners = set->getVertices(i);
-                TripletD sum;
-                for (const int corner : corners)
-                    sum += TripletD(vertices[corner]);
-                const TripletD centre = sum * (1.0 / static_cast<double>(corners.size()));
-                const double size = (TripletD(vertices[corners[0]]) - centre).length();
-                all.push_back({direction.dot(centre), centre,
-                               rounding * size + 4 * double(FLT_EPSILON) * centre.length(), static_cast<uint32_t>(part),
-                               number++, corners.size()});
-            }
+    FaceKeys open;
+    for (const int faceSet : *part.faceSets) {
+        const trovdi::DIFaceSet& faces = part.mesh->getDIFaceSetVec().at(size_t(faceSet) - 1);
+        for (size_t i = 0; i < size_t(faces.count); ++i)
+            if (const auto [element, side] = part.mesh->getFace(faces, i); element)
+                open.add(element, side);
     }
-    tbb::parallel_sort(all, [](const Face& a, const Face& b) { return a.order < b.order; });
-    return all;
+    open.finish();
+    std::vector<Face> found;
+    const auto* nodes = dynamic_cast<const VertexInterpolant*>(part.geometry->getInterpolant());
+    const TripletYOLVector& vertices = std::as_const(*part.geometry).getVertices();
+    uint32_t number = 0;
+    for (const ShapeSet* set : std::as_const(*part.geometry).getFaceSets())
+        for (size_t i = 0; i < set->size(); ++i, ++number) {
+            const std::span<const int> corners = set->getVertices(i);
+            if (!nodes || !open.contains(corners, nodes->getNodes()))
+                continue;
+            TripletD sum;
+            for (const int corner : corners)
+                sum += TripletD(vertices[corner]);
+            const TripletD centre = sum * (1.0 / static_cast<double>(corners.size()));
+            double size = 0;
+            for (const int corner : corners)
+                size += (TripletD(vertices[corner]) - centre).length() / static_cast<double>(corners.size());
+            found.push_back({direction.dot(centre), centre, size,
+                             rounding * size + 4 * double(FLT_EPSILON) * centre.length(), partNumber, number, corners});
+        }
+    return found;
 }
 
 // By the number of the face, for each part.
-std::vector<std::vector<char>> findShared(const std::vector<Geometry*>& parts) {
-    std::vector<std::vector<char>> shared;
-    for (const Geometry* part : parts)
-        shared.emplace_back(static_cast<size_t>(part->getNumFaces()));
-    const std::vector<Face> all = listFaces(parts);
+using Flags = std::vector<std::vector<char>>;
+
+void markSame(const std::vector<Face>& all, Flags& isInside) {
     parallelFor(all.size(), 1 << 12, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             const Face& face = all[i];
             const auto isSame = [&](const Face& other) {
-                return other.part != face.part && other.corners == face.corners &&
-                       (other.centre - face.centre).length() <= face.reach + other.reach;
+                return other.corners.size() == face.corners.size() &&
+                       (other.centre - face.centre).length() <= face.reach + other.reach &&
+                       std::abs(other.size - face.size) <= face.reach + other.reach;
             };
             const auto isNear = [&](size_t other) { return std::abs(all[other].order - face.order) <= 2 * face.reach; };
-            bool isShared = false;
-            for (size_t k = i; k-- > 0 && !isShared && isNear(k);)
-                isShared = isSame(all[k]);
-            for (size_t k = i + 1; k < all.size() && !isShared && isNear(k); ++k)
-                isShared = isSame(all[k]);
-            shared[face.part][face.number] = isShared;
+            bool isFound = false;
+            for (size_t k = i; k-- > 0 && !isFound && isNear(k);)
+                isFound = isSame(all[k]);
+            for (size_t k = i + 1; k < all.size() && !isFound && isNear(k); ++k)
+                isFound = isSame(all[k]);
+            isInside[face.part][face.number] = isFound;
         }
     });
-    return shared;
+}
+
+// Where the faces on both sides don't match, each lies on several.
+class FacesBeyond {
+  public:
+    FacesBeyond(const std::vector<Part>& parts, const std::vector<Face>& faces)
+        : faces_(faces), set_(ShapeType::Polygon, faces.size()) {
+        for (size_t i = 0; i < faces.size(); ++i) {
+            const TripletYOLVector& places = std::as_const(*parts[faces[i].part].geometry).getVertices();
+            WritableShape copy = set_[i];
+            copy.setNumVertices(int(faces[i].corners.size()));
+            for (size_t k = 0; k < faces[i].corners.size(); ++k) {
+                copy.setVertex(int(k), int(vertices_.size()));
+                vertices_.push_back(places[size_t(faces[i].corners[k])]);
+            }
+        }
+        tree_.emplace(std::vector<const ShapeSet*>{&set_}, vertices_);
+    }
+
+    bool cover(size_t number) const {
+        constexpr double inwards = 0.1;
+        const Face& face = faces_[number];
+        return isCovered(number, face.centre) && std::ranges::all_of(set_.getVertices(number), [&](int corner) {
+                   const TripletD at(vertices_[size_t(corner)]);
+                   return isCovered(number, at + (face.centre - at) * inwards);
+               });
+    }
+
+  private:
+    bool isCovered(size_t number, const TripletD& point) const {
+        constexpr double gap = 0.1; // of the size of a face: that of rounded joints
+        const Face& face = faces_[number];
+        const double reach = gap * face.size;
+        float low[3], high[3];
+        for (size_t c = 0; c < 3; ++c) {
+            low[c] = float(point[c] - reach);
+            high[c] = float(point[c] + reach);
+        }
+        bool isFound = false;
+        std::vector<double> weights;
+        tree_->visit([&](const Boxes& boxes) { return boxes.overlapping(low, high); },
+                     [&](const BoxTree::Item& item) {
+                         const Shape other = tree_->getShape(item);
+                         double height = 0;
+                         weights.resize(size_t(other.getNumVertices()));
+                         isFound = faces_[item.element].part != face.part &&
+                                   findFaceWeights(other, point, vertices_.data(), weights.data(), height) <= gap &&
+                                   std::abs(height) <= reach;
+                         return isFound;
+                     });
+        return isFound;
+    }
+
+    const std::vector<Face>& faces_;
+    ShapeSet set_;
+    TripletYOLVector vertices_;
+    std::optional<BoxTree> tree_;
+};
+
+Flags findFacesInside(const std::vector<Part>& parts) {
+    Flags isInside(parts.size());
+    std::vector<std::vector<Face>> ofParts(parts.size());
+    parallelFor(parts.size(), 1, [&](size_t i, size_t) {
+        isInside[i].resize(size_t(parts[i].geometry->getNumFaces()));
+        ofParts[i] = listOpenFaces(parts[i], uint32_t(i));
+    });
+    std::vector<Face> all;
+    for (const std::vector<Face>& more : ofParts)
+        all.insert(all.end(), more.begin(), more.end());
+    tbb::parallel_sort(all, [](const Face& a, const Face& b) { return a.order < b.order; });
+    markSame(all, isInside);
+    std::erase_if(all, [&](const Face& face) { return isInside[face.part][face.number]; });
+    if (!all.empty()) {
+        const FacesBeyond beyond(parts, all);
+        parallelFor(all.size(), 256, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                isInside[all[i].part][all[i].number] = beyond.cover(i);
+        });
+    }
+    return isInside;
 }
 
 void removeFaces(Geometry& part, const std::vector<char>& isRemoved) {
@@ -90,6 +222,24 @@ void removeFaces(Geometry& part, const std::vector<char>& isRemoved) {
     part.clearCache();
 }
 
+// By their domains.
+std::map<std::string, std::set<int>> findOpenFaceSets(TROVDIImp& results) {
+    std::map<std::string, std::set<int>> open;
+    const trovdi::DIJoints joints = results.getJoints();
+    for (const auto& [domain, faceSet] : joints.faceSets)
+        open[domain].insert(faceSet);
+    for (const trovdi::DIJoints::Side& side : joints.sides)
+        open[side.domain].insert(side.faceSet);
+    const auto& boundaries = results.getBoundaryGeometryInfoMap(false);
+    for (const trovdi::DIDomainInterfaceInfo& interface : results.getPeriodicInfo())
+        for (const std::vector<std::string>& side : {interface.side1, interface.side2})
+            for (const std::string& boundary : side)
+                if (interface.isPeriodic && boundaries.contains(boundary)) // there copies of the domain go on
+                    for (const auto& [domain, faceSets] : boundaries.at(boundary).faceSets)
+                        open[domain].insert(faceSets.begin(), faceSets.end());
+    return open;
+}
+
 } // namespace
 
 bool isBlock(const std::string& path) {
@@ -100,13 +250,27 @@ bool isBlock(const std::string& path) {
 }
 
 void openJoints(const GeometricZAQObject& volume) {
-    std::vector<Geometry*> parts = volume.getGeometryInStorage();
-    std::erase_if(parts, [](const Geometry* part) { return !isBlock(part->getDomain()); });
-    const std::vector<std::vector<char>> shared = findShared(parts);
-    parallelFor(parts.size(), 1, [&](size_t i, size_t) {
-        if (std::ranges::count(shared[i], 1) > 0)
-            removeFaces(*parts[i], shared[i]);
-    });
+    std::map<TROVDIImp*, std::vector<Geometry*>> cases;
+    for (Geometry* part : volume.getGeometryInStorage())
+        if (TROVDIImp* results = OpenCases::getDI(part->getDomain(), ""))
+            cases[results].push_back(part);
+    for (const auto& [results, geometries] : cases) {
+        const std::map<std::string, std::set<int>> faceSets = findOpenFaceSets(*results);
+        std::vector<Part> parts;
+        for (Geometry* geometry : geometries) {
+            const std::string domain =
+                SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(
+                    geometry->getDomain());
+            if (const auto open = faceSets.find(domain); open != faceSets.end())
+                if (const DomainGeometry* mesh = DataStorage::instance()->getDomainGeometry(domain))
+                    parts.push_back({geometry, mesh, &open->second});
+        }
+        const Flags isInside = findFacesInside(parts);
+        parallelFor(parts.size(), 1, [&](size_t i, size_t) {
+            if (std::ranges::count(isInside[i], 1) > 0)
+                removeFaces(*parts[i].geometry, isInside[i]);
+        });
+    }
 }
 
 } // namespace yol

@@ -130,8 +130,7 @@ void buildVolume(GeometricZAQObject& volume) {
     VertexValues variable(volume.getValue("Variable"),
                           Variable::getVarType(volume.getValue("Variable Boundary Values")));
 
-    const bool hasBlocks = std::ranges::any_of(volume.getAvailableDomainNameList(), isBlock);
-    if (hasBlocks) // whose neighbours may be others than before
+    if (volume.getAvailableDomainNameList().size() > 1) // whose neighbours may be others than before
         volume.deleteAllGeometry();
     buildForEachDomain(volume, [&](GeometryAutoPtr& result, const std::string&, Geometry& mesh) {
         const std::vector<const ShapeSet*> sets = std::as_const(mesh).getElementSets();
@@ -162,8 +161,7 @@ void buildVolume(GeometricZAQObject& volume) {
         result->calculateFaces();
     });
     variable.requireSome();
-    if (hasBlocks)
-        openJoints(volume);
+    openJoints(volume);
     explainIfEmpty(volume, option);
 }
 

@@ -69,6 +69,10 @@ struct Lists {
     const ZAQObject& report;
     ItemList items{report, "Report Items"}, excluded{report, "Excluded Report Items"};
 
+    void addNewItems() {
+        for (ZAQObject* object : core().getObjectsByCategory("reportable"))
+            items.add(object);
+    }
     void store() const {
         ZAQBuilder text(report.getPath());
         items.write(report, text);
@@ -130,8 +134,7 @@ void refreshObjectList() {
     if (!findReport())
         return;
     Lists lists{*findReport()};
-    for (ZAQObject* object : core().getObjectsByCategory("reportable"))
-        lists.items.add(object);
+    lists.addNewItems();
     lists.store();
 }
 
@@ -139,6 +142,7 @@ void setShown(const Names& items, bool shown) {
     if (!findReport())
         return;
     Lists lists{*findReport()};
+    lists.addNewItems(); // a session tells of its objects only at its end
     std::string sections;
     for (const std::string& item : items) {
         ZAQObject* object = resolveReportItem(item);

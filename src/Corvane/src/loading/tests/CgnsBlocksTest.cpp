@@ -378,6 +378,25 @@ TEST_F(CgnsBlocks, CountTheTwoSidesOfAThinWall) {
     EXPECT_NEAR(evaluate("sum(Area)@Baffle"), 8, 1e-5);
 }
 
+// The wall covers one row of cells: all corners of its faces lie in the joint, or on the outside.
+TEST_F(CgnsBlocks, KeepAThinWallInTheirVolume) {
+    Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}, .hasJoints = false}.makeZones();
+    for (const int side : {0, 1})
+        for (Node& part : zones[size_t(side)].children)
+            if (part.label == "ZoneBC_t")
+                part.children.push_back(
+                    {"Baffle",
+                     "BC_t",
+                     "BCWall",
+                     {{"PointRange", "IndexRange_t", Ints{4 - 3 * side, 2, 1, 4 - 3 * side, 3, 4}}}});
+    const std::string path = folder + "strip.cgns";
+    writeFile(path, {base("Base", 3, zones)});
+    run("> load filename=" + path +
+        "\nVOLUME:Whole\n  Option = Isovolume\n  Variable = X\n  Isovolume Intersection Mode = Above Value\n"
+        "  Value 1 = -1 [m]\nEND\n");
+    EXPECT_NEAR(evaluate("sum(Area)@Whole"), 90 + 2 * 3, 1e-4);
+}
+
 TEST_F(CgnsBlocks, MakeOneCloud) {
     double whole = 0;
     for (const int blocks : {1, 2}) {

@@ -177,6 +177,9 @@ TEST_F(CgnsWriters, GiveCellValuesThatGoOnWhereFacesDontMatch) {
     };
     open({base("Base", 3, {box("Left", "Right", 2, 0), box("Right", "Left", 3, 2)})});
     EXPECT_NEAR(scalar("Pressure", *store.getLoadedDomains().begin()).at(14), 21, 1e-4) << "in the middle of the joint";
+    run("VOLUME:Whole\n  Option = Isovolume\n  Variable = X\n  Isovolume Intersection Mode = Above Value\n"
+        "  Value 1 = -1 [m]\nEND\n");
+    EXPECT_NEAR(evaluate("sum(Area)@Whole"), 40, 1e-4) << "of the whole box";
 }
 
 TEST_F(CgnsWriters, KeepTheCellsOfNeighboursInARind) {

@@ -73,6 +73,10 @@ TEST_F(Joints, OfDomainsCountOnce) {
         {line + "Point 1 = 0, 0, 0; Point 2 = 2, 0, 0", 2},
     });
 
+    run("VOLUME: Whole\n  Option = Isovolume\n  Variable = X\n  Isovolume Intersection Mode = Above Value\n"
+        "  Value 1 = -1 [m]\nEND\n");
+    EXPECT_NEAR(evaluate("sum(Area)@Whole"), 10, 1e-3);
+
     // A second case in the same place takes nothing away.
     load("twin.res", resultswriter::writeHalfDuct, ", multifile=append", 64);
     for (const char* domain : {"Back", "Front"}) {

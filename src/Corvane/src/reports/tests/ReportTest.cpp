@@ -90,6 +90,12 @@ TEST_F(ReportTest, ItemsComeGoAndHide) {
     EXPECT_EQ(ask("report preview data"), "");
 }
 
+TEST_F(ReportTest, ASessionGivesItemsTheOrderThatTheUserSaw) {
+    write("items.cse", header + "TABLE: A\nEND\nTABLE: B\nEND\n> report hideitem=B\n> report showitem=B\n");
+    run("> readsession filename=" + folder + "items.cse\n");
+    EXPECT_TRUE(value("/REPORT", "Report Items").ends_with("/TABLE:A,/TABLE:B"));
+}
+
 TEST_F(ReportTest, CommentsKeepTheirPicturesAndNothingElse) {
     ASSERT_EQ(shell("mkdir a && cp " + DirectoryUtils::getIconsDirectory() + "/Close3DViewer.png a/mine.png"), 0);
     write("a/secret.png", "no picture at all");
