@@ -110,8 +110,6 @@ bool InputLock::eventFilter(QObject* watched, QEvent* event) {
         const QString text = static_cast<QInputMethodEvent*>(event)->commitString();
         return takeKey(*widget, QKeyEvent(QEvent::KeyPress, Qt::Key_unknown, {}, text));
     }
-    if (event->type() == QEvent::Show && widget && widget->isWindow() && widget->isModal())
-        takeAllInput();
     if (event->type() == QEvent::Paint && widget)
         HeldClick::rememberDrawnItems(*widget);
     if (event->spontaneous()) {
@@ -132,13 +130,12 @@ bool InputLock::eventFilter(QObject* watched, QEvent* event) {
     return false;
 }
 
-// ---- What comes from the user. True: it waits, or was for this class.
-
-// Before a dialog opens: Qt drops what was meant for the windows behind it and hasn't arrived yet.
-void InputLock::takeAllInput() {
-    const QScopedValueRollback opening(isDialogOpening_, true);
+void InputLock::takeInput() {
+    const QScopedValueRollback taking(isTaking_, true);
     QCoreApplication::processEvents();
 }
+
+// ---- What comes from the user. True: it waits, or was for this class.
 
 bool InputLock::takeMouse(QWidget& widget, const QMouseEvent& event, bool isAtWindow) {
     const auto isClick = [](const HeldInput& input) { return std::holds_alternative<HeldClick>(input); };
@@ -208,7 +205,7 @@ void InputLock::clickBeside(const QWidget& completions, const QMouseEvent& press
 
 // Also in the moment before the lock, when the window doesn't show yet what the last click or key has done.
 bool InputLock::isEngineAwaited() const {
-    return isDialogOpening_ || ConfigStore::instance()->isProcessing() ||
+    return isTaking_ || ConfigStore::instance()->isProcessing() ||
            (!engine().isSettled() && !isLifted_ && !QApplication::activeModalWidget());
 }
 
@@ -220,7 +217,7 @@ bool InputLock::isActive(const QWidget& widget) const {
 
 bool InputLock::isHeldBack(const QWidget& widget, bool isCommand) const {
     return !isMessage(widget.window()) && (!isActive(widget) || isCommand) &&
-           ((isCommand ? isEngineAwaited() : isDialogOpening_ || ConfigStore::instance()->isProcessing()) ||
+           ((isCommand ? isEngineAwaited() : isTaking_ || ConfigStore::instance()->isProcessing()) ||
             (!held_.empty() && !isBehindDialog()));
 }
 

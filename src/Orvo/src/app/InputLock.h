@@ -19,6 +19,8 @@ class InputLock : public QObject {
   public:
     explicit InputLock(std::function<void()> interrupt);
     void keepActive(QWidget* widget) { active_.append(widget); }
+    // For a dialog that is about to open. Qt would drop the keys that were pressed before, and have not arrived yet.
+    void takeInput();
     bool hasInput() const { return !held_.empty() && !isBehindDialog(); } // that waits for the engine alone
 
   private:
@@ -32,7 +34,6 @@ class InputLock : public QObject {
     using HeldInput = std::variant<HeldKey, HeldClick>;
 
     bool eventFilter(QObject* watched, QEvent* event) override;
-    void takeAllInput();
     bool takeMouse(QWidget& widget, const QMouseEvent& event, bool isAtWindow);
     bool takeKey(QWidget& widget, const QKeyEvent& key);
     bool isCommandToLock(const QKeyEvent& key);
@@ -56,7 +57,7 @@ class InputLock : public QObject {
     std::deque<HeldInput> held_;
     std::optional<HeldClick> last_; // that was carried out
     bool isPressHeld_ = false;      // then the moves and the release belong to it
-    bool isDialogOpening_ = false;
+    bool isTaking_ = false;
     bool isLifted_ = false;       // by the user, though the engine still works
     bool isAstray_ = false;       // the last click had lost its aim, and so have the keys after it
     std::uint64_t typedPast_ = 0; // a message, when last
