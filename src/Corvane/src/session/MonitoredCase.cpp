@@ -4,11 +4,15 @@
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/regions/RegionUtilities.h"
 #include "Corvane/src/variables/VariableUtilities.h"
+#include "yol/DataInterface/TROVDI.h"
+#include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
 #include "yol/ZAQCore/ZAQInterface.h"
 #include "yol/ZAQCore/ZAQObject.h"
+
+#include <ranges>
 
 namespace yol {
 
@@ -71,10 +75,25 @@ bool MonitoredCase::takeBackLostFiles() {
     return addFiles(takenFiles_);
 }
 
-void MonitoredCase::bringBack(const std::vector<std::string>& resultsFiles, int timestep) {
+static std::map<int, std::string> findTimesteps(const std::vector<std::string>& resultsFiles) {
+    std::map<int, std::string> files;
+    for (const std::string& file : resultsFiles)
+        try {
+            files[TROVDI::getTransientInfo(file).timestep] = file;
+        } catch (const trovdi::DIFailure&) { // it has gone, or isn't finished
+        }
+    return files;
+}
+
+void MonitoredCase::bringBack(const std::vector<std::string>& resultsFiles, const Before& before) {
+    std::map<int, std::string> files = findTimesteps(resultsFiles);
+    if (files.contains(before.shown))
+        std::erase_if(files, [&](const auto& entry) { return !before.timesteps.contains(entry.first); });
     const TROVDIImp* results = findResults();
-    if (!results || !addFiles(resultsFiles))
+    const auto ofFiles = std::views::values(files);
+    if (!results || !addFiles({ofFiles.begin(), ofFiles.end()}))
         return;
+    const int timestep = before.shown;
     const int nearest = CaseObjects::findNearestTimestep(results->getTransientInfoMap(), timestep);
     if (nearest != timestep && timestep >= 0)
         warn(UserMsg("%1 Timestep %2 is shown.")

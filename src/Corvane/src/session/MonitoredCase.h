@@ -1,5 +1,6 @@
 #pragma once
 
+#include <set>
 #include <string>
 #include <vector>
 
@@ -20,9 +21,13 @@ class MonitoredCase {
 
     // Adds the timesteps, variables and surfaces of the file. False when it cannot be read, or not yet.
     bool take(const std::string& resultsFile, bool showLatest);
-    // The case has come back with a state, as its definition file: adds all that was written by now, and shows this
-    // timestep or else the nearest one.
-    void bringBack(const std::vector<std::string>& resultsFiles, int timestep);
+    // The case has come back with a state, as its definition file. It gets the timesteps that it had, for the ranges of
+    // its plots belong to them. When the one that it showed has gone, it gets all, and shows the nearest.
+    struct Before {
+        int shown = -1;
+        std::set<int> timesteps;
+    };
+    void bringBack(const std::vector<std::string>& resultsFiles, const Before& before);
     bool replaceBy(const std::string& finalFile); // false: the case is as it was
     void release();                               // no more will come
 

@@ -227,7 +227,8 @@ static void keepChoices(std::vector<ObjectBlock>& objects, const std::set<std::s
 
 void PostReadStateExecutor::runState(const Names& lines) {
     StateText state = StateText::read(lines);
-    StateUnits(state).addTo(state.objects);
+    StateUnits units(state);
+    units.addTo(state.objects);
     StateResults::findInputFiles(state.objects, getStateFile());
     removeExpressions(state.objects, findResultsExpressions(state));
     std::set<std::string> casesOfState;
@@ -254,7 +255,10 @@ void PostReadStateExecutor::runState(const Names& lines) {
     for (const std::string& path : filter.toDelete)
         ObjectDB::instance()->deleteObject(path);
     StateParts::deleteOthers(all);
-    core.processZAQ(text, zaqUpdateWholeState);
+    {
+        const StateUnits::OfExpressions ofExpressions(units);
+        core.processZAQ(text, zaqUpdateWholeState);
+    }
     std::set<std::string> seen; // an object may stand in several blocks
     std::erase_if(filter.paths, [&](const std::string& path) { return !seen.insert(path).second; });
     ObjectDB::instance()->putInOrder(filter.paths);

@@ -3,7 +3,6 @@
 #include "Corvane/src/loading/CaseUpdates.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/loading/ForeignFiles.h"
-#include "Corvane/src/session/MonitoredCase.h"
 #include "Corvane/src/session/RunDirectory.h"
 #include "Corvane/src/session/StateText.h"
 #include "Corvane/src/store/CaseObjects.h"
@@ -158,7 +157,11 @@ StateResults StateResults::find(const StateText& state, const std::string& state
             continue;
         if (const std::string file = StateText::getParameter(object, fileParameter);
             RunDirectory(YOLFile::getPath(file)).definitionFile() == file) {
-            results.followedTimesteps_[object.name] = getTimestep(object);
+            MonitoredCase::Before& before = results.followed_[object.name];
+            before.shown = getTimestep(object);
+            for (const std::string& known :
+                 StringUtilities::stringToVector(StateText::getParameter(object, "Timestep List"), ','))
+                before.timesteps.insert(std::atoi(known.c_str()));
             StateText::setParameter(object, "Current Timestep", "-1"); // the file has none yet
         }
         std::erase_if(object.children, [](const ObjectBlock& child) { return child.type != "TBR OPTIONS"; });
@@ -196,10 +199,10 @@ void StateResults::load() const {
         if (CaseObjects::findCase(activeCase_)) // several may show the same file
             CaseUpdates::activateCase(activeCase_);
     }
-    for (const auto& [name, timestep] : followedTimesteps_) {
+    for (const auto& [name, before] : followed_) {
         const std::string file = DataReader::getFileForCase(name);
         MonitoredCase(*DataReader::instance(), name, file)
-            .bringBack(RunDirectory(YOLFile::getPath(file)).readResultsFiles(), timestep);
+            .bringBack(RunDirectory(YOLFile::getPath(file)).readResultsFiles(), before);
     }
     for (const ZAQObject* loaded : CaseObjects::getCases()) {
         const auto timestep = platformTimesteps_.find(loaded->getValue(platformParameter));

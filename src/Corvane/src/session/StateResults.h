@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Corvane/src/session/MonitoredCase.h"
+
 #include <map>
 #include <string>
 #include <vector>
@@ -31,9 +33,9 @@ class StateResults {
     void load() const;
 
   private:
-    std::map<std::string, int> platformTimesteps_; // by the platform's names for its cases
-    std::map<std::string, int> followedTimesteps_; // by case, of those whose solver is still running
-    std::string loadText_;                         // empty: the state names no results
+    std::map<std::string, int> platformTimesteps_;          // by the platform's names for its cases
+    std::map<std::string, MonitoredCase::Before> followed_; // by case, of those whose solver is still running
+    std::string loadText_;                                  // empty: the state names no results
     std::string activeCase_;
     std::map<int, std::string> baseUnits_; // in which the state's numbers count that tell no units
     std::string comparisonText_;           // settings of the case comparison, once the cases are there

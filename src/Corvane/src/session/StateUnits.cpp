@@ -2,11 +2,15 @@
 
 #include "Corvane/src/loading/CaseUpdates.h"
 #include "Corvane/src/session/StateText.h"
+#include "yol/Exception/Exceptions.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Units/Quantity.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQAPI/TypeDefinitions.h"
+#include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ParamDefinition.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 namespace yol {
@@ -28,6 +32,23 @@ std::string findVariable(const ObjectBlock& object, const TypeDefinition& type, 
         getValue(object, type, "Colour Mode") != "Use Plot Variable")
         return getValue(object, type, "Colour Variable");
     return ofColours.contains(parameter) || ofPlot.contains(parameter) ? getValue(object, type, "Variable") : "";
+}
+
+void changeItems(std::string& value, const std::function<void(std::string&)>& change) {
+    const Names before = ParamDefinition::splitValue(value);
+    Names items = before;
+    std::ranges::for_each(items, change);
+    if (items != before)
+        value = StringUtilities::vectorToString(items, ", ");
+}
+
+bool isPlainExpression(const std::string& text) {
+    try {
+        return !text.empty() && !Quantity(text).isValid() &&
+               ExpressionEvaluator::getDimensions(text, "").isDimensionless();
+    } catch (const Error&) { // its object will tell
+        return false;
+    }
 }
 
 } // namespace
@@ -56,25 +77,49 @@ std::string StateUnits::find(const ObjectBlock& object, const TypeDefinition& ty
     return then == here.getBaseUnitsFromUnits(units) ? "" : then;
 }
 
-void StateUnits::addTo(std::vector<ObjectBlock>& objects) const {
+void StateUnits::addTo(std::vector<ObjectBlock>& objects, const std::string& parent) {
     for (ObjectBlock& object : objects) {
-        addTo(object.children);
+        const std::string path = parent + "/" + object.type + (object.name.empty() ? "" : ":" + object.name);
+        addTo(object.children, path);
         const auto type = TypeDefinitions::instance().find(object.type);
         for (ObjectBlock::Parameter& parameter : object.parameters) {
             const int index = type ? type->indexOf(parameter.name) : -1;
             if (index < 0 || !type->parameters[static_cast<std::size_t>(index)]->type.starts_with("Real"))
                 continue;
             const std::string units = find(object, *type, *type->parameters[static_cast<std::size_t>(index)]);
-            Names items = units.empty() ? Names() : ParamDefinition::splitValue(parameter.value);
-            bool isPlain = false;
-            for (std::string& item : items)
-                if (const Quantity number(item); number.isValid() && number.getUnits().empty()) {
+            if (units.empty())
+                continue;
+            bool hasExpression = false;
+            changeItems(parameter.value, [&](std::string& item) {
+                const Quantity number(item);
+                hasExpression |= !number.isValid();
+                if (number.isValid() && number.getUnits().empty())
                     item += " [" + units + "]";
-                    isPlain = true;
-                }
-            if (isPlain)
-                parameter.value = StringUtilities::vectorToString(items, ", ");
+            });
+            if (hasExpression)
+                expressions_.push_back({path, parameter.name, units});
         }
+    }
+}
+
+StateUnits::OfExpressions::OfExpressions(const StateUnits& units) : units_(units) {
+    ZAQCoreAPI::instance()->attach(this, zaqNotify::aboutToUpdate);
+}
+
+StateUnits::OfExpressions::~OfExpressions() {
+    ZAQCoreAPI::instance()->detach(this);
+}
+
+void StateUnits::OfExpressions::update(NotifyType) {
+    for (const Expression& expression : units_.expressions_) {
+        ZAQObject* const object = ObjectDB::instance()->getObjectByPath(expression.object);
+        std::string value = object ? object->getValue(expression.parameter) : "";
+        changeItems(value, [&](std::string& item) {
+            if (isPlainExpression(item))
+                item = "(" + item + ") * 1 [" + expression.units + "]";
+        });
+        if (object && value != object->getValue(expression.parameter))
+            object->setValue(expression.parameter, value);
     }
 }
 

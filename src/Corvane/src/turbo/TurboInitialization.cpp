@@ -14,6 +14,7 @@
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/SchedulerObject.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
 
 namespace yol::TurboInitialization {
 
@@ -112,6 +113,22 @@ void announceChange(bool isOfAxes) {
     redrawTurboViews();
 }
 
+// Domains that were no components, with their former "Components to Initialize".
+using Newcomers = std::vector<std::pair<GenericZAQObject*, std::string>>;
+
+// Where nothing could be made, the domain is as it was. Only the list of what has failed stays, for the window.
+void giveUp(const Newcomers& domains) {
+    Newcomers failed;
+    for (const auto& [domain, before] : domains) {
+        failed.emplace_back(domain, domain->getValue("Failed Components"));
+        set(*domain, "Components to Initialize", before);
+        set(*domain, "Domain Type", "Normal");
+    }
+    ZAQCoreAPI::instance()->updateNow();
+    for (const auto& [domain, components] : failed)
+        domain->setValueWithoutPending("Failed Components", components);
+}
+
 void precompute(const std::string& domain) {
     for (const ZAQObject* variable : ObjectDB::instance()->getAllObjectsByCategory("fundamental-variable"))
         if (variable->getValue("Variable Group") == "Turbo")
@@ -121,11 +138,18 @@ void precompute(const std::string& domain) {
 } // namespace
 
 void initializeTurbo(const NameSet& names, const NameSet& cases) {
+    Newcomers newcomers;
     for (auto& [domain, components] : choose(names, cases)) {
+        if (domain->getValue("Domain Type") != "Turbo Component")
+            newcomers.emplace_back(domain, domain->getValue("Components to Initialize"));
         components.merge(getSwitchedOn(*domain));
         switchOn(*domain, components);
         tryAgain(*domain);
     }
+    ZAQCoreAPI::instance()->updateNow();
+    std::erase_if(newcomers,
+                  [](const auto& newcomer) { return !newcomer.first->getValue("Initialized Components").empty(); });
+    giveUp(newcomers);
 }
 
 void uninitializeTurbo(const NameSet& names, const NameSet& cases) {

@@ -67,16 +67,24 @@ void warnOfMissingContents(const ViewZAQObject& view) {
 void warnIfEmpty(const ViewZAQObject& view) {
     const std::string validCase = view.getValue("Valid Case");
     const Names cases = getCasesOfView(validCase);
+    Names gone;
+    std::ranges::copy_if(cases, std::back_inserter(gone), [&](const std::string& name) {
+        return !isComparisonCaseName(validCase) && !CaseObjects::findCase(name);
+    });
     if (isDifferenceCaseName(validCase) && !isComparisonModeActive())
         Shortfalls::report(
             {UserMsg("%1 is empty: it shows a difference, and no cases are compared.").arg(view.getName()),
              errorType::warning});
-    else if (!cases.empty() && !isComparisonCaseName(validCase) &&
-             std::ranges::none_of(cases, [](const auto& name) { return CaseObjects::findCase(name); }))
+    else if (!gone.empty() && gone.size() == cases.size())
         Shortfalls::report(
             {UserMsg("%1 is empty: '%2' is not loaded.").arg(view.getName()).arg(validCase), errorType::warning});
-    else
+    else {
+        if (!gone.empty())
+            warn(UserMsg("%1 lacks '%2', which is not loaded.")
+                     .arg(view.getName())
+                     .arg(StringUtilities::vectorToString(gone, "', '")));
         warnOfMissingContents(view);
+    }
 }
 
 void printFigure(const DataConversionInfo& info, const ViewFigureInfo& figure) {

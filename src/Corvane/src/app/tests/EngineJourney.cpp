@@ -186,6 +186,7 @@ TEST_F(EngineJourney, ABatchRunEndsWhereItCantDoWhatItWasAsked) {
         {with(table, "Inlet"), nullptr},
         {coloured("Presure"), "line 6: Couldn't find variable Presure for P. Did you mean 'Pressure'?"},
         {coloured("Pressure"), nullptr},
+        {coloured("Pressure") + "> unload case=Case duct\n", nullptr},
         {"SURFACE GROUP:G\n Location List = Inlet, Outlt\nEND\n> show G\n", "'Outlt'"},
         {"STREAMLINE:S\n Location List = Inlet\n Streamline Direction = Sideways\nEND\n",
          "'Sideways' is none of the known values (Forward, Backward, Forward and Backward)"},

@@ -229,7 +229,10 @@ TEST_F(ReportJourney, OtherProgramsReadAllFormats) {
 
 TEST_F(ReportJourney, TellsOfItemsThatOtherResultsLeaveEmpty) {
     resultswriter::writeAnnulus(folder + "annulus.res", 300);
-    ASSERT_EQ(session("> load filename=annulus.res\n> turbo init\n"
+    ASSERT_EQ(session("> load filename=duct.res\n> load filename=annulus.res, multifile=append\n"
+                      "VIEW: Both\n  Is A Figure = true\n  Valid Case = Case duct, Case annulus\nEND\n"
+                      "> unload case=Case annulus\n> report save, name=half\n> close\n"
+                      "> load filename=annulus.res\n> turbo init\n"
                       "INTERNAL TURBO SURFACE: Half Way\n  Option = Constant Span\n  Span = 0.5\nEND\n"
                       "INTERNAL TURBO LINE: Path\n  Option = Inlet to Outlet\nEND\n"
                       "VIEW: Flat\n  Is A Figure = true\n"
@@ -240,6 +243,7 @@ TEST_F(ReportJourney, TellsOfItemsThatOtherResultsLeaveEmpty) {
                       "> report save, name=full\n> load filename=duct.res\n> report save, name=empty\n"),
               0);
     const std::string log = read("log.txt");
+    EXPECT_TRUE(has(log, "Both lacks 'Case annulus', which is not loaded."));
     EXPECT_TRUE(has(log, "Flat shows none of its plots: these results hold nothing of 'Half Way'."));
     EXPECT_TRUE(has(log, "The chart 'Rise' has no values for the series 'S'"));
     EXPECT_EQ(log.find("shows none"), log.rfind("shows none")) << "the first report has both";

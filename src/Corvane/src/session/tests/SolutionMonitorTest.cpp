@@ -1,3 +1,4 @@
+#include "Corvane/src/commands/IQHCorvane.h"
 #include "Corvane/src/commands/RunningEngine.h"
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "Corvane/src/session/SessionArea.h"
@@ -93,12 +94,14 @@ TEST_F(Monitor, TakesStepsVariablesAndSurfacesAndEndsOnTheFinalFile) {
     EXPECT_EQ(messages(), "");
 }
 
-// A state names the results as they were; it opens with what has become of them.
-TEST_F(Monitor, AStateReopensWithTheResultsAsTheyAreThen) {
+// A state opens with the timesteps that it showed, for its colours belong to them; else with what has become of them.
+TEST_F(Monitor, AStateReopensWithItsResultsOrWhatTheyHaveBecome) {
     solver.writeStep();
     solver.writeStep();
     follow();
     ASSERT_EQ(value(theCase, "Current Timestep"), "3");
+    const auto getRange = [] { return IQHCorvane().answerQuery("variable range, Pressure"); };
+    const std::string range = getRange();
     run("> savestate filename=" + folder + "state.cst, mode=overwrite\n");
     const auto reopen = [&] {
         run("> readstate filename=" + folder + "state.cst, mode=overwrite, load=true\n");
@@ -106,11 +109,13 @@ TEST_F(Monitor, AStateReopensWithTheResultsAsTheyAreThen) {
     };
     solver.writeStep();
     EXPECT_NEAR(reopen(), 305, 1e-3);
-    EXPECT_EQ(value(theCase, "Timestep List"), "1, 2, 3, 4");
+    EXPECT_EQ(value(theCase, "Timestep List"), "3");
+    EXPECT_EQ(getRange(), range);
     EXPECT_EQ(messages(), "");
 
     fs::rename(directory + "/3.trn", folder + "away");
     EXPECT_NEAR(reopen(), 205, 1e-3);
+    EXPECT_EQ(value(theCase, "Timestep List"), "1, 2, 4");
     EXPECT_TRUE(hasSaid("Timestep 3 is not available"));
     EXPECT_TRUE(errors.empty());
 

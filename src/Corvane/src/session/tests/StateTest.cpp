@@ -75,9 +75,13 @@ TEST_F(State, NumbersWithoutUnitsMeanWhatTheyMeant) {
     load("exchanger.res", resultswriter::writeExchanger);
     load("duct.res", resultswriter::writeDuct, ", multifile=append");
     run("> unload case=Case exchanger\nPLANE: P\n  Option = YZ Plane\n  X = 500\nEND\n"
+        "LIBRARY:\n  WYL:\n    EXPRESSIONS:\n      Whole = 1000\n    END\n  END\nEND\n"
+        "PLANE: Q\n  Option = YZ Plane\n  X = Whole / 2\nEND\n"
+        "PLANE: R\n  Option = YZ Plane\n  X = ave(X)@Q\nEND\n"
         "ISOSURFACE: I\n  Variable = Pressure\n  Value = 0.105\nEND\n");
     const auto check = [] {
         EXPECT_NEAR(evaluate("ave(X)@P"), 500, 1e-2);
+        EXPECT_NEAR(evaluate("ave(X)@Q"), 500, 1e-2);
         EXPECT_NEAR(evaluate("ave(Pressure)@P"), 0.105, 1e-5); // kg/(mm s^2)
     };
     check();
@@ -88,7 +92,8 @@ TEST_F(State, NumbersWithoutUnitsMeanWhatTheyMeant) {
     reader.clearAndReset();
     run("> load filename=" + folder + "duct.res\n"); // in metres
     read("a.cst", ", mode=append");
-    EXPECT_NEAR(evaluate("ave(X)@P"), 0.5, 1e-5);
+    for (const char* plane : {"P", "Q", "R"})
+        EXPECT_NEAR(evaluate("ave(X)@" + std::string(plane)), 0.5, 1e-5) << plane;
     EXPECT_NEAR(evaluate("ave(Pressure)@I"), 105, 1e-2);
     read("a.cst", ", mode=append, load=true");
     EXPECT_EQ(value("/DATA READER", "File Length Units"), "m");

@@ -1,4 +1,5 @@
 #include "Corvane/src/commands/IQHCorvane.h"
+#include "Corvane/src/loading/tests/Stop.h"
 #include "Corvane/src/turbo/CTransformImp_XYZ2ART.h"
 #include "Corvane/src/turbo/tests/TurboFixture.h"
 #include "Corvane/src/turbo/TurboInfo.h"
@@ -368,13 +369,30 @@ TEST_F(TurboCoordinates, OfTheOtherComponentsOutliveAFault) {
     EXPECT_THROW(run("> turbo INIT\n"), zaq::invalid);
 }
 
+TEST_F(TurboCoordinates, ThatCantBeMadeLeaveTheDomainAsItWas) {
+    load("duct.res", resultswriter::writeDuct);
+    caseName = "Case duct";
+    ZAQInterface& user = *ZAQInterface::instance();
+    user.runUserText("PLANE:Cut\nEND\n");
+    user.runUserText("> turbo init\n");
+    EXPECT_TRUE(wasTold("Hub region is not defined for component 'Duct'"));
+    EXPECT_EQ(value(domain("Duct"), "Failed Components"), "Duct");
+    EXPECT_EQ(value(domain("Duct"), "Domain Type"), "Normal");
+    EXPECT_EQ(value(domain("Duct"), "Components to Initialize"), "");
+    EXPECT_FALSE(exists("/SCALAR VARIABLE:Theta"));
+    user.undo();
+    EXPECT_FALSE(exists("/PLANE:Cut"));
+    run("> load filename=" + folder + "duct.res, force_reload=true\n"); // without another word about it
+}
+
 // Stopped wherever it can be, the initialisation leaves the coordinates from before.
 TEST_F(TurboCoordinates, StayWhenTheUserStopsTheirSuccessors) {
     loadMachine("annulus", resultswriter::writeAnnulus);
     ZAQInterface& user = *ZAQInterface::instance();
     const auto countStops = [&](const std::string& text, const std::string& expected) {
         const auto tell = [&] {
-            return value(domain("Rotor"), "Initialized Components") + ask("is turbo initialized");
+            return value(domain("Rotor"), "Domain Type") + value(domain("Rotor"), "Initialized Components") +
+                   ask("is turbo initialized");
         };
         for (int looks = 0;; ++looks) {
             const StoppingUser impatient(looks);
@@ -386,9 +404,9 @@ TEST_F(TurboCoordinates, StayWhenTheUserStopsTheirSuccessors) {
             }
         }
     };
-    EXPECT_GT(countStops("> turbo init", "false"), 1);
+    EXPECT_GT(countStops("> turbo init", "Normalfalse"), 1);
     EXPECT_GT(countStops("DATA READER:\nCASE:Case annulus\nDOMAIN:Rotor\nBackground Mesh Density = 300\nEND\nEND\nEND",
-                         "Rotortrue"),
+                         "Turbo ComponentRotortrue"),
               1);
     expectEqual("Rotor", "Span", "Radius - 1 [m]", 1e-4);
 }
