@@ -192,11 +192,13 @@ void ZIPFile::writeLocalHeader(const ZIPLocalFile& entry) {
 void ZIPFile::Close() try {
     if (!file_)
         return;
-    const std::string commentDiskAndAttributes(10, '\0'), disks(4, '\0');
+    constexpr uint16_t madeOnUnix = 3 << 8; // programs take names from elsewhere for those of MS-DOS
+    constexpr uint64_t readableFile = uint64_t{0100644} << 16;
+    const std::string commentAndDisk(6, '\0'), disks(4, '\0');
     std::string directory;
     for (const ZIPLocalFile& entry : entries_)
-        directory += littleEndian(0x02014b50, 4) + littleEndian(formatVersion, 2) + commonHeader(entry) +
-                     commentDiskAndAttributes + littleEndian(entry.offset, 4) + entry.name;
+        directory += littleEndian(0x02014b50, 4) + littleEndian(madeOnUnix + formatVersion, 2) + commonHeader(entry) +
+                     commentAndDisk + littleEndian(readableFile, 4) + littleEndian(entry.offset, 4) + entry.name;
     const uint64_t offset = position();
     checkSize(offset + directory.size());
     const std::string count = littleEndian(entries_.size(), 2);
