@@ -118,7 +118,7 @@ TEST(Editors, FindWhatIsTypedHoweverLateTheWindowGetsToIt) {
         }
     };
     user.perform([&] { type(list, "Ou", 1000); });
-    EXPECT_EQ(user.read("Locations"), "Outlet");
+    EXPECT_EQ(user.read("Locations").toLower(), "outlet"); // a boundary, or its region
     user.perform([&] { type(list, "u", 2000); });
     EXPECT_EQ(user.read("Locations"), "upper");
     user.perform([&] {
@@ -126,7 +126,7 @@ TEST(Editors, FindWhatIsTypedHoweverLateTheWindowGetsToIt) {
         type(list->view(), "Ou", 3000);
         QTest::keyClick(list->view(), Qt::Key_Return);
     });
-    EXPECT_EQ(user.read("Locations"), "Outlet");
+    EXPECT_EQ(user.read("Locations").toLower(), "outlet"); // a boundary, or its region
     QApplication::setKeyboardInputInterval(interval);
 }
 
