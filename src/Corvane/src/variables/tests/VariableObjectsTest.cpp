@@ -111,9 +111,12 @@ TEST_F(VariableObjects, FrozenCopiesAreTheSameFromAState) {
     run("USER SCALAR VARIABLE:Before\n  Recipe = Frozen Copy\n  Variable to Copy = Pressure\nEND\n");
     const double onSkin = evaluate("ave(Before)@Probe Skin"), inTube = evaluate("ave(Before)@Tube");
     ASSERT_NEAR(onSkin, evaluate("ave(Pressure)@Probe Skin"), 1e-3);
+    run("USER SCALAR VARIABLE:Empty\n  Recipe = Frozen Copy\n  Variable to Copy = Normal X\nEND\n");
+    EXPECT_EQ(std::exchange(warnings, {}).size(), 1u);
     run("> savestate filename=" + folder + "all.cst\n");
     reader.clearAndReset();
     run("> readstate filename=" + folder + "all.cst, load=true\n");
+    EXPECT_EQ(warnings, Names()) << "the user knows that it is empty";
     EXPECT_EQ(evaluate("ave(Before)@Probe Skin"), onSkin);
     EXPECT_EQ(evaluate("ave(Before)@Tube"), inTube);
 }
