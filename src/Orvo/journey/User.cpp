@@ -183,6 +183,8 @@ void User::withoutWaiting(const std::function<void()>& steps) {
 
 bool User::isAtRest() const {
     const int dialogs = countDialogs();
+    if (waitsForEngine_ && window_ && window_->hasHeldInput())
+        return false;
     if (dialogs > 0 || !waitsForEngine_)
         return runningActions_ <= dialogs && (engine().isIdle() || !waitsForEngine_);
     return runningActions_ == 0 && (hasEnded() || (engine().isSettled() && !window_->hasPendingErrors()));

@@ -35,7 +35,7 @@ using Parts = std::map<std::string, GeometryAutoPtr>; // by domain
 std::string getInputFile(const GeometricZAQObject& object) {
     const std::string file = object.getValue("Input File");
     if (file.empty())
-        refuse(object, "no 'Input File' is given.");
+        refuse(object, "no file is given.");
     FilesRead::note(file);
     return file;
 }

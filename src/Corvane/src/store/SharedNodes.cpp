@@ -124,8 +124,8 @@ void addTouchingFaces(const trovdi::DIJoints& joints, const std::map<std::string
     std::unordered_map<uint64_t, Face> waiting;                    // for their other side, by their points
     for (const auto& [path, set] : joints.faceSets) {
         const auto domain = numbers.find(path);
-        if (domain == numbers.end())
-            continue;
+        if (domain == numbers.end() || size_t(set) > meshes[domain->second]->getDIFaceSetVec().size())
+            continue; // the mesh of another timestep has it
         const DomainGeometry& mesh = *meshes[domain->second];
         std::vector<uint32_t>& pointOf = pointOfNode[domain->second];
         pointOf.resize(mesh.getVertices().size());

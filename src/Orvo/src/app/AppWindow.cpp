@@ -230,6 +230,7 @@ void AppWindow::startEngine(const std::function<void(const QString&)>& tellStep)
 void AppWindow::provideCommands() {
     provide("quit", [this](const QString&) { close(); });
     provide("closeCase", [this](const QString&) { closeCase(); });
+    provide("takeInput", [this](const QString&) { inputLock_->takeInput(); });
     provide("undo", [this](const QString&) { undoOrRedo(false); });
     provide("redo", [this](const QString&) { undoOrRedo(true); });
     connect(this, &MainWindowIF::preferencesChanged, this, [this] {
@@ -308,6 +309,9 @@ void AppWindow::showStatus(const QString& text) {
 }
 bool AppWindow::hasPendingErrors() const {
     return errors_->hasPending();
+}
+bool AppWindow::hasHeldInput() const {
+    return inputLock_->hasInput();
 }
 
 // ---- In step with the engine

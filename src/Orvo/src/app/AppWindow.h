@@ -53,6 +53,7 @@ class AppWindow : public MainWindowIF {
     // For the automatic updates of a monitored run: only what changes no object stays usable.
     void lockForAutoUpdate(bool isLocked);
     bool hasPendingErrors() const;
+    bool hasHeldInput() const; // made while the engine worked
 
     Menus& menus() { return *menus_; }
     StateFiles& stateFiles() { return *stateFiles_; }

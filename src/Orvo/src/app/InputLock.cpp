@@ -1,52 +1,63 @@
 #include "Orvo/src/app/InputLock.h"
 
 #include "Orvo/src/base/ConfigStore.h"
+#include "Orvo/src/base/MainWindowIF.h"
 #include "yol/GuiApplication/HelpServer.h"
 #include "yol/GuiApplication/HighlightManager.h"
 #include "yol/GuiProxy/EngineInterface.h"
+#include "yol/GuiUtilities/QUserMsg.h"
 #include "yol/GuiWidgets/ZAQObjectEditor.h"
 
 #include <QAbstractButton>
 #include <QAbstractItemView>
-#include <QComboBox>
 #include <QKeyEvent>
-#include <QMenuBar>
+#include <QLineEdit>
 #include <QScopedValueRollback>
-#include <QTabBar>
-#include <QToolButton>
+#include <QStatusBar>
+#include <QWindow>
+
+// Of Qt, where keys become shortcuts: the widget is asked whether it needs the key, and otherwise the shortcut runs.
+QT_BEGIN_NAMESPACE
+Q_GUI_EXPORT bool qt_sendShortcutOverrideEvent(QObject* receiver, ulong time, int key, Qt::KeyboardModifiers modifiers,
+                                               const QString& text, bool isRepeated, ushort count);
+QT_END_NAMESPACE
 
 namespace {
 
-constexpr int dialogMilliseconds = 50;
-// Who clicks later than this has seen that the program works, and only tries whether it answers again.
-constexpr int longWorkMilliseconds = 5000;
+constexpr int pollMilliseconds = 10;
+constexpr int typingPauseMilliseconds = 700;
+constexpr int statusMilliseconds = 6000;
 
-bool isPress(QEvent::Type type) {
-    return type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick;
+bool isPress(const QEvent& event) {
+    return event.type() == QEvent::MouseButtonPress || event.type() == QEvent::MouseButtonDblClick;
 }
 
-bool isTyping(QEvent::Type type) {
-    return type == QEvent::KeyPress || type == QEvent::InputMethod;
+bool isMouse(const QEvent& event) {
+    return isPress(event) || event.type() == QEvent::MouseMove || event.type() == QEvent::MouseButtonRelease;
 }
 
-// Releases pass: a key or button that was down when the work began must not stay down.
-bool isInput(QEvent::Type type) {
-    return isPress(type) || isTyping(type) || type == QEvent::Wheel || type == QEvent::Shortcut ||
-           type == QEvent::ContextMenu || type == QEvent::Drop;
+bool isKey(const QEvent& event) {
+    return event.type() == QEvent::KeyPress || event.type() == QEvent::ShortcutOverride;
 }
 
-bool isKey(const QEvent* event, QKeyCombination key) {
-    return event->type() == QEvent::KeyPress && static_cast<const QKeyEvent*>(event)->keyCombination() == key;
+// What can't wait.
+bool isOtherInput(const QEvent& event) {
+    return event.type() == QEvent::Wheel || event.type() == QEvent::ContextMenu || event.type() == QEvent::Drop;
 }
 
-// Undo and Redo: each of several in a row is meant.
-bool isStep(const QAction* action) {
-    return action && QList<QKeySequence>{{"Ctrl+Z"}, {"Ctrl+Y"}}.contains(action->shortcut());
+bool isModifier(int key) {
+    return key == Qt::Key_Shift || key == Qt::Key_Control || key == Qt::Key_Alt || key == Qt::Key_AltGr ||
+           key == Qt::Key_Meta || key == Qt::Key_CapsLock || key == Qt::Key_NumLock;
 }
 
-bool isStepButton(const QWidget* widget) {
-    const auto* button = qobject_cast<const QToolButton*>(widget);
-    return button && isStep(button->defaultAction());
+bool isText(const QString& text) {
+    return !text.isEmpty() && text[0].isPrint();
+}
+
+// Text and steps through a list only follow the cursor.
+bool isCommandKey(const QKeyEvent& key) {
+    return (key.modifiers() & (Qt::ControlModifier | Qt::AltModifier)) ||
+           (!key.text().isEmpty() && !isText(key.text()));
 }
 
 // What tells of the work, or asks about it.
@@ -55,61 +66,29 @@ bool isMessage(const QWidget* window) {
            window->objectName() == "Error Or Warning Message Viewer";
 }
 
-// The list of completions types for its field.
-QWidget* typedInto(QWidget* widget) {
-    while (widget->focusProxy())
-        widget = widget->focusProxy();
-    return widget;
-}
-
-bool takesText(const QWidget* widget) {
-    return widget->testAttribute(Qt::WA_InputMethodEnabled) ||
-           (widget->parentWidget() && widget->parentWidget()->inherits("QAbstractScrollArea") &&
-            widget->parentWidget()->testAttribute(Qt::WA_InputMethodEnabled));
-}
-
 // The list under a field. Those of choices have a frame around them.
-bool isListOfCompletions(const QWidget* widget) {
-    return widget && widget->windowType() == Qt::Popup && widget->inherits("QAbstractItemView");
+bool isListOfCompletions(const QWidget& widget) {
+    return widget.windowType() == Qt::Popup && widget.inherits("QAbstractItemView");
 }
 
-// What a button acts on, where that can change: the object in the editor around it, or what is selected beside it.
-QStringList findSubject(const QWidget* button) {
-    QStringList selected;
-    for (const QWidget* outer = button; selected.isEmpty() && outer && !outer->isWindow();
-         outer = outer->parentWidget()) {
-        if (const auto* editor = qobject_cast<const ZAQObjectEditor*>(outer))
-            return {editor->getPath()};
-        for (const QAbstractItemView* view : outer->findChildren<QAbstractItemView*>())
-            if (view->isVisible() && view->selectionModel())
-                for (const QModelIndex& index : view->selectionModel()->selectedIndexes())
-                    selected << index.data().toString();
-    }
-    return selected;
+// Where Qt will send the click, which moves the focus before any widget sees it.
+QWidget* widgetAt(const QWindow& window, const QMouseEvent& event) {
+    QWidget* top = QApplication::activePopupWidget() ? nullptr : QWidget::find(window.winId());
+    QWidget* child = top ? top->childAt(event.position().toPoint()) : nullptr;
+    return child ? child : top;
 }
 
-// What a click there means; nothing where clicks don't wait, such as on the items of a tree, which may move.
-QStringList findAim(const QWidget* widget, const QMouseEvent& press) {
-    const QPoint place = press.position().toPoint();
-    if (press.button() != Qt::LeftButton)
-        return {};
-    const auto textOf = [](const QAction* action) { return action ? QStringList(action->text()) : QStringList(); };
-    if (const auto* button = qobject_cast<const QAbstractButton*>(widget))
-        return QStringList{button->text(), button->toolTip()} + findSubject(button);
-    if (const auto* bar = qobject_cast<const QMenuBar*>(widget))
-        return textOf(bar->actionAt(place));
-    if (const auto* menu = qobject_cast<const QMenu*>(widget))
-        return textOf(menu->actionAt(place));
-    if (const auto* tabs = qobject_cast<const QTabBar*>(widget); tabs && tabs->tabAt(place) >= 0)
-        return {tabs->tabText(tabs->tabAt(place))};
-    return widget->inherits("QComboBox") ? findSubject(widget) << "choices" : QStringList();
-}
-
-void giveFocusByClick(QWidget* widget) {
-    while (widget && !(widget->focusPolicy() & Qt::ClickFocus))
-        widget = widget->isWindow() ? nullptr : widget->parentWidget();
-    if (widget)
-        widget->setFocus(Qt::MouseFocusReason);
+// Undo and Redo belong to a field as long as it holds typing that its object lacks.
+bool isForWindow(const QKeyEvent& key) {
+    const bool isRedo = key.keyCombination() == (Qt::CTRL | Qt::Key_Y);
+    if (!isRedo && key.keyCombination() != (Qt::CTRL | Qt::Key_Z))
+        return false;
+    const QWidget *field = QApplication::focusWidget(), *editor = field;
+    while (editor && !editor->inherits("ZAQObjectEditor"))
+        editor = editor->parentWidget();
+    const auto* line = qobject_cast<const QLineEdit*>(field);
+    return editor && !static_cast<const ZAQObjectEditor*>(editor)->hasUnappliedEdits() &&
+           !(isRedo && line && line->isRedoAvailable());
 }
 
 } // namespace
@@ -117,208 +96,228 @@ void giveFocusByClick(QWidget* widget) {
 InputLock::InputLock(std::function<void()> interrupt) : interrupt_(std::move(interrupt)) {
     qApp->installEventFilter(this);
     timer_.setSingleShot(true);
-    timer_.callOnTimeout([this] { handOver(); });
+    timer_.callOnTimeout([this] { carryOut(); });
     connect(ConfigStore::instance(), &ConfigStore::processingModeChanged, &timer_,
-            [this](bool isOn) { isOn ? work_.start() : timer_.start(0); });
+            [this](bool isOn) { isLifted_ = !isOn && engine().isProcessing(); });
 }
 
+// Only what comes from the user is spontaneous.
 bool InputLock::eventFilter(QObject* watched, QEvent* event) {
     auto* widget = qobject_cast<QWidget*>(watched);
-    if (isLeaving(widget, event) || isRestOfHeldClick(widget, event))
+    if (event->type() == QEvent::ShortcutOverride && isForWindow(*static_cast<QKeyEvent*>(event)))
         return true;
-    if (event->type() == QEvent::Show && sent_ && widget && (widget->isModal() || widget->windowType() == Qt::Popup))
-        giveWay();
-    // Input goes to a QWindow first, and from there to the widget that it is meant for.
-    if (!isInput(event->type()) || watched->isWindowType() || event == sent_)
-        return false;
-    if (isKey(event, Qt::Key_F1)) {
-        HelpServer::showHelpFor(widget);
-        return true;
+    if (event->type() == QEvent::InputMethod && widget) {
+        const QString text = static_cast<QInputMethodEvent*>(event)->commitString();
+        return takeKey(*widget, QKeyEvent(QEvent::KeyPress, Qt::Key_unknown, {}, text));
     }
-    if (event->type() == QEvent::Shortcut && holdStep(qobject_cast<QAction*>(watched), event))
-        return true;
-    const bool isStopped = ConfigStore::instance()->isProcessing()
-                               ? isKeptOut(widget, event)
-                               : !held_.empty() && !isBehindDialog() && widget && hold(widget, event);
-    if (isPress(event->type())) {
-        isPressStopped_ = isStopped;
-        settleFocus(isStopped);
+    if (event->type() == QEvent::Paint && widget)
+        HeldClick::rememberDrawnItems(*widget);
+    if (event->spontaneous()) {
+        if (isMouse(*event) && watched->isWindowType())
+            widget = widgetAt(*static_cast<QWindow*>(watched), *static_cast<QMouseEvent*>(event));
+        if (widget && isMouse(*event) &&
+            takeMouse(*widget, *static_cast<QMouseEvent*>(event), !watched->isWidgetType()))
+            return true;
+        if (widget && isKey(*event) && takeKey(*widget, *static_cast<QKeyEvent*>(event))) {
+            event->accept(); // so that no shortcut takes the key
+            return true;
+        }
+        if (widget && isOtherInput(*event) && ConfigStore::instance()->isProcessing() && isHeldBack(*widget, false))
+            return true;
     }
-    if (isStopped)
-        return true;
-    if (event->type() == QEvent::MouseButtonPress)
+    if (event->type() == QEvent::MouseButtonPress && watched->isWidgetType())
         HighlightManager::instance()->buttonPressed(watched);
-    if (isPress(event->type()) && isListOfCompletions(widget))
-        clickBeside(*widget, *static_cast<QMouseEvent*>(event));
     return false;
 }
 
-// Qt moves the focus before anybody sees the click. A field that ends its editing then would miss the keys that it has
-// yet to get.
-bool InputLock::isLeaving(QWidget* widget, const QEvent* event) {
-    if (!widget || event->type() != QEvent::FocusOut || !ConfigStore::instance()->isProcessing() ||
-        static_cast<const QFocusEvent*>(event)->reason() != Qt::MouseFocusReason || event == sent_)
+void InputLock::takeInput() {
+    const QScopedValueRollback taking(isTaking_, true);
+    QCoreApplication::processEvents();
+}
+
+// ---- What comes from the user. True: it waits, or was for this class.
+
+bool InputLock::takeMouse(QWidget& widget, const QMouseEvent& event, bool isAtWindow) {
+    const auto isClick = [](const HeldInput& input) { return std::holds_alternative<HeldClick>(input); };
+    const auto before = std::ranges::find_if(held_.rbegin(), held_.rend(), isClick);
+    if (!isPress(event)) {
+        if (isPressHeld_ && before != held_.rend())
+            std::get<HeldClick>(*before).release(event.globalPosition());
+        return std::exchange(isPressHeld_, isPressHeld_ && event.buttons());
+    }
+    HeldClick click(widget, event, before == held_.rend());
+    isPressHeld_ = (isAtWindow && click.aimAtDrawnItem()) || (!isActive(widget) && isHeldBack(widget, true));
+    if (isPressHeld_)
+        holdClick(click);
+    else if (isListOfCompletions(widget))
+        clickBeside(widget, event);
+    else
+        last_ = click;
+    isAstray_ = isAstray_ && isPressHeld_;
+    return isPressHeld_;
+}
+
+bool InputLock::takeKey(QWidget& widget, const QKeyEvent& key) {
+    const bool isPressed = key.type() == QEvent::KeyPress;
+    if (isPressed && key.keyCombination() == QKeyCombination(Qt::Key_F1)) {
+        HelpServer::showHelpFor(&widget);
+        return true;
+    }
+    const bool isPast = isMessage(widget.window()) && isTypedPast(widget, key);
+    if (isModifier(key.key()) || (!isPast && !isHeldBack(widget, isCommandKey(key))))
         return false;
-    left_ = widget;
+    if (!isPressed || (!isPast && isCommandToLock(key)))
+        return true;
+    if (isPast)
+        typedPast_ = key.timestamp();
+    QWidget* window = widget.window();
+    while (isMessage(window) && window->parentWidget())
+        window = window->parentWidget()->window();
+    hold(HeldKey{key.key(), key.modifiers(), key.text(), window});
     return true;
 }
 
-// A release without its press could tick what has come to lie there.
-bool InputLock::isRestOfHeldClick(const QWidget* widget, const QEvent* event) {
-    return widget && event->type() == QEvent::MouseButtonRelease && event != sent_ &&
-           std::exchange(isPressStopped_, false);
-}
-
-// To a dialog or menu that opens in answer to held input, and has an event loop of its own. What the user has done
-// after a click wasn't meant for what that opens.
-void InputLock::giveWay() {
-    if (isPress(sent_->type()) || sent_->type() == QEvent::MouseButtonRelease)
-        held_.clear();
-    sent_ = nullptr;
-}
-
-void InputLock::settleFocus(bool stays) {
-    const QPointer<QWidget> left = std::exchange(left_, nullptr);
-    if (!left)
-        return;
-    if (stays)
-        return left->setFocus(Qt::OtherFocusReason);
-    QFocusEvent leaving(QEvent::FocusOut, Qt::MouseFocusReason);
-    const QScopedValueRollback sending(sent_, static_cast<const QEvent*>(&leaving));
-    QApplication::sendEvent(left, &leaving);
-}
-
-bool InputLock::isKeptOut(QWidget* widget, QEvent* event) {
-    if (widget && isMessage(widget->window()))
+bool InputLock::isCommandToLock(const QKeyEvent& key) {
+    if (!ConfigStore::instance()->isProcessing())
         return false;
-    if (isKey(event, Qt::Key_Escape)) {
-        forgetClicks();
+    if (key.keyCombination() == QKeyCombination(Qt::Key_Escape)) {
+        forgetCommands();
         interrupt_();
-    } else if (isKey(event, Qt::CTRL | Qt::Key_C)) {
+        return true;
+    }
+    const bool isLift = key.keyCombination() == (Qt::CTRL | Qt::Key_C);
+    if (isLift)
         ConfigStore::instance()->exitProcessingMode();
-    } else if (widget && isActive(widget)) {
-        return false;
-    } else if (widget) {
-        hold(widget, event);
-    }
-    return true;
-}
-
-bool InputLock::isActive(const QWidget* widget) const {
-    return widget->inherits("QOpenGLWidget") || std::ranges::any_of(active_, [widget](const QWidget* active) {
-               return active && (active == widget || active->isAncestorOf(widget));
-           });
-}
-
-// ---- Typing ahead
-
-// False for what isn't kept, such as a click on a free place and what is typed after it.
-bool InputLock::hold(QWidget* widget, const QEvent* event) {
-    const bool isClick = isPress(event->type());
-    QStringList aim;
-    if (isClick) {
-        if (!takesText(widget) && (!held_.empty() || isStepButton(widget) || work_.elapsed() < longWorkMilliseconds))
-            aim = findAim(widget, *static_cast<const QMouseEvent*>(event));
-        isElsewhere_ = !takesText(widget) && aim.isEmpty();
-    } else if (isTyping(event->type())) {
-        widget = typedInto(widget);
-        if (held_.empty() && !takesText(widget))
-            return false;
-    } else {
-        return false;
-    }
-    if (isElsewhere_)
-        return false;
-    if (!aim.isEmpty() && !held_.empty() && held_.back().widget == widget && held_.back().aim == aim &&
-        !isStepButton(widget))
-        return true; // the same again, out of impatience
-    QWidget* focus = isClick ? QApplication::focusWidget() : widget;
-    const bool isSameFocus = !held_.empty() && focus == focus_;
-    focus_ = focus;
-    held_.push_back({isClick || !isSameFocus ? widget : nullptr, std::unique_ptr<QEvent>(event->clone()), aim, {}});
-    if (event->isInputEvent()) // or its commands would count as a part of the step before
-        static_cast<QInputEvent*>(held_.back().event.get())->setTimestamp(0);
-    return true;
-}
-
-bool InputLock::holdStep(QAction* action, const QEvent* event) {
-    if (!isStep(action) || isElsewhere_ || (held_.empty() && !ConfigStore::instance()->isProcessing()))
-        return false;
-    focus_ = nullptr;
-    held_.push_back({QApplication::activeWindow(), std::unique_ptr<QEvent>(event->clone()), {action->text()}, action});
-    return true;
-}
-
-// Who stops the work doesn't want what he has pressed since, either.
-void InputLock::forgetClicks() {
-    std::erase_if(held_, [](const HeldInput& input) { return !input.aim.isEmpty(); });
+    return isLift;
 }
 
 // The window system keeps the click to itself.
 void InputLock::clickBeside(const QWidget& completions, const QMouseEvent& press) {
-    const QPointF place = press.globalPosition();
-    QWidget* below = QApplication::widgetAt(place.toPoint());
-    if (completions.rect().contains(press.position().toPoint()) || !below || !completions.focusProxy() ||
-        below->window() != completions.focusProxy()->window())
+    QWidget* below = QApplication::widgetAt(press.globalPosition().toPoint());
+    if (completions.rect().contains(completions.mapFromGlobal(press.globalPosition()).toPoint()) || !below ||
+        !completions.focusProxy() || below->window() != completions.focusProxy()->window())
         return;
-    held_.push_back({below,
-                     std::make_unique<QMouseEvent>(press.type(), below->mapFromGlobal(place), place, press.button(),
-                                                   press.buttons(), press.modifiers()),
-                     {},
-                     {}});
+    hold(HeldClick(*below, press, false));
+    isPressHeld_ = true;
+}
+
+// ---- What waits, and for what
+
+// Also in the moment before the lock, when the window doesn't show yet what the last click or key has done.
+bool InputLock::isEngineAwaited() const {
+    return isTaking_ || ConfigStore::instance()->isProcessing() ||
+           (!engine().isSettled() && !isLifted_ && !QApplication::activeModalWidget());
+}
+
+bool InputLock::isActive(const QWidget& widget) const {
+    return widget.inherits("QOpenGLWidget") || std::ranges::any_of(active_, [&widget](const QWidget* active) {
+               return active && (active == &widget || active->isAncestorOf(&widget));
+           });
+}
+
+bool InputLock::isHeldBack(const QWidget& widget, bool isCommand) const {
+    return !isMessage(widget.window()) && (!isActive(widget) || isCommand) &&
+           ((isCommand ? isEngineAwaited() : isTaking_ || ConfigStore::instance()->isProcessing()) ||
+            (!held_.empty() && !isBehindDialog()));
+}
+
+// Whoever types text into a message hasn't seen it yet. It is for the window behind, with all that follows before he
+// pauses.
+bool InputLock::isTypedPast(const QWidget& message, const QKeyEvent& key) const {
+    if (typedPast_ > 0 && key.timestamp() < typedPast_ + typingPauseMilliseconds && key.key() != Qt::Key_Escape)
+        return true;
+    const auto isAnswer = [&key](const QAbstractButton* button) {
+        const QKeySequence mnemonic = button->shortcut();
+        return !mnemonic.isEmpty() && mnemonic[0].key() == key.key();
+    };
+    return isText(key.text()) && key.key() != Qt::Key_Space && message.window()->inherits("QMessageBox") &&
+           !(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier)) &&
+           std::ranges::none_of(message.window()->findChildren<QAbstractButton*>(), isAnswer);
+}
+
+// Keys go on in a dialog that the input before them has opened, but they never answer a message.
+bool InputLock::isBehindDialog() const {
+    const QWidget* dialog = QApplication::activeModalWidget();
+    if (!dialog || held_.empty())
+        return false;
+    const auto* click = std::get_if<HeldClick>(&held_.front());
+    return click ? click->widget() && click->widget()->window() != dialog : isMessage(dialog);
+}
+
+void InputLock::hold(HeldInput input) {
+    held_.push_back(std::move(input));
+    if (!timer_.isActive())
+        timer_.start(pollMilliseconds);
+}
+
+// Who sees no answer clicks again. That must not take back what the first click does.
+void InputLock::holdClick(const HeldClick& click) {
+    const auto* before = held_.empty() ? nullptr : std::get_if<HeldClick>(&held_.back());
+    if (!before || !click.isToggle() || !click.isSameAs(*before))
+        hold(click);
+}
+
+// Who stops the work wants nothing else of what he has asked for since. What he has typed before that stays.
+void InputLock::forgetCommands() {
+    const auto isCommand = [](const HeldInput& input) {
+        const auto* click = std::get_if<HeldClick>(&input);
+        return click ? !click->isInText() : !isText(std::get<HeldKey>(input).text);
+    };
+    held_.erase(std::ranges::find_if(held_, isCommand), held_.end());
+}
+
+// ---- Afterwards
+
+// One in each turn of the event loop, to which a widget may leave a part of its answer.
+void InputLock::carryOut() {
+    if (held_.empty())
+        return;
+    timer_.start(pollMilliseconds); // a dialog that this one opens has an event loop of its own
+    if (isEngineAwaited() || (isPressHeld_ && QGuiApplication::mouseButtons()))
+        return;
+    const auto* click = std::get_if<HeldClick>(&held_.front());
+    const bool isInFront = QApplication::activeModalWidget() || QApplication::activePopupWidget();
+    if (click && isInFront && last_ && click->isSameAs(*last_))
+        held_.pop_front(); // what it was to open is there
+    else if (isBehindDialog())
+        return;
+    else
+        carryOutNext();
     timer_.start(0);
 }
 
-bool InputLock::isBehindDialog() const {
-    const QWidget *dialog = QApplication::activeModalWidget(), *next = held_.empty()          ? nullptr
-                                                                       : held_.front().widget ? held_.front().widget
-                                                                                              : target_;
-    return dialog && next && next->window() != dialog;
-}
-
-void InputLock::handOver() {
-    isElsewhere_ = false;
-    while (!held_.empty() && !sent_ && !ConfigStore::instance()->isProcessing()) {
-        if (isBehindDialog())
-            return timer_.start(dialogMilliseconds);
-        const HeldInput next = std::move(held_.front());
-        held_.pop_front();
-        if (next.widget)
-            target_ = next.widget;
-        if (next.event->type() == QEvent::Shortcut) {
-            engine().beginStep();
-            if (next.shortcut && next.shortcut->isEnabled())
-                send(*next.shortcut, *next.event);
-            continue;
+void InputLock::carryOutNext() {
+    const HeldInput next = std::move(held_.front());
+    held_.pop_front();
+    if (const auto* click = std::get_if<HeldClick>(&next)) {
+        while (QWidget* popup = click->widget() ? QApplication::activePopupWidget() : nullptr) {
+            if (popup == click->widget()->window())
+                break;
+            popup->close();
         }
-        if (target_ && !next.aim.isEmpty() &&
-            findAim(target_, *static_cast<QMouseEvent*>(next.event.get())) != next.aim)
-            target_ = nullptr; // something else is there now
-        if (target_ && target_->isVisible() && target_->isEnabled())
-            send(*target_, *next.event);
+        last_ = *click;
+        isAstray_ = !click->carryOut();
+    } else if (!isAstray_) {
+        std::get<HeldKey>(next).carryOut();
     }
+    if (isAstray_)
+        mainWindow().statusBar()->showMessage(
+            QUserMsg("What you clicked while the engine worked is no longer there; the click was ignored."),
+            statusMilliseconds);
 }
 
-// What the receiver does may bring a wait for the engine or a dialog, and more input with it.
-void InputLock::send(QObject& object, QEvent& event) {
-    const QPointer<QObject> receiver = &object;
-    const QPointer<QWidget> focusBefore = QApplication::focusWidget();
-    const auto deliver = [this, &receiver](QEvent& part) {
-        const QScopedValueRollback sending(sent_, &std::as_const(part));
+void InputLock::HeldKey::carryOut() const {
+    QWidget* window = QApplication::activePopupWidget();
+    if (!window)
+        window = QApplication::activeModalWidget();
+    if (!window)
+        window = typedInto && typedInto->isVisible() ? typedInto : &mainWindow();
+    const QPointer<QWidget> receiver = window->focusWidget() ? window->focusWidget() : window;
+    if (qt_sendShortcutOverrideEvent(receiver, 0, key, modifiers, text, false, 1))
+        return;
+    for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+        QKeyEvent event(type, key, modifiers, text);
         if (receiver)
-            QApplication::sendEvent(receiver, &part);
-    };
-    if (!isPress(event.type())) {
-        deliver(event);
-    } else {
-        const auto& press = static_cast<const QMouseEvent&>(event);
-        auto* widget = static_cast<QWidget*>(&object);
-        giveFocusByClick(widget);
-        deliver(event);
-        QMouseEvent release(QEvent::MouseButtonRelease, press.position(), press.globalPosition(), press.button(),
-                            Qt::NoButton, press.modifiers());
-        deliver(release);
+            QApplication::sendEvent(receiver, &event);
     }
-    if (isPress(event.type()) || QApplication::focusWidget() != focusBefore)
-        target_ = QApplication::focusWidget();
 }

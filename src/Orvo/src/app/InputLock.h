@@ -1,60 +1,65 @@
 #pragma once
 
+#include "Orvo/src/app/HeldClick.h"
+
 #include <deque>
 #include <functional>
-#include <memory>
-#include <QAction>
-#include <QElapsedTimer>
-#include <QMouseEvent>
-#include <QPointer>
 #include <QTimer>
+#include <variant>
 
-// Sees every event of the program. While the user has to wait for the engine, it keeps clicks, wheel, keys and
-// shortcuts from everything but message boxes, the 3-D view and the widgets that are kept active; Escape then
-// interrupts, and Ctrl+C lifts the lock. At any time, F1 brings help.
+// Sees every event of the program. While the window waits for the engine, clicks and keys wait too. They are carried
+// out in their order, each when all before it has come to its end: as if the engine had answered at once. So a key goes
+// where the focus is by then, and may be a shortcut; a click goes to what the user has aimed at (see HeldClick).
 //
-// What is typed into a field meanwhile isn't lost: the field gets it afterwards, key by key, with the clicks that came
-// in between. Clicks on buttons and menus wait as well, and are carried out if they still mean what the user
-// saw. Each Undo and Redo counts, by click or by key.
+// Message boxes, the 3-D view and the widgets that are kept active take part at any time. Escape interrupts the engine,
+// and what was asked for since is forgotten; Ctrl+C lifts the lock; F1 brings help.
 //
 // A click beside a list of completions, which opens by itself, closes it and does what it was meant for.
 class InputLock : public QObject {
   public:
     explicit InputLock(std::function<void()> interrupt);
     void keepActive(QWidget* widget) { active_.append(widget); }
+    // For a dialog that is about to open. Qt would drop the keys that were pressed before, and have not arrived yet.
+    void takeInput();
+    bool hasInput() const { return !held_.empty() && !isBehindDialog(); } // that waits for the engine alone
 
   private:
-    struct HeldInput {
-        QPointer<QWidget> widget; // none for a key that goes where the last input has led
-        std::unique_ptr<QEvent> event;
-        QStringList aim; // of a click on a button and its like
-        QPointer<QAction> shortcut;
+    struct HeldKey {
+        int key;
+        Qt::KeyboardModifiers modifiers;
+        QString text;
+        QPointer<QWidget> typedInto; // the window
+        void carryOut() const;
     };
+    using HeldInput = std::variant<HeldKey, HeldClick>;
 
     bool eventFilter(QObject* watched, QEvent* event) override;
-    bool isLeaving(QWidget* widget, const QEvent* event);
-    bool isRestOfHeldClick(const QWidget* widget, const QEvent* event);
-    void giveWay();
-    void settleFocus(bool stays);
-    bool isKeptOut(QWidget* widget, QEvent* event);
-    bool isActive(const QWidget* widget) const;
-    bool hold(QWidget* widget, const QEvent* event);
-    bool holdStep(QAction* action, const QEvent* event);
-    bool isBehindDialog() const;
-    void forgetClicks();
+    bool takeMouse(QWidget& widget, const QMouseEvent& event, bool isAtWindow);
+    bool takeKey(QWidget& widget, const QKeyEvent& key);
+    bool isCommandToLock(const QKeyEvent& key);
     void clickBeside(const QWidget& completions, const QMouseEvent& press);
-    void handOver();
-    void send(QObject& object, QEvent& event);
+
+    bool isEngineAwaited() const;
+    bool isActive(const QWidget& widget) const;
+    bool isHeldBack(const QWidget& widget, bool isCommand) const;
+    bool isTypedPast(const QWidget& message, const QKeyEvent& key) const;
+    bool isBehindDialog() const;
+
+    void hold(HeldInput input);
+    void holdClick(const HeldClick& click);
+    void forgetCommands();
+    void carryOut();
+    void carryOutNext();
 
     std::function<void()> interrupt_;
     QList<QPointer<QWidget>> active_;
-    QPointer<QWidget> left_; // has lost the focus to a click that comes next
 
     std::deque<HeldInput> held_;
-    QPointer<QWidget> focus_, target_; // when the last input was held; of the next key
-    const QEvent* sent_ = nullptr;     // just now, by this class
-    bool isPressStopped_ = false;
-    bool isElsewhere_ = false; // the last click met something that takes no part in the typing
+    std::optional<HeldClick> last_; // that was carried out
+    bool isPressHeld_ = false;      // then the moves and the release belong to it
+    bool isTaking_ = false;
+    bool isLifted_ = false;       // by the user, though the engine still works
+    bool isAstray_ = false;       // the last click had lost its aim, and so have the keys after it
+    std::uint64_t typedPast_ = 0; // a message, when last
     QTimer timer_;
-    QElapsedTimer work_;
 };

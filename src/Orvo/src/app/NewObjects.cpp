@@ -86,6 +86,9 @@ void newObject(AppWindow& window, const QString& type) {
         return window.run("newExpression");
     const QString shown = keyword == "COLOUR MAP" ? "Color Map" : type == keyword ? toTitleCase(type) : type;
     const FreeNames validator;
+    if (!type.isEmpty())
+        engine().getUniqueObjectName(keyword, shown); // the dialog would wait for it, and the name is typed meanwhile
+    window.run("takeInput");
     const auto chosen = NameTypeDialog::getNameType(
         &window, {.title = type.isEmpty() ? QUserMsg("Insert") : QUserMsg("Insert %1").arg(QUserMsg(shown)),
                   .types = type.isEmpty() ? insertTypes : QStringList{shown},

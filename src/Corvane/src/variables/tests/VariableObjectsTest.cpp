@@ -1,4 +1,5 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
+#include "io/samples/HalfDuct.h"
 #include "yol/Units/Quantity.h"
 
 using namespace yol;
@@ -60,6 +61,17 @@ TEST_F(VariableObjects, OfTheUserMayStandOnAHundredOthers) {
     }
     run(text);
     EXPECT_NEAR(evaluate("areaAve(" + below + ")@Inlet"), 220, 1e-3);
+}
+
+TEST_F(VariableObjects, OfTheUserShowTheComponentThatIsChosenNow) {
+    load("half-duct.res", resultswriter::writeHalfDuct); // Velocity is (2, y, 0)
+    run("PLANE:Cut\n  X = 0.5 [m]\nEND\n");
+    for (const auto& [index, name] : {std::pair{"1", "Velocity u"}, {"2", "Velocity v"}, {"3", "Velocity w"}}) {
+        run(std::string("USER SCALAR VARIABLE:Part\n  Recipe = Vector Component\n  Variable = Velocity\n"
+                        "  Component Index = ") +
+            index + "\nEND\n");
+        EXPECT_NEAR(evaluate("areaAve(Part)@Cut"), evaluate("areaAve(" + std::string(name) + ")@Cut"), 1e-5);
+    }
 }
 
 TEST_F(VariableObjects, OfTheUserAreMadeOfEachOther) {

@@ -41,17 +41,6 @@ pid_t findEngine() {
     return children.open(QIODevice::ReadOnly) ? children.readAll().trimmed().toInt() : 0;
 }
 
-void whileTheEngineWorks(User& user, const std::function<void()>& input) {
-    const pid_t process = findEngine();
-    ASSERT_GT(process, 0);
-    kill(process, SIGSTOP);
-    engine().sendZAQ("PLANE: Other\nX = 0.7 [m]\nEND\n");
-    user.waitUntil([] { return ConfigStoreBase::baseInstance()->isProcessing(); });
-    user.withoutWaiting([&] { user.perform(input); });
-    kill(process, SIGCONT);
-    user.waitUntil([] { return engine().isSettled(); });
-}
-
 TEST(Window, ShowsTheSceneAndTurnsIt) {
     User user("duct");
     EXPECT_TRUE(user.window().windowTitle().endsWith(": duct")) << user.window().windowTitle().toStdString();
@@ -189,104 +178,6 @@ TEST(Window, WorkSurvivesTheDeathOfTheEngine) {
     EXPECT_EQ(user.restart().box(), "") << "another window in this folder goes on with its work";
     user.menu("File", "Quit");
     EXPECT_TRUE(QFile::exists("AutoSaveState.cst"));
-}
-
-TEST(Window, ClicksOnItemsAndShortcutsAreIgnoredWhileTheEngineWorks) {
-    User user("duct");
-    const pid_t process = findEngine();
-    ASSERT_GT(process, 0);
-    kill(process, SIGSTOP);
-    engine().sendZAQ(plane);
-    user.waitUntil([] { return ConfigStoreBase::baseInstance()->isProcessing(); });
-    user.withoutWaiting([&] { user.key(Qt::CTRL | Qt::Key_W).select("Default Transform"); });
-    kill(process, SIGCONT);
-    user.perform([] {});
-    EXPECT_EQ(user.box(), "");
-    const QTreeWidgetItem* current = user.visible<QTreeWidget>().first()->currentItem();
-    EXPECT_FALSE(current && current->text(0) == "Default Transform");
-    EXPECT_TRUE(showsBox(user.key(Qt::CTRL | Qt::Key_W), "Close case"));
-    user.press("Cancel");
-}
-
-TEST(Window, WhatIsTypedWhileTheEngineWorksArrivesAfterwards) {
-    User user("duct");
-    user.menu("Insert", "Location", "Plane").name("Second").choose("Method", "YZ Plane").type("X", "1");
-    QWidget* field = QApplication::focusWidget();
-    QPushButton* apply = user.visible<ZAQObjectEditor>().at(0)->getApplyButton();
-    const pid_t process = findEngine();
-    ASSERT_GT(process, 0);
-    kill(process, SIGSTOP);
-    engine().sendZAQ(plane);
-    user.waitUntil([] { return ConfigStoreBase::baseInstance()->isProcessing(); });
-    user.withoutWaiting([&] {
-        user.perform([&] {
-            QTest::keyClicks(field, ".25");
-            QTest::mouseClick(apply, Qt::LeftButton);
-            QTest::keyClicks(field, "9"); // after Apply, and so not in the plane
-        });
-    });
-    EXPECT_EQ(user.read("X"), "1");
-    kill(process, SIGCONT);
-    user.waitUntil([] { return engine().isSettled() && engine().doesObjectExist("/PLANE:Second"); }, "the new plane");
-    EXPECT_NEAR(user.evaluate("areaAve(X)@Second"), 1.25, 1e-4);
-}
-
-TEST(Window, ClicksOnButtonsAndMenusWaitForTheEngine) {
-    User user("duct");
-    user.send(plane).send("PLANE: Other\nEND\n").menu("Insert", "Location", "Plane").name("Second").select("Cut");
-    QPushButton* apply = user.visible<ZAQObjectEditor>().at(0)->getApplyButton();
-    const QList<QToolButton*> tools = user.visible<QToolButton>();
-    QToolButton* remove = *std::ranges::find(tools, "Delete", &QToolButton::toolTip);
-    QTreeWidget* outline = user.visible<QTreeWidget>().at(0);
-    QMenuBar* menus = user.window().menuBar();
-    whileTheEngineWorks(user, [&] {
-        QTest::mouseClick(apply, Qt::LeftButton);
-        QTest::mouseClick(apply, Qt::LeftButton);
-        QTest::mouseClick(menus, Qt::LeftButton, {}, menus->actionGeometry(menus->actions().first()).center());
-    });
-    user.waitUntil([] { return QApplication::activePopupWidget() != nullptr; }, "the menu");
-    EXPECT_TRUE(user.offers({"Load Results"}));
-    EXPECT_TRUE(user.key(Qt::Key_Escape).hasItem("Second"));
-
-    user.select("Cut");
-    whileTheEngineWorks(user, [&] {
-        QTest::mouseClick(remove, Qt::LeftButton);
-        const QSignalBlocker quiet(outline->selectionModel()); // whose slots would wait for the engine
-        outline->setCurrentItem(outline->findItems("Other", Qt::MatchExactly | Qt::MatchRecursive).at(0));
-    });
-    EXPECT_TRUE(user.hasItem("Cut") && user.hasItem("Other")) << "the click was meant for another one";
-}
-
-TEST(Window, ClicksOnUndoWhileTheEngineWorksAreAStepEach) {
-    User user("duct");
-    const QList<QToolButton*> tools = user.visible<QToolButton>();
-    QToolButton* undo = *std::ranges::find(tools, "Undo", &QToolButton::toolTip);
-    const std::function<void()> ways[] = {
-        [undo] { QTest::mouseClick(undo, Qt::LeftButton); },
-        [&user] { QTest::keyClick(user.window().focusWidget(), Qt::Key_Z, Qt::ControlModifier); }};
-    for (const auto& undoOnce : ways) {
-        for (const char* name : {"A", "B", "C", "D"})
-            user.send(QString("PLANE: %1\nEND\n").arg(name));
-        user.select("Default Transform");
-        whileTheEngineWorks(user, [&] { // which makes the plane that the first undo takes back
-            for (int i = 0; i < 4; ++i)
-                undoOnce();
-        });
-        user.waitUntil([] { return !engine().doesObjectExist("/PLANE:B"); }, "the fourth undo");
-        EXPECT_TRUE(user.perform([] {}).hasItem("A"));
-    }
-}
-
-TEST(Window, ADialogOpenedByAHeldClickTakesWhatIsTyped) {
-    User user("duct");
-    const QList<QToolButton*> tools = user.visible<QToolButton>();
-    QToolButton* streamline = *std::ranges::find(tools, "Streamline", &QToolButton::toolTip);
-    whileTheEngineWorks(user, [&] { QTest::mouseClick(streamline, Qt::LeftButton); });
-    user.waitUntil([] { return QApplication::activeModalWidget() != nullptr; }, "the dialog");
-    QLineEdit* name = user.visible<QLineEdit>().at(0);
-    whileTheEngineWorks(user, [name] { QTest::keyClicks(name, "Flow"); });
-    user.waitUntil([name] { return name->text() == "Flow"; }, "the typed name");
-    user.press("Cancel");
 }
 
 TEST(Window, ADialogLosesTheWaitCursorWhenTheWorkEnds) {

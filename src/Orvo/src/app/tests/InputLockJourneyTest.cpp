@@ -1,0 +1,217 @@
+#include "Orvo/journey/User.h"
+#include "Orvo/src/app/AppWindow.h"
+#include "Orvo/src/base/ConfigStore.h"
+#include "yol/GuiProxy/EngineInterface.h"
+
+#include <csignal>
+#include <QFile>
+#include <QMenuBar>
+#include <QTableWidget>
+#include <QTest>
+#include <QToolButton>
+#include <QTreeWidget>
+
+namespace {
+
+// The only child of this process.
+pid_t findEngine() {
+    QFile children(QString("/proc/self/task/%1/children").arg(getpid()));
+    return children.open(QIODevice::ReadOnly) ? children.readAll().trimmed().toInt() : 0;
+}
+
+// He doesn't wait for the engine, which stands still until he has done all that he wants to. His clicks and keys take
+// the way of real ones: to the window, which finds the widget.
+class HastyUser : public User {
+  public:
+    using User::User;
+
+    template <class Steps>
+    HastyUser& whileTheEngineStands(const Steps& steps) {
+        const pid_t engine = findEngine();
+        if (engine <= 0)
+            throw std::runtime_error("The engine is not found.");
+        kill(engine, SIGSTOP);
+        withoutWaiting([&] { steps(); });
+        kill(engine, SIGCONT);
+        perform([] {});
+        return *this;
+    }
+
+    HastyUser& click(QWidget* widget, QPoint place = {}) {
+        const QPoint within = place.isNull() ? widget->rect().center() : place;
+        return post([widget, within] {
+            QApplication::setActiveWindow(widget->window()); // as the window manager does
+            QTest::mouseClick(widget->window()->windowHandle(), Qt::LeftButton, {},
+                              widget->mapTo(widget->window(), within));
+        });
+    }
+    HastyUser& clickTool(const QString& name) {
+        const QList<QToolButton*> tools = visible<QToolButton>();
+        return click(*std::ranges::find(tools, name, &QToolButton::toolTip));
+    }
+    HastyUser& clickItem(const QString& name, int fromLeft = 60) { // a tick is 9 from there
+        QTreeWidget* tree = outline();
+        const QRect area = tree->visualItemRect(tree->findItems(name, Qt::MatchExactly | Qt::MatchRecursive).at(0));
+        return click(tree->viewport(), {area.left() + fromLeft, area.center().y()});
+    }
+    HastyUser& press(Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
+        return post([key, modifiers, this] { QTest::keyClick(front(), key, modifiers); });
+    }
+    HastyUser& write(const QString& text) {
+        for (const QChar letter : text)
+            if (letter == '\n')
+                press(Qt::Key_Return);
+            else
+                post([letter, this] { QTest::keyClick(front(), letter.toLatin1()); });
+        return *this;
+    }
+
+    QTreeWidget* outline() { return window().findChild<QTreeWidget*>("Outline Selector"); }
+    QWidget* field(const QString& label) {
+        type(label, read(label));
+        return QApplication::focusWidget();
+    }
+
+  private:
+    QWindow* front() {
+        const QWidget* dialog = QApplication::activeModalWidget();
+        return (dialog ? dialog : &window())->windowHandle();
+    }
+
+    // What it does may take as long as the engine.
+    HastyUser& post(std::function<void()> input) {
+        const auto isDone = std::make_shared<bool>(false);
+        QMetaObject::invokeMethod(
+            qApp,
+            [input = std::move(input), isDone] {
+                input();
+                *isDone = true;
+            },
+            Qt::QueuedConnection);
+        waitUntil([&] { return *isDone || ConfigStore::instance()->isProcessing(); }, "an end of the input");
+        return *this;
+    }
+};
+
+TEST(InputLock, TheNextCellsGetWhatIsTypedWhileTheEngineComputesOne) {
+    HastyUser user("duct");
+    user.menu("Insert", "Table").name("T");
+    QTableWidget* grid = user.visible<QTableWidget>().at(0);
+    user.whileTheEngineStands([&] {
+        user.click(grid->viewport(), grid->visualRect(grid->model()->index(0, 0)).center());
+        user.write("=areaAve(Pressure)@Outlet\n12\n13\n");
+    });
+    QStringList shown;
+    for (int row = 0; row < 3; ++row)
+        shown << (grid->item(row, 0) ? grid->item(row, 0)->text() : "nothing");
+    EXPECT_EQ(shown.join("; "), "1.200e+02 [Pa]; 1.200e+01; 1.300e+01");
+}
+
+TEST(InputLock, AMessageTakesNothingOfWhatIsTypedForTheCells) {
+    HastyUser user("duct");
+    user.menu("Insert", "Table").name("T");
+    QTableWidget* grid = user.visible<QTableWidget>().at(0);
+    user.click(grid->viewport(), grid->visualRect(grid->model()->index(0, 0)).center()).write("=Nonsense\n");
+    user.waitUntil([&] { return !user.box().isEmpty(); }, "the message");
+    user.withoutWaiting([&] { user.write("12\n"); });
+    EXPECT_FALSE(user.box().isEmpty());
+    user.User::press("OK");
+    EXPECT_EQ(grid->item(1, 0) ? grid->item(1, 0)->text() : "nothing", "1.200e+01");
+}
+
+TEST(InputLock, AValueReachesTheFieldThatWasClickedAfterATick) {
+    HastyUser user("duct");
+    user.menu("Insert", "Location", "Plane")
+        .name("Cut")
+        .choose("Method", "YZ Plane")
+        .type("X", "1")
+        .User::press("Apply");
+    QWidget* field = user.field("X");
+    user.select("Cut");
+    user.whileTheEngineStands(
+        [&] { user.clickItem("Wireframe", 9).click(field).press(Qt::Key_A, Qt::ControlModifier).write("0.25\n"); });
+    EXPECT_FALSE(user.isTicked("Wireframe"));
+    EXPECT_EQ(user.value("/PLANE:Cut", "X"), "0.25 [m]");
+    EXPECT_EQ(user.box(), "");
+}
+
+TEST(InputLock, UndoAfterAValueUndoesItsApplyAndBeforeThatTheTyping) {
+    HastyUser user("duct");
+    user.menu("Insert", "Location", "Plane")
+        .name("Cut")
+        .choose("Method", "YZ Plane")
+        .type("X", "1")
+        .User::press("Apply");
+    user.field("X");
+    const auto undo = [&user] { user.press(Qt::Key_Z, Qt::ControlModifier).perform([] {}); };
+    user.write("5");
+    undo();
+    EXPECT_EQ(user.read("X"), "1");
+    EXPECT_TRUE(user.hasItem("Cut"));
+    user.type("X", "0.25").key(Qt::Key_Return);
+    undo();
+    EXPECT_EQ(user.value("/PLANE:Cut", "X"), "1 [m]");
+    EXPECT_EQ(user.read("X"), "1");
+    user.press(Qt::Key_Y, Qt::ControlModifier).perform([] {});
+    EXPECT_EQ(user.read("X"), "0.25");
+}
+
+TEST(InputLock, AClickFollowsTheItemThatItWasMeantFor) {
+    HastyUser user("duct");
+    user.send("PLANE: A\nEND\nPLANE: B\nEND\nPLANE: C\nEND\n").select("A");
+    user.whileTheEngineStands([&] {
+        user.clickTool("Delete").clickItem("B", 9); // where C will be
+    });
+    EXPECT_FALSE(user.hasItem("A"));
+    EXPECT_TRUE(user.isTicked("B"));
+    EXPECT_FALSE(user.isTicked("C"));
+}
+
+TEST(InputLock, TheNameForANewObjectMayBeTypedBeforeTheDialogOpens) {
+    HastyUser user("duct");
+    user.whileTheEngineStands(
+        [&] { user.clickItem("Wireframe", 9).clickTool("Streamline").clickTool("Streamline").write("Flow\n"); });
+    EXPECT_EQ(user.box(), "");
+    EXPECT_EQ(QApplication::activeModalWidget(), nullptr) << "the second click wanted no second dialog";
+    EXPECT_TRUE(user.sees("Flow"));
+}
+
+TEST(InputLock, CommandsWaitInTheirOrder) {
+    HastyUser user("duct");
+    for (const char* name : {"A", "B", "C", "D"})
+        user.send(QString("PLANE: %1\nEND\n").arg(name));
+    user.select("Default Transform");
+    user.whileTheEngineStands([&] {
+        user.clickItem("Wireframe", 9).clickTool("Undo").clickTool("Undo");
+        user.press(Qt::Key_Z, Qt::ControlModifier).press(Qt::Key_W, Qt::ControlModifier);
+    });
+    EXPECT_TRUE(user.box().startsWith("Close case")) << user.box().toStdString();
+    user.User::press("Cancel");
+    EXPECT_TRUE(user.isTicked("Wireframe"));
+    EXPECT_TRUE(user.hasItem("B") && !user.hasItem("C"));
+}
+
+TEST(InputLock, ApplyTakesWhatWasTypedBeforeIt) {
+    HastyUser user("duct");
+    user.menu("Insert", "Location", "Plane").name("Cut").choose("Method", "YZ Plane").type("X", "1");
+    QWidget* field = QApplication::focusWidget();
+    const auto buttons = user.visible<QPushButton>();
+    QPushButton* apply = *std::ranges::find(buttons, "Apply", &QPushButton::text);
+    user.whileTheEngineStands(
+        [&] { user.clickItem("Wireframe", 9).click(field).write(".25").click(apply).write("9"); });
+    EXPECT_NEAR(user.evaluate("areaAve(X)@Cut"), 1.25, 1e-4);
+}
+
+TEST(InputLock, DeleteHitsNothingThatWasSelectedSince) {
+    HastyUser user("duct");
+    user.send("PLANE: A\nEND\nPLANE: B\nEND\n").select("A");
+    user.whileTheEngineStands([&] {
+        engine().sendZAQ("PLANE: C\nEND\n");
+        user.clickTool("Delete");
+        const QSignalBlocker quiet(user.outline()->selectionModel()); // whose slots would wait for the engine
+        user.outline()->setCurrentItem(user.outline()->findItems("B", Qt::MatchExactly | Qt::MatchRecursive).at(0));
+    });
+    EXPECT_TRUE(user.hasItem("A") && user.hasItem("B"));
+}
+
+} // namespace
