@@ -112,13 +112,15 @@ void simplifiedPicture(benchmark::State& state) {
 }
 
 void simplify(benchmark::State& state) {
-    const auto viewer = load(recorded(static_cast<int>(state.range(0))));
+    std::FILE* file = recorded(static_cast<int>(state.range(0)));
     for (auto _ : state) {
+        state.PauseTiming();
+        const auto viewer = load(file);
+        state.ResumeTiming();
         ObjectGeometry& geometry = *viewer->GetObjectByName("Wave")->geometry();
         geometry.StartSimplifying(0.1f);
         while (geometry.IsSimplifying())
             usleep(1000);
-        geometry.DropSimplifiedFaces();
     }
 }
 

@@ -475,7 +475,3 @@ bool ObjectGeometry::IsSimplifying() const {
 bool ObjectGeometry::HasSimplifiedFaces() const {
     return simplified_ && simplified_->isReady();
 }
-void ObjectGeometry::DropSimplifiedFaces() {
-    meshes_->simplified = {}; // it refers to them
-    simplified_.reset();
-}

@@ -116,7 +116,6 @@ class ObjectGeometry : public Shapes {
     bool StartSimplifying(float tolerance);
     bool IsSimplifying() const;
     bool HasSimplifiedFaces() const;
-    void DropSimplifiedFaces();
 
   private:
     struct Meshes;

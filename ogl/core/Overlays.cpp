@@ -526,100 +526,126 @@ static std::pair<size_t, float> fitTicks(const LegendRecord& legend, float barLe
     return {every, std::min(line, static_cast<float>(every) * room)};
 }
 
-LabelRecord legendAsLabel(const LegendRecord& legend, const ColorMap& colours) {
-    // Entries above 1 are single colours, not part of the scale.
-    std::vector<float> entries;
-    for (const auto& entry : colours.entries())
-        if (entry[0] <= 1)
-            entries.push_back(entry[0]);
-    LabelRecord label;
-    if (entries.empty())
-        return label;
-    std::copy_n(legend.position, 2, label.position);
-    label.size = legend.size;
-    label.anchor = legend.anchor;
-    label.frame = legend.frame;
-    label.family = legend.family;
-    label.colourValue = legend.colourValue;
+namespace {
 
-    // Lengths in parts of the legend's longer side.
-    constexpr float barLength = 0.7428f, thickness = 0.0446f, line = 0.048f, gap = 0.02f, character = 0.0278f;
-    const bool upright = legend.vertical != 0;
-    const auto point = [&](float along, float across) {
-        label.vertices.insert(label.vertices.end(), {upright ? across : along, upright ? along : across});
-        return static_cast<int32_t>(label.vertices.size() / 2 - 1);
-    };
-    const auto face = [&](std::initializer_list<int32_t> corners) {
-        label.faces.push_back(static_cast<int32_t>(corners.size()));
-        label.faces.insert(label.faces.end(), corners);
-        ++label.numFaces;
-    };
-    const auto edge = [&](int32_t a, int32_t b) {
-        label.segments.insert(label.segments.end(), {a, b});
-        label.segmentValues.push_back(legend.colourValue);
-    };
-    const auto text = [&](float x, float y, const std::string& words, int justification, float size, float angle) {
+// Builds the label that shows a legend: a bar of its colours, ticks with numbers, and captions. Lengths are parts of
+// the legend's longer side; "along" follows the bar.
+class LegendDrawing {
+  public:
+    LegendDrawing(const LegendRecord& legend, std::vector<float> entries)
+        : legend_(legend), entries_(std::move(entries)), isUpright_(legend.vertical != 0),
+          start_(isUpright_ ? 2 * line : 0) {
+        std::copy_n(legend.position, 2, label_.position);
+        label_.size = legend.size;
+        label_.anchor = legend.anchor;
+        label_.frame = legend.frame;
+        label_.family = legend.family;
+        label_.colourValue = legend.colourValue;
+    }
+
+    LabelRecord draw() && {
+        addBar();
+        const float longest = addTicks();
+        const auto [width, height] = isUpright_ ? addCaptionsBesideBar(longest) : addCaptionsBelowBar(longest);
+        // Two more corners let the drawing's size include its texts.
+        label_.vertices.insert(label_.vertices.end(), {0, 0, width, height});
+        label_.vertexValues.resize(label_.vertices.size() / 2, 0);
+        return std::move(label_);
+    }
+
+  private:
+    static constexpr float barLength = 0.7428f, thickness = 0.0446f, line = 0.048f, gap = 0.02f, character = 0.0278f;
+
+    int32_t addPoint(float along, float across) {
+        label_.vertices.insert(label_.vertices.end(), {isUpright_ ? across : along, isUpright_ ? along : across});
+        return static_cast<int32_t>(label_.vertices.size() / 2 - 1);
+    }
+    void addEdge(int32_t a, int32_t b) {
+        label_.segments.insert(label_.segments.end(), {a, b});
+        label_.segmentValues.push_back(legend_.colourValue);
+    }
+    void addText(float x, float y, const std::string& words, int justification, float size, float angle = 0) {
         if (words.empty())
             return;
-        label.textPositions.insert(label.textPositions.end(), {x, y});
-        label.strings.push_back(words);
-        label.justifications.push_back(justification);
-        label.textSizes.push_back(size * legend.size);
-        label.textAngles.push_back(angle);
-    };
-    const auto textOf = [&](size_t i) { return i < legend.strings.size() ? legend.strings[i] : std::string(); };
+        label_.textPositions.insert(label_.textPositions.end(), {x, y});
+        label_.strings.push_back(words);
+        label_.justifications.push_back(justification);
+        label_.textSizes.push_back(size * legend_.size);
+        label_.textAngles.push_back(angle);
+    }
+    std::string textOf(size_t i) const { return i < legend_.strings.size() ? legend_.strings[i] : std::string(); }
 
-    const float start = upright ? 2 * line : 0, n = static_cast<float>(entries.size());
-    const size_t bands = legend.stepped ? entries.size() : entries.size() - 1;
-    for (size_t i = 0; i <= entries.size() - (legend.stepped ? 0 : 1); ++i) {
-        const float at = start + barLength * static_cast<float>(i) / (legend.stepped ? n : std::max(n - 1, 1.f));
-        point(at, 0);
-        point(at, thickness);
-        const float value = entries[std::min(i, entries.size() - 1)];
-        label.vertexValues.insert(label.vertexValues.end(), {value, value});
+    void addBar() {
+        const bool isStepped = legend_.stepped;
+        const size_t bands = entries_.size() - (isStepped ? 0 : 1);
+        for (size_t i = 0; i <= bands; ++i) {
+            const float at = start_ + barLength * static_cast<float>(i) / std::max(static_cast<float>(bands), 1.f);
+            addPoint(at, 0);
+            addPoint(at, thickness);
+            const float value = entries_[std::min(i, entries_.size() - 1)];
+            label_.vertexValues.insert(label_.vertexValues.end(), {value, value});
+        }
+        for (size_t i = 0; i < bands; ++i) {
+            const auto k = static_cast<int32_t>(2 * i);
+            label_.faces.insert(label_.faces.end(), {4, k, k + 1, k + 3, k + 2});
+            ++label_.numFaces;
+            if (isStepped)
+                label_.faceValues.push_back(entries_[i]);
+        }
+        const auto last = static_cast<int32_t>(2 * bands);
+        addEdge(0, 1), addEdge(1, last + 1), addEdge(last + 1, last), addEdge(last, 0);
     }
-    for (size_t i = 0; i < bands; ++i) {
-        const auto k = static_cast<int32_t>(2 * i);
-        face({k, k + 1, k + 3, k + 2});
-        if (legend.stepped)
-            label.faceValues.push_back(entries[i]);
-    }
-    const auto last = static_cast<int32_t>(label.vertices.size() / 2 - 2);
-    edge(0, 1), edge(1, last + 1), edge(last + 1, last), edge(last, 0);
 
-    size_t longest = 0;
-    const auto [every, tickLine] = fitTicks(legend, barLength, line);
-    for (size_t i = 3; i < legend.strings.size(); ++i) {
-        const float at = start + barLength * limited(i < legend.ticks.size() ? legend.ticks[i] : 0, 0.f, 1.f);
-        edge(point(at, thickness), point(at, thickness + 0.01f));
-        if ((i - 3) % every != 0)
-            continue;
-        if (upright)
-            text(thickness + gap, at, legend.strings[i], 0, tickLine, 0);
-        else
-            text(at, thickness + gap, legend.strings[i], 0, tickLine, 45); // neighbours pass one another
-        longest = std::max(longest, legend.strings[i].size());
+    // Returns the length of the longest number.
+    float addTicks() {
+        size_t longest = 0;
+        const auto [every, size] = fitTicks(legend_, barLength, line);
+        for (size_t i = 3; i < legend_.strings.size(); ++i) {
+            const float at = start_ + barLength * limited(i < legend_.ticks.size() ? legend_.ticks[i] : 0, 0.f, 1.f);
+            const int32_t foot = addPoint(at, thickness);
+            addEdge(foot, addPoint(at, thickness + 0.01f));
+            if ((i - 3) % every != 0)
+                continue;
+            if (isUpright_)
+                addText(thickness + gap, at, legend_.strings[i], 0, size);
+            else
+                addText(at, thickness + gap, legend_.strings[i], 0, size, 45); // neighbours pass one another
+            longest = std::max(longest, legend_.strings[i].size());
+        }
+        return character * static_cast<float>(longest);
     }
-    float width, height;
-    if (upright) {
-        text(0, start + barLength + 2.4f * line, textOf(0), 0, line, 0);
-        text(0, start + barLength + 1.1f * line, textOf(1), 0, 0.9f * line, 0);
-        text(0, start - 1.1f * line, textOf(2), 0, line, 0);
-        width = std::max(
-            {thickness + gap + character * static_cast<float>(longest),
-             character * static_cast<float>(std::max({textOf(0).size(), textOf(1).size(), textOf(2).size()}))});
-        height = start + barLength + 3 * line;
-    } else {
-        text(0, -line, textOf(0), 0, line, 0);
-        text(0, -2.2f * line, textOf(1), 0, 0.9f * line, 0);
-        text(barLength, -line, textOf(2), 2, line, 0);
-        point(-line / 2, -3 * line);
-        const float reach = 0.7071f * (character * static_cast<float>(longest) + line / 2);
-        width = barLength + reach;
-        height = thickness + gap + reach;
+
+    // Both return the size of the whole.
+    std::pair<float, float> addCaptionsBesideBar(float longestNumber) {
+        addText(0, start_ + barLength + 2.4f * line, textOf(0), 0, line);
+        addText(0, start_ + barLength + 1.1f * line, textOf(1), 0, 0.9f * line);
+        addText(0, start_ - 1.1f * line, textOf(2), 0, line);
+        const size_t longest = std::max({textOf(0).size(), textOf(1).size(), textOf(2).size()});
+        return {std::max(thickness + gap + longestNumber, character * static_cast<float>(longest)),
+                start_ + barLength + 3 * line};
     }
-    // Two more corners let the drawing's size include its texts.
-    label.vertices.insert(label.vertices.end(), {0, 0, width, height});
-    label.vertexValues.resize(label.vertices.size() / 2, 0);
-    return label;
+    std::pair<float, float> addCaptionsBelowBar(float longestNumber) {
+        addText(0, -line, textOf(0), 0, line);
+        addText(0, -2.2f * line, textOf(1), 0, 0.9f * line);
+        addText(barLength, -line, textOf(2), 2, line);
+        addPoint(-line / 2, -3 * line);
+        const float reach = 0.7071f * (longestNumber + line / 2);
+        return {barLength + reach, thickness + gap + reach};
+    }
+
+    const LegendRecord& legend_;
+    const std::vector<float> entries_;
+    const bool isUpright_;
+    const float start_; // of the bar
+    LabelRecord label_;
+};
+
+} // namespace
+
+LabelRecord legendAsLabel(const LegendRecord& legend, const ColorMap& colours) {
+    std::vector<float> entries;
+    for (const auto& entry : colours.entries())
+        if (entry[0] <= 1) // those above are single colours, not part of the scale
+            entries.push_back(entry[0]);
+    return entries.empty() ? LabelRecord() : LegendDrawing(legend, std::move(entries)).draw();
 }

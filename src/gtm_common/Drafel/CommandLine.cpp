@@ -119,7 +119,7 @@ bool CommandLine::takeFlag(const std::string& option) {
 
 bool CommandLine::takeValue(const std::string& option, const std::string& value) {
     if (option == "tolerance" || option == "t") {
-        if (std::sscanf(value.c_str(), "%le", &tolerance.emplace(0.001)) != 1)
+        if (!yol::StringUtilities::toNumber(value, tolerance.emplace(0.001)))
             gtm::publish(gtm::GTM_W_INVALID_INPUT_IGNORED, "main",
                          "The tolerance\n\n%s\n\nis no number. It is 0.001.\n", value);
     } else if (option == "units" || option == "u")

@@ -328,6 +328,8 @@ TEST_F(Converter, LogsTellOfARun) {
     expectIn(read("session"),
              "MeshMatching_relativeTolerance\n1.000000e-02\ngtmModel_importMesh\n0\nGTM_INTERMEDIATE\n");
     expectIn(gtm::splitLines(read("memory")).back(), " 0 F ");
+    convert("in.gmo", "-t 0,01");
+    expectIn(output, "0,01\n\nis no number. It is 0.001.");
 }
 
 } // namespace

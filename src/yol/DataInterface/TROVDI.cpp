@@ -189,6 +189,9 @@ std::string TROVDI::getFileType(const std::string& file) {
 }
 
 std::string TROVDI::getFileVersionString(const std::string& file) const {
+    for (const auto& results : cases_->open) // reading it once more may take as long as loading it
+        if (results->getFileName() == file && !results->hasFileChanged())
+            return results->getReleaseText();
     std::string text;
     askIfReadable(file, [&](const TROVDIImp& contents) { text = contents.getReleaseText(); });
     return text;

@@ -109,6 +109,7 @@ void OpenCase::addTimestep(const std::string& path) {
     variables_.add(file(path));
     variables_.updateUnits(units_);
     takeStep(path, run, run.steps.back(), 0, info);
+    steps_[info.timestep].addedFrom = path;
     markFinalState();
 }
 
@@ -182,10 +183,22 @@ void OpenCase::markFinalState() {
 
 void OpenCase::removeTimestep(int timestep) {
     timesteps_.erase(timestep);
-    steps_.erase(timestep);
+    const auto removed = steps_.extract(timestep);
     for (const auto& mesh : meshes_)
         mesh->timesteps.erase(timestep);
     markFinalState();
+    if (const std::string path = removed ? removed.mapped().addedFrom : ""; !path.empty() && !isInUse(path)) {
+        variables_.remove(path);
+        variables_.updateUnits(units_);
+        forgetFile(path);
+    }
+}
+
+bool OpenCase::isInUse(const std::string& path) const {
+    return std::ranges::any_of(steps_, [&](const auto& entry) {
+        const Step& step = entry.second;
+        return step.addedFrom == path || step.file == path || meshes_[step.mesh]->path == path;
+    });
 }
 
 void OpenCase::replaceTimesteps(std::map<int, trovdi::DITransientInfo> timesteps) {

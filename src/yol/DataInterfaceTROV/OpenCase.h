@@ -35,6 +35,7 @@ class OpenCase {
         std::string file;
         int when = 0; // the time level of its data sets there
         size_t mesh = 0;
+        std::string addedFrom = {}; // the further file that has told of it; empty for those of the run
     };
     struct Phase {
         std::string name;
@@ -118,6 +119,7 @@ class OpenCase {
     // `mesh` is that of steps without a mesh of their own.
     void takeStep(const std::string& path, const RunInfo&, const RunInfo::Step&, size_t mesh, trovdi::DITransientInfo);
     void markFinalState();
+    bool isInUse(const std::string& path) const; // by a timestep
     bool isInStepFiles(const Mesh&, const std::string& what) const;
     Field ownField(const std::string& what, const std::string& where, int timestep) const;
 

@@ -183,21 +183,42 @@ trovdi::DIVarRanges toRecord(const std::array<float, 24>& numbers, const FileUni
 
 void VariableCatalogue::add(const ResultsFile& file, const std::string& where) {
     const ListedVariables listed(file, where);
+    Listing listing{file.path(), {}};
     for (size_t i = 0; i < listed.size(); ++i) {
         Entry entry = listed.getEntry(i);
         if (!listed.haveRanges() && !entry.isFaceTotal) // the file can't tell the ranges per unit area
             addStoredRanges(file, where, entry);
-        const auto [known, isNew] = entries_.try_emplace(listed.getName(i), entry);
-        if (isNew)
-            infos_[listed.getName(i)] = listed.getInfo(i);
-        else
-            join(entry, known->second);
+        listing.entries.try_emplace(listed.getName(i), std::move(entry));
+        infos_.try_emplace(listed.getName(i), listed.getInfo(i));
     }
+    if (const auto known = std::ranges::find(files_, listing.path, &Listing::path); known != files_.end()) {
+        *known = std::move(listing);
+        joinAll();
+    } else
+        take(files_.emplace_back(std::move(listing)));
     for (auto& [name, info] : infos_)
         if (info.fourier)
             for (auto part = infos_.lower_bound(name + ".Fourier Coefficient ");
                  part != infos_.end() && part->first.starts_with(name + ".Fourier Coefficient "); ++part)
                 info.fourierCoefficients.insert(part->first);
+}
+
+void VariableCatalogue::take(const Listing& listing) {
+    for (const auto& [name, entry] : listing.entries)
+        if (const auto [known, isNew] = entries_.try_emplace(name, entry); !isNew)
+            join(entry, known->second);
+}
+
+void VariableCatalogue::joinAll() {
+    entries_.clear();
+    for (const Listing& each : files_)
+        take(each);
+    std::erase_if(infos_, [this](const auto& info) { return !entries_.contains(info.first); });
+}
+
+void VariableCatalogue::remove(const std::string& path) {
+    if (std::erase_if(files_, [&](const Listing& each) { return each.path == path; }) > 0)
+        joinAll();
 }
 
 void VariableCatalogue::updateUnits(const FileUnits& units) {
@@ -209,11 +230,17 @@ void VariableCatalogue::updateUnits(const FileUnits& units) {
 }
 
 std::array<float, 24> VariableCatalogue::refreshRanges(const ResultsFile& file, const std::string& userName) {
-    Entry& entry = entries_.at(userName);
+    Entry entry = entries_.at(userName);
     entry.ranges = unknownRanges();
     addStoredRanges(file, ResultsFile::everywhere, entry);
     std::replace_if(
         entry.ranges.begin(), entry.ranges.end(), [](float value) { return !std::isfinite(value); }, undefined);
+    const auto tells = [&](const Listing& each) { return each.entries.contains(userName); };
+    auto teller = std::ranges::find(files_, file.path(), &Listing::path);
+    if (teller == files_.end() || !tells(*teller)) // a timestep's own file
+        teller = std::ranges::find_if(files_, tells);
+    teller->entries.at(userName).ranges = entry.ranges;
+    joinAll();
     return entry.ranges;
 }
 

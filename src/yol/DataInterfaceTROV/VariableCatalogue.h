@@ -26,8 +26,10 @@ class VariableCatalogue {
         std::string field() const { return "V/" + solverName; }
     };
 
-    // Takes the variables of a file; those already known only widen their ranges. `where` is that of the catalogue.
+    // Takes the variables of a file, anew when it was taken before; those that others have too get wider ranges.
+    // `where` is that of the catalogue.
     void add(const ResultsFile&, const std::string& where = ResultsFile::everywhere);
+    void remove(const std::string& path); // what no other file tells goes with it
 
     // The records in base units. Made again when units change: the same records stay where they are.
     const std::map<std::string, trovdi::DIVariableInfo>& infos() const { return infos_; }
@@ -38,7 +40,15 @@ class VariableCatalogue {
     std::array<float, 24> refreshRanges(const ResultsFile&, const std::string& userName);
 
   private:
-    std::map<std::string, Entry> entries_;
+    struct Listing {
+        std::string path;
+        std::map<std::string, Entry> entries;
+    };
+    void take(const Listing&);
+    void joinAll();
+
+    std::vector<Listing> files_;
+    std::map<std::string, Entry> entries_; // of all files
     std::map<std::string, trovdi::DIVariableInfo> infos_;
 };
 

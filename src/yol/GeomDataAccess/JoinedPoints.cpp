@@ -5,6 +5,7 @@
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/PointsOfGeometry.h"
+#include "yol/VariableData/PlaceQuantities.h"
 #include "yol/ZAQCore/ObjectNames.h"
 
 #include <tbb/parallel_sort.h>
@@ -148,42 +149,57 @@ void joinPoints(std::span<const Entry> inPlace, std::vector<Pair>& pairs) {
     }
 }
 
-// Of parts in one case.
-SharedVertices findJoinedPoints(const std::vector<AddedPart>& parts, const std::string& domain) {
+SharedVertices findJoinedPoints(const std::vector<AddedPart>& parts, const JoinedDomains& domains) {
+    std::vector<std::vector<Entry>> ofParts(parts.size());
+    parallelFor(parts.size(), 1, [&](size_t i, size_t) {
+        JointOfPart joint(*domains.vertices, uint32_t(i));
+        joint.add(*parts[i].geometry, domains.domains);
+        ofParts[i] = std::move(joint.entries);
+    });
+    std::vector<Entry> entries;
+    for (const std::vector<Entry>& more : ofParts)
+        entries.insert(entries.end(), more.begin(), more.end());
+    tbb::parallel_sort(entries.begin(), entries.end());
     std::vector<Pair> pairs;
-    const JoinedDomains joined = findJoinedDomains ? findJoinedDomains(domain) : JoinedDomains();
-    if (joined.vertices && joined.vertices->size() > 0) {
-        std::vector<std::vector<Entry>> ofParts(parts.size());
-        parallelFor(parts.size(), 1, [&](size_t i, size_t) {
-            JointOfPart joint(*joined.vertices, uint32_t(i));
-            joint.add(*parts[i].geometry, joined.domains);
-            ofParts[i] = std::move(joint.entries);
-        });
-        std::vector<Entry> entries;
-        for (const std::vector<Entry>& more : ofParts)
-            entries.insert(entries.end(), more.begin(), more.end());
-        tbb::parallel_sort(entries.begin(), entries.end());
-        for (size_t begin = 0, end = 0; begin < entries.size(); begin = end) {
-            while (end < entries.size() && entries[end].joined == entries[begin].joined)
-                ++end;
-            joinPoints(std::span(entries).subspan(begin, end - begin), pairs);
-        }
+    for (size_t begin = 0, end = 0; begin < entries.size(); begin = end) {
+        while (end < entries.size() && entries[end].joined == entries[begin].joined)
+            ++end;
+        joinPoints(std::span(entries).subspan(begin, end - begin), pairs);
     }
     return SharedVertices(pairs, parts.size());
 }
 
-// What each vertex has of the elements, faces or lines around it: "Area", "Water.Mass Flow", "Force X".
-bool isShare(const std::string& variable) {
-    static const std::set<std::string, std::less<>> shares = {
-        "Length", "Area", "Volume", "Mass Flow", "Interpolated Mass Flow", "Approximated Mass Flow", "Force"};
-    const size_t point = variable.rfind('.');
-    const auto isKnown = [](std::string_view name) {
-        const bool isComponent = name.size() > 2 && name[name.size() - 2] == ' ';
-        return shares.contains(name) || (isComponent && shares.contains(name.substr(0, name.size() - 2)));
+// Finding them takes longer than using them: they are kept as long as the location, and found again when a part of it
+// or the joints of its domains have changed.
+class JointsOfLocations {
+  public:
+    // Of parts in one case. Null when its domains don't touch.
+    std::shared_ptr<const SharedVertices> find(const std::vector<AddedPart>& parts, const std::string& domain) {
+        const JoinedDomains domains = findJoinedDomains ? findJoinedDomains(domain) : JoinedDomains();
+        if (!domains.vertices || domains.vertices->size() == 0)
+            return nullptr;
+        std::vector<uint64_t> revisions;
+        for (const AddedPart& part : parts)
+            revisions.push_back(part.geometry->getRevision());
+        std::erase_if(known_, [](const Joint& joint) { return joint.firstPart.expired(); });
+        const auto known = std::ranges::find_if(known_, [&](const Joint& joint) {
+            return *joint.firstPart.lock() == parts.front().geometry && joint.revisions.size() == parts.size();
+        });
+        Joint& joint = known != known_.end() ? *known : known_.emplace_back();
+        if (!joint.points || joint.revisions != revisions || joint.ofDomains != domains.vertices)
+            joint = {parts.front().geometry->getHandle(), std::move(revisions), domains.vertices,
+                     std::make_shared<const SharedVertices>(findJoinedPoints(parts, domains))};
+        return joint.points;
+    }
+
+  private:
+    struct Joint {
+        std::weak_ptr<Geometry* const> firstPart;
+        std::vector<uint64_t> revisions; // of all parts
+        std::shared_ptr<const SharedVertices> ofDomains, points;
     };
-    return point == std::string::npos ? isKnown(variable)
-                                      : isKnown(variable.substr(0, point)) || isKnown(variable.substr(point + 1));
-}
+    std::vector<Joint> known_;
+};
 
 // Some points of a part.
 class ChosenPoints : public ExpressionDataIF {
@@ -237,7 +253,7 @@ class JoinedPoints : public ExpressionDataIF {
         for (size_t i = 0; i < parts_.size(); ++i)
             if (!parts_[i].points->column(name, component, ofParts[i]))
                 return false;
-        join(ofParts, isShare(name), values);
+        join(ofParts, isShareOfPlace(name), values);
         column = {values.data(), 1, size()};
         return true;
     }
@@ -251,7 +267,7 @@ class JoinedPoints : public ExpressionDataIF {
         const std::vector<std::string> formula = getFormula(name);
         const std::set<std::string> variables = ExpressionEvaluator::getVariablesUsed(formula, false, name);
         return !formula.empty() && std::ranges::any_of(variables, [](const std::string& variable) {
-            return isShare(variable) || isMadeOfShares(variable);
+            return isShareOfPlace(variable) || isMadeOfShares(variable);
         });
     }
 
@@ -277,9 +293,11 @@ class JoinedPoints : public ExpressionDataIF {
 };
 
 void countOnceIn(const std::string& domain, const std::vector<AddedPart>& parts, ExpressionTotals& totals) {
-    const SharedVertices joined = findJoinedPoints(parts, domain);
-    if (joined.size() == 0)
+    static JointsOfLocations joints;
+    const std::shared_ptr<const SharedVertices> found = joints.find(parts, domain);
+    if (!found || found->size() == 0)
         return;
+    const SharedVertices& joined = *found;
     const auto add = [&](const ExpressionTotals& some, int sign) {
         totals.count += size_t(sign) * some.count;
         totals.nonZeroCount += size_t(sign) * some.nonZeroCount;

@@ -10,6 +10,7 @@
 #include "yol/GeomDataAccess/PlaneCalcFunc.h"
 #include "yol/GeomDataAccess/Reasons.h"
 #include "yol/GeomDataAccess/RepeatedFaces.h"
+#include "yol/GeometricZAQ/AvailableDomains.h"
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/CutAtJump.h"
@@ -141,7 +142,8 @@ static void leaveOutCovered(Place& place, const std::vector<const Geometry*>& ot
 
 std::vector<Place> getPlaces(GeometricZAQObject& location, const GeometricZAQObject& object) {
     std::vector<Place> places = getPlaces(location);
-    const auto isKnown = [&](const std::string& domain) { return domain.empty() || object.isAvailable(domain); };
+    const AvailableDomains available(object);
+    const auto isKnown = [&](const std::string& domain) { return domain.empty() || available.contains(domain); };
     if (location.getWholeParts().empty() || std::ranges::all_of(places, isKnown, &Place::domain))
         return places;
     for (const auto& [domain, part] : location.getWholeParts()) {
@@ -179,8 +181,9 @@ std::map<std::string, GeometryAutoPtr> mergeLocations(const GeometricZAQObject& 
     for (GeometricZAQObject* location : locations)
         std::ranges::move(getPlaces(*location, object), std::back_inserter(places));
     std::map<std::string, std::vector<const Geometry*>> parts;
+    const AvailableDomains available(object);
     for (Place& place : places) {
-        if (!place.domain.empty() && !object.isAvailable(place.domain))
+        if (!place.domain.empty() && !available.contains(place.domain))
             continue;
         if (place.geometry->getNumElements() > 0) { // without the nodes inside
             place.ownRegion = SurfaceOps::select(
@@ -311,13 +314,14 @@ void explainIfEmpty(GeometricZAQObject& object, const std::vector<GeometricZAQOb
     Names all, filled;
     std::set<std::string> places;
     bool isInDomains = false;
+    const AvailableDomains available(object);
     for (const GeometricZAQObject* location : locations) {
         all.push_back(location->getName());
         const Names domains = location->getDomainList();
         if (!domains.empty())
             filled.push_back(location->getName());
         for (const std::string& domain : domains) {
-            isInDomains |= domain.empty() || object.isAvailable(domain);
+            isInDomains |= domain.empty() || available.contains(domain);
             places.insert(
                 nameInLists(SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain)));
         }

@@ -6,6 +6,7 @@
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeomDataAccess/Reasons.h"
+#include "yol/GeometricZAQ/AvailableDomains.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/DerivedGeometry.h"
@@ -59,8 +60,9 @@ void buildAtExtreme(GeometricZAQObject& point, bool wantsMaximum) {
             places.push_back({domain, DataStorageBase::instance()->getGeometry(domain)});
     for (GeometricZAQObject* location : locations)
         std::ranges::move(getPlaces(*location, point), std::back_inserter(places));
+    const AvailableDomains available(point);
     std::erase_if(places, [&](const Place& place) {
-        return !place.geometry || !(place.domain.empty() || point.isAvailable(place.domain));
+        return !place.geometry || !(place.domain.empty() || available.contains(place.domain));
     });
     std::ranges::sort(places, {}, &Place::domain); // of equal values the first counts
 

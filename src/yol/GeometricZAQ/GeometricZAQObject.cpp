@@ -8,6 +8,7 @@
 #include "yol/Error/WarningsOnce.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Expressions/UnknownNames.h"
+#include "yol/GeometricZAQ/AvailableDomains.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
 #include "yol/GeometricZAQ/ExpectedVariable.h"
 #include "yol/GeometricZAQ/GeometricInterfaces.h"
@@ -132,13 +133,7 @@ std::vector<std::string> GeometricZAQObject::getDomainNameList() const {
 }
 
 bool GeometricZAQObject::isAvailable(const std::string& domain) const {
-    const GeometricZAQObject* object = SupplementaryGeometryUtilities::getDomainGeometricObjectFromPath(domain);
-    if (!available_ || !object || !object->isAvailable())
-        return false;
-    const std::vector<std::string> list = getDomainNameList();
-    const std::string master =
-        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain);
-    return std::find(list.begin(), list.end(), master) != list.end();
+    return AvailableDomains(*this).contains(domain);
 }
 
 std::vector<std::string> GeometricZAQObject::getAvailableDomainNameList() const {
@@ -182,7 +177,8 @@ std::vector<std::string> GeometricZAQObject::getDomainList() const {
 
 std::vector<std::string> GeometricZAQObject::getAvailableDomainList() const {
     std::vector<std::string> domains = getDomainList();
-    std::erase_if(domains, [this](const std::string& domain) { return !domain.empty() && !isAvailable(domain); });
+    const AvailableDomains available(*this);
+    std::erase_if(domains, [&](const std::string& domain) { return !domain.empty() && !available.contains(domain); });
     return domains;
 }
 
@@ -281,9 +277,10 @@ void GeometricZAQObject::deleteAllGeometry() {
 }
 
 void GeometricZAQObject::deleteRedundantGeometries() {
-    const auto isRedundant = [this](const auto& entry) {
+    const AvailableDomains available(*this);
+    const auto isRedundant = [&](const auto& entry) {
         const auto& [domain, stored] = entry;
-        return !domain.empty() && (!isAvailable(domain) || stored.domainRevision != meshRevision(domain));
+        return !domain.empty() && (!available.contains(domain) || stored.domainRevision != meshRevision(domain));
     };
     if (std::erase_if(geometries_, isRedundant) > 0 && ReplacedResults::areWanted(getPath()))
         ReplacedResults::spoil(getPath());

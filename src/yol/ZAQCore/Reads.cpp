@@ -19,6 +19,13 @@ Fact hash(std::string_view text) {
     return std::hash<std::string_view>{}(text);
 }
 
+// Another value of the parameter makes no event of its object pending: only who has read it has to run again.
+bool hasNoEvent(const ZAQObject& object, std::string_view parameter) {
+    const TypeDefinition* const type = object.getDefinition();
+    const int index = type ? type->indexOf(std::string(parameter)) : -1;
+    return index >= 0 && type->parameters[static_cast<std::size_t>(index)]->event == "none";
+}
+
 } // namespace
 
 std::unordered_map<Fact, Reads::Readers>& Reads::all() {
@@ -39,7 +46,7 @@ Fact Reads::named(std::string_view topic, std::string_view name) {
 }
 
 void Reads::noteParameter(const ZAQObject& object, std::string_view name) {
-    if (current_ && (!current_->event_ || current_->event_->getOwner() != &object))
+    if (current_ && (!current_->event_ || current_->event_->getOwner() != &object || hasNoEvent(object, name)))
         current_->facts.insert(parameter(object, name));
 }
 

@@ -5,10 +5,12 @@
 #include "Corvane/src/animation/Playback.h"
 #include "Corvane/src/commands/RunningEngine.h"
 #include "Corvane/src/loading/BladeRowTimesteps.h"
+#include "Corvane/src/loading/CaseUpdates.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/session/StateParts.h"
 #include "Corvane/src/session/StateResults.h"
 #include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/ResultsExpressions.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
@@ -16,6 +18,7 @@
 #include "yol/System/YOLFile.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
+#include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ParamDefinition.h"
@@ -23,6 +26,7 @@
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQObject.h"
 #include "yol/ZAQParseUtilities/StringMapMapToZAQ.h"
+#include "yol/ZAQParseUtilities/ZAQLineReader.h"
 
 namespace yol {
 
@@ -46,13 +50,54 @@ Names getCaseNames(const ObjectMap& state) {
 // The reader and its cases say what is loaded, which takes more than their parameters.
 bool isAnimated(const std::string& objectPath) {
     static const std::set<std::string> fixedTypes = {
-        "ANIMATION",      "CALCULATOR", "COMMAND FILE", "COMMENT", "FILE PROCESSING", "HARDCOPY", "INTERNAL COMMENT",
-        "INTERNAL TABLE", "KEYFRAME",   "LIBRARY",      "REPORT",  "STATE",           "TABLE",    "UNIT SYSTEM"};
+        "ANIMATION",      "CALCULATOR", "COMMAND FILE", "COMMENT", "FILE PROCESSING", "HARDCOPY",   "INTERNAL COMMENT",
+        "INTERNAL TABLE", "KEYFRAME",   "REPORT",       "STATE",   "TABLE",           "UNIT SYSTEM"};
     const ZAQPath path(objectPath);
     const std::string top = path.getType(0), own = path.getLastType();
     if (top == "VIEW" || top == "VIEWPORT MANAGER")
         return getAnimationObject().getBoolValue("Animate Camera");
+    if (top == "LIBRARY")
+        return objectPath == ExpressionsZAQObject::path;
     return !fixedTypes.contains(top) && own != "DATA READER" && own != "CASE" && own != bladeRowOptions;
+}
+
+std::set<std::string> getNameSet(const ObjectMap& state, const std::string& listOfReader) {
+    return StringUtilities::stringToSet(getValue(state, "/DATA READER", listOfReader), ',');
+}
+
+// Expressions that come with results say what those are at the timestep that the frame shows. Only what the user has
+// made of them belongs to the keyframe.
+void leaveToResults(ObjectMap& objects, const ObjectMap& keyframe) {
+    const auto library = objects.find(ExpressionsZAQObject::path);
+    if (library == objects.end())
+        return;
+    const std::set<std::string> ofResults = getNameSet(keyframe, "Expression List"),
+                                edited = getNameSet(keyframe, "Edited Expressions");
+    std::erase_if(library->second, [&](const auto& expression) {
+        const std::string& name = expression.first;
+        return !edited.contains(name) &&
+               (ofResults.contains(name) || DataReader::getSystemExpressions().contains(name));
+    });
+}
+
+// What the user has made of them since.
+ParamMap findEditedSince(const ObjectMap& keyframe) {
+    const ResultsExpressions& now = ResultsExpressions::instance();
+    const std::set<std::string> edited = getNameSet(keyframe, "Edited Expressions");
+    ParamMap told;
+    for (const std::string& name : getNameSet(keyframe, "Expression List"))
+        if (!edited.contains(name) && !now.getEdited(name).empty())
+            told[name] = now.getTold(name);
+    return told;
+}
+
+// All that follows an expression is computed anew when that is written.
+void leaveOutKnown(ObjectMap& frame) {
+    const ZAQObject* const library = ExpressionsZAQObject::find();
+    if (const auto written = frame.find(ExpressionsZAQObject::path); library && written != frame.end())
+        std::erase_if(written->second, [&](const auto& expression) {
+            return library->getValue(expression.first) == normaliseZAQValue(expression.second);
+        });
 }
 
 // Those of a hosting platform come and go with it.
@@ -72,6 +117,8 @@ bool isLoaded(const std::string& name, const std::string& file) {
 
 void loadCasesOf(const ObjectMap& state, const Names& wanted, const Names& others) {
     DataReader& reader = *DataReader::instance();
+    const std::map<int, std::string> units = CaseUpdates::getBaseUnits();
+    const CaseUpdates::GivenBaseUnits asBefore(units); // in which the keyframes were read
     const Names loaded = DataReader::getCurrentCaseList();
     const auto stays = [&](const std::string& name) {
         return std::ranges::count(wanted, name) + std::ranges::count(others, name) > 0 || isPlatformCase(state, name);
@@ -145,7 +192,18 @@ bool haveSameTimesteps(const ObjectMap& one, const ObjectMap& other, const std::
            (own == one.end() || theirs == other.end() || own->second == theirs->second);
 }
 
-void run(const ObjectMap& objects, int updateMode) {
+// An expression may be a plain number too.
+const ParameterFacets& getFacets(ZAQObject& object, const std::string& parameter) {
+    static const ParameterFacets number = [] {
+        ParameterFacets facets;
+        facets.type = "Real";
+        return facets;
+    }();
+    return object.getPath() == ExpressionsZAQObject::path ? number : object.getParam(parameter)->getFacets();
+}
+
+void run(ObjectMap objects, int updateMode) {
+    leaveOutKnown(objects);
     std::string text;
     StringMapMapToZAQ::convert(objects, text);
     ZAQCoreAPI::instance()->processZAQ(text, updateMode);
@@ -189,10 +247,13 @@ void FrameStates::bringBackCases() {
 }
 
 ObjectMap FrameStates::readState(const std::string& keyframe) const {
-    const ObjectMap own = Keyframes::readState(keyframe);
-    if (!areResultsReplaced_)
+    ObjectMap own = Keyframes::readState(keyframe);
+    if (!areResultsReplaced_) {
+        leaveToResults(own, own);
         return own;
+    }
     ObjectMap state = Keyframes::readStateForResults(keyframe);
+    leaveToResults(state, own);
     Names cases;
     for (const auto& [before, now] : matchCases(getCaseNames(own), DataReader::getCurrentCaseList())) {
         int timestep = std::atoi(getValue(own, DataReader::getCasePath(before), timestepParameter).c_str());
@@ -292,6 +353,7 @@ void FrameStates::show(const Names& keyframes, const AnimationFrameInfo::Positio
         CameraPositionHandler().updateCameraZAQ(); // else a camera that the user has turned would seem to be right
         frame = earlier_;
         std::erase_if(frame, [](const auto& object) { return !isAnimated(object.first); });
+        frame[ExpressionsZAQObject::path].merge(findEditedSince(earlier_));
         takeObjects(frame);
         ZAQCoreAPI::instance()->processZAQ(Keyframes::readVisibilityActions(earlier), zaqUpdateLater);
         frame.clear();
@@ -304,7 +366,7 @@ void FrameStates::show(const Names& keyframes, const AnimationFrameInfo::Positio
         for (auto& [name, value] : parameters)
             if (const auto to = ends.second.find(name);
                 to != ends.second.end() && to->second != value && object->hasParam(name))
-                value = interpolateValue(object->getParam(name)->getFacets(), value, to->second, position.fraction);
+                value = interpolateValue(getFacets(*object, name), value, to->second, position.fraction);
     }
     run(frame, zaqUpdateLater);
     const Scheduler::Catching catching; // the frame is shown without what fails in it

@@ -9,6 +9,7 @@
 #include "Corvane/src/session/StateObjectFilter.h"
 #include "Corvane/src/session/StateResults.h"
 #include "Corvane/src/session/StateText.h"
+#include "Corvane/src/session/StateUnits.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/Error/UserMsg.h"
@@ -64,6 +65,18 @@ Names readLines(const std::string& name) {
     cases.match(lines, "", false);
     cases.rename(lines);
     return lines;
+}
+
+StateText readObjects(const std::string& name) {
+    StateText state = StateText::read(readLines(name));
+    StateUnits(state).addTo(state.objects);
+    return state;
+}
+
+ObjectMap toMap(const StateText& state) {
+    ObjectMap objects;
+    ZAQToStringMapMap::convert(StateText::write(state.objects), objects);
+    return objects;
 }
 
 void writeState(const std::string& path) {
@@ -201,17 +214,13 @@ void Keyframes::removeAll() {
 }
 
 ObjectMap Keyframes::readState(const std::string& name) {
-    ObjectMap objects;
-    ZAQToStringMapMap::convert(StringUtilities::vectorToString(readLines(name), '\n'), objects);
-    return objects;
+    return toMap(readObjects(name));
 }
 
 ObjectMap Keyframes::readStateForResults(const std::string& name) {
-    StateText state = StateText::read(readLines(name));
+    StateText state = readObjects(name);
     StateObjectFilter().apply(state);
-    ObjectMap objects;
-    ZAQToStringMapMap::convert(StateText::write(state.objects), objects);
-    return objects;
+    return toMap(state);
 }
 
 std::string Keyframes::readVisibilityActions(const std::string& name) {

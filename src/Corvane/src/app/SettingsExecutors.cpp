@@ -27,7 +27,8 @@ void PreferencesExecutor::invoke(const Names& tokens) {
         if (key.empty() || tokens[i].find('=') == std::string::npos)
             throw zaq::invalid(UserMsg("Invalid parameter in %1 action: '%2'.").arg(tokens[0]).arg(tokens[i]));
         if (!preferenceDefaults().contains(key))
-            throw zaq::invalid(withNameHint(UserMsg("There is no preference '%1'.").arg(key), key, listPreferences()));
+            throw zaq::invalid(
+                withNameHint(UserMsg("There is no preference '%1'.").arg(key), key, listPreferences(), {}));
         changed[key] = key.ends_with(" File") ? value : StringUtilities::replaceSubstring(value, "&", ",");
     }
     const auto rotation = Preferences::instance()->getPrefValue("Domain Rotation Behaviour");

@@ -315,7 +315,10 @@ void ChartUpdater::addDifferenceLine(const ChartSeriesZAQObject& series) {
     if (!difference || !first || !second || findValues(series, *difference)) // a variable may have given it
         return;
     const bool isAbsolute = findComparison()->getBoolValue("Absolute Value of Difference");
-    const auto turned = [](const XYData& line) { return XYData{line.y, line.x}; };
+    const auto turned = [](XYData line) {
+        std::swap(line.x, line.y);
+        return line;
+    };
     data_[series.getName()][difference->getName()] =
         isUprightProfile(series) ? turned(subtractLines(turned(*first), turned(*second), isAbsolute))
                                  : subtractLines(*first, *second, isAbsolute);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "yol/DataHandling/Triplet.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Utilities/FieldValues.h"
 
@@ -25,6 +26,7 @@ struct XYData {
     std::vector<size_t> cutBreaks{}; // ascending places of the breaks between the pieces of a cut line
     std::vector<double> binTotals{}; // of a histogram
     FieldValues sourceEdges{};       // when the values are the centres of bins in a file
+    std::vector<Triplet> places{};   // of each point, when the line follows a location
 
     size_t size() const { return x.values.size(); }
     bool hasPoint(size_t i) const;
@@ -50,8 +52,8 @@ struct ValueStatistics {
 };
 ValueStatistics getStatistics(const FieldValues& values);
 
-// first - second, at each x of either line where the other one has values. Lines must run one way in x, unless both
-// have the same x point for point.
+// first - second, at each x of either line where the other one has values. A line that turns back in x, as round a
+// blade, has several there: those count that lie nearest to each other.
 XYData subtractLines(const XYData& first, const XYData& second, bool isAbsolute);
 
 // Tells the user of something that a chart lacks; the work goes on.

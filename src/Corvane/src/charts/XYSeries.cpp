@@ -14,6 +14,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/FloatUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -142,10 +143,13 @@ XYData calcLine(const ChartSeriesZAQObject& series, const ChartLineZAQObject& li
             if (parts[piece.part].object->getValue("Line Type") == "Cut")
                 data.cutBreaks.push_back(data.size());
             data.addBreak();
+            data.places.push_back(Triplet::undefined());
         }
         const XYData& source = values[piece.part];
+        const TripletYOLVector& places = parts[piece.part].geometry->getVertices();
         for (const int vertex : piece.vertices) {
             data.add(isCounted ? float(count) : source.x.values[size_t(vertex)], source.y.values[size_t(vertex)]);
+            data.places.push_back(places[size_t(vertex)]);
             ++count;
         }
     }

@@ -178,6 +178,9 @@ void ComparisonZAQObject::deactivate() {
     variables_.forgetMeshes();
     ViewsBefore::giveBack(getValue(viewsBefore));
     set(*this, viewsBefore, "");
+    for (const std::string& view : getViewsOfCase("Difference"))
+        if (!view.starts_with("View ") && CaseObjects::findCase(active_->firstCase)) // a turbo view made meanwhile
+            set(*ObjectDB::instance()->getObjectByPath("/VIEW:" + view), "Valid Case", active_->firstCase);
     clearViewCaseReferences("Difference");
     for (const auto& [alias, name] : {std::pair{"Case:1", active_->firstCase}, {"Case:2", active_->secondCase}})
         CaseObjects::findCase(name) ? renameViewCase(alias, name) : clearViewCaseReferences(alias);

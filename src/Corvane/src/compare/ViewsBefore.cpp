@@ -1,6 +1,7 @@
 #include "Corvane/src/compare/ViewsBefore.h"
 
 #include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/views/ViewportUtilities.h"
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -19,7 +20,7 @@ struct Change {
 using Changes = std::map<std::string, Change>; // by parameter
 
 const std::string existence = "-"; // a parameter that every object has that is there
-const std::string manager = "/VIEWPORT MANAGER", visibilityList = "Object Visibility List";
+const std::string manager = "/VIEWPORT MANAGER", visibilityList = "Object Visibility List", validCase = "Valid Case";
 constexpr const char* comparedViewports[] = {"Viewport 1 View", "Viewport 2 View", "Viewport 3 View"};
 
 ZAQObject* findObject(const std::string& path) {
@@ -37,7 +38,8 @@ bool isCamera(const std::string& path) {
     return path.ends_with("/CAMERA");
 }
 
-// By path. Cameras are there whole, as a viewer moves them later, and so are the viewports.
+// By path. Cameras are there whole, as a viewer moves them later, and so are the viewports. The user may let any view
+// show the difference.
 std::map<std::string, Changes> compare(const ObjectMap& before, const ObjectMap& after) {
     std::map<std::string, Changes> changes;
     for (const auto& [path, parameters] : before)
@@ -49,7 +51,7 @@ std::map<std::string, Changes> compare(const ObjectMap& before, const ObjectMap&
     for (auto& [path, parameters] : changes)
         std::erase_if(parameters, [&path](const auto& entry) {
             return entry.second.before == entry.second.after &&
-                   (entry.first == existence || (!isCamera(path) && path != manager));
+                   (entry.first == existence || (!isCamera(path) && path != manager && entry.first != validCase));
         });
     return changes;
 }
@@ -79,6 +81,12 @@ std::string mergeLists(const Change& change, const std::string& now, bool addsNe
     return StringUtilities::vectorToString(merged, ", ");
 }
 
+// Figures go on showing the difference.
+void showCaseAgain(ZAQObject& view, const std::string& before) {
+    if (isDifferenceCaseName(view.getValue(validCase)) && !view.getBoolValue("Is A Figure"))
+        view.setValue(validCase, before);
+}
+
 // isWhole: whatever the user has done to it.
 void giveBackObject(const std::string& path, const Changes& changes, bool isWhole) {
     ZAQObject* object = findObject(path);
@@ -100,6 +108,8 @@ void giveBackObject(const std::string& path, const Changes& changes, bool isWhol
         const std::string now = object->getValue(name);
         if (name == visibilityList)
             object->setValue(name, mergeLists(change, now, !isWhole));
+        else if (name == validCase && change.before == change.after)
+            showCaseAgain(*object, change.before);
         else if (isWhole || now == change.after)
             object->setValue(name, change.before);
     }

@@ -66,6 +66,16 @@ void writeCaseList() {
 
 // --- Units
 
+std::map<int, std::string> getBaseUnits() {
+    std::map<int, std::string> units;
+    for (int quantity = 0; quantity < UnitDimensions::count; ++quantity) {
+        UnitDimensions dimensions;
+        dimensions.setValue(quantity, 1);
+        units[quantity] = UnitsConverter::instance().getBaseUnitName(dimensions);
+    }
+    return units;
+}
+
 std::string unitsParameter(int quantity) {
     return "File " + UnitDimensions::getQuantityFor(quantity) + " Units";
 }

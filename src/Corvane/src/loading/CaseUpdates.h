@@ -27,6 +27,7 @@ class GivenBaseUnits {
     GivenBaseUnits(const GivenBaseUnits&) = delete;
     GivenBaseUnits& operator=(const GivenBaseUnits&) = delete;
 };
+std::map<int, std::string> getBaseUnits();                   // of now
 std::string unitsParameter(int quantity);                    // that tells them
 bool canBeBaseUnits(int quantity, const std::string& units); // not for "C", in which nothing can be counted
 

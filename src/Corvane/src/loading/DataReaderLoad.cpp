@@ -7,6 +7,7 @@
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/loading/ForeignFiles.h"
 #include "Corvane/src/loading/LoadBackup.h"
+#include "Corvane/src/loading/TypedNumbers.h"
 #include "Corvane/src/regions/PostUserNameGenerator.h"
 #include "Corvane/src/regions/RegionHighlights.h"
 #include "Corvane/src/regions/RegionUtilities.h"
@@ -418,6 +419,9 @@ void DataReader::CaseLoad::loadEverything() {
     const bool isFirstFile = getDI() == nullptr || !reader_.appendMode_;
     reader_.tell(&CaseObserver::aboutToLoad, request_.caseName);
     rememberPrevious(!reader_.appendMode_);
+    std::optional<TypedNumbers> typedNumbers;
+    if (isFirstFile && (getDI() || !reader_.unloaded_.empty())) // else there were no results yet that told units
+        typedNumbers.emplace();
     openFile();
     beginChange();
 
@@ -442,6 +446,8 @@ void DataReader::CaseLoad::loadEverything() {
     if (isBackAgain)
         reader_.unloaded_.at(request_.fileName).giveBackOptions(request_.caseName);
     CaseUpdates::takeSolutionUnits(request_.caseName, isFirstFile);
+    if (typedNumbers)
+        typedNumbers->keepMeaning();
     makeBladeRowTimesteps(request_.caseName, results);
     addUserTimesteps();
     if (!results.setCurrentTimestep(getTimestep())) {

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/loading/CaseUpdates.h"
 #include "Corvane/src/loading/DataReader.h"
+#include "Corvane/src/store/RunRanges.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "yol/DataHandling/Triplet.h"
 #include "yol/DataInterface/TROVDI.h"
@@ -70,6 +71,10 @@ void DataReader::addTimestep(const std::string& fileName, const std::string& wan
         const trovdi::DITransientInfo info = TROVDI::getTransientInfo(file);
         if (ignoreDuplicates && results->getTransientInfoMap().contains(info.timestep))
             return false;
+        int number = info.timestep; // or the next that isn't the run's own
+        while (results->getTransientInfoMap().contains(number) && !results->getTransientInfoMap().at(number).isAdded)
+            ++number;
+        RunRanges::instance().forgetTimestep(caseName, number);
         results->addTimestep(info);
         return true;
     });
@@ -100,6 +105,9 @@ void DataReader::removeTimestep(int timestep, const std::string& wantedCase) {
         throw fail("Cannot remove timestep %1: only added timesteps can be removed.");
     const bool isShown = results->getCurrentTimestep() == timestep;
     results->removeTimestep(timestep);
+    RunRanges::instance().forgetTimestep(caseName, timestep);
+    CaseObjects::deleteObjects(VariableUtilities::getVariablesToUnload()); // that it alone has had
+    VariableUtilities::markResults(results->getVariableInfoMap());
     CaseUpdates::writeTimesteps(*CaseObjects::findCase(caseName), *results);
     if (isShown)
         changeTimestepByCase(-1, caseName, false);

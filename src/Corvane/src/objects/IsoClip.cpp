@@ -4,6 +4,7 @@
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/CutAtJump.h"
+#include "yol/Geometry/CutPart.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Viewer/GraphicObject.h"
@@ -39,10 +40,12 @@ void buildIsoClip(GeometricZAQObject& clip) {
         values.requireSome();
     }
     if (const std::string kind = clip.getValue("Iso Clip Geometry"); kind != "Both Faces and Lines")
-        for (auto& [domain, part] : parts)
-            part = SurfaceOps::select(
+        for (auto& [domain, part] : parts) {
+            GeometryAutoPtr chosen = SurfaceOps::select(
                 *part, [&](size_t, std::span<const int>) { return kind == "Faces Only"; },
                 [&](size_t) { return kind == "Lines Only"; });
+            part = std::make_unique<CutPart>(std::move(*chosen), onlyTouches(*part)); // a neighbour may have it too
+        }
     if (leavesFaceValuesOut)
         for (auto& [domain, part] : parts)
             if (const Interpolant* toNodes = part->getInterpolant())

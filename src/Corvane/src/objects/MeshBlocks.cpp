@@ -70,8 +70,11 @@ std::vector<Face> listOpenFaces(const Part& part, uint32_t partNumber) {
     constexpr double rounding = 1e-4;
     const TripletD direction(0.5417, 0.6113, 0.5769); // across no rows of a mesh
     FaceKeys open;
+    const std::vector<trovdi::DIFaceSet>& sets = part.mesh->getDIFaceSetVec();
     for (const int faceSet : *part.faceSets) {
-        const trovdi::DIFaceSet& faces = part.mesh->getDIFaceSetVec().at(size_t(faceSet) - 1);
+        if (size_t(faceSet) > sets.size())
+            continue; // the mesh of another timestep has it
+        const trovdi::DIFaceSet& faces = sets[size_t(faceSet) - 1];
         for (size_t i = 0; i < size_t(faces.count); ++i)
             if (const auto [element, side] = part.mesh->getFace(faces, i); element)
                 open.add(element, side);

@@ -4,6 +4,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/GeomDataAccess/Locations.h"
+#include "yol/GeometricZAQ/AvailableDomains.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
@@ -165,9 +166,10 @@ void PointCloudGeometricZAQObject::sampleLocations() {
     deleteAllGeometry();
     std::map<std::string, std::vector<GeometryAutoPtr>> samples; // by domain
     const std::vector<GeometricZAQObject*> locations = getGivenLocations(*this);
+    const AvailableDomains available(*this);
     for (std::vector<Samples>& ofLocation : getSamples(locations))
         for (auto& [domain, points] : ofLocation)
-            if (domain.empty() || isAvailable(domain))
+            if (domain.empty() || available.contains(domain))
                 samples[domain].push_back(std::move(points));
 
     for (auto& [domain, parts] : samples) {

@@ -15,6 +15,7 @@
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Units/UnitsConverter.h"
+#include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/FilesRead.h"
 
@@ -34,7 +35,7 @@ using Parts = std::map<std::string, GeometryAutoPtr>; // by domain
 std::string getInputFile(const GeometricZAQObject& object) {
     const std::string file = object.getValue("Input File");
     if (file.empty())
-        refuse(object, "no 'Input File' is given.");
+        refuse(object, "no file is given.");
     FilesRead::note(file);
     return file;
 }
@@ -125,6 +126,20 @@ GeometryAutoPtr findMeetingLines(const Geometry& part, const std::string& domain
     return std::make_unique<CutPart>(std::move(*lines), true); // boundaries of two domains may end in the same line
 }
 
+// An assembly of surfaces and volumes has the faces of the surfaces only. The hulls of the volumes belong to it, too.
+std::vector<Place> getPlacesWithHulls(GeometricZAQObject& location) {
+    std::vector<Place> places = getPlaces(location);
+    const std::vector<std::string> dimensions = StringUtilities::stringToVector(location.getValue("Dimensions"), ',');
+    for (size_t i = 0, count = dimensions.size() > 1 ? places.size() : 0; i < count; ++i)
+        if (places[i].geometry->getNumElements() > 0) {
+            std::shared_ptr<Geometry> hull =
+                SurfaceOps::selectElements(*places[i].geometry, [](int, int) { return true; });
+            hull->calculateFaces();
+            places.push_back({places[i].domain, hull.get(), hull});
+        }
+    return places;
+}
+
 // Where boundaries meet a plane, an isosurface or another surface.
 void intersectBoundaries(GeometricZAQObject& line) {
     GeometricZAQObject& cut = getLocation(line, "Location");
@@ -133,7 +148,7 @@ void intersectBoundaries(GeometricZAQObject& line) {
     const std::vector<GeometricZAQObject*> boundaries = getLocations(line, "Boundary List");
     Parts parts = mergeLocations(line, boundaries);
     const bool divides = cut.isA("edge-based"); // its parameters tell more than its faces, which end on the boundary
-    const std::vector<Place> surfaces = divides ? std::vector<Place>() : getPlaces(cut);
+    const std::vector<Place> surfaces = divides ? std::vector<Place>() : getPlacesWithHulls(cut);
     for (auto& [domain, part] : parts)
         part = divides ? cutFaces(cut, *part) : findMeetingLines(*part, domain, surfaces);
     setDomainGeometry(line, std::move(parts));

@@ -20,14 +20,12 @@
 
 namespace yol {
 
-bool WireframeCalcFunc::isNeeded(const GeometricZAQObject& object) const {
-    return object.isVisible(true);
-}
+namespace {
 
-void WireframeCalcFunc::build(GeometricZAQObject& object) {
-    const double cosine =
-        object.getBoolValue("Show Surface Mesh") ? 1.0 : std::cos(object.getFloatValue("Edge Angle", "radian"));
-    std::map<std::string, std::vector<BoundaryGeometricZAQObject*>> boundaries; // by domain
+using Boundaries = std::map<std::string, std::vector<BoundaryGeometricZAQObject*>>; // by domain
+
+Boundaries buildBoundaries() {
+    Boundaries boundaries;
     std::vector<BoundaryGeometricZAQObject*> all;
     for (ZAQObject* each : ObjectDB::instance()->getAllObjectsByType("BOUNDARY"))
         if (auto* boundary = dynamic_cast<BoundaryGeometricZAQObject*>(each); boundary && boundary->isAvailable()) {
@@ -36,30 +34,45 @@ void WireframeCalcFunc::build(GeometricZAQObject& object) {
                 boundaries[domain].push_back(boundary);
         }
     BoundaryGeometricZAQObject::buildAll(all);
+    return boundaries;
+}
 
-    struct Domain {
-        std::string path;
-        const DomainGeometry* mesh;
-        GeometryAutoPtr unnamed;
-        std::vector<const Geometry*> surfaces;
-    };
-    const auto findSurfaces = [&](const std::string& path, const DomainGeometry& mesh) {
-        Domain domain{path, &mesh, nullptr, {}};
-        Names regions;
-        for (BoundaryGeometricZAQObject* boundary :
-             boundaries[SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path)]) {
-            regions.push_back(boundary->getPath());
-            domain.surfaces.push_back(mesh.getMasterGeom() ? boundary->getGeometry(path)
-                                                           : boundary->getGeometryInStorage(path));
-        }
-        domain.unnamed = RegionBuilder::makeUnnamedFaces(path, regions);
-        domain.surfaces.push_back(domain.unnamed.get());
-        if (mesh.getNumElements() == 0) // the results consist of surfaces
-            for (ZAQObject* each : ObjectDB::instance()->getObjectsByType(ZAQPath(path).getParentPath(), "RES SURFACE"))
-                for (const Geometry* surface : dynamic_cast<GeometricZAQObject&>(*each).getGeometry())
-                    domain.surfaces.push_back(surface);
-        return domain;
-    };
+// A domain, and the surfaces that have edges.
+struct Domain {
+    Domain(const std::string& path, const DomainGeometry& mesh, Boundaries& boundaries);
+
+    std::string path;
+    const DomainGeometry* mesh;
+    GeometryAutoPtr unnamed; // faces of no boundary
+    std::vector<const Geometry*> surfaces;
+};
+
+Domain::Domain(const std::string& ownPath, const DomainGeometry& ownMesh, Boundaries& boundaries)
+    : path(ownPath), mesh(&ownMesh) {
+    Names regions;
+    for (BoundaryGeometricZAQObject* boundary :
+         boundaries[SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path)]) {
+        regions.push_back(boundary->getPath());
+        surfaces.push_back(mesh->getMasterGeom() ? boundary->getGeometry(path) : boundary->getGeometryInStorage(path));
+    }
+    unnamed = RegionBuilder::makeUnnamedFaces(path, regions);
+    surfaces.push_back(unnamed.get());
+    if (mesh->getNumElements() == 0) // the results consist of surfaces
+        for (ZAQObject* each : ObjectDB::instance()->getObjectsByType(ZAQPath(path).getParentPath(), "RES SURFACE"))
+            for (const Geometry* surface : dynamic_cast<GeometricZAQObject&>(*each).getGeometry())
+                surfaces.push_back(surface);
+}
+
+} // namespace
+
+bool WireframeCalcFunc::isNeeded(const GeometricZAQObject& object) const {
+    return object.isVisible(true);
+}
+
+void WireframeCalcFunc::build(GeometricZAQObject& object) {
+    const double cosine =
+        object.getBoolValue("Show Surface Mesh") ? 1.0 : std::cos(object.getFloatValue("Edge Angle", "radian"));
+    Boundaries boundaries = buildBoundaries();
     object.deleteRedundantGeometries();
     std::vector<Domain> domains;
     for (const std::string& path :
@@ -67,7 +80,7 @@ void WireframeCalcFunc::build(GeometricZAQObject& object) {
         if (const DomainGeometry* mesh =
                 object.getGeometryInStorage(path) ? nullptr : DataStorage::instance()->getDomainGeometry(path);
             mesh && !mesh->isDependentSupplementaryGeom())
-            domains.push_back(findSurfaces(path, *mesh));
+            domains.emplace_back(path, *mesh, boundaries);
     std::map<std::string, GeometryAutoPtr> edges;
     for (const Domain& domain : domains)
         edges[domain.path] = nullptr;
@@ -84,7 +97,7 @@ void WireframeCalcFunc::build(GeometricZAQObject& object) {
             result = std::make_unique<Geometry>(*original);
             result->setUpGeometryTransformer(mesh.getTransformer(), true);
         } else if (const auto* domain = dynamic_cast<const DomainGeometry*>(&mesh))
-            result = domain->makeWireFrame(findSurfaces(path, *domain).surfaces, cosine);
+            result = domain->makeWireFrame(Domain(path, *domain, boundaries).surfaces, cosine);
     });
 }
 

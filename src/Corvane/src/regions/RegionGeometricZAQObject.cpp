@@ -143,7 +143,7 @@ void BoundaryGeometricZAQObject::buildAll(const std::vector<BoundaryGeometricZAQ
     std::vector<BoundaryGeometricZAQObject*> objects;
     for (BoundaryGeometricZAQObject* boundary : boundaries)
         for (const std::string& domain : boundary->getDomainNameList())
-            if (const uint64_t source = boundary->isAvailable(domain) ? getSourceRevision(domain) : 0;
+            if (const uint64_t source = boundary->isAvailable() ? getSourceRevision(domain) : 0;
                 source != 0 && boundary->builtFor_[domain] != source) {
                 boundary->builtFor_[domain] = source; // a failure isn't repeated
                 boundary->setGeometry(domain, nullptr);

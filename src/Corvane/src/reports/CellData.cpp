@@ -5,12 +5,15 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/Expressions/UnknownNames.h"
 #include "yol/Units/Quantity.h"
 #include "yol/Units/UnitsUtilities.h"
 #include "yol/Utilities/HtmlFilter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/DataConversionInfo.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
+
+#include <regex>
 
 namespace yol {
 
@@ -69,6 +72,17 @@ std::string evaluateQuery(const CellData& cell, const std::string& expression, b
     return StringUtilities::removeWhitespace(answer);
 }
 
+// Those who know spreadsheets try it.
+std::string explainFailure(const std::string& expression, const Error& error) {
+    static const std::regex cellName("(^|[^@.\\w])([A-Za-z]{1,2}[0-9]{1,4})(?![\\w.(])");
+    for (std::sregex_iterator found(expression.begin(), expression.end(), cellName), end; found != end; ++found)
+        if (const std::string name = (*found)[2]; isUnknownVariable(name))
+            return UserMsg("'%1' is not a variable, an expression or a constant. The values of other cells can't be "
+                           "used in an expression.")
+                .arg(name);
+    return error.getMessage();
+}
+
 } // namespace
 
 std::string CellData::formattedValue(bool forHTML, bool forceASCII, std::string* problem) const {
@@ -85,7 +99,7 @@ std::string CellData::formattedValue(bool forHTML, bool forceASCII, std::string*
         } catch (const Error& error) {
             shown = isQuery ? "ERROR in cell evaluation!" : "ERROR in cell expression!";
             if (problem)
-                *problem = error.getMessage();
+                *problem = explainFailure(expression, error);
         }
     } else if (double number = 0; StringUtilities::valueAsFloat(content, number, units)) {
         shown = plain.starts_with(textMark) ? std::string(content) : writeNumber(*this, {number, units});

@@ -77,7 +77,8 @@ void load(const ItemKind& kind, ParamMap& options) {
     const std::string format = chooseFormat(kind, options["format"], options["load"], true);
     if (format == "STATE") {
         if (!options["name"].empty())
-            warn(UserMsg("The name '%1' is left out: what a state file holds has names.").arg(options["name"]));
+            warn(
+                UserMsg("The name '%1' is left out: what comes from a state file keeps its own.").arg(options["name"]));
         return loadFromState(kind, options["load"]);
     }
     if (options["name"].empty())

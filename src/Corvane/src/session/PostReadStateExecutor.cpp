@@ -124,23 +124,29 @@ void PostReadStateExecutor::bringBack(const Before& before) {
 
 // Expressions that results have brought, which a state doesn't change: the built-in ones, and with keepexpressions
 // those of the loaded results. A state that loads its results itself leaves all of theirs to them, but for those that
-// the user had edited: the solver may have run again since.
+// the user had edited: the solver may have run again since. Those of the results that it was made with don't come to
+// others, unless the user wants the state's own.
 std::set<std::string> PostReadStateExecutor::findResultsExpressions(const StateText& state) const {
     const auto getNames = [](const std::string& list) { return StringUtilities::stringToSet(list, ','); };
-    const ZAQObject* const reader = CaseObjects::findReader();
-    const bool hasLoaded = isLoadModeSet() && !CaseObjects::getCases().empty();
-    if (!reader || (isLoadModeSet() && !hasLoaded))
-        return {};
-    std::set<std::string> found = DataReader::getSystemExpressions();
+    const bool areOwnWanted = !isLoadModeSet() && !keepResultsExpressions_;
     const ObjectBlock* const saved = state.find("DATA READER");
     const std::string* const edited = saved ? StateText::findParameter(*saved, "Edited Expressions") : nullptr;
-    if (hasLoaded ? edited != nullptr : keepResultsExpressions_) // states of earlier releases don't tell
-        found.merge(getNames(reader->getValue("Expression List")));
-    if (hasLoaded && edited) {
-        found.merge(getNames(StateText::getParameter(*saved, "Expression List")));
-        for (const std::string& name : getNames(*edited))
-            found.erase(name);
+    std::set<std::string> found;
+    if (edited && !areOwnWanted) // states of earlier releases don't tell
+        found = getNames(StateText::getParameter(*saved, "Expression List"));
+
+    const ZAQObject* const reader = CaseObjects::findReader();
+    std::set<std::string> present;
+    if (reader && (!isLoadModeSet() || !CaseObjects::getCases().empty())) {
+        present = DataReader::getSystemExpressions();
+        if (isLoadModeSet() ? edited != nullptr : keepResultsExpressions_)
+            present.merge(getNames(reader->getValue("Expression List")));
     }
+    if (isLoadModeSet())
+        found.merge(std::exchange(present, {}));
+    for (const std::string& name : edited ? getNames(*edited) : std::set<std::string>())
+        found.erase(name);
+    found.merge(present);
     return found;
 }
 

@@ -1,15 +1,10 @@
 #include "Corvane/src/session/StateUnits.h"
 
 #include "Corvane/src/loading/CaseUpdates.h"
+#include "Corvane/src/loading/TypedNumbers.h"
 #include "Corvane/src/session/StateText.h"
-#include "yol/Exception/Exceptions.h"
-#include "yol/Expressions/ExpressionEvaluator.h"
-#include "yol/Units/Quantity.h"
-#include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQAPI/TypeDefinitions.h"
 #include "yol/ZAQCore/ObjectDB.h"
-#include "yol/ZAQCore/ObjectNames.h"
-#include "yol/ZAQCore/ParamDefinition.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
@@ -21,34 +16,6 @@ std::string getValue(const ObjectBlock& object, const TypeDefinition& type, cons
     const std::string* const value = StateText::findParameter(object, parameter);
     const int index = type.indexOf(parameter);
     return value ? *value : index < 0 ? "" : type.parameters[static_cast<std::size_t>(index)]->defaultValue;
-}
-
-// Of which variable the number is a value; empty when it is none's.
-std::string findVariable(const ObjectBlock& object, const TypeDefinition& type, const std::string& parameter) {
-    static const std::set<std::string> ofColours = {"Min", "Max", "Value List"},
-                                       ofPlot = {"Value", "Value 1", "Value 2", "Volume Rendering Min",
-                                                 "Volume Rendering Max"};
-    if (ofColours.contains(parameter) && type.indexOf("Colour Variable") >= 0 &&
-        getValue(object, type, "Colour Mode") != "Use Plot Variable")
-        return getValue(object, type, "Colour Variable");
-    return ofColours.contains(parameter) || ofPlot.contains(parameter) ? getValue(object, type, "Variable") : "";
-}
-
-void changeItems(std::string& value, const std::function<void(std::string&)>& change) {
-    const Names before = ParamDefinition::splitValue(value);
-    Names items = before;
-    std::ranges::for_each(items, change);
-    if (items != before)
-        value = StringUtilities::vectorToString(items, ", ");
-}
-
-bool isPlainExpression(const std::string& text) {
-    try {
-        return !text.empty() && !Quantity(text).isValid() &&
-               ExpressionEvaluator::getDimensions(text, "").isDimensionless();
-    } catch (const Error&) { // its object will tell
-        return false;
-    }
 }
 
 } // namespace
@@ -68,13 +35,10 @@ StateUnits::StateUnits(const StateText& state) {
 // Empty where they are the engine's.
 std::string StateUnits::find(const ObjectBlock& object, const TypeDefinition& type,
                              const ParameterFacets& parameter) const {
-    const UnitsConverter& here = UnitsConverter::instance();
-    std::string units = here.getBaseUnitsFromQuant(parameter.quantity);
-    if (parameter.quantity.empty())
-        if (const ZAQObject* variable = findNamedObject(findVariable(object, type, parameter.name), {"variable"}))
-            units = variable->getValue("Base Units");
+    const std::string units =
+        TypedNumbers::findUnits(type, parameter, [&](const std::string& name) { return getValue(object, type, name); });
     const std::string then = converter_.getBaseUnitsFromUnits(units);
-    return then == here.getBaseUnitsFromUnits(units) ? "" : then;
+    return then == units ? "" : then;
 }
 
 void StateUnits::addTo(std::vector<ObjectBlock>& objects, const std::string& parent) {
@@ -84,20 +48,12 @@ void StateUnits::addTo(std::vector<ObjectBlock>& objects, const std::string& par
         const auto type = TypeDefinitions::instance().find(object.type);
         for (ObjectBlock::Parameter& parameter : object.parameters) {
             const int index = type ? type->indexOf(parameter.name) : -1;
-            if (index < 0 || !type->parameters[static_cast<std::size_t>(index)]->type.starts_with("Real"))
-                continue;
-            const std::string units = find(object, *type, *type->parameters[static_cast<std::size_t>(index)]);
+            const std::string units =
+                index < 0 ? "" : find(object, *type, *type->parameters[static_cast<std::size_t>(index)]);
             if (units.empty())
                 continue;
-            bool hasExpression = false;
-            changeItems(parameter.value, [&](std::string& item) {
-                const Quantity number(item);
-                hasExpression |= !number.isValid();
-                if (number.isValid() && number.getUnits().empty())
-                    item += " [" + units + "]";
-            });
-            if (hasExpression)
-                expressions_.push_back({path, parameter.name, units});
+            parameter.value = TypedNumbers::addUnitsToNumbers(parameter.value, units);
+            expressions_.push_back({path, parameter.name, units});
         }
     }
 }
@@ -113,13 +69,9 @@ StateUnits::OfExpressions::~OfExpressions() {
 void StateUnits::OfExpressions::update(NotifyType) {
     for (const Expression& expression : units_.expressions_) {
         ZAQObject* const object = ObjectDB::instance()->getObjectByPath(expression.object);
-        std::string value = object ? object->getValue(expression.parameter) : "";
-        changeItems(value, [&](std::string& item) {
-            if (isPlainExpression(item))
-                item = "(" + item + ") * 1 [" + expression.units + "]";
-        });
-        if (object && value != object->getValue(expression.parameter))
-            object->setValue(expression.parameter, value);
+        if (object)
+            object->setValue(expression.parameter, TypedNumbers::addUnitsToExpressions(
+                                                       object->getValue(expression.parameter), expression.units));
     }
 }
 

@@ -186,7 +186,8 @@ std::string FrozenCopies::write(const std::string& key) {
 
 std::string FrozenCopies::read(const std::string& text) {
     const Names items = StringUtilities::stringToVector(text, ',');
-    if (items.size() < 4)
+    const bool isWithoutValues = items.size() == 1 && !all().contains(text);
+    if (items.size() < 4 && !isWithoutValues)
         return "";
     std::map<std::string, std::unique_ptr<Variable>> made;
     for (size_t i = 1; i + 2 < items.size(); i += 3) {

@@ -3,6 +3,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/LooseValues.h"
+#include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -101,6 +102,15 @@ RunRanges& RunRanges::instance() {
 
 void RunRanges::forget(const std::string& caseName) {
     known_.clear();
+    Reads::changed(factOf(caseName));
+}
+
+void RunRanges::forgetTimestep(const std::string& caseName, int timestep) {
+    const std::string ofCase = OpenCases::getCasePath(caseName) + "/";
+    std::erase_if(known_, [&](const auto& entry) {
+        const auto& [variable, place, number] = entry.first;
+        return number == timestep && place.starts_with(ofCase);
+    });
     Reads::changed(factOf(caseName));
 }
 

@@ -15,6 +15,7 @@ class RunRanges {
   public:
     static RunRanges& instance();
     void forget(const std::string& caseName); // it has other results now, or all are in other units
+    void forgetTimestep(const std::string& caseName, int timestep); // it has gone, or is another now
 
     // Over all domains that are loaded. Not valid when the variable has no values.
     trovdi::DIVarRanges find(const std::string& variable, TROVDIImp& results);

@@ -7,6 +7,7 @@
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
+#include <array>
 #include <set>
 #include <unordered_map>
 
@@ -123,8 +124,8 @@ void addTouchingFaces(const trovdi::DIJoints& joints, const std::map<std::string
     std::unordered_map<uint64_t, Face> waiting;                    // for their other side, by their points
     for (const auto& [path, set] : joints.faceSets) {
         const auto domain = numbers.find(path);
-        if (domain == numbers.end())
-            continue;
+        if (domain == numbers.end() || size_t(set) > meshes[domain->second]->getDIFaceSetVec().size())
+            continue; // the mesh of another timestep has it
         const DomainGeometry& mesh = *meshes[domain->second];
         std::vector<uint32_t>& pointOf = pointOfNode[domain->second];
         pointOf.resize(mesh.getVertices().size());
@@ -188,16 +189,21 @@ void addShrunkSides(const trovdi::DIJoints& joints, const std::map<std::string, 
 
 std::shared_ptr<const SharedNodes> SharedNodes::find(const std::vector<const DomainGeometry*>& meshes,
                                                      TROVDIImp& results, const std::string& variable) {
-    static struct {
+    struct Known {
         std::vector<uint64_t> revisions;
         std::shared_ptr<const SharedNodes> all, inOneFrame;
-    } last;
+    };
+    static std::array<Known, 2> known; // cases are compared in pairs; the last one used comes first
     const auto choose = [&] {
+        const Known& last = known.front();
         return last.all != last.inOneFrame && StationaryFrame::isSeenFromDomain(variable) ? last.inOneFrame : last.all;
     };
     std::vector<uint64_t> revisions;
     for (const DomainGeometry* mesh : meshes)
         revisions.push_back(mesh->getRevision());
+    if (known[0].revisions != revisions)
+        std::swap(known[0], known[1]);
+    Known& last = known.front();
     if (last.all && last.revisions == revisions)
         return choose();
 

@@ -13,6 +13,7 @@
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Units/UnitSystemTypes.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/VariableData/PlaceQuantities.h"
 #include "yol/VariableData/VariableDefStoreBase.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -34,22 +35,7 @@ std::vector<std::pair<int, std::string>> VariableUtilities::getVectorComponentNa
 }
 
 bool VariableUtilities::hasFaceValues(const std::string& name) {
-    static const std::set<std::string> names = {"Mass Flow",
-                                                "Interpolated Mass Flow",
-                                                "Approximated Mass Flow",
-                                                "Mass Flux",
-                                                "Heat Flux",
-                                                "Wall Heat Flux",
-                                                "Radiation Heat Flux",
-                                                "Force",
-                                                "Shear",
-                                                "Stress",
-                                                "Area",
-                                                "Normal"};
-    const size_t point = name.rfind('.');
-    if (point == std::string::npos)
-        return names.contains(name);
-    return names.contains(name.substr(0, point)) || names.contains(name.substr(point + 1));
+    return isWrittenForFaces(name);
 }
 
 // --- Making

@@ -90,6 +90,27 @@ TEST_F(Animation, APlaceThatIsAnExpressionWaitsForItsKeyframe) {
     }
 }
 
+TEST_F(Animation, AKeyframeHoldsTheExpressionsOfTheUser) {
+    load("pump.res", resultswriter::writePump, ", timestep=0", 27);
+    const auto define = [](const std::string& lines) {
+        run("LIBRARY:\n WYL:\n  EXPRESSIONS:\n" + lines + "\n  END\n END\nEND\n");
+    };
+    define("Place = 20 [cm]\nDouble = 2 * Place");
+    run("PLANE:Cut\n Option = YZ Plane\n X = Double\nEND\n> animate new=\n");
+    const double first = evaluate("Time");
+    define("Place = 0.4 [m]");
+    run("> load timestep=10\n> animate new=\nKEYFRAME:KeyframeNo1\n Number Of Frames = 3\nEND\n");
+    const double last = evaluate("Time");
+    for (const int frame : {1, 5, 3, 2}) {
+        run("> animate goto=" + std::to_string(frame) + "\n");
+        EXPECT_NEAR(evaluate("areaAve(X)@Cut"), 0.3 + 0.1 * frame, 1e-5) << frame;
+    }
+    for (const auto& [frame, time] : {std::pair{1, first}, {5, last}}) { // it comes with the results
+        run("> animate goto=" + std::to_string(frame) + "\n");
+        EXPECT_NEAR(evaluate("Time"), time, 1e-5);
+    }
+}
+
 TEST(InterpolatedValues, FollowTheKindOfTheirParameter) {
     const struct {
         const char *type, *category, *earlier, *later, *half;

@@ -207,6 +207,34 @@ TEST_F(ChartsTest, DifferencesExistWhereBothLinesDo) {
     EXPECT_EQ(subtractLines(loop, other, false).y.values, (FieldValues{-1, -5, -1, UNDEFINED, 3}));
 }
 
+// Each mesh begins somewhere else round the blade, and the blades may be apart by more than their thickness.
+TEST_F(ChartsTest, DifferencesAreThoseOfTheSameSideOfABlade) {
+    const auto walkRound = [](int steps, double start, double lift, double factor) {
+        XYData line;
+        for (int i = 0; i <= std::abs(steps); ++i) { // negative: the other way round
+            const double angle = start + 2 * std::numbers::pi * i / steps, x = std::cos(angle), side = std::sin(angle);
+            line.add(float(x), float(factor * (x + 5 * side)));
+            line.places.emplace_back(float(x), float(lift + side / 10), 0.f);
+        }
+        return line;
+    };
+    for (const double lift : {0., 0.5}) {
+        const XYData difference = subtractLines(walkRound(200, 1, 0, 3), walkRound(-330, 4, lift, 1), false);
+        size_t above = 0, below = 0, breaks = 0;
+        for (size_t i = 0; i < difference.size(); ++i) {
+            breaks += !difference.hasPoint(i);
+            if (const float x = difference.x.values[i]; difference.hasPoint(i) && std::abs(x) < 0.95) {
+                const double side = (difference.y.values[i] / 2 - x) / 5;
+                ASSERT_NEAR(std::abs(side), std::sqrt(1 - x * x), 2e-3) << lift << " at " << x;
+                ++(side > 0 ? above : below);
+            }
+        }
+        EXPECT_GT(above, 200u);
+        EXPECT_GT(below, 200u);
+        EXPECT_LE(breaks, 2u) << "at the two edges";
+    }
+}
+
 TEST_F(ChartsTest, ProfilesFromHubToShroudDifferAtEqualSpans) {
     load("first.res", resultswriter::writeAnnulus);
     load("second.res", resultswriter::writeCompressorAnnulus, ", multifile=append");

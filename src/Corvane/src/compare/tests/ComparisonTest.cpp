@@ -354,6 +354,17 @@ TEST_F(Comparison, TheEndBringsBackWhatWasThere) {
     }
 }
 
+TEST_F(Comparison, TheEndShowsTheCaseThatAViewOfItsOwnHadBefore) {
+    compareDucts();
+    set("Mode Is Active = Off");
+    run("VIEW:Meridional View\n Valid Case = Case variant\nEND\n");
+    set("Mode Is Active = On");
+    run("VIEW:Meridional View\n Valid Case = Difference\nEND\nVIEW:Newer View\n Valid Case = Difference\nEND\n");
+    set("Mode Is Active = Off");
+    EXPECT_EQ(value("/VIEW:Meridional View", "Valid Case"), "Case variant");
+    EXPECT_EQ(value("/VIEW:Newer View", "Valid Case"), "Case duct") << "not both on top of each other";
+}
+
 TEST_F(Comparison, BegunAtAFigureShowsWhatTheViewBehindItShows) {
     load("duct.res", resultswriter::writeDuct, "", 200);
     load("variant.res", resultswriter::writeDuctVariant, ", multifile=append", 300);

@@ -126,6 +126,24 @@ TEST_F(Load, ReplacesACaseAndKeepsWhatTheUserHasMade) {
     EXPECT_EQ(store.getGeometry(duct), nullptr);
 }
 
+// Exchanger is in millimetres.
+TEST_F(Load, NumbersWithoutUnitsKeepTheirMeaningWithOtherResults) {
+    resultswriter::writeExchanger(folder + "exchanger.res", 64);
+    load("duct.res", resultswriter::writeDuct);
+    run("PLANE:Cut\n  X = 0.05\nEND\nISOSURFACE:Iso\n  Variable = X\n  Value = 0.04\nEND\n"
+        "POINT:Point 1\n  Point = 0.03, 0.005, 5 [mm]\nEND\n");
+    const auto check = [] {
+        EXPECT_NEAR(evaluate("ave(X)@Cut / 1 [m]"), 0.05, 1e-6);
+        EXPECT_NEAR(evaluate("ave(X)@Iso / 1 [m]"), 0.04, 1e-6);
+        EXPECT_NEAR(evaluate("ave(X)@Point 1 / 1 [m]"), 0.03, 1e-6);
+    };
+    run("> load filename=" + folder + "exchanger.res, multifile=overwrite\n");
+    EXPECT_EQ(value("/DATA READER", "File Length Units"), "mm");
+    check();
+    run("> unload case=Case exchanger\nPLANE:Cut\n  X = 20 + 30\nEND\n> load filename=" + folder + "duct.res\n");
+    EXPECT_NEAR(evaluate("ave(X)@Cut"), 0.05, 1e-6);
+}
+
 TEST_F(Load, KeepsTheCaseWhenTheNextFileIsNoGood) {
     load("duct.res", resultswriter::writeDuct);
     std::ofstream(folder + "notes.txt") << "no results";
@@ -389,10 +407,18 @@ TEST_F(Load, TakesFurtherTimestepsIntoTheActiveCase) {
     const std::string ductCase = "/DATA READER/CASE:Case duct", later = folder + "later.res";
     load("duct.res", resultswriter::writeDuct);
     resultswriter::writeDuct(later, 2);
+    run("> load filename=" + later +
+        "\nSCALAR VARIABLE:Pressure\n  Expression = Pressure + 50 [Pa]\nEND\n"
+        "> writevariable variable=Pressure\n> load filename=" +
+        folder + "duct.res\n");
+    const auto largest = [] { return Quantity(value("/SCALAR VARIABLE:Pressure", "VarMax")).getVal(); };
+    EXPECT_NEAR(largest(), 120, 1e-3);
     run("> addtimestep filename=" + later + "\n");
     EXPECT_EQ(value(ductCase, "Additional Timestep Files"), later);
+    EXPECT_NEAR(largest(), 170, 1e-3);
     run("> removetimestep timestep=101\n");
     EXPECT_EQ(value(ductCase, "Additional Timestep Files"), "");
+    EXPECT_NEAR(largest(), 120, 1e-3);
 
     run("> addtimestep filename=" + later + "\n");
     std::filesystem::remove(later);

@@ -51,6 +51,7 @@ TEST_F(Joints, OfDomainsCountOnce) {
     const std::string clip = "ISO CLIP; Location List = XY; ISO CLIP LIMITER: Limit; Limiter Operation = Equal To; ";
     expectSizes({
         {clip + "Variable = X; Value = 1 [m]; END", 1},
+        {clip + "Variable = X; Value = 1 [m]; END; Iso Clip Geometry = Lines Only", 1},
         {clip + "Variable = Valley; Value = 0 [m^2]; END", 1},
         {clip + "Variable = Ridge; Value = 2 [m^2]; END", 1},
         {plane + "X = 0 [m]", 1},
@@ -107,6 +108,8 @@ TEST_F(Joints, LieOnWallsAsOnTheMesh) {
 // the rotor meets the stator at 0.
 TEST_F(Joints, OfTurnedCopiesCountOnce) {
     load("wheel.res", resultswriter::writeAnnulus, "", 2000);
+    // The solver lists no common vertices for this interface.
+    EXPECT_EQ(evaluate("count()@CASE:wheel."), evaluate("count()@Rotor + count()@Stator - count()@Stator Inlet"));
     run("DATA READER:\n  CASE: Case wheel\n    DOMAIN: Rotor\n      Number of Data Instances = 12\n    END\n"
         "    DOMAIN: Stator\n      Number of Data Instances = 12\n    END\n  END\nEND\n> turbo init\n");
     const double ring = evaluate("area()@Rotor Inlet"), hub = evaluate("area()@Rotor Hub + area()@Stator Hub"),

@@ -182,6 +182,15 @@ TEST_P(LocationTest, HasTheGeometryThatItsRuleGives) {
 INSTANTIATE_TEST_SUITE_P(Duct, LocationTest, testing::ValuesIn(cases),
                          [](const auto& info) { return info.param.name; });
 
+using Assembly = EngineFixture;
+
+// Around the second half of the tube, and along the first half of the side that it holds as a surface.
+TEST_F(Assembly, MeetsBoundariesWithItsVolumesToo) {
+    load("exchanger.res", resultswriter::writeExchanger, "", 500);
+    run("POLYLINE:Rim\n Option = Boundary Intersection\n Boundary List = Tube Casing\n Location = Hot Parts\nEND\n");
+    EXPECT_NEAR(evaluate("length()@Rim"), 60 + 60 + 4 * 50, 1e-3) << "mm";
+}
+
 using ColourRange = EngineFixture;
 
 TEST_F(ColourRange, OfALogarithmBeginsAtTheSmallestValueAboveZero) {

@@ -1,3 +1,4 @@
+#include "Corvane/src/reports/CellData.h"
 #include "ReportFixture.h"
 #include "yol/Utilities/StringUtilities.h"
 
@@ -27,6 +28,10 @@ TEST_F(TableTest, CellsShowNumbersExpressionsAndQueries) {
         setCells("B2 = " + stored + "\nC2 = \"next\"");
         EXPECT_EQ(saved("T"), shown + "\tnext\n\n");
     }
+    std::string problem;
+    CellData::read(cell("=2 * B1")).formattedValue(false, false, &problem);
+    EXPECT_TRUE(has(problem, "'B1' is not")) << problem;
+    EXPECT_TRUE(has(problem, "other cells")) << problem;
     setCells("B2 = " + cell("=areaAve(Pressure)@Outlet") + "\nC2 =");
     run("UNIT SYSTEM:\n  Preferred Units System = CGS\nEND\n");
     EXPECT_TRUE(has(saved("T"), "1200.0 ["));

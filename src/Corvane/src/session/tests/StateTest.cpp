@@ -187,6 +187,21 @@ TEST_F(State, KeepsWhatTheUserHasMadeOfAnExpressionOfTheResults) {
     EXPECT_FLOAT_EQ(evaluate("2 * Inlet Speed"), 14);
 }
 
+TEST_F(State, BringsNoExpressionOfItsResultsToOthers) {
+    load("duct.res", resultswriter::writeDuct); // defines Inlet Speed
+    run("LIBRARY:\n  WYL:\n    EXPRESSIONS:\n      Own = 3 [m]\n    END\n  END\nEND\n");
+    save("a.cst");
+    run("LIBRARY:\n  WYL:\n    EXPRESSIONS:\n      Inlet Speed = 7 [m s^-1]\n    END\n  END\nEND\n");
+    save("edited.cst");
+    reader.clearAndReset();
+    load("variant.res", resultswriter::writeDuctVariant);
+    read("a.cst", ", mode=append, load=false");
+    EXPECT_FLOAT_EQ(evaluate("Own"), 3);
+    EXPECT_THROW(evaluate("Inlet Speed"), Error);
+    read("edited.cst", ", mode=append, load=false");
+    EXPECT_FLOAT_EQ(evaluate("Inlet Speed"), 7);
+}
+
 TEST_F(State, GivesBackTheUsersExpressionWhenResultsThatReplacedItGo) {
     run("LIBRARY:\n  WYL:\n    EXPRESSIONS:\n      Inlet Speed = 9 [m s^-1]\n    END\n  END\nEND\n");
     load("duct.res", resultswriter::writeDuct);

@@ -1,4 +1,5 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
+#include "io/samples/HalfDuct.h"
 #include "yol/Units/Quantity.h"
 
 using namespace yol;
@@ -62,6 +63,17 @@ TEST_F(VariableObjects, OfTheUserMayStandOnAHundredOthers) {
     EXPECT_NEAR(evaluate("areaAve(" + below + ")@Inlet"), 220, 1e-3);
 }
 
+TEST_F(VariableObjects, OfTheUserShowTheComponentThatIsChosenNow) {
+    load("half-duct.res", resultswriter::writeHalfDuct); // Velocity is (2, y, 0)
+    run("PLANE:Cut\n  X = 0.5 [m]\nEND\n");
+    for (const auto& [index, name] : {std::pair{"1", "Velocity u"}, {"2", "Velocity v"}, {"3", "Velocity w"}}) {
+        run(std::string("USER SCALAR VARIABLE:Part\n  Recipe = Vector Component\n  Variable = Velocity\n"
+                        "  Component Index = ") +
+            index + "\nEND\n");
+        EXPECT_NEAR(evaluate("areaAve(Part)@Cut"), evaluate("areaAve(" + std::string(name) + ")@Cut"), 1e-5);
+    }
+}
+
 TEST_F(VariableObjects, OfTheUserAreMadeOfEachOther) {
     load("duct.res", resultswriter::writeDuct, "", 64);
     run("USER SCALAR VARIABLE:Speed\n  Expression = Velocity u * 2\nEND\n"
@@ -111,9 +123,12 @@ TEST_F(VariableObjects, FrozenCopiesAreTheSameFromAState) {
     run("USER SCALAR VARIABLE:Before\n  Recipe = Frozen Copy\n  Variable to Copy = Pressure\nEND\n");
     const double onSkin = evaluate("ave(Before)@Probe Skin"), inTube = evaluate("ave(Before)@Tube");
     ASSERT_NEAR(onSkin, evaluate("ave(Pressure)@Probe Skin"), 1e-3);
+    run("USER SCALAR VARIABLE:Empty\n  Recipe = Frozen Copy\n  Variable to Copy = Normal X\nEND\n");
+    EXPECT_EQ(std::exchange(warnings, {}).size(), 1u);
     run("> savestate filename=" + folder + "all.cst\n");
     reader.clearAndReset();
     run("> readstate filename=" + folder + "all.cst, load=true\n");
+    EXPECT_EQ(warnings, Names()) << "the user knows that it is empty";
     EXPECT_EQ(evaluate("ave(Before)@Probe Skin"), onSkin);
     EXPECT_EQ(evaluate("ave(Before)@Tube"), inTube);
 }

@@ -1,0 +1,54 @@
+#include "yol/VariableData/PlaceQuantities.h"
+
+#include <algorithm>
+#include <string_view>
+
+namespace yol {
+
+namespace {
+
+struct Quantity {
+    std::string_view name;
+    bool isForFaces, isShare;
+};
+
+constexpr Quantity quantities[] = {{"Length", false, true},
+                                   {"Area", true, true},
+                                   {"Volume", false, true},
+                                   {"Mass Flow", true, true},
+                                   {"Interpolated Mass Flow", true, true},
+                                   {"Approximated Mass Flow", true, true},
+                                   {"Force", true, true},
+                                   {"Mass Flux", true, false},
+                                   {"Heat Flux", true, false},
+                                   {"Wall Heat Flux", true, false},
+                                   {"Radiation Heat Flux", true, false},
+                                   {"Shear", true, false},
+                                   {"Stress", true, false},
+                                   {"Normal", true, false}};
+
+bool isAny(std::string_view name, bool Quantity::*kind) {
+    return std::ranges::any_of(quantities, [&](const Quantity& known) { return known.*kind && known.name == name; });
+}
+
+template <class F>
+bool isAnyPart(std::string_view variable, F isKnown) {
+    const size_t point = variable.rfind('.');
+    return point == std::string_view::npos ? isKnown(variable)
+                                           : isKnown(variable.substr(0, point)) || isKnown(variable.substr(point + 1));
+}
+
+} // namespace
+
+bool isWrittenForFaces(const std::string& variable) {
+    return isAnyPart(variable, [](std::string_view name) { return isAny(name, &Quantity::isForFaces); });
+}
+
+bool isShareOfPlace(const std::string& variable) {
+    return isAnyPart(variable, [](std::string_view name) {
+        const bool isComponent = name.size() > 2 && name[name.size() - 2] == ' ';
+        return isAny(isComponent ? name.substr(0, name.size() - 2) : name, &Quantity::isShare);
+    });
+}
+
+} // namespace yol
