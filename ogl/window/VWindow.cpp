@@ -6,6 +6,7 @@
 #include <chrono>
 #include <cmath>
 #include <cstdlib>
+#include <filesystem>
 #include <thread>
 
 using namespace std::chrono;
@@ -18,6 +19,14 @@ constexpr auto glideTime = milliseconds(250);
 
 int64_t now() {
     return duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count();
+}
+
+// "picture-2.png" when "picture.png" is there.
+std::string findFreeName(const std::filesystem::path& wanted) {
+    std::filesystem::path name = wanted;
+    for (int number = 2; std::filesystem::exists(name); ++number)
+        name.replace_filename(wanted.stem().string() + '-' + std::to_string(number) + wanted.extension().string());
+    return name.string();
 }
 
 // Larger above 0, smaller below it.
@@ -85,6 +94,19 @@ const std::vector<VWindow::HotKey>& VWindow::hotKeys() {
     static const auto setOutput = [](VWindow& w, unsigned parameter, int value) {
         w.viewer_.SetIntParameter(parameter, value, false);
         w.viewer_.ReportOutputFile();
+    };
+    // The window of another program has no dialog for it, and the name may be that of the last picture that was saved.
+    static const auto writePicture = [](VWindow& w, bool ofScreen) {
+        if (w.viewer_.GetIntParameter(viewerParameter::socketDriven)) {
+            w.viewer_.WriteOutputFile(true, ofScreen);
+            return;
+        }
+        std::string& name = w.viewer_.output().fileName;
+        const std::string usual = name;
+        name = findFreeName(usual);
+        const bool isWritten = w.viewer_.WriteOutputFile(true, ofScreen);
+        w.viewer_.messageText = (isWritten ? "\nImage printed to file: " : "\nFailed to print image: ") + name + '\n';
+        name = usual;
     };
     // Each object by itself: the same key brings back how they looked.
     static const auto toggleAll = [](VWindow& w, unsigned attribute) {
@@ -185,9 +207,8 @@ const std::vector<VWindow::HotKey>& VWindow::hotKeys() {
          [](VWindow& w) { toggle(w, vp::orthographic); }},
         {'N', "toggle shadow", [](VWindow& w) { toggle(w, vp::shadow); }},
         {'o', "toggle overlay visibility", [](VWindow& w) { toggleAll(w, oa::overlay); }},
-        {'p', "generate image output file", [](VWindow& w) { w.viewer_.WriteOutputFile(true, false); }},
-        {'P', "generate image output file from screen capture",
-         [](VWindow& w) { w.viewer_.WriteOutputFile(true, true); }},
+        {'p', "generate image output file", [](VWindow& w) { writePicture(w, false); }},
+        {'P', "generate image output file from screen capture", [](VWindow& w) { writePicture(w, true); }},
         {'Q', "set lossy raster image quality factor",
          [](VWindow& w) {
              const int quality = w.viewer_.output().jpegQuality + 5;

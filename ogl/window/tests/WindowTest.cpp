@@ -463,6 +463,19 @@ TEST(Editor, NamesTellWhereAnObjectIs) {
         EXPECT_EQ(Editor::DisplayName(name).toStdString(), shown);
 }
 
+TEST(HotKeys, SaveNoPictureOverAnother) {
+    const QTemporaryDir folder;
+    jeqViewer viewer;
+    viewer.SetWindowSize(100, 100);
+    viewer.output().fileName = folder.filePath("saved.png").toStdString();
+    VWindow keys(viewer);
+    for (const char* written : {"saved.png", "saved-2.png", "saved-3.png"}) {
+        EXPECT_FALSE(QFile::exists(folder.filePath(written)));
+        keys.KeyPress('p', 0);
+        EXPECT_TRUE(QFile::exists(folder.filePath(written))) << written;
+    }
+}
+
 TEST(HotKeys, ChooseWhatAViewerOfItsOwnSaves) {
     for (const bool isOwnProgram : {true, false}) {
         ViewerOptions options;

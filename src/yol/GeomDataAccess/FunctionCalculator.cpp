@@ -22,6 +22,7 @@
 #include "yol/ZAQCore/CaseLocator.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
+#include "yol/ZAQCore/Scheduler.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
 #include <set>
@@ -546,6 +547,8 @@ static void check(const LocatorCall& call, const std::vector<Geometry*>& geometr
 
 // `absent`: a variable that no domain has; empty: there was no place to ask for one.
 static void warnOfNothing(const LocatorCall& call, const std::string& absent) {
+    if (Scheduler::instance().isCalculating() && ObjectDB::instance()->getAllObjectsByType("DOMAIN").empty())
+        return; // what is made from results waits for them
     warn(absent.empty() ? UserMsg("'%1' has no result: '%2' is empty here.").arg(call.function).arg(call.location)
                         : describeAbsent(absent, call));
 }

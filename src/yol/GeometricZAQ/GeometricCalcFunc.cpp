@@ -3,6 +3,7 @@
 #include "yol/Exception/Exceptions.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/ReplacedResults.h"
 #include "yol/ZAQCore/Scheduler.h"
@@ -60,21 +61,45 @@ void GeometricCalcFunc::operator()(ZAQObject* zaqObject, const std::string& even
     }
 }
 
+// What is kept aside hears of no variable that throws its values away.
+static void forgetValues(Geometry& geometry) {
+    for (const ZAQObject* variable : ObjectDB::instance()->getAllObjectsByCategory("variable"))
+        if (variable->isA("user-variable") || !variable->getBoolValue("Is Local Variable"))
+            geometry.deleteVariable(variable->getName());
+}
+
 // The user has stopped what would have replaced it.
 bool GeometricCalcFunc::takeBack(GeometricZAQObject& object) const {
-    const auto before = ReplacedResults::takeBack(*object.findScheduler("geometry"));
+    ReplacedResults::Result* const before = ReplacedResults::takeBack(*object.findScheduler("geometry"));
     if (!before || !isAllInGeometry() || Scheduler::instance().isCalculatingFor())
         return false;
-    if (before->value)
-        std::tie(object.geometries_, object.wholeParts_) =
-            std::move(*static_cast<GeometricZAQObject::Built*>(before->value.get()));
+    before->isLost = true; // unless all goes well
+    if (const auto value = std::exchange(before->value, nullptr)) {
+        auto& [geometries, wholeParts] = *static_cast<GeometricZAQObject::Built*>(value.get());
+        for (auto& [domain, stored] : geometries)
+            object.geometries_[domain] = std::move(stored);
+        std::erase_if(object.geometries_, [](const auto& entry) { return !entry.second.geometry; }); // new ones
+        if (wholeParts.erase("") > 0)
+            object.wholeParts_ = std::move(wholeParts);
+    }
     if (object.geometries_.empty())
         return false;
+    const GeometryInfoInterface* const info = Geometry::getGeometryInfo();
+    for (auto& [domain, stored] : object.geometries_) { // a stopped load has read the meshes anew, as they were
+        const Geometry* const mesh = info && !domain.empty() ? info->getDomainGeometry(domain) : nullptr;
+        const uint64_t revision = mesh ? mesh->getRevision() : 0;
+        if (std::exchange(stored.domainRevision, revision) != revision && (!mesh || stored.geometry->getValueOwners()))
+            return false; // it asks others for values, and they have gone
+        forgetValues(*stored.geometry);
+    }
+    for (const auto& [domain, part] : object.wholeParts_)
+        forgetValues(*part);
     for (const Reads::Fact fact : before->facts)
         Reads::note(fact);
     object.geometrySchedulerFired();
     object.setRenderNeed(GeometricZAQObject::everything);
     object.postponed_ = false;
+    before->isLost = false;
     return true;
 }
 

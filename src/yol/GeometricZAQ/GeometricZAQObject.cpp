@@ -91,6 +91,27 @@ Range getShownRange(GeometricZAQObject& object, const std::string& variable, Var
     return withoutRounding(range);
 }
 
+bool isPartOfMesh(const ZAQObject& object) {
+    return object.isA("region2d") && !object.isA("res-user-surface");
+}
+
+// Where to keep the geometries that the object loses. Null: nobody wants them. Meshes are large, and quickly read.
+template <class Built>
+Built* findReplaced(const GeometricZAQObject& object) {
+    const SchedulerObject* const event = isPartOfMesh(object) ? nullptr : object.findScheduler("geometry");
+    ReplacedResults::Result* const result = event ? ReplacedResults::find(*event) : nullptr;
+    if (result && !result->value)
+        result->value = std::make_shared<Built>();
+    return result ? static_cast<Built*>(result->value.get()) : nullptr;
+}
+
+// The first ones alone are from before.
+template <class WholeParts>
+void keepFirst(WholeParts& before, WholeParts& lost) {
+    if (before.try_emplace("").second) // takeBack() looks for this mark
+        before.merge(lost);
+}
+
 // A logical parameter that the type may lack.
 bool isOn(const ZAQObject& object, const char* parameter, bool standard) {
     return object.hasParam(parameter) ? object.getBoolValue(parameter) : standard;
@@ -100,8 +121,10 @@ bool isOn(const ZAQObject& object, const char* parameter, bool standard) {
 
 GeometricZAQObject::GeometricZAQObject() = default;
 GeometricZAQObject::~GeometricZAQObject() {
-    if (!getPath().empty())
-        ViewerInterface::instance()->deleteFromViewer(getPath(), "__ALL DOMAINS__", -1, true);
+    if (getPath().empty())
+        return;
+    GeometricZAQObject::deleteAllGeometry(); // an object that comes back wants it
+    ViewerInterface::instance()->deleteFromViewer(getPath(), "__ALL DOMAINS__", -1, true);
 }
 
 void GeometricZAQObject::copyInternals(GenericZAQObject& target) const {
@@ -187,8 +210,7 @@ std::vector<std::string> GeometricZAQObject::getAvailableDomainList() const {
 
 // Regions are parts of meshes, whose revision tells what is to be made anew: nothing else follows a mesh that turns.
 void GeometricZAQObject::noteGeometryRead() const {
-    const bool isOfMesh = isA("region2d") && !isA("res-user-surface");
-    if (Reads::areNoted() && !isOfMesh)
+    if (Reads::areNoted() && !isPartOfMesh(*this))
         if (const SchedulerObject* event = findScheduler("geometry"))
             Reads::noteResult(*event);
 }
@@ -253,8 +275,8 @@ Geometry* GeometricZAQObject::getGeometryInStorage(const std::string& domain) co
 }
 
 void GeometricZAQObject::setGeometry(const std::string& domain, GeometryAutoPtr newGeometry) {
-    if (ReplacedResults::areWanted(getPath()))
-        ReplacedResults::spoil(getPath());
+    if (Built* const before = findReplaced<Built>(*this))
+        before->first.try_emplace(domain, std::move(geometries_[domain]));
     if (newGeometry)
         geometries_[domain] = {std::move(newGeometry), meshRevision(domain)};
     else
@@ -268,9 +290,10 @@ void GeometricZAQObject::deleteGeometry(const std::string& domain) {
 }
 
 void GeometricZAQObject::deleteAllGeometry() {
-    if (const SchedulerObject* event = findScheduler("geometry"); event && ReplacedResults::areWanted(getPath()))
-        ReplacedResults::keep(
-            getPath(), {std::make_shared<Built>(std::move(geometries_), std::move(wholeParts_)), event->getFacts()});
+    if (Built* const before = findReplaced<Built>(*this)) {
+        before->first.merge(geometries_);
+        keepFirst(before->second, wholeParts_);
+    }
     geometries_.clear();
     wholeParts_.clear();
     localRanges_.clear();
@@ -279,15 +302,23 @@ void GeometricZAQObject::deleteAllGeometry() {
 
 void GeometricZAQObject::deleteRedundantGeometries() {
     const AvailableDomains available(*this);
-    const auto isRedundant = [&](const auto& entry) {
-        const auto& [domain, stored] = entry;
+    const auto isRedundant = [&](const std::string& domain, const Stored& stored) {
         return !domain.empty() && (!available.contains(domain) || stored.domainRevision != meshRevision(domain));
     };
-    if (std::erase_if(geometries_, isRedundant) > 0 && ReplacedResults::areWanted(getPath()))
-        ReplacedResults::spoil(getPath());
+    Built* const before = findReplaced<Built>(*this);
+    for (auto each = geometries_.begin(); each != geometries_.end();) {
+        const auto entry = each++;
+        if (!isRedundant(entry->first, entry->second))
+            continue;
+        if (before)
+            before->first.try_emplace(entry->first, std::move(entry->second));
+        geometries_.erase(entry);
+    }
 }
 
 void GeometricZAQObject::setWholeParts(WholeParts parts) {
+    if (Built* const before = findReplaced<Built>(*this))
+        keepFirst(before->second, wholeParts_);
     wholeParts_ = std::move(parts);
 }
 

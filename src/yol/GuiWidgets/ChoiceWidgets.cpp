@@ -6,12 +6,59 @@
 #include "yol/GuiWidgets/TextWidgets.h"
 
 #include <QAbstractItemView>
+#include <QApplication>
 #include <QButtonGroup>
+#include <QDateTime>
 #include <QKeyEvent>
 #include <QRegularExpressionValidator>
 #include <QStylePainter>
 
 namespace {
+
+// What the user types to find an entry. Letters belong together by the time at which he pressed them, however late the
+// window gets to them.
+class TypedName {
+  public:
+    bool takes(const QKeyEvent& key) {
+        const quint64 time = key.timestamp() > 0 ? key.timestamp() : quint64(QDateTime::currentMSecsSinceEpoch());
+        if (time > lastTime_ + quint64(QApplication::keyboardInputInterval()) || time < lastTime_)
+            text_.clear();
+        const QString letter = key.text();
+        const bool isLetter = !letter.isEmpty() && letter[0].isPrint() && !(text_.isEmpty() && letter == " ") &&
+                              !(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
+        if (isLetter) {
+            text_ += letter;
+            lastTime_ = time;
+        }
+        return isLetter;
+    }
+
+    // The same letter again and again goes through all that begin with it.
+    QModelIndex findIn(const QComboBox& combo, int row) const {
+        const bool isOneLetter = text_.count(text_[0], Qt::CaseInsensitive) == text_.size();
+        const int start = isOneLetter ? (row + 1) % std::max(combo.count(), 1) : std::max(row, 0);
+        const QModelIndexList found = combo.model()->match(
+            combo.model()->index(start, combo.modelColumn(), combo.rootModelIndex()), Qt::DisplayRole,
+            isOneLetter ? text_.left(1) : text_, 1, Qt::MatchStartsWith | Qt::MatchWrap);
+        return found.value(0);
+    }
+
+  private:
+    QString text_;
+    quint64 lastTime_ = 0;
+};
+
+// Tells those who follow the highlighted entry that more letters may come.
+class SearchMark {
+  public:
+    explicit SearchMark(QObject& list) : list_(list) { list_.setProperty("isSearched", true); }
+    ~SearchMark() { list_.setProperty("isSearched", false); }
+    SearchMark(const SearchMark&) = delete;
+    SearchMark& operator=(const SearchMark&) = delete;
+
+  private:
+    QObject& list_;
+};
 
 // Gets its entries when the user turns to it. A text that does not fit ends in dots, and is the tool tip.
 class LateCombo : public QComboBox {
@@ -20,15 +67,32 @@ class LateCombo : public QComboBox {
 
     void showPopup() override {
         fill_();
+        view()->installEventFilter(this);
         view()->setMinimumWidth(std::min(view()->sizeHintForColumn(0) + 30, 600));
         QComboBox::showPopup();
+    }
+
+    bool eventFilter(QObject* watched, QEvent* event) override { // of the open list
+        if (event->type() != QEvent::KeyPress || !typed_.takes(*static_cast<QKeyEvent*>(event)))
+            return QComboBox::eventFilter(watched, event);
+        const SearchMark mark(*this);
+        if (const QModelIndex found = typed_.findIn(*this, view()->currentIndex().row()); found.isValid())
+            view()->setCurrentIndex(found);
+        return true;
     }
 
   private:
     void keyPressEvent(QKeyEvent* event) override {
         if (!isEditable() || event->key() == Qt::Key_Up || event->key() == Qt::Key_Down)
             fill_();
-        QComboBox::keyPressEvent(event);
+        if (isEditable() || !typed_.takes(*event))
+            return QComboBox::keyPressEvent(event);
+        const SearchMark mark(*this);
+        if (const QModelIndex found = typed_.findIn(*this, currentIndex());
+            found.isValid() && found.row() != currentIndex()) {
+            setCurrentIndex(found.row());
+            Q_EMIT activated(found.row());
+        }
     }
     void paintEvent(QPaintEvent*) override {
         QStylePainter painter(this);
@@ -50,6 +114,7 @@ class LateCombo : public QComboBox {
     }
 
     std::function<void()> fill_;
+    TypedName typed_;
 };
 
 // Logical values have several spellings.

@@ -33,12 +33,13 @@ std::unordered_map<Fact, Reads::Readers>& Reads::all() {
     return readers;
 }
 
+// By paths: an object of that name may come again.
 Fact Reads::parameter(const ZAQObject& object, std::string_view name) {
-    return combine(hash(object.getPath()), hash(name)); // by its path: an object of that name may come again
+    return combine(hash(object.getPath()), hash(name));
 }
 
 Fact Reads::result(const SchedulerObject& event) {
-    return combine(1, event.getNumber());
+    return combine(combine(1, hash(event.getPath())), hash(event.getType()));
 }
 
 Fact Reads::named(std::string_view topic, std::string_view name) {

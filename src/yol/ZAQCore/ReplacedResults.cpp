@@ -14,6 +14,7 @@ static std::unordered_map<std::string, ReplacedResults::Result>& results() {
 // What waits for its update holds results of something older.
 void ReplacedResults::begin() {
     stage_ = Scheduler::instance().isUpToDate() ? Stage::kept : Stage::none;
+    data_ = findData();
 }
 
 void ReplacedResults::end() {
@@ -25,29 +26,31 @@ void ReplacedResults::forget() {
     end();
 }
 
-bool ReplacedResults::isNew(const std::string& object) {
-    return !results().contains(object);
-}
-
-void ReplacedResults::keep(const std::string& object, Result result) {
-    if (stage_ == Stage::kept)
-        results().try_emplace(object, std::move(result));
+ReplacedResults::Result* ReplacedResults::find(const SchedulerObject& event) {
+    if (stage_ != Stage::kept)
+        return nullptr;
+    const auto [result, isFirst] = results().try_emplace(event.getPath());
+    if (isFirst)
+        result->second.facts = event.getFacts();
+    return &result->second;
 }
 
 void ReplacedResults::beginTakingBack() {
-    if (stage_ == Stage::kept)
+    if (stage_ != Stage::kept)
+        return;
+    if (findData() == data_)
         stage_ = Stage::takenBack;
+    else
+        forget();
 }
 
-std::unique_ptr<ReplacedResults::Result> ReplacedResults::takeBack(const SchedulerObject& event) {
+ReplacedResults::Result* ReplacedResults::takeBack(const SchedulerObject& event) {
     if (!areTakenBack())
         return nullptr;
-    const auto [known, isInPlace] = results().try_emplace(event.getPath());
+    const auto [result, isInPlace] = results().try_emplace(event.getPath());
     if (isInPlace)
-        return std::make_unique<Result>(nullptr, event.getFacts());
-    if (!known->second.value)
-        return nullptr;
-    return std::make_unique<Result>(std::exchange(known->second, {}));
+        result->second.facts = event.getFacts();
+    return result->second.isLost ? nullptr : &result->second;
 }
 
 } // namespace yol

@@ -16,28 +16,34 @@ class SchedulerObject;
 class ReplacedResults {
   public:
     struct Result {
-        std::shared_ptr<void> value;      // null: it was changed, and must be made anew
+        std::shared_ptr<void> value;      // in the form of its owner, who may add what is lost later
         std::vector<std::uint64_t> facts; // that it was made from; see Reads
+        bool isLost = false;              // it could not be put back, and is made anew
     };
 
     static void begin(); // of an action
     static void end();
     static void forget(); // something has changed that no text can put back
+    // Names the data behind all results: these are right again only where it says the same as when the action began.
+    static void setDataFinder(std::string (*find)()) { findData_ = find; }
 
-    static bool areWanted(const std::string& object) { return stage_ == Stage::kept && isNew(object); }
-    static void keep(const std::string& object, Result result);
-    static void spoil(const std::string& object) { keep(object, {}); } // it changes in its place
+    // Where to keep what the event has made and is about to lose. Null: nobody wants it.
+    static Result* find(const SchedulerObject& event);
 
+    static bool willBeTakenBack() { return stage_ != Stage::none; } // once the action has been stopped
     static void beginTakingBack();
     static bool areTakenBack() { return stage_ == Stage::takenBack; }
-    // Once for each object: the result of this event that is right again. Null value: that in its place is. Nothing:
-    // there is none.
-    static std::unique_ptr<Result> takeBack(const SchedulerObject& event);
+    // The result of this event that is right again. Whoever takes the value leaves null, which means that what is in
+    // its place is right, also when the event runs once more: all will be as it was. Null: there is none.
+    static Result* takeBack(const SchedulerObject& event);
 
   private:
     enum class Stage { none, kept, takenBack };
-    static bool isNew(const std::string& object);
+    static std::string findData() { return findData_ ? findData_() : ""; }
+
     static inline Stage stage_ = Stage::none;
+    static inline std::string (*findData_)() = nullptr;
+    static inline std::string data_; // when the action began
 };
 
 } // namespace yol

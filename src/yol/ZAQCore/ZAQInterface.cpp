@@ -59,6 +59,7 @@ void ZAQInterface::takeBack() {
     const UninterruptedWork backToBefore;
     const StepRecord::Scope isNoStep(nullptr);
     if (kind_ == Kind::lasting) { // only what its results bring about is still to come
+        ReplacedResults::forget();
         all_.clear();
     } else {
         all_.push_back(std::exchange(running_, {}));
@@ -94,6 +95,7 @@ void ZAQInterface::endCommand() {
     const StepRecord record = std::exchange(running_, {});
     const Kind kind = std::exchange(kind_, Kind::newStep);
     if (kind == Kind::lasting) {
+        ReplacedResults::forget();
         all_.clear();
         historyBefore_.reset();
     } else if (!record.empty()) {
@@ -193,12 +195,12 @@ void ZAQInterface::clearUndoStacks() {
     if (isRunning_ && !running_.counts())
         return; // what the program does for itself, it takes back itself
     rememberHistory();
-    ReplacedResults::forget();
     undoStack_.clear();
     redoStack_.clear();
     done_.clear();
     running_.stop();
-    kind_ = Kind::lasting;
+    if (isRunning_) // else the next command of the user would count as lasting
+        kind_ = Kind::lasting;
 }
 
 class ZAQInterface::History {

@@ -5,6 +5,7 @@
 #include "Corvane/src/regions/RegionHighlights.h"
 #include "yol/ApplicationSupport/PreferenceDefaults.h"
 #include "yol/ApplicationSupport/Preferences.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Utilities/NameHints.h"
@@ -26,9 +27,10 @@ void PreferencesExecutor::invoke(const Names& tokens) {
         const auto [key, value] = StringUtilities::splitNameValue(tokens[i]);
         if (key.empty() || tokens[i].find('=') == std::string::npos)
             throw zaq::invalid(UserMsg("Invalid parameter in %1 action: '%2'.").arg(tokens[0]).arg(tokens[i]));
-        if (!preferenceDefaults().contains(key))
-            throw zaq::invalid(
-                withNameHint(UserMsg("There is no preference '%1'.").arg(key), key, listPreferences(), {}));
+        if (!preferenceDefaults().contains(key)) // sessions of other releases may know more
+            Shortfalls::report(
+                {withNameHint(UserMsg("There is no preference '%1'.").arg(key), key, listPreferences(), {}),
+                 errorType::warning});
         changed[key] = key.ends_with(" File") ? value : StringUtilities::replaceSubstring(value, "&", ",");
     }
     const auto rotation = Preferences::instance()->getPrefValue("Domain Rotation Behaviour");

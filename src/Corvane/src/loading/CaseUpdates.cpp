@@ -205,6 +205,14 @@ void takeFileExpressions(const std::string& caseName, const TROVDIImp& results, 
                  .arg(StringUtilities::vectorToString(StringUtilities::stringSetToStringVector(clashes), "\n")));
 }
 
+void removeVariables() {
+    Names ofCases;
+    for (const ZAQObject* variable : ObjectDB::instance()->getAllObjectsByCategory("fundamental-variable"))
+        if (variable->getValue("Related Object").empty())
+            ofCases.push_back(variable->getPath());
+    CaseObjects::deleteObjects(ofCases);
+}
+
 void removeExpressions(const Names& names) {
     ParamMap edited;
     for (const std::string& name : names)

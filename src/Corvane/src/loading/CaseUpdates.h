@@ -37,6 +37,7 @@ void takeFileExpressions(const std::string& caseName, const TROVDIImp& results, 
 void reportReplacedExpression(const std::string& caseName, const std::string& name, const std::string& ofUser);
 // Where an open case defines one too, its definition counts from now on, or what the user has put in its place.
 void removeExpressions(const Names& names);
+void removeVariables(); // those of cases: those of streamlines and particles come and go with their objects
 // The DATA READER tells of this case, and so do the names of expressions where no case is named with them: "Time",
 // "Angular Velocity". Nothing for a case that isn't open.
 void activateCase(const std::string& caseName);

@@ -142,6 +142,8 @@ class DataReader::CaseLoad {
     bool showNearestTimestep(TROVDIImp& results); // false: there is none
 
     bool showTimestep(); // false: there is none, and nothing has changed
+    void followTimestep(TROVDIImp& results, int before);
+    bool returnToTimestep(); // after a stopped or failed change to another; false: that takes a whole load
     void takeOtherExpressions(const TROVDIImp& results) const;
     void takeOtherMesh(TROVDIImp& results, const std::set<std::string>& domains);
     void moveMesh(const std::set<std::string>& domains);
@@ -149,14 +151,16 @@ class DataReader::CaseLoad {
     void writeTimestep(const TROVDIImp& results);
     void finish(bool isWholeCase);
     Names getNamesOfPrevious() const;
+    void updateObjectsAndViews(bool isOneOfMany) const;
     bool opensInNewView() const;
     void updateViews() const;
     void prepareHighlights() const;
     void reportFailure(const Error& error) const;
     void rememberPrevious(bool allCases);
     void beginChange();
-    void restorePrevious();
-    bool loadPrevious(); // false: not all can be read any more
+    void restorePrevious(bool isStopped = false);
+    bool bringBackCases(); // false: not all can be read any more
+    bool loadPrevious();
 
     int getTimestep() const { return std::atoi(request_.timestep.c_str()); }
 
@@ -168,6 +172,7 @@ class DataReader::CaseLoad {
     bool isAskedAnew_ = false; // by a user who names no case: nothing is left of how the file was loaded before
     bool isOtherFile_ = false; // for a case that is loaded already, or the same file once more by force
     bool isOpen_ = false;      // the data interface has changed: a failure must be undone
+    std::optional<int> timestepBefore_; // of an open case that only shows another
     std::vector<LoadRequest> previous_; // the cases that this load changes
     std::string previousActiveCase_;
     Names viewsOfGone_; // that were kept to one of the cases which this one replaces
@@ -338,6 +343,9 @@ void DataReader::CaseLoad::rememberPrevious(bool allCases) {
                  .constructFromFourier = object->getValue("Construct Variables From Fourier Coefficients"),
                  .platformId = object->getValue("Tovalin ID")});
     for (const LoadRequest& previous : previous_)
+        if (const TROVDIImp* open = getDI("", previous.caseName); open && open->hasFileChanged())
+            ReplacedResults::forget(); // it would come back with other values
+    for (const LoadRequest& previous : previous_)
         if (previous.caseName != (isNewCase_ ? previousActiveCase_ : request_.caseName))
             std::ranges::copy(getViewsOfCase(previous.caseName), std::back_inserter(viewsOfGone_));
     before_.takeCases(getNamesOfPrevious());
@@ -461,7 +469,7 @@ void DataReader::CaseLoad::loadEverything() {
     }
     reader_.removeCase(request_.caseName, true); // parts that a text has named before there were results
     if (!reader_.appendMode_)
-        CaseObjects::deleteObjects(ZAQCoreAPI::instance()->getObjectPathsByCategory("fundamental-variable"));
+        CaseUpdates::removeVariables();
     if (request_.clearsObjects) {
         before_.clearUserObjects();
         if (reader_.makeInitialState_)
@@ -592,7 +600,12 @@ bool DataReader::CaseLoad::showTimestep() {
         return false;
     }
     beginChange();
-    ReplacedResults::forget();
+    timestepBefore_ = before;
+    followTimestep(results, before);
+    return true;
+}
+
+void DataReader::CaseLoad::followTimestep(TROVDIImp& results, int before) {
     Reads::changed(Reads::named("timestep", request_.caseName));
     const std::set<std::string> domains = reader_.getLoadedDomains(request_.caseName);
     DataStorage& store = *DataStorage::instance();
@@ -601,11 +614,25 @@ bool DataReader::CaseLoad::showTimestep() {
 
     tellTimestep(results);
     if (!results.isCurrentTimestepValid())
-        return true; // the case shows nothing
+        return; // the case shows nothing
     if (before == TROVDIImp::noTimestep || results.configurationChangedSince(before))
         takeOtherMesh(results, domains);
     else
         moveMesh(domains);
+}
+
+// The mesh is still that from before, but for its place.
+bool DataReader::CaseLoad::returnToTimestep() {
+    TROVDIImp* const results = timestepBefore_ ? getDI("", request_.caseName) : nullptr;
+    const int stopped = results ? results->getCurrentTimestep() : TROVDIImp::noTimestep;
+    if (stopped == TROVDIImp::noTimestep || *timestepBefore_ == TROVDIImp::noTimestep ||
+        results->configurationChangedSince(*timestepBefore_) || !results->setCurrentTimestep(*timestepBefore_))
+        return false;
+    followTimestep(*results, stopped);
+    before_.giveBackCases();
+    CaseUpdates::activateCase(previousActiveCase_);
+    results->endDataStep();
+    reader_.tell(&CaseObserver::timestepChanged, request_.caseName);
     return true;
 }
 
@@ -673,8 +700,9 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
     results.notifyDataLoaded();
 
     CaseUpdates::writeCaseList();
-    const bool isFirstCase = isNewCase_ && previousActiveCase_.empty();
-    const bool isSeenAnew = (isNewCase_ || request_.isOfUser) && !request_.keepsCamera;
+    const bool isBack = reader_.isRestoring_; // views and cameras are still there, and plots come when all cases are
+    const bool isFirstCase = isNewCase_ && previousActiveCase_.empty() && !isBack;
+    const bool isSeenAnew = (isNewCase_ || request_.isOfUser) && !request_.keepsCamera && !isBack;
     const bool mustCentre = isSeenAnew || request_.clearsObjects;
     if (isSeenAnew)
         resetCameras();
@@ -685,15 +713,8 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
     reader_.unloaded_.erase(request_.fileName);
     reader_.tell(isWholeCase ? &CaseObserver::resultsRead : &CaseObserver::timestepChanged, request_.caseName);
     const bool isOneOfMany = reader_.isReloading_ && !isNewCase_;
-    if (isNewCase_) // texts in a view mean its cases
-        keepFiguresFrom(request_.caseName);
-    if (opensInNewView())
-        keepNumberedViewsFrom(request_.caseName);
-    if (!timestepChangeInProgress && !isOneOfMany)
-        CaseUpdates::updateObjects();
-    removeViewportsOf(viewsOfGone_);
-    if (isNewCase_)
-        updateViews();
+    if (!isBack)
+        updateObjectsAndViews(isOneOfMany);
     if (isNewCase_ || isOtherFile_)
         prepareHighlights();
     else if (!isOneOfMany)
@@ -708,6 +729,18 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
     else if (const ZAQObject& now = *CaseObjects::findCase(request_.caseName);
              history_ && now.getValue("Previous Timestep") == now.getValue("Current Timestep"))
         ZAQInterface::instance()->giveBack(*history_); // nothing has changed
+}
+
+void DataReader::CaseLoad::updateObjectsAndViews(bool isOneOfMany) const {
+    if (isNewCase_) // texts in a view mean its cases
+        keepFiguresFrom(request_.caseName);
+    if (opensInNewView())
+        keepNumberedViewsFrom(request_.caseName);
+    if (!timestepChangeInProgress && !isOneOfMany)
+        CaseUpdates::updateObjects();
+    removeViewportsOf(viewsOfGone_);
+    if (isNewCase_)
+        updateViews();
 }
 
 Names DataReader::CaseLoad::getNamesOfPrevious() const {
@@ -757,10 +790,21 @@ void DataReader::CaseLoad::beginChange() {
     ZAQInterface::instance()->clearUndoStacks();
 }
 
-void DataReader::CaseLoad::restorePrevious() {
+void DataReader::CaseLoad::restorePrevious(bool isStopped) {
     if (!isOpen_)
         return; // nothing has changed yet
     const UninterruptedWork backToBefore;
+    const bool areAllBack = returnToTimestep() || bringBackCases();
+    if (reader_.isRestoring_)
+        return; // the file from before can't be read any more either
+    if (history_ && areAllBack)
+        ZAQInterface::instance()->giveBack(*history_);
+    // What the user has stopped, he gets back with the plots that were there.
+    if (!timestepChangeInProgress && !(isStopped && ReplacedResults::willBeTakenBack()))
+        CaseUpdates::updateObjects();
+}
+
+bool DataReader::CaseLoad::bringBackCases() {
     const bool isReplaced = std::none_of(previous_.begin(), previous_.end(), [this](const LoadRequest& previous) {
         return previous.caseName == request_.caseName;
     });
@@ -776,7 +820,7 @@ void DataReader::CaseLoad::restorePrevious() {
         reader_.remakeVariables();
     }
     if (reader_.isRestoring_)
-        return; // the file from before can't be read any more either
+        return false;
     before_.giveBackCases();
     const bool areAllBack = loadPrevious();
     if (isReplaced && !reader_.appendMode_)
@@ -784,8 +828,7 @@ void DataReader::CaseLoad::restorePrevious() {
     settings_.giveBack("", "");
     before_.giveBackUserObjects();
     reader_.tell(&CaseObserver::loadUndone);
-    if (history_ && areAllBack)
-        ZAQInterface::instance()->giveBack(*history_);
+    return areAllBack;
 }
 
 bool DataReader::CaseLoad::loadPrevious() {
@@ -833,7 +876,7 @@ void DataReader::CaseLoad::run() {
             tellUnknownDomains(*getDI("", request_.caseName));
         finish(isWholeCase);
     } catch (const Interrupt&) {
-        restorePrevious();
+        restorePrevious(true);
         throw;
     } catch (const Error& error) {
         reportFailure(error);

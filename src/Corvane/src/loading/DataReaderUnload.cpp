@@ -53,11 +53,7 @@ void DataReader::removeCase(const std::string& caseName, bool keepsCaseObject) {
 void DataReader::remakeVariables() {
     CaseSettings settings;
     settings.take();
-    Names ofCases; // those of streamlines and particles come and go with their objects
-    for (const ZAQObject* variable : ObjectDB::instance()->getAllObjectsByCategory("fundamental-variable"))
-        if (variable->getValue("Related Object").empty())
-            ofCases.push_back(variable->getPath());
-    CaseObjects::deleteObjects(ofCases);
+    CaseUpdates::removeVariables();
     bool isFurther = false;
     for (const ZAQObject* object : CaseObjects::getCases())
         if (const TROVDIImp* results = getDI("", object->getName()))

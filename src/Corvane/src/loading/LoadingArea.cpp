@@ -4,10 +4,26 @@
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/loading/LoadExecutor.h"
 #include "Corvane/src/loading/WrittenTimesteps.h"
+#include "Corvane/src/store/CaseObjects.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ReplacedResults.h"
+#include "yol/ZAQCore/ZAQObject.h"
 
 namespace yol {
 
+// All that results are made of, apart from objects and options.
+static std::string describeData() {
+    std::set<std::string> cases;
+    for (const ZAQObject* object : CaseObjects::getCases())
+        if (const TROVDIImp* results = DataReader::getDI("", object->getName()))
+            cases.insert(object->getName() + '\n' + results->getFileName() + '\n' +
+                         std::to_string(results->getCurrentTimestep()));
+    return StringUtilities::setToString(cases, '\n');
+}
+
 void registerLoading() {
+    ReplacedResults::setDataFinder(describeData);
     DataReader& reader = *DataReader::instance();
     addAction({"load"}, new LoadExecutor(reader));
     addAction({"unload"}, new UnloadExecutor(reader));

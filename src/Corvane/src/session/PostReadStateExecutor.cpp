@@ -19,6 +19,7 @@
 #include "yol/ZAQCore/ActionOptions.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
+#include "yol/ZAQCore/ReplacedResults.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQInterface.h"
 #include "yol/ZAQParseUtilities/ActionBuilder.h"
@@ -102,6 +103,7 @@ void PostReadStateExecutor::prepareStateContents(Names& lines, std::string& sett
     } catch (...) {
         if (before_)
             bringBack(*before_);
+        ReplacedResults::forget(); // the text goes on
         throw;
     }
 
@@ -117,6 +119,7 @@ void PostReadStateExecutor::bringBack(const Before& before) {
     reader_.clearAndReset();
     const Names lines = StringUtilities::stringToVector(before.objects.getText(), '\n');
     StateResults::find(StateText::read(lines), "", false).load();
+    ReplacedResults::beginTakingBack();
     runState(lines);
     finishStateLoad();
     ZAQInterface::instance()->giveBack(*before.history);

@@ -27,6 +27,7 @@ namespace {
 constexpr int pollMilliseconds = 10;
 constexpr int typingPauseMilliseconds = 700;
 constexpr int statusMilliseconds = 6000;
+constexpr int activationMilliseconds = 500;
 
 bool isPress(const QEvent& event) {
     return event.type() == QEvent::MouseButtonPress || event.type() == QEvent::MouseButtonDblClick;
@@ -133,6 +134,7 @@ bool InputLock::eventFilter(QObject* watched, QEvent* event) {
 void InputLock::takeInput() {
     const QScopedValueRollback taking(isTaking_, true);
     QCoreApplication::processEvents();
+    opening_.start();
 }
 
 // ---- What comes from the user. True: it waits, or was for this class.
@@ -268,6 +270,13 @@ void InputLock::forgetCommands() {
 
 // ---- Afterwards
 
+// One that has just opened selects its text once more when the window system activates it.
+bool InputLock::isDialogComing() const {
+    const QWidget* dialog = QApplication::activeModalWidget();
+    return dialog && QApplication::activeWindow() != dialog && opening_.isValid() &&
+           opening_.elapsed() < activationMilliseconds;
+}
+
 // One in each turn of the event loop, to which a widget may leave a part of its answer.
 void InputLock::carryOut() {
     if (held_.empty())
@@ -279,7 +288,7 @@ void InputLock::carryOut() {
     const bool isInFront = QApplication::activeModalWidget() || QApplication::activePopupWidget();
     if (click && isInFront && last_ && click->isSameAs(*last_))
         held_.pop_front(); // what it was to open is there
-    else if (isBehindDialog())
+    else if (isBehindDialog() || isDialogComing())
         return;
     else
         carryOutNext();
@@ -289,12 +298,12 @@ void InputLock::carryOut() {
 void InputLock::carryOutNext() {
     const HeldInput next = std::move(held_.front());
     held_.pop_front();
+    if (!QApplication::activeModalWidget())
+        opening_.start();
     if (const auto* click = std::get_if<HeldClick>(&next)) {
-        while (QWidget* popup = click->widget() ? QApplication::activePopupWidget() : nullptr) {
-            if (popup == click->widget()->window())
-                break;
-            popup->close();
-        }
+        for (QWidget* popup = QApplication::activePopupWidget();
+             popup && click->widget() && popup != click->widget()->window() && popup->close();)
+            popup = QApplication::activePopupWidget();
         last_ = *click;
         isAstray_ = !click->carryOut();
     } else if (!isAstray_) {

@@ -4,6 +4,7 @@
 
 #include <deque>
 #include <functional>
+#include <QElapsedTimer>
 #include <QTimer>
 #include <variant>
 
@@ -44,6 +45,7 @@ class InputLock : public QObject {
     bool isHeldBack(const QWidget& widget, bool isCommand) const;
     bool isTypedPast(const QWidget& message, const QKeyEvent& key) const;
     bool isBehindDialog() const;
+    bool isDialogComing() const;
 
     void hold(HeldInput input);
     void holdClick(const HeldClick& click);
@@ -61,5 +63,6 @@ class InputLock : public QObject {
     bool isLifted_ = false;       // by the user, though the engine still works
     bool isAstray_ = false;       // the last click had lost its aim, and so have the keys after it
     std::uint64_t typedPast_ = 0; // a message, when last
+    QElapsedTimer opening_;       // since the last input that may have opened a dialog
     QTimer timer_;
 };

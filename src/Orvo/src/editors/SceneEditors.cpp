@@ -3,6 +3,8 @@
 #include "Orvo/src/widgets/FormatWidgets.h"
 #include "Orvo/src/widgets/LocatorParamWgt.h"
 #include "Orvo/src/widgets/Tabs.h"
+#include "yol/GuiProxy/EngineInterface.h"
+#include "yol/GuiProxy/ViewUtilities.h"
 #include "yol/GuiWidgets/NumberWidgets.h"
 #include "yol/GuiWidgets/TextWidgets.h"
 #include "yol/GuiWidgets/ZAQObjectEditor.h"
@@ -29,6 +31,16 @@ void addLegendAppearance(const Rows& appearance) {
 
 } // namespace
 
+// At which no other legend stands in the view.
+static QString findFreeSide(const QString& ownPath) {
+    QStringList sides = {"Left", "Right", "Center"};
+    for (const char* type : {"DEFAULT LEGEND", "LEGEND"})
+        for (const QString& path : engine().getObjectPathsByType(type))
+            if (path != ownPath && ViewUtilities::isVisibleInCurrentView(path))
+                sides.removeOne(engine().getObjectParamValueByPath(path, "Legend X Justification"));
+    return sides.value(0, "Left");
+}
+
 void legendForm(const FormBuilder& form) {
     const Rows tab = form.tab("Definition"), definition = tab.group({});
     if (form.editor().getType() == "DEFAULT LEGEND") // it goes with whichever plot was made last
@@ -42,7 +54,12 @@ void legendForm(const FormBuilder& form) {
     definition.radio("Legend Orientation", "");
 
     const Rows location = tab.group("Location");
-    location.row("Legend X Justification", "X Justification");
+    const Row side = location.row("Legend X Justification", "X Justification");
+    if (form.editor().getType() == "LEGEND")
+        side.whileInSight([start = 0](const Values& values) mutable {
+            if (const int before = std::exchange(start, values.freshStart()); start != 0 && start != before)
+                values.set("Legend X Justification", findFreeSide(values.objectPath()));
+        });
     location.row("Legend Y Justification", "Y Justification");
     const Row position = location.row("Legend Position", "Position").slider(0, 1);
     position.rule([&point = position.as<Float3ParamWgt>()](const Values& values) {

@@ -45,7 +45,7 @@ QString ViewCaseFilterWgt::viewPath() const {
 
 QString ViewCaseFilterWgt::validCase() const {
     const QString value = engine().getObjectParamValueByPath(viewPath(), filterName);
-    return value.isEmpty() ? allCases : value;
+    return value.isEmpty() ? allCases : caseComparisonLabel(value);
 }
 
 void ViewCaseFilterWgt::fillMenu() {

@@ -33,6 +33,19 @@ class Look {
     bool hadChanges_;
 };
 
+// What comes back with the end of the turbo views. It stands in the engine as well, so that states know it.
+const QString layoutBefore = "Layout Before Turbo";
+const QStringList layoutParameters = {"Viewport Layout",    "Maximized Viewport",    "Viewport 1 View",
+                                      "Viewport 2 View",    "Viewport 3 View",       "Viewport 4 View",
+                                      "Synchronize Camera", "Synchronize Visibility"};
+
+QString describeLayout(ParamMap viewports) {
+    QStringList values;
+    for (const QString& parameter : layoutParameters)
+        values << viewports[parameter];
+    return values.join(", ");
+}
+
 } // namespace
 
 TurboWorkspace::TurboWorkspace()
@@ -78,8 +91,10 @@ void TurboWorkspace::enter() {
         return parameter.first.startsWith("Background") || parameter.first.startsWith("Global");
     });
     // The turbo views have frames and objects of their own.
-    engine().setParameters(
-        {{paths::viewportManager, {{"Synchronize Visibility", "false"}, {"Synchronize Camera", "false"}}}});
+    engine().setParameters({{paths::viewportManager,
+                             {{"Synchronize Visibility", "false"},
+                              {"Synchronize Camera", "false"},
+                              {layoutBefore, describeLayout(usersViewports_)}}}});
     const bool isFirstVisit = !engine().doesObjectExist(turbo::initialisationView);
     ensureInitialisationView();
     const bool isTurbo = engine().isTurboInitialized();
@@ -103,6 +118,7 @@ void TurboWorkspace::leave() {
         if (QString& view = usersViewports_[QString("Viewport %1 View").arg(viewport)];
             !view.isEmpty() && !engine().doesObjectExist("/VIEW:" + QStringUtils::getNameFromPath(view)))
             view = QString("View %1").arg(viewport);
+    usersViewports_[layoutBefore].clear();
     engine().setParameters({{paths::viewportManager, usersViewports_}});
 }
 
@@ -112,10 +128,15 @@ void TurboWorkspace::resumeState() {
         return;
     hadThreeViews_ = showsThreeViews();
     lastView_ = view;
+    const QStringList layout = engine().getObjectParamValueByPath(paths::viewportManager, layoutBefore).split(',');
     mainWindow().showPage("Turbo");
     usersViewports_["Viewport Layout"] = "No Split";
     for (int viewport = 1; viewport <= 4; ++viewport)
         usersViewports_[QString("Viewport %1 View").arg(viewport)] = QString("View %1").arg(viewport);
+    if (layout.size() == layoutParameters.size())
+        for (qsizetype i = 0; i < layout.size(); ++i)
+            usersViewports_[layoutParameters[i]] = layout[i].trimmed();
+    engine().setParameters({{paths::viewportManager, {{layoutBefore, describeLayout(usersViewports_)}}}});
     for (const auto& [plot, its] : {QStringPair{turbo::regions, turbo::regionsView},
                                     {turbo::bladeToBlade, turbo::bladeToBladeView},
                                     {turbo::meridional, turbo::meridionalView}})

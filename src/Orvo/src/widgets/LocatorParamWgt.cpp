@@ -121,6 +121,8 @@ LocatorParamWgt::LocatorParamWgt(QWidget* parent, const QString& name, const Loc
     if (!options.highlights)
         return;
     const auto follow = [this](int row) {
+        if (getCombo()->property("isSearched").toBool())
+            highlighter_.waitForTyping();
         highlighter_.highlight(ownPart(getCombo()->itemData(row).toString()), domains_);
     };
     connect(getCombo(), &QComboBox::highlighted, this, follow); // in the open list

@@ -8,6 +8,8 @@
 #include "yol/GuiViewer/ViewerWindow.h"
 #include "yol/Utilities/ViewerName.h"
 
+#include <QApplication>
+
 using namespace QStringUtils;
 
 namespace {
@@ -29,7 +31,6 @@ bool viewerHasOutline(const QString& region, const QString& domain) {
 
 PostHighlightWgt::PostHighlightWgt() {
     throttle_.setSingleShot(true);
-    throttle_.setInterval(100);
     QObject::connect(&throttle_, &QTimer::timeout, [this] {
         if (isPending_)
             requestHighlightUpdate();
@@ -47,10 +48,14 @@ void PostHighlightWgt::highlight(const QString& locations, const QString& domain
     requestHighlightUpdate();
 }
 
+void PostHighlightWgt::waitForTyping() {
+    throttle_.start(QApplication::keyboardInputInterval());
+}
+
 void PostHighlightWgt::requestHighlightUpdate() {
     isPending_ = throttle_.isActive() || !engine().isIdle(); // pointing never makes the user wait
     if (!throttle_.isActive())
-        throttle_.start();
+        throttle_.start(100);
     if (isPending_)
         return;
     HighlightManager::instance()->highlightRequested = true;

@@ -12,6 +12,7 @@ class PostHighlightWgt : public HighlightWgt {
 
     // The view follows at most ten times a second, and always ends at the last that was asked for.
     void highlight(const QString& locations, const QString& domains = {});
+    void waitForTyping(); // with each letter: what is outlined follows when the word has ended
     void stopHighlighting();
     QStringSet getSelection() override;
 

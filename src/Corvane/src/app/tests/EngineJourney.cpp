@@ -435,11 +435,11 @@ TEST_F(EngineJourney, AGuiDrivesIt) {
               "DONE ok");
     EXPECT_EQ(gui.ask("GET", "value\t/VIEWPORT MANAGER\tBackground Colour"), "ANSWER 1, 1, 1\n");
     EXPECT_EQ(gui.ask("ZAQ", "> preferences Viewer Background Color = 0&0&0, Viewer Ruler Visibility = On\n"),
-              "DONE failed");
+              "DONE ok");
     EXPECT_NE(gui.errors.find("no preference 'Viewer Background Color'. Did you mean 'Viewer Background Colour'?"),
               std::string::npos)
         << gui.errors;
-    EXPECT_EQ(gui.ask("GET", "value\t/VIEWPORT MANAGER\tRuler Visibility"), "ANSWER Off\n");
+    EXPECT_EQ(gui.ask("GET", "value\t/VIEWPORT MANAGER\tRuler Visibility"), "ANSWER On\n");
     // Stopping a long text leaves what was there before it.
     std::string loads;
     for (int i = 0; i < 20000; ++i)

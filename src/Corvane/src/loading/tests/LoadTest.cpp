@@ -328,6 +328,42 @@ TEST_F(Load, UndoesALoadThatTheUserStops) {
     }
 }
 
+// Nobody waits twice for the same streamlines.
+TEST_F(Load, PlotsComeBackAsTheyWereWhenTheNextOneIsStopped) {
+    load("pump.res", resultswriter::writePump, ", timestep=2", 1000);
+    resultswriter::writeDuct(folder + "duct.res", 200);
+    run("PLANE:Cut\nEND\nSTREAMLINE:Lines\n  Location List = Cut\n  Number of Samples = 50\nEND\n"
+        "USER SCALAR VARIABLE:Squared\n  Expression = Pressure * areaAve(Pressure)@Cut\nEND\n");
+    const auto getRevisions = [] {
+        std::vector<uint64_t> revisions;
+        for (const char* plot : {"/PLANE:Cut", "/STREAMLINE:Lines"})
+            for (const Geometry* part : GeometricZAQObject::find(plot)->getGeometry())
+                revisions.push_back(part->getRevision());
+        return revisions;
+    };
+    const std::vector<uint64_t> before = getRevisions();
+    ASSERT_EQ(before.size(), 2u);
+    const double length = evaluate("length()@Lines");
+    const auto getRatio = [] { return evaluate("ave(Squared)@Lines / ave(Pressure)@Lines / areaAve(Pressure)@Cut"); };
+    EXPECT_NEAR(getRatio(), 1, 1e-5);
+    run("> savestate filename=" + folder + "a.cst, mode=overwrite\n");
+    for (const std::string& action :
+         Names{"load timestep=5", "load filename=" + folder + "duct.res, multifile=append",
+               "load filename=" + folder + "duct.res", "readstate filename=" + folder + "a.cst, load=true"})
+        for (const int looks : {5, 20}) {
+            const StoppingUser user(looks);
+            EXPECT_THROW(ZAQInterface::instance()->runUserText("> " + action + "\n"), Interrupt) << action;
+            EXPECT_EQ(getRevisions(), before) << action << " after " << looks;
+        }
+    EXPECT_EQ(evaluate("length()@Lines"), length);
+    run("PLANE:Cut\n  Option = YZ Plane\n  X = 0.2 [m]\nEND\n"); // which the others follow as ever
+    EXPECT_NEAR(getRatio(), 1, 1e-5);
+    const std::vector<uint64_t> moved = getRevisions();
+    EXPECT_NE(moved[1], before[1]);
+    run("> load timestep=5\n");
+    EXPECT_NE(getRevisions(), moved);
+}
+
 TEST_F(Load, ShowsAMovingMeshAtEachTimestep) {
     load("pump.res", resultswriter::writePump, "", 27);
     for (const int step : {3, 10, 0, 7}) {

@@ -1,5 +1,4 @@
 #include "Corvane/src/commands/IQHCorvane.h"
-#include "Corvane/src/loading/tests/Stop.h"
 #include "Corvane/src/turbo/CTransformImp_XYZ2ART.h"
 #include "Corvane/src/turbo/tests/TurboFixture.h"
 #include "Corvane/src/turbo/TurboInfo.h"

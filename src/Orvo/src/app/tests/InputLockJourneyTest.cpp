@@ -167,6 +167,22 @@ TEST(InputLock, AClickFollowsTheItemThatItWasMeantFor) {
     EXPECT_FALSE(user.isTicked("C"));
 }
 
+TEST(InputLock, AClickMeansTheItemThatIsDrawnThere) {
+    HastyUser user("duct");
+    user.send("PLANE: A\nEND\nPLANE: B\nEND\nPLANE: C\nEND\n").select("A");
+    QTreeWidget* tree = user.outline();
+    QTreeWidgetItem* first = tree->findItems("A", Qt::MatchExactly | Qt::MatchRecursive).at(0);
+    const QRect below = tree->visualItemRect(tree->itemBelow(first));
+    user.perform([&] {
+        first->setHidden(true); // the others move, which is not drawn before the click
+        QTest::mouseClick(user.window().windowHandle(), Qt::LeftButton, {},
+                          tree->viewport()->mapTo(&user.window(), QPoint(below.left() + 9, below.center().y())));
+    });
+    EXPECT_TRUE(user.isTicked("B"));
+    EXPECT_FALSE(user.isTicked("C"));
+    first->setHidden(false);
+}
+
 TEST(InputLock, TheNameForANewObjectMayBeTypedBeforeTheDialogOpens) {
     HastyUser user("duct");
     user.whileTheEngineStands(

@@ -11,9 +11,12 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <QAbstractItemView>
 #include <QFile>
+#include <QKeyEvent>
 #include <QSlider>
 #include <QTest>
+#include <QThread>
 #include <span>
 
 namespace {
@@ -98,6 +101,41 @@ TEST(Editors, MakeEveryOtherKindOfObjectWithItsFirstSettings) {
         ASSERT_EQ(user.box().toStdString(), "") << type.toStdString();
         EXPECT_TRUE(user.hasItem("My " + type)) << type.toStdString();
     }
+}
+
+TEST(Editors, FindWhatIsTypedHoweverLateTheWindowGetsToIt) {
+    User user("duct");
+    user.send("PLANE:upper\nX = 1 [m]\nEND\n").menu("Insert", "Contour").name("C");
+    QComboBox* list = static_cast<ComboParamWgt&>(row(user, "Location List")).getCombo();
+    const int interval = QApplication::keyboardInputInterval();
+    QApplication::setKeyboardInputInterval(0); // each letter comes too late to be handled with the one before
+    const auto type = [](QWidget* where, const QString& text, quint64 time) {
+        for (const QChar letter : text) {
+            QKeyEvent key(QEvent::KeyPress, 0, Qt::NoModifier, letter);
+            key.setTimestamp(time);
+            QApplication::sendEvent(where, &key);
+            QThread::msleep(2);
+        }
+    };
+    user.perform([&] { type(list, "Ou", 1000); });
+    EXPECT_EQ(user.read("Locations").toLower(), "outlet"); // a boundary, or its region
+    user.perform([&] { type(list, "u", 2000); });
+    EXPECT_EQ(user.read("Locations"), "upper");
+    user.perform([&] {
+        list->showPopup();
+        type(list->view(), "Ou", 3000);
+        QTest::keyClick(list->view(), Qt::Key_Return);
+    });
+    EXPECT_EQ(user.read("Locations").toLower(), "outlet"); // a boundary, or its region
+    QApplication::setKeyboardInputInterval(interval);
+}
+
+TEST(Editors, PutANewLegendBesideTheOthers) {
+    User user("duct");
+    user.menu("Insert", "Contour").name("C").press("Apply").menu("Insert", "Legend").name("L");
+    EXPECT_EQ(user.read("X Justification"), "Right");
+    user.choose("X Justification", "Center").press("Apply");
+    EXPECT_EQ(user.value("/LEGEND:L", "Legend X Justification"), "Center");
 }
 
 TEST(Editors, StartPlotsWhereThereIsSomethingToSee) {

@@ -170,6 +170,7 @@ TEST(Turbo, ATypingErrorLeavesThePlot) {
 
 TEST(Turbo, NewViewsAreFittedAndAStateKeepsTheirCameras) {
     User user("annulus");
+    user.send("VIEWPORT MANAGER:\n  Viewport Layout = Vertical Split\n  Viewport 2 View = View 3\nEND\n");
     const QImage machine = initialise(user).picture();
     user.select("Meridional").press("Apply").select("Blade-to-Blade").press("Apply").select("3D View");
     EXPECT_EQ(difference(user.picture(), machine), 0);
@@ -179,6 +180,8 @@ TEST(Turbo, NewViewsAreFittedAndAStateKeepsTheirCameras) {
     EXPECT_LT(difference(user.picture(), turned), 0.001);
     EXPECT_TRUE(user.sees("Parts to Draw")) << "he goes on where he was";
     EXPECT_EQ(user.tab("Outline").value(viewports, "Viewport 1 View"), "View 1");
+    EXPECT_EQ(user.value(viewports, "Viewport Layout"), "Vertical Split");
+    EXPECT_EQ(user.value(viewports, "Viewport 2 View"), "View 3");
 }
 
 TEST(Turbo, AnotherMachineInPlaceIsFittedAndOffersItsOwnDomain) {
