@@ -16,6 +16,7 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 #include "yol/ZAQCore/FilesRead.h"
+#include "yol/ZAQCore/SchedulerObject.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
 namespace yol {
@@ -140,7 +141,20 @@ UserMsg explainEmptySeries(const ChartSeriesZAQObject& series) {
 
 // Stepping through the timesteps and back stirs all that depends on them, but changes no history.
 bool ChartUpdater::isFrozen() const {
-    return isUpdating_ || (chart_.isTimeChart() && (keepsData_ || isSteppingThroughTime()));
+    return isUpdating_ || keepsData_ || (chart_.isTimeChart() && isSteppingThroughTime());
+}
+
+void ChartUpdater::undoLoad() {
+    if (!beforeLoad_)
+        return;
+    data_ = std::move(beforeLoad_->data);
+    files_ = std::move(beforeLoad_->files);
+    inputs_ = std::move(beforeLoad_->inputs);
+    spectrumInputs_ = std::move(beforeLoad_->spectrumInputs);
+    beforeLoad_.reset();
+    hasSpectra_ = false;
+    keepDataUntilUpdate();
+    chart_.findScheduler("render")->setPending();
 }
 
 void ChartUpdater::clearAllData() {

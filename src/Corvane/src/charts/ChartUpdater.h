@@ -26,6 +26,10 @@ class ChartUpdater {
     void clearSpectra() { hasSpectra_ = false; }
     // What the next update clears, it does for another timestep being shown. That changes no history.
     void keepDataUntilUpdate() { keepsData_ = true; }
+    // A load that fails or is stopped leaves the numbers from before it.
+    void beginLoad() { beforeLoad_ = {data_, files_, inputs_, spectrumInputs_}; }
+    void endLoad() { beforeLoad_.reset(); }
+    void undoLoad();
 
     // These are null when there is nothing, or when the chart waits for a refresh.
     const XYData* findValues(const ChartSeriesZAQObject&, const ChartLineZAQObject&) const;
@@ -61,6 +65,12 @@ class ChartUpdater {
     std::map<std::string, std::string> files_; // by series
     std::string lostAlong_;                    // the axes whose logarithm leaves points out
     bool hasSpectra_ = false;
+    struct BeforeLoad {
+        XYDataStorage data;
+        std::map<std::string, std::string> files;
+        std::string inputs, spectrumInputs;
+    };
+    std::optional<BeforeLoad> beforeLoad_;
     bool isUpdating_ = false;
     bool keepsData_ = false;
 };

@@ -118,6 +118,16 @@ std::string findAnalysedRange(const ZAQObject& object, const std::string&) {
 }
 
 class ChartObserver : public CaseObserver {
+    void aboutToLoad(const std::string&) override {
+        if (!DataReader::instance()->isRestoring())
+            tellAll(&ChartUpdater::beginLoad);
+    }
+    void loaded(const std::string&, bool) override {
+        if (!DataReader::instance()->isRestoring())
+            tellAll(&ChartUpdater::endLoad);
+    }
+    void loadUndone() override { tellAll(&ChartUpdater::undoLoad); }
+
     void resultsRead(const std::string&) override { recomputeAll(); }
     void gone(const std::string&) override { recomputeAll(); }
 
@@ -130,6 +140,11 @@ class ChartObserver : public CaseObserver {
                 chart->findScheduler("render")->setPending();
             }
         }
+    }
+
+    static void tellAll(void (ChartUpdater::*what)()) {
+        for (ChartZAQObject* chart : ChartZAQObject::getAll())
+            (chart->getChartUpdater().*what)();
     }
 
     static void recomputeAll() {

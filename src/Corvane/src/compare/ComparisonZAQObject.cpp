@@ -194,7 +194,7 @@ void ComparisonZAQObject::follow() {
 }
 
 void ComparisonZAQObject::ComparisonObserver::update(NotifyType) {
-    comparison.calculate("top"); // at its end, before what shows differences misses them
+    comparison.calculate("top"); // if it has ended: before the plots of its differences are calculated
     if (!comparison.active_)
         return;
     if (!comparison.isLoading_ && !ZAQInterface::instance()->isTakingStep()) // which says itself how both look
