@@ -74,6 +74,8 @@ void ExportExecutor::invoke(const Names& tokens) {
         else
             refuseOption(name);
     }
+    if (const std::string domains = settings.getValue("Domain List"); !domains.empty() && domains != "All Domains")
+        reportMissingInExport(UserMsg("An export takes all domains of its locations, not only '%1'.").arg(domains));
     const Writer write = isChart ? exportChart : findWriter(settings.getValue("Export Type"));
     checkMayWrite(settings.getValue("Export File"), overwrites);
     ExportFile file(settings.getValue("Export File"));

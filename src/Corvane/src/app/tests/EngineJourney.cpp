@@ -233,6 +233,8 @@ TEST_F(EngineJourney, ABatchRunEndsWhereItCantDoWhatItWasAsked) {
         {"EXPORT:\n Location List = Inlet\n Variable List = Pressure\n Export Coord Frame = Turnt\nEND\n"
          "> export filename=e.csv, overwrite=on\n",
          "Invalid Coordinate frame"},
+        {"EXPORT:\n Location List = Inlet\n Domain List = Duct\nEND\n> export filename=e.csv, overwrite=on\n",
+         "all domains of its locations"},
         {"EXPORT:\n Export Type = STL\n Location List = Inlet, Outlet\nEND\n> export filename=e.stl, overwrite=on\n",
          "Not exported: Outlet"},
         {"EXPORT:\n VORYN File Format = XML\nEND\n", "'XML' is none of the known values (VORYN, Simulation)"},
