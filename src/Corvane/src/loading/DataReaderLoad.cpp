@@ -318,7 +318,8 @@ void DataReader::CaseLoad::tellUnknownDomains(const TROVDIImp& results) const {
         names.push_back(StringUtilities::pathBaseName(path));
     for (const std::string& path :
          CaseObjects::getDomainPaths(request_.caseName, StringUtilities::stringToVector(request_.domainsToLoad, ',')))
-        if (const std::string name = StringUtilities::pathBaseName(path); !known.contains(path))
+        if (const std::string name = StringUtilities::pathBaseName(path);
+            !known.contains(path) && name != "All Domains")
             Shortfalls::report(
                 {withNameHint(
                      UserMsg("All domains of '%1' are loaded: '%2' is none of them.").arg(request_.fileName).arg(name),

@@ -13,7 +13,8 @@
 #include "yol/ZAQCore/DataConversionInfo.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 
-#include <regex>
+#include <algorithm>
+#include <cctype>
 
 namespace yol {
 
@@ -72,14 +73,21 @@ std::string evaluateQuery(const CellData& cell, const std::string& expression, b
     return StringUtilities::removeWhitespace(answer);
 }
 
+// "B12"
+bool isCellName(std::string_view name) {
+    const size_t letters = std::min(name.find_first_of("0123456789"), name.size());
+    return letters >= 1 && letters <= 2 && letters < name.size() && name.size() <= letters + 4 &&
+           std::ranges::all_of(name.substr(0, letters), [](unsigned char c) { return std::isalpha(c) != 0; }) &&
+           name.find_first_not_of("0123456789", letters) == std::string_view::npos;
+}
+
 // Those who know spreadsheets try it.
 std::string explainFailure(const std::string& expression, const Error& error) {
-    static const std::regex cellName("(^|[^@.\\w])([A-Za-z]{1,2}[0-9]{1,4})(?![\\w.(])");
-    for (std::sregex_iterator found(expression.begin(), expression.end(), cellName), end; found != end; ++found)
-        if (const std::string name = (*found)[2]; isUnknownVariable(name))
+    for (const ExpressionEvaluator::Reference& name : ExpressionEvaluator::getReferences(expression).names)
+        if (isCellName(name.text) && isUnknownVariable(name.text))
             return UserMsg("'%1' is not a variable, an expression or a constant. The values of other cells can't be "
                            "used in an expression.")
-                .arg(name);
+                .arg(name.text);
     return error.getMessage();
 }
 

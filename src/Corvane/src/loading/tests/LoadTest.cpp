@@ -106,10 +106,12 @@ TEST_F(Load, TakesTheDomainsThatTheUserChooses) {
     }
 
     // For one load of the file, not for the next.
-    for (const auto& [choice, hasWall] : {std::pair("Tube", false), {"", true}}) {
+    for (const auto& [choice, hasWall] : {std::pair("Tube", false), {"", true}, {"All Domains", true}}) {
+        warnings.clear();
         run("DATA READER:\n  Domains to Load = " + std::string(choice) + "\nEND\n> load filename=" + folder +
             "exchanger.res\n");
         EXPECT_EQ(exists(inCase + "DOMAIN:Wall"), hasWall) << choice;
+        EXPECT_EQ(warnings, Names()) << choice;
     }
     warnings.clear();
     run("DATA READER:\n  Domains to Load = Tueb\nEND\n> load filename=" + folder + "exchanger.res\n");
