@@ -157,9 +157,11 @@ bool HeldClick::isInText() const {
 }
 
 bool HeldClick::isSameAs(const HeldClick& other) const {
-    const bool isItem = widget_ && viewAround(widget_); // on which a double click does more
-    return widget_ && widget_ == other.widget_ && button_ == other.button_ && target_ == other.target_ &&
-           (type_ == other.type_ || !isItem);
+    if (!widget_ || widget_ != other.widget_ || button_ != other.button_ || target_ != other.target_)
+        return false;
+    // Items have a tick beside their name, and a double click on them does more.
+    return !viewAround(widget_) ||
+           (type_ == other.type_ && (press_ - other.press_).manhattanLength() < QApplication::startDragDistance());
 }
 
 bool HeldClick::isToggle() const {

@@ -160,7 +160,7 @@ TEST(InputLock, AClickFollowsTheItemThatItWasMeantFor) {
     HastyUser user("duct");
     user.send("PLANE: A\nEND\nPLANE: B\nEND\nPLANE: C\nEND\n").select("A");
     user.whileTheEngineStands([&] {
-        user.clickTool("Delete").clickItem("B", 9); // where C will be
+        user.clickTool("Delete").clickItem("B", 9).clickItem("B"); // where C will be
     });
     EXPECT_FALSE(user.hasItem("A"));
     EXPECT_TRUE(user.isTicked("B"));
