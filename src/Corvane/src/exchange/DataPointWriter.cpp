@@ -299,12 +299,11 @@ DataPointWriter::Columns DataPointWriter::findPresentColumns(const Geometries& g
             omitted.push_back(column.getName());
     }
     if (!omitted.empty())
-        reportMissingInExport(UserMsg(look_.exportNullData
-                                          ? "The following variables are not present in the geometry and will "
-                                            "be omitted from the exported data:\n%1"
-                                          : "The following variables are not present in all of the geometry "
-                                            "and will be omitted from the exported data:\n%1")
-                                  .arg(StringUtilities::vectorToString(omitted, ',')));
+        warnOfExport(UserMsg(look_.exportNullData ? "The following variables are not present in the geometry and will "
+                                                    "be omitted from the exported data:\n%1"
+                                                  : "The following variables are not present in all of the geometry "
+                                                    "and will be omitted from the exported data:\n%1")
+                         .arg(StringUtilities::vectorToString(omitted, ',')));
     return present;
 }
 
