@@ -86,7 +86,7 @@ class RimBeyond {
         : places_(PointNumbers::toleranceIn(surface.getExtents())) {
         const std::vector<Side> sides = findFreeSides(surface);
         const auto number = [&](int vertex) { return places_.number(surface.getVertices()[vertex]); };
-        const auto getEnds = [&](const Side& side) { return std::minmax(number(side.first), number(side.second)); };
+        const auto getEnds = [&](const Side& side) { return std::minmax({number(side.first), number(side.second)}); };
         std::map<std::pair<uint32_t, uint32_t>, int> uses; // neighbours may have vertices of their own
         for (const Side& side : sides)
             ++uses[getEnds(side)];
