@@ -491,6 +491,10 @@ std::vector<GeometricZAQObject*> FunctionCalculator::findObjects(const LocatorCa
 }
 
 std::vector<Geometry*> FunctionCalculator::findGeometries(const LocatorCall& call) const {
+    // First, as a variable that belongs to one of the places may have that built anew.
+    if (ExpressionVariablesInterface* variables = expressions::environment().variables)
+        for (const std::string& name : ExpressionEvaluator::getVariablesUsed(call.variable, true, ""))
+            variables->updateVariable(name);
     const std::vector<GeometricZAQObject*> objects = findObjects(call);
     const std::vector<std::string> cases = domainLimiter_ ? domainLimiter_->getCases(call.location) : Names();
     if (const std::string caseName = splitCaseLocator(call.location).first;
