@@ -116,6 +116,7 @@ void ReadSessionExecutor::runStatements(const std::string& text, const Source& s
             isDone = true;
             Shortfalls::requireNone();
             Shortfalls::settleDoubts(UserMsg("%1, line %2: ").arg(source.file).arg(line));
+            core.updateNow(); // what came up meanwhile belongs to no later statement, which would leave it pending
             linesBefore += countLines(statement);
             begin = reader.position();
         }

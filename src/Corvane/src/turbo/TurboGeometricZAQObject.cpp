@@ -7,6 +7,7 @@
 #include "yol/DataInterfaceBase/DIVariableInfo.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/Reads.h"
 
 namespace yol {
 
@@ -31,14 +32,14 @@ TurboGeometricZAQObject::~TurboGeometricZAQObject() {
 void TurboGeometricZAQObject::calculate(const std::string& event) {
     if (event == "geometry") // other lines may have borrowed its averages
         for (ZAQObject* other : ObjectDB::instance()->getAllObjectsByCategory("turbo-object"))
-            for (const std::string& name : StringUtilities::stringToSet(getValue(relatedList), ','))
+            for (const std::string& name : getAverages())
                 dynamic_cast<GeometricZAQObject&>(*other).GeometricZAQObject::deleteVariable(name);
     if (event == "circ average") {
         const std::string points = getValue("Maximum Number of Sampling Points");
         if (std::exchange(samplingPoints_, points) != points) {
             for (Geometry* geometry : getGeometryInStorage())
                 static_cast<TurboGeometry*>(geometry)->deleteAverages();
-            for (const std::string& name : StringUtilities::stringToSet(getValue(relatedList), ','))
+            for (const std::string& name : getAverages())
                 if (auto* variable = VariableUtilities::findVariableObject(name))
                     variable->setPending();
         }
@@ -48,6 +49,12 @@ void TurboGeometricZAQObject::calculate(const std::string& event) {
     if (event == "circ average" || event == "colour")
         updateRelatedVariableZAQ();
     GeometricZAQObject::calculate(event);
+}
+
+// It writes the list itself, so a new one makes nothing of it outdated.
+std::set<std::string> TurboGeometricZAQObject::getAverages() const {
+    const Reads::Calculation ofNobody(nullptr);
+    return StringUtilities::stringToSet(getValue(relatedList), ',');
 }
 
 std::optional<AverageName> TurboGeometricZAQObject::getColourAverage() const {
@@ -87,7 +94,7 @@ void TurboGeometricZAQObject::deleteVariable(const std::string& name) {
 
 // A load takes all variables away, and a state brings only the list.
 void TurboGeometricZAQObject::updateRelatedVariableZAQ() {
-    for (const std::string& name : StringUtilities::stringToSet(getValue(relatedList), ','))
+    for (const std::string& name : getAverages())
         if (const std::optional<AverageName> average = AverageName::parse(name);
             average && average->object == getName())
             createCircAverageVarZAQObject(*average);

@@ -25,6 +25,7 @@ class TurboGeometricZAQObject : public ZAQObjectClass<TurboGeometricZAQObject, G
     bool createCircAverageVarZAQObject(const AverageName& name);
 
   private:
+    std::set<std::string> getAverages() const; // the names of their variables
     std::optional<AverageName> getColourAverage() const;
     void updateRelatedVariableZAQ();
     void addColourAverage(Geometry* geometry) const;

@@ -1,11 +1,13 @@
 #include "CoreFixture.h"
 #include "testing/TestFolder.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/System/YOLFile.h"
 #include "yol/System/YOLStream.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ReadSessionExecutor.h"
 #include "yol/ZAQCore/ReadStateExecutor.h"
+#include "yol/ZAQCore/Scheduler.h"
 #include "yol/ZAQCore/SessionRecorder.h"
 #include "yol/ZAQCore/WriteStateExecutor.h"
 #include "yol/ZAQCore/YOLMPStream.h"
@@ -206,6 +208,27 @@ TEST_F(StateFile, ARecordedSessionGoesOnWhereTheUserDid) {
     run("> delete Last");
     EXPECT_EQ(getPlanes(), planes);
     EXPECT_EQ(ErrorReporter::instance().getErrorCount(), errors) << "all were told as warnings";
+}
+
+// A doubt about a command is looked into when that has run. What this changes is not left to the next command.
+TEST_F(StateFile, WhatChangesBetweenTheCommandsOfASessionIsThereForTheNext) {
+    struct Doubt : ActionExecutor {
+        void invoke(const Names&) override {
+            Shortfalls::doubt("P", [] {
+                core->getObjectByPath("/PLANE:P")->setValue("X", "2");
+                return std::optional<ErrorMsg>();
+            });
+        }
+    };
+    struct Look : ActionExecutor {
+        void invoke(const Names&) override { isAllDone = Scheduler::instance().isUpToDate(); }
+        bool isAllDone = false;
+    }* look = new Look;
+    ActionRegistry::instance()->registerExecutor("doubt", new Doubt);
+    ActionRegistry::instance()->registerExecutor("look", look);
+    run("PLANE: P\nEND");
+    run("> readsession filename=" + write("a.cse", "> doubt\n> look\n"));
+    EXPECT_TRUE(look->isAllDone);
 }
 
 TEST_F(StateFile, ARecordingThatBeginsInASessionHasTheRestOfIt) {

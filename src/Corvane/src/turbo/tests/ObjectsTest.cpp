@@ -116,6 +116,10 @@ TEST_F(TurboObjects, AverageRoundTheAxis) {
                    0.006);
     }
     expectNear(along("Across", "Pressure LCA on Across"), {1000, 1200, 1400, 1600, 1800, 2000});
+    const auto getLine = [] { return GeometricZAQObject::find("Across")->getGeometry().front()->getRevision(); };
+    const uint64_t line = getLine();
+    evaluate("ave(Z LCA on Across)@Across");
+    EXPECT_EQ(getLine(), line) << "an average more is no reason to build it anew";
     EXPECT_EQ(ObjectDB::instance()->getAllObjectsByCategory("geometry").size(), objects);
 
     // Averaged by its Cartesian parts it would turn, and be shorter.
