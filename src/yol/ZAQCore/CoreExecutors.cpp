@@ -157,14 +157,8 @@ void OrderExecutor::invoke(const Names& tokens) {
     after.insert(std::find(after.begin(), after.end(), next), paths.begin(), paths.end());
     const auto [first, firstBefore] = std::mismatch(after.begin(), after.end(), before.begin());
     const auto last = std::mismatch(after.rbegin(), after.rend(), before.rbegin()).first.base();
-    if (first >= last)
-        return;
-    for (const std::string& path : paths)
-        StepRecord::objectMoved(*objects.getObjectByPath(path));
-    const Names changed(first, last);
-    for (const std::string& path : changed)
-        StepRecord::placeChanges(*objects.getObjectByPath(path));
-    objects.putInOrder(changed);
+    if (first < last)
+        objects.putInOrder(Names(first, last));
 }
 
 void UndoExecutor::invoke(const Names&) {

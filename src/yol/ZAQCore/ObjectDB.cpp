@@ -228,6 +228,9 @@ void ObjectDB::putInOrder(const Names& paths) {
     places.erase(std::unique(places.begin(), places.end()), places.end());
     if (places.size() != objects.size())
         throw internal::error("An object is named twice.");
+    for (std::size_t i = 0; i < objects.size(); ++i)
+        if (objects[i]->serial_ != places[i])
+            StepRecord::objectMoved(*objects[i]);
     for (ZAQObject* object : objects)
         file(object, false);
     for (std::size_t i = 0; i < objects.size(); ++i) {

@@ -37,6 +37,11 @@ bool StepRecord::hasExisted(const ZAQObject& object) const {
     return noted == objects_.end() || noted->second.existed;
 }
 
+bool StepRecord::isMoved(const std::string& path) const {
+    const auto noted = objects_.find(path);
+    return noted != objects_.end() && noted->second.isMoved;
+}
+
 void StepRecord::objectCreated(const ZAQObject& object) {
     if (isNoting()) // false: it comes back after a deletion
         if (const auto [made, isNew] = current_->objects_.try_emplace(object.getPath()); isNew)
@@ -49,33 +54,16 @@ void StepRecord::objectDeleted(const ZAQObject& object) {
         return;
     before->deletedAt = current_->time_;
     before->isCalculated = Scheduler::instance().isCalculating();
-    current_->notePlace(object, *before);
+    const auto parent = current_->objects_.find(object.getParentPath());
+    before->isMoved = parent == current_->objects_.end() || parent->second.deletedAt == 0; // else it comes back with it
     object.visitParameters([&](const ParameterFacets& facets, const std::string& value) {
         before->note({facets.name, value, isInternal(facets)});
     });
 }
 
 void StepRecord::objectMoved(const ZAQObject& object) {
-    if (Before* const before = isNoting() ? current_->noteExisting(object) : nullptr; before && before->removal == 0)
-        current_->notePlace(object, *before);
-}
-
-void StepRecord::placeChanges(const ZAQObject& object) {
-    if (isNoting())
-        current_->noteExisting(object);
-}
-
-// Parts come back in their order with the whole.
-void StepRecord::notePlace(const ZAQObject& object, Before& before) {
-    const auto parent = objects_.find(object.getParentPath());
-    if (parent != objects_.end() && parent->second.deletedAt > 0)
-        return;
-    before.removal = ++removals_;
-    for (const ZAQObject* sibling : ObjectDB::instance()->getChildren(object.getParentPath()))
-        if (sibling->getSerial() > object.getSerial() && hasExisted(*sibling)) {
-            before.next = sibling->getPath();
-            return;
-        }
+    if (Before* const before = isNoting() ? current_->noteExisting(object) : nullptr)
+        before->isMoved = true;
 }
 
 void StepRecord::valueChanged(const ZAQObject& object, const ParameterFacets& facets, const std::string& value) {
@@ -121,14 +109,9 @@ void StepRecord::add(const StepRecord& later) {
             before.isCalculated = after.isCalculated;
         }
         before.deletedAt = after.deletedAt > 0 ? after.deletedAt + time_ : 0;
-        before.removal = after.removal > 0 ? after.removal + removals_ : 0;
-        before.next = after.next;
+        before.isMoved |= after.isMoved;
     }
-    for (auto& [path, before] : objects_)
-        if (const auto next = objects_.find(before.next); next != objects_.end() && !next->second.existed)
-            before.next.clear(); // what the step has made stands behind all others
     time_ += later.time_;
-    removals_ += later.removals_;
 }
 
 // ---- Taking back
@@ -175,40 +158,53 @@ Names StepRecord::getExistingBehind(const std::string& path) const {
     Names behind;
     if (object)
         for (const ZAQObject* sibling : ObjectDB::instance()->getChildren(object->getParentPath()))
-            if (sibling->getSerial() > object->getSerial() && hasExisted(*sibling))
+            if (sibling->getSerial() > object->getSerial() && hasExisted(*sibling) && !isMoved(sibling->getPath()))
                 behind.push_back(sibling->getPath());
     return behind;
 }
 
-// Objects that come back stand at the end: the last one that went returns first to its place before the next.
+// By their parent.
+std::map<std::string, StepRecord::Siblings> StepRecord::getMovedWithSiblings() const {
+    std::map<std::string, Siblings> families;
+    for (const auto& [path, before] : objects_)
+        if (before.isMoved)
+            families[ZAQPath(path).getParentPath()];
+    for (const auto& [path, before] : objects_)
+        if (const auto family = families.find(ZAQPath(path).getParentPath());
+            before.existed && family != families.end())
+            family->second[before.serial] = path;
+    for (auto& [parent, siblings] : families)
+        for (const ZAQObject* object : ObjectDB::instance()->getChildren(parent))
+            if (!objects_.contains(object->getPath()))
+                siblings[object->getSerial()] = object->getPath();
+    return families;
+}
+
+static std::string makeOrderAction(const Names& paths) {
+    ActionBuilder order("order");
+    for (const std::string& path : paths)
+        order.addParam(path);
+    return paths.size() > 1 ? order.getZAQ() : "";
+}
+
+// What was neither moved nor deleted has kept its order. The others return before those of these that they stood
+// before; first the last ones, which nothing else has to pass then.
 std::string StepRecord::makeOrderActions() const {
-    std::map<int, const Objects::value_type*, std::greater<>> deleted;
-    for (const auto& entry : objects_)
-        if (entry.second.removal > 0)
-            deleted[entry.second.removal] = &entry;
-    std::vector<Names> groups;
-    for (const auto& [number, entry] : deleted) {
-        const auto& [path, before] = *entry;
-        if (before.next.empty()) {
-            groups.push_back(getExistingBehind(path));
-            groups.back().push_back(path);
-            continue;
-        }
-        auto group = std::ranges::find_if(groups, [&next = before.next](const Names& group) {
-            return std::ranges::find(group, next) != group.end();
-        });
-        if (group == groups.end())
-            group = groups.insert(group, {before.next});
-        group->insert(std::ranges::find(*group, before.next), path);
-    }
     std::string text;
-    for (const Names& group : groups) {
-        if (std::ranges::none_of(group, [](const auto& path) { return ObjectDB::instance()->hasObject(path); }))
-            continue; // they all come back, in their order
-        ActionBuilder order("order");
-        for (const std::string& path : group)
-            order.addParam(path);
-        text += group.size() > 1 ? order.getZAQ() : "";
+    for (const auto& [parent, siblings] : getMovedWithSiblings()) {
+        std::string actions;
+        Names moved;
+        for (const auto& [place, path] : siblings) {
+            moved.push_back(path);
+            if (!isMoved(path))
+                actions += makeOrderAction(std::exchange(moved, {}));
+        }
+        if (!moved.empty()) {
+            Names last = getExistingBehind(moved.back());
+            last.insert(last.end(), moved.begin(), moved.end());
+            text += makeOrderAction(last);
+        }
+        text += actions;
     }
     return text;
 }

@@ -17,7 +17,6 @@ class StepRecord {
     static void objectCreated(const ZAQObject& object);
     static void objectDeleted(const ZAQObject& object); // before it goes
     static void objectMoved(const ZAQObject& object);   // before it gets another place in the order of objects
-    static void placeChanges(const ZAQObject& object);  // before others move past it
     static void valueChanged(const ZAQObject& object, const ParameterFacets& facets, const std::string& before);
     static void valueWritten(const ZAQObject& object, const ParameterFacets& facets,
                              const std::string& before); // aside
@@ -63,9 +62,8 @@ class StepRecord {
         bool existed = false;
         bool isCalculated = false; // a calculation has made or deleted it
         int deletedAt = 0;         // 0: never
-        int removal = 0;           // which one it was, of those that went or were moved
-        std::string next;          // the object that stood behind it then, beside it
-        std::uint64_t serial = 0;
+        bool isMoved = false;      // it stands elsewhere among its siblings, or will when it comes back
+        std::uint64_t serial = 0;  // its place before
         std::vector<Value> values; // of one that was deleted: all
         std::unordered_map<std::string, std::size_t> places;
 
@@ -78,9 +76,11 @@ class StepRecord {
     static void noteValue(const ZAQObject& object, const ParameterFacets& facets, const std::string& value,
                           bool isCalculated);
     bool hasExisted(const ZAQObject& object) const; // before the step
+    bool isMoved(const std::string& path) const;
     Before* noteExisting(const ZAQObject& object);
-    void notePlace(const ZAQObject& object, Before& before);
     void restoreObjects(std::vector<Restored>& restored) const;
+    using Siblings = std::map<std::uint64_t, std::string>; // in their order before the step
+    std::map<std::string, Siblings> getMovedWithSiblings() const;
     std::string makeOrderActions() const;
     Names getExistingBehind(const std::string& path) const;
 
@@ -89,7 +89,6 @@ class StepRecord {
     static inline StepRecord* current_ = nullptr;
     Objects objects_;
     int time_ = 1; // deletions after each other have the same
-    int removals_ = 0;
     bool isStopped_ = false;
 };
 

@@ -38,6 +38,7 @@ class ZAQInterface {
     const HistoryStack& redoStack() const { return redoStack_; }
     // For actions with effects outside the object model, which no text can take back.
     void clearUndoStacks();
+    bool isLasting() const { return kind_ == Kind::lasting; } // the command that runs is one of them
     // Such an action takes it before. One that has failed or was stopped puts everything back itself, and then this.
     class History;
     std::shared_ptr<const History> getHistory() const;

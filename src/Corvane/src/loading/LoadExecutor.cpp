@@ -99,7 +99,7 @@ void LoadExecutor::invoke(const Names& tokens) {
     if (request.fileName.empty())
         ViewerInterface::instance()->keepFits();
     reader_.load(request);
-    FrozenCopies::forgetDeleted(); // there is no undo beyond a load
+    FrozenCopies::forgetDeleted();
 }
 
 void UnloadExecutor::invoke(const Names& tokens) {
@@ -113,7 +113,7 @@ void UnloadExecutor::invoke(const Names& tokens) {
     if (CaseObjects::getCases().size() == before)
         throw data::notFound(
             UserMsg("Nothing is unloaded: '%1' is not loaded.").arg(options.get("case", options.get("file"))));
-    FrozenCopies::forgetDeleted(); // undo doesn't reach back beyond a case that has gone
+    FrozenCopies::forgetDeleted();
 }
 
 void TimestepExecutor::invoke(const Names& tokens) {
@@ -129,7 +129,7 @@ void TimestepExecutor::invoke(const Names& tokens) {
 
 void CloseExecutor::invoke(const Names&) {
     reader_.clearAndReset();
-    FrozenCopies::forgetDeleted(); // undo doesn't reach back beyond a case that has gone
+    FrozenCopies::forgetDeleted();
 }
 
 } // namespace yol

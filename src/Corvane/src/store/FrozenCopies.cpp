@@ -6,6 +6,7 @@
 #include "yol/Utilities/EncodingUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ZAQInterface.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 #include <bit>
@@ -220,6 +221,8 @@ void FrozenCopies::rename(const std::string& before, const std::string& after) {
 }
 
 void FrozenCopies::forgetDeleted() {
+    if (!ZAQInterface::instance()->isLasting())
+        return;
     std::set<std::string> keys;
     for (const ZAQObject* variable : ObjectDB::instance()->getAllObjectsByCategory("user-variable"))
         keys.insert(variable->getValue("Copied Values"));

@@ -27,7 +27,8 @@ class FrozenCopies {
     static std::string read(const std::string& text);
 
     static void rename(const std::string& before, const std::string& after); // the beginning of paths
-    static void forgetDeleted(); // those that no variable has any more, once undo can't bring one back
+    // Those that no variable has any more, when the command that runs can't be undone: nothing brings one back.
+    static void forgetDeleted();
 };
 
 } // namespace yol

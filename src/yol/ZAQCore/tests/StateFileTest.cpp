@@ -5,6 +5,7 @@
 #include "yol/System/YOLStream.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
+#include "yol/ZAQCore/FileProcessing.h"
 #include "yol/ZAQCore/ReadSessionExecutor.h"
 #include "yol/ZAQCore/ReadStateExecutor.h"
 #include "yol/ZAQCore/Scheduler.h"
@@ -229,6 +230,14 @@ TEST_F(StateFile, WhatChangesBetweenTheCommandsOfASessionIsThereForTheNext) {
     run("PLANE: P\nEND");
     run("> readsession filename=" + write("a.cse", "> doubt\n> look\n"));
     EXPECT_TRUE(look->isAllDone);
+}
+
+TEST_F(StateFile, ASessionThatWasUndoneIsNotBeingReadAnyMore) {
+    ZAQInterface& user = *ZAQInterface::instance();
+    user.runUserText("> readsession filename=" + write("a.cse", "> clearundo\nPLANE: A\nEND\n"));
+    user.runUserText("> undo");
+    EXPECT_FALSE(core->hasObject("/PLANE:A"));
+    EXPECT_TRUE(PathStackEntry::getFolders().empty());
 }
 
 TEST_F(StateFile, ARecordingThatBeginsInASessionHasTheRestOfIt) {

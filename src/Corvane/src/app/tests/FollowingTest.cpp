@@ -291,6 +291,7 @@ TEST_F(Following, AFrozenCopyKeepsItsValuesWhateverChanges) {
     then["Duplicate"] = then["Old Above"];
     ZAQInterface& user = *ZAQInterface::instance();
     user.runUserText("> delete Old Twice, Vector\n");
+    user.runUserText("> load timestep=10\n"); // which is shown, so that it ends no history
     user.undo();
     expectThen("undo");
     user.runUserText("USER SCALAR VARIABLE:Old Twice\n  Variable to Copy = X\nEND\n");
