@@ -26,6 +26,7 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/GraphicObject.h"
 #include "yol/Viewer/ViewerInterface.h"
+#include "yol/ZAQCore/FilesRead.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/Reads.h"
@@ -578,13 +579,14 @@ GraphicObject::Texture readTexture(const GeometricZAQObject& object) {
     if (const std::vector<float> position = object.getFloatArray("Texture Position"); position.size() >= 2)
         texture.position = {position[0], position[1]};
     if (object.getValue("Texture Type") == "Custom") {
-        texture.file = object.getValue("Texture File");
-        if (!texture.file.empty() && !YOLFile::isRegularFile(texture.file) &&
-            WarningsOnce::isNew(object.getPath() + texture.file))
-            Shortfalls::report({UserMsg("'%1' is drawn without its texture: there is no file '%2'.")
-                                    .arg(object.getName())
-                                    .arg(texture.file),
-                                errorType::warning});
+        const std::string file = object.getValue("Texture File");
+        FilesRead::note(file);
+        if (file.empty() || YOLFile::isRegularFile(file))
+            texture.file = file;
+        else if (WarningsOnce::isNew(object.getPath() + file))
+            Shortfalls::report(
+                {UserMsg("'%1' is drawn without its texture: there is no file '%2'.").arg(object.getName()).arg(file),
+                 errorType::warning});
         return texture;
     }
     const std::string material = object.getValue("Texture Material");

@@ -4,6 +4,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/ApplicationFolders.h"
 #include "yol/Utilities/FileContents.h"
+#include "yol/Utilities/FileStamp.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ViewerName.h"
 #include "yol/Viewer/FittedView.h"
@@ -179,7 +180,7 @@ struct ViewerInterface::Impl {
     std::set<std::string> viewsSent;      // whose cameras a window remembers, as the user has left them
     std::map<int, Settings> sentSettings; // of each viewport, and of the window under 0
     Settings sentArrangement;
-    std::pair<std::string, bool> sentImage;
+    std::tuple<std::string, FileStamp, bool> sentImage;
     int viewportsWithImage = 0;
     int fittedViewport = 0; // by a FittedView
     std::set<int> dueFits;  // of a window, once more when the update ends: only then all is drawn
@@ -524,13 +525,16 @@ struct ViewerInterface::Impl {
         sendBackgroundImage();
     }
     void sendBackgroundImage() {
-        const std::pair image(layout->backgroundImage, layout->sphericalImage);
+        const std::tuple image(layout->backgroundImage, FileStamp(layout->backgroundImage), layout->sphericalImage);
         const int number = countViewports();
-        const bool isNew = std::exchange(sentImage, image) != image;
+        const bool isNew = sentImage != image;
         const bool isComplete = std::exchange(viewportsWithImage, number) == number;
         if ((!isNew && isComplete) || !connection.isOpen())
             return;
-        if ((isNew && !loadBackgroundImage()) || layout->backgroundImage.empty())
+        if (isNew && !loadBackgroundImage())
+            return;
+        sentImage = image;
+        if (layout->backgroundImage.empty())
             return;
         sendParameters([&] {
             bool sent = true;

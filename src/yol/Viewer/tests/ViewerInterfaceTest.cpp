@@ -1,6 +1,7 @@
 #include "yol/Viewer/ViewerInterface.h"
 
 #include "ogl/proto/ViewerIFSocket.h"
+#include "testing/TestFolder.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/System/Socket.h"
@@ -8,6 +9,7 @@
 #include "yol/Viewer/ViewerClients.h"
 #include "yol/Viewer/ViewerUpdateSentry.h"
 
+#include <fstream>
 #include <thread>
 
 using namespace yol;
@@ -127,6 +129,24 @@ TEST(ViewerInterface, OutlivesTheGui) {
     drawTriangle("/PLANE:Plane 1");
     EXPECT_EQ(ErrorReporter::instance().getErrorCount(), before + 1);
     viewer->deleteFromViewer("/PLANE:Plane 1", "__ALL DOMAINS__", -1, false);
+}
+
+// The name of a background picture says nothing about what its file holds now.
+TEST(ViewerInterface, SendsABackgroundThatHasChanged) {
+    const TestFolder folder;
+    FakeGui gui;
+    ViewerInterface* viewer = ViewerInterface::instance();
+    viewer->connectToGui("127.0.0.1", gui.port());
+    ViewerLayout layout;
+    layout.backgroundImage = folder.path() + "sky.ppm";
+    EXPECT_THROW(viewer->applyLayout(layout), Error) << "there is no such file yet";
+    for (const char* picture : {"P3 1 1 255 255 0 0", "P3 1 1 255 255 0 0 # another"}) {
+        std::ofstream(layout.backgroundImage) << picture;
+        viewer->applyLayout(layout);
+        viewer->applyLayout(layout); // nothing is new
+    }
+    viewer->shutdown();
+    EXPECT_EQ(std::ranges::count_if(gui.received(), [](auto& text) { return text.starts_with("NEW_GRAPHIC"); }), 2);
 }
 
 // A view that has changed to another frame shows nothing that was drawn for the one before.
