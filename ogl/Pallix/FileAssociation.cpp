@@ -66,9 +66,9 @@ bool registerFileType() {
 }
 
 bool unregisterFileType() {
-    std::error_code failed;
-    for (const fs::path& path : {mimeFile(), desktopFile()})
-        fs::remove(path, failed);
+    std::error_code mimeFailed, desktopFailed;
+    fs::remove(mimeFile(), mimeFailed);
+    fs::remove(desktopFile(), desktopFailed);
     refresh();
-    return !failed;
+    return !mimeFailed && !desktopFailed;
 }

@@ -148,7 +148,8 @@ bool jeqViewer::WriteOutputFile(bool toFile, bool screenCapture, int width, int 
         return host_ && host_->Print([this](int w, int h) { return DrawPicture(w, h); });
     // Nobody's file is overwritten without a question, where there is somebody to be asked. A recorded stream writes
     // nothing that the user didn't agree to.
-    const bool mustAsk = options_.askOutputName || isReplaying() || std::filesystem::exists(output_.fileName);
+    std::error_code unseen; // writing it tells why
+    const bool mustAsk = options_.askOutputName || isReplaying() || std::filesystem::exists(output_.fileName, unseen);
     if (isReplaying() && !host_) {
         Report(ViewerHost::Message::error, "A recorded stream can't write files.");
         return false;

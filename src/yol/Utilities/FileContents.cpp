@@ -27,7 +27,8 @@ void protectFiles(bool (*check)(const std::string& path)) {
 }
 
 void checkMayChange(const std::string& path) {
-    if (isInUse && fs::exists(path) && isInUse(path))
+    std::error_code unseen; // opening it tells why
+    if (isInUse && fs::exists(path, unseen) && isInUse(path))
         throw file::error(UserMsg("'%1' can't be replaced: its results are loaded. Choose another name.").arg(path));
 }
 

@@ -97,8 +97,9 @@ class UnfinishedPicture {
   public:
     UnfinishedPicture(const fs::path& wanted, const PictureFormat& format)
         : picture_(wanted), extension_(format.extension) {
-        if (fs::is_regular_file(picture_.getUnfinishedPath()))
-            fs::remove(picture_.getUnfinishedPath()); // else a viewer with a window would ask the user
+        std::error_code unseen; // the viewer tells why it can't write there
+        if (fs::is_regular_file(picture_.getUnfinishedPath(), unseen))
+            fs::remove(picture_.getUnfinishedPath(), unseen); // else a viewer with a window would ask the user
     }
 
     // For the viewer, which knows one extension of each format where the user may want another: "a.jpeg".
@@ -944,11 +945,11 @@ ViewerUpdateSentry::~ViewerUpdateSentry() {
 
 FittedView::FittedView(int viewport) : viewport_(viewport) {
     ViewerInterface& viewer = *ViewerInterface::instance();
-    viewer.impl_->fittedViewport = viewport;
-    if (!viewer.hasWindow())
-        return;
-    seen_ = viewer.getCamera("", viewport);
-    viewer.impl_->sendAutoFit(viewport, true);
+    if (viewer.hasWindow()) {
+        seen_ = viewer.getCamera("", viewport);
+        viewer.impl_->sendAutoFit(viewport, true);
+    }
+    viewer.impl_->fittedViewport = viewport; // only now is there a destructor that takes it back
 }
 
 FittedView::~FittedView() {

@@ -408,12 +408,10 @@ void drawVolumeRendering(GeometricZAQObject& volume) {
     if (!volume.isVisible(true))
         return;
     volume.getGeometry();
-    if (volume.getColourMode() == "Use Plot Variable" &&
-        volume.getValue("Volume Rendering Range") == "User Specified") {
-        volume.setValueWithoutPending("Range", "User Specified");
-        volume.setValueWithoutPending("Min", volume.getValue("Volume Rendering Min"));
-        volume.setValueWithoutPending("Max", volume.getValue("Volume Rendering Max"));
-    }
+    if (volume.getColourMode() == "Use Plot Variable") // whose range the colours take
+        for (const std::string name : {"Range", "Min", "Max"})
+            if (name == "Range" || volume.getValue("Range") == "User Specified")
+                volume.setValueWithoutPending(name, volume.getValue("Volume Rendering " + name));
     VertexValues densities(volume.getValue("Variable"),
                            Variable::getVarType(volume.getValue("Variable Boundary Values")));
     for (const std::string& domain : volume.getDomainList()) {

@@ -192,12 +192,11 @@ std::string separatorOf(const ZAQObject& table) {
 }
 
 // In a file of its own it must be read back as it is; in a report, it must stay in its line.
-std::string textField(std::string value, bool forReport) {
+std::string textField(std::string value, const std::string& separator, bool forReport) {
     if (forReport)
         std::ranges::replace(value, '\n', ' ');
-    if (value.find_first_of(forReport ? "," : ",\"\n\t") == std::string::npos)
-        return value;
-    return quoteField(value);
+    const std::string special = forReport ? "," : separator == " " ? ",\"\n\t " : ",\"\n\t";
+    return value.find_first_of(special) == std::string::npos ? value : quoteField(value);
 }
 
 std::string exportText(const ZAQObject& table, const std::string& separator, DataConversionInfo& info) {
@@ -213,7 +212,8 @@ std::string exportText(const ZAQObject& table, const std::string& separator, Dat
     const bool trailing = table.getBoolValue("Table Export Trailing Separators");
     for (size_t row = 0; row < grid.rows(); ++row) {
         for (size_t column = 0; column < (trailing ? grid.columns() : grid.columnsOf(row)); ++column)
-            text += (column > 0 ? separator : "") + textField(grid.textAt(row, column, false), info.forReport());
+            text +=
+                (column > 0 ? separator : "") + textField(grid.textAt(row, column, false), separator, info.forReport());
         text += "\n";
     }
     return text + "\n";

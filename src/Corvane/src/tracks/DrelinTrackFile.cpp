@@ -76,7 +76,7 @@ const XMLElement::Path itemsPath = {"ParticleTracks", "Items"}, tracksPath = {"P
 
 } // namespace
 
-DrelinTrackFile::DrelinTrackFile(std::string path) : path_(std::move(path)) {
+DrelinTrackFile::DrelinTrackFile(std::string path) : path_(std::move(path)), stamp_(path_) {
     if (!YOLFile::isRegularFile(path_))
         throw data::invalid(UserMsg("File '%1' does not exist.").arg(path_));
     root_ = XMLSAXDocument(path_).buildFileData(false);
@@ -123,9 +123,17 @@ void DrelinTrackFile::fetch(const std::vector<std::string>& variables) {
         path.push_back(anyData(items_.at(variable)));
         isMissing |= root_->flagForRetrieval(path);
     }
-    if (isMissing)
+    retrieve(isMissing);
+}
+
+// What was flagged. Values of another file would be laid on the points of this one.
+void DrelinTrackFile::retrieve(bool isMissing) {
+    const bool hasChanged = isMissing && stamp_ != FileStamp(path_);
+    if (isMissing && !hasChanged)
         XMLSAXDocument(path_).retrieveData(*root_);
     root_->clearRetrievalFlags();
+    if (hasChanged)
+        throw failure(UserMsg("'%1' has changed since its tracks were read.").arg(path_));
 }
 
 template <class T>
@@ -170,9 +178,7 @@ std::pair<float, float> DrelinTrackFile::getVariableRange(const std::string& var
     findItem(variable);
     XMLElement constant = anyData(items_.at(variable));
     constant.addAttribute("constant", "true");
-    if (root_->flagForRetrieval({"ParticleTracks", "Tracks", "Section", constant}))
-        XMLSAXDocument(path_).retrieveData(*root_);
-    root_->clearRetrievalFlags();
+    retrieve(root_->flagForRetrieval({"ParticleTracks", "Tracks", "Section", constant}));
 
     std::pair<float, float> range(UNDEFINED, UNDEFINED);
     const XMLElement& tracks = *root_->getElement(tracksPath);
@@ -215,29 +221,13 @@ const DrelinTrackFile::Tracks& DrelinTrackFile::getTracks(const std::set<int>& i
     return tracks_.emplace(injections, std::move(tracks)).first->second;
 }
 
-// --- All files
-
-DrelinTrackFiles* DrelinTrackFiles::instance() {
-    static DrelinTrackFiles files;
-    return &files;
-}
-
-DrelinTrackFile& DrelinTrackFiles::open(const std::string& path, const std::string& user, bool reload) {
+std::shared_ptr<DrelinTrackFile> DrelinTrackFile::open(const std::string& path) {
+    static std::map<std::string, std::weak_ptr<DrelinTrackFile>> files;
     const std::string fullPath = YOLFile::getFilePath(path);
-    const auto known = files_.find(fullPath);
-    auto file = known == files_.end() || reload ? std::make_unique<DrelinTrackFile>(fullPath) : nullptr;
-    Entry& entry = files_[fullPath];
-    if (file)
-        entry.file = std::move(file);
-    entry.users.insert(user);
-    return *entry.file;
-}
-
-void DrelinTrackFiles::removeUser(const std::string& user) {
-    for (auto entry = files_.begin(); entry != files_.end();) {
-        const bool wasUsed = entry->second.users.erase(user) > 0;
-        entry = wasUsed && entry->second.users.empty() ? files_.erase(entry) : std::next(entry);
-    }
+    std::shared_ptr<DrelinTrackFile> file = files[fullPath].lock();
+    if (!file || file->stamp_ != FileStamp(fullPath))
+        files[fullPath] = file = std::make_shared<DrelinTrackFile>(fullPath);
+    return file;
 }
 
 } // namespace yol

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "yol/DataHandling/Triplet.h"
+#include "yol/Utilities/FileStamp.h"
 #include "yol/Utilities/XMLElement.h"
 
 #include <cstdint>
@@ -19,6 +20,8 @@ namespace yol {
 class DrelinTrackFile {
   public:
     explicit DrelinTrackFile(std::string path); // reads the list of variables
+    // The track files that objects use, each read once, and anew when it has changed.
+    static std::shared_ptr<DrelinTrackFile> open(const std::string& path);
 
     const std::vector<std::string>& getVariableNames() const { return names_; } // in the file's order
     std::string getVariableUnits(const std::string& variable) const;
@@ -42,31 +45,16 @@ class DrelinTrackFile {
 
   private:
     const XMLElement& findItem(const std::string& variable) const;
+    void retrieve(bool isMissing);
     template <class T>
     std::vector<T> read(const std::string& variable);
 
     std::string path_;
+    FileStamp stamp_;
     std::unique_ptr<XMLElement> root_;
     std::vector<std::string> names_;
     std::map<std::string, std::string> items_; // the item number of each variable, as the file writes it
     std::map<std::set<int>, Tracks> tracks_;
-};
-
-// The track files that objects use, each read once.
-class DrelinTrackFiles {
-  public:
-    static DrelinTrackFiles* instance();
-
-    // `user` is the path of the object that draws the tracks. reload: the file has changed.
-    DrelinTrackFile& open(const std::string& path, const std::string& user, bool reload = false);
-    void removeUser(const std::string& user); // closes files that nobody uses any more
-
-  private:
-    struct Entry {
-        std::unique_ptr<DrelinTrackFile> file;
-        std::set<std::string> users;
-    };
-    std::map<std::string, Entry> files_;
 };
 
 } // namespace yol

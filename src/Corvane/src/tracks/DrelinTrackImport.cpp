@@ -64,10 +64,8 @@ void importDrelinTracks(const std::string& file) {
                               .arg(file));
 
     const std::vector<GenericZAQObject*> users = findUsers(file);
-    for (GenericZAQObject* user : users) {
-        DrelinTrackFiles::instance()->open(file, user->getPath(), user == users.front());
+    for (GenericZAQObject* user : users)
         user->setPending();
-    }
     ZAQBuilder text;
     for (const auto& [name, material] : materials) {
         bool isShown = false;

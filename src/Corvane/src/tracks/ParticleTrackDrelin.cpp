@@ -21,19 +21,19 @@ const Names cartesianVelocity = {"Particle X Velocity", "Particle Y Velocity", "
 const Names cylindricalVelocity = {"Particle X Velocity", "Particle Radial Velocity", "Particle Swirl Velocity"};
 constexpr const char* variableGroup = "DRELIN Particle Tracks";
 
-// The quantities of a file as the variables of one material, in base units. Valid until the file is read anew.
+// The quantities of a file as the variables of one material, in base units.
 class DrelinQuantities {
   public:
-    DrelinQuantities(const std::string& path, const std::string& user, std::string material)
-        : file(DrelinTrackFiles::instance()->open(path, user)), material_(std::move(material)) {}
+    DrelinQuantities(const std::string& path, std::string material)
+        : file_(DrelinTrackFile::open(path)), material_(std::move(material)) {}
 
-    bool has(const std::string& quantity) const { return std::ranges::count(file.getVariableNames(), quantity) > 0; }
+    bool has(const std::string& quantity) const { return std::ranges::count(file_->getVariableNames(), quantity) > 0; }
     std::vector<float> read(const std::string& quantity) const;
     std::vector<float> readPositions() const;
     NodeValues readVariable(const std::string& name) const;
     std::vector<trovdi::DIVariableInfo> describeVariables() const;
 
-    DrelinTrackFile& file;
+    DrelinTrackFile& file() const { return *file_; }
 
   private:
     bool hasAll(const Names& quantities) const {
@@ -50,12 +50,13 @@ class DrelinQuantities {
     std::vector<float> readVectors(const Names& components) const;
     std::vector<float> readRadialVelocity(size_t component) const;
 
+    std::shared_ptr<DrelinTrackFile> file_;
     std::string material_;
 };
 
 // Values in units that mean nothing here are plain numbers.
 std::string DrelinQuantities::getUnits(const std::string& quantity) const {
-    std::string units = file.getVariableUnits(quantity);
+    std::string units = file_->getVariableUnits(quantity);
     try {
         UnitsConverter::instance().dimsFromUnits(units);
         return units;
@@ -65,13 +66,13 @@ std::string DrelinQuantities::getUnits(const std::string& quantity) const {
 }
 
 std::vector<float> DrelinQuantities::read(const std::string& quantity) const {
-    std::vector<float> values = file.readFloats(quantity);
+    std::vector<float> values = file_->readFloats(quantity);
     UnitsConverter::instance().convertToBase(getUnits(quantity), values);
     return values;
 }
 
 std::vector<float> DrelinQuantities::readVectors(const Names& components) const {
-    file.fetch(components);
+    file_->fetch(components);
     std::vector<float> vectors;
     for (size_t c = 0; c < 3; ++c) {
         const std::vector<float> values = read(components[c]);
@@ -112,7 +113,7 @@ NodeValues DrelinQuantities::readVariable(const std::string& name) const {
     for (const size_t component : {1u, 2u})
         if (name == getName(cartesianVelocity[component]) && isRadial() && hasAll(cylindricalVelocity))
             return {readRadialVelocity(component)};
-    for (const std::string& quantity : file.getVariableNames())
+    for (const std::string& quantity : file_->getVariableNames())
         if (name == getName(quantity))
             return {read(quantity)};
     return {};
@@ -120,11 +121,11 @@ NodeValues DrelinQuantities::readVariable(const std::string& name) const {
 
 std::vector<trovdi::DIVariableInfo> DrelinQuantities::describeVariables() const {
     std::vector<trovdi::DIVariableInfo> variables;
-    for (const std::string& quantity : file.getVariableNames()) {
+    for (const std::string& quantity : file_->getVariableNames()) {
         const bool isVector = quantity == "Particle Velocity" && hasAll(cartesianVelocity);
         if (isVector || std::ranges::count(cartesianPosition, quantity) > 0)
             continue;
-        const auto [min, max] = file.getVariableRange(quantity);
+        const auto [min, max] = file_->getVariableRange(quantity);
         std::vector<float> range = {min, max};
         UnitsConverter::instance().convertToBase(getUnits(quantity), range);
         variables.push_back(describeVariable(getName(quantity), variableGroup, getUnits(quantity), range[0], range[1]));
@@ -172,8 +173,9 @@ std::optional<std::set<int64_t>> findShownInjections(const ZAQObject& object, co
 
 std::vector<TrackFacts> listTracks(const ZAQObject& object, const DrelinQuantities& quantities,
                                    const DrelinTrackFile::Tracks& nodesOfTracks) {
-    const std::optional<std::set<int64_t>> shown = findShownInjections(object, quantities.file);
-    const std::vector<int64_t> injections = shown ? quantities.file.readIntegers("Injection") : std::vector<int64_t>();
+    const std::optional<std::set<int64_t>> shown = findShownInjections(object, quantities.file());
+    const std::vector<int64_t> injections =
+        shown ? quantities.file().readIntegers("Injection") : std::vector<int64_t>();
     const std::vector<float> diameters =
         quantities.has("Particle Diameter") ? quantities.read("Particle Diameter") : std::vector<float>();
     std::vector<TrackFacts> tracks;
@@ -202,10 +204,10 @@ TrackWindow makeWindow(const ZAQObject& object, const DrelinQuantities& quantiti
 } // namespace
 
 CaseTracks readDrelinTracks(const ZAQObject& object, const std::string& file, const std::vector<std::string>& domains) {
-    const std::string& user = object.getPath();
     const std::string material = ParticleTrackUtils::getMaterial(object);
-    const DrelinQuantities quantities(file, user, material);
-    const DrelinTrackFile::Tracks& nodes = quantities.file.getTracks(findInjections(object, quantities.file, material));
+    const DrelinQuantities quantities(file, material);
+    const DrelinTrackFile::Tracks& nodes =
+        quantities.file().getTracks(findInjections(object, quantities.file(), material));
 
     CaseTracks tracks;
     tracks.all = listTracks(object, quantities, nodes);
@@ -219,9 +221,7 @@ CaseTracks readDrelinTracks(const ZAQObject& object, const std::string& file, co
         tracks.displayed.push_back(number);
         evaluator.addTrack(number, nodes.at(number), isJump);
     }
-    const auto readValues = [=](const std::string& name) {
-        return DrelinQuantities(file, user, material).readVariable(name);
-    };
+    const auto readValues = [quantities](const std::string& name) { return quantities.readVariable(name); };
     tracks.geometries[domains.front()] =
         std::make_unique<ParticleGeometry>(evaluator.finish(), quantities.readPositions(), readValues, domains);
     return tracks;

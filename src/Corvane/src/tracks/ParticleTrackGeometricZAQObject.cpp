@@ -118,10 +118,8 @@ void ParticleTrackGeometricZAQObject::registerBaseType() {
 }
 
 ParticleTrackGeometricZAQObject::~ParticleTrackGeometricZAQObject() {
-    if (getPath().empty())
-        return; // a prototype
-    DrelinTrackFiles::instance()->removeUser(getPath());
-    setRelatedVariables(*this, {});
+    if (!getPath().empty()) // else a prototype
+        setRelatedVariables(*this, {});
 }
 
 void ParticleTrackGeometricZAQObject::calcParticleTracks() {

@@ -86,6 +86,10 @@ else:
     run("> table load=" + folder + "numbers.csv, name=T\n"); // in place of a larger one
     EXPECT_EQ(saved("T", "out.csv"), numbers + "\n");
 
+    setCells("A1 = \"Total Pressure\"\nB1 = \"120 [Pa]\"\nC1 = 5");
+    run("TABLE: T\n  Table Export Separator = Space\nEND\n");
+    EXPECT_TRUE(saved("T").starts_with("\"Total Pressure\" \"1.200e+02 [Pa]\" 5.000e+00 ")) << saved("T");
+
     write("wide.csv", "first" + std::string(26, ',') + "beyond\n");
     run("> table load=" + folder + "wide.csv, name=Wide\n");
     EXPECT_EQ(saved("Wide"), "first\n\n");
