@@ -91,6 +91,24 @@ class Page : public QScrollArea {
     QSize sizeHint() const override { return widget()->sizeHint(); }
 };
 
+// As one reads: lines from above, and each from the left.
+void collectFields(const QWidget& outer, QWidgetList& fields) {
+    QWidgetList parts = outer.findChildren<QWidget*>(QString(), Qt::FindDirectChildrenOnly);
+    parts.removeIf([](const QWidget* part) { return !part->isVisible() || part->isWindow(); });
+    std::ranges::stable_sort(parts, {}, &QWidget::y);
+    for (auto line = parts.begin(); line != parts.end();) {
+        const int middle = (*line)->geometry().center().y();
+        const auto next = std::find_if(line, parts.end(), [middle](const QWidget* part) { return part->y() > middle; });
+        std::ranges::stable_sort(line, next, {}, &QWidget::x);
+        line = next;
+    }
+    for (QWidget* part : parts) {
+        if ((part->focusPolicy() & Qt::TabFocus) && !part->focusProxy())
+            fields << part;
+        collectFields(*part, fields);
+    }
+}
+
 } // namespace
 
 ZAQObjectEditor::ZAQObjectEditor(QWidget* parent, const QString& name, const EditorOptions& options)
@@ -380,6 +398,15 @@ void ZAQObjectEditor::keyPressEvent(QKeyEvent* event) {
         apply();
     else
         ZAQObjectWidget::keyPressEvent(event);
+}
+
+// Whatever was made first.
+bool ZAQObjectEditor::focusNextPrevChild(bool isNext) {
+    QWidgetList fields;
+    collectFields(*this, fields);
+    for (int i = 1; i < fields.size(); ++i)
+        setTabOrder(fields[i - 1], fields[i]);
+    return ZAQObjectWidget::focusNextPrevChild(isNext);
 }
 
 // ---- The look

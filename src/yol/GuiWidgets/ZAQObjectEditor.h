@@ -86,6 +86,7 @@ class ZAQObjectEditor : public ZAQObjectWidget {
     virtual void applyState(ParamCollection& state, QStringList& deletedPaths);
     virtual bool isRefused() const; // has the engine left the object as it was?
     void keyPressEvent(QKeyEvent* event) override;
+    bool focusNextPrevChild(bool isNext) override;
 
     static ParamMap defaultsOf(const QString& type); // in the units that editors show
 

@@ -180,6 +180,8 @@ std::optional<QPointF> HeldClick::findPlace() const {
 }
 
 bool HeldClick::carryOut() const {
+    if (isGivenUp_)
+        return true;
     if (!widget_ || !widget_->isVisible() || !widget_->isEnabled())
         return false;
     const std::optional<QPointF> place = findPlace();

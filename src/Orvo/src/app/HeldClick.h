@@ -21,7 +21,8 @@ class HeldClick {
     bool isSameAs(const HeldClick& other) const;
     bool isToggle() const; // a second one takes it back
 
-    bool carryOut() const; // false: what it was meant for is gone
+    void giveUp() { isGivenUp_ = true; } // it only takes its moves and its release
+    bool carryOut() const;               // false: what it was meant for is gone
 
   private:
     std::optional<QPointF> findPlace() const;
@@ -35,4 +36,5 @@ class HeldClick {
     QStringList target_;                   // the part of the widget that lies there
     QPoint corner_;                        // of that part
     std::optional<QStringList> selection_; // beside a button, which acts on it
+    bool isGivenUp_ = false;
 };

@@ -8,10 +8,11 @@
 #include "yol/GuiUtilities/QUserMsg.h"
 #include "yol/GuiWidgets/ZAQObjectEditor.h"
 
-#include <QAbstractButton>
 #include <QAbstractItemView>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QMessageBox>
+#include <QPushButton>
 #include <QScopedValueRollback>
 #include <QStatusBar>
 #include <QWindow>
@@ -51,6 +52,10 @@ bool isModifier(int key) {
            key == Qt::Key_Meta || key == Qt::Key_CapsLock || key == Qt::Key_NumLock;
 }
 
+bool isReturn(int key) {
+    return key == Qt::Key_Return || key == Qt::Key_Enter;
+}
+
 bool isText(const QString& text) {
     return !text.isEmpty() && text[0].isPrint();
 }
@@ -65,6 +70,15 @@ bool isCommandKey(const QKeyEvent& key) {
 bool isMessage(const QWidget* window) {
     return window->inherits("QMessageBox") || window->inherits("QProgressDialog") ||
            window->objectName() == "Error Or Warning Message Viewer";
+}
+
+// Unlike one that can only be read.
+bool isQuestion(const QWidget* window) {
+    const auto* box = qobject_cast<const QMessageBox*>(window);
+    if (!box)
+        return false;
+    const qsizetype answers = box->buttons().size() - !box->detailedText().isEmpty(); // that one shows the details
+    return answers > 1 && (!box->defaultButton() || box->defaultButton() != box->escapeButton());
 }
 
 // The list under a field. Those of choices have a frame around them.
@@ -92,6 +106,8 @@ bool isForWindow(const QKeyEvent& key) {
            !(isRedo && line && line->isRedoAvailable());
 }
 
+constexpr auto isClick = [](const auto& input) { return std::holds_alternative<HeldClick>(input); };
+
 } // namespace
 
 InputLock::InputLock(std::function<void()> interrupt) : interrupt_(std::move(interrupt)) {
@@ -113,6 +129,8 @@ bool InputLock::eventFilter(QObject* watched, QEvent* event) {
     }
     if (event->type() == QEvent::Paint && widget)
         HeldClick::rememberDrawnItems(*widget);
+    if (event->type() == QEvent::Show && isQuestion(widget))
+        dropKeys();
     if (event->spontaneous()) {
         if (isMouse(*event) && watched->isWindowType())
             widget = widgetAt(*static_cast<QWindow*>(watched), *static_cast<QMouseEvent*>(event));
@@ -140,7 +158,6 @@ void InputLock::takeInput() {
 // ---- What comes from the user. True: it waits, or was for this class.
 
 bool InputLock::takeMouse(QWidget& widget, const QMouseEvent& event, bool isAtWindow) {
-    const auto isClick = [](const HeldInput& input) { return std::holds_alternative<HeldClick>(input); };
     const auto before = std::ranges::find_if(held_.rbegin(), held_.rend(), isClick);
     if (!isPress(event)) {
         if (isPressHeld_ && before != held_.rend())
@@ -155,27 +172,40 @@ bool InputLock::takeMouse(QWidget& widget, const QMouseEvent& event, bool isAtWi
         clickBeside(widget, event);
     else
         last_ = click;
-    isAstray_ = isAstray_ && isPressHeld_;
+    lastKey_ = {};
     return isPressHeld_;
 }
 
+// Qt asks the widget first whether a key may be a shortcut, and sends the key itself when it is none.
 bool InputLock::takeKey(QWidget& widget, const QKeyEvent& key) {
     const bool isPressed = key.type() == QEvent::KeyPress;
     if (isPressed && key.keyCombination() == QKeyCombination(Qt::Key_F1)) {
         HelpServer::showHelpFor(&widget);
         return true;
     }
-    const bool isPast = isMessage(widget.window()) && isTypedPast(widget, key);
-    if (isModifier(key.key()) || (!isPast && !isHeldBack(widget, isCommandKey(key))))
+    if (isModifier(key.key()))
         return false;
-    if (!isPressed || (!isPast && isCommandToLock(key)))
-        return true;
-    if (isPast)
-        typedPast_ = key.timestamp();
+    if (command_ == Command::announced) {
+        command_ = Command::running;
+        if (isPressed)
+            return false;
+    }
     QWidget* window = widget.window();
+    const Fate fate = fateOf(key, *window);
+    if (!isReturn(key.key()) || !isReturn(lastKey_.key) || !followsLastKey(key)) // of several the first one counts
+        lastKey_ = {key.key(), key.timestamp(), fate};
+    if (fate == Fate::usual && !isHeldBack(widget, isCommandKey(key))) {
+        if (!isPressed && isCommandKey(key)) {
+            command_ = Command::announced;
+            timer_.start(0);
+        }
+        return false;
+    }
+    if (!isPressed || fate == Fate::dropped || (fate == Fate::usual && isCommandToLock(key)))
+        return true;
     while (isMessage(window) && window->parentWidget())
         window = window->parentWidget()->window();
-    hold(HeldKey{key.key(), key.modifiers(), key.text(), window});
+    hold(HeldKey{key.key(), key.modifiers(), key.text(), window, key.timestamp()});
     return true;
 }
 
@@ -220,21 +250,30 @@ bool InputLock::isActive(const QWidget& widget) const {
 bool InputLock::isHeldBack(const QWidget& widget, bool isCommand) const {
     return !isMessage(widget.window()) && (!isActive(widget) || isCommand) &&
            ((isCommand ? isEngineAwaited() : isTaking_ || ConfigStore::instance()->isProcessing()) ||
-            (!held_.empty() && !isBehindDialog()));
+            command_ != Command::none || (!held_.empty() && !isBehindDialog()));
 }
 
-// Whoever types text into a message hasn't seen it yet. It is for the window behind, with all that follows before he
-// pauses.
-bool InputLock::isTypedPast(const QWidget& message, const QKeyEvent& key) const {
-    if (typedPast_ > 0 && key.timestamp() < typedPast_ + typingPauseMilliseconds && key.key() != Qt::Key_Escape)
-        return true;
-    const auto isAnswer = [&key](const QAbstractButton* button) {
-        const QKeySequence mnemonic = button->shortcut();
-        return !mnemonic.isEmpty() && mnemonic[0].key() == key.key();
-    };
-    return isText(key.text()) && key.key() != Qt::Key_Space && message.window()->inherits("QMessageBox") &&
-           !(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier)) &&
-           std::ranges::none_of(message.window()->findChildren<QAbstractButton*>(), isAnswer);
+// Whoever types text into a message hasn't seen it yet. Nor does he answer a question with a Return that ends such
+// text, however late it comes, or that is one too many.
+InputLock::Fate InputLock::fateOf(const QKeyEvent& key, const QWidget& window) const {
+    if (key.key() == Qt::Key_Escape || (key.modifiers() & Qt::AltModifier))
+        return Fate::usual;
+    const bool isDropped = lastKey_.fate == Fate::dropped, goesOn = followsLastKey(key);
+    if (goesOn && isDropped)
+        return Fate::dropped;
+    if (!isMessage(&window))
+        return Fate::usual;
+    const bool isTyped = isText(key.text()) && key.key() != Qt::Key_Space && !(key.modifiers() & Qt::ControlModifier) &&
+                         window.inherits("QMessageBox");
+    if (isQuestion(&window)) {
+        const bool isOneTooMany = key.isAutoRepeat() || (isReturn(lastKey_.key) ? goesOn : isDropped);
+        return isTyped || (isReturn(key.key()) && isOneTooMany) ? Fate::dropped : Fate::usual;
+    }
+    return isTyped || (goesOn && lastKey_.fate == Fate::behindMessage) ? Fate::behindMessage : Fate::usual;
+}
+
+bool InputLock::followsLastKey(const QKeyEvent& key) const {
+    return key.timestamp() > 0 && key.timestamp() < lastKey_.time + typingPauseMilliseconds;
 }
 
 // Keys go on in a dialog that the input before them has opened, but they never answer a message.
@@ -253,10 +292,11 @@ void InputLock::hold(HeldInput input) {
 }
 
 // Who sees no answer clicks again. That must not take back what the first click does.
-void InputLock::holdClick(const HeldClick& click) {
+void InputLock::holdClick(HeldClick click) {
     const auto* before = held_.empty() ? nullptr : std::get_if<HeldClick>(&held_.back());
-    if (!before || !click.isToggle() || !click.isSameAs(*before))
-        hold(click);
+    if (before && click.isToggle() && click.isSameAs(*before))
+        click.giveUp();
+    hold(std::move(click));
 }
 
 // Who stops the work wants nothing else of what he has asked for since. What he has typed before that stays.
@@ -266,6 +306,14 @@ void InputLock::forgetCommands() {
         return click ? !click->isInText() : !isText(std::get<HeldKey>(input).text);
     };
     held_.erase(std::ranges::find_if(held_, isCommand), held_.end());
+}
+
+// Up to the next click. What they were meant for doesn't come.
+void InputLock::dropKeys() {
+    const auto click = std::ranges::find_if(held_, isClick);
+    if (click == held_.end() && !held_.empty())
+        lastKey_ = {std::get<HeldKey>(held_.back()).key, std::get<HeldKey>(held_.back()).time, Fate::dropped};
+    held_.erase(held_.begin(), click);
 }
 
 // ---- Afterwards
@@ -279,8 +327,11 @@ bool InputLock::isDialogComing() const {
 
 // One in each turn of the event loop, to which a widget may leave a part of its answer.
 void InputLock::carryOut() {
+    const bool isCommandOver = std::exchange(command_, Command::none) == Command::none;
     if (held_.empty())
         return;
+    if (!isCommandOver) // what it has left to this turn comes first
+        return timer_.start(0);
     timer_.start(pollMilliseconds); // a dialog that this one opens has an event loop of its own
     if (isEngineAwaited() || (isPressHeld_ && QGuiApplication::mouseButtons()))
         return;
@@ -305,14 +356,15 @@ void InputLock::carryOutNext() {
              popup && click->widget() && popup != click->widget()->window() && popup->close();)
             popup = QApplication::activePopupWidget();
         last_ = *click;
-        isAstray_ = !click->carryOut();
-    } else if (!isAstray_) {
-        std::get<HeldKey>(next).carryOut();
-    }
-    if (isAstray_)
+        if (click->carryOut())
+            return;
+        dropKeys();
         mainWindow().statusBar()->showMessage(
             QUserMsg("What you clicked while the engine worked is no longer there; the click was ignored."),
             statusMilliseconds);
+    } else {
+        std::get<HeldKey>(next).carryOut();
+    }
 }
 
 void InputLock::HeldKey::carryOut() const {
@@ -321,7 +373,9 @@ void InputLock::HeldKey::carryOut() const {
         window = QApplication::activeModalWidget();
     if (!window)
         window = typedInto && typedInto->isVisible() ? typedInto : &mainWindow();
-    const QPointer<QWidget> receiver = window->focusWidget() ? window->focusWidget() : window;
+    QPointer<QWidget> receiver = window->focusWidget() ? window->focusWidget() : window;
+    while (receiver != window && !receiver->isVisible()) // its editor has closed
+        receiver = receiver->parentWidget();
     if (qt_sendShortcutOverrideEvent(receiver, 0, key, modifiers, text, false, 1))
         return;
     for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {

@@ -10,7 +10,12 @@
 
 // Sees every event of the program. While the window waits for the engine, clicks and keys wait too. They are carried
 // out in their order, each when all before it has come to its end: as if the engine had answered at once. So a key goes
-// where the focus is by then, and may be a shortcut; a click goes to what the user has aimed at (see HeldClick).
+// where the focus is by then, and may be a shortcut; a click goes to what the user has aimed at (see HeldClick). Keys
+// wait as well until the command before them has come to its end in the window itself, which may have been busy.
+//
+// Keys that are typed without a pause share one fate. When a question comes up in place of what they were meant for, or
+// the click before them has lost its aim, all of them are dropped. What is typed into a message with a single answer is
+// for the window behind it.
 //
 // Message boxes, the 3-D view and the widgets that are kept active take part at any time. Escape interrupts the engine,
 // and what was asked for since is forgotten; Ctrl+C lifts the lock; F1 brings help.
@@ -30,9 +35,16 @@ class InputLock : public QObject {
         Qt::KeyboardModifiers modifiers;
         QString text;
         QPointer<QWidget> typedInto; // the window
+        std::uint64_t time;
         void carryOut() const;
     };
     using HeldInput = std::variant<HeldKey, HeldClick>;
+    enum class Fate { usual, behindMessage, dropped };
+    struct LastKey {
+        int key = 0;
+        std::uint64_t time = 0;
+        Fate fate = Fate::usual;
+    };
 
     bool eventFilter(QObject* watched, QEvent* event) override;
     bool takeMouse(QWidget& widget, const QMouseEvent& event, bool isAtWindow);
@@ -43,13 +55,15 @@ class InputLock : public QObject {
     bool isEngineAwaited() const;
     bool isActive(const QWidget& widget) const;
     bool isHeldBack(const QWidget& widget, bool isCommand) const;
-    bool isTypedPast(const QWidget& message, const QKeyEvent& key) const;
+    Fate fateOf(const QKeyEvent& key, const QWidget& window) const;
+    bool followsLastKey(const QKeyEvent& key) const;
     bool isBehindDialog() const;
     bool isDialogComing() const;
 
     void hold(HeldInput input);
-    void holdClick(const HeldClick& click);
+    void holdClick(HeldClick click);
     void forgetCommands();
+    void dropKeys();
     void carryOut();
     void carryOutNext();
 
@@ -60,9 +74,9 @@ class InputLock : public QObject {
     std::optional<HeldClick> last_; // that was carried out
     bool isPressHeld_ = false;      // then the moves and the release belong to it
     bool isTaking_ = false;
-    bool isLifted_ = false;       // by the user, though the engine still works
-    bool isAstray_ = false;       // the last click had lost its aim, and so have the keys after it
-    std::uint64_t typedPast_ = 0; // a message, when last
-    QElapsedTimer opening_;       // since the last input that may have opened a dialog
+    bool isLifted_ = false; // by the user, though the engine still works
+    LastKey lastKey_;       // since the last click
+    enum class Command { none, announced, running } command_ = Command::none; // that was typed in this turn
+    QElapsedTimer opening_; // since the last input that may have opened a dialog
     QTimer timer_;
 };

@@ -130,6 +130,10 @@ void CommentView::editComment(const QString& path) {
     showComment(readComment(path));
 }
 
+void CommentView::startTyping() {
+    body_->setFocus();
+}
+
 void CommentView::updatePanels() {
     if (path_.isEmpty())
         return;

@@ -19,6 +19,7 @@ class CommentView : public ObjectWorkspace {
 
     void editComment(const QString& path); // an empty one closes the comment
     const QString& commentPath() const { return path_; }
+    void startTyping();
     void sendCommentZAQ(); // what waits, now
     void updatePanels() override;
 

@@ -11,6 +11,8 @@
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiViewer/ViewerWindow.h"
 
+#include <memory>
+
 namespace {
 
 bool isComment(const QString& path) {
@@ -23,16 +25,20 @@ void plugInTablesAndComments(MainWindowIF& window) {
     window.addPage(MainWindowIF::views, "Table Viewer", tables);
     window.addPage(MainWindowIF::views, "Comment Viewer", comments);
 
+    const auto created = std::make_shared<QString>(); // is what the user goes on typing into
     const auto edit = [=](const QString& path) {
         isComment(path) ? comments->editComment(path) : tables->editTable(path);
         mainWindow().showPage(isComment(path) ? "Comment Viewer" : "Table Viewer");
+        if (path == std::exchange(*created, {}))
+            isComment(path) ? comments->startTyping() : tables->startTyping();
     };
     const auto commitTyping = [=] {
         tables->commitTyping();
         comments->sendCommentZAQ();
     };
     window.provide("editInViewerWorkspace", edit);
-    window.provide("newInViewerWorkspace", [](const QString& path) {
+    window.provide("newInViewerWorkspace", [created](const QString& path) {
+        *created = path;
         engine().setParameters({{path, {{isComment(path) ? "Comment Exists" : "Table Exists", "True"}}}});
     });
     window.provide("closeInViewerWorkspace", [=](const QString& path) {

@@ -108,6 +108,10 @@ void TableView::takeFocus() {
     table_->activeEditor().takeFocus();
 }
 
+void TableView::startTyping() {
+    table_->setFocus();
+}
+
 void TableView::commitTyping() {
     table_->commitTyping();
 }

@@ -18,6 +18,7 @@ class TableView : public ObjectWorkspace, private yol::IExpressionPopupEditor {
 
     void editTable(const QString& path); // an empty one closes the table
     const QString& tablePath() const { return path_; }
+    void startTyping();
     void commitTyping();
     void updatePanels() override;
 

@@ -5,6 +5,8 @@
 
 #include <csignal>
 #include <QFile>
+#include <QFileDialog>
+#include <QLineEdit>
 #include <QMenuBar>
 #include <QTableWidget>
 #include <QTest>
@@ -57,6 +59,18 @@ class HastyUser : public User {
     HastyUser& press(Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
         return post([key, modifiers, this] { QTest::keyClick(front(), key, modifiers); });
     }
+    // In one go, as when the window itself was busy.
+    HastyUser& writeAtOnce(const QString& text) {
+        perform([text, window = front()] {
+            QApplication::setActiveWindow(QWidget::find(window->winId())); // as the window manager does
+            for (const QChar letter : text)
+                if (letter == '\n')
+                    QTest::keyClick(window, Qt::Key_Return);
+                else
+                    QTest::keyClick(window, letter.toLatin1());
+        });
+        return *this;
+    }
     HastyUser& write(const QString& text) {
         for (const QChar letter : text)
             if (letter == '\n')
@@ -72,12 +86,6 @@ class HastyUser : public User {
         return QApplication::focusWidget();
     }
 
-  private:
-    QWindow* front() {
-        const QWidget* dialog = QApplication::activeModalWidget();
-        return (dialog ? dialog : &window())->windowHandle();
-    }
-
     // What it does may take as long as the engine.
     HastyUser& post(std::function<void()> input) {
         const auto isDone = std::make_shared<bool>(false);
@@ -90,6 +98,12 @@ class HastyUser : public User {
             Qt::QueuedConnection);
         waitUntil([&] { return *isDone || ConfigStore::instance()->isProcessing(); }, "an end of the input");
         return *this;
+    }
+
+  private:
+    QWindow* front() {
+        const QWidget* dialog = QApplication::activeModalWidget();
+        return (dialog ? dialog : &window())->windowHandle();
     }
 };
 
@@ -105,6 +119,45 @@ TEST(InputLock, TheNextCellsGetWhatIsTypedWhileTheEngineComputesOne) {
     for (int row = 0; row < 3; ++row)
         shown << (grid->item(row, 0) ? grid->item(row, 0)->text() : "nothing");
     EXPECT_EQ(shown.join("; "), "1.200e+02 [Pa]; 1.200e+01; 1.300e+01");
+}
+
+TEST(InputLock, KeysBehindAReturnWaitForWhatItDoes) {
+    HastyUser user("duct");
+    user.menu("Insert", "Table").name("T");
+    user.writeAtOnce("12\nabc\n"); // it has the keyboard
+    const QTableWidget* grid = user.visible<QTableWidget>().at(0);
+    ASSERT_TRUE(grid->item(0, 0) && grid->item(1, 0));
+    EXPECT_EQ(grid->item(0, 0)->text(), "1.200e+01");
+    EXPECT_EQ(grid->item(1, 0)->text(), "abc");
+}
+
+TEST(InputLock, AQuestionTakesNothingOfWhatIsTypedForAFileDialog) {
+    HastyUser user("duct");
+    user.send("PLANE: Cut\nEND\n");
+    user.key(Qt::CTRL | Qt::Key_O);
+    user.writeAtOnce("stage.cst\n\n"); // "s" is the letter of "Save & Proceed"
+    ASSERT_TRUE(user.box().startsWith("Load state")) << user.box().toStdString();
+    user.User::press("Proceed");
+    EXPECT_EQ(QApplication::activeModalWidget()->findChild<QLineEdit*>("fileNameEdit")->text(), "");
+    user.key(Qt::Key_Escape);
+    EXPECT_TRUE(user.hasItem("Cut"));
+}
+
+TEST(InputLock, AReturnTooManyAppliesNothingInAnEditorThatHasClosed) {
+    HastyUser user("duct");
+    user.menu("File", "Save State As").chooseFile("plain.cst");
+    user.menu("Insert", "Location", "Plane").name("Cut").User::press("Apply");
+    user.menu("File", "Load State").User::press("Proceed").check("Replace current state");
+    auto* dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+    ASSERT_TRUE(dialog);
+    user.whileTheEngineStands([&] {
+        user.post([&] {
+            dialog->findChild<QLineEdit*>("fileNameEdit")->setText(user.file("plain.cst"));
+            static_cast<QDialog*>(dialog)->accept();
+        });
+        user.press(Qt::Key_Return);
+    });
+    EXPECT_FALSE(user.hasItem("Cut"));
 }
 
 TEST(InputLock, AMessageTakesNothingOfWhatIsTypedForTheCells) {
@@ -216,6 +269,17 @@ TEST(InputLock, ApplyTakesWhatWasTypedBeforeIt) {
     user.whileTheEngineStands(
         [&] { user.clickItem("Wireframe", 9).click(field).write(".25").click(apply).write("9"); });
     EXPECT_NEAR(user.evaluate("areaAve(X)@Cut"), 1.25, 1e-4);
+}
+
+TEST(InputLock, ALostClickTakesNoLaterKeysWithIt) {
+    HastyUser user("duct");
+    user.send("PLANE: A\nEND\n").select("A");
+    user.whileTheEngineStands([&] { user.clickTool("Delete").clickItem("A", 9); });
+    user.whileTheEngineStands([&] { // so that the key waits
+        engine().sendZAQ("PLANE: B\nEND\n");
+        user.press(Qt::Key_Z, Qt::ControlModifier);
+    });
+    EXPECT_FALSE(user.hasItem("B"));
 }
 
 TEST(InputLock, DeleteHitsNothingThatWasSelectedSince) {

@@ -353,6 +353,8 @@ TEST(Window, TheHelpIsSearchedOnAllPages) {
     user.perform([field] { QTest::keyClick(field, Qt::Key_Return); });
     EXPECT_EQ(page->source().fileName(), "time.md");
     EXPECT_EQ(page->textCursor().selectedText(), "double-click a timestep");
+    user.key(Qt::ALT | Qt::Key_Left);
+    EXPECT_NE(page->source().fileName(), "time.md");
 }
 
 // Not with each cell of its tables, which took 20 seconds.

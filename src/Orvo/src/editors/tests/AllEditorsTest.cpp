@@ -11,6 +11,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QKeyEvent>
 #include <QSlider>
 
 namespace {
@@ -81,11 +82,34 @@ ZAQObjectEditor& open(User& user, const QString& path) {
     return *editors[0];
 }
 
+// From field to field each lies further down or to the right, until the last of them leads to Apply.
+void expectTabInReadingOrder(ZAQObjectEditor& editor) {
+    auto* page = editor.getTabs()->currentWidget()->findChild<ParamPanel*>(); // which scrolls
+    editor.getTabs()->tabBar()->setFocus();
+    QRect before;
+    std::set<const QWidget*> fields;
+    for (const QWidget* field = editor.focusWidget(); field != editor.getApplyButton() && fields.insert(field).second;
+         field = editor.focusWidget()) {
+        if (page->isAncestorOf(field)) {
+            const QRect place(field->mapTo(page, QPoint()), field->size());
+            EXPECT_TRUE(place.top() >= before.center().y() || place.left() >= before.right())
+                << field->metaObject()->className() << " at " << place.left() << ", " << place.top();
+            before = place;
+        }
+        QKeyEvent tab(QEvent::KeyPress, Qt::Key_Tab, {}, "\t");
+        QApplication::sendEvent(QApplication::focusWidget(), &tab);
+    }
+    for (const QWidget* field : page->findChildren<QLineEdit*>())
+        EXPECT_TRUE(fields.contains(field) || !field->isVisible() || !field->isEnabled() || field->focusProxy())
+            << field->parentWidget()->objectName().toStdString();
+}
+
 // With LUMORA_PICTURES set to a folder, each tab is saved there to be looked at.
 void visitTabs(User& user, ZAQObjectEditor& editor, bool takesPictures) {
     const QString folder = qEnvironmentVariable("LUMORA_PICTURES");
     for (int tab = editor.getTabs()->count() - 1; tab >= 0; --tab) {
         user.perform([&] { editor.getTabs()->setCurrentIndex(tab); });
+        user.perform([&] { expectTabInReadingOrder(editor); });
         const QWidget* page = editor.getTabs()->currentWidget()->findChild<ParamPanel*>();
         EXPECT_LE(page->minimumSizeHint().width(), 370) << "tab " << tab << " is too wide for its panel";
         if (takesPictures && !folder.isEmpty())
