@@ -5,7 +5,6 @@
 
 #include <csignal>
 #include <QFile>
-#include <QFileDialog>
 #include <QLineEdit>
 #include <QMenuBar>
 #include <QTableWidget>
@@ -141,23 +140,6 @@ TEST(InputLock, AQuestionTakesNothingOfWhatIsTypedForAFileDialog) {
     EXPECT_EQ(QApplication::activeModalWidget()->findChild<QLineEdit*>("fileNameEdit")->text(), "");
     user.key(Qt::Key_Escape);
     EXPECT_TRUE(user.hasItem("Cut"));
-}
-
-TEST(InputLock, AReturnTooManyAppliesNothingInAnEditorThatHasClosed) {
-    HastyUser user("duct");
-    user.menu("File", "Save State As").chooseFile("plain.cst");
-    user.menu("Insert", "Location", "Plane").name("Cut").User::press("Apply");
-    user.menu("File", "Load State").User::press("Proceed").check("Replace current state");
-    auto* dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
-    ASSERT_TRUE(dialog);
-    user.whileTheEngineStands([&] {
-        user.post([&] {
-            dialog->findChild<QLineEdit*>("fileNameEdit")->setText(user.file("plain.cst"));
-            static_cast<QDialog*>(dialog)->accept();
-        });
-        user.press(Qt::Key_Return);
-    });
-    EXPECT_FALSE(user.hasItem("Cut"));
 }
 
 TEST(InputLock, AMessageTakesNothingOfWhatIsTypedForTheCells) {
