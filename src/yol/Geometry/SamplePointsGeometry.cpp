@@ -135,8 +135,17 @@ class PlaceFinder {
 
     Place next() { return placeAt(random_.next() * pieces_.back().end); }
 
-    // Along lines: the place after a share of their length.
-    Place along(double share) { return placeAt(share * pieces_.back().end); }
+    // Along lines: places with equal ways between them, from one end to the other or once around.
+    std::vector<Place> spaceAlong(size_t count) {
+        const Triplet way = source_.vertex(pieces_.back().part, pieces_.back().to) -
+                            source_.vertex(pieces_.front().part, pieces_.front().from);
+        const bool isClosed = way.length() <= 1e-6f * source_.box.diagonal();
+        const double length = pieces_.back().end, steps = static_cast<double>(isClosed ? count : count - 1);
+        std::vector<Place> places;
+        for (size_t i = 0; i < count; ++i)
+            places.push_back(placeAt(count == 1 ? length / 2 : length * static_cast<double>(i) / steps));
+        return places;
+    }
 
   private:
     struct Piece {
@@ -417,12 +426,12 @@ std::vector<Place> choosePlaces(const Source& source, const SamplePointsGeometry
         PlaceFinder finder(source, isRandom ? options.seed : 1);
         if (finder.empty() || count == 0)
             return {};
-        if (!isRandom && source.kind != Source::Kind::lines)
-            return spaceEvenly(finder, count, options.accuracy, source.box.diagonal());
+        if (!isRandom)
+            return source.kind == Source::Kind::lines
+                       ? finder.spaceAlong(count)
+                       : spaceEvenly(finder, count, options.accuracy, source.box.diagonal());
         for (size_t i = 0; i < count; ++i)
-            places.push_back(isRandom     ? finder.next()
-                             : count == 1 ? finder.along(0.5)
-                                          : finder.along(static_cast<double>(i) / static_cast<double>(count - 1)));
+            places.push_back(finder.next());
         return places;
     }
     case Method::FaceCentre:

@@ -92,6 +92,8 @@ void shareOutCases(ChartSeriesZAQObject& series, const Names& cases) {
         }
         if (cases.size() > 1 && isValid)
             name += " for " + caseLabelWithTime(cases[i], false, withTime);
+        if (isValid && !line.isValid()) // an undo may have taken its place
+            series.getChart().addToLinesOrder(series.getName(), line.getName());
         line.setValueWithoutPending("Is Valid", StringUtilities::boolToString(isValid));
         if (isValid && (line.getBoolValue("Use Automatic Line Naming") || (isOfOther && cases.size() > 1)))
             line.setValueWithoutPending("Line Name", name);

@@ -179,6 +179,7 @@ class DataReader::CaseLoad {
     LoadBackup before_;
     std::shared_ptr<const ZAQInterface::History> history_;
     CaseSettings settings_;
+    std::function<void()> giveBackReferences_ = [] {}; // of the user's objects, to the cases that go
 };
 
 // --- Which case, file and timestep
@@ -503,7 +504,8 @@ void DataReader::CaseLoad::loadEverything() {
     updateDomains(results, domains);
     for (const std::string& path : domains)
         dynamic_cast<DomainGeometricZAQObject&>(*ObjectDB::instance()->getObjectByPath(path)).rememberResultsSettings();
-    settings_.giveBack(replaced, request_.caseName);
+    const std::string& predecessor = isNewCase_ ? replaced : request_.caseName; // whose settings it has
+    settings_.giveBack(predecessor, request_.caseName);
     const bool isSuccessor = isNewCase_ && previous_.empty() && CaseObjects::getCases().size() == 1;
     if (isBackAgain)
         reader_.unloaded_.at(request_.fileName).giveBackUnloaded(request_.caseName);
@@ -511,7 +513,7 @@ void DataReader::CaseLoad::loadEverything() {
         reader_.unloaded_.at("").giveBackUnloaded(request_.caseName);
     CaseUpdates::takeFileExpressions(request_.caseName, results, reader_.appendMode_);
     if (!request_.clearsObjects)
-        giveBackEditedExpressions(replaced);
+        giveBackEditedExpressions(predecessor);
     CaseUpdates::updateDeformation(&results);
     CaseUpdates::writeTurboComponents(request_.caseName, results);
     CaseUpdates::moveBesideOthers(request_.caseName, domains);
@@ -524,7 +526,7 @@ void DataReader::CaseLoad::loadEverything() {
                    .arg(request_.fileName)
                    .arg(renamed),
                errorType::warning);
-    CaseSettings::renameReferences(replaced, request_.caseName);
+    giveBackReferences_ = CaseSettings::renameReferences(replaced, request_.caseName);
 }
 
 void DataReader::CaseLoad::giveBackEditedExpressions(const std::string& replacedCase) const {
@@ -806,9 +808,6 @@ void DataReader::CaseLoad::restorePrevious(bool isStopped) {
 }
 
 bool DataReader::CaseLoad::bringBackCases() {
-    const bool isReplaced = std::none_of(previous_.begin(), previous_.end(), [this](const LoadRequest& previous) {
-        return previous.caseName == request_.caseName;
-    });
     if (previous_.empty() || reader_.isRestoring_) {
         keepFiguresFrom(request_.caseName);
         const auto settings = reader_.unloaded_;
@@ -824,8 +823,7 @@ bool DataReader::CaseLoad::bringBackCases() {
         return false;
     before_.giveBackCases();
     const bool areAllBack = loadPrevious();
-    if (isReplaced && !reader_.appendMode_)
-        CaseSettings::renameReferences(request_.caseName, previousActiveCase_);
+    giveBackReferences_();
     settings_.giveBack("", "");
     before_.giveBackUserObjects();
     reader_.tell(&CaseObserver::loadUndone);

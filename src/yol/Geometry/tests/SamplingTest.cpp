@@ -43,6 +43,18 @@ TEST_F(SamplingTest, EquallySpacedPointsKeepTheirDistance) {
     EXPECT_NEAR(samples.getVectorVariable("Normal")->getTripletValues()[42].x(), 1, 1e-6);
 }
 
+TEST_F(SamplingTest, PointsAlongALineReachItsEndsOrGoOnceAround) {
+    Geometry square;
+    square.getVertices() = TripletYOLVector{{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}};
+    for (const IntYOLVector& lines : {IntYOLVector{0, 1, 1, 2, 2, 3}, IntYOLVector{0, 1, 1, 2, 2, 3, 3, 0}}) {
+        square.getLines() = lines;
+        const TripletYOLVector& points = sample(square, {.count = 4}).getVertices();
+        ASSERT_EQ(points.size(), 4u);
+        for (size_t i = 0; i < 4; ++i)
+            EXPECT_LT((points[i] - square.getVertices()[i]).length(), 1e-5) << i;
+    }
+}
+
 TEST_F(SamplingTest, ASeedGivesTheSamePoints) {
     const SamplePointsGeometry& a = sample(plane, {.method = Method::Random, .count = 20, .seed = 5});
     const SamplePointsGeometry& b = sample(plane, {.method = Method::Random, .count = 20, .seed = 5});

@@ -342,6 +342,24 @@ TEST_F(ChartsTest, AnUndoneLocationTakesTheLinesThatItBrought) {
     warnings.clear(); // that there was no such location
 }
 
+TEST_F(ChartsTest, AnUndoneComparisonShowsItsDifferenceWhenItIsMadeAgain) {
+    load("duct.res", writeDuct);
+    load("other.res", writeDuct, ", multifile=append");
+    run(centre + block("PLANE: Cut", "X = 0.5 [m]") +
+        block("USER SCALAR VARIABLE: Above", "Expression = Pressure - areaAve(Pressure)@Cut"));
+    chart("Default Chart X Variable = X; Default Chart Y Variable = Above", "Location = Centre");
+    const auto countLines = [] { return shown().getList("Chart Line Names").size(); };
+    EXPECT_EQ(countLines(), 2u);
+    ZAQInterface& user = *ZAQInterface::instance();
+    for (int i = 0; i < 2; ++i) {
+        user.runUserText("DATA READER:\nCASE COMPARISON:\nCase Name 1 = Case duct\nCase Name 2 = Case other\n"
+                         "Mode Is Active = On\nEND\nEND\n");
+        EXPECT_EQ(countLines(), 3u);
+        user.undo();
+        EXPECT_EQ(countLines(), 2u);
+    }
+}
+
 // Whichever cases were shown in between.
 TEST_F(ChartsTest, LinesHaveTheOrderOfTheirCases) {
     load("duct.res", writeDuct);
