@@ -217,7 +217,8 @@ Objects getShownObjects() {
 void ListKeeper::update(NotifyType type) {
     const Objects reportable = core().getObjectsByCategory("reportable");
     const std::uint64_t newest = reportable.empty() ? 0 : reportable.back()->getSerial();
-    if (std::exchange(newest_, newest) != newest || type != zaqNotify::objectsCreated)
+    const bool mayDrop = type != zaqNotify::objectsCreated && type != zaqNotify::aboutToUpdate;
+    if (std::exchange(newest_, newest) != newest || mayDrop)
         refreshObjectList();
 }
 

@@ -59,7 +59,8 @@ void registerReports() {
     stateWriter.addParameterToRewrite("COMMENT", "Comment Text", CommentImageLocationUpdater::makeRelative);
 
     static ReportItems::ListKeeper keeper;
-    for (const int change : {zaqNotify::objectsCreated, zaqNotify::objectsDeleted, zaqNotify::fileReadingEnded})
+    for (const int change : {zaqNotify::objectsCreated, zaqNotify::objectsDeleted, zaqNotify::fileReadingEnded,
+                             zaqNotify::aboutToUpdate}) // else a session would order items otherwise than its user did
         ZAQCoreAPI::instance()->attach(&keeper, change);
 
     ReportTemplates::instance().initializeTemplates(ReportBuilder::getLocalDataDir());

@@ -655,7 +655,15 @@ TEST_F(Load, KeepsSeveralCasesInStep) {
     run("DATA READER:\n  Timestep Sync Mode = By Time Value\nEND\n");
     reader.changeTimestep(4, folder + "pump.res", true, false);
     EXPECT_EQ(steps(), "4 4");
-    run("> load timestep=5\n");
+    const std::string before = getAllObjects();
+    for (int looks = 0; steps() == "4 4"; ++looks) {
+        const StoppingUser user(looks);
+        try {
+            run("> load timestep=5\n");
+        } catch (const Interrupt&) {
+            ASSERT_EQ(getAllObjects(), before) << "stopped after " << looks;
+        }
+    }
     EXPECT_EQ(steps(), "5 5");
     EXPECT_EQ(value("/DATA READER", "Current Results File"), folder + "pump.res") << "that of the master case";
     run("DATA READER:\n  Timestep Sync Mode = Off\nEND\n");

@@ -96,6 +96,14 @@ TEST_F(ReportTest, ASessionGivesItemsTheOrderThatTheUserSaw) {
     write("items.cse", header + "TABLE: A\nEND\nTABLE: B\nEND\n> report hideitem=B\n> report showitem=B\n");
     run("> readsession filename=" + folder + "items.cse\n");
     EXPECT_TRUE(value("/REPORT", "Report Items").ends_with("/TABLE:A,/TABLE:B"));
+
+    const std::string state = folder + "one.cst",
+                      figure = "> setViewportView viewport=1, copy=true, view=/VIEW:Figure ";
+    load("duct.res", resultswriter::writeDuct);
+    write("figures.cse", figure + "1\n> savestate filename=" + state + "\n" + figure + "2\n> unload case=Case duct\n" +
+                             "> readstate filename=" + state + ", mode=append, load=false\n");
+    run("> readsession filename=" + folder + "figures.cse\n");
+    EXPECT_TRUE(value("/REPORT", "Report Items").ends_with("/VIEW:Figure 1,/VIEW:Figure 2"));
 }
 
 TEST_F(ReportTest, CommentsKeepTheirPicturesAndNothingElse) {
