@@ -196,7 +196,11 @@ void walkThroughCase(const std::string& caseName, std::vector<History>& historie
         progress.increment();
         throwWhenChartIsStopped();
         const auto takesPart = [&](const History& each) { return each.isOf(caseName) && each.needs(caseName, step); };
-        if (std::ranges::none_of(histories, takesPart) || !travel.goTo(caseName, timestep))
+        if (std::ranges::none_of(histories, takesPart))
+            continue;
+        for (const auto& [other, itsTimestep] : DataReader::getOthersInStep(caseName, timestep))
+            travel.goTo(other, itsTimestep); // expressions may name it
+        if (!travel.goTo(caseName, timestep))
             continue;
         for (History& history : histories) {
             if (takesPart(history))

@@ -198,6 +198,19 @@ class TimestepMatch {
 
 } // namespace
 
+std::map<std::string, int> DataReader::getOthersInStep(const std::string& caseName, int timestep) {
+    std::map<std::string, int> others;
+    const TROVDIImp* results = getDI("", caseName);
+    TimestepMatch match;
+    if (!results || CaseObjects::getReader().getValue("Timestep Sync Mode") == "Off" ||
+        !match.setMaster(results->getTransientInfoMap(), timestep))
+        return others;
+    for (const ZAQObject* object : CaseObjects::getCases())
+        if (const TROVDIImp* other = getDI("", object->getName()); other && other != results)
+            others[object->getName()] = match.find(other->getTransientInfoMap());
+    return others;
+}
+
 void DataReader::reload(const LoadRequest& request) {
     ZAQObject& reader = CaseObjects::getReader();
     const bool append = StringUtilities::isTrue(request.appendResults.empty() ? reader.getValue("Append Results")

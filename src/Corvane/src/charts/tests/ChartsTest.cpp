@@ -461,6 +461,18 @@ TEST_F(ChartsTest, EachCaseHasItsHistoryAndIsPutBackAfterAnInterrupt) {
     EXPECT_TRUE(exists("/PLANE:P")) << "the way through the timesteps has undone nothing";
 }
 
+TEST_F(ChartsTest, CasesKeepStepInAHistoryOfBoth) {
+    load("pump.res", writePump, ", timestep=3", 27);
+    load("other.res", writePump, ", multifile=append", 27);
+    run(probe + "DATA READER:\n  Timestep Sync Mode = By Time Value\nEND\n");
+    chart(history, "Time Chart Type = Expression; Time Chart Expression = probe(Pressure)@CASE:pump.Probe - "
+                   "probe(Pressure)@CASE:other.Probe");
+    run("> chart refresh=C\n");
+    for (const int line : {1, 2})
+        expectFormula([](double) { return 0; }, 1e-4, line);
+    EXPECT_EQ(value("/DATA READER/CASE:Case pump", "Current Timestep"), "3");
+}
+
 TEST_F(ChartsTest, KeepsItsHistoryWhenALoadIsStopped) {
     load("tones.res", resultswriter::writeTones);
     writePump(folder + "pump.res", 27);
