@@ -3,6 +3,7 @@
 #include "yol/Exception/Exceptions.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Units/UnitSystemTypes.h"
+#include "yol/Utilities/StringUtilities.h"
 
 #include <algorithm>
 #include <sstream>
@@ -60,8 +61,8 @@ std::string findInSetting(const std::string& setting, const std::string& type) {
     std::istringstream items(setting);
     std::string name, unit;
     while (std::getline(items, name, ',') && std::getline(items, unit, ','))
-        if (name == type)
-            return unit;
+        if (StringUtilities::removeWhitespace(name) == type)
+            return StringUtilities::removeWhitespace(unit);
     return "";
 }
 

@@ -40,7 +40,9 @@ ActionOptions::ActionOptions(const Names& tokens, const std::set<std::string>& k
 
 std::string ActionOptions::get(const std::string& name, const std::string& otherwise) const {
     const auto found = values_.find(name);
-    return found == values_.end() ? otherwise : found->second.back();
+    if (found != values_.end() && found->second.size() > 1)
+        throw zaq::invalid(UserMsg("'%1' is given more than once.").arg(name));
+    return found == values_.end() ? otherwise : found->second.front();
 }
 
 bool ActionOptions::getBool(const std::string& name, bool otherwise) const {

@@ -226,7 +226,8 @@ void EngineApp::connectViewer() {
         viewer->connectToGui("127.0.0.1", static_cast<uint16_t>(options_.viewerPort));
     else if (options_.listenPort > 0)
         viewer->listenForViewer(static_cast<uint16_t>(options_.listenPort));
-    else if (const bool isBatch = options_.mode == EngineOptions::batch; !isBatch || printsPictures(options_.session))
+    else if (const bool isBatch = options_.mode == EngineOptions::batch;
+             !isBatch || std::ranges::any_of(options_.sessions, printsPictures))
         viewer->expectPictures(isBatch);
 }
 
@@ -296,7 +297,7 @@ void EngineApp::runStartFiles() {
         runAction("readstate", {{"filename", options_.state},
                                 {"mode", "overwrite"},
                                 {"load", options_.resultsFiles.empty() ? "true" : "false"}});
-    const bool isDone = options_.session.empty() || runSession(options_.session);
+    const bool isDone = std::ranges::all_of(options_.sessions, [this](const auto& file) { return runSession(file); });
     if (!options_.monitorDirectory.empty())
         runAction("solmon", {{"directory", options_.monitorDirectory}});
     if (!options_.report.empty())

@@ -40,12 +40,19 @@ void addResults(EngineOptions& options, const std::string& file) {
         files.push_back(absolute(file));
 }
 
+void setState(EngineOptions& options, const std::string& file) {
+    if (!options.state.empty())
+        throw data::invalid(
+            UserMsg("Only one state can be read: '%1' or '%2'.").arg(options.state).arg(absolute(file)));
+    options.state = absolute(file);
+}
+
 void addFile(EngineOptions& options, const std::string& file) {
     const std::string extension = std::filesystem::path(file).extension().string();
     if (extension == ".cse")
-        options.session = absolute(file);
+        options.sessions.push_back(absolute(file));
     else if (extension == ".cst")
-        options.state = absolute(file);
+        setState(options, file);
     else
         addResults(options, file);
 }
@@ -68,10 +75,9 @@ const Option options[] = {
     {"-nogui", "-nogui", nullptr, "serve the graphical program's commands without graphics",
      [](EngineOptions& o, const std::string&) { o.mode = EngineOptions::noGui; }},
     {"-f", "-res", "file", "results file; may repeat", addResults},
-    {"-t", "-state", "file", "state file to read",
-     [](EngineOptions& o, const std::string& v) { o.state = absolute(v); }},
-    {"-s", "-session", "file", "session file to run",
-     [](EngineOptions& o, const std::string& v) { o.session = absolute(v); }},
+    {"-t", "-state", "file", "state file to read", setState},
+    {"-s", "-session", "file", "session file to run; may repeat",
+     [](EngineOptions& o, const std::string& v) { o.sessions.push_back(absolute(v)); }},
     {"-i", "-monitor", "directory", "follow the solver run there",
      [](EngineOptions& o, const std::string& v) { o.monitorDirectory = absolute(v); }},
     {"-m", "-multiconfig", "how", "single, separate or last: how a file of several configurations is loaded",
@@ -145,7 +151,8 @@ std::string EngineOptions::getHelp() {
 
 std::string EngineOptions::findMissingFile() const {
     std::vector<std::string> files = resultsFiles;
-    files.insert(files.end(), {state, session, monitorDirectory});
+    files.insert(files.end(), sessions.begin(), sessions.end());
+    files.insert(files.end(), {state, monitorDirectory});
     for (const std::string& file : files)
         if (!file.empty() && !YOLFile::exists(file))
             return file;

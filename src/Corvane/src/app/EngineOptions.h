@@ -12,7 +12,7 @@ struct EngineOptions {
     int mode = line;
     std::vector<std::string> resultsFiles; // the first replaces what is loaded, the others are added
     std::string state;
-    std::string session;
+    std::vector<std::string> sessions; // in their order
     std::string monitorDirectory;
     std::string multiConfiguration; // "Single Case", "Separate Cases", "Last Case" or ""
     std::string report;             // template name or file

@@ -78,8 +78,6 @@ class DataReader : public OpenCases {
     void changeTimestep(int timestep, const std::string& fileName, bool setMasterFile, bool quiet);
     void changeTimestepByCase(int timestep, const std::string& caseName, bool quiet);
     static bool isTimestepChangeInProgress();
-    // What the others show with this timestep of a case; empty unless the user keeps them in step.
-    static std::map<std::string, int> getOthersInStep(const std::string& caseName, int timestep);
 
   private:
     class CaseLoad;     // one run of load()

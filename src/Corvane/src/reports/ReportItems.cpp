@@ -217,8 +217,8 @@ Objects getShownObjects() {
 void ListKeeper::update(NotifyType type) {
     const Objects reportable = core().getObjectsByCategory("reportable");
     const std::uint64_t newest = reportable.empty() ? 0 : reportable.back()->getSerial();
-    const bool mayDrop = type != zaqNotify::objectsCreated && type != zaqNotify::aboutToUpdate;
-    if (std::exchange(newest_, newest) != newest || mayDrop)
+    const bool mayHaveGone = type == zaqNotify::objectsDeleted || type == zaqNotify::fileReadingEnded;
+    if (std::exchange(newest_, newest) != newest || mayHaveGone)
         refreshObjectList();
 }
 

@@ -25,7 +25,7 @@ const ObjectBlock* StateText::find(const std::string& type) const {
 }
 
 static void append(const ObjectBlock& block, std::string& text) {
-    text += block.type + ":" + block.name + "\n";
+    text += block.type + ":" + makeZAQValue(block.name) + "\n";
     for (const ObjectBlock::Parameter& parameter : block.parameters)
         text += parameter.name + " = " + makeZAQValue(parameter.value) + "\n";
     for (const ObjectBlock& child : block.children)

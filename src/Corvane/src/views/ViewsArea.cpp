@@ -8,6 +8,7 @@
 #include "Corvane/src/views/PostVisibilityExecutor.h"
 #include "Corvane/src/views/RedrawCalcFunc.h"
 #include "Corvane/src/views/TextItemZAQObject.h"
+#include "Corvane/src/views/UnitSystemCalcFunc.h"
 #include "Corvane/src/views/ViewportUtilities.h"
 #include "Corvane/src/views/ViewportViewExecutor.h"
 #include "yol/ActionFunctions/PrintExecutor.h"
@@ -32,6 +33,7 @@ void registerViews() {
     CoordinateFrameZAQObject::registerBaseType();
     ViewportManagerZAQObject::registerBaseType();
     Calculations::add("RedrawCalcFunc", new RedrawCalcFunc);
+    Calculations::add("UnitSystemCalcFunc", new UnitSystemCalcFunc);
     static PostGraphicTransformer transformer;
     GeometricZAQObject::setGraphicTransformer(&transformer);
     LegendCalcFunc::setPlotNaming(getNameOfOriginal);

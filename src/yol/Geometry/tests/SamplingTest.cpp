@@ -43,15 +43,20 @@ TEST_F(SamplingTest, EquallySpacedPointsKeepTheirDistance) {
     EXPECT_NEAR(samples.getVectorVariable("Normal")->getTripletValues()[42].x(), 1, 1e-6);
 }
 
-TEST_F(SamplingTest, PointsAlongALineReachItsEndsOrGoOnceAround) {
-    Geometry square;
-    square.getVertices() = TripletYOLVector{{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}};
-    for (const IntYOLVector& lines : {IntYOLVector{0, 1, 1, 2, 2, 3}, IntYOLVector{0, 1, 1, 2, 2, 3, 3, 0}}) {
-        square.getLines() = lines;
-        const TripletYOLVector& points = sample(square, {.count = 4}).getVertices();
-        ASSERT_EQ(points.size(), 4u);
-        for (size_t i = 0; i < 4; ++i)
-            EXPECT_LT((points[i] - square.getVertices()[i]).length(), 1e-5) << i;
+TEST_F(SamplingTest, TheEndOfAClosedLineIsItsBeginning) {
+    for (const int squares : {1, 2}) {
+        Geometry lines;
+        for (int i = 0; i < squares; ++i) {
+            for (const auto& [x, y] : {std::pair{0.f, 0.f}, {1.f, 0.f}, {1.f, 1.f}, {0.f, 1.f}})
+                lines.getVertices().push_back({x, y, 2.f * float(i)});
+            for (const int corner : {0, 1, 1, 2, 2, 3, 3, 0})
+                lines.getLines().push_back(4 * i + corner);
+        }
+        const SamplePointsGeometry& samples = sample(lines, {.method = Method::EquallySpaced, .count = 4 * squares});
+        std::set<std::array<long, 3>> places;
+        for (const Triplet& p : samples.getVertices())
+            places.insert({std::lround(p.x()), std::lround(p.y()), std::lround(p.z())});
+        EXPECT_EQ(places.size(), 4u * size_t(squares));
     }
 }
 

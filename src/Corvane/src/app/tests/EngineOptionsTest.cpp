@@ -10,10 +10,10 @@ using yol::EngineOptions;
 
 TEST(EngineOptions, ReadsOptionsAndFilesByTheirEndings) {
     const auto options = EngineOptions::parse(
-        {"-b", "run.cse", "-vp", "4000", "-v", "4001", "-m", "last", "a.res", "-f", "sub/../b.res"});
+        {"-b", "run.cse", "-s", "next.cse", "-vp", "4000", "-v", "4001", "-m", "last", "a.res", "-f", "sub/../b.res"});
     const auto here = std::filesystem::current_path();
     EXPECT_EQ(options.mode, EngineOptions::batch);
-    EXPECT_EQ(options.session, here / "run.cse");
+    EXPECT_EQ(options.sessions, (std::vector<std::string>{here / "run.cse", here / "next.cse"}));
     EXPECT_EQ(options.viewerPort, 4000);
     EXPECT_EQ(options.listenPort, 4001);
     EXPECT_EQ(options.multiConfiguration, "Last Case");
@@ -22,6 +22,6 @@ TEST(EngineOptions, ReadsOptionsAndFilesByTheirEndings) {
 
 TEST(EngineOptions, RefusesWhatItCannotUse) {
     for (const std::vector<std::string>& arguments : std::vector<std::vector<std::string>>{
-             {"-unknown"}, {"-port"}, {"-port", "70000"}, {"-port", "12x"}, {"-m", "all"}, {""}})
+             {"-unknown"}, {"-port"}, {"-port", "70000"}, {"-port", "12x"}, {"-m", "all"}, {""}, {"a.cst", "b.cst"}})
         EXPECT_THROW(EngineOptions::parse(arguments), yol::data::invalid) << arguments.front();
 }

@@ -342,22 +342,26 @@ TEST_F(ChartsTest, AnUndoneLocationTakesTheLinesThatItBrought) {
     warnings.clear(); // that there was no such location
 }
 
-TEST_F(ChartsTest, AnUndoneComparisonShowsItsDifferenceWhenItIsMadeAgain) {
+TEST_F(ChartsTest, LinesThatComeBackAreShownAgain) {
     load("duct.res", writeDuct);
-    load("other.res", writeDuct, ", multifile=append");
-    run(centre + block("PLANE: Cut", "X = 0.5 [m]") +
-        block("USER SCALAR VARIABLE: Above", "Expression = Pressure - areaAve(Pressure)@Cut"));
-    chart("Default Chart X Variable = X; Default Chart Y Variable = Above", "Location = Centre");
-    const auto countLines = [] { return shown().getList("Chart Line Names").size(); };
-    EXPECT_EQ(countLines(), 2u);
-    ZAQInterface& user = *ZAQInterface::instance();
-    for (int i = 0; i < 2; ++i) {
-        user.runUserText("DATA READER:\nCASE COMPARISON:\nCase Name 1 = Case duct\nCase Name 2 = Case other\n"
-                         "Mode Is Active = On\nEND\nEND\n");
-        EXPECT_EQ(countLines(), 3u);
-        user.undo();
-        EXPECT_EQ(countLines(), 2u);
-    }
+    load("pump.res", writePump, ", multifile=append");
+    run(centre + block("PLANE: P", "X = 0.5 [m]") +
+        block("USER SCALAR VARIABLE: U", "Expression = Pressure - areaAve(Pressure)@P"));
+    chart("Default Chart X Variable = X; Default Chart Y Variable = U", "Location = Centre");
+    const auto compare = [](const std::string& mode) {
+        ZAQInterface::instance()->runUserText(block(
+            "DATA READER:", "",
+            block("CASE COMPARISON:", "Case Name 1 = Case duct; Case Name 2 = Case pump; Mode Is Active = " + mode)));
+    };
+    compare("On");
+    EXPECT_EQ(shown().getList("Chart Line Names").size(), 3u);
+    ZAQInterface::instance()->undo();
+    EXPECT_FALSE(exists("/CHART:C/CHART SERIES:S/CHART LINE:Chart Line 3")) << "calculated half way back";
+    compare("On");
+    compare("Off");
+    run("CHART: C\nChart Lines Order = S,Chart Line 2,S,Chart Line 1\nEND\n"); // all that the window lists
+    compare("On");
+    EXPECT_EQ(shown().getList("Chart Line Names").size(), 3u);
 }
 
 // Whichever cases were shown in between.
@@ -424,6 +428,30 @@ TEST_F(ChartsTest, AHistoryStaysWhenAnotherChartHasASeriesOfItsName) {
     EXPECT_EQ(value("/CHART:C", "Refresh Required"), "No");
 }
 
+TEST_F(ChartsTest, CasesThatAHistoryNamesKeepStepOrStandWhereTheyAreShown) {
+    load("pump.res", writePump, "", 27);
+    std::filesystem::copy_file(folder + "pump.res", folder + "second.res");
+    run("> load filename=" + folder + "second.res, multifile=append\n" +
+        block("DATA READER:", "Timestep Sync Mode = By Index") + "> load timestep=3\n");
+    chart("Chart Type = Time", "Time Chart Type = Expression; Time Chart Expression = "
+                               "maxVal(Pressure)@CASE:pump.Chamber - maxVal(Pressure)@CASE:second.Chamber");
+    run("> chart refresh=all\n");
+    for (const int line : {1, 2})
+        expectFormula([](double) { return 0; }, 1e-4, line);
+    run("> load timestep=5\n");
+    EXPECT_EQ(value("/CHART:C", "Refresh Required"), "No");
+    EXPECT_EQ(value("/DATA READER/CASE:Case second", "Current Timestep"), "5");
+
+    run(block("DATA READER:", "Timestep Sync Mode = Off"));
+    for (const int shown : {5, 2}) {
+        reader.changeTimestepByCase(shown, "Case second", false);
+        run("CHART: C\nEND\n");
+        EXPECT_EQ(value("/CHART:C", "Refresh Required"), "Yes");
+        run("> chart refresh=all\n");
+        expectFormula([&](double t) { return 10 * t - shown; }, 1e-3);
+    }
+}
+
 TEST_F(ChartsTest, EachCaseHasItsHistoryAndIsPutBackAfterAnInterrupt) {
     load("tones.res", resultswriter::writeTones, ", timestep=9");
     load("pump.res", writePump, ", multifile=append, timestep=2", 27);
@@ -459,18 +487,6 @@ TEST_F(ChartsTest, EachCaseHasItsHistoryAndIsPutBackAfterAnInterrupt) {
     history.runUserText("> chart refresh=/CHART:C\n");
     history.redo();
     EXPECT_TRUE(exists("/PLANE:P")) << "the way through the timesteps has undone nothing";
-}
-
-TEST_F(ChartsTest, CasesKeepStepInAHistoryOfBoth) {
-    load("pump.res", writePump, ", timestep=3", 27);
-    load("other.res", writePump, ", multifile=append", 27);
-    run(probe + "DATA READER:\n  Timestep Sync Mode = By Time Value\nEND\n");
-    chart(history, "Time Chart Type = Expression; Time Chart Expression = probe(Pressure)@CASE:pump.Probe - "
-                   "probe(Pressure)@CASE:other.Probe");
-    run("> chart refresh=C\n");
-    for (const int line : {1, 2})
-        expectFormula([](double) { return 0; }, 1e-4, line);
-    EXPECT_EQ(value("/DATA READER/CASE:Case pump", "Current Timestep"), "3");
 }
 
 TEST_F(ChartsTest, KeepsItsHistoryWhenALoadIsStopped) {

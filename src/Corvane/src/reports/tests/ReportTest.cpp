@@ -97,13 +97,10 @@ TEST_F(ReportTest, ASessionGivesItemsTheOrderThatTheUserSaw) {
     run("> readsession filename=" + folder + "items.cse\n");
     EXPECT_TRUE(value("/REPORT", "Report Items").ends_with("/TABLE:A,/TABLE:B"));
 
-    const std::string state = folder + "one.cst",
-                      figure = "> setViewportView viewport=1, copy=true, view=/VIEW:Figure ";
-    load("duct.res", resultswriter::writeDuct);
-    write("figures.cse", figure + "1\n> savestate filename=" + state + "\n" + figure + "2\n> unload case=Case duct\n" +
-                             "> readstate filename=" + state + ", mode=append, load=false\n");
-    run("> readsession filename=" + folder + "figures.cse\n");
-    EXPECT_TRUE(value("/REPORT", "Report Items").ends_with("/VIEW:Figure 1,/VIEW:Figure 2"));
+    const std::string state = folder + "items.cst";
+    run("TABLE: C\nEND\n> savestate filename=" + state + "\nTABLE: D\nEND\n> readstate mode=append, filename=" + state +
+        "\n");
+    EXPECT_TRUE(value("/REPORT", "Report Items").ends_with("/TABLE:C,/TABLE:D"));
 }
 
 TEST_F(ReportTest, CommentsKeepTheirPicturesAndNothingElse) {

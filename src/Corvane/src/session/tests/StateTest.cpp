@@ -42,6 +42,7 @@ TEST_F(State, SavedAgainIsTheSameText) {
     load("pump.res", resultswriter::writePump, ", multifile=append");
     run("ISOSURFACE: Iso\n  Variable = Pressure\n  Value = 105 [Pa]\nEND\n"
         "PLANE: Z\n  Option = XY Plane\n  Domain List = /DATA READER/CASE:Case pump/DOMAIN:Chamber\nEND\n"
+        "PLANE: Cut \\#1\nEND\nPLANE: Cut \\#2\nEND\n"
         "PLANE: A\n  Colour Mode = Variable\n  Colour Variable = Pressure\nEND\n"
         "DATA READER:\n  CASE: Case duct\n    BOUNDARY: Inlet\n      Colour = 1, 0, 0\n    END\n  END\nEND\n"
         "LIBRARY:\n  WYL:\n    EXPRESSIONS:\n      Head = Pressure / 9.81 [m s^-2]\n    END\n  END\nEND\n");
