@@ -173,7 +173,7 @@ CgnsZone::CgnsZone(const CgnsFile& file, const CgnsNode& baseNode, const CgnsNod
         return;
     readConditions(file, omissions);
     readJoints(file);
-    addSectionPatches();
+    addSectionPatches(file);
     readSolutions(file, omissions);
     readRotation(file, omissions);
     noteOmissions(omissions);
@@ -398,22 +398,54 @@ void CgnsZone::readJoints(const CgnsFile& file) {
         }
 }
 
+// Whether conditions that name vertices have most of its faces.
+bool CgnsZone::isCoveredByVertices(const CgnsFile& file, const CgnsSection& section) const {
+    const auto isMeant = [](const Patch& patch) { return patch.isAtVertices() && patch.donorZone.empty(); };
+    if (std::ranges::none_of(patches, isMeant) || !section.connectivity())
+        return false;
+    const CgnsElements faces(file, section);
+    std::vector<char> isNamed(section.count()), isInPatch(size_t(vertices()) + 1);
+    const auto mark = [&](const Patch& patch, char isIn) {
+        const auto set = [&](int vertex) {
+            if (vertex > 0 && vertex <= vertices())
+                isInPatch[size_t(vertex)] = isIn;
+        };
+        if (patch.isRange)
+            for (int vertex = std::max(patch.points[0], 1); vertex <= std::min<int64_t>(patch.points[1], vertices());
+                 ++vertex)
+                set(vertex);
+        else
+            std::ranges::for_each(patch.points, set);
+    };
+    for (const Patch& patch : patches) {
+        if (!isMeant(patch))
+            continue;
+        mark(patch, 1);
+        for (size_t i = 0; i < isNamed.size(); ++i)
+            isNamed[i] |= std::ranges::all_of(
+                faces[i], [&](int vertex) { return vertex > 0 && vertex <= vertices() && isInPatch[size_t(vertex)]; });
+        mark(patch, 0);
+    }
+    return 2 * size_t(std::ranges::count(isNamed, 1)) >= isNamed.size();
+}
+
 // Many writers name parts of the surface by their elements alone.
-void CgnsZone::addSectionPatches() {
-    if (std::ranges::any_of(patches, [](const Patch& p) { return p.isAtVertices() && p.donorZone.empty(); }))
-        return;
+void CgnsZone::addSectionPatches(const CgnsFile& file) {
+    std::vector<Patch> found;
     const bool hasPolyhedra = std::ranges::count(sections, int(cgnsShape::polyhedron), &CgnsSection::shape) > 0;
     for (const CgnsSection& section : sections) {
         const bool makesCells = section.type == ngonType && (hasPolyhedra || dimension == 2);
         if (!section.hasDimension(dimension - 1) || makesCells ||
-            std::ranges::any_of(patches, [&](const Patch& p) { return !p.isAtVertices() && touches(p, section); }))
+            std::ranges::any_of(patches, [&](const Patch& p) { return !p.isAtVertices() && touches(p, section); }) ||
+            isCoveredByVertices(file, section))
             continue;
         Patch patch{section.hasDimension(dimension) ? section.name + " Faces" : section.name};
         patch.points = {section.first, section.last};
         patch.isRange = true;
         patch.location = "FaceCenter";
-        patches.push_back(std::move(patch));
+        found.push_back(std::move(patch));
     }
+    std::ranges::move(found, std::back_inserter(patches));
 }
 
 void CgnsZone::readSolutions(const CgnsFile& file, CgnsOmissions& omissions) {

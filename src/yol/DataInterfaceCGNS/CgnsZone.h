@@ -106,7 +106,8 @@ struct CgnsZone {
     void readConditions(const CgnsFile&, CgnsOmissions&);
     void readJoints(const CgnsFile&);
     bool readPoints(const CgnsFile&, const CgnsNode&, Patch&) const;
-    void addSectionPatches();
+    void addSectionPatches(const CgnsFile&);
+    bool isCoveredByVertices(const CgnsFile&, const CgnsSection&) const;
     void readSolutions(const CgnsFile&, CgnsOmissions&);
     void readRotation(const CgnsFile&, CgnsOmissions&);
     void noteOmissions(CgnsOmissions&) const;

@@ -356,6 +356,57 @@ TEST_F(CgnsWriters, HaveAWholeWireframeWhereOnlySomeFacesAreNamed) {
     EXPECT_EQ(countEdgesOfWireframe(), 4u + 12) << "those of the lid and of the rest";
 }
 
+TEST_F(CgnsWriters, NameSomeSurfacesByVerticesAndOthersByTheirFaces) {
+    open({base("Base", 3,
+               {cube({hexahedron(), section("Lid", quad4, {2, 2}, {connectivity({5, 6, 8, 7})}),
+                      section("Floor", quad4, {3, 3}, {connectivity({1, 2, 4, 3})}),
+                      conditions({condition("Top", "Vertex", {5, 8})})})})});
+    EXPECT_NEAR(calculate("area", "Top"), 1, 1e-5);
+    EXPECT_NEAR(calculate("area", "Floor"), 1, 1e-5);
+    EXPECT_FALSE(TROVDI::instance()->isResObject("Lid", "")) << "the same as Top";
+}
+
+TEST_F(CgnsWriters, MayUseCoordinatesOfAMap) {
+    for (const int east : {500, 5000000}) {
+        open({base("Base", 3, {block("Hill", east)})});
+        EXPECT_EQ(allWarnings().find("far from the origin") != std::string::npos, east > 500) << allWarnings();
+    }
+}
+
+// Two prisms stand in the place of each hexahedron on one side.
+TEST_F(CgnsWriters, KeepALinearFieldWhereShapesMeet) {
+    constexpr int penta6 = 14, corners[8] = {0, 1, 4, 3, 9, 10, 13, 12};
+    const auto pressureAt = [](const Longs& nodes) {
+        double sum = 0;
+        for (const int64_t node : nodes)
+            sum += 10 * double((node - 1) % 3) + 3 * double((node - 1) / 3 % 3) - 5 * double((node - 1) / 9);
+        return sum / double(nodes.size());
+    };
+    Longs hexahedra, prisms;
+    Reals inHexahedra, inPrisms;
+    for (const int first : {1, 4, 10, 13}) {
+        const auto add = [&](int shift, std::initializer_list<int> chosen, Longs& all, Reals& values) {
+            Longs nodes;
+            for (const int corner : chosen)
+                nodes.push_back(first + shift + corners[corner]);
+            all.insert(all.end(), nodes.begin(), nodes.end());
+            values.push_back(pressureAt(nodes));
+        };
+        add(0, {0, 1, 2, 3, 4, 5, 6, 7}, hexahedra, inHexahedra);
+        add(1, {0, 1, 2, 4, 5, 6}, prisms, inPrisms);
+        add(1, {0, 2, 3, 4, 6, 7}, prisms, inPrisms);
+    }
+    Reals pressure = inHexahedra;
+    pressure.insert(pressure.end(), inPrisms.begin(), inPrisms.end());
+    open({base("Base", 3,
+               {with(zone("Box", {27, 12, 0}, lattice(3, 3, 3)),
+                     {section("Core", hexa8, {1, 4}, {connectivity(hexahedra)}),
+                      section("Layer", penta6, {5, 12}, {connectivity(prisms)}),
+                      solution("Values", {location("CellCenter"), array("Pressure", pressure)})})})});
+    constexpr size_t middle = 13;
+    EXPECT_NEAR(scalar("Pressure", *store.getLoadedDomains().begin())[middle], 10 + 3 - 5, 1e-4);
+}
+
 TEST_F(CgnsWriters, FollowLinksAndTellWhatIsLeftOutOrWrong) {
     for (const int container : {CGIO_FILE_HDF5, CGIO_FILE_ADF}) {
         const std::string grid = "grid" + std::to_string(container) + ".cgns";
