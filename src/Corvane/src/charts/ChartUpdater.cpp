@@ -3,6 +3,7 @@
 #include "Corvane/src/charts/ChartSpectrum.h"
 #include "Corvane/src/charts/ChartViewer.h"
 #include "Corvane/src/charts/ChartZAQObject.h"
+#include "Corvane/src/charts/NamedCases.h"
 #include "Corvane/src/charts/SeriesCalculations.h"
 #include "Corvane/src/charts/SeriesLines.h"
 #include "Corvane/src/store/CaseObjects.h"
@@ -16,6 +17,7 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 #include "yol/ZAQCore/FilesRead.h"
+#include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/SchedulerObject.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
@@ -32,7 +34,9 @@ std::string valuesOf(const ZAQObject* object, std::initializer_list<const char*>
     return values;
 }
 
+// The chart's "render" runs again when something of it changes, whoever has asked for it.
 std::string describeInputs(const ChartZAQObject& chart) {
+    const Reads::Calculation reading(chart.findScheduler("render"), Reads::Calculation::Kind::more);
     const EngineUnitSystemHandler& units = *EngineUnitSystemHandler::instance();
     std::string inputs =
         units.getCurrentSystem() + (units.getCurrentSystem() == "Custom" ? units.getCustomSetting() : "");
@@ -40,9 +44,11 @@ std::string describeInputs(const ChartZAQObject& chart) {
         inputs += valuesOf(findComparison(), {"Case Name 1", "Case Name 2", "Absolute Value of Difference"});
     for (const ZAQObject* variable : ZAQCoreAPI::instance()->getObjectsByCategory("variable")) // expressions take any
         inputs += valuesOf(variable, {"Boundary Values", "User Units"});
-    if (chart.isTimeChart())
+    if (chart.isTimeChart()) {
         for (const ZAQObject* shown : CaseObjects::getCases())
             inputs += valuesOf(shown, {"Timestep List"});
+        inputs += describeNamedCases(chart);
+    }
     const bool dependsOnRange = chart.isHistogramChart() || (chart.isTimeChart() && !chart.isFFTChart());
     if (dependsOnRange && !chart.getBoolValue("X Axis Automatic Range"))
         inputs += valuesOf(&chart, {"Min X", "Max X"});
@@ -204,8 +210,10 @@ std::vector<ChartSeriesZAQObject*> ChartUpdater::getMissingSeries() const {
 
 void ChartUpdater::updateChart(bool force) {
     keepsData_ = false;
-    if (isUpdating_ || (chart_.isTimeChart() && isSteppingThroughTime()))
+    if (isUpdating_ || (chart_.isTimeChart() && isSteppingThroughTime())) {
+        (void)describeInputs(chart_); // it is too early, but "render" has to run when they change later
         return;
+    }
     const Meanwhile updating(isUpdating_, true);
     validateLines();
     noticeOtherInputs();

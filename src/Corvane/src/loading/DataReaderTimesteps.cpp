@@ -2,18 +2,16 @@
 
 #include "Corvane/src/loading/CaseUpdates.h"
 #include "Corvane/src/loading/DataReader.h"
+#include "Corvane/src/loading/TimestepMatch.h"
 #include "Corvane/src/store/RunRanges.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "yol/DataHandling/Triplet.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
-#include "yol/Error/WarningsOnce.h"
 #include "yol/System/YOLFile.h"
-#include "yol/Utilities/Meanwhile.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerUpdateSentry.h"
 #include "yol/ZAQCore/ZAQObject.h"
@@ -129,78 +127,6 @@ void DataReader::changeTimestepByCase(int timestep, const std::string& caseName,
 
 // --- Several cases in step
 
-namespace {
-
-// Which timestep of another case goes with the one that the master case shows.
-class TimestepMatch {
-  public:
-    // False: the master case has no such timestep.
-    bool setMaster(const CaseObjects::Timesteps& timesteps, int wanted) {
-        const ZAQObject& reader = CaseObjects::getReader();
-        mode_ = reader.getValue("Timestep Sync Mode");
-        const char* criterion = mode_ == "By Time Step" ? "Timestep Match Criterion" : "Timevalue Match Criterion";
-        takesNearest_ = reader.getValue(criterion) == "Nearest Available";
-        static const std::map<std::string, float> tolerances = {
-            {"Within 1 %", 0.01f}, {"Within 5 %", 0.05f}, {"Within 10 %", 0.1f}};
-        const auto tolerance = tolerances.find(reader.getValue(criterion));
-        tolerance_ = tolerance == tolerances.end() ? 1e-6f : tolerance->second;
-
-        const auto shown = std::find_if(timesteps.begin(), timesteps.end(), [&](const auto& entry) {
-            return wanted < 0 ? entry.second.isFinalState || entry.first == -1 : entry.first == wanted;
-        });
-        const bool isFound = shown != timesteps.end();
-        timestep_ = isFound ? shown->first : wanted;
-        if (isFound) {
-            time_ = shown->second.time;
-            crankAngle_ = shown->second.crankAngle;
-            index_ = std::distance(timesteps.begin(), shown);
-        }
-        return isFound || mode_ == "By Time Step";
-    }
-
-    // TROVDIImp::noTimestep when none goes with it.
-    int find(const CaseObjects::Timesteps& timesteps) const {
-        if (timesteps.empty())
-            return TROVDIImp::noTimestep;
-        if (mode_ == "By Time Step")
-            return findByNumber(timesteps);
-        if (mode_ == "By Index")
-            return static_cast<size_t>(index_) < timesteps.size() ? std::next(timesteps.begin(), index_)->first
-                                                                  : TROVDIImp::noTimestep;
-        const bool byAngle = mode_ == "By Crank Angle";
-        const float target = byAngle ? crankAngle_ : time_;
-        if (target == UNDEFINED)
-            return timestep_;
-        int nearest = TROVDIImp::noTimestep;
-        const float value = CaseObjects::findNearestTimestep(
-            timesteps, target, byAngle ? CaseObjects::TimeMeasure::crankAngle : CaseObjects::TimeMeasure::time,
-            nearest);
-        return takesNearest_ || value == target || isNear(target, value) ? nearest : TROVDIImp::noTimestep;
-    }
-
-  private:
-    int findByNumber(const CaseObjects::Timesteps& timesteps) const {
-        return takesNearest_ || timesteps.contains(timestep_) ? CaseObjects::findNearestTimestep(timesteps, timestep_)
-                                                              : TROVDIImp::noTimestep;
-    }
-
-    bool isNear(float target, float value) const {
-        const float difference = std::fabs(target - value);
-        return (target != 0 && difference / std::fabs(target) < tolerance_) ||
-               (value != 0 && difference / std::fabs(value) < tolerance_);
-    }
-
-    std::string mode_;
-    bool takesNearest_ = false;
-    float tolerance_ = 0;
-    int timestep_ = -1;
-    float time_ = UNDEFINED;
-    float crankAngle_ = UNDEFINED;
-    long index_ = 0;
-};
-
-} // namespace
-
 void DataReader::reload(const LoadRequest& request) {
     ZAQObject& reader = CaseObjects::getReader();
     const bool append = StringUtilities::isTrue(request.appendResults.empty() ? reader.getValue("Append Results")
@@ -255,24 +181,6 @@ void DataReader::reload(const LoadRequest& request) {
         loads.push_back(std::move(each));
     }
     loadTogether(loads, master);
-}
-
-void DataReader::loadTogether(const std::vector<LoadRequest>& loads, const std::string& activeCase) {
-    const ViewerUpdateSentry oneChange;
-    const Meanwhile reloading(isReloading_, true);
-    for (const LoadRequest& each : loads)
-        try {
-            load(each);
-        } catch (const Error& error) { // a missing file doesn't keep the others from it
-            ErrorReporter::instance().reportError(error);
-            if (!TROVDI::instance()->isInitialized(each.caseName)) // a state has named it
-                CaseObjects::deleteObjects({getCasePath(each.caseName)});
-            CaseUpdates::writeCaseList();
-        }
-    CaseUpdates::activateCase(activeCase);
-    const KnownTroubles knownTroubles; // none when whole cases were read
-    if (!isTimestepChangeInProgress())
-        CaseUpdates::updateObjects();
 }
 
 } // namespace yol

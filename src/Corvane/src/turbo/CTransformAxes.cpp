@@ -9,6 +9,7 @@
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
+#include "yol/Error/WarningsOnce.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
@@ -167,8 +168,14 @@ CTransform::AxisSettings CTransform::readAxisSettings(ZAQObject& object, const D
     const DomainInstances::Axis axis = DomainInstances::readAxis(object);
     settings.from = axis.from;
     settings.to = axis.to;
-    if (object.getBoolValue("Is Zero Theta Point Defined"))
-        settings.zeroTheta = DomainInstances::readVector(object, "Zero Theta Point");
+    if (!object.getBoolValue("Is Zero Theta Point Defined"))
+        return settings;
+    const Triplet point = DomainInstances::readVector(object, "Zero Theta Point");
+    if (settings.from == settings.to || CTransformImp_XYZ2ART(settings.from, settings.to).setZeroThetaPoint(point))
+        settings.zeroTheta = point;
+    else if (WarningsOnce::isNew("Zero Theta Point of " + object.getPath()))
+        warn(UserMsg("The 'Zero Theta Point' of domain '%1' lies on its axis, so theta can't begin there.")
+                 .arg(object.getName()));
     return settings;
 }
 

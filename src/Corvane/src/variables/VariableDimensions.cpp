@@ -59,6 +59,10 @@ std::optional<UnitDimensions> findDimensionsInCase(const std::string& caseName, 
         return findDimensionsInCase(caseName, object->getValue("Variable"));
     if ((recipe != "Expression" && recipe != "Gradient") || !asked.insert(variable).second)
         return {};
+    const struct Asking { // the user may stop it
+        const std::string& name;
+        ~Asking() { asked.erase(name); }
+    } asking{variable};
     std::optional<UnitDimensions> dimensions;
     try {
         const ExpressionScope scope(OpenCases::getCasePath(caseName) + "/");
@@ -70,7 +74,6 @@ std::optional<UnitDimensions> findDimensionsInCase(const std::string& caseName, 
             dimensions = multiply(*dimensions, ExpressionEvaluator::getDimensions("X", ""), -1);
     } catch (const expressions::error&) { // the case lacks what it is made of
     }
-    asked.erase(variable);
     return dimensions;
 }
 

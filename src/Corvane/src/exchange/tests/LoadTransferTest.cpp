@@ -12,10 +12,11 @@ class LoadTransfer : public ExportFixture {
   protected:
     LoadTransfer() { load("plate.res", resultswriter::writeHeatedPlate, "", 32); }
 
-    void importModel(const std::string& file, const std::string& options = ", boundary=Plate") const {
+    void importModel(const std::string& file, const std::string& options = ", boundary=Plate",
+                     const std::string& units = "mm") const {
         ObjectDB::instance()->deleteObject("/USER SURFACE:Model");
-        run("> import type=Voryn, object name=Model, file units=mm, midsidenodes=On, filename=" + folder + file +
-            options + "\n");
+        run("> import type=Voryn, object name=Model, file units=" + units + ", midsidenodes=On, filename=" + folder +
+            file + options + "\n");
         run("EXPORT:\n  Export Type = VORYN\n  VORYN Export Locator = Model\nEND\n");
     }
     std::vector<Names> writeCommands(const std::string& settings) const {
@@ -92,6 +93,9 @@ TEST_F(LoadTransfer, TimestepsGiveLabelledSetsAndTheCaseStays) {
     EXPECT_TRUE(valuesAt("30").starts_with("0.34 0.32 ")) << valuesAt("30");
     EXPECT_TRUE(valuesAt("10").starts_with("0.1133 0.1067 ")) << valuesAt("10");
     EXPECT_NEAR(evaluate("force_z()@Model"), -6, 6e-3);
+    write("VORYN Timestep List =");
+    document.setFile(folder + "out");
+    EXPECT_TRUE(valuesAt("1.5").starts_with("0.34 0.32 ")) << "the flow's time";
 
     warnings.clear();
     write("VORYN File Format = VORYN");
@@ -114,7 +118,7 @@ TEST_F(LoadTransfer, TheModelStaysWithItsCaseWhenAnotherIsLoaded) {
 }
 
 TEST_F(LoadTransfer, ConservativeHeatFlowReachesEvenATinyModel) {
-    importModel("plate.cdb", ", boundary=Plate, conserve=On, file units=micron");
+    importModel("plate.cdb", ", boundary=Plate, conserve=On", "micron");
     EXPECT_NEAR(evaluate("areaInt(Heat Flux on Model)@Model"), 25, 0.025);
 }
 

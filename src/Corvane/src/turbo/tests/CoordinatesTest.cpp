@@ -301,6 +301,9 @@ TEST_F(TurboCoordinates, FollowAnAxisThatIsReversedAndAnOriginOfTheUsers) {
 
     setDomain("Stator", "Zero Theta Point = 0 [m], 1 [m], 0 [m]");
     expectEqual("Rotor", "Theta", "90 [degree] - atan2(Y, X) * 1 [rad]", 1e-5);
+    setDomain("Stator", "Zero Theta Point = 0 [m], 0 [m], 1 [m]");
+    EXPECT_FALSE(std::exchange(warnings, {}).empty()) << "no angle begins on the axis";
+    expectEqual("Rotor", "Theta", "30 [degree] - atan2(Y, X) * 1 [rad]", 1e-5);
 }
 
 TEST_F(TurboCoordinates, ComeBackWithAStateAndGoWithTheirCase) {

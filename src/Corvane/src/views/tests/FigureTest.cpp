@@ -125,9 +125,17 @@ TEST_F(FigureTest, KeepsTheVariablesThatItsObjectsGive) {
 TEST_F(FigureTest, GoesOnShowingItsCaseWhenAnotherIsAppended) {
     load("duct.res", resultswriter::writeDuct);
     run("VIEW:View 1\nEND\nVIEWPORT MANAGER:\n  Viewport 1 View = View 1\nEND\n"
-        "PLANE:Cut\n  Option = YZ Plane\n  X = 0.01 [m Pa^-1] * areaAve(Pressure)@Inlet\nEND\n> show Cut, view=View 1\n"
+        "PLANE:Cut\n  Option = YZ Plane\n  X = 0.01 [m Pa^-1] * areaAve(Pressure)@Inlet\nEND\n"
+        "CONTOUR:Bands\n  Location List = Inlet, Outlet\n  Contour Range = Local\nEND\n"
+        "> show Cut, Bands, view=View 1\n"
         "> setViewportView view=/VIEW:Figure 1, viewport=1, copy=true\n");
+    const auto getColours = [](const char* plot) {
+        return dynamic_cast<GeometricZAQObject&>(*ObjectDB::instance()->getObjectByPath(plot)).getColourVariableRange();
+    };
+    const auto colours = getColours("/CONTOUR:Bands Figure 1");
     load("variant.res", resultswriter::writeDuctVariant, ", multifile=append");
+    EXPECT_EQ(getColours("/CONTOUR:Bands Figure 1"), colours);
+    EXPECT_NE(getColours("/CONTOUR:Bands"), colours);
     EXPECT_EQ(value("/VIEW:Figure 1", "Valid Case"), "Case duct");
     EXPECT_EQ(value("/VIEW:View 1", "Valid Case"), "All Cases");
     EXPECT_NEAR(evaluate("maxVal(X)@Cut"), 0.9, 1e-3) << "in the active case";
@@ -207,4 +215,34 @@ TEST_F(FigureTest, IsWholeAlsoWhereAnObjectFails) {
     EXPECT_THROW(run("> setViewportView view=/VIEW:Figure 1, viewport=1, copy=true\n"), Error);
     EXPECT_EQ(value("/VIEW:Figure 1", "Is A Figure"), "true");
     EXPECT_EQ(value("/VIEW:Figure 1", "Object Visibility List"), "/WIREFRAME:Wireframe, /ISOSURFACE:Faulty Figure 1");
+}
+
+// Whatever a text or a state says.
+TEST_F(FigureTest, ThatHasGoneIsShownNowhere) {
+    for (const char* view : {"View 1", "View 2", "View 3"})
+        run("VIEW:" + std::string(view) + "\nEND\nDEFAULT LEGEND:Default Legend " + view +
+            "\n  Related Object = " + view + "\nEND\n");
+    run("VIEWPORT MANAGER:\n  Viewport Layout = Vertical Split\n  Viewport 2 View = View 3\nEND\n"
+        "> setViewportView view=/VIEW:Figure 1, viewport=2\nVIEWPORT MANAGER:\n  Viewport 2 View = Figure 1\nEND\n");
+    const Names before = {"View 1", "View 3"}, withFigure = {"View 1", "Figure 1"};
+    const std::string legend = "/DEFAULT LEGEND:Default Legend Figure 1";
+    ZAQInterface& user = *ZAQInterface::instance();
+    user.runUserText("> delete /VIEW:Figure 1\n");
+    EXPECT_EQ(getViewportViews(false), before);
+    EXPECT_FALSE(exists(legend));
+    user.undo();
+    EXPECT_EQ(getViewportViews(false), withFigure);
+    EXPECT_TRUE(exists(legend));
+    user.redo();
+    EXPECT_EQ(getViewportViews(false), before);
+
+    std::ofstream(folder + "old.cst") << "VIEWPORT MANAGER:\n  Viewport 2 View = Figure 1\nEND\n"
+                                         "DEFAULT LEGEND:Default Legend Figure 1\n  Related Object = Figure 1\nEND\n";
+    run("> readstate filename=" + folder + "old.cst\n");
+    EXPECT_EQ(getViewportViews(false), before);
+    EXPECT_FALSE(exists(legend));
+    run("VIEWPORT MANAGER:\n  Viewport 2 View = Figure 2\nEND\n");
+    EXPECT_EQ(getViewportViews(false), before);
+    run("VIEW:Figure 2\nEND\n");
+    EXPECT_EQ(getViewportViews(false), (Names{"View 1", "Figure 2"})) << "it was named before it was made";
 }
