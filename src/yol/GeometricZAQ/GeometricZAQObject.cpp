@@ -63,6 +63,35 @@ float findSmallestAboveZero(const std::vector<Variable*>& variables, VarType typ
     return smallest;
 }
 
+// What belongs to a figure keeps its colours when a case is loaded that the figure doesn't show. Null: it belongs to
+// none, or the figure shows nothing of it now.
+const ViewZAQObject* findFigure(const GeometricZAQObject& object) {
+    for (const ZAQObject* view : ObjectDB::instance()->getAllObjectsByType("VIEW"))
+        if (StringUtilities::isInList(view->getValue("Local Object List"), object.getPath())) {
+            const auto& figure = dynamic_cast<const ViewZAQObject&>(*view);
+            const auto isShown = [&](const std::string& domain) { return figure.showsDomain(domain); };
+            return std::ranges::any_of(object.getDomainList(), isShown) ? &figure : nullptr;
+        }
+    return nullptr;
+}
+
+std::vector<Variable*> getShownVariable(GeometricZAQObject& object, const std::string& name) {
+    std::vector<Variable*> variables = object.getVariable(name); // brings it up to date
+    if (const ViewZAQObject* figure = findFigure(object)) {
+        variables.clear();
+        for (const std::string& domain : object.getDomainList())
+            if (Variable* variable = figure->showsDomain(domain) ? object.getVariable(name, domain) : nullptr)
+                variables.push_back(variable);
+    }
+    return variables;
+}
+
+// They tell ranges over different cases apart.
+std::string nameWithCases(const GeometricZAQObject& object, const std::string& variable) {
+    const ViewZAQObject* figure = findFigure(object);
+    return figure ? variable + " in " + figure->getValue("Valid Case") : variable;
+}
+
 using Range = std::pair<float, float>;
 
 float getLargest(const Range& range) {
@@ -395,10 +424,10 @@ std::pair<float, float> GeometricZAQObject::getColourVariableRange() {
     if (!(range.second > 0))
         throw data::invalid(UserMsg("%1: a logarithmic scale needs a range above 0.").arg(getName()));
     // Velocities begin at 0, their logarithms at the smallest above it.
-    const RangeKey key{name + " above 0", type, VarLocation::Vertex};
+    const RangeKey key{nameWithCases(*this, name) + " above 0", type, VarLocation::Vertex};
     const auto known = localRanges_.find(key);
     const float smallest =
-        known != localRanges_.end() ? known->second.first : findSmallestAboveZero(getVariable(name), type);
+        known != localRanges_.end() ? known->second.first : findSmallestAboveZero(getShownVariable(*this, name), type);
     localRanges_[key] = {smallest, smallest};
     return {std::min(smallest, range.second), range.second};
 }
@@ -447,11 +476,11 @@ float GeometricZAQObject::getFloatValueOf(const std::string& variable, const ZAQ
 
 std::pair<float, float> GeometricZAQObject::getLocalRange(const std::string& variable, VarType type,
                                                           VarLocation location) {
-    const RangeKey key{variable, type, location};
+    const RangeKey key{nameWithCases(*this, variable), type, location};
     if (const auto known = localRanges_.find(key); known != localRanges_.end())
         return known->second;
     std::pair<float, float> range{UNDEFINED, -UNDEFINED};
-    for (const Variable* values : getVariable(variable))
+    for (const Variable* values : getShownVariable(*this, variable))
         if (const float min = values->getMin(type, location); isDefined(min))
             range = {std::min(range.first, min), std::max(range.second, values->getMax(type, location))};
     if (range.first > range.second)

@@ -29,6 +29,7 @@ class ViewZAQObject : public ZAQObjectClass<ViewZAQObject, GeometricZAQObject> {
 
     // Could anything of an object on its list be seen?
     virtual bool mayShow(const GeometricZAQObject&) const { return true; }
+    virtual bool showsDomain(const std::string&) const { return true; } // path
 
     CameraState getCamera() const; // as the CAMERA object says
 

@@ -68,8 +68,14 @@ struct Segment {
     int from, to;
 };
 
-// Pieces of lines as they follow each other, also across parts. Each line runs as most of its first piece says.
-std::vector<Segment> orderLines(const Source& source) {
+// Pieces of lines as they follow each other, also across parts. Closed lines come last.
+struct OrderedLines {
+    std::vector<Segment> segments{};
+    bool endWhereLastBegan = false;
+};
+
+// Each line runs as most of its first piece says.
+OrderedLines orderLines(const Source& source) {
     PointNumbers points = source.makePointNumbers();
     std::vector<Segment> segments;
     std::vector<Ends> ends;
@@ -90,15 +96,17 @@ std::vector<Segment> orderLines(const Source& source) {
         for (const uint32_t end : {ends[i].first, ends[i].second})
             meeting[end].push_back(i);
 
-    std::vector<Segment> ordered;
+    OrderedLines ordered;
     std::vector<bool> isUsed(segments.size());
     const auto follow = [&](size_t segment, bool isTurned) {
+        const uint32_t begin = isTurned ? ends[segment].second : ends[segment].first;
         while (true) {
             isUsed[segment] = true;
-            ordered.push_back(segments[segment]);
+            ordered.segments.push_back(segments[segment]);
             if (isTurned)
-                std::swap(ordered.back().from, ordered.back().to);
+                std::swap(ordered.segments.back().from, ordered.segments.back().to);
             const uint32_t end = isTurned ? ends[segment].first : ends[segment].second;
+            ordered.endWhereLastBegan = end == begin;
             const auto isFree = [&](size_t next) { return !isUsed[next]; };
             const auto next = std::ranges::find_if(meeting[end], isFree);
             if (next == meeting[end].end())
@@ -121,9 +129,12 @@ std::vector<Segment> orderLines(const Source& source) {
 class PlaceFinder {
   public:
     PlaceFinder(const Source& source, uint64_t seed) : source_(source), random_(seed) {
-        if (source.kind == Source::Kind::lines)
-            for (const auto& [part, from, to] : orderLines(source))
+        if (source.kind == Source::Kind::lines) {
+            const OrderedLines lines = orderLines(source);
+            for (const auto& [part, from, to] : lines.segments)
                 addPiece(part, {}, from, to, (source.vertex(part, to) - source.vertex(part, from)).length());
+            isClosed_ = lines.endWhereLastBegan;
+        }
         for (size_t part = 0; part < source.parts.size(); ++part)
             if (source.kind == Source::Kind::elements)
                 addShapes(part, source.parts[part]->getElementSets(), source.parts[part]->getElementVolumes());
@@ -135,8 +146,11 @@ class PlaceFinder {
 
     Place next() { return placeAt(random_.next() * pieces_.back().end); }
 
-    // Along lines: the place after a share of their length.
-    Place along(double share) { return placeAt(share * pieces_.back().end); }
+    // One of so many places along lines, from their first end to the last. A closed line has that only once.
+    Place along(size_t index, size_t count) {
+        const double length = pieces_.back().end, steps = static_cast<double>(isClosed_ ? count : count - 1);
+        return placeAt(count == 1 ? length / 2 : length * static_cast<double>(index) / steps, 1e-6 * length);
+    }
 
   private:
     struct Piece {
@@ -157,8 +171,9 @@ class PlaceFinder {
                 addPiece(part, (*set)[i], 0, 0, sizes[next++]);
     }
 
-    Place placeAt(double size) {
-        auto piece = std::ranges::lower_bound(pieces_, size, {}, &Piece::end);
+    // With a tolerance it is rather on the next piece than at the end of one.
+    Place placeAt(double size, double tolerance = 0) {
+        auto piece = std::ranges::lower_bound(pieces_, size + tolerance, {}, &Piece::end);
         if (piece == pieces_.end())
             --piece;
         Place place;
@@ -204,6 +219,7 @@ class PlaceFinder {
     const Source& source_;
     Random random_;
     std::vector<Piece> pieces_;
+    bool isClosed_ = false;
 };
 
 // Takes candidates in order as long as they keep a distance from all taken before.
@@ -420,9 +436,7 @@ std::vector<Place> choosePlaces(const Source& source, const SamplePointsGeometry
         if (!isRandom && source.kind != Source::Kind::lines)
             return spaceEvenly(finder, count, options.accuracy, source.box.diagonal());
         for (size_t i = 0; i < count; ++i)
-            places.push_back(isRandom     ? finder.next()
-                             : count == 1 ? finder.along(0.5)
-                                          : finder.along(static_cast<double>(i) / static_cast<double>(count - 1)));
+            places.push_back(isRandom ? finder.next() : finder.along(i, count));
         return places;
     }
     case Method::FaceCentre:

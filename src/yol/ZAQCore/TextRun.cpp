@@ -46,7 +46,7 @@ void TextRun::run(const std::string& text) {
                 throw;
             }
             if (arrangesViews_ && hasPart(block, "view-settings"))
-                finishSoFar();
+                arrangeViews();
             keepMoment(block);
             runBlock(block);
             arrangesViews_ |= updateMode_ == zaqUpdateNormal && hasPart(block, "arranges-views");
@@ -74,6 +74,18 @@ void TextRun::update() {
 void TextRun::finishSoFar() {
     const Scheduler::Catching catching; // an object that fails is no reason to leave out what follows
     update();
+}
+
+// Nothing else: the text may be half way through what belongs together.
+void TextRun::arrangeViews() {
+    arrangesViews_ = false;
+    std::vector<SchedulerObject*> events;
+    for (const std::string& path : ZAQCoreAPI::instance()->getObjectPathsByCategory("arranges-views"))
+        if (const auto* object = dynamic_cast<GenericZAQObject*>(ObjectDB::instance()->getObjectByPath(path)))
+            for (const auto& event : object->getSchedulers())
+                events.push_back(event.get());
+    const Scheduler::Catching catching;
+    Scheduler::instance().update(events);
 }
 
 // What keeps a moment keeps that of its own statement: it is made before this one changes what it is made from. Yet the
@@ -181,8 +193,10 @@ void TextRun::runAction(const ObjectBlock::Action& action) {
     if (!executor)
         throw zaq::invalid(
             withNameHint(UserMsg("Action '%1' is not known.").arg(word), word, ActionRegistry::instance()->getWords()));
-    if (arrangesViews_ || hasMoment_ || !executor->onlyEdits())
+    if (hasMoment_ || !executor->onlyEdits())
         finishSoFar();
+    else if (arrangesViews_)
+        arrangeViews();
     executor->processAndInvoke(line);
 }
 

@@ -24,6 +24,7 @@ class TextRun {
 
   private:
     void finishSoFar();
+    void arrangeViews();
     void keepMoment(const ObjectBlock& block);
     void runBlock(const ObjectBlock& block);
     void apply(const ObjectBlock& block, const std::string& parentPath);
@@ -34,7 +35,7 @@ class TextRun {
     std::size_t firstPending_;
     bool isOutermost_;
     int line_ = 0;
-    bool arrangesViews_ = false; // once it is updated: what the text says of them later is meant to stay
+    bool arrangesViews_ = false; // once that is updated: what the text says of them later is meant to stay
     bool hasMoment_ = false;     // that an object of it will keep, which wasn't calculated yet
     static inline MomentKeeper keepsMoment_ = nullptr;
 };

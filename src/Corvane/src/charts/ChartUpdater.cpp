@@ -3,6 +3,7 @@
 #include "Corvane/src/charts/ChartSpectrum.h"
 #include "Corvane/src/charts/ChartViewer.h"
 #include "Corvane/src/charts/ChartZAQObject.h"
+#include "Corvane/src/charts/NamedCases.h"
 #include "Corvane/src/charts/SeriesCalculations.h"
 #include "Corvane/src/charts/SeriesLines.h"
 #include "Corvane/src/store/CaseObjects.h"
@@ -40,9 +41,11 @@ std::string describeInputs(const ChartZAQObject& chart) {
         inputs += valuesOf(findComparison(), {"Case Name 1", "Case Name 2", "Absolute Value of Difference"});
     for (const ZAQObject* variable : ZAQCoreAPI::instance()->getObjectsByCategory("variable")) // expressions take any
         inputs += valuesOf(variable, {"Boundary Values", "User Units"});
-    if (chart.isTimeChart())
+    if (chart.isTimeChart()) {
         for (const ZAQObject* shown : CaseObjects::getCases())
             inputs += valuesOf(shown, {"Timestep List"});
+        inputs += describeNamedCases(chart);
+    }
     const bool dependsOnRange = chart.isHistogramChart() || (chart.isTimeChart() && !chart.isFFTChart());
     if (dependsOnRange && !chart.getBoolValue("X Axis Automatic Range"))
         inputs += valuesOf(&chart, {"Min X", "Max X"});

@@ -3,9 +3,11 @@
 #include "Corvane/src/charts/ChartLocations.h"
 #include "Corvane/src/charts/ChartUpdater.h"
 #include "Corvane/src/charts/ChartZAQObject.h"
+#include "Corvane/src/charts/NamedCases.h"
 #include "Corvane/src/charts/SeriesCalculations.h"
 #include "Corvane/src/loading/CaseUpdates.h"
 #include "Corvane/src/loading/DataReader.h"
+#include "Corvane/src/loading/TimestepMatch.h"
 #include "Corvane/src/loading/TimeTravel.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/TimeUnits.h"
@@ -32,8 +34,12 @@ bool isStepping = false;
 // While it lives, cases may be taken to other timesteps, and nothing but what a chart asks for follows them.
 class ChartTravel {
   public:
-    explicit ChartTravel(const ChartZAQObject& chart) : travel_(updatesEverything ? Names() : Names{chart.getPath()}) {
+    explicit ChartTravel(const ChartZAQObject& chart)
+        : companions_(TimestepMatch::keepsStep() ? findNamedCases(chart) : std::set<std::string>()),
+          travel_(updatesEverything ? Names() : Names{chart.getPath()}) {
         isStepping = true;
+        for (const ZAQObject* object : CaseObjects::getCases())
+            start_[object->getName()] = getShown(object->getName());
     }
     ~ChartTravel() {
         if (!travel_.goBack())
@@ -41,10 +47,38 @@ class ChartTravel {
                                        "application is likely to be unstable or inconsistent state."));
         isStepping = false;
     }
-    bool goTo(const std::string& caseName, int timestep) { return travel_.goTo(caseName, timestep); }
+
+    // With the cases that expressions name, when these keep step.
+    bool goTo(const std::string& caseName, int timestep) {
+        if (!travel_.goTo(caseName, timestep))
+            return false;
+        TimestepMatch match;
+        if (companions_.empty() || !match.setMaster(getTimesteps(caseName), timestep))
+            return true;
+        return std::ranges::all_of(companions_, [&](const std::string& name) {
+            return name == caseName || follow(name, match.find(getTimesteps(name)));
+        });
+    }
+    void returnToStart() {
+        for (const auto& [name, timestep] : start_)
+            follow(name, timestep);
+    }
 
   private:
+    static int getShown(const std::string& caseName) {
+        return CaseObjects::findCase(caseName)->getIntValue("Current Timestep");
+    }
+    static CaseObjects::Timesteps getTimesteps(const std::string& caseName) {
+        const TROVDIImp* results = DataReader::getDI("", caseName);
+        return results ? results->getTransientInfoMap() : CaseObjects::Timesteps();
+    }
+    bool follow(const std::string& caseName, int timestep) {
+        return getShown(caseName) == timestep || travel_.goTo(caseName, timestep);
+    }
+
+    std::set<std::string> companions_;
     TimeTravel travel_;
+    std::map<std::string, int> start_;
 };
 
 float inUnits(Quantity quantity, const std::string& units) {
@@ -188,7 +222,6 @@ void walkThroughCase(const std::string& caseName, std::vector<History>& historie
     const CaseObjects::Timesteps steps = results->getTransientInfoMap(); // a copy: loads may make them anew
     if (steps.empty())
         reportChartWarning(SystemMsg("No transient steps in data reader."));
-    const int shown = CaseObjects::findCase(caseName)->getIntValue("Current Timestep");
     for (History& history : histories)
         history.startCase(caseName, steps);
     progress.start(caseName, int(steps.size()));
@@ -203,7 +236,7 @@ void walkThroughCase(const std::string& caseName, std::vector<History>& historie
                 history.tryPoint(caseName, step);
         }
     }
-    travel.goTo(caseName, shown); // lines of the next cases may name this one
+    travel.returnToStart(); // lines of the next cases may name this one
 }
 
 } // namespace

@@ -79,7 +79,7 @@ ChartLineZAQObject& findLine(std::span<ChartLineZAQObject* const> lines, const s
 // The first line shows the first case, and so on, whichever were shown before. Looks go with their case.
 void shareOutCases(ChartSeriesZAQObject& series, const Names& cases) {
     const bool withTime = areComparedCasesOfOneFile() && !series.getChart().isTimeChart();
-    const std::vector<ChartLineZAQObject*> lines = series.getLines();
+    const std::vector<ChartLineZAQObject*> lines = series.getLines(), before = series.getValidLines();
     for (size_t i = 0; i < lines.size(); ++i) {
         ChartLineZAQObject& line = *lines[i];
         const bool isValid = i < std::max<size_t>(cases.size(), 1);
@@ -92,6 +92,8 @@ void shareOutCases(ChartSeriesZAQObject& series, const Names& cases) {
         }
         if (cases.size() > 1 && isValid)
             name += " for " + caseLabelWithTime(cases[i], false, withTime);
+        if (isValid && std::ranges::count(before, &line) == 0) // whoever has ordered them meanwhile didn't see it
+            series.getChart().addToLinesOrder(series.getName(), line.getName());
         line.setValueWithoutPending("Is Valid", StringUtilities::boolToString(isValid));
         if (isValid && (line.getBoolValue("Use Automatic Line Naming") || (isOfOther && cases.size() > 1)))
             line.setValueWithoutPending("Line Name", name);

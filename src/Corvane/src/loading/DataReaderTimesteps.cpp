@@ -2,6 +2,7 @@
 
 #include "Corvane/src/loading/CaseUpdates.h"
 #include "Corvane/src/loading/DataReader.h"
+#include "Corvane/src/loading/TimestepMatch.h"
 #include "Corvane/src/store/RunRanges.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "yol/DataHandling/Triplet.h"
@@ -128,78 +129,6 @@ void DataReader::changeTimestepByCase(int timestep, const std::string& caseName,
 }
 
 // --- Several cases in step
-
-namespace {
-
-// Which timestep of another case goes with the one that the master case shows.
-class TimestepMatch {
-  public:
-    // False: the master case has no such timestep.
-    bool setMaster(const CaseObjects::Timesteps& timesteps, int wanted) {
-        const ZAQObject& reader = CaseObjects::getReader();
-        mode_ = reader.getValue("Timestep Sync Mode");
-        const char* criterion = mode_ == "By Time Step" ? "Timestep Match Criterion" : "Timevalue Match Criterion";
-        takesNearest_ = reader.getValue(criterion) == "Nearest Available";
-        static const std::map<std::string, float> tolerances = {
-            {"Within 1 %", 0.01f}, {"Within 5 %", 0.05f}, {"Within 10 %", 0.1f}};
-        const auto tolerance = tolerances.find(reader.getValue(criterion));
-        tolerance_ = tolerance == tolerances.end() ? 1e-6f : tolerance->second;
-
-        const auto shown = std::find_if(timesteps.begin(), timesteps.end(), [&](const auto& entry) {
-            return wanted < 0 ? entry.second.isFinalState || entry.first == -1 : entry.first == wanted;
-        });
-        const bool isFound = shown != timesteps.end();
-        timestep_ = isFound ? shown->first : wanted;
-        if (isFound) {
-            time_ = shown->second.time;
-            crankAngle_ = shown->second.crankAngle;
-            index_ = std::distance(timesteps.begin(), shown);
-        }
-        return isFound || mode_ == "By Time Step";
-    }
-
-    // TROVDIImp::noTimestep when none goes with it.
-    int find(const CaseObjects::Timesteps& timesteps) const {
-        if (timesteps.empty())
-            return TROVDIImp::noTimestep;
-        if (mode_ == "By Time Step")
-            return findByNumber(timesteps);
-        if (mode_ == "By Index")
-            return static_cast<size_t>(index_) < timesteps.size() ? std::next(timesteps.begin(), index_)->first
-                                                                  : TROVDIImp::noTimestep;
-        const bool byAngle = mode_ == "By Crank Angle";
-        const float target = byAngle ? crankAngle_ : time_;
-        if (target == UNDEFINED)
-            return timestep_;
-        int nearest = TROVDIImp::noTimestep;
-        const float value = CaseObjects::findNearestTimestep(
-            timesteps, target, byAngle ? CaseObjects::TimeMeasure::crankAngle : CaseObjects::TimeMeasure::time,
-            nearest);
-        return takesNearest_ || value == target || isNear(target, value) ? nearest : TROVDIImp::noTimestep;
-    }
-
-  private:
-    int findByNumber(const CaseObjects::Timesteps& timesteps) const {
-        return takesNearest_ || timesteps.contains(timestep_) ? CaseObjects::findNearestTimestep(timesteps, timestep_)
-                                                              : TROVDIImp::noTimestep;
-    }
-
-    bool isNear(float target, float value) const {
-        const float difference = std::fabs(target - value);
-        return (target != 0 && difference / std::fabs(target) < tolerance_) ||
-               (value != 0 && difference / std::fabs(value) < tolerance_);
-    }
-
-    std::string mode_;
-    bool takesNearest_ = false;
-    float tolerance_ = 0;
-    int timestep_ = -1;
-    float time_ = UNDEFINED;
-    float crankAngle_ = UNDEFINED;
-    long index_ = 0;
-};
-
-} // namespace
 
 void DataReader::reload(const LoadRequest& request) {
     ZAQObject& reader = CaseObjects::getReader();

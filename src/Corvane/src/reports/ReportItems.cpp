@@ -217,7 +217,8 @@ Objects getShownObjects() {
 void ListKeeper::update(NotifyType type) {
     const Objects reportable = core().getObjectsByCategory("reportable");
     const std::uint64_t newest = reportable.empty() ? 0 : reportable.back()->getSerial();
-    if (std::exchange(newest_, newest) != newest || type != zaqNotify::objectsCreated)
+    const bool mayHaveGone = type == zaqNotify::objectsDeleted || type == zaqNotify::fileReadingEnded;
+    if (std::exchange(newest_, newest) != newest || mayHaveGone)
         refreshObjectList();
 }
 

@@ -26,7 +26,7 @@ void refreshGeneratedObjects(const Names& placeholders = {});
 // The objects of a document in their order: placeholders have given way to a heading and the tables of their section.
 std::vector<ZAQObject*> getShownObjects();
 
-// Refreshes the lists when the core tells of objects that have come or gone.
+// Refreshes the lists when objects have come or gone.
 class ListKeeper : public Observer {
   public:
     void update(NotifyType type) override;

@@ -59,7 +59,8 @@ void registerReports() {
     stateWriter.addParameterToRewrite("COMMENT", "Comment Text", CommentImageLocationUpdater::makeRelative);
 
     static ReportItems::ListKeeper keeper;
-    for (const int change : {zaqNotify::objectsCreated, zaqNotify::objectsDeleted, zaqNotify::fileReadingEnded})
+    for (const int change : {zaqNotify::aboutToUpdate, // an action of the same text may ask for the lists
+                             zaqNotify::objectsCreated, zaqNotify::objectsDeleted, zaqNotify::fileReadingEnded})
         ZAQCoreAPI::instance()->attach(&keeper, change);
 
     ReportTemplates::instance().initializeTemplates(ReportBuilder::getLocalDataDir());

@@ -57,9 +57,14 @@ bool PostViewZAQObject::shows(const ViewerObjectInfo& info) const {
     const CaseFilter& filter = getFilter();
     if (filter.isOfDifference ? needsDifferenceObject(info.objectPath) : isDifferenceObject(info.objectPath))
         return false;
-    return !filter.isOn || info.geometryPath.empty() ||
+    return info.geometryPath.empty() || showsDomain(info.geometryPath);
+}
+
+bool PostViewZAQObject::showsDomain(const std::string& domain) const {
+    const CaseFilter& filter = getFilter();
+    return !filter.isOn ||
            filter.domains.contains(
-               SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(info.geometryPath));
+               SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain));
 }
 
 bool PostViewZAQObject::mayShow(const GeometricZAQObject& object) const {

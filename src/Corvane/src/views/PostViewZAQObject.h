@@ -16,6 +16,7 @@ class PostViewZAQObject : public ZAQObjectClass<PostViewZAQObject, ViewZAQObject
     std::set<std::string> getObjectVisibilitySet() const override;
     bool shouldDraw(const ViewerObjectInfo& info, const GraphicObject& graphic) const override;
     bool mayShow(const GeometricZAQObject& object) const override;
+    bool showsDomain(const std::string& domain) const override;
 
   private:
     struct CaseFilter {

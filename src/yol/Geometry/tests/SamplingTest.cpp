@@ -43,6 +43,23 @@ TEST_F(SamplingTest, EquallySpacedPointsKeepTheirDistance) {
     EXPECT_NEAR(samples.getVectorVariable("Normal")->getTripletValues()[42].x(), 1, 1e-6);
 }
 
+TEST_F(SamplingTest, TheEndOfAClosedLineIsItsBeginning) {
+    for (const int squares : {1, 2}) {
+        Geometry lines;
+        for (int i = 0; i < squares; ++i) {
+            for (const auto& [x, y] : {std::pair{0.f, 0.f}, {1.f, 0.f}, {1.f, 1.f}, {0.f, 1.f}})
+                lines.getVertices().push_back({x, y, 2.f * float(i)});
+            for (const int corner : {0, 1, 1, 2, 2, 3, 3, 0})
+                lines.getLines().push_back(4 * i + corner);
+        }
+        const SamplePointsGeometry& samples = sample(lines, {.method = Method::EquallySpaced, .count = 4 * squares});
+        std::set<std::array<long, 3>> places;
+        for (const Triplet& p : samples.getVertices())
+            places.insert({std::lround(p.x()), std::lround(p.y()), std::lround(p.z())});
+        EXPECT_EQ(places.size(), 4u * size_t(squares));
+    }
+}
+
 TEST_F(SamplingTest, ASeedGivesTheSamePoints) {
     const SamplePointsGeometry& a = sample(plane, {.method = Method::Random, .count = 20, .seed = 5});
     const SamplePointsGeometry& b = sample(plane, {.method = Method::Random, .count = 20, .seed = 5});

@@ -342,6 +342,28 @@ TEST_F(ChartsTest, AnUndoneLocationTakesTheLinesThatItBrought) {
     warnings.clear(); // that there was no such location
 }
 
+TEST_F(ChartsTest, LinesThatComeBackAreShownAgain) {
+    load("duct.res", writeDuct);
+    load("pump.res", writePump, ", multifile=append");
+    run(centre + block("PLANE: P", "X = 0.5 [m]") +
+        block("USER SCALAR VARIABLE: U", "Expression = Pressure - areaAve(Pressure)@P"));
+    chart("Default Chart X Variable = X; Default Chart Y Variable = U", "Location = Centre");
+    const auto compare = [](const std::string& mode) {
+        ZAQInterface::instance()->runUserText(block(
+            "DATA READER:", "",
+            block("CASE COMPARISON:", "Case Name 1 = Case duct; Case Name 2 = Case pump; Mode Is Active = " + mode)));
+    };
+    compare("On");
+    EXPECT_EQ(shown().getList("Chart Line Names").size(), 3u);
+    ZAQInterface::instance()->undo();
+    EXPECT_FALSE(exists("/CHART:C/CHART SERIES:S/CHART LINE:Chart Line 3")) << "calculated half way back";
+    compare("On");
+    compare("Off");
+    run("CHART: C\nChart Lines Order = S,Chart Line 2,S,Chart Line 1\nEND\n"); // all that the window lists
+    compare("On");
+    EXPECT_EQ(shown().getList("Chart Line Names").size(), 3u);
+}
+
 // Whichever cases were shown in between.
 TEST_F(ChartsTest, LinesHaveTheOrderOfTheirCases) {
     load("duct.res", writeDuct);
@@ -404,6 +426,30 @@ TEST_F(ChartsTest, AHistoryStaysWhenAnotherChartHasASeriesOfItsName) {
     run("> chart refresh=C\n");
     chart("Chart Type = XY", "", "Other");
     EXPECT_EQ(value("/CHART:C", "Refresh Required"), "No");
+}
+
+TEST_F(ChartsTest, CasesThatAHistoryNamesKeepStepOrStandWhereTheyAreShown) {
+    load("pump.res", writePump, "", 27);
+    std::filesystem::copy_file(folder + "pump.res", folder + "second.res");
+    run("> load filename=" + folder + "second.res, multifile=append\n" +
+        block("DATA READER:", "Timestep Sync Mode = By Index") + "> load timestep=3\n");
+    chart("Chart Type = Time", "Time Chart Type = Expression; Time Chart Expression = "
+                               "maxVal(Pressure)@CASE:pump.Chamber - maxVal(Pressure)@CASE:second.Chamber");
+    run("> chart refresh=all\n");
+    for (const int line : {1, 2})
+        expectFormula([](double) { return 0; }, 1e-4, line);
+    run("> load timestep=5\n");
+    EXPECT_EQ(value("/CHART:C", "Refresh Required"), "No");
+    EXPECT_EQ(value("/DATA READER/CASE:Case second", "Current Timestep"), "5");
+
+    run(block("DATA READER:", "Timestep Sync Mode = Off"));
+    for (const int shown : {5, 2}) {
+        reader.changeTimestepByCase(shown, "Case second", false);
+        run("CHART: C\nEND\n");
+        EXPECT_EQ(value("/CHART:C", "Refresh Required"), "Yes");
+        run("> chart refresh=all\n");
+        expectFormula([&](double t) { return 10 * t - shown; }, 1e-3);
+    }
 }
 
 TEST_F(ChartsTest, EachCaseHasItsHistoryAndIsPutBackAfterAnInterrupt) {

@@ -96,6 +96,11 @@ TEST_F(ReportTest, ASessionGivesItemsTheOrderThatTheUserSaw) {
     write("items.cse", header + "TABLE: A\nEND\nTABLE: B\nEND\n> report hideitem=B\n> report showitem=B\n");
     run("> readsession filename=" + folder + "items.cse\n");
     EXPECT_TRUE(value("/REPORT", "Report Items").ends_with("/TABLE:A,/TABLE:B"));
+
+    const std::string state = folder + "items.cst";
+    run("TABLE: C\nEND\n> savestate filename=" + state + "\nTABLE: D\nEND\n> readstate mode=append, filename=" + state +
+        "\n");
+    EXPECT_TRUE(value("/REPORT", "Report Items").ends_with("/TABLE:C,/TABLE:D"));
 }
 
 TEST_F(ReportTest, CommentsKeepTheirPicturesAndNothingElse) {

@@ -125,9 +125,17 @@ TEST_F(FigureTest, KeepsTheVariablesThatItsObjectsGive) {
 TEST_F(FigureTest, GoesOnShowingItsCaseWhenAnotherIsAppended) {
     load("duct.res", resultswriter::writeDuct);
     run("VIEW:View 1\nEND\nVIEWPORT MANAGER:\n  Viewport 1 View = View 1\nEND\n"
-        "PLANE:Cut\n  Option = YZ Plane\n  X = 0.01 [m Pa^-1] * areaAve(Pressure)@Inlet\nEND\n> show Cut, view=View 1\n"
+        "PLANE:Cut\n  Option = YZ Plane\n  X = 0.01 [m Pa^-1] * areaAve(Pressure)@Inlet\nEND\n"
+        "CONTOUR:Bands\n  Location List = Inlet, Outlet\n  Contour Range = Local\nEND\n"
+        "> show Cut, Bands, view=View 1\n"
         "> setViewportView view=/VIEW:Figure 1, viewport=1, copy=true\n");
+    const auto getColours = [](const char* plot) {
+        return dynamic_cast<GeometricZAQObject&>(*ObjectDB::instance()->getObjectByPath(plot)).getColourVariableRange();
+    };
+    const auto colours = getColours("/CONTOUR:Bands Figure 1");
     load("variant.res", resultswriter::writeDuctVariant, ", multifile=append");
+    EXPECT_EQ(getColours("/CONTOUR:Bands Figure 1"), colours);
+    EXPECT_NE(getColours("/CONTOUR:Bands"), colours);
     EXPECT_EQ(value("/VIEW:Figure 1", "Valid Case"), "Case duct");
     EXPECT_EQ(value("/VIEW:View 1", "Valid Case"), "All Cases");
     EXPECT_NEAR(evaluate("maxVal(X)@Cut"), 0.9, 1e-3) << "in the active case";
