@@ -10,6 +10,7 @@
 #include "Corvane/src/session/StateResults.h"
 #include "Corvane/src/session/StateUnits.h"
 #include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/ResultsExpressions.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
@@ -17,6 +18,7 @@
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ActionOptions.h"
+#include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ReplacedResults.h"
@@ -275,6 +277,16 @@ void PostReadStateExecutor::runState(const Names& lines) {
     for (const ObjectBlock::Action& action : state.actions)
         actions += action.text + "\n";
     core.processZAQ(actions, zaqUpdateWholeState);
+}
+
+// As when the state loads its results, but for what belongs to those that stay.
+void PostReadStateExecutor::deleteUserObjects() {
+    ReadStateExecutor::deleteUserObjects(); // also suspended ones
+    CaseObjects::deleteObjects(pathsOf(StateBackup::collectObjects(StateBackup::user, -1)));
+    ZAQObject* const expressions = ExpressionsZAQObject::find();
+    for (const auto& [name, definition] : expressions ? expressions->getParams() : ParamMap())
+        if (!DataReader::getSystemExpressions().contains(name) && !ResultsExpressions::instance().isDefined(name))
+            expressions->setValue(name, "");
 }
 
 void PostReadStateExecutor::finishStateLoad() {

@@ -755,7 +755,7 @@ TEST_F(ChartsTest, ABatchRunPrintsWithoutADisplayAndFailsWhenItCannot) {
         write("run.cse", "> load filename=duct.res\n" + centre +
                              block("CHART: C", pressureAlongX, block("CHART SERIES: S", "Location = Centre")) +
                              "> chart print, x size=300, y size=200, format=bmp, filename=" + file +
-                             "\n> chart print, filename=chart.JPG\n");
+                             "\n> chart print, filename=chart.JPG\n> chart print, filename=plain\n");
         ExternalProcess engine;
         engine.start({LUMORA_BIN "/engine", "-b", "run.cse"},
                      {folder, {"DISPLAY=", "XDG_STATE_HOME=" + folder}, ExternalProcess::Options::silent, true});
@@ -765,7 +765,9 @@ TEST_F(ChartsTest, ABatchRunPrintsWithoutADisplayAndFailsWhenItCannot) {
     const std::string picture = YOLStream(folder + "größe, α.bmp").getFileAsString();
     EXPECT_NE(picture.find({"\xb2\x72\x00", 3}), std::string::npos); // the colour of the first line
     EXPECT_TRUE(YOLStream(folder + "chart.JPG").getFileAsString().starts_with("\xff\xd8"));
+    EXPECT_TRUE(YOLStream(folder + "plain.png").getFileAsString().starts_with("\x89PNG")) << "not as the one before";
     EXPECT_FALSE(runEngine("missing/chart.bmp"));
+    EXPECT_FALSE(runEngine("chart.bmp\n> chart print, filename=chart.svg"));
 }
 
 } // namespace
