@@ -342,6 +342,18 @@ TEST_F(ChartsTest, AnUndoneLocationTakesTheLinesThatItBrought) {
     warnings.clear(); // that there was no such location
 }
 
+TEST_F(ChartsTest, ARefusedComparisonLeavesNoLine) {
+    load("duct.res", writeDuct);
+    run(centre);
+    chart(pressureAlongX, "Location = Centre");
+    const std::string before = value("/CHART:C", "Chart Lines Order");
+    for (int i = 0; i < 2; ++i)
+        run("DATA READER:\nCASE COMPARISON:\nCase Name 1 = Case duct\nCase Name 2 = Case duct\nMode Is Active = On\n"
+            "END\nEND\n");
+    EXPECT_EQ(std::exchange(warnings, {}).size(), 2u);
+    EXPECT_EQ(value("/CHART:C", "Chart Lines Order"), before);
+}
+
 TEST_F(ChartsTest, LinesThatComeBackAreShownAgain) {
     load("duct.res", writeDuct);
     load("pump.res", writePump, ", multifile=append");
