@@ -101,8 +101,6 @@ BrowserDialog::BrowserDialog(QWidget* parent) : QDialog(parent), view_(new PageV
     connect(buttons->addButton(QUserMsg("&Save As..."), QDialogButtonBox::ActionRole), &QPushButton::clicked, this,
             &BrowserDialog::save);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
-    new QShortcut(QKeySequence::Back, this, view_, &QTextBrowser::backward); // wherever the keyboard is
-    new QShortcut(QKeySequence::Forward, this, view_, &QTextBrowser::forward);
 
     auto* row = new QHBoxLayout;
     row->addWidget(search_, 1);

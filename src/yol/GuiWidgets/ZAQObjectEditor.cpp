@@ -91,21 +91,39 @@ class Page : public QScrollArea {
     QSize sizeHint() const override { return widget()->sizeHint(); }
 };
 
+bool isTabStop(const QWidget& widget) {
+    return widget.isVisible() && widget.isEnabled() && (widget.focusPolicy() & Qt::TabFocus) && !widget.focusProxy();
+}
+
+// So that whoever comes by Tab begins with the fields.
+void putBehindFields(const QTabWidget& tabs, const std::vector<QWidget*>& buttons) {
+    QWidget* last = nullptr;
+    for (QWidget* widget : tabs.findChildren<QWidget*>())
+        if ((widget->focusPolicy() & Qt::TabFocus) && !widget->focusProxy() && widget->window() == tabs.window())
+            last = widget;
+    for (QWidget* button : buttons) {
+        if (last)
+            QWidget::setTabOrder(last, button);
+        last = button;
+    }
+}
+
 // As one reads: lines from above, and each from the left.
-void collectFields(const QWidget& outer, QWidgetList& fields) {
+void collectTabStops(const QWidget& outer, QWidgetList& stops) {
     QWidgetList parts = outer.findChildren<QWidget*>(QString(), Qt::FindDirectChildrenOnly);
     parts.removeIf([](const QWidget* part) { return !part->isVisible() || part->isWindow(); });
     std::ranges::stable_sort(parts, {}, &QWidget::y);
     for (auto line = parts.begin(); line != parts.end();) {
-        const int middle = (*line)->geometry().center().y();
-        const auto next = std::find_if(line, parts.end(), [middle](const QWidget* part) { return part->y() > middle; });
+        const int middle = (*line)->y() + (*line)->height() / 2;
+        const auto next =
+            std::find_if(line + 1, parts.end(), [middle](const QWidget* part) { return part->y() > middle; });
         std::ranges::stable_sort(line, next, {}, &QWidget::x);
         line = next;
     }
     for (QWidget* part : parts) {
-        if ((part->focusPolicy() & Qt::TabFocus) && !part->focusProxy())
-            fields << part;
-        collectFields(*part, fields);
+        if (isTabStop(*part))
+            stops << part;
+        collectTabStops(*part, stops);
     }
 }
 
@@ -253,8 +271,10 @@ void ZAQObjectEditor::doUpdateZAQ() {
     setState(state);
     if (isNew)
         setDefaultGuiState();
-    if (isFresh)
+    if (isFresh) {
         isTouched_ = false;
+        putBehindFields(*tabs_, {apply_, extra_, reset_, default_});
+    }
     Q_EMIT updatedZAQ();
 }
 
@@ -400,13 +420,24 @@ void ZAQObjectEditor::keyPressEvent(QKeyEvent* event) {
         ZAQObjectWidget::keyPressEvent(event);
 }
 
-// Whatever was made first.
+// Whatever was made first. Qt also asks when the field that has the focus is hidden or disabled, and knows where to go.
 bool ZAQObjectEditor::focusNextPrevChild(bool isNext) {
-    QWidgetList fields;
-    collectFields(*this, fields);
-    for (int i = 1; i < fields.size(); ++i)
-        setTabOrder(fields[i - 1], fields[i]);
-    return ZAQObjectWidget::focusNextPrevChild(isNext);
+    QWidgetList stops;
+    collectTabStops(*this, stops);
+    QWidget* const current = QApplication::focusWidget();
+    const qsizetype place = stops.indexOf(current), next = place + (isNext ? 1 : -1);
+    if (place < 0)
+        return ZAQObjectWidget::focusNextPrevChild(isNext);
+    QWidget* target = 0 <= next && next < stops.size() ? stops[next] : nullptr;
+    for (QWidget* other = current; !target;) {
+        other = isNext ? other->nextInFocusChain() : other->previousInFocusChain();
+        if (other == current) // there is nothing beside this editor
+            target = isNext ? stops.front() : stops.back();
+        else if (!isAncestorOf(other) && isTabStop(*other))
+            target = other;
+    }
+    target->setFocus(isNext ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+    return true;
 }
 
 // ---- The look
