@@ -117,6 +117,21 @@ TEST_F(CgnsWriters, GroupBlocksAndBoundariesInFamilies) {
     EXPECT_NEAR(calculate("volume", "FLUID"), 24, 1e-5);
 }
 
+// Where they touch, the vertices have the mean of both sides.
+TEST_F(CgnsWriters, GivePartsOfTheVolumeTheValuesOfTheirCells) {
+    const auto part = [](const char* name, int firstX, const char* family, double temperature) {
+        return with(block(name, firstX),
+                    {{"FamilyName", "FamilyName_t", family},
+                     solution("Values", {location("CellCenter"), array("Temperature", Reals(12, temperature))})});
+    };
+    open({base("Base", 3, {part("A", 0, "FLUID", 300), part("B", 3, "SOLID", 900)})});
+    run("VOLUME:Beside\n  Option = Isovolume\n  Variable = X\n  Value 1 = 4 [m]\n"
+        "  Isovolume Intersection Mode = Above Value\nEND\n");
+    for (const auto& [place, temperature] : {std::pair("B", 900), {"SOLID", 900}, {"FLUID", 300}, {"Beside", 900}})
+        for (const char* function : {"volumeAve", "minVal", "maxVal", "ave"})
+            EXPECT_NEAR(calculate(function, place, "Temperature"), temperature, 1e-2) << function << " on " << place;
+}
+
 TEST_F(CgnsWriters, ArrangeFamiliesInTrees) {
     const auto family = [](const std::string& name, Nodes children) { return Node{name, "Family_t", {}, children}; };
     const Node rotating{"Frame", "RotatingCoordinates_t", {}, {array("RotationRateVector", Reals{0, 0, 7})}};
