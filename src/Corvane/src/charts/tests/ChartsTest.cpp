@@ -443,6 +443,7 @@ TEST_F(ChartsTest, CasesThatAHistoryNamesKeepStepOrStandWhereTheyAreShown) {
     EXPECT_EQ(value("/DATA READER/CASE:Case second", "Current Timestep"), "5");
 
     run(block("DATA READER:", "Timestep Sync Mode = Off"));
+    EXPECT_EQ(value("/CHART:C", "Refresh Required"), "Yes") << "at once";
     for (const int shown : {5, 2}) {
         reader.changeTimestepByCase(shown, "Case second", false);
         run("CHART: C\nEND\n");
