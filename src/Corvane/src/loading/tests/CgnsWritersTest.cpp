@@ -535,10 +535,12 @@ TEST_F(CgnsWriters, TellWhenTheZoneThatAStateShowsIsGone) {
 }
 
 TEST_F(CgnsWriters, TakeCarelessZonesAsTheyAreMeant) {
-    Node carelessCube = cube({hexahedron(), section("Faces", quad4, {2, 3}, {connectivity({5, 6, 8, 7, 1, 2, 4, 3})}),
-                              conditions({condition("Backwards", "FaceCenter", {3, 2})})});
+    Node carelessCube =
+        cube({hexahedron(), section("Faces", quad4, {2, 3}, {connectivity({5, 6, 8, 7, 1, 2, 4, 3})}),
+              conditions({condition("Backwards", "FaceCenter", {3, 2}), condition("Top", "Vertex", {8, 5})})});
     std::erase_if(carelessCube.children, [](const Node& part) { return part.label == "ZoneType_t"; });
     open({base("Base", 3, {carelessCube})});
     EXPECT_NEAR(calculate("volume", "Cube"), 1, 1e-6);
     EXPECT_NEAR(calculate("area", "Backwards"), 2, 1e-6);
+    EXPECT_NEAR(calculate("area", "Top"), 1, 1e-6);
 }
