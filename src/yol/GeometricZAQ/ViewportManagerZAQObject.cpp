@@ -36,6 +36,14 @@ constexpr std::pair<const char*, int> backgrounds[] = {
     {"Diagonal Gradient", ViewerLayout::diagonal},
 };
 
+std::string getParameterOf(int viewport) {
+    return "Viewport " + std::to_string(viewport) + " View";
+}
+
+ViewZAQObject* findView(const std::string& name) {
+    return dynamic_cast<ViewZAQObject*>(findNamedObject(name, {"VIEW"}));
+}
+
 Colour readColour(const ZAQObject& object, const char* parameter, Colour standard) {
     if (!object.hasParam(parameter))
         return standard;
@@ -105,6 +113,7 @@ Colour makeReadable(const Colour& colour, const ViewerLayout& layout) {
 } // namespace
 
 void ViewportManagerZAQObject::calculate(const std::string&) {
+    replaceMissingViews();
     applyToViewer();
     for (int viewport = 1; viewport <= getNumViewports(); ++viewport)
         if (const ViewZAQObject* view = getViewObjectInViewport(viewport))
@@ -130,12 +139,43 @@ int ViewportManagerZAQObject::getNumViewports() const {
 }
 
 ViewZAQObject* ViewportManagerZAQObject::getViewObjectInViewport(int viewport) const {
-    return dynamic_cast<ViewZAQObject*>(
-        findNamedObject(getValue("Viewport " + std::to_string(viewport) + " View"), {"VIEW"}));
+    return findView(getValue(getParameterOf(viewport)));
 }
 
 bool ViewportManagerZAQObject::isDefaultView(const std::string& viewName) {
     return viewName.size() == 6 && viewName.starts_with("View ") && viewName[5] >= '1' && viewName[5] <= '4';
+}
+
+const ViewZAQObject* ViewportManagerZAQObject::findFreeView(int viewport) const {
+    std::set<const ViewZAQObject*> others;
+    for (int other = 1; other <= getNumViewports(); ++other)
+        if (other != viewport)
+            others.insert(getViewObjectInViewport(other));
+    for (const std::string& name : Names{shown_[viewport - 1].numbered, "View " + std::to_string(viewport), "View 1",
+                                         "View 2", "View 3", "View 4"})
+        if (const ViewZAQObject* view = findView(name); view && !others.contains(view))
+            return view;
+    return nullptr;
+}
+
+void ViewportManagerZAQObject::replaceMissingViews() {
+    for (int viewport = 1; viewport <= 4; ++viewport) {
+        Shown& last = shown_[viewport - 1];
+        const std::string parameter = getParameterOf(viewport), name = getValue(parameter);
+        const ViewZAQObject* const named = findView(name);
+        if (name != last.view)
+            last.chosen = name;
+        else if (!named)
+            last.chosen.clear();
+        const ViewZAQObject* view = findView(last.chosen);
+        if (!view)
+            view = named ? named : findFreeView(viewport);
+        if (view != named)
+            setValue(parameter, view->getName());
+        if (view && isDefaultView(view->getName()))
+            last.numbered = view->getName();
+        last.view = getValue(parameter);
+    }
 }
 
 void ViewportManagerZAQObject::applyToViewer() const {

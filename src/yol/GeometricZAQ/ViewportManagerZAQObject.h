@@ -2,6 +2,8 @@
 
 #include "yol/ZAQCore/ZAQObjectClass.h"
 
+#include <array>
+
 namespace yol {
 
 class ViewZAQObject;
@@ -17,7 +19,21 @@ class ViewportManagerZAQObject : public ZAQObjectClass<ViewportManagerZAQObject>
     ViewZAQObject* getViewObjectInViewport(int viewport) const;  // from 1; null when empty
     static bool isDefaultView(const std::string& viewName);      // "View 1" to "View 4"
 
+    // Views go, and texts may name one before they make it, or never make it: meanwhile its viewport shows the numbered
+    // view that it had before, or a free one.
+    void replaceMissingViews();
+
     void applyToViewer() const; // layout, cameras, colours, ruler
+
+  private:
+    const ViewZAQObject* findFreeView(int viewport) const;
+
+    struct Shown {
+        std::string view;     // at the last look
+        std::string chosen;   // by a text; empty once it has gone
+        std::string numbered; // the last of "View 1" to "View 4"
+    };
+    std::array<Shown, 4> shown_;
 };
 
 } // namespace yol

@@ -4,6 +4,7 @@
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
+#include "yol/Error/WarningsOnce.h"
 #include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
@@ -61,11 +62,24 @@ static void doubtShownObjects(const ZAQObject& view, const std::string& paramete
     Shortfalls::doubt(view.getPath() + "/" + parameter, check);
 }
 
+// The viewport shows another one meanwhile. A view that is there now may go with the same text.
+static void doubtView(const ZAQObject& viewports, const std::string& parameter, const std::string& name) {
+    const auto isThere = [name] { return findNamedObject(name, {"VIEW"}) != nullptr; };
+    const auto check = [name, isThere, wasThere = isThere()]() -> std::optional<ErrorMsg> {
+        if (wasThere || isThere())
+            return std::nullopt;
+        return ErrorMsg(UserMsg("There is no view '%1'.").arg(name), errorType::warning);
+    };
+    Shortfalls::doubt(viewports.getPath() + "/" + parameter, check);
+}
+
 // A name that may come later in the text. What stands on a location or a variable tells by itself that it is missing;
 // these are done without.
 static void doubtName(const ZAQObject& object, const ParameterFacets& facets, const std::string& value) {
     if (facets.name == "Object Visibility List")
         return doubtShownObjects(object, facets.name, value);
+    if (facets.defaultValue.starts_with("/VIEW:"))
+        return doubtView(object, facets.name, value);
     static const std::set<std::string> kinds = {"colourmap", "instance-transformation", "COORDINATE FRAME",
                                                 "CLIP PLANE", "has-variable-colour"};
     static const std::set<std::string> nothing = {"", "None", "Off", "Global"};
@@ -95,7 +109,8 @@ void checkParameter(const ZAQObject& object, const std::string& parameter, const
         (isAllowedValue(*facets, StringUtilities::simplifyWhitespace(value)) || object.getValue(parameter) == value))
         return;
     const bool failsRun = isCommand && Shortfalls::isBatchRun();
-    if (!failsRun && !isFirstTime(object.getType() + "/" + parameter + (facets ? "=" + value : "")))
+    const std::string subject = object.getType() + "/" + parameter + (facets ? "=" + value : "");
+    if (!failsRun && !(isCommand ? WarningsOnce::isNew(subject) : isFirstTime(subject)))
         return;
     const ErrorMsg warning(facets ? describeUnknownValue(object, *facets, value)
                                   : describeUnknownParameter(object, parameter),

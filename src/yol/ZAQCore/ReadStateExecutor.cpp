@@ -51,11 +51,6 @@ static void checkContents(const Names& lines, const std::string& file) {
         throw zaq::invalid(UserMsg("'%1' holds no state: there are no objects in it.").arg(file));
 }
 
-static void deleteUserObjects() {
-    for (const std::string& path : pathsOf(ZAQCoreAPI::instance()->getTopObjectsByCategory("deletable")))
-        ObjectDB::instance()->deleteObject(path);
-}
-
 void ReadStateExecutor::processContents(Names& lines, const std::string& file) {
     checkContents(lines, file);
     std::string settings;
@@ -75,6 +70,11 @@ void ReadStateExecutor::processContents(Names& lines, const std::string& file) {
 
 void ReadStateExecutor::loadStateData(Names& lines) {
     ZAQCoreAPI::instance()->processZAQ(StringUtilities::vectorToString(lines, '\n'), zaqUpdateWholeState);
+}
+
+void ReadStateExecutor::deleteUserObjects() {
+    for (const std::string& path : pathsOf(ZAQCoreAPI::instance()->getTopObjectsByCategory("deletable")))
+        ObjectDB::instance()->deleteObject(path);
 }
 
 void ReadStateExecutor::prepareStateContents(Names&, std::string&) {}

@@ -19,7 +19,8 @@ class ReadStateExecutor : public ZAQFileReadExecutor {
     virtual void loadStateData(Names& lines);
     // May change the lines, and give a text to run before them.
     virtual void prepareStateContents(Names& lines, std::string& settings);
-    virtual void finishStateLoad(); // all objects are there
+    virtual void deleteUserObjects(); // before a state that replaces them
+    virtual void finishStateLoad();   // all objects are there
 
     const std::string& getReadStateMode() const { return mode_; } // "Overwrite" or "Append"
     bool isLoadModeSet() const { return load_; }                  // load the results files that the state names?

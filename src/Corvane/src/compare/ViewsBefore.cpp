@@ -119,9 +119,10 @@ bool isOfViewports(const std::string& parameter) {
     return parameter.find("Viewport") != std::string::npos;
 }
 
-// Viewports that have been added since stay.
+// Viewports that have been added since stay. What else stands in one of the compared three has only taken its place.
 void giveBackViewports(const Changes& changes) {
     Names added = getViewportViews(false);
+    added.erase(added.begin(), added.begin() + std::min(std::ssize(added), std::ssize(comparedViewports)));
     for (const char* viewport : comparedViewports)
         std::erase(added, changes.at(viewport).after);
     for (const auto& [name, change] : changes)

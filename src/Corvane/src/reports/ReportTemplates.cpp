@@ -121,20 +121,11 @@ TemplateInfo::ExecutionType checkExecType(const TemplateInfo& info) {
                              "Report Template cannot be run."));
 }
 
-// Those that the template brings anew.
-std::string deleteOldObjects(bool withFigures) {
-    const ZAQCoreAPI& core = *ZAQCoreAPI::instance();
-    Names paths;
-    if (core.getObjectByPath("/COMMENT:User Data"))
-        paths.emplace_back("/COMMENT:User Data");
-    const std::set<std::string> lasting{"View 1", "View 2", "View 3", "View 4"};
-    for (const ZAQObject* view : core.getAllObjectsByType("VIEW"))
-        if (withFigures && !lasting.contains(view->getName()))
-            paths.push_back(view->getPath());
+// The template brings it anew.
+std::string deleteUserData() {
     ActionBuilder action("delete");
-    for (const std::string& path : paths)
-        action.addParam(path);
-    return paths.empty() ? "" : action.getZAQ();
+    action.addParam("/COMMENT:User Data");
+    return ZAQCoreAPI::instance()->getObjectByPath("/COMMENT:User Data") ? action.getZAQ() : "";
 }
 
 void run(const TemplateInfo& info, const std::string& mode) {
@@ -150,7 +141,7 @@ void run(const TemplateInfo& info, const std::string& mode) {
         action.addParam("load", "false");
     }
     action.addParam("filename", info.path);
-    ZAQCoreAPI::instance()->processZAQ(deleteOldObjects(isState && replaces) + action.getZAQ(), zaqUpdateNormal);
+    ZAQCoreAPI::instance()->processZAQ(deleteUserData() + action.getZAQ(), zaqUpdateNormal);
     if (replaces)
         ReportItems::refreshGeneratedObjects();
 }

@@ -10,6 +10,8 @@
 #include "Corvane/src/session/StateResults.h"
 #include "Corvane/src/session/StateUnits.h"
 #include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/FrozenCopies.h"
+#include "Corvane/src/store/ResultsExpressions.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
@@ -17,6 +19,7 @@
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ActionOptions.h"
+#include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ReplacedResults.h"
@@ -31,6 +34,7 @@ namespace yol {
 
 struct PostReadStateExecutor::Before {
     StateBackup objects;
+    std::function<void()> giveBackFrozenCopies = FrozenCopies::remember();
     std::shared_ptr<const ZAQInterface::History> history = ZAQInterface::instance()->getHistory();
 };
 
@@ -119,6 +123,7 @@ void PostReadStateExecutor::bringBack(const Before& before) {
     reader_.clearAndReset();
     const Names lines = StringUtilities::stringToVector(before.objects.getText(), '\n');
     StateResults::find(StateText::read(lines), "", false).load();
+    before.giveBackFrozenCopies(); // that loads have forgotten while no variable had them
     ReplacedResults::beginTakingBack();
     runState(lines);
     finishStateLoad();
@@ -275,6 +280,16 @@ void PostReadStateExecutor::runState(const Names& lines) {
     for (const ObjectBlock::Action& action : state.actions)
         actions += action.text + "\n";
     core.processZAQ(actions, zaqUpdateWholeState);
+}
+
+// As when the state loads its results, but for what belongs to those that stay.
+void PostReadStateExecutor::deleteUserObjects() {
+    ReadStateExecutor::deleteUserObjects(); // also suspended ones
+    CaseObjects::deleteObjects(pathsOf(StateBackup::collectObjects(StateBackup::user, -1)));
+    ZAQObject* const expressions = ExpressionsZAQObject::find();
+    for (const auto& [name, definition] : expressions ? expressions->getParams() : ParamMap())
+        if (!DataReader::getSystemExpressions().contains(name) && !ResultsExpressions::instance().isDefined(name))
+            expressions->setValue(name, "");
 }
 
 void PostReadStateExecutor::finishStateLoad() {

@@ -26,6 +26,7 @@ class PostReadStateExecutor : public ReadStateExecutor {
     void processContents(Names& lines, const std::string& file) override;
     void prepareStateContents(Names& lines, std::string& settings) override;
     void loadStateData(Names& lines) override;
+    void deleteUserObjects() override;
     void finishStateLoad() override;
 
   private:

@@ -20,9 +20,28 @@
 #include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/Reads.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
 
 namespace yol {
+
+namespace {
+
+// Nothing stays that belongs to a view that has gone, or that a state names and lacks.
+class ViewObserver : public Observer {
+    void update(NotifyType) override {
+        if (ViewportManagerZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject())
+            manager->replaceMissingViews();
+        for (const ZAQObject* legend : ObjectDB::instance()->getAllObjectsByType("DEFAULT LEGEND"))
+            if (const std::string view = legend->getValue("Related Object");
+                !view.empty() && !findNamedObject(view, {"VIEW"}))
+                ObjectDB::instance()->deleteObject(legend->getPath());
+    }
+};
+
+} // namespace
 
 void registerViews() {
     ColourMapZAQObject::registerBaseType();
@@ -38,6 +57,8 @@ void registerViews() {
     GeometricZAQObject::setGraphicTransformer(&transformer);
     LegendCalcFunc::setPlotNaming(getNameOfOriginal);
     Reads::setCaseFinder(findCaseOfFigure);
+    static ViewObserver observer;
+    ZAQCoreAPI::instance()->attach(&observer, zaqNotify::aboutToUpdate);
 
     addAction({"show", "hide", "toggle"}, new PostVisibilityExecutor);
     addAction({"print"}, new PrintExecutor);

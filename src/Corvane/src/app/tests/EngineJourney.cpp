@@ -296,6 +296,12 @@ TEST_F(EngineJourney, ABatchRunEndsWithTheNamesThatStayWrong) {
     write("view.cse", view);
     EXPECT_EQ(run("-b view.cse"), -5);
     EXPECT_NE(read("errors.txt").find("view.cse, line 2: 'View 1' can't show '/PLANE:P'"), std::string::npos);
+    const std::string viewport = "VIEWPORT MANAGER:\n Viewport 1 View = Mine\nEND\n";
+    write("viewport.cse", viewport + "VIEW:Mine\nEND\n");
+    EXPECT_EQ(run("-b viewport.cse"), 0) << read("errors.txt");
+    write("viewport.cse", viewport);
+    EXPECT_EQ(run("-b viewport.cse"), -5);
+    EXPECT_NE(read("errors.txt").find("viewport.cse, line 1: There is no view 'Mine'."), std::string::npos);
     write("nobodys.cse", plane);
     EXPECT_EQ(run("-b nobodys.cse"), -5);
     EXPECT_NE(read("errors.txt").find("nobodys.cse, line 2: 'Colour Map' of '/PLANE:P': there is no 'Mine'."),

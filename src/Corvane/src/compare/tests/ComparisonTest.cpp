@@ -381,19 +381,21 @@ TEST_F(Comparison, BegunAtAFigureShowsWhatTheViewBehindItShows) {
 // With a legend of what it shows: the difference, and nothing while no cases are compared.
 TEST_F(Comparison, AFigureOfTheDifferenceOutlivesItsEnd) {
     compareDucts();
-    run(cut + std::string("> show Cut\n> autolegend plot=Cut\n> setViewportView view=/VIEW:Figure 1, viewport=3\n"));
+    run(cut + std::string("> show Cut\n> autolegend plot=Cut\n> setViewportView view=/VIEW:Figure 1, viewport=3\n"
+                          "VIEWPORT MANAGER:\n Viewport 3 View = Figure 1\nEND\n"));
     const auto getExplained = [] {
         const auto& view = dynamic_cast<ViewZAQObject&>(*ObjectDB::instance()->getObjectByPath("/VIEW:Figure 1"));
         const GeometricZAQObject* plot = view.findExplainedPlot(dynamic_cast<GenericZAQObject&>(
             *ObjectDB::instance()->getObjectByPath("/DEFAULT LEGEND:Default Legend Figure 1")));
         return plot ? plot->getPath() : "";
     };
-    for (const auto& [isOn, explained] : {std::pair{"Off", std::string()}, {"On", planeDifference}}) {
+    for (const auto& [isOn, explained, shown] :
+         {std::tuple{"Off", std::string(), Names{"View 1"}}, {"On", planeDifference, {"View 1", "View 2", "View 3"}}}) {
         set(std::string("Mode Is Active = ") + isOn);
         EXPECT_EQ(value("/VIEW:Figure 1", "Valid Case"), "Difference") << isOn;
         EXPECT_EQ(getExplained(), explained) << isOn;
+        EXPECT_EQ(getViewportViews(false), shown) << isOn;
     }
-    EXPECT_EQ(value("/VIEWPORT MANAGER", "Viewport 3 View"), "View 3");
 }
 
 TEST_F(Comparison, AFaultyPlotTellsItOnce) {

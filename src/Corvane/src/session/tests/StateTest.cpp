@@ -30,6 +30,11 @@ class State : public EngineFixture {
         const std::string text = YOLStream(folder + name).getFileAsString();
         return text.substr(text.find('\n'));
     }
+    Names getSortedLines(const std::string& name) const {
+        Names lines = StringUtilities::stringToVector(contents(name), '\n');
+        std::ranges::sort(lines);
+        return lines;
+    }
     static constexpr const char* whole = ", mode=overwrite, load=true";
     static constexpr const char* inlet = "/DATA READER/CASE:Case duct/BOUNDARY:Inlet";
 };
@@ -146,11 +151,6 @@ TEST_F(State, TellsOfNewResultsWhatTheySayThemselves) {
     load("run.res", resultswriter::writePump, "", 8);
     run(plane);
     save("fresh.cst");
-    const auto getSortedLines = [this](const char* state) {
-        Names lines = StringUtilities::stringToVector(contents(state), '\n');
-        std::ranges::sort(lines);
-        return lines;
-    };
     EXPECT_EQ(getSortedLines("reopened.cst"), getSortedLines("fresh.cst"));
 }
 
@@ -361,6 +361,21 @@ TEST_F(State, AppendedLeavesWhatTheUserShowsAndLeavesOut) {
     EXPECT_EQ(value("/REPORT", leftOut), "/TABLE:TA,/TABLE:TB");
     read("a.cst", ", mode=overwrite, load=false");
     EXPECT_EQ(value("/VIEW:View 1", shown), "/PLANE:A");
+}
+
+TEST_F(State, ThatReplacesAnotherLeavesNothingOfIt) {
+    load("duct.res", resultswriter::writeDuct); // defines Inlet Speed
+    run("VIEW: View 1\nEND\nVIEWPORT MANAGER:\nEND\nPLANE: Kept\nEND\n");
+    save("a.cst");
+    for (const char* options : {whole, ", mode=overwrite, load=false"}) {
+        run("PLANE: P\nEND\nCOLOUR MAP: M\nEND\nTABLE: T\nEND\n"
+            "LIBRARY:\n  WYL:\n    EXPRESSIONS:\n      Own = 3 [m]\n    END\n  END\nEND\n"
+            "> show P\n> setViewportView view=/VIEW:Figure 1, viewport=1, copy=true\n"
+            "VIEWPORT MANAGER:\n  Viewport 1 View = Figure 1\nEND\n");
+        read("a.cst", options);
+        save("b.cst");
+        EXPECT_EQ(getSortedLines("b.cst"), getSortedLines("a.cst")) << options;
+    }
 }
 
 TEST_F(State, BackupGivesObjectsBackUnderAnotherCase) {

@@ -216,3 +216,33 @@ TEST_F(FigureTest, IsWholeAlsoWhereAnObjectFails) {
     EXPECT_EQ(value("/VIEW:Figure 1", "Is A Figure"), "true");
     EXPECT_EQ(value("/VIEW:Figure 1", "Object Visibility List"), "/WIREFRAME:Wireframe, /ISOSURFACE:Faulty Figure 1");
 }
+
+// Whatever a text or a state says.
+TEST_F(FigureTest, ThatHasGoneIsShownNowhere) {
+    for (const char* view : {"View 1", "View 2", "View 3"})
+        run("VIEW:" + std::string(view) + "\nEND\nDEFAULT LEGEND:Default Legend " + view +
+            "\n  Related Object = " + view + "\nEND\n");
+    run("VIEWPORT MANAGER:\n  Viewport Layout = Vertical Split\n  Viewport 2 View = View 3\nEND\n"
+        "> setViewportView view=/VIEW:Figure 1, viewport=2\nVIEWPORT MANAGER:\n  Viewport 2 View = Figure 1\nEND\n");
+    const Names before = {"View 1", "View 3"}, withFigure = {"View 1", "Figure 1"};
+    const std::string legend = "/DEFAULT LEGEND:Default Legend Figure 1";
+    ZAQInterface& user = *ZAQInterface::instance();
+    user.runUserText("> delete /VIEW:Figure 1\n");
+    EXPECT_EQ(getViewportViews(false), before);
+    EXPECT_FALSE(exists(legend));
+    user.undo();
+    EXPECT_EQ(getViewportViews(false), withFigure);
+    EXPECT_TRUE(exists(legend));
+    user.redo();
+    EXPECT_EQ(getViewportViews(false), before);
+
+    std::ofstream(folder + "old.cst") << "VIEWPORT MANAGER:\n  Viewport 2 View = Figure 1\nEND\n"
+                                         "DEFAULT LEGEND:Default Legend Figure 1\n  Related Object = Figure 1\nEND\n";
+    run("> readstate filename=" + folder + "old.cst\n");
+    EXPECT_EQ(getViewportViews(false), before);
+    EXPECT_FALSE(exists(legend));
+    run("VIEWPORT MANAGER:\n  Viewport 2 View = Figure 2\nEND\n");
+    EXPECT_EQ(getViewportViews(false), before);
+    run("VIEW:Figure 2\nEND\n");
+    EXPECT_EQ(getViewportViews(false), (Names{"View 1", "Figure 2"})) << "it was named before it was made";
+}
