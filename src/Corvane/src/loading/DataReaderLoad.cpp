@@ -872,7 +872,7 @@ void DataReader::CaseLoad::run() {
             loadEverything();
         else if (!showTimestep())
             return;
-        if (request_.isOfUser)
+        if (request_.isOfUser || (isWholeCase && !reader_.isRestoring_))
             tellUnknownDomains(*getDI("", request_.caseName));
         finish(isWholeCase);
     } catch (const Interrupt&) {
@@ -958,33 +958,41 @@ bool DataReader::loadConfigurations(const LoadRequest& request) {
     if (option != "Separate Cases" || !request.configuration.empty())
         return false;
     const std::vector<std::string> files = TROVDI::getMultiConfigurationFileList(request.fileName);
-    LoadRequest each = request;
-    each.multiConfiguration = "Last Case";
-    if (request.isOfUser && request.caseName.empty())
-        takeStandardUnits(each);
     const ZAQObject* known = request.caseName.empty() ? nullptr : CaseObjects::findCase(request.caseName);
     if (files.size() < 2 && known && !known->getValue("Current Configuration Name").empty())
         return false; // a state's case, which is one of them
-    for (const std::string& name : files.size() < 2 ? TROVDI::getConfigurationNames(request.fileName) : Names()) {
+    const Names bases = files.size() < 2 ? TROVDI::getConfigurationNames(request.fileName) : Names();
+    if (files.size() < 2 && bases.empty())
+        return false;
+
+    LoadRequest each = request;
+    if (request.isOfUser && request.caseName.empty())
+        takeStandardUnits(each);
+    bool appends =
+        StringUtilities::isTrue(firstNotEmpty(request.appendResults, readerObject.getValue("Append Results")));
+    const auto loadNext = [&](const std::string& source) {
+        // A case that shows it is read anew, unless the user wants one more.
+        const std::string name = data.getCaseName(source, true, true, true);
+        const ZAQObject* shown = request.appendResults.empty() ? CaseObjects::findCase(name) : nullptr;
+        const bool isAgain = shown && shown->getValue("Current Results File") == each.fileName;
+        each.caseName = isAgain ? name : data.getCaseName(source, !appends, true, true);
+        load(each);
+        each.appendResults = "true";
+        each.clearsObjects = false;
+        appends = true;
+    };
+    for (const std::string& name : bases) {
+        each.multiConfiguration = option; // each case keeps to its base
         each.configuration = name;
-        each.caseName = data.getCaseName(std::filesystem::path(request.fileName).stem().string() + " " + name + ".cgns",
-                                         !StringUtilities::isTrue(each.appendResults), true, true);
-        load(each);
-        each.appendResults = "true";
-        each.clearsObjects = false;
+        loadNext(std::filesystem::path(request.fileName).stem().string() + " " + name + ".cgns");
     }
-    if (files.size() < 2)
-        return !each.configuration.empty();
-    for (const std::string& file : files) {
-        if (!YOLFile::isRegularFile(file)) {
-            report(UserMsg("File '%1' does not exist.").arg(file), errorType::warning);
-            continue;
-        }
+    for (const std::string& file : bases.empty() ? files : Names()) {
+        each.multiConfiguration = "Last Case";
         each.fileName = file;
-        each.caseName = data.getCaseName(file, !StringUtilities::isTrue(each.appendResults), true, true);
-        load(each);
-        each.appendResults = "true";
-        each.clearsObjects = false;
+        if (YOLFile::isRegularFile(file))
+            loadNext(file);
+        else
+            report(UserMsg("File '%1' does not exist.").arg(file), errorType::warning);
     }
     return true;
 }
