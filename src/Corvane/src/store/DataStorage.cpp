@@ -30,6 +30,14 @@ std::string getMasterPath(const std::string& domain) {
     return SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain);
 }
 
+// What measures the mesh or tells places in a machine. Each copy of a vibrating mesh has a shape of its own.
+bool followsShape(const std::string& name, const GenericZAQObject* variable) {
+    const std::vector<std::string>& system = TROVDIImp::getSystemVarNameList();
+    const std::string turbo = variable ? variable->getValue("Turbo Variable Type") : "";
+    return turbo == "Turbo" || turbo == "Cylindrical" ||
+           std::find(system.begin() + 10, system.end(), name) != system.end();
+}
+
 GenericZAQObject* asVariable(ZAQObject* object) {
     return object && object->isA("variable") ? dynamic_cast<GenericZAQObject*>(object) : nullptr;
 }
@@ -131,10 +139,12 @@ bool DataStorage::isOwnInCopies(const std::string& variable) {
     if (recipe == "Gradient")
         return isOwnInCopies(variable.ends_with(".Gradient") ? StringUtilities::removeFromEnd(variable, ".Gradient")
                                                              : object->getValue("Variable to Gradient"));
+    if (followsShape(variable, object) && std::ranges::any_of(getLoadedDomains(), vibrates))
+        return true;
     if (recipe == "Frozen Copy")
         return FrozenCopies::hasOwnInCopies(object->getValue("Copied Values"));
     return recipe == "Vector Component" || recipe == "Expression" || recipe == "Fourier Coefficients" ||
-           (object && object->getValue("Instancing Recipe") == "Independent");
+           recipe == "Difference" || (object && object->getValue("Instancing Recipe") == "Independent");
 }
 
 std::vector<DataStorage::DIVarKey> DataStorage::getVariablesInDomain(const std::string& domain) {

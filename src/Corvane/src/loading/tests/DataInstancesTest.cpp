@@ -88,6 +88,7 @@ TEST_F(DataInstances, HaveThePhaseOfTheirPassageInABladeRow) {
 // The vertices of the rotor swing along z by 0.05 sin(pi z) cos(2 pi phase + theta) around their place.
 TEST_F(DataInstances, VibrateInThePhaseOfTheirPassage) {
     loadPassage(resultswriter::writeVibratingAnnulus);
+    run("> turbo init\n");
     setInstances(3);
     for (const int step : {100, 105, 107, 100}) { // a twentieth of the period each
         run("> load timestep=" + std::to_string(step) + "\n");
@@ -109,6 +110,8 @@ TEST_F(DataInstances, VibrateInThePhaseOfTheirPassage) {
         const auto end = std::unique(levels.begin(), levels.end(), isSame);
         EXPECT_LT(end - levels.begin(), 30) << "at step " << step;
         EXPECT_NEAR(evaluate("area", "Cut"), 3 * std::numbers::pi / 4, 0.01);
+        for (const char* end : {"minVal", "maxVal"})
+            EXPECT_NEAR(evaluate(end, "Cut", "Axial Distance"), 0.5, 1e-4) << "at step " << step;
         EXPECT_NEAR(evaluate("volume", rotor), 3 * std::numbers::pi / 4, 0.01);
     }
     EXPECT_TRUE(errors.empty()) << errors.front();
