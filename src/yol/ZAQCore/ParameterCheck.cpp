@@ -4,6 +4,7 @@
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
+#include "yol/Error/WarningsOnce.h"
 #include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
@@ -108,7 +109,8 @@ void checkParameter(const ZAQObject& object, const std::string& parameter, const
         (isAllowedValue(*facets, StringUtilities::simplifyWhitespace(value)) || object.getValue(parameter) == value))
         return;
     const bool failsRun = isCommand && Shortfalls::isBatchRun();
-    if (!failsRun && !isFirstTime(object.getType() + "/" + parameter + (facets ? "=" + value : "")))
+    const std::string subject = object.getType() + "/" + parameter + (facets ? "=" + value : "");
+    if (!failsRun && !(isCommand ? WarningsOnce::isNew(subject) : isFirstTime(subject)))
         return;
     const ErrorMsg warning(facets ? describeUnknownValue(object, *facets, value)
                                   : describeUnknownParameter(object, parameter),

@@ -342,6 +342,18 @@ TEST_F(ChartsTest, AnUndoneLocationTakesTheLinesThatItBrought) {
     warnings.clear(); // that there was no such location
 }
 
+TEST_F(ChartsTest, ARefusedComparisonLeavesNoLine) {
+    load("duct.res", writeDuct);
+    run(centre);
+    chart(pressureAlongX, "Location = Centre");
+    const std::string before = value("/CHART:C", "Chart Lines Order");
+    for (int i = 0; i < 2; ++i)
+        run("DATA READER:\nCASE COMPARISON:\nCase Name 1 = Case duct\nCase Name 2 = Case duct\nMode Is Active = On\n"
+            "END\nEND\n");
+    EXPECT_EQ(std::exchange(warnings, {}).size(), 2u);
+    EXPECT_EQ(value("/CHART:C", "Chart Lines Order"), before);
+}
+
 TEST_F(ChartsTest, LinesThatComeBackAreShownAgain) {
     load("duct.res", writeDuct);
     load("pump.res", writePump, ", multifile=append");
@@ -443,6 +455,7 @@ TEST_F(ChartsTest, CasesThatAHistoryNamesKeepStepOrStandWhereTheyAreShown) {
     EXPECT_EQ(value("/DATA READER/CASE:Case second", "Current Timestep"), "5");
 
     run(block("DATA READER:", "Timestep Sync Mode = Off"));
+    EXPECT_EQ(value("/CHART:C", "Refresh Required"), "Yes") << "at once";
     for (const int shown : {5, 2}) {
         reader.changeTimestepByCase(shown, "Case second", false);
         run("CHART: C\nEND\n");

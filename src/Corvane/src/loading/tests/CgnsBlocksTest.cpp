@@ -30,6 +30,21 @@ class CgnsBlocks : public EngineFixture {
         run("> load filename=" + path + "\n");
         EXPECT_TRUE(errors.empty()) << errors.front();
     }
+    // Two blocks, one behind the other along x, with a wall on both sides of what they have in common.
+    void openWithBaffle(const BlockGrid& grid, std::array<int, 2> from, std::array<int, 2> to) {
+        Nodes zones = grid.makeZones();
+        for (const size_t side : {0u, 1u})
+            for (Node& part : zones[side].children)
+                if (const int x = side == 0 ? grid.cells[0] + 1 : 1; part.label == "ZoneBC_t")
+                    part.children.push_back(
+                        {"Baffle",
+                         "BC_t",
+                         "BCWall",
+                         {{"PointRange", "IndexRange_t", Ints{x, from[0], from[1], x, to[0], to[1]}}}});
+        const std::string path = folder + "baffle.cgns";
+        writeFile(path, {base("Base", 3, zones)});
+        run("> load filename=" + path + "\n");
+    }
     static std::vector<std::string> domains() { return TROVDI::instance()->getImp("", "")->getDomainNames(); }
     static double calculate(const char* function, const char* place, const char* variable = "X") {
         return FunctionCalculator::instance()->evaluate(function, place, variable, "", "").getVal();
@@ -366,37 +381,15 @@ TEST_F(CgnsBlocks, MakeOneSurface) {
 
 // Which only lie in the same place.
 TEST_F(CgnsBlocks, CountTheTwoSidesOfAThinWall) {
-    Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .hasJoints = false}.makeZones();
-    for (const int side : {0, 1})
-        for (Node& part : zones[size_t(side)].children)
-            if (part.label == "ZoneBC_t")
-                part.children.push_back(
-                    {"Baffle",
-                     "BC_t",
-                     "BCWall",
-                     {{"PointRange", "IndexRange_t", Ints{3 - 2 * side, 1, 1, 3 - 2 * side, 3, 3}}}});
-    const std::string path = folder + "baffle.cgns";
-    writeFile(path, {base("Base", 3, zones)});
-    run("> load filename=" + path + "\n");
+    openWithBaffle({.blocks = {2, 1, 1}, .hasJoints = false}, {1, 1}, {3, 3});
     EXPECT_EQ(evaluate("count()@Baffle"), 18);
     EXPECT_NEAR(evaluate("sum(Area)@Baffle"), 8, 1e-5);
 }
 
 // The wall covers one row of cells: all corners of its faces lie in the joint, or on the outside.
 TEST_F(CgnsBlocks, KeepAThinWallInTheirVolume) {
-    Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}, .hasJoints = false}.makeZones();
-    for (const int side : {0, 1})
-        for (Node& part : zones[size_t(side)].children)
-            if (part.label == "ZoneBC_t")
-                part.children.push_back(
-                    {"Baffle",
-                     "BC_t",
-                     "BCWall",
-                     {{"PointRange", "IndexRange_t", Ints{4 - 3 * side, 2, 1, 4 - 3 * side, 3, 4}}}});
-    const std::string path = folder + "strip.cgns";
-    writeFile(path, {base("Base", 3, zones)});
-    run("> load filename=" + path +
-        "\nVOLUME:Whole\n  Option = Isovolume\n  Variable = X\n  Isovolume Intersection Mode = Above Value\n"
+    openWithBaffle({.blocks = {2, 1, 1}, .cells = {3, 3, 3}, .hasJoints = false}, {2, 1}, {3, 4});
+    run("VOLUME:Whole\n  Option = Isovolume\n  Variable = X\n  Isovolume Intersection Mode = Above Value\n"
         "  Value 1 = -1 [m]\nEND\n");
     EXPECT_NEAR(evaluate("sum(Area)@Whole"), 90 + 2 * 3, 1e-4);
 }

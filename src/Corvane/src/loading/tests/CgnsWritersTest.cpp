@@ -193,7 +193,21 @@ TEST_F(CgnsWriters, MakeALayerOfTwoDimensions) {
                              section("Edges", ngon, {1, 4}, {connectivity({2, 1, 4, 2, 3, 6, 2, 1, 3, 2, 4, 6})}),
                              section("Cells", nface, {5, 5}, {connectivity({4, 1, 2, 3, 4})}),
                              conditions({condition("West", "EdgeCenter", {1, 1})})});
-    for (const Node& plane : {sheet, faces, edges}) {
+    Nodes planes = {sheet, faces, edges};
+    // The same as blocks that are one vertex thick.
+    const std::tuple<Longs, const char*, Ints> blocks[] = {{{3, 2, 1}, "Vertex", {1, 1, 1, 1, 2, 1}},
+                                                           {{3, 1, 2}, "IFaceCenter", {1, 1, 1, 1, 1, 1}},
+                                                           {{1, 3, 2}, "JFaceCenter", {1, 1, 1, 1, 1, 1}},
+                                                           {{1, 3, 2}, "Vertex", {1, 1, 1, 1, 1, 2}}};
+    for (const auto& [size, where, range] : blocks) {
+        Longs whole = size;
+        for (const int64_t side : size)
+            whole.push_back(side - 1);
+        whole.resize(9);
+        planes.push_back(
+            with(zone("Plane", whole, lattice(3, 2, 1)), {values, conditions({condition("West", where, range)})}));
+    }
+    for (const Node& plane : planes) {
         open({base("Base", 2, {plane})});
         EXPECT_NEAR(calculate("volume", "Plane"), 0.04, 1e-7);
         EXPECT_NEAR(calculate("area", "West"), 0.02, 1e-7);
@@ -478,5 +492,38 @@ TEST_F(CgnsWriters, HaveACaseForEachBaseWithVolumes) {
                         : "> savestate filename=" + folder + "bases.cst\n> close\n> readstate filename=" + folder +
                               "bases.cst, load=true\n");
     }
+    // The solver writes the file anew: once with other values, then without one of the bases.
+    const std::string separate = value("/DATA READER/CASE:Case file3 Fine", "Current Results File");
+    writeFile(separate, {base("Coarse", 3, {cubeOf(3)}), base("Fine", 3, {cubeOf(4)})});
+    run("> load filename=" + separate + "\n");
+    EXPECT_EQ(pressures(), (std::multiset{3.f, 4.f}));
+    EXPECT_EQ(TROVDI::instance()->getFileCount(), 2);
+    writeFile(separate, {base("Fine", 3, {cubeOf(5)})});
+    run("> close\n> readstate filename=" + folder + "bases.cst, load=true\n");
+    EXPECT_EQ(pressures(), std::multiset{5.f});
+    ASSERT_EQ(errors.size(), 1u);
+    EXPECT_NE(errors[0].find("no base 'Coarse'"), std::string::npos) << errors[0];
+    errors.clear();
     choose("Last Case");
+}
+
+// A state names the zones that were loaded.
+TEST_F(CgnsWriters, TellWhenTheZoneThatAStateShowsIsGone) {
+    const std::string path = folder + "zones.cgns";
+    writeFile(path, {base("Base", 3, {block("A"), block("B", 3)})});
+    run("DATA READER:\n  Domains to Load = B\nEND\n> load filename=" + path + "\n> savestate filename=" + folder +
+        "zones.cst\n> close\n");
+    writeFile(path, {base("Base", 3, {block("A")})});
+    warnings.clear();
+    run("> readstate filename=" + folder + "zones.cst, load=true\n");
+    EXPECT_NE(allWarnings().find("'B' is none of them"), std::string::npos) << allWarnings();
+}
+
+TEST_F(CgnsWriters, TakeCarelessZonesAsTheyAreMeant) {
+    Node carelessCube = cube({hexahedron(), section("Faces", quad4, {2, 3}, {connectivity({5, 6, 8, 7, 1, 2, 4, 3})}),
+                              conditions({condition("Backwards", "FaceCenter", {3, 2})})});
+    std::erase_if(carelessCube.children, [](const Node& part) { return part.label == "ZoneType_t"; });
+    open({base("Base", 3, {carelessCube})});
+    EXPECT_NEAR(calculate("volume", "Cube"), 1, 1e-6);
+    EXPECT_NEAR(calculate("area", "Backwards"), 2, 1e-6);
 }
