@@ -8,6 +8,7 @@
 #include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/TurnedVectors.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -40,6 +41,24 @@ bool followsShape(const std::string& name, const GenericZAQObject* variable) {
 
 GenericZAQObject* asVariable(ZAQObject* object) {
     return object && object->isA("variable") ? dynamic_cast<GenericZAQObject*>(object) : nullptr;
+}
+
+// Whether a frozen copy says nothing of passages that weren't shown when it was taken: its source differs there.
+bool differsInCopies(const std::string& name, std::set<std::string>& visited) {
+    DataStorage& store = *DataStorage::instance();
+    const GenericZAQObject* variable = store.getVariableObject(name);
+    if (!visited.insert(name).second)
+        return false;
+    const auto differs = [&](const std::string& source) { return differsInCopies(source, visited); };
+    const std::string recipe = variable ? variable->getValue("Recipe") : "";
+    if (recipe == "Frozen Copy")
+        return FrozenCopies::hasOwnInCopies(variable->getValue("Copied Values")) ||
+               differs(variable->getValue("Variable to Copy"));
+    if (recipe == "Expression")
+        return std::ranges::any_of(ExpressionEvaluator::getVariablesUsed(
+                                       Geometry::getGeometryInfo()->getVariableExpressions(name), false, name),
+                                   differs);
+    return store.isOwnInCopies(name);
 }
 
 } // namespace
@@ -141,8 +160,8 @@ bool DataStorage::isOwnInCopies(const std::string& variable) {
                                                              : object->getValue("Variable to Gradient"));
     if (followsShape(variable, object) && std::ranges::any_of(getLoadedDomains(), vibrates))
         return true;
-    if (recipe == "Frozen Copy")
-        return FrozenCopies::hasOwnInCopies(object->getValue("Copied Values"));
+    if (std::set<std::string> visited; recipe == "Frozen Copy")
+        return differsInCopies(variable, visited);
     return recipe == "Vector Component" || recipe == "Expression" || recipe == "Fourier Coefficients" ||
            recipe == "Difference" || (object && object->getValue("Instancing Recipe") == "Independent");
 }

@@ -131,3 +131,16 @@ TEST_F(DataInstances, OfAVibratingRowHaveItsSteadyVectors) {
     setInstances(3);
     EXPECT_NEAR(evaluate("minVal", "Cut", "Velocity"), 10, 1e-4);
 }
+
+TEST_F(DataInstances, OfABladeRowHaveNoFrozenValuesFromBeforeTheyWereShown) {
+    loadPassage(resultswriter::writeBladeRowAnnulus);
+    run("USER SCALAR VARIABLE: Then\n  Recipe = Frozen Copy\n  Variable to Copy = Pressure\nEND\n");
+    const std::string change = "Pressure - Then";
+    EXPECT_NEAR(evaluate("maxVal", "Cut", change), 0, 1e-3);
+    setInstances(3);
+    EXPECT_EQ(warnings.size(), 1u);
+    EXPECT_NEAR(evaluate("maxVal", "Cut", "abs(" + change + ")"), 0, 1e-3);
+    run("USER SCALAR VARIABLE: Now\n  Recipe = Frozen Copy\n  Variable to Copy = Pressure\nEND\n");
+    EXPECT_NEAR(evaluate("maxVal", "Cut", "abs(Pressure - Now)"), 0, 1e-3);
+    EXPECT_NEAR(evaluate("areaAve", "Cut", "Now"), evaluate("areaAve", "Cut", "Pressure"), 1e-2);
+}
