@@ -5,7 +5,6 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/DataInterfaceCGNS/CgnsModule.h"
 #include "yol/DataInterfaceTROV/TROVDIImp5.h"
-#include "yol/Utilities/FileStamp.h"
 #include "yol/Utilities/NameParseUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
 
@@ -54,13 +53,11 @@ class PlainNames : public UserNameGeneratorIF {
 const TROVDIImp& lookInto(const std::string& file) {
     struct Look {
         std::string file;
-        FileStamp stamp;
         std::unique_ptr<TROVDIImp> contents;
     };
     static std::vector<Look> looks;
     constexpr size_t most = 8;
-    const FileStamp stamp(file);
-    std::erase_if(looks, [&](const Look& look) { return look.file == file && look.stamp != stamp; });
+    std::erase_if(looks, [&](const Look& look) { return look.file == file && look.contents->hasFileChanged(); });
     const auto known = std::ranges::find(looks, file, &Look::file);
     if (known != looks.end())
         return *known->contents;
@@ -72,7 +69,7 @@ const TROVDIImp& lookInto(const std::string& file) {
     contents->endDataStep();
     if (looks.size() == most)
         looks.erase(looks.begin());
-    looks.push_back({file, stamp, std::move(contents)});
+    looks.push_back({file, std::move(contents)});
     return *looks.back().contents;
 }
 

@@ -19,6 +19,8 @@ class EditList {
 
     template <class F>
     void expand(F field, int depth = 0) {
+        if (++groups_ > mostFields) // a damaged line may repeat groups within groups for ever
+            return;
         while (at_ < text_.size() && text_[at_] != ')') {
             const size_t count = number(1);
             const char letter = at_ < text_.size() ? char(std::tolower(static_cast<unsigned char>(text_[at_]))) : ')';
@@ -58,6 +60,7 @@ class EditList {
 
     const std::string& text_;
     size_t at_ = 0;
+    size_t groups_ = 0; // that were read
 };
 
 } // namespace

@@ -82,8 +82,14 @@ void CgnsContents::readZones(const CgnsFile& file, const CgnsChoice& choice) {
     for (const CgnsZone& zone : all)
         if (isCase(file, zone) && (cases.empty() || cases.back() != zone.base->name))
             cases.push_back(zone.base->name);
-    if (choice.isOneCase && cases.size() > 1)
-        chosenCase = std::ranges::count(cases, choice.caseName) > 0 ? choice.caseName : cases.back();
+    if (std::ranges::count(cases, choice.caseName) > 0)
+        chosenCase = choice.caseName;
+    else if (!choice.isOneCase && !choice.caseName.empty())
+        throw trovdi::DIFailure(trovdi::errorCode::notFound,
+                                "The file has no base '" + choice.caseName +
+                                    "' any more. It has: " + StringUtilities::vectorToString(cases, ',') + ".");
+    else if (choice.isOneCase && cases.size() > 1)
+        chosenCase = cases.back();
     for (const std::string& name : cases)
         if (!chosenCase.empty() && choice.caseName.empty() && name != chosenCase)
             omissions["other bases (load the file as separate cases to see them)"].insert(name);

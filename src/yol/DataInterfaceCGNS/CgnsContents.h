@@ -7,8 +7,8 @@ namespace yol {
 // Of a file whose bases repeat a mesh, or hold other ones: each base with volumes is a case of its own.
 struct CgnsChoice {
     const CgnsNode* onlyBase = nullptr; // nothing else of the file
-    bool isOneCase = false;             // one base with volumes, and all surfaces
-    std::string caseName{};             // that base; another name means the last
+    bool isOneCase = false;             // one base with volumes, and all surfaces: the last, unless caseName is there
+    std::string caseName{};             // alone, this base and no other
 };
 
 // What stands in the bases of a CGNS file; everything but the large arrays.

@@ -77,7 +77,7 @@ bool CgnsFile::hasChanged() const {
 void CgnsFile::requireUnchanged(int file) const {
     const std::string& name = tree_.files[size_t(file)];
     if (FileStamp(name) != stamps_[size_t(file)])
-        throw trovdi::DIFailure(trovdi::errorCode::fileChanged, name + " has changed since it was opened.");
+        failChanged(name);
 }
 
 class CgnsFile::Open {
@@ -135,11 +135,14 @@ void CgnsFile::readAs(const CgnsNode& node, const char* type, void* values) cons
         std::memcpy(values, node.values.data(), node.values.size());
         return;
     }
-    std::call_once(isLibraryOpen_, [this] { library_ = std::make_unique<CgnsLibraryFile>(path()); });
-    library_->read(node.path, type, values, tree_.files[size_t(node.file)]);
-    requireUnchanged(0);
-    if (node.file > 0)
+    const auto requireSameFiles = [&] {
+        requireUnchanged(0);
         requireUnchanged(node.file);
+    };
+    requireSameFiles(); // the library may not notice
+    std::call_once(isLibraryOpen_, [this] { library_ = std::make_unique<CgnsLibraryFile>(path()); });
+    library_->read(node, type, values, tree_.files[size_t(node.file)]);
+    requireSameFiles();
 }
 
 template <class T>

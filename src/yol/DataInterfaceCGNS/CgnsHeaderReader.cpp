@@ -1,10 +1,10 @@
 #include "yol/DataInterfaceCGNS/CgnsHeaderReader.h"
 
+#include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceCGNS/workInCopies.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
-#include <atomic>
 #include <map>
 #include <set>
 
@@ -39,6 +39,10 @@ size_t cgnsForm::bytesOf(const std::string& type) {
                                                         {"I8", 8}, {"U8", 8}, {"R8", 8}};
     const auto known = bytes.find(type);
     return known == bytes.end() ? 0 : known->second;
+}
+
+void cgnsForm::failDamaged(const std::string& path, const std::string& reason) {
+    throw trovdi::DIFailure(trovdi::errorCode::corrupt, path + " is damaged: " + reason + ".");
 }
 
 std::optional<CgnsNode> CgnsHeaderReader::readRoot() const {
@@ -78,6 +82,8 @@ bool CgnsHeaderReader::readChildren(CgnsNode& parent, const std::vector<Hdf5Head
     for (const Hdf5Headers::Link& link : links)
         if (!link.name.starts_with(' '))
             addresses.push_back(link.address);
+    if ((nodes_ += addresses.size()) > headers_.size() / cgnsForm::leastBytesOfNode)
+        cgnsForm::failDamaged(path_, cgnsForm::tooManyNodes);
     parent.children.resize(addresses.size());
     constexpr size_t many = 64;
     if (addresses.size() < many || isWorkOfCopy()) // which has a single thread

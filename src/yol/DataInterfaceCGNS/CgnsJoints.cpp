@@ -59,7 +59,7 @@ Pairs pairRanges(const CgnsZone& zone, const std::vector<int>& range, const Cgns
 Pairs pairLists(const CgnsZone& zone, const std::vector<int>& list, const CgnsZone& donor,
                 const std::vector<int>& donorList) {
     const size_t axes = axesOf(zone), donorAxes = axesOf(donor), count = list.size() / axes;
-    if (count == 0 || donorList.size() / donorAxes != count)
+    if (count == 0 || donorList.size() != count * donorAxes)
         return {};
     Pairs pairs;
     for (size_t i = 0; i < count; ++i)
@@ -67,7 +67,25 @@ Pairs pairLists(const CgnsZone& zone, const std::vector<int>& list, const CgnsZo
     return pairs;
 }
 
+// In which order, or from which corner, a file lists them makes no difference.
+std::vector<std::array<int, 3>> arrange(const CgnsZone& zone, const std::vector<int>& points, bool isRange) {
+    const size_t axes = axesOf(zone);
+    std::vector<std::array<int, 3>> indices(points.size() / axes);
+    for (size_t i = 0; i < indices.size(); ++i)
+        std::copy_n(&points[i * axes], axes, indices[i].begin());
+    for (size_t d = 0; d < axes && isRange && indices.size() == 2; ++d)
+        if (indices[0][d] > indices[1][d])
+            std::swap(indices[0][d], indices[1][d]);
+    std::ranges::sort(indices);
+    return indices;
+}
+
 } // namespace
+
+bool isOtherSide(const CgnsZone& zone, const CgnsZone::Patch& patch, const CgnsZone::Patch& joint) {
+    return arrange(zone, patch.points, patch.isRange) ==
+           arrange(zone, zone.withoutFlatAxis(joint.donorPoints), joint.isRange);
+}
 
 std::vector<std::pair<int, int>> findSharedVertices(const CgnsFile& file, const CgnsZone& zone,
                                                     const CgnsZone::Patch& patch, const CgnsZone& donor) {
@@ -76,10 +94,13 @@ std::vector<std::pair<int, int>> findSharedVertices(const CgnsFile& file, const 
     std::vector<int> transform = file.read<int>(patch.node->named("Transform"));
     if (transform.empty())
         transform = {1, 2, 3};
-    Pairs pairs =
-        patch.isRange
-            ? pairRanges(zone, patch.points, donor, file.read<int>(patch.node->named("PointRangeDonor")), transform)
-            : pairLists(zone, patch.points, donor, file.read<int>(patch.node->named("PointListDonor")));
+    transform = zone.withoutFlatAxis(transform);
+    for (int& axis : transform)
+        if (std::abs(axis) > donor.flatAxis + 1)
+            axis -= axis > 0 ? 1 : -1;
+    const std::vector<int> donorPoints = donor.withoutFlatAxis(patch.donorPoints);
+    const Pairs pairs = patch.isRange ? pairRanges(zone, patch.points, donor, donorPoints, transform)
+                                      : pairLists(zone, patch.points, donor, donorPoints);
     const bool isOutside =
         std::ranges::any_of(pairs, [](const auto& pair) { return std::min(pair.first, pair.second) < 0; });
     return isOutside ? Pairs() : pairs;

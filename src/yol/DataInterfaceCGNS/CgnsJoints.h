@@ -8,5 +8,7 @@ namespace yol {
 // it lists faces, or only one side.
 std::vector<std::pair<int, int>> findSharedVertices(const CgnsFile&, const CgnsZone&, const CgnsZone::Patch&,
                                                     const CgnsZone& donor);
+// Whether the points of a zone's patch are those that a joint names on its other side.
+bool isOtherSide(const CgnsZone&, const CgnsZone::Patch&, const CgnsZone::Patch& joint);
 
 } // namespace yol

@@ -50,7 +50,8 @@ std::vector<char> markVertices(const CgnsZone& zone, const Patch& patch) {
         for (const CgnsBox& box : boxesOf(zone, patch))
             forEachVertex(zone, box, mark);
     else if (patch.isRange)
-        for (int vertex = std::max(patch.points[0], 1); vertex <= std::min(patch.points[1], int(count)); ++vertex)
+        for (int vertex = std::max(patch.range().first, 1); vertex <= std::min(patch.range().second, int(count));
+             ++vertex)
             mark(vertex);
     else
         std::ranges::for_each(patch.points, mark);
@@ -83,8 +84,8 @@ class ElementPatches {
         for (const CgnsSection& section : zone_.sections) {
             std::vector<size_t> elements;
             if (patch.isRange)
-                for (int64_t e = std::max(patch.points[0], section.first); e <= std::min(patch.points[1], section.last);
-                     ++e)
+                for (int64_t e = std::max(patch.range().first, section.first);
+                     e <= std::min(patch.range().second, section.last); ++e)
                     elements.push_back(size_t(e - section.first));
             else
                 for (const int e : patch.points)

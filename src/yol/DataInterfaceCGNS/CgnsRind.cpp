@@ -59,7 +59,7 @@ CgnsRind::CgnsRind(const CgnsZone& zone, const std::vector<const CgnsZone::Patch
 
 std::vector<float> CgnsRind::read(const CgnsFile& file, const CgnsZone& zone, const CgnsZone::Solution& solution,
                                   const CgnsNode& field) const {
-    const std::vector<int> planes = file.read<int>(solution.node->labelled("Rind_t"));
+    const std::vector<int> planes = zone.readRind(file, *solution.node);
     const size_t axes = size_t(zone.dimension);
     if (places.empty() || planes.size() < 2 * axes || std::ranges::min(planes) < 0 || field.count() <= zone.cells())
         return {};

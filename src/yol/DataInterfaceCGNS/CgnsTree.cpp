@@ -6,10 +6,14 @@
 #include "yol/Utilities/parallelFor.h"
 
 #include <cgns_io.h>
+#include <fcntl.h>
 #include <hdf5.h>
+#include <sys/file.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <bit>
+#include <cerrno>
 #include <cstring>
 #include <filesystem>
 #include <map>
@@ -22,6 +26,7 @@ namespace yol {
 
 using cgnsForm::brokenLink;
 using cgnsForm::bytesOf;
+using cgnsForm::failDamaged;
 using cgnsForm::isWorthEntering;
 
 namespace {
@@ -41,13 +46,18 @@ bool isNoFile(const std::string& file, const std::string& link) {
     return !link.empty() && (isOther(std::filesystem::path(file).parent_path() / link) || isOther(link));
 }
 
+// As HDF5 does it with files that it writes.
+bool isLocked(const std::string& path) {
+    const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
+    const bool isLocked = file >= 0 && flock(file, LOCK_SH | LOCK_NB) != 0 && errno == EWOULDBLOCK;
+    if (file >= 0)
+        close(file);
+    return isLocked;
+}
+
 // HDF5 asks this before it follows a link into another file, whoever told it to.
 herr_t checkLink(const char* file, const char*, const char* link, const char*, unsigned*, hid_t, void*) {
     return isNoFile(file, link) ? -1 : 0;
-}
-
-[[noreturn]] void failDamaged(const std::string& path, const std::string& reason) {
-    throw trovdi::DIFailure(trovdi::errorCode::corrupt, path + " is damaged: " + reason + ".");
 }
 
 // --- Texts between the processes
@@ -200,6 +210,8 @@ class TreeReader {
         if (char label[CGIO_MAX_LABEL_LENGTH + 1] = {};
             isNoFile(tree.files[0], name) || cgio_get_label(library_.handle(), id, label) != CGIO_ERR_NONE) {
             tree.brokenLinks.push_back(node.name + " (" + (*name ? name : target) + ")");
+            if (*name)
+                addFile(name);
             return false;
         }
         if (*name)
@@ -207,14 +219,15 @@ class TreeReader {
         return true;
     }
 
-    int addFile(const std::string& name, double node) {
+    // One that is missing belongs to them too: it may come later. node: one in it.
+    int addFile(const std::string& name, std::optional<double> node = {}) {
         const std::string beside = std::filesystem::path(tree.files[0]).parent_path() / name;
-        const std::string path = sizeOfFile(beside) > 0 ? beside : name;
+        const std::string path = sizeOfFile(name) > 0 && sizeOfFile(beside) == 0 ? name : beside;
         const auto found = std::ranges::find(tree.files, path);
         if (found == tree.files.end()) {
             size_ += sizeOfFile(path);
             tree.files.push_back(path);
-            isPlain_.push_back(library_.isHdf5() && isOrdinaryFile(node));
+            isPlain_.push_back(node && library_.isHdf5() && isOrdinaryFile(*node));
             return int(tree.files.size()) - 1;
         }
         return int(found - tree.files.begin());
@@ -238,7 +251,10 @@ class TreeReader {
             if (H5Lget_val(group, name, value.data(), value.size(), H5P_DEFAULT) >= 0 &&
                 link->type == H5L_TYPE_EXTERNAL)
                 H5Lunpack_elink_val(value.data(), link->u.val_size, nullptr, &target, &object);
-            static_cast<TreeReader*>(reader)->tree.brokenLinks.push_back(std::string(name) + " (" + target + ")");
+            auto& self = *static_cast<TreeReader*>(reader);
+            self.tree.brokenLinks.push_back(std::string(name) + " (" + target + ")");
+            if (object)
+                self.addFile(target);
             return 0;
         };
         H5Literate(std::bit_cast<hid_t>(parent), H5_INDEX_NAME, H5_ITER_INC, nullptr, note, this);
@@ -341,8 +357,8 @@ class TreeReader {
         const int handle = library_.handle();
         int count = 0;
         library_.check(cgio_number_children(handle, parentId, &count));
-        if (count < 0 || count > size_)
-            failDamaged(tree.files[0], parent.name + " has more parts than the file can hold");
+        if (count < 0 || (nodes_ += count) > size_ / cgnsForm::leastBytesOfNode)
+            failDamaged(tree.files[0], cgnsForm::tooManyNodes);
         std::vector<double> ids(size_t(count), 0.0);
         if (count > 0)
             library_.check(cgio_children_ids(handle, parentId, 1, count, &count, ids.data()));
@@ -383,6 +399,7 @@ class TreeReader {
     std::optional<CgnsHeaderReader> headers_; // of the file itself
     const size_t share_, shares_;
     int64_t size_;              // of all files
+    int64_t nodes_ = 0;         // that were read
     std::vector<char> isPlain_; // of each file: its arrays may be read without the library
 };
 
@@ -493,11 +510,18 @@ CgnsTree readCgnsTree(const std::string& path) {
 
 // --- The library
 
+void failChanged(const std::string& file) {
+    throw trovdi::DIFailure(trovdi::errorCode::fileChanged, file + " has changed since it was opened.");
+}
+
 CgnsLibraryFile::CgnsLibraryFile(const std::string& path) : path_(path) {
     const std::lock_guard guard(libraryMutex());
     H5dont_atexit(); // after a damaged file its clearing up at the end of the program fails, with pages of messages
     H5Pset_elink_cb(H5P_LINK_ACCESS_DEFAULT, checkLink, nullptr);
-    check(cgio_open_file(path.c_str(), CGIO_MODE_READ, CGIO_FILE_NONE, &handle_));
+    const int status = cgio_open_file(path.c_str(), CGIO_MODE_READ, CGIO_FILE_NONE, &handle_);
+    if (status != CGIO_ERR_NONE && isLocked(path))
+        throw trovdi::DIFailure(trovdi::errorCode::couldNotOpen, "Another program is still writing " + path + ".");
+    check(status);
     try {
         int type = 0;
         check(cgio_get_file_type(handle_, &type));
@@ -534,11 +558,18 @@ void CgnsLibraryFile::read(double node, const std::string& type, void* values, c
           file);
 }
 
-void CgnsLibraryFile::read(const std::string& nodePath, const std::string& type, void* values,
+void CgnsLibraryFile::read(const CgnsNode& known, const std::string& type, void* values,
                            const std::string& file) const {
     const std::lock_guard guard(libraryMutex());
     double node = 0;
-    check(cgio_get_node_id(handle_, root_, nodePath.c_str(), &node), file);
+    check(cgio_get_node_id(handle_, root_, known.path.c_str(), &node), file);
+    CgnsNode now;
+    int dimensions = 0;
+    cgsize_t sizes[32] = {};
+    check(cgio_get_dimensions(handle_, node, &dimensions, sizes), file);
+    now.sizes.assign(sizes, sizes + std::clamp(dimensions, 0, CGIO_MAX_DIMENSIONS));
+    if (now.count() != known.count())
+        failChanged(file);
     read(node, type, values, file);
     cgio_release_id(handle_, node);
 }

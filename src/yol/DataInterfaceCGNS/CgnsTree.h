@@ -17,6 +17,8 @@ struct CgnsTree {
 // Throws trovdi::DIFailure.
 CgnsTree readCgnsTree(const std::string& path);
 
+[[noreturn]] void failChanged(const std::string& file); // throws trovdi::DIFailure
+
 // One use of the library, which is for one thread at a time.
 class CgnsLibraryFile {
   public:
@@ -32,7 +34,8 @@ class CgnsLibraryFile {
                                                                 // that it links to
     // All values of a node, as the type says ("R8").
     void read(double node, const std::string& type, void* values, const std::string& file = "") const;
-    void read(const std::string& nodePath, const std::string& type, void* values, const std::string& file) const;
+    // Of a node that was read before, into room for as many as it had then.
+    void read(const CgnsNode&, const std::string& type, void* values, const std::string& file) const;
 
   private:
     std::string path_;

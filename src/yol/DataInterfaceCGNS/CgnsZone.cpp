@@ -153,7 +153,7 @@ UnitDimensions dimensionsOf(int quantity) {
 
 bool touches(const CgnsZone::Patch& patch, const CgnsSection& section) {
     if (patch.isRange)
-        return patch.points[0] <= section.last && patch.points[1] >= section.first;
+        return patch.range().first <= section.last && patch.range().second >= section.first;
     return std::ranges::any_of(patch.points, [&](int element) { return section.holds(element); });
 }
 
@@ -173,7 +173,7 @@ CgnsZone::CgnsZone(const CgnsFile& file, const CgnsNode& baseNode, const CgnsNod
         return;
     readConditions(file, omissions);
     readJoints(file);
-    addSectionPatches();
+    addSectionPatches(file);
     readSolutions(file, omissions);
     readRotation(file, omissions);
     noteOmissions(omissions);
@@ -249,7 +249,8 @@ void CgnsZone::noteOmissions(CgnsOmissions& omissions) const {
 void CgnsZone::readSize(const CgnsFile& file) {
     const std::vector<int> size = file.read<int>(node);
     const size_t axes = size.size() / 3;
-    isStructured = file.text(node->labelled("ZoneType_t")) != "Unstructured";
+    const CgnsNode* type = node->labelled("ZoneType_t");
+    isStructured = type ? file.text(type) != "Unstructured" : !node->labelled("Elements_t");
     if (axes < 1 || axes > (isStructured ? 3 : 1))
         trovdi::failInconsistentMesh("sizes", "zone " + name);
     dimension = 0;
@@ -266,12 +267,32 @@ void CgnsZone::readSize(const CgnsFile& file) {
     if (vertices() == 0)
         dimension = 0;
     // A block that is one vertex thick is a sheet.
+    if (axes == 3 && dimension == 2)
+        flatAxis = int(std::ranges::find(vertexSize, 1) - vertexSize.begin());
     if (isStructured && dimension == 2)
         for (size_t d = 0; d < 2; ++d)
             if (vertexSize[d] == 1) {
                 std::swap(vertexSize[d], vertexSize[d + 1]);
                 std::swap(cellSize[d], cellSize[d + 1]);
             }
+}
+
+std::vector<int> CgnsZone::withoutFlatAxis(std::vector<int> indices) const {
+    if (flatAxis == noAxis)
+        return indices;
+    size_t kept = 0;
+    for (size_t i = 0; i < indices.size(); ++i)
+        if (int(i % 3) != flatAxis)
+            indices[kept++] = indices[i];
+    indices.resize(kept);
+    return indices;
+}
+
+std::vector<int> CgnsZone::readRind(const CgnsFile& file, const CgnsNode& parent) const {
+    std::vector<int> planes = file.read<int>(parent.labelled("Rind_t"));
+    if (flatAxis != noAxis && planes.size() == 6) // here that axis is the last
+        std::rotate(planes.begin() + 2 * flatAxis, planes.begin() + 2 * flatAxis + 2, planes.end());
+    return planes;
 }
 
 void CgnsZone::readSections(const CgnsFile& file, CgnsOmissions& omissions) {
@@ -339,9 +360,11 @@ void CgnsZone::countCells() {
 
 bool CgnsZone::readPoints(const CgnsFile& file, const CgnsNode& owner, Patch& patch) const {
     patch.location = readLocation(file, owner);
+    if (flatAxis != noAxis && patch.location.ends_with("FaceCenter") && patch.location[0] > "IJK"[flatAxis])
+        --patch.location[0]; // K is the second axis where J is flat
     for (const std::string_view kind : {"PointRange", "PointList", "ElementRange", "ElementList"})
         if (const CgnsNode* points = owner.named(kind); points && patch.points.empty()) {
-            patch.points = file.read<int>(points);
+            patch.points = withoutFlatAxis(file.read<int>(points));
             patch.isRange = kind.ends_with("Range");
             if (kind.starts_with("Element") && patch.isAtVertices())
                 patch.location = "FaceCenter";
@@ -352,10 +375,10 @@ bool CgnsZone::readPoints(const CgnsFile& file, const CgnsNode& owner, Patch& pa
         return true;
     // Writers forget to say that they mean elements; and where a section has the faces, these are more exact.
     for (const CgnsSection& section : sections) {
-        const std::vector<int> range = {section.first, section.last};
+        const std::pair<int, int> range = {section.first, section.last};
         if (section.hasDimension(dimension - 1) && !section.hasDimension(dimension) &&
-            (section.name == patch.name || (patch.isRange && patch.points == range))) {
-            patch.points = range;
+            (section.name == patch.name || (patch.isRange && patch.range() == range))) {
+            patch.points = {section.first, section.last};
             patch.isRange = true;
             patch.location = "FaceCenter";
         }
@@ -382,38 +405,75 @@ void CgnsZone::readConditions(const CgnsFile& file, CgnsOmissions& omissions) {
 }
 
 void CgnsZone::readJoints(const CgnsFile& file) {
-    const CgnsNode* joints = node->labelled("ZoneGridConnectivity_t");
-    if (!joints)
-        return;
-    for (const char* label : {"GridConnectivity_t", "GridConnectivity1to1_t"})
-        for (const CgnsNode* joint : joints->all(label)) {
-            Patch patch{joint->name, "INTERFACE"};
-            patch.node = joint;
-            patch.families = readFamilies(file, *base, *joint);
-            patch.donorZone = lastPart(file.text(joint));
-            readPeriodicity(file, patch);
-            // Zones that overlap have no faces in common.
-            if (file.text(joint->labelled("GridConnectivityType_t")) != "Overset" && readPoints(file, *joint, patch))
-                patches.push_back(std::move(patch));
-        }
+    std::vector<const CgnsNode*> lists = node->all("ZoneGridConnectivity_t"), joints;
+    if (const CgnsNode* steps = node->labelled("ZoneIterativeData_t");
+        steps && steps->named("ZoneGridConnectivityPointers") && !lists.empty())
+        lists.resize(1); // the others belong to further steps
+    for (const CgnsNode* list : lists)
+        for (const char* label : {"GridConnectivity_t", "GridConnectivity1to1_t"})
+            std::ranges::copy(list->all(label), std::back_inserter(joints));
+    for (const CgnsNode* joint : joints) {
+        Patch patch{joint->name, "INTERFACE"};
+        patch.node = joint;
+        patch.families = readFamilies(file, *base, *joint);
+        patch.donorZone = lastPart(file.text(joint));
+        readPeriodicity(file, patch);
+        // Zones that overlap have no faces in common.
+        if (file.text(joint->labelled("GridConnectivityType_t")) == "Overset" || !readPoints(file, *joint, patch))
+            continue;
+        patch.donorPoints = file.read<int>(joint->named(patch.isRange ? "PointRangeDonor" : "PointListDonor"));
+        patches.push_back(std::move(patch));
+    }
+}
+
+// Whether conditions that name vertices have most of its faces.
+bool CgnsZone::isCoveredByVertices(const CgnsFile& file, const CgnsSection& section) const {
+    const auto isMeant = [](const Patch& patch) { return patch.isAtVertices() && patch.donorZone.empty(); };
+    if (std::ranges::none_of(patches, isMeant) || !section.connectivity())
+        return false;
+    const CgnsElements faces(file, section);
+    std::vector<char> isNamed(section.count()), isInPatch(size_t(vertices()) + 1);
+    const auto mark = [&](const Patch& patch, char isIn) {
+        const auto set = [&](int vertex) {
+            if (vertex > 0 && vertex <= vertices())
+                isInPatch[size_t(vertex)] = isIn;
+        };
+        if (patch.isRange)
+            for (int vertex = std::max(patch.points[0], 1); vertex <= std::min<int64_t>(patch.points[1], vertices());
+                 ++vertex)
+                set(vertex);
+        else
+            std::ranges::for_each(patch.points, set);
+    };
+    for (const Patch& patch : patches) {
+        if (!isMeant(patch))
+            continue;
+        mark(patch, 1);
+        for (size_t i = 0; i < isNamed.size(); ++i)
+            isNamed[i] |= std::ranges::all_of(
+                faces[i], [&](int vertex) { return vertex > 0 && vertex <= vertices() && isInPatch[size_t(vertex)]; });
+        mark(patch, 0);
+    }
+    return 2 * size_t(std::ranges::count(isNamed, 1)) >= isNamed.size();
 }
 
 // Many writers name parts of the surface by their elements alone.
-void CgnsZone::addSectionPatches() {
-    if (std::ranges::any_of(patches, [](const Patch& p) { return p.isAtVertices() && p.donorZone.empty(); }))
-        return;
+void CgnsZone::addSectionPatches(const CgnsFile& file) {
+    std::vector<Patch> found;
     const bool hasPolyhedra = std::ranges::count(sections, int(cgnsShape::polyhedron), &CgnsSection::shape) > 0;
     for (const CgnsSection& section : sections) {
         const bool makesCells = section.type == ngonType && (hasPolyhedra || dimension == 2);
         if (!section.hasDimension(dimension - 1) || makesCells ||
-            std::ranges::any_of(patches, [&](const Patch& p) { return !p.isAtVertices() && touches(p, section); }))
+            std::ranges::any_of(patches, [&](const Patch& p) { return !p.isAtVertices() && touches(p, section); }) ||
+            isCoveredByVertices(file, section))
             continue;
         Patch patch{section.hasDimension(dimension) ? section.name + " Faces" : section.name};
         patch.points = {section.first, section.last};
         patch.isRange = true;
         patch.location = "FaceCenter";
-        patches.push_back(std::move(patch));
+        found.push_back(std::move(patch));
     }
+    std::ranges::move(found, std::back_inserter(patches));
 }
 
 void CgnsZone::readSolutions(const CgnsFile& file, CgnsOmissions& omissions) {
@@ -464,7 +524,7 @@ Vector CgnsZone::readCore(const CgnsFile& file, const CgnsNode& parent, const Cg
     const size_t count = size_t(atCells ? cells() : vertices());
     if (values.size() == count)
         return values;
-    std::vector<int> rind = file.read<int>(parent.labelled("Rind_t"));
+    std::vector<int> rind = readRind(file, parent);
     rind.resize(6);
     size_t whole[3];
     for (size_t d = 0; d < 3; ++d)

@@ -30,12 +30,15 @@ struct CgnsZone {
         std::vector<int> points{}; // indices or numbers from 1: a list, or the two ends of a range
         bool isRange = false;
         std::string location = "Vertex"; // of the points
-        const CgnsNode* node = nullptr;  // of a joint: it has the points on the other side
+        const CgnsNode* node = nullptr;  // of a joint
         std::string donorZone{};         // of a joint
+        std::vector<int> donorPoints{};  // of a joint: there, as the file lists them
         int periodicKind = 0;            // of a joint: 1 translational, 2 rotational, about the axis
         float centre[3] = {}, rotation[3] = {};
 
         bool isAtVertices() const { return location == "Vertex"; }
+        // The lowest and the highest number of an unstructured zone's range: files give them either way round.
+        std::pair<int, int> range() const { return std::minmax(points[0], points[1]); }
     };
     struct Solution {
         const CgnsNode* node = nullptr;
@@ -62,7 +65,10 @@ struct CgnsZone {
     bool isStructured = false;
     int dimension = 3;                                 // of its cells
     Size vertexSize = {1, 1, 1}, cellSize = {1, 1, 1}; // one number for unstructured zones
-    std::vector<CgnsSection> sections;                 // by element number
+    // Of the three that the file counts along in a sheet, the axis with a single vertex: it has no place here.
+    int flatAxis = noAxis;
+    static constexpr int noAxis = 3;
+    std::vector<CgnsSection> sections; // by element number
     std::vector<Patch> patches;
     std::vector<Solution> solutions;
     std::set<size_t> steps;                  // at which the zone is there, from 0; empty: at all
@@ -76,6 +82,8 @@ struct CgnsZone {
     int64_t vertices() const { return int64_t(vertexSize[0]) * vertexSize[1] * vertexSize[2]; } // in the file
     int64_t cells() const { return int64_t(cellSize[0]) * cellSize[1] * cellSize[2]; }
     int64_t meshVertices() const { return vertices() * (isLayer() ? 2 : 1); }
+    std::vector<int> withoutFlatAxis(std::vector<int> indices) const;
+    std::vector<int> readRind(const CgnsFile&, const CgnsNode& parent) const; // planes at both ends of each axis
     // The number, from 0, of what stands at an index, from 1, in a structured zone.
     int vertexAt(const Size& index) const { return numberAt(index, vertexSize); }
     int cellAt(const Size& index) const { return numberAt(index, cellSize); }
@@ -106,7 +114,8 @@ struct CgnsZone {
     void readConditions(const CgnsFile&, CgnsOmissions&);
     void readJoints(const CgnsFile&);
     bool readPoints(const CgnsFile&, const CgnsNode&, Patch&) const;
-    void addSectionPatches();
+    void addSectionPatches(const CgnsFile&);
+    bool isCoveredByVertices(const CgnsFile&, const CgnsSection&) const;
     void readSolutions(const CgnsFile&, CgnsOmissions&);
     void readRotation(const CgnsFile&, CgnsOmissions&);
     void noteOmissions(CgnsOmissions&) const;

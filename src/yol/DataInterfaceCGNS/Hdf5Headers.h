@@ -40,6 +40,7 @@ class Hdf5Headers {
     // Whether the file is whole and all in this one; else only the library can open it.
     bool isPlain() const { return isPlain_; }
     uint64_t root() const { return root_; }
+    uint64_t size() const { return size_; } // of the file, in bytes
     // False for what only the library can read.
     bool read(uint64_t address, Object&) const;
     // Whether values are stored as this machine keeps those of a type of the standard ("R8").

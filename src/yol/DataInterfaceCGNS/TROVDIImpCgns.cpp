@@ -212,14 +212,14 @@ void TROVDIImpCgns::describeBoundaries() {
                 ambiguous.insert(patch.name);
     for (size_t z = 0; z < contents_.zones.size(); ++z) {
         const CgnsZone& zone = contents_.zones[z];
-        patchPaths_.emplace_back();
+        patchPaths_.emplace_back(zone.patches.size());
         for (size_t p = 0; p < zone.patches.size(); ++p) {
             const CgnsZone::Patch& patch = zone.patches[p];
-            if (patch.name.empty()) // the last one: a face set of no boundary
+            if (patch.name.empty()) // a face set of no boundary
                 continue;
             const std::string& path =
                 names_.path(ambiguous.contains(patch.name) ? zone.name + " " + patch.name : patch.name, boundaryName);
-            patchPaths_.back().push_back(path);
+            patchPaths_.back()[p] = path;
             trovdi::DIBoundaryInfo& boundary = boundaries_[path];
             boundary.path = path;
             boundary.solverName = patch.name;
@@ -261,35 +261,57 @@ void TROVDIImpCgns::describeSurfaces() {
     }
 }
 
-// Both sides of a joint name each other's zones.
+// Both sides of a joint name each other's zones. Several joints may have the same two, as in a box that is periodic
+// along two axes: the points tell which belong together, and only where they don't the order.
 void TROVDIImpCgns::describeInterfaces() {
     using Sides = std::tuple<const CgnsNode*, std::string, std::string, int>; // base, zone, donor, periodic kind
-    std::multimap<Sides, size_t> waiting;                                     // for their other side
-    const FileUnits::Conversion toBase = lengths();
+    struct Joint {
+        const CgnsZone& zone;
+        const CgnsZone::Patch& patch;
+        const std::string& path;
+        const Joint* other = nullptr;
+    };
+    std::vector<Joint> joints;
     for (size_t z = 0; z < contents_.zones.size(); ++z)
-        for (size_t p = 0; p < contents_.zones[z].patches.size(); ++p) {
-            const CgnsZone& zone = contents_.zones[z];
-            const CgnsZone::Patch& patch = zone.patches[p];
-            if (patch.donorZone.empty())
+        for (size_t p = 0; p < contents_.zones[z].patches.size(); ++p)
+            if (const CgnsZone& zone = contents_.zones[z];
+                !zone.patches[p].donorZone.empty() && !patchPaths_[z][p].empty())
+                joints.push_back({zone, zone.patches[p], patchPaths_[z][p]});
+    for (const bool byPoints : {true, false}) {
+        std::multimap<Sides, Joint*> waiting; // for their other side
+        for (Joint& joint : joints) {
+            if (joint.other)
                 continue;
-            const Sides otherSide{zone.base, patch.donorZone, zone.node->name, patch.periodicKind};
-            if (const auto other = waiting.lower_bound(otherSide);
-                other != waiting.end() && other->first == otherSide) {
-                interfaces_[other->second].side2 = {patchPaths_[z][p]};
-                waiting.erase(other);
+            const CgnsZone& zone = joint.zone;
+            const CgnsZone::Patch& patch = joint.patch;
+            const auto [first, last] =
+                waiting.equal_range({zone.base, patch.donorZone, zone.node->name, patch.periodicKind});
+            const auto other = std::find_if(first, last, [&](const auto& each) {
+                return !byPoints || isOtherSide(zone, patch, each.second->patch);
+            });
+            if (other == last) {
+                waiting.emplace(Sides{zone.base, zone.node->name, patch.donorZone, patch.periodicKind}, &joint);
                 continue;
             }
-            waiting.emplace(Sides{zone.base, zone.node->name, patch.donorZone, patch.periodicKind}, interfaces_.size());
-            trovdi::DIDomainInterfaceInfo& interface = interfaces_.emplace_back();
-            interface.side1 = {patchPaths_[z][p]};
-            interface.isPeriodic = patch.periodicKind > 0;
-            interface.periodicKind = patch.periodicKind;
-            for (int c = 0; c < 3; ++c) {
-                interface.axisFrom[c] = toBase(patch.centre[c]);
-                interface.axisTo[c] = interface.axisFrom[c] + patch.rotation[c];
-            }
+            joint.other = other->second;
+            other->second->other = &joint;
+            waiting.erase(other);
         }
-    std::erase_if(interfaces_, [](const auto& interface) { return interface.side2.empty(); });
+    }
+    const FileUnits::Conversion toBase = lengths();
+    for (const Joint& joint : joints) {
+        if (joint.other <= &joint) // none, or told already
+            continue;
+        trovdi::DIDomainInterfaceInfo& interface = interfaces_.emplace_back();
+        interface.side1 = {joint.path};
+        interface.side2 = {joint.other->path};
+        interface.isPeriodic = joint.patch.periodicKind > 0;
+        interface.periodicKind = joint.patch.periodicKind;
+        for (int c = 0; c < 3; ++c) {
+            interface.axisFrom[c] = toBase(joint.patch.centre[c]);
+            interface.axisTo[c] = interface.axisFrom[c] + joint.patch.rotation[c];
+        }
+    }
 }
 
 // The axis points the way that users give one, along a coordinate; the speed has the sign.

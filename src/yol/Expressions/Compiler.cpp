@@ -50,6 +50,15 @@ bool isMistypedNumber(std::string_view name) {
            name.find_first_not_of("0123456789.eE") == std::string_view::npos;
 }
 
+// "500 mm" -> "500 [mm]"; empty for all else.
+std::string bracketUnits(const std::string& name) {
+    const size_t units = name.find_first_not_of("0123456789. ");
+    if (units == 0 || units == std::string::npos || !std::isdigit(static_cast<unsigned char>(name.front())) ||
+        !UnitsConverter::instance().canConvert(name.substr(units), name.substr(units)))
+        return "";
+    return std::string(StringUtilities::trimmed(name.substr(0, units))) + " [" + name.substr(units) + "]";
+}
+
 std::string unitsOf(const UnitDimensions& dimensions) {
     return UnitsConverter::instance().getBaseUnitName(dimensions);
 }
@@ -380,6 +389,8 @@ class Compiler {
         }
         if (isMistypedNumber(name))
             throw error(UserMsg("'%1' is not a number.").arg(excerpt(name)));
+        if (const std::string meant = bracketUnits(std::string(name)); !meant.empty())
+            throw error(UserMsg("'%1' is not a number. Units stand in brackets: '%2'.").arg(name).arg(meant));
         throw error(describeUnknownVariable(
             name, UserMsg("'%1' is not a variable, an expression or a constant.").arg(excerpt(name))));
     }

@@ -24,6 +24,8 @@ bool isOneOf(std::string_view characters, char c) {
 bool readNumber(std::string_view field, float& value) {
     if (field.empty() || !isOneOf("([{<", field.front()))
         return readTextValue(field, value);
+    if (field.size() < 3 || !isOneOf(")]}>", field.back()))
+        return false;
     double sum = 0;
     for (const std::string& part : StringUtilities::stringToVector(field.substr(1, field.size() - 2), ',')) {
         double component = 0;

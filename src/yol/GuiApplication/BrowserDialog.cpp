@@ -12,6 +12,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QSaveFile>
+#include <QShortcut>
 #include <QTextBlock>
 #include <QTextBrowser>
 #include <QTextTable>
@@ -107,6 +108,7 @@ BrowserDialog::BrowserDialog(QWidget* parent) : QDialog(parent), view_(new PageV
     auto* layout = new QVBoxLayout(this);
     layout->addWidget(view_);
     layout->addLayout(row);
+    connect(new QShortcut(Qt::ALT | Qt::Key_Left, this), &QShortcut::activated, view_, &QTextBrowser::backward);
     find->setDefault(true); // which only a button within the dialog can be
     const QSize wanted(140 * fontMetrics().averageCharWidth(), 48 * fontMetrics().height());
     resize(wanted.boundedTo(yol::gui::getRoomFor(*this)));

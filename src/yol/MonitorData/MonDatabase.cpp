@@ -16,7 +16,7 @@ constexpr const char* accumulatedTimestep = "ACCUMULATED TIMESTEP";
 constexpr const char *dataSetName = "R/MON/DATA", *everywhere = "EVERY";
 
 // Timesteps that a damaged file makes up must not cost memory.
-constexpr int widestGap = 1'000'000;
+constexpr int64_t widestGap = 1'000'000, mostPerValue = 10'000;
 
 } // namespace
 
@@ -29,8 +29,9 @@ void TimestepData::set(int timestep, float value) {
     if (values_.empty())
         first_ = timestep;
     const int64_t position = int64_t(timestep) - first_;
-    if (position < 0 || position > int64_t(values_.size()) + widestGap)
+    if (position < 0 || position > widestGap + mostPerValue * valuesSet_)
         return;
+    ++valuesSet_;
     if (size_t(position) >= values_.size())
         values_.resize(size_t(position) + 1, FLT_MAX);
     values_[size_t(position)] = value;

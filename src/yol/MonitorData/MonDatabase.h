@@ -28,6 +28,7 @@ class TimestepData {
     void set(int timestep, float value);
 
     int first_ = 0;
+    int64_t valuesSet_ = 0;
     std::vector<float> values_;
 };
 

@@ -124,12 +124,20 @@ void UpdateModeExecutor::invoke(const Names& tokens) {
     if (mode == modes.end())
         throw zaq::invalid(
             UserMsg("Invalid parameter in %1 action: '%2'.").arg(tokens[0]).arg("mode=" + options.get("mode")));
+    const Names names = options.getAll("object");
+    if (names.empty() && mode->second == GenericZAQObject::suspended)
+        throw zaq::invalid(
+            UserMsg("Action '%1' needs the objects to hold back: 'object=/PLANE:Plane 1'.").arg(tokens[0]));
+    std::vector<ZAQObject*> objects = names.empty() ? ObjectDB::instance()->getAllObjects() : std::vector<ZAQObject*>();
     Names unknown;
-    for (const std::string& name : options.getAll("object"))
-        if (auto* object = dynamic_cast<GenericZAQObject*>(findNamedObject(name)))
-            object->setUpdateMode(mode->second);
+    for (const std::string& name : names)
+        if (ZAQObject* object = findNamedObject(name))
+            objects.push_back(object);
         else
             unknown.push_back(name);
+    for (ZAQObject* object : objects)
+        if (auto* computed = dynamic_cast<GenericZAQObject*>(object))
+            computed->setUpdateMode(mode->second);
     if (options.getBool("update"))
         ZAQCoreAPI::instance()->updateNow();
     warnOfUnknownObjects(tokens[0], unknown);

@@ -24,7 +24,8 @@ class ForceUpdateExecutor : public ActionExecutor {
     void invoke(const Names& tokens) override;
 };
 
-// > um mode=Suspended, update=false, object=/PLANE:Plane 1, object=…: holds objects back, or lets them go on.
+// > um mode=Suspended, update=false, object=/PLANE:Plane 1, object=…: holds objects back.
+// > um mode=Automatic: lets all go on, or only those that it names.
 class UpdateModeExecutor : public ActionExecutor {
   public:
     void invoke(const Names& tokens) override;

@@ -4,11 +4,13 @@
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
+#include "yol/Error/WarningsOnce.h"
 #include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQAPI/ParameterValues.h"
 #include "yol/ZAQAPI/TypeDefinitions.h"
+#include "yol/ZAQAPI/TypePlaces.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQObject.h"
@@ -107,7 +109,8 @@ void checkParameter(const ZAQObject& object, const std::string& parameter, const
         (isAllowedValue(*facets, StringUtilities::simplifyWhitespace(value)) || object.getValue(parameter) == value))
         return;
     const bool failsRun = isCommand && Shortfalls::isBatchRun();
-    if (!failsRun && !isFirstTime(object.getType() + "/" + parameter + (facets ? "=" + value : "")))
+    const std::string subject = object.getType() + "/" + parameter + (facets ? "=" + value : "");
+    if (!failsRun && !(isCommand ? WarningsOnce::isNew(subject) : isFirstTime(subject)))
         return;
     const ErrorMsg warning(facets ? describeUnknownValue(object, *facets, value)
                                   : describeUnknownParameter(object, parameter),
@@ -115,41 +118,29 @@ void checkParameter(const ZAQObject& object, const std::string& parameter, const
     failsRun ? Shortfalls::report(warning) : ErrorReporter::instance().reportError(warning);
 }
 
-// The types of the objects within which an object counts; "" is the top level. Others count anywhere.
-static const Names& getPlaces(const std::string& type) {
-    static const std::map<std::string, Names> places = {
-        {"CAMERA", {"VIEW"}},
-        {"CASE COMPARISON", {"DATA READER"}},
-        {"CHART", {""}},
-        {"CHART LINE", {"CHART SERIES"}},
-        {"CHART SERIES", {"CHART"}},
-        {"COMMENT", {""}},
-        {"DATA READER", {""}},
-        {"EXPRESSIONS", {"WYL"}},
-        {"FILE INFORMATION OPTIONS", {"REPORT"}},
-        {"LIBRARY", {""}},
-        {"MESH STATISTICS OPTIONS", {"REPORT"}},
-        {"PHYSICS SUMMARY OPTIONS", {"REPORT"}},
-        {"REPORT", {""}},
-        {"SOLUTION SUMMARY OPTIONS", {"REPORT"}},
-        {"TABLE", {""}},
-        {"TABLE CELLS", {"TABLE", "INTERNAL TABLE"}},
-        {"TEXT ITEM", {"TEXT", "INTERNAL TEXT"}},
-        {"TITLE PAGE", {""}},
-        {"UNIT SYSTEM", {""}},
-        {"VIEW", {""}},
-        {"VIEWPORT MANAGER", {""}},
-        {"WYL", {"LIBRARY"}},
-    };
-    static const Names anywhere;
-    const auto found = places.find(type);
-    return found == places.end() ? anywhere : found->second;
+static bool standsIn(const TypePlace& place, const std::string& parentPath) {
+    if (parentPath.empty() || place.parents.empty())
+        return parentPath.empty() && place.parents.empty();
+    const std::string type = ZAQPath(parentPath).getLastType();
+    const auto definition = TypeDefinitions::instance().find(type);
+    return std::ranges::any_of(place.parents, [&](const std::string& parent) {
+        return parent == type || (definition && definition->isA(parent));
+    });
 }
 
-// Such as "/LIBRARY/WYL".
+// Such as "/LIBRARY/WYL"; empty for the top level.
 static std::string describePlace(const std::string& type) {
-    const Names& places = getPlaces(type);
-    return places.empty() || places.front().empty() ? "" : describePlace(places.front()) + "/" + places.front();
+    const TypePlace* place = findTypePlace(type);
+    return !place || place->parents.empty() ? "" : describePlace(place->parents[0]) + "/" + place->parents[0];
+}
+
+static UserMsg describeWrongPlace(const std::string& type, const TypePlace& place, const std::string& parent) {
+    if (place.parents.empty())
+        return UserMsg("%1 has no effect within '%2': it belongs outside all other objects.").arg(type).arg(parent);
+    return UserMsg(place.parents.size() == 1 ? "%1 has no effect here: it belongs into '%2'."
+                                             : "%1 has no effect here: it belongs into an object such as '%2'.")
+        .arg(type)
+        .arg(describePlace(type));
 }
 
 // Only a load makes the regions of a case: a text has misspelt one.
@@ -171,15 +162,15 @@ void checkPlace(const ZAQObject& object) {
     const std::string parent = object.getParentPath(), &type = object.getType();
     if (parent.starts_with("/DATA READER/CASE:") && (type == "DOMAIN" || object.isA("region")))
         checkRegion(object, parent);
-    const Names& places = getPlaces(type);
-    if (places.empty() || std::ranges::count(places, parent.empty() ? "" : ZAQPath(parent).getLastType()) > 0)
+    const TypePlace* place = findTypePlace(type);
+    if (!place)
         return;
-    const std::string place = describePlace(type);
-    const UserMsg text =
-        place.empty()
-            ? UserMsg("%1 has no effect within '%2': it belongs outside all other objects.").arg(type).arg(parent)
-            : UserMsg("%1 has no effect here: it belongs into '%2'.").arg(type).arg(place);
-    Shortfalls::report({text, errorType::warning});
+    if (!standsIn(*place, parent))
+        Shortfalls::report({describeWrongPlace(type, *place, parent), errorType::warning});
+    else if (!place->hasName && !ZAQPath(object.getPath()).isSingleton())
+        Shortfalls::report(
+            {UserMsg("%1 has no effect with a name: write '%1:' in place of '%1: %2'.").arg(type).arg(object.getName()),
+             errorType::warning});
 }
 
 void warnOfMissingCalculation(const std::string& calculation, const std::string& type) {

@@ -8,8 +8,8 @@ class ZAQObject;
 
 // Tells what the type definitions have against a line of a text: the type has no such parameter, the value is none of
 // its choices, or it names a colour map, a coordinate frame … that doesn't exist. The value counts all the same. Each
-// fault is told once, and a batch run fails by those of its own commands. States and results may come from other
-// releases: they are taken as far as they are understood.
+// fault is told once in a command, and a batch run fails by those of its own commands. States and results may come from
+// other releases: they are taken as far as they are understood.
 void checkParameter(const ZAQObject& object, const std::string& parameter, const std::string& value, bool isCommand);
 
 // An object that a command makes where nothing looks at it, such as a title page within the report.

@@ -21,6 +21,18 @@ static Names listPreferences() {
     return keys;
 }
 
+// Those that have a word in common with a name that is none.
+static Names listPreferencesLike(const std::string& name) {
+    Names words = StringUtilities::stringToVector(StringUtilities::toLowerCase(name), ' '), found;
+    std::erase_if(words, [](const std::string& word) { return word.size() < 4; });
+    for (const std::string& key : listPreferences())
+        if (std::ranges::any_of(words, [lower = StringUtilities::toLowerCase(key)](const std::string& word) {
+                return lower.find(word) != std::string::npos;
+            }))
+            found.push_back(key);
+    return found;
+}
+
 void PreferencesExecutor::invoke(const Names& tokens) {
     std::map<std::string, std::string> changed;
     for (size_t i = 1; i < tokens.size(); ++i) {
@@ -28,9 +40,9 @@ void PreferencesExecutor::invoke(const Names& tokens) {
         if (key.empty() || tokens[i].find('=') == std::string::npos)
             throw zaq::invalid(UserMsg("Invalid parameter in %1 action: '%2'.").arg(tokens[0]).arg(tokens[i]));
         if (!preferenceDefaults().contains(key)) // sessions of other releases may know more
-            Shortfalls::report(
-                {withNameHint(UserMsg("There is no preference '%1'.").arg(key), key, listPreferences(), {}),
-                 errorType::warning});
+            Shortfalls::report({withNameHint(UserMsg("There is no preference '%1'.").arg(key), key, listPreferences(),
+                                             listPreferencesLike(key)),
+                                errorType::warning});
         changed[key] = key.ends_with(" File") ? value : StringUtilities::replaceSubstring(value, "&", ",");
     }
     const auto rotation = Preferences::instance()->getPrefValue("Domain Rotation Behaviour");

@@ -59,11 +59,17 @@ void requireUsable(const std::string& option, const std::string& value) {
         throw zaq::invalid(UserMsg("Invalid 'chart' action parameter: '%1'.").arg(option + "=" + value));
 }
 
-// The format that a file's name asks for by its ending; "" for endings that charts can't have.
+// The format that a file's name asks for by its ending; "" without one, as in "Profile" or "Profile 0.5".
 std::string findFormat(const std::string& file) {
     static const std::set<std::string> formats = {"png", "jpg", "jpeg", "bmp", "xpm", "pbm"};
     const std::string ending = StringUtilities::toLowerCase(std::filesystem::path(file).extension().string());
-    return ending.size() > 1 && formats.contains(ending.substr(1)) ? ending.substr(1) : "";
+    if (ending.size() < 2 || !std::isalpha(static_cast<unsigned char>(ending[1])))
+        return "";
+    if (!formats.contains(ending.substr(1)))
+        throw zaq::invalid(UserMsg("Charts can't be written as '%1'. There are: %2.")
+                               .arg(ending.substr(1))
+                               .arg(StringUtilities::vectorToString(Names(formats.begin(), formats.end()), ", ")));
+    return ending.substr(1);
 }
 
 } // namespace
@@ -72,8 +78,7 @@ void ChartExecutor::invoke(const Names& tokens) {
     ChartViewer& viewer = ChartViewer::instance();
     ChartMessage parameters = printParameters_; // those of an action that fails are not kept
     std::string name;
-    std::string formatOfFile; // unless a format is given, too
-    bool prints = false, hasFormat = false;
+    bool prints = false, hasFile = false, hasFormat = false;
     for (const std::string& token : std::span(tokens).subspan(1)) {
         const auto [written, value] = StringUtilities::splitNameValue(token);
         const std::string word = StringUtilities::toLowerCase(written);
@@ -91,16 +96,18 @@ void ChartExecutor::invoke(const Names& tokens) {
             requireUsable(word, value);
             parameters.set(printOptions.at(word), value);
             hasFormat |= word == "format";
-            if (word == "filename")
-                formatOfFile = findFormat(value);
+            hasFile |= word == "filename";
         } else
             refuseOption(token, word);
     }
-    if (!hasFormat && !formatOfFile.empty())
-        parameters.set("Format", formatOfFile);
+    if (hasFile && !hasFormat && !findFormat(parameters.get("Filename")).empty())
+        parameters.set("Format", ""); // the file's ending counts
     if (prints) {
         ChartZAQObject& chart = name.empty() ? viewer.getChart() : ChartZAQObject::find(name);
-        viewer.print(chart, parameters);
+        ChartMessage now = parameters;
+        if (now.get("Format").empty())
+            now.set("Format", findFormat(now.get("Filename")));
+        viewer.print(chart, now);
         chart.getChartUpdater().reportEmptySeries();
     } else if (!name.empty())
         ChartZAQObject::find(name).getChartUpdater().updateChart(false);

@@ -17,6 +17,7 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 #include "yol/ZAQCore/FilesRead.h"
+#include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/SchedulerObject.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
@@ -33,7 +34,9 @@ std::string valuesOf(const ZAQObject* object, std::initializer_list<const char*>
     return values;
 }
 
+// The chart's "render" runs again when something of it changes, whoever has asked for it.
 std::string describeInputs(const ChartZAQObject& chart) {
+    const Reads::Calculation reading(chart.findScheduler("render"), Reads::Calculation::Kind::more);
     const EngineUnitSystemHandler& units = *EngineUnitSystemHandler::instance();
     std::string inputs =
         units.getCurrentSystem() + (units.getCurrentSystem() == "Custom" ? units.getCustomSetting() : "");
@@ -207,8 +210,10 @@ std::vector<ChartSeriesZAQObject*> ChartUpdater::getMissingSeries() const {
 
 void ChartUpdater::updateChart(bool force) {
     keepsData_ = false;
-    if (isUpdating_ || (chart_.isTimeChart() && isSteppingThroughTime()))
+    if (isUpdating_ || (chart_.isTimeChart() && isSteppingThroughTime())) {
+        (void)describeInputs(chart_); // it is too early, but "render" has to run when they change later
         return;
+    }
     const Meanwhile updating(isUpdating_, true);
     validateLines();
     noticeOtherInputs();

@@ -4,6 +4,9 @@
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/variables/SurfaceMapping.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
@@ -87,16 +90,32 @@ Names getAvailableDomains(const std::string& alias) {
     return domains;
 }
 
-// Where both cases have domains of the same names, each has its twin; else all of the other case count.
-Names getSourceDomains(const std::string& path) {
+struct Sources {
+    std::string twin; // of the same name, or the only one; "" when the cases have domains of other names
+    Names others;
+};
+
+Sources getSourceDomains(const std::string& path) {
     const std::string domain = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path);
     const std::string alias = comparedCaseAliasOfPath(domain);
     if (alias.empty())
         return {};
-    const Names own = getAvailableDomains(alias), others = getAvailableDomains(alias == "Case:1" ? "Case:2" : "Case:1");
-    const bool areTwins =
-        std::ranges::equal(own, others, {}, StringUtilities::pathBaseName, StringUtilities::pathBaseName);
-    return areTwins ? Names{mapPathToOtherComparedCase(domain)} : others;
+    const Names own = getAvailableDomains(alias);
+    Sources sources{"", getAvailableDomains(alias == "Case:1" ? "Case:2" : "Case:1")};
+    if (std::ranges::equal(own, sources.others, {}, StringUtilities::pathBaseName, StringUtilities::pathBaseName))
+        sources.twin = mapPathToOtherComparedCase(domain);
+    else if (sources.others.size() == 1)
+        sources.twin = sources.others.front();
+    std::erase(sources.others, sources.twin);
+    return sources;
+}
+
+bool overlap(const Extents& one, const Extents& other) {
+    const float margin = 0.01f * one.diagonal();
+    for (size_t axis = 0; axis < 3; ++axis)
+        if (!(one.min[axis] <= other.max[axis] + margin && other.min[axis] <= one.max[axis] + margin))
+            return false;
+    return true;
 }
 
 bool isSameMesh(const Geometry& one, const Geometry& other) {
@@ -178,16 +197,52 @@ std::unique_ptr<Variable> makeDifference(const Variable& own, const Variable* ot
 
 // --- From the other meshes
 
-std::unique_ptr<Interpolant> findInOthers(const TripletYOLVector& points, const Names& domains) {
-    return DomainGeometryBase::makeExternalInterpolant(points, domains, false, true);
+// What lies in or at the twin has its values, though other domains reach there too, as at the rim of a rotor. Where the
+// twin ends elsewhere, its neighbours go on.
+std::unique_ptr<Interpolant> findInOthers(const TripletYOLVector& points, const Names& domains, bool isFirstTwin) {
+    const auto find = [](const TripletYOLVector& places, const Names& where) {
+        return DomainGeometryBase::makeExternalInterpolant(places, where, false, true);
+    };
+    if (!isFirstTwin || domains.size() < 2)
+        return find(points, domains);
+    std::unique_ptr<ExternalInterpolant> inTwin = find(points, {domains.front()});
+    TripletYOLVector left;
+    for (size_t i = 0; i < points.size(); ++i)
+        if (!inTwin || inTwin->getDomainNumber(i) < 0)
+            left.push_back(points[i]);
+    const std::unique_ptr<Interpolant> beyond =
+        left.empty() ? nullptr : find(left, {domains.begin() + 1, domains.end()});
+    if (!beyond)
+        return inTwin;
+    auto all = std::make_unique<HybridInterpolant>();
+    HybridInterpolantData data;
+    std::string domain;
+    for (size_t i = 0, next = 0; i < points.size(); ++i) {
+        if (inTwin && inTwin->getDomainNumber(i) >= 0)
+            inTwin->getInternalData(i, data, domain);
+        else
+            beyond->getInternalData(next++, data, domain);
+        all->pushVertex(data, domain);
+    }
+    return all;
 }
 
-std::unique_ptr<Variable> import(const Interpolant* fromOthers, const std::string& variable) {
+// Of what each domain tells as its own frame sees it, only those count that move like the twin.
+std::unique_ptr<Variable> import(const Interpolant* fromOthers, const std::string& variable, const std::string& twin) {
     if (!fromOthers)
         return nullptr;
+    DataStorage& store = *DataStorage::instance();
+    const Names& domains = fromOthers->getDomains();
+    std::vector<size_t> frames(domains.size() + 1);
+    if (!twin.empty() && StationaryFrame::isSeenFromDomain(variable)) {
+        std::vector<const DomainGeometry*> meshes{store.getDomainGeometry(twin)};
+        for (const std::string& domain : domains)
+            meshes.push_back(store.getDomainGeometry(domain));
+        frames = StationaryFrame::findFrames(meshes, *OpenCases::getDI(twin, ""));
+    }
     std::vector<const Variable*> sources;
-    for (const std::string& domain : fromOthers->getDomains())
-        sources.push_back(DataStorage::instance()->getGeometry(domain)->getVariable(variable));
+    for (size_t i = 0; i < domains.size(); ++i)
+        sources.push_back(frames[i + 1] == 0 ? store.getGeometry(domains[i])->getVariable(variable) : nullptr);
     return fromOthers->interpolate(sources);
 }
 
@@ -292,19 +347,30 @@ void DifferenceVariables::forgetMeshes() {
 DifferenceVariables::Transfer& DifferenceVariables::getTransfer(const std::string& domain, const Geometry& mesh) {
     Transfer transfer;
     transfer.revisions = {mesh.getRevision()};
-    const Geometry* source = nullptr;
-    for (const std::string& path : getSourceDomains(domain))
-        if (const Geometry* other = DataStorage::instance()->getGeometry(path)) {
-            source = other;
-            transfer.sources.push_back(path);
-            transfer.revisions.push_back(other->getRevision());
-        }
-    if (const auto known = transfers_.find(domain); known != transfers_.end()) {
+    const auto add = [&](const std::string& path, const Geometry& source) {
+        transfer.sources.push_back(path);
+        transfer.revisions.push_back(source.getRevision());
+    };
+    const Sources sources = getSourceDomains(domain);
+    const Geometry* const twin = sources.twin.empty() ? nullptr : DataStorage::instance()->getGeometry(sources.twin);
+    const auto known = transfers_.find(domain);
+    if (twin) {
+        add(sources.twin, *twin);
+        transfer.isFirstTwin = true;
+        const bool isKnownPair = known != transfers_.end() && known->second.isFirstTwin &&
+                                 std::ranges::equal(std::span(known->second.revisions).first(2), transfer.revisions);
+        transfer.isSameMesh = isKnownPair ? known->second.isSameMesh : isSameMesh(mesh, *twin);
+        transfer.isKnown = transfer.isSameMesh;
+    }
+    for (const std::string& path : transfer.isSameMesh ? Names() : sources.others)
+        if (const Geometry* other = DataStorage::instance()->getGeometry(path);
+            other && overlap(mesh.getExtents(), other->getExtents()))
+            add(path, *other);
+    if (known != transfers_.end()) {
         if (known->second.revisions == transfer.revisions)
             return known->second;
         transfers_.erase(known); // first: two may not fit into the memory
     }
-    transfer.isKnown = transfer.isSameMesh = transfer.sources.size() == 1 && isSameMesh(mesh, *source);
     return transfers_[domain] = std::move(transfer);
 }
 
@@ -331,9 +397,9 @@ Variable* DifferenceVariables::compute(const std::string& name, const std::strin
     progress.start("Meshes");
     Transfer& transfer = getTransfer(domain, *mesh);
     if (!std::exchange(transfer.isKnown, true))
-        transfer.interpolant = findInOthers(mesh->getVertices(), transfer.sources);
+        transfer.interpolant = findInOthers(mesh->getVertices(), transfer.sources, transfer.isFirstTwin);
     progress.start("Values");
-    const std::unique_ptr<Variable> imported = import(transfer.interpolant.get(), variable);
+    const std::unique_ptr<Variable> imported = import(transfer.interpolant.get(), variable, transfer.getTwin());
     const Variable* const other =
         transfer.isSameMesh ? store.getGeometry(transfer.sources.front())->getVariable(variable) : imported.get();
 
@@ -359,7 +425,8 @@ std::unique_ptr<Variable> DifferenceVariables::computeAt(const std::vector<int>&
     TripletYOLVector points(nodes.size());
     std::ranges::transform(nodes, points.begin(), [&](int node) { return mesh->getVertices()[size_t(node)]; });
     const std::string variable = VariableUtilities::findVariableObject(name)->getValue("Variable");
-    const std::unique_ptr<Variable> imported = import(findInOthers(points, transfer.sources).get(), variable);
+    const std::unique_ptr<Variable> imported =
+        import(findInOthers(points, transfer.sources, transfer.isFirstTwin).get(), variable, transfer.getTwin());
     const size_t count = mesh->getVertices().size();
     const std::unique_ptr<Variable> other = imported ? spread(*imported, nodes, count) : nullptr;
     const Variable* const own = mesh->getVariable(variable);

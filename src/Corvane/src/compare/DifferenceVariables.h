@@ -38,9 +38,12 @@ class DifferenceVariables {
     struct Transfer {
         Names sources;                            // domains of the other case
         std::vector<uint64_t> revisions;          // of the domain's mesh and theirs
+        bool isFirstTwin = false;                 // it has the name of the domain
         bool isSameMesh = false;                  // so the values of the one source serve as they are
         bool isKnown = false;                     // for all vertices
         std::unique_ptr<Interpolant> interpolant; // then; null when the meshes lie apart
+
+        std::string getTwin() const { return isFirstTwin ? sources.front() : ""; }
     };
     Transfer& getTransfer(const std::string& domain, const Geometry& mesh);
     std::unique_ptr<Variable> computeAt(const std::vector<int>& nodes, const std::string& name,

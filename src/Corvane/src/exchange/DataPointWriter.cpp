@@ -106,8 +106,7 @@ ExportParameters::ExportParameters(Kind exportKind, const ZAQObject& settings)
       includeFileInformation(kind == Kind::generic && settings.getBoolValue("Include File Information")),
       vectorDisplayScalar(settings.getValue("Vector Display") == "Scalar"),
       coordFrame(StringUtilities::pathBaseName(settings.getValue("Export Coord Frame"))),
-      nullToken(settings.getValue("Null Token")), headerSeparator(readSeparator(settings.getValue("Separator"))),
-      separator(kind == Kind::generic || kind == Kind::external ? headerSeparator : ", ") {
+      nullToken(settings.getValue("Null Token")), separator(readSeparator(settings.getValue("Separator"))) {
     if (const std::string brackets = settings.getValue("Vector Brackets"); brackets.size() == 2) {
         opening = brackets.substr(0, 1);
         closing = brackets.substr(1);
@@ -119,10 +118,12 @@ ExportParameters::ExportParameters(Kind exportKind, const ZAQObject& settings)
         exportConnectivity = exportConnectivity && exportGeometry;
         break;
     case Kind::profile:
+        separator = ", "; // as solvers read it
         exportGeometry = false;
         spatialVariables = StringUtilities::stringToVector(settings.getValue("Spatial Variables"), ',');
         break;
     case Kind::geometry:
+        separator = ", ";
         exportGeometry = exportConnectivity = includeHeader = true;
         spatialVariables = {"X", "Y", "Z"};
         break;
@@ -262,7 +263,7 @@ void DataPointWriter::writeVariableHeader(const Columns& columns) {
             title += " (" + externalQuantities.at(plain) + ")";
         titles.push_back(title);
     }
-    file_.write("[Data]\n" + StringUtilities::vectorToString(titles, look_.headerSeparator) + "\n");
+    file_.write("[Data]\n" + StringUtilities::vectorToString(titles, look_.separator) + "\n");
 }
 
 // --- Values

@@ -15,7 +15,7 @@ struct ExportParameters {
     bool includeHeader, includeFileInformation;
     bool vectorDisplayScalar;
     std::string coordFrame, nullToken;
-    std::string headerSeparator, separator;
+    std::string separator;
     std::string opening, closing; // of vectors
     Names spatialVariables;
 };

@@ -57,10 +57,7 @@ void checkMayWrite(const std::string& file, bool overwrites) {
         refuse(UserMsg("Cannot write the file '%1': it is protected.").arg(file));
 }
 
-} // namespace
-
-void ExportExecutor::invoke(const Names& tokens) {
-    ZAQObject& settings = CaseObjects::getOrCreate("/EXPORT");
+void exportAs(const Names& tokens, ZAQObject& settings) {
     bool overwrites = settings.getBoolValue("Overwrite"), isChart = false;
     for (const std::string& token : std::span(tokens).subspan(1)) {
         const auto [written, value] = StringUtilities::splitNameValue(token);
@@ -81,6 +78,25 @@ void ExportExecutor::invoke(const Names& tokens) {
     ExportFile file(settings.getValue("Export File"));
     write(file, settings);
     file.commit();
+}
+
+} // namespace
+
+// The options stay for the exports after it. Of one that fails only the names stay: those after it would fail, too, and
+// nobody would know why.
+void ExportExecutor::invoke(const Names& tokens) {
+    ZAQObject& settings = CaseObjects::getOrCreate("/EXPORT");
+    ParamMap before;
+    for (const auto& [option, parameter] : parametersOfOptions)
+        if (!parameter.starts_with("Export "))
+            before[parameter] = settings.getValue(parameter);
+    try {
+        exportAs(tokens, settings);
+    } catch (...) {
+        for (const auto& [parameter, value] : before)
+            settings.setValue(parameter, value);
+        throw;
+    }
 }
 
 } // namespace yol

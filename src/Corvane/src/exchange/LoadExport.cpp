@@ -5,6 +5,7 @@
 #include "Corvane/src/loading/TimeTravel.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/TimeUnits.h"
 #include "Corvane/src/structure/TransferDiagnostics.h"
 #include "Corvane/src/structure/VorynGeometry.h"
 #include "Corvane/src/structure/WallLoads.h"
@@ -294,9 +295,25 @@ void prepareSurface(GeometricZAQObject& surface, const LoadKind& kind) {
                 .arg(kind.elementType));
 }
 
-// The structural solver takes this for "no time".
-std::string getNoLabel() {
-    return StringUtilities::toString(UNDEFINED, "%12g");
+// What the structural solver knows each set of loads by, when the user names no times: that of the flow, in seconds.
+std::string getTimeOfFlow(const Names& cases) {
+    if (cases.empty())
+        return "0";
+    const TROVDIImp& results = *OpenCases::getDI("", cases.front());
+    const auto& timesteps = results.getTransientInfoMap();
+    const auto shown = timesteps.find(results.getCurrentTimestep());
+    const float time = shown == timesteps.end() ? 0 : shown->second.time;
+    return StringUtilities::toString(UnitsConverter::instance().convertUnits(getTimeUnits(cases.front()), "s", time));
+}
+
+// Those of the user, one for each timestep; or none.
+Names readLabels(const ZAQObject& settings, size_t timesteps) {
+    Names labels = StringUtilities::splitValue(settings.getValue("VORYN Timestep List"));
+    if (labels.size() == timesteps || labels.empty())
+        return labels;
+    reportMissingInExport(UserMsg("'VORYN Timestep List' needs one time for each of 'TROV Timestep List'. The loads "
+                                  "have the times of the flow instead."));
+    return {};
 }
 
 // Has the mesh other elements at some of the timesteps than now?
@@ -308,13 +325,7 @@ bool isRemeshed(const Names& cases, const std::vector<int>& timesteps) {
 }
 
 void collectTimesteps(LoadCollector& collector, GeometricZAQObject& surface, const Names& cases,
-                      const std::vector<int>& timesteps, Names labels) {
-    if (labels.size() != timesteps.size()) {
-        if (!labels.empty())
-            reportMissingInExport(
-                UserMsg("'VORYN Timestep List' needs one time for each of 'TROV Timestep List'; it was ignored."));
-        labels.assign(timesteps.size(), getNoLabel());
-    }
+                      const std::vector<int>& timesteps, const Names& labels) {
     ProgressTracker progress(UserMsg("Export"), false);
     for (size_t i = 0; i < timesteps.size(); ++i)
         progress.add(std::to_string(i), 1, 0);
@@ -330,7 +341,7 @@ void collectTimesteps(LoadCollector& collector, GeometricZAQObject& surface, con
             surface.update();
             collector.takeGeometry();
         }
-        collector.collect(labels[i]);
+        collector.collect(labels.empty() ? getTimeOfFlow(cases) : labels[i]);
     }
     if (!travel.goBack())
         warnOfExport(UserMsg("The cases could not be put back to their timesteps."));
@@ -359,11 +370,11 @@ void exportVorynVariableData(ExportFile& file, const ZAQObject& settings) {
 
     prepareSurface(surface, loadKinds.at(name));
     collector.takeGeometry();
+    const Names labels = readLabels(settings, std::max<size_t>(timesteps.size(), 1));
     if (timesteps.empty())
-        collector.collect(getNoLabel());
+        collector.collect(labels.empty() ? getTimeOfFlow(cases) : labels[0]);
     else
-        collectTimesteps(collector, surface, cases, timesteps,
-                         StringUtilities::splitValue(settings.getValue("VORYN Timestep List")));
+        collectTimesteps(collector, surface, cases, timesteps, labels);
     if (format == "VORYN" && timesteps.size() > 1)
         warnOfExport(UserMsg("The commands don't tell the time: for the structural solver, the loads of each timestep "
                              "take the place of those before. Only the format 'Simulation' keeps them apart."));

@@ -168,10 +168,12 @@ bool CaseSettings::liesAroundAxis(const ParameterFacets& parameter) {
     return parameter.event != "render" && parameter.event != "turbo";
 }
 
-void CaseSettings::renameReferences(const std::string& oldCase, const std::string& newCase) {
+std::function<void()> CaseSettings::renameReferences(const std::string& oldCase, const std::string& newCase) {
     const std::string before = partOfCase(oldCase), after = partOfCase(newCase);
     if (oldCase.empty() || newCase.empty() || oldCase == newCase)
-        return;
+        return [] {};
+    const std::function<void()> giveBackCopies = FrozenCopies::remember();
+    ObjectMap said;
     FrozenCopies::rename(before, after); // they are what new results on the same mesh are compared with
     for (ZAQObject* object : ObjectDB::instance()->getAllObjects()) {
         if (object->getPath().starts_with("/DATA READER"))
@@ -181,9 +183,18 @@ void CaseSettings::renameReferences(const std::string& oldCase, const std::strin
             if (value.find(before) != std::string::npos)
                 changed[facets.name] = StringUtilities::replaceSubstring(value, before, after);
         });
-        for (const auto& [name, value] : changed)
+        for (const auto& [name, value] : changed) {
+            said[object->getPath()][name] = object->getValue(name);
             object->setValue(name, value);
+        }
     }
+    return [=] {
+        giveBackCopies();
+        for (const auto& [path, parameters] : said)
+            if (ZAQObject* object = ObjectDB::instance()->getObjectByPath(path))
+                for (const auto& [name, value] : parameters)
+                    object->setValue(name, value);
+    };
 }
 
 } // namespace yol

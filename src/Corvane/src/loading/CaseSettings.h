@@ -27,8 +27,8 @@ class CaseSettings {
     void giveBackOptions(const std::string& newCase) const;
     void giveBackUnloaded(const std::string& newCase) const;
 
-    // Objects of the user that name something of the old case name the same of the new one.
-    static void renameReferences(const std::string& oldCase, const std::string& newCase);
+    // Objects of the user that name something of the old case name the same of the new one. Returns what takes it back.
+    static std::function<void()> renameReferences(const std::string& oldCase, const std::string& newCase);
 
     // Does a case have domains of one that was there before, which lie around their axis in the same way?
     bool isSameMachine(const std::string& oldCase, const std::string& newCase) const;

@@ -106,10 +106,11 @@ class DataReader : public OpenCases {
 
     std::vector<std::unique_ptr<CaseObserver>> observers_;
     std::function<void()> makeInitialState_;
-    bool isRestoring_ = false;                     // what was loaded before a load that failed
-    bool isReloading_ = false;                     // several cases: objects are updated once at the end
-    std::map<std::string, CaseSettings> unloaded_; // by results file, for when it is loaded again
-    std::map<std::string, std::string> readings_;  // how the file of each case was read
+    bool isRestoring_ = false;                        // what was loaded before a load that failed
+    bool isReloading_ = false;                        // several cases: objects are updated once at the end
+    std::vector<std::shared_ptr<CaseLoad>> reloaded_; // those of them that were open before
+    std::map<std::string, CaseSettings> unloaded_;    // by results file, for when it is loaded again
+    std::map<std::string, std::string> readings_;     // how the file of each case was read
 };
 
 } // namespace yol

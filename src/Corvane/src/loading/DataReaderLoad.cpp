@@ -33,6 +33,7 @@
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
+#include "yol/Utilities/Meanwhile.h"
 #include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"
@@ -117,6 +118,7 @@ class DataReader::CaseLoad {
   public:
     CaseLoad(DataReader& reader, LoadRequest request) : reader_(reader), request_(std::move(request)) {}
     void run();
+    void takeBack(bool isStopped = true); // all that it has changed; nothing when that has been done
 
   private:
     void findCase();
@@ -158,7 +160,6 @@ class DataReader::CaseLoad {
     void reportFailure(const Error& error) const;
     void rememberPrevious(bool allCases);
     void beginChange();
-    void restorePrevious(bool isStopped = false);
     bool bringBackCases(); // false: not all can be read any more
     bool loadPrevious();
 
@@ -179,6 +180,7 @@ class DataReader::CaseLoad {
     LoadBackup before_;
     std::shared_ptr<const ZAQInterface::History> history_;
     CaseSettings settings_;
+    std::function<void()> giveBackReferences_ = [] {}; // of the user's objects, to the cases that go
 };
 
 // --- Which case, file and timestep
@@ -503,7 +505,8 @@ void DataReader::CaseLoad::loadEverything() {
     updateDomains(results, domains);
     for (const std::string& path : domains)
         dynamic_cast<DomainGeometricZAQObject&>(*ObjectDB::instance()->getObjectByPath(path)).rememberResultsSettings();
-    settings_.giveBack(replaced, request_.caseName);
+    const std::string& predecessor = isNewCase_ ? replaced : request_.caseName; // whose settings it has
+    settings_.giveBack(predecessor, request_.caseName);
     const bool isSuccessor = isNewCase_ && previous_.empty() && CaseObjects::getCases().size() == 1;
     if (isBackAgain)
         reader_.unloaded_.at(request_.fileName).giveBackUnloaded(request_.caseName);
@@ -511,7 +514,7 @@ void DataReader::CaseLoad::loadEverything() {
         reader_.unloaded_.at("").giveBackUnloaded(request_.caseName);
     CaseUpdates::takeFileExpressions(request_.caseName, results, reader_.appendMode_);
     if (!request_.clearsObjects)
-        giveBackEditedExpressions(replaced);
+        giveBackEditedExpressions(predecessor);
     CaseUpdates::updateDeformation(&results);
     CaseUpdates::writeTurboComponents(request_.caseName, results);
     CaseUpdates::moveBesideOthers(request_.caseName, domains);
@@ -524,7 +527,7 @@ void DataReader::CaseLoad::loadEverything() {
                    .arg(request_.fileName)
                    .arg(renamed),
                errorType::warning);
-    CaseSettings::renameReferences(replaced, request_.caseName);
+    giveBackReferences_ = CaseSettings::renameReferences(replaced, request_.caseName);
 }
 
 void DataReader::CaseLoad::giveBackEditedExpressions(const std::string& replacedCase) const {
@@ -791,9 +794,9 @@ void DataReader::CaseLoad::beginChange() {
     ZAQInterface::instance()->clearUndoStacks();
 }
 
-void DataReader::CaseLoad::restorePrevious(bool isStopped) {
-    if (!isOpen_)
-        return; // nothing has changed yet
+void DataReader::CaseLoad::takeBack(bool isStopped) {
+    if (!std::exchange(isOpen_, false))
+        return;
     const UninterruptedWork backToBefore;
     const bool areAllBack = returnToTimestep() || bringBackCases();
     if (reader_.isRestoring_)
@@ -806,9 +809,6 @@ void DataReader::CaseLoad::restorePrevious(bool isStopped) {
 }
 
 bool DataReader::CaseLoad::bringBackCases() {
-    const bool isReplaced = std::none_of(previous_.begin(), previous_.end(), [this](const LoadRequest& previous) {
-        return previous.caseName == request_.caseName;
-    });
     if (previous_.empty() || reader_.isRestoring_) {
         keepFiguresFrom(request_.caseName);
         const auto settings = reader_.unloaded_;
@@ -824,8 +824,7 @@ bool DataReader::CaseLoad::bringBackCases() {
         return false;
     before_.giveBackCases();
     const bool areAllBack = loadPrevious();
-    if (isReplaced && !reader_.appendMode_)
-        CaseSettings::renameReferences(request_.caseName, previousActiveCase_);
+    giveBackReferences_();
     settings_.giveBack("", "");
     before_.giveBackUserObjects();
     reader_.tell(&CaseObserver::loadUndone);
@@ -873,21 +872,21 @@ void DataReader::CaseLoad::run() {
             loadEverything();
         else if (!showTimestep())
             return;
-        if (request_.isOfUser)
+        if (request_.isOfUser || (isWholeCase && !reader_.isRestoring_))
             tellUnknownDomains(*getDI("", request_.caseName));
         finish(isWholeCase);
     } catch (const Interrupt&) {
-        restorePrevious(true);
+        takeBack();
         throw;
     } catch (const Error& error) {
         reportFailure(error);
-        restorePrevious();
+        takeBack(false);
     } catch (const std::bad_alloc&) {
-        restorePrevious();
+        takeBack(false);
         report(UserMsg("Operation failed. Insufficient memory."), errorType::severe);
     } catch (const std::exception& error) {
         report(UserMsg("Operation failed. (System exception: %1)").arg(error.what()), errorType::severe);
-        restorePrevious();
+        takeBack(false);
     }
 }
 
@@ -912,10 +911,41 @@ void DataReader::load(const LoadRequest& request) {
                 loads.back().caseName = object->getName();
                 takeStandardUnits(loads.back());
             }
-    if (loads.size() > 1)
+    if (loads.size() > 1) {
         loadTogether(loads, CaseObjects::getReader().getValue("Active Case Name"));
-    else
-        CaseLoad(*this, request).run();
+        return;
+    }
+    const bool wasOpen = TROVDI::instance()->isInitialized(request.caseName);
+    const auto single = std::make_shared<CaseLoad>(*this, request);
+    single->run();
+    if (isReloading_ && wasOpen)
+        reloaded_.push_back(single);
+}
+
+void DataReader::loadTogether(const std::vector<LoadRequest>& loads, const std::string& activeCase) {
+    const ViewerUpdateSentry oneChange;
+    const Meanwhile reloading(isReloading_, true);
+    reloaded_.clear();
+    try {
+        for (const LoadRequest& each : loads)
+            try {
+                load(each);
+            } catch (const Error& error) { // a missing file doesn't keep the others from it
+                ErrorReporter::instance().reportError(error);
+                if (!TROVDI::instance()->isInitialized(each.caseName)) // a state has named it
+                    CaseObjects::deleteObjects({getCasePath(each.caseName)});
+                CaseUpdates::writeCaseList();
+            }
+        CaseUpdates::activateCase(activeCase);
+        const KnownTroubles knownTroubles; // none when whole cases were read
+        if (!isTimestepChangeInProgress())
+            CaseUpdates::updateObjects();
+    } catch (const Interrupt&) { // else some cases would be ahead of the others
+        for (; !reloaded_.empty(); reloaded_.pop_back())
+            reloaded_.back()->takeBack();
+        throw;
+    }
+    reloaded_.clear();
 }
 
 bool DataReader::loadConfigurations(const LoadRequest& request) {
@@ -928,33 +958,41 @@ bool DataReader::loadConfigurations(const LoadRequest& request) {
     if (option != "Separate Cases" || !request.configuration.empty())
         return false;
     const std::vector<std::string> files = TROVDI::getMultiConfigurationFileList(request.fileName);
-    LoadRequest each = request;
-    each.multiConfiguration = "Last Case";
-    if (request.isOfUser && request.caseName.empty())
-        takeStandardUnits(each);
     const ZAQObject* known = request.caseName.empty() ? nullptr : CaseObjects::findCase(request.caseName);
     if (files.size() < 2 && known && !known->getValue("Current Configuration Name").empty())
         return false; // a state's case, which is one of them
-    for (const std::string& name : files.size() < 2 ? TROVDI::getConfigurationNames(request.fileName) : Names()) {
+    const Names bases = files.size() < 2 ? TROVDI::getConfigurationNames(request.fileName) : Names();
+    if (files.size() < 2 && bases.empty())
+        return false;
+
+    LoadRequest each = request;
+    if (request.isOfUser && request.caseName.empty())
+        takeStandardUnits(each);
+    bool appends =
+        StringUtilities::isTrue(firstNotEmpty(request.appendResults, readerObject.getValue("Append Results")));
+    const auto loadNext = [&](const std::string& source) {
+        // A case that shows it is read anew, unless the user wants one more.
+        const std::string name = data.getCaseName(source, true, true, true);
+        const ZAQObject* shown = request.appendResults.empty() ? CaseObjects::findCase(name) : nullptr;
+        const bool isAgain = shown && shown->getValue("Current Results File") == each.fileName;
+        each.caseName = isAgain ? name : data.getCaseName(source, !appends, true, true);
+        load(each);
+        each.appendResults = "true";
+        each.clearsObjects = false;
+        appends = true;
+    };
+    for (const std::string& name : bases) {
+        each.multiConfiguration = option; // each case keeps to its base
         each.configuration = name;
-        each.caseName = data.getCaseName(std::filesystem::path(request.fileName).stem().string() + " " + name + ".cgns",
-                                         !StringUtilities::isTrue(each.appendResults), true, true);
-        load(each);
-        each.appendResults = "true";
-        each.clearsObjects = false;
+        loadNext(std::filesystem::path(request.fileName).stem().string() + " " + name + ".cgns");
     }
-    if (files.size() < 2)
-        return !each.configuration.empty();
-    for (const std::string& file : files) {
-        if (!YOLFile::isRegularFile(file)) {
-            report(UserMsg("File '%1' does not exist.").arg(file), errorType::warning);
-            continue;
-        }
+    for (const std::string& file : bases.empty() ? files : Names()) {
+        each.multiConfiguration = "Last Case";
         each.fileName = file;
-        each.caseName = data.getCaseName(file, !StringUtilities::isTrue(each.appendResults), true, true);
-        load(each);
-        each.appendResults = "true";
-        each.clearsObjects = false;
+        if (YOLFile::isRegularFile(file))
+            loadNext(file);
+        else
+            report(UserMsg("File '%1' does not exist.").arg(file), errorType::warning);
     }
     return true;
 }

@@ -9,12 +9,9 @@
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
-#include "yol/Error/WarningsOnce.h"
 #include "yol/System/YOLFile.h"
-#include "yol/Utilities/Meanwhile.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerUpdateSentry.h"
 #include "yol/ZAQCore/ZAQObject.h"
@@ -184,24 +181,6 @@ void DataReader::reload(const LoadRequest& request) {
         loads.push_back(std::move(each));
     }
     loadTogether(loads, master);
-}
-
-void DataReader::loadTogether(const std::vector<LoadRequest>& loads, const std::string& activeCase) {
-    const ViewerUpdateSentry oneChange;
-    const Meanwhile reloading(isReloading_, true);
-    for (const LoadRequest& each : loads)
-        try {
-            load(each);
-        } catch (const Error& error) { // a missing file doesn't keep the others from it
-            ErrorReporter::instance().reportError(error);
-            if (!TROVDI::instance()->isInitialized(each.caseName)) // a state has named it
-                CaseObjects::deleteObjects({getCasePath(each.caseName)});
-            CaseUpdates::writeCaseList();
-        }
-    CaseUpdates::activateCase(activeCase);
-    const KnownTroubles knownTroubles; // none when whole cases were read
-    if (!isTimestepChangeInProgress())
-        CaseUpdates::updateObjects();
 }
 
 } // namespace yol

@@ -162,7 +162,7 @@ bool readBinary(std::ifstream& file, std::uint64_t size, std::vector<Triplet>& c
         for (int c = 3; c < 12; c += 3)
             corners.emplace_back(numbers[c], numbers[c + 1], numbers[c + 2]);
     }
-    return file.good();
+    return file.good() && std::ranges::none_of(corners, &Triplet::hasInvalidComponent);
 }
 
 bool readText(std::ifstream& file, std::vector<Triplet>& corners) {

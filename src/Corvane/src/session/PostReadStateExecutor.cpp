@@ -10,6 +10,7 @@
 #include "Corvane/src/session/StateResults.h"
 #include "Corvane/src/session/StateUnits.h"
 #include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/FrozenCopies.h"
 #include "Corvane/src/store/ResultsExpressions.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
@@ -33,6 +34,7 @@ namespace yol {
 
 struct PostReadStateExecutor::Before {
     StateBackup objects;
+    std::function<void()> giveBackFrozenCopies = FrozenCopies::remember();
     std::shared_ptr<const ZAQInterface::History> history = ZAQInterface::instance()->getHistory();
 };
 
@@ -121,6 +123,7 @@ void PostReadStateExecutor::bringBack(const Before& before) {
     reader_.clearAndReset();
     const Names lines = StringUtilities::stringToVector(before.objects.getText(), '\n');
     StateResults::find(StateText::read(lines), "", false).load();
+    before.giveBackFrozenCopies(); // that loads have forgotten while no variable had them
     ReplacedResults::beginTakingBack();
     runState(lines);
     finishStateLoad();

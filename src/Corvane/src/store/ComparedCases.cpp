@@ -33,7 +33,10 @@ ZAQObject* findComparison() {
 
 bool isComparisonModeActive() {
     const ZAQObject* comparison = findComparison();
-    return comparison && comparison->getBoolValue("Mode Is Active");
+    if (!comparison || !comparison->getBoolValue("Mode Is Active"))
+        return false;
+    const auto [first, second] = getComparedCaseNames();
+    return first != second && CaseObjects::findCase(first) && CaseObjects::findCase(second); // else it will be refused
 }
 
 // --- Cases

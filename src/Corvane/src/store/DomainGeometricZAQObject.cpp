@@ -9,12 +9,14 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/ZAQCore/SchedulerObject.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
+#include <cfloat>
 #include <span>
 
 namespace yol {
@@ -38,6 +40,23 @@ void writeMeshStatistics(ZAQObject& domain, const Geometry& mesh) {
                                           {ShapeType::Hexahedron, "Number of Hexahedra"},
                                           {ShapeType::Polyhedron, "Number of Polyhedra"}})
         domain.setValue(parameter, std::to_string(counts[type]));
+}
+
+// The distance between neighbouring numbers that may stand for a place there, in lengths of the elements' edges.
+double findCoarseness(const DomainGeometry& mesh) {
+    constexpr size_t samples = 1000;
+    const Extents& extents = mesh.getExtents();
+    float farthest = 0;
+    for (size_t c = 0; c < 3 && !extents.min.isUndefined(); ++c)
+        farthest = std::max({farthest, std::abs(extents.min[c]), std::abs(extents.max[c])});
+    double length = 0;
+    size_t count = 0;
+    for (const ShapeSet* set : mesh.getElementSets())
+        for (size_t i = 0; i < set->size(); i += set->size() / samples + 1, ++count) {
+            const std::span<const int> nodes = set->getVertices(i);
+            length += (mesh.getVertices()[size_t(nodes[1])] - mesh.getVertices()[size_t(nodes[0])]).length();
+        }
+    return length > 0 ? double(std::nextafter(farthest, FLT_MAX) - farthest) * double(count) / length : 0;
 }
 
 } // namespace
@@ -200,6 +219,7 @@ void DomainGeometricZAQObject::rebuildGeometries(const std::vector<DomainGeometr
     const bool isOneByOne =
         !std::ranges::all_of(meshes, [](const Mesh& m) { return m.results->canReadDomainsAtOnce(); });
     const size_t atOnce = isOneByOne ? 1 : 64;
+    std::pair<double, std::string> coarsest;
     ProgressTracker progress(UserMsg("Loading"), true);
     for (size_t first = 0; first < meshes.size(); first += atOnce)
         progress.add(meshes[first].domain->getName(), 1, 1);
@@ -210,9 +230,17 @@ void DomainGeometricZAQObject::rebuildGeometries(const std::vector<DomainGeometr
             DataStorage::instance()->clearGeometry(mesh.domain->getPath());
         parallelFor(some.size(), 1,
                     [&](size_t i, size_t) { some[i].geometry = some[i].domain->readMesh(*some[i].results); });
-        for (Mesh& mesh : some)
+        for (Mesh& mesh : some) {
+            coarsest = std::max(coarsest, {findCoarseness(*mesh.geometry), mesh.domain->getName()});
             mesh.domain->takeMesh(std::move(mesh.geometry));
+        }
     }
+    if (constexpr double harmless = 0.01; coarsest.first > harmless)
+        warn(UserMsg(
+                 "The mesh of '%1' lies far from the origin. Its places are rounded by up to %2 % of the length of a "
+                 "cell, and volumes, areas and gradients are wrong by as much. Write it with an origin near by.")
+                 .arg(coarsest.second)
+                 .arg(static_cast<int>(std::ceil(50 * coarsest.first))));
 }
 
 void DomainGeometricZAQObject::rememberResultsSettings() {

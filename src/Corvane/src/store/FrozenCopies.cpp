@@ -212,12 +212,11 @@ std::string FrozenCopies::read(const std::string& text) {
 }
 
 void FrozenCopies::rename(const std::string& before, const std::string& after) {
-    for (auto& [key, copy] : all()) {
-        Values values;
-        for (auto& [domain, variable] : copy.values)
-            values[domain.starts_with(before) ? after + domain.substr(before.size()) : domain] = std::move(variable);
-        copy.values = std::move(values);
-    }
+    for (auto& [key, copy] : all())
+        for (const auto& [domain, variable] : Values(copy.values))
+            if (domain.starts_with(before) &&
+                copy.values.try_emplace(after + domain.substr(before.size()), variable).second)
+                copy.values.erase(domain);
 }
 
 void FrozenCopies::forgetDeleted() {
@@ -227,6 +226,10 @@ void FrozenCopies::forgetDeleted() {
     for (const ZAQObject* variable : ObjectDB::instance()->getAllObjectsByCategory("user-variable"))
         keys.insert(variable->getValue("Copied Values"));
     std::erase_if(all(), [&](const auto& entry) { return !keys.contains(entry.first); });
+}
+
+std::function<void()> FrozenCopies::remember() {
+    return [before = all()] { all() = before; };
 }
 
 } // namespace yol

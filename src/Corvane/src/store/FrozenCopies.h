@@ -3,6 +3,8 @@
 #include "yol/Geometry/Variable.h"
 #include "yol/ZAQAPI/TypeDefinitions.h"
 
+#include <functional>
+
 namespace yol {
 
 class ZAQObject;
@@ -26,9 +28,11 @@ class FrozenCopies {
     static std::string write(const std::string& key);
     static std::string read(const std::string& text);
 
-    static void rename(const std::string& before, const std::string& after); // the beginning of paths
+    // The beginning of paths. Where a copy has values for both, both keep theirs.
+    static void rename(const std::string& before, const std::string& after);
     // Those that no variable has any more, when the command that runs can't be undone: nothing brings one back.
     static void forgetDeleted();
+    static std::function<void()> remember(); // gives a function that makes all copies again what they are now
 };
 
 } // namespace yol

@@ -1,6 +1,7 @@
 #include "Corvane/src/store/ScatterToNode.h"
 
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/MeetingShapes.h"
 #include "Corvane/src/store/SharedNodes.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
@@ -36,7 +37,33 @@ void ScatterToNode::addFinished(const DomainGeometry& mesh, const Variable& vari
     finished_.push_back({&mesh, SetValues(variable, VarLocation::Vertex, "All")});
 }
 
+// Of the domains, then of those that have their values.
+std::vector<const DomainGeometry*> ScatterToNode::getMeshes() const {
+    std::vector<const DomainGeometry*> meshes;
+    for (const auto& [path, domain] : domains_)
+        meshes.push_back(domain.mesh);
+    for (const FinishedDomain& domain : finished_)
+        meshes.push_back(domain.mesh);
+    return meshes;
+}
+
+std::shared_ptr<const SharedNodes> ScatterToNode::findSharedNodes() const {
+    return SharedNodes::find(getMeshes(), results_, domains_.begin()->second.variable->getName());
+}
+
+void ScatterToNode::balanceShapes() {
+    if (domains_.empty() || results_.getInterfaceType() != trovdi::DIInterfaceType::cgns)
+        return;
+    const std::shared_ptr<const MeetingShapes> shapes = MeetingShapes::find(getMeshes(), findSharedNodes());
+    size_t number = 0;
+    for (auto& [path, domain] : domains_) {
+        domain.meetingShapes = shapes;
+        domain.number = number++;
+    }
+}
+
 void ScatterToNode::scatter() {
+    balanceShapes();
     forDomains([this](Domain& domain) {
         addElements(domain);
         turnIntoSymmetryPlanes(domain);
@@ -68,6 +95,8 @@ void ScatterToNode::forDomains(F work) {
 void ScatterToNode::addElements(Domain& domain) {
     const FloatYOLVector& volumes = domain.mesh->getElementVolumes();
     const ElementValues values(*domain.variable, *domain.mesh);
+    const TripletYOLVector& vertices = domain.mesh->getVertices();
+    const MeetingShapes* const shapes = domain.meetingShapes.get();
     std::vector<size_t> firsts{0}; // element of each set, among all
     for (const ShapeSet* set : domain.mesh->getElementSets())
         firsts.push_back(firsts.back() + set->size());
@@ -76,8 +105,15 @@ void ScatterToNode::addElements(Domain& domain) {
         if (!(volume > 0) || !values.has(element))
             return;
         const WeightedSum share(values[element], 1 / double(volume));
-        for (const int node : element.getSet()->getVertices(number))
-            sums[node] += share;
+        const std::span<const int> nodes = element.getSet()->getVertices(number);
+        if (!shapes) {
+            for (const int node : nodes)
+                sums[node] += share;
+            return;
+        }
+        const Triplet centre = element.calcCentroid(vertices);
+        for (const int node : nodes)
+            sums[node] += share * shapes->getFactor(domain.number, node, centre - vertices[size_t(node)]);
     };
     domain.sums = sumAtVertices<WeightedSum>(*domain.mesh, add);
     domain.levels.assign(domain.sums.size(), -1);
@@ -88,11 +124,7 @@ void ScatterToNode::addRinds() {
     const auto* source = dynamic_cast<const trovdi::DIRindSource*>(&results_);
     if (!source || domains_.empty())
         return;
-    std::vector<const DomainGeometry*> meshes;
-    for (const auto& [path, domain] : domains_)
-        meshes.push_back(domain.mesh);
-    for (const FinishedDomain& domain : finished_)
-        meshes.push_back(domain.mesh);
+    const std::vector<const DomainGeometry*> meshes = getMeshes();
     std::vector<size_t> frames(meshes.size());
     if (StationaryFrame::isSeenFromDomain(domains_.begin()->second.variable->getName()))
         frames = StationaryFrame::findFrames(meshes, results_);
@@ -182,18 +214,13 @@ void ScatterToNode::addBoundaries(Domain& domain) const {
 void ScatterToNode::combineSharedNodes() {
     constexpr signed char given = SCHAR_MAX;
     std::vector<Domain*> domains;
-    std::vector<const DomainGeometry*> meshes;
     std::vector<char> hasValues; // others have none at their rims either
     for (auto& [path, domain] : domains_) {
         domains.push_back(&domain);
-        meshes.push_back(domain.mesh);
         hasValues.push_back(!domain.variable->getElementSetNames().empty() ||
                             !domain.variable->getFaceSetNames().empty());
     }
-    for (const FinishedDomain& domain : finished_)
-        meshes.push_back(domain.mesh);
-    const std::shared_ptr<const SharedNodes> shared =
-        SharedNodes::find(meshes, results_, domains_.begin()->second.variable->getName());
+    const std::shared_ptr<const SharedNodes> shared = findSharedNodes();
     const auto levelOf = [&](const SharedNodes::Place& place) {
         if (place.mesh < domains.size())
             return domains[place.mesh]->levels[place.vertex];

@@ -9,9 +9,12 @@ class DIRindSource;
 
 namespace yol {
 
+class MeetingShapes;
+class SharedNodes;
+
 // Gives values to the nodes of domains whose results lie in elements and on boundary faces, so that they can be cut and
-// coloured like others. A node has the mean of its elements, each weighted by the inverse of its volume. On boundaries
-// the values of their faces count instead, and nodes that domains share agree.
+// coloured like others. A node has the mean of its elements, each weighted by the inverse of its volume, and balanced
+// where several shapes meet. On boundaries the values of their faces count instead, and nodes that domains share agree.
 class ScatterToNode {
   public:
     explicit ScatterToNode(TROVDIImp& results) : results_(results) {}
@@ -28,6 +31,8 @@ class ScatterToNode {
         std::vector<BoundaryFaces> boundaries;
         SharedArray<WeightedSum> sums;   // of the nodes
         std::vector<signed char> levels; // of the boundary that gave a node its value; -1: none
+        size_t number = 0;               // among the meshes
+        std::shared_ptr<const MeetingShapes> meetingShapes{};
     };
     struct FinishedDomain {
         const DomainGeometry* mesh;
@@ -36,6 +41,9 @@ class ScatterToNode {
 
     template <class F>
     void forDomains(F work);
+    std::vector<const DomainGeometry*> getMeshes() const;
+    std::shared_ptr<const SharedNodes> findSharedNodes() const;
+    void balanceShapes();
     static void addElements(Domain& domain);
     void addRinds();
     static void addRind(Domain& domain, const trovdi::DIRindSource& source, const std::set<std::string>& neighbours);

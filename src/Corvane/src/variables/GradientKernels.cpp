@@ -8,6 +8,7 @@
 #include "yol/Geometry/VertexSums.h"
 
 #include <algorithm>
+#include <cfloat>
 #include <ranges>
 
 namespace yol {
@@ -217,6 +218,21 @@ void addElement(const Shape& element, const Triplet* vertices, const std::array<
         sums[nodes[i]] += ofNodes[i].hasAllDirections() ? ofNodes[i] : mean;
 }
 
+// A side that has shrunk to a point makes the element a pyramid, whose tip is no corner like others.
+template <ShapeType type>
+bool hasShrunkSide(const int* nodes, const Triplet* vertices) {
+    constexpr float smallest = 1e-8f; // of the square of the longest diagonal
+    constexpr const ElementTable& table = shapeTable(type);
+    float shortest = FLT_MAX, longest = 0;
+    for (size_t face = 0; face < table.faces; ++face) {
+        const Triplet diagonal = vertices[nodes[table.faceNodes[face][2]]] - vertices[nodes[table.faceNodes[face][0]]];
+        const float square = diagonal.dot(diagonal);
+        shortest = std::min(shortest, square);
+        longest = std::max(longest, square);
+    }
+    return shortest <= smallest * longest;
+}
+
 // The same for an element whose vertices all have values; false when they haven't.
 template <ShapeType type, size_t fields>
 bool addFixedElement(const int* nodes, const Triplet* vertices, const std::array<VertexValues, fields>& values,
@@ -226,6 +242,9 @@ bool addFixedElement(const int* nodes, const Triplet* vertices, const std::array
         for (size_t i = 0; i < Element::size; ++i)
             if (!field.has(nodes[i]))
                 return false;
+    if constexpr (type == ShapeType::Hexahedron)
+        if (hasShrunkSide<type>(nodes, vertices))
+            return false;
     const Element element(nodes, vertices, [&](size_t field, int vertex) { return values[field][vertex]; });
 #pragma GCC unroll 8
     for (size_t i = 0; i < Element::size; ++i) {

@@ -1,4 +1,4 @@
-#include "CgnsNodes.h"
+#include "CgnsBlockGrid.h"
 #include "io/samples/CgnsDuct.h"
 #include "testing/TestFolder.h"
 #include "yol/DataInterfaceBase/ElementFaces.h"
@@ -6,6 +6,7 @@
 #include "yol/DataInterfaceCGNS/CgnsModule.h"
 
 #include <cstdlib>
+#include <filesystem>
 #include <fstream>
 
 namespace yol {
@@ -155,6 +156,87 @@ TEST_F(Cgns, JointsThatReachBeyondTheirBlockAreNone) {
                             {{"ZoneGridConnectivity", "ZoneGridConnectivity_t", {}, {joint}}});
     writeFile(folder + "damaged.cgns", {base("Base", 3, {block})});
     EXPECT_TRUE(open("damaged.cgns")->getJoints().pairs.empty());
+}
+
+// As a channel or a box of turbulence is: all four joints have the same zone on both sides, in whichever order.
+TEST_F(Cgns, KnowsWhichSidesBelongTogetherInABoxThatIsPeriodicAlongTwoAxes) {
+    using namespace cgnsNodes;
+    const std::map<std::string, Ints> ranges = {{"Low X", {1, 1, 1, 1, 3, 3}},
+                                                {"High X", {3, 1, 1, 3, 3, 3}},
+                                                {"Low Z", {1, 1, 1, 3, 3, 1}},
+                                                {"High Z", {3, 3, 3, 1, 1, 3}}};
+    const std::map<std::string, std::string> partners = {
+        {"Low X", "High X"}, {"High X", "Low X"}, {"Low Z", "High Z"}, {"High Z", "Low Z"}};
+    for (const bool areLists : {false, true}) {
+        const auto points = [&](const std::string& name, const std::string& suffix) {
+            Ints range = ranges.at(name);
+            if (!suffix.empty())
+                std::swap_ranges(range.begin(), range.begin() + 3, range.begin() + 3);
+            if (!areLists)
+                return Node{"PointRange" + suffix, "IndexRange_t", range};
+            Ints list;
+            for (int k = std::min(range[2], range[5]); k <= std::max(range[2], range[5]); ++k)
+                for (int j = 1; j <= 3; ++j)
+                    for (int i = std::min(range[0], range[3]); i <= std::max(range[0], range[3]); ++i)
+                        list.insert(list.end(), {i, j, k});
+            return Node{"PointList" + suffix, "IndexArray_t", list};
+        };
+        Nodes lists;
+        for (const char* name : {"Low X", "Low Z", "High X", "High Z"}) {
+            const Node periodic{"Property",
+                                "GridConnectivityProperty_t",
+                                {},
+                                {{"Periodic", "Periodic_t", {}, {array("Translation", Reals{2, 0, 0})}}}};
+            const Node joint{name,
+                             "GridConnectivity1to1_t",
+                             "Box",
+                             {points(name, ""), points(partners.at(name), "Donor"), periodic}};
+            lists.push_back({"List of " + joint.name, "ZoneGridConnectivity_t", {}, {joint}});
+        }
+        const std::string file = areLists ? "lists.cgns" : "ranges.cgns";
+        writeFile(folder + file,
+                  {base("Base", 3, {with(zone("Box", {3, 3, 3, 2, 2, 2, 0, 0, 0}, lattice(3, 3, 3)), lists)})});
+        const auto interfaces = open(file)->getPeriodicInfo();
+        ASSERT_EQ(interfaces.size(), 2u);
+        for (const trovdi::DIDomainInterfaceInfo& interface : interfaces)
+            EXPECT_EQ(interface.side2.at(0).substr(1), "Box " + partners.at(interface.side1.at(0).substr(5)));
+    }
+}
+
+// Each counts along all three axes, one of which has a single vertex.
+TEST_F(Cgns, SheetsShareTheVerticesOfTheirJoint) {
+    using namespace cgnsNodes;
+    const auto sheet = [](const char* name, const char* other, const Longs& size, int firstX, const Ints& own,
+                          const Ints& there, const Ints& transform) {
+        const Node joint{"Contact",
+                         "GridConnectivity1to1_t",
+                         other,
+                         {{"PointRange", "IndexRange_t", own},
+                          {"PointRangeDonor", "IndexRange_t", there},
+                          {"Transform", "\"int[IndexDimension]\"", transform}}};
+        return with(zone(name, size, lattice(3, 3, 1, firstX)),
+                    {{"ZoneGridConnectivity", "ZoneGridConnectivity_t", {}, {joint}}});
+    };
+    const Ints ofA = {1, 3, 1, 1, 3, 3}, ofB = {1, 1, 1, 1, 3, 1};
+    writeFile(folder + "sheets.cgns", {base("Base", 2,
+                                            {sheet("A", "B", {1, 3, 3, 1, 2, 2, 0, 0, 0}, 0, ofA, ofB, {3, 1, 2}),
+                                             sheet("B", "A", {3, 3, 1, 2, 2, 1, 0, 0, 0}, 2, ofB, ofA, {2, 3, 1})})});
+    const trovdi::DIJoints joints = open("sheets.cgns")->getJoints();
+    ASSERT_EQ(joints.pairs.size(), 2u);
+    EXPECT_EQ(joints.pairs[0].vertices,
+              (std::vector<std::pair<int, int>>{{2, 0}, {5, 3}, {8, 6}, {11, 9}, {14, 12}, {17, 15}}));
+}
+
+// Averages ask for the joints when all else is in memory.
+TEST_F(Cgns, JointsAreKnownAlsoWhenTheFileHasChangedSince) {
+    using namespace cgnsNodes;
+    const BlockGrid grid{.blocks = {2, 1, 1}, .cells = {1, 20, 20}, .isUnstructured = true};
+    writeFile(folder + "joints.cgns", {base("Base", 3, grid.makeZones())});
+    const std::unique_ptr<TROVDIImp> blocks = open("joints.cgns");
+    std::filesystem::last_write_time(folder + "joints.cgns", std::filesystem::file_time_type::clock::now());
+    EXPECT_TRUE(blocks->hasFileChanged());
+    ASSERT_EQ(blocks->getJoints().pairs.size(), 2u);
+    EXPECT_EQ(blocks->getJoints().pairs[0].vertices.size(), 441u);
 }
 
 } // namespace

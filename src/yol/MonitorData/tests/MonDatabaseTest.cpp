@@ -69,6 +69,19 @@ TEST_F(MonitorFiles, GrowWhileTheSolverRuns) {
     EXPECT_EQ(run.getVariable("FORCE,NORMAL,X-DIR,Blade")->getLastTimestep(), 1);
 }
 
+TEST_F(MonitorFiles, MayHaveTimestepsThatADamagedFileMakesUp) {
+    const std::string path = folder + "gaps.mon";
+    std::ofstream file(path);
+    file << "NAME\tACCUMULATED TIMESTEP\tTIME\n";
+    for (int line = 0; line < 40; ++line)
+        file << line * 900'000 << "\t1\n";
+    file.close();
+    MonDatabase run(path);
+    run.updateFrom(MonDatabase::monitorFile, path);
+    ASSERT_TRUE(run.updateData());
+    EXPECT_EQ(run.getVariable("TIME")->getLastTimestep(), 900'000);
+}
+
 TEST_F(MonitorFiles, BeginAnewWithTheResultsOfAnotherRun) {
     const std::string path = folder + "run.res";
     const auto writeRun = [&](const std::vector<float>& times) {

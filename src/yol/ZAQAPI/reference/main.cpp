@@ -3,6 +3,7 @@
 #include "yol/Exception/Exceptions.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQAPI/TypeDefinitions.h"
+#include "yol/ZAQAPI/TypePlaces.h"
 #include "yol/ZAQAPI/ZAQAPI.h"
 
 #include <filesystem>
@@ -62,8 +63,19 @@ std::string describeValue(const ParameterFacets& parameter) {
     return text;
 }
 
+std::string describePlace(const std::string& type) {
+    const TypePlace* place = findTypePlace(type);
+    Names sentences;
+    if (place && !place->hasName)
+        sentences.push_back("Has no name: `" + type + ":`.");
+    if (place && !place->parents.empty())
+        sentences.push_back((place->parents.size() > 1 ? "Stands within objects such as `" : "Stands within `") +
+                            place->parents[0] + "`.");
+    return sentences.empty() ? "" : "\n" + StringUtilities::vectorToString(sentences, " ") + "\n";
+}
+
 void writeType(std::ostream& page, const TypeDefinition& type) {
-    page << "\n## " << type.name << "\n";
+    page << "\n## " << type.name << "\n" << describePlace(type.name);
     if (type.isOpen)
         page << "\nTakes parameters of any name.\n";
     std::string rows;

@@ -1,4 +1,5 @@
 #include "CoreFixture.h"
+#include "yol/Error/WarningsOnce.h"
 
 using namespace yol;
 
@@ -63,11 +64,15 @@ TEST_F(ProcessText, ActionsAreCutIntoTokens) {
         EXPECT_EQ(ActionExecutor::splitAction(c.line), c.tokens) << c.line;
 }
 
-TEST_F(ProcessText, UnusualValuesAreAcceptedWithOneWarning) {
-    run("PLANE: P\nOption = Sideways\nBrand New = 5\nEND\nPLANE: Q\nBrand New = 6\nEND");
-    EXPECT_EQ(value("/PLANE:P", "Brand New"), "5");
-    EXPECT_EQ(value("/PLANE:P", "Option"), "Sideways");
-    EXPECT_EQ(reported.size(), 2u);
+TEST_F(ProcessText, UnusualValuesAreAcceptedWithOneWarningInEachCommand) {
+    for (int i = 0; i < 2; ++i) {
+        const WarningsOnce command;
+        run("PLANE: P\nOption = Sideways\nBrand New = 5\nEND\nPLANE: Q\nBrand New = 6\nEND");
+        EXPECT_EQ(value("/PLANE:P", "Brand New"), "5");
+        EXPECT_EQ(value("/PLANE:P", "Option"), "Sideways");
+        EXPECT_EQ(std::exchange(reported, {}).size(), 2u);
+        run("> delete P, Q");
+    }
 }
 
 TEST_F(ProcessText, MissingNumbersAreErrorsNotZero) {

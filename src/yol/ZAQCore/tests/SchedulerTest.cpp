@@ -73,6 +73,12 @@ TEST_F(SchedulerTest, SuspendedObjectsHoldBackWhatDependsOnThem) {
     takeCalculated();
     run("PLANE: E\nLocation List =\nEND");
     EXPECT_EQ(takeCalculated(), (Names{"E top", "E geometry", "E render"})) << "it has let go of the suspended one";
+    run("> um mode=Suspended, object=/PLANE:B");
+    run("PLANE: A\nX = 2\nEND");
+    takeCalculated();
+    run("> um mode=Automatic");
+    EXPECT_EQ(takeCalculated().size(), 6u) << "B, C and D";
+    EXPECT_NE(errorOf("> um mode=Suspended"), "") << "everything?";
     run("> delete C");
     EXPECT_EQ(takeCalculated(), (Names{"D geometry", "D render"}));
 }

@@ -224,6 +224,16 @@ TEST_F(EngineJourney, ABatchRunEndsWhereItCantDoWhatItWasAsked) {
         {"> readstate filename=empty.cst, mode=overwrite\n", "holds no state"},
         {"REPORT:\n TITLE PAGE:\n  Report Title = T\n END\nEND\n",
          "line 2: TITLE PAGE has no effect within '/REPORT': it belongs outside all other objects."},
+        {"ISO CLIP:C\n Location List = Walls\nEND\nISO CLIP LIMITER:L\nEND\n",
+         "line 5: ISO CLIP LIMITER has no effect here: it belongs into '/ISO CLIP'."},
+        {"OUTPUT SETTINGS:\n Fit Views = On\nEND\n",
+         "OUTPUT SETTINGS has no effect here: it belongs into an object such as '/REPORT/PUBLISH'."},
+        {"UNIT SYSTEM: Mine\n Preferred Units System = CGS\nEND\n",
+         "UNIT SYSTEM has no effect with a name: write 'UNIT SYSTEM:' in place of 'UNIT SYSTEM: Mine'."},
+        {"CALCULATOR: CALCULATOR\n Function = area\nEND\nREPORT:\n PUBLISH:\n  OUTPUT SETTINGS:\n   Fit Views = On\n"
+         "  END\n END\nEND\nVIEW:V\n CAMERA:\n  Scale = 2\n END\n OBJECT REPORT OPTIONS:\n  Report Caption = V\n"
+         " END\nEND\n",
+         nullptr},
         {"CASE COMPARISON:\nEND\n", "line 2: CASE COMPARISON has no effect here: it belongs into '/DATA READER'."},
         {"COMMAND FILE:\n TROV Post Version = 18.2\nEND\nEXPRESSIONS:\n A = 3 [m]\nEND\n",
          "line 5: EXPRESSIONS has no effect here: it belongs into '/LIBRARY/WYL'."},

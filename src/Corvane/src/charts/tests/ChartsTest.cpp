@@ -342,6 +342,18 @@ TEST_F(ChartsTest, AnUndoneLocationTakesTheLinesThatItBrought) {
     warnings.clear(); // that there was no such location
 }
 
+TEST_F(ChartsTest, ARefusedComparisonLeavesNoLine) {
+    load("duct.res", writeDuct);
+    run(centre);
+    chart(pressureAlongX, "Location = Centre");
+    const std::string before = value("/CHART:C", "Chart Lines Order");
+    for (int i = 0; i < 2; ++i)
+        run("DATA READER:\nCASE COMPARISON:\nCase Name 1 = Case duct\nCase Name 2 = Case duct\nMode Is Active = On\n"
+            "END\nEND\n");
+    EXPECT_EQ(std::exchange(warnings, {}).size(), 2u);
+    EXPECT_EQ(value("/CHART:C", "Chart Lines Order"), before);
+}
+
 TEST_F(ChartsTest, LinesThatComeBackAreShownAgain) {
     load("duct.res", writeDuct);
     load("pump.res", writePump, ", multifile=append");
@@ -443,6 +455,7 @@ TEST_F(ChartsTest, CasesThatAHistoryNamesKeepStepOrStandWhereTheyAreShown) {
     EXPECT_EQ(value("/DATA READER/CASE:Case second", "Current Timestep"), "5");
 
     run(block("DATA READER:", "Timestep Sync Mode = Off"));
+    EXPECT_EQ(value("/CHART:C", "Refresh Required"), "Yes") << "at once";
     for (const int shown : {5, 2}) {
         reader.changeTimestepByCase(shown, "Case second", false);
         run("CHART: C\nEND\n");
@@ -755,7 +768,7 @@ TEST_F(ChartsTest, ABatchRunPrintsWithoutADisplayAndFailsWhenItCannot) {
         write("run.cse", "> load filename=duct.res\n" + centre +
                              block("CHART: C", pressureAlongX, block("CHART SERIES: S", "Location = Centre")) +
                              "> chart print, x size=300, y size=200, format=bmp, filename=" + file +
-                             "\n> chart print, filename=chart.JPG\n");
+                             "\n> chart print, filename=chart.JPG\n> chart print, filename=plain\n");
         ExternalProcess engine;
         engine.start({LUMORA_BIN "/engine", "-b", "run.cse"},
                      {folder, {"DISPLAY=", "XDG_STATE_HOME=" + folder}, ExternalProcess::Options::silent, true});
@@ -765,7 +778,9 @@ TEST_F(ChartsTest, ABatchRunPrintsWithoutADisplayAndFailsWhenItCannot) {
     const std::string picture = YOLStream(folder + "größe, α.bmp").getFileAsString();
     EXPECT_NE(picture.find({"\xb2\x72\x00", 3}), std::string::npos); // the colour of the first line
     EXPECT_TRUE(YOLStream(folder + "chart.JPG").getFileAsString().starts_with("\xff\xd8"));
+    EXPECT_TRUE(YOLStream(folder + "plain.png").getFileAsString().starts_with("\x89PNG")) << "not as the one before";
     EXPECT_FALSE(runEngine("missing/chart.bmp"));
+    EXPECT_FALSE(runEngine("chart.bmp\n> chart print, filename=chart.svg"));
 }
 
 } // namespace

@@ -79,6 +79,25 @@ TEST_F(Export, SurfacesOverTwoDomainsAndLinesComeBackByImport) {
     EXPECT_EQ(value("/SCALAR VARIABLE:Rise on out Cut", "Is Temperature Difference"), "True");
 }
 
+TEST_F(Export, ProfilesAndShapesComeBackWhateverTheSeparator) {
+    load("duct.res", writeDuct, "", 200);
+    for (const std::string type : {"BC Profile", "Geometry Only"}) {
+        write("Location List = Inlet\nSeparator = \"; \"\nExport Type = " + type);
+        EXPECT_EQ(read().find(';'), std::string::npos) << type;
+        run("> import filename=" + folder + "out\n");
+    }
+    EXPECT_NEAR(evaluate("area()@out"), 1, 1e-5);
+}
+
+TEST_F(Export, ARefusedOptionDoesNotStayForTheNextExport) {
+    load("duct.res", writeDuct);
+    const std::string before = write("Location List = Inlet\nVariable List = Pressure\nInclude File Information = Off");
+    for (const std::string wrong : {"precision=400", "vector=(", "precision=2, colour=red"})
+        EXPECT_NE(failureOf([&] { run("> export overwrite=on, " + wrong + "\n"); }), "") << wrong;
+    run("> export overwrite=on\n");
+    EXPECT_EQ(read(), before);
+}
+
 TEST_F(Export, WhatWasWrittenInAFrameComesBackToItsPlace) {
     load("duct.res", writeDuct, "", 200);
     makeObliquePlane();

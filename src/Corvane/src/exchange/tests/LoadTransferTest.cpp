@@ -93,6 +93,9 @@ TEST_F(LoadTransfer, TimestepsGiveLabelledSetsAndTheCaseStays) {
     EXPECT_TRUE(valuesAt("30").starts_with("0.34 0.32 ")) << valuesAt("30");
     EXPECT_TRUE(valuesAt("10").starts_with("0.1133 0.1067 ")) << valuesAt("10");
     EXPECT_NEAR(evaluate("force_z()@Model"), -6, 6e-3);
+    write("VORYN Timestep List =");
+    document.setFile(folder + "out");
+    EXPECT_TRUE(valuesAt("1.5").starts_with("0.34 0.32 ")) << "the flow's time";
 
     warnings.clear();
     write("VORYN File Format = VORYN");

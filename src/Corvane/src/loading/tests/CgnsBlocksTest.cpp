@@ -30,6 +30,21 @@ class CgnsBlocks : public EngineFixture {
         run("> load filename=" + path + "\n");
         EXPECT_TRUE(errors.empty()) << errors.front();
     }
+    // Two blocks, one behind the other along x, with a wall on both sides of what they have in common.
+    void openWithBaffle(const BlockGrid& grid, std::array<int, 2> from, std::array<int, 2> to) {
+        Nodes zones = grid.makeZones();
+        for (const size_t side : {0u, 1u})
+            for (Node& part : zones[side].children)
+                if (const int x = side == 0 ? grid.cells[0] + 1 : 1; part.label == "ZoneBC_t")
+                    part.children.push_back(
+                        {"Baffle",
+                         "BC_t",
+                         "BCWall",
+                         {{"PointRange", "IndexRange_t", Ints{x, from[0], from[1], x, to[0], to[1]}}}});
+        const std::string path = folder + "baffle.cgns";
+        writeFile(path, {base("Base", 3, zones)});
+        run("> load filename=" + path + "\n");
+    }
     static std::vector<std::string> domains() { return TROVDI::instance()->getImp("", "")->getDomainNames(); }
     static double calculate(const char* function, const char* place, const char* variable = "X") {
         return FunctionCalculator::instance()->evaluate(function, place, variable, "", "").getVal();
@@ -196,29 +211,33 @@ TEST_F(CgnsBlocks, HaveOneGradientAtAJoint) {
     }
 }
 
-// One side of the block is the axis: each of its elements sees a slice of what lies around it.
-TEST_F(CgnsBlocks, KnowTheSlopeAtAnAxis) {
-    Reals xyz[3], pressure;
-    for (int v = 0; v < 3 * 3 * 7; ++v) {
-        const double angle = v / 9 * std::numbers::pi / 12, radius = v / 3 % 3 + 1e-16; // as sin(pi) leaves it
-        const double x = v % 3, y = radius * std::cos(angle), z = radius * std::sin(angle);
-        xyz[0].push_back(x);
-        xyz[1].push_back(y);
-        xyz[2].push_back(z);
-        pressure.push_back(3 * x + 2 * y - 5 * z);
+// One side of the block is the axis: each of its elements sees a slice of what lies around it. Another side of a cone
+// is only its tip.
+TEST_F(CgnsBlocks, KnowTheSlopeAtAnAxisAndATip) {
+    for (const bool isCone : {false, true}) {
+        Reals xyz[3], pressure;
+        for (int v = 0; v < 3 * 3 * 7; ++v) {
+            const double angle = v / 9 * std::numbers::pi / 12, radius = v / 3 % 3 + 1e-16; // as sin(pi) leaves it
+            const double x = v % 3, width = isCone ? x : 1;
+            const double y = width * radius * std::cos(angle), z = width * radius * std::sin(angle);
+            xyz[0].push_back(x);
+            xyz[1].push_back(y);
+            xyz[2].push_back(z);
+            pressure.push_back(3 * x + 2 * y - 5 * z);
+        }
+        const std::string path = folder + (isCone ? "cone.cgns" : "pipe.cgns");
+        writeFile(path, {base("Base", 3,
+                              {with(zone("Block", {3, 3, 7, 2, 2, 6, 0, 0, 0},
+                                         {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]),
+                                          array("CoordinateZ", xyz[2])}),
+                                    {solution("Values", {array("Pressure", pressure)})})})});
+        run("> load filename=" + path +
+            "\nUSER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n"
+            "  Variable to Gradient = Pressure\nEND\n");
+        for (const auto& [component, slope] : {std::pair("Slope X", 3), {"Slope Y", 2}, {"Slope Z", -5}})
+            forNodes(component,
+                     [&](const Triplet&, float value) { EXPECT_NEAR(value, slope, 1e-4) << component << isCone; });
     }
-    const std::string path = folder + "axis.cgns";
-    writeFile(
-        path,
-        {base("Base", 3,
-              {with(zone("Pipe", {3, 3, 7, 2, 2, 6, 0, 0, 0},
-                         {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])}),
-                    {solution("Values", {array("Pressure", pressure)})})})});
-    run("> load filename=" + path +
-        "\nUSER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n"
-        "  Variable to Gradient = Pressure\nEND\n");
-    for (const auto& [component, slope] : {std::pair("Slope X", 3), {"Slope Y", 2}, {"Slope Z", -5}})
-        forNodes(component, [&](const Triplet&, float value) { EXPECT_NEAR(value, slope, 1e-4) << component; });
 }
 
 TEST_F(CgnsBlocks, AnswerLikeAWholeMesh) {
@@ -362,37 +381,15 @@ TEST_F(CgnsBlocks, MakeOneSurface) {
 
 // Which only lie in the same place.
 TEST_F(CgnsBlocks, CountTheTwoSidesOfAThinWall) {
-    Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .hasJoints = false}.makeZones();
-    for (const int side : {0, 1})
-        for (Node& part : zones[size_t(side)].children)
-            if (part.label == "ZoneBC_t")
-                part.children.push_back(
-                    {"Baffle",
-                     "BC_t",
-                     "BCWall",
-                     {{"PointRange", "IndexRange_t", Ints{3 - 2 * side, 1, 1, 3 - 2 * side, 3, 3}}}});
-    const std::string path = folder + "baffle.cgns";
-    writeFile(path, {base("Base", 3, zones)});
-    run("> load filename=" + path + "\n");
+    openWithBaffle({.blocks = {2, 1, 1}, .hasJoints = false}, {1, 1}, {3, 3});
     EXPECT_EQ(evaluate("count()@Baffle"), 18);
     EXPECT_NEAR(evaluate("sum(Area)@Baffle"), 8, 1e-5);
 }
 
 // The wall covers one row of cells: all corners of its faces lie in the joint, or on the outside.
 TEST_F(CgnsBlocks, KeepAThinWallInTheirVolume) {
-    Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}, .hasJoints = false}.makeZones();
-    for (const int side : {0, 1})
-        for (Node& part : zones[size_t(side)].children)
-            if (part.label == "ZoneBC_t")
-                part.children.push_back(
-                    {"Baffle",
-                     "BC_t",
-                     "BCWall",
-                     {{"PointRange", "IndexRange_t", Ints{4 - 3 * side, 2, 1, 4 - 3 * side, 3, 4}}}});
-    const std::string path = folder + "strip.cgns";
-    writeFile(path, {base("Base", 3, zones)});
-    run("> load filename=" + path +
-        "\nVOLUME:Whole\n  Option = Isovolume\n  Variable = X\n  Isovolume Intersection Mode = Above Value\n"
+    openWithBaffle({.blocks = {2, 1, 1}, .cells = {3, 3, 3}, .hasJoints = false}, {2, 1}, {3, 4});
+    run("VOLUME:Whole\n  Option = Isovolume\n  Variable = X\n  Isovolume Intersection Mode = Above Value\n"
         "  Value 1 = -1 [m]\nEND\n");
     EXPECT_NEAR(evaluate("sum(Area)@Whole"), 90 + 2 * 3, 1e-4);
 }
@@ -438,6 +435,30 @@ TEST_F(CgnsBlocks, DifferInTheMeanByTheDifferenceOfTheirMeans) {
     EXPECT_TRUE(errors.empty()) << errors.front();
     const auto mean = [](const char* ofCase) { return calculate("volumeAve", ofCase, "Pressure"); };
     EXPECT_NEAR(mean("CASE:Difference."), mean("CASE:blocks1.") - mean("CASE:other."), 1e-3);
+}
+
+// As when one of them was made longer, or changed its name.
+TEST_F(CgnsBlocks, DifferEverywhereThoughTheyMeetElsewhere) {
+    const auto write = [&](const std::string& name, const char* first, const char* second, int joint, double more) {
+        const auto part = [&](const char* block, int from, int to) {
+            Reals pressure;
+            for (int v = 0; v < (to - from + 1) * 9; ++v)
+                pressure.push_back(more + 10 * (from + v % (to - from + 1)));
+            return with(
+                zone(block, {to - from + 1, 3, 3, to - from, 2, 2, 0, 0, 0}, lattice(to - from + 1, 3, 3, from)),
+                {solution("Values", {array("Pressure", pressure)})});
+        };
+        writeFile(folder + name, {base("Base", 3, {part(first, 0, joint), part(second, joint, 6)})});
+    };
+    write("before.cgns", "A", "B", 2, 0);
+    write("longer.cgns", "A", "B", 4, 50);
+    write("renamed.cgns", "B", "A", 2, 50);
+    for (const std::string other : {"longer", "renamed"}) {
+        run("> close\n> load filename=" + folder + "before.cgns\n> load filename=" + folder + other +
+            ".cgns, multifile=append\nDATA READER:\n  CASE COMPARISON:\n    Case Name 1 = Case " + other +
+            "\n    Case Name 2 = Case before\n    Mode Is Active = On\n  END\nEND\n");
+        EXPECT_NEAR(calculate("volumeInt", "CASE:Difference.", "Pressure"), 50 * 24, 1e-2) << other;
+    }
 }
 
 // Not even the time of the file that holds the values tells that they are others.

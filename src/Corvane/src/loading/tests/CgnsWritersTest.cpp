@@ -193,7 +193,21 @@ TEST_F(CgnsWriters, MakeALayerOfTwoDimensions) {
                              section("Edges", ngon, {1, 4}, {connectivity({2, 1, 4, 2, 3, 6, 2, 1, 3, 2, 4, 6})}),
                              section("Cells", nface, {5, 5}, {connectivity({4, 1, 2, 3, 4})}),
                              conditions({condition("West", "EdgeCenter", {1, 1})})});
-    for (const Node& plane : {sheet, faces, edges}) {
+    Nodes planes = {sheet, faces, edges};
+    // The same as blocks that are one vertex thick.
+    const std::tuple<Longs, const char*, Ints> blocks[] = {{{3, 2, 1}, "Vertex", {1, 1, 1, 1, 2, 1}},
+                                                           {{3, 1, 2}, "IFaceCenter", {1, 1, 1, 1, 1, 1}},
+                                                           {{1, 3, 2}, "JFaceCenter", {1, 1, 1, 1, 1, 1}},
+                                                           {{1, 3, 2}, "Vertex", {1, 1, 1, 1, 1, 2}}};
+    for (const auto& [size, where, range] : blocks) {
+        Longs whole = size;
+        for (const int64_t side : size)
+            whole.push_back(side - 1);
+        whole.resize(9);
+        planes.push_back(
+            with(zone("Plane", whole, lattice(3, 2, 1)), {values, conditions({condition("West", where, range)})}));
+    }
+    for (const Node& plane : planes) {
         open({base("Base", 2, {plane})});
         EXPECT_NEAR(calculate("volume", "Plane"), 0.04, 1e-7);
         EXPECT_NEAR(calculate("area", "West"), 0.02, 1e-7);
@@ -356,6 +370,57 @@ TEST_F(CgnsWriters, HaveAWholeWireframeWhereOnlySomeFacesAreNamed) {
     EXPECT_EQ(countEdgesOfWireframe(), 4u + 12) << "those of the lid and of the rest";
 }
 
+TEST_F(CgnsWriters, NameSomeSurfacesByVerticesAndOthersByTheirFaces) {
+    open({base("Base", 3,
+               {cube({hexahedron(), section("Lid", quad4, {2, 2}, {connectivity({5, 6, 8, 7})}),
+                      section("Floor", quad4, {3, 3}, {connectivity({1, 2, 4, 3})}),
+                      conditions({condition("Top", "Vertex", {5, 8})})})})});
+    EXPECT_NEAR(calculate("area", "Top"), 1, 1e-5);
+    EXPECT_NEAR(calculate("area", "Floor"), 1, 1e-5);
+    EXPECT_FALSE(TROVDI::instance()->isResObject("Lid", "")) << "the same as Top";
+}
+
+TEST_F(CgnsWriters, MayUseCoordinatesOfAMap) {
+    for (const int east : {500, 5000000}) {
+        open({base("Base", 3, {block("Hill", east)})});
+        EXPECT_EQ(allWarnings().find("far from the origin") != std::string::npos, east > 500) << allWarnings();
+    }
+}
+
+// Two prisms stand in the place of each hexahedron on one side.
+TEST_F(CgnsWriters, KeepALinearFieldWhereShapesMeet) {
+    constexpr int penta6 = 14, corners[8] = {0, 1, 4, 3, 9, 10, 13, 12};
+    const auto pressureAt = [](const Longs& nodes) {
+        double sum = 0;
+        for (const int64_t node : nodes)
+            sum += 10 * double((node - 1) % 3) + 3 * double((node - 1) / 3 % 3) - 5 * double((node - 1) / 9);
+        return sum / double(nodes.size());
+    };
+    Longs hexahedra, prisms;
+    Reals inHexahedra, inPrisms;
+    for (const int first : {1, 4, 10, 13}) {
+        const auto add = [&](int shift, std::initializer_list<int> chosen, Longs& all, Reals& values) {
+            Longs nodes;
+            for (const int corner : chosen)
+                nodes.push_back(first + shift + corners[corner]);
+            all.insert(all.end(), nodes.begin(), nodes.end());
+            values.push_back(pressureAt(nodes));
+        };
+        add(0, {0, 1, 2, 3, 4, 5, 6, 7}, hexahedra, inHexahedra);
+        add(1, {0, 1, 2, 4, 5, 6}, prisms, inPrisms);
+        add(1, {0, 2, 3, 4, 6, 7}, prisms, inPrisms);
+    }
+    Reals pressure = inHexahedra;
+    pressure.insert(pressure.end(), inPrisms.begin(), inPrisms.end());
+    open({base("Base", 3,
+               {with(zone("Box", {27, 12, 0}, lattice(3, 3, 3)),
+                     {section("Core", hexa8, {1, 4}, {connectivity(hexahedra)}),
+                      section("Layer", penta6, {5, 12}, {connectivity(prisms)}),
+                      solution("Values", {location("CellCenter"), array("Pressure", pressure)})})})});
+    constexpr size_t middle = 13;
+    EXPECT_NEAR(scalar("Pressure", *store.getLoadedDomains().begin())[middle], 10 + 3 - 5, 1e-4);
+}
+
 TEST_F(CgnsWriters, FollowLinksAndTellWhatIsLeftOutOrWrong) {
     for (const int container : {CGIO_FILE_HDF5, CGIO_FILE_ADF}) {
         const std::string grid = "grid" + std::to_string(container) + ".cgns";
@@ -427,5 +492,38 @@ TEST_F(CgnsWriters, HaveACaseForEachBaseWithVolumes) {
                         : "> savestate filename=" + folder + "bases.cst\n> close\n> readstate filename=" + folder +
                               "bases.cst, load=true\n");
     }
+    // The solver writes the file anew: once with other values, then without one of the bases.
+    const std::string separate = value("/DATA READER/CASE:Case file3 Fine", "Current Results File");
+    writeFile(separate, {base("Coarse", 3, {cubeOf(3)}), base("Fine", 3, {cubeOf(4)})});
+    run("> load filename=" + separate + "\n");
+    EXPECT_EQ(pressures(), (std::multiset{3.f, 4.f}));
+    EXPECT_EQ(TROVDI::instance()->getFileCount(), 2);
+    writeFile(separate, {base("Fine", 3, {cubeOf(5)})});
+    run("> close\n> readstate filename=" + folder + "bases.cst, load=true\n");
+    EXPECT_EQ(pressures(), std::multiset{5.f});
+    ASSERT_EQ(errors.size(), 1u);
+    EXPECT_NE(errors[0].find("no base 'Coarse'"), std::string::npos) << errors[0];
+    errors.clear();
     choose("Last Case");
+}
+
+// A state names the zones that were loaded.
+TEST_F(CgnsWriters, TellWhenTheZoneThatAStateShowsIsGone) {
+    const std::string path = folder + "zones.cgns";
+    writeFile(path, {base("Base", 3, {block("A"), block("B", 3)})});
+    run("DATA READER:\n  Domains to Load = B\nEND\n> load filename=" + path + "\n> savestate filename=" + folder +
+        "zones.cst\n> close\n");
+    writeFile(path, {base("Base", 3, {block("A")})});
+    warnings.clear();
+    run("> readstate filename=" + folder + "zones.cst, load=true\n");
+    EXPECT_NE(allWarnings().find("'B' is none of them"), std::string::npos) << allWarnings();
+}
+
+TEST_F(CgnsWriters, TakeCarelessZonesAsTheyAreMeant) {
+    Node carelessCube = cube({hexahedron(), section("Faces", quad4, {2, 3}, {connectivity({5, 6, 8, 7, 1, 2, 4, 3})}),
+                              conditions({condition("Backwards", "FaceCenter", {3, 2})})});
+    std::erase_if(carelessCube.children, [](const Node& part) { return part.label == "ZoneType_t"; });
+    open({base("Base", 3, {carelessCube})});
+    EXPECT_NEAR(calculate("volume", "Cube"), 1, 1e-6);
+    EXPECT_NEAR(calculate("area", "Backwards"), 2, 1e-6);
 }

@@ -267,7 +267,10 @@ TEST_F(Load, KeepsTheTimestepWhenAnotherCantBeRead) {
 }
 
 TEST_F(Load, WhatIsRefusedLeavesTheHistoryAlone) {
-    load("run.res", resultswriter::writePumpFiles, ", timestep=3");
+    load("run.res", resultswriter::writePumpFiles, ", timestep=4");
+    run("USER SCALAR VARIABLE:Old\n  Recipe = Frozen Copy\n  Variable to Copy = Pressure\nEND\n");
+    const double old = evaluate("ave(Old)@Inlet");
+    run("> load timestep=3\n");
     std::filesystem::remove(folder + "run_7.trn");
     std::filesystem::resize_file(folder + "run_5.trn", 900);
     resultswriter::writeDamaged(folder + "damaged.res", 2);
@@ -291,6 +294,7 @@ TEST_F(Load, WhatIsRefusedLeavesTheHistoryAlone) {
         warnings.clear();
         EXPECT_EQ(value("/DATA READER/CASE:Case run", step), "3") << refused;
         EXPECT_EQ(value("/PLANE:Cut", "Z"), "0.3 [m]") << refused;
+        EXPECT_NEAR(evaluate("ave(Old)@Inlet"), old, 1e-4) << refused;
         user.undo();
         EXPECT_EQ(value("/PLANE:Cut", "Z"), "0.2 [m]") << refused;
         user.redo();
@@ -327,6 +331,38 @@ TEST_F(Load, UndoesALoadThatTheUserStops) {
             }
         }
         EXPECT_GT(looks, 1) << next;
+    }
+}
+
+// What stands on the one that goes follows to the one that stays, which keeps what is its own.
+TEST_F(Load, OneOfTwoCasesThatIsLoadedAloneStaysAsItWas) {
+    resultswriter::writePump(folder + "a.res", 8);
+    std::filesystem::copy_file(folder + "a.res", folder + "b.res");
+    const auto onInlet = [](const std::string& name) { return "/DATA READER/CASE:Case " + name + "/BOUNDARY:Inlet"; };
+    const auto getAll = [&] {
+        return getAllObjects() + std::to_string(evaluate("ave(Old)@CASE:a.Inlet")) + " " +
+               std::to_string(evaluate("ave(Old)@CASE:b.Inlet"));
+    };
+    for (const auto& [stays, goes] : {std::pair<std::string, std::string>{"a", "b"}, {"b", "a"}}) {
+        reader.clearAndReset();
+        run("> load filename=" + folder + stays + ".res, timestep=0\n> load filename=" + folder + goes +
+            ".res, timestep=8, multifile=append\nCONTOUR:On Inlet\n  Location List = " + onInlet(goes) +
+            "\nEND\nUSER SCALAR VARIABLE:Old\n  Recipe = Frozen Copy\n  Variable to Copy = Pressure\nEND\n" +
+            "DATA READER:\n  CASE:Case " + goes +
+            "\n    BOUNDARY:Inlet\n      Colour = 1, 0, 0\n    END\n  END\nEND\n");
+        const double old = evaluate("ave(Old)@CASE:" + stays + ".Inlet");
+        const std::string colour = value(onInlet(stays), "Colour"), before = getAll();
+        for (int looks = 0; exists(onInlet(goes)); ++looks) {
+            const StoppingUser user(looks);
+            try {
+                run("> load filename=" + folder + stays + ".res, timestep=0, multifile=overwrite\n");
+            } catch (const Interrupt&) {
+                ASSERT_EQ(getAll(), before) << "stopped after " << looks;
+            }
+        }
+        EXPECT_EQ(value("/CONTOUR:On Inlet", "Location List"), onInlet(stays));
+        EXPECT_EQ(value(onInlet(stays), "Colour"), colour);
+        EXPECT_NEAR(evaluate("ave(Old)@Inlet"), old, 1e-4);
     }
 }
 
@@ -619,7 +655,15 @@ TEST_F(Load, KeepsSeveralCasesInStep) {
     run("DATA READER:\n  Timestep Sync Mode = By Time Value\nEND\n");
     reader.changeTimestep(4, folder + "pump.res", true, false);
     EXPECT_EQ(steps(), "4 4");
-    run("> load timestep=5\n");
+    const std::string before = getAllObjects();
+    for (int looks = 0; steps() == "4 4"; ++looks) {
+        const StoppingUser user(looks);
+        try {
+            run("> load timestep=5\n");
+        } catch (const Interrupt&) {
+            ASSERT_EQ(getAllObjects(), before) << "stopped after " << looks;
+        }
+    }
     EXPECT_EQ(steps(), "5 5");
     EXPECT_EQ(value("/DATA READER", "Current Results File"), folder + "pump.res") << "that of the master case";
     run("DATA READER:\n  Timestep Sync Mode = Off\nEND\n");

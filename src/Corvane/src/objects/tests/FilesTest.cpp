@@ -121,6 +121,7 @@ TEST_F(ObjectFilesTest, DamagedFilesAreRefusedByNameAndLine) {
                    {"[Faces]\n0, 1, 2\n", "", "no faces"},
                    {"100, 0, 2", "1O0, 0, 2", "line 11: '1O0' is no number"},
                    {", 4\n", ", 4.O\n", "line 13: '4.O' is no number"},
+                   {"100, 0, 2", "(), 0, 2", "line 11: '()' is no number"},
                    {"100, 0, 2", ", 0, 2", "a coordinate of point 1 is missing"},
                    {"X [ cm ]", "X [ kg ]", "X is no length"}};
     for (const auto& [part, damaged, message] : damages) {
@@ -153,9 +154,13 @@ TEST_F(ObjectFilesTest, StlFilesMayBeTextOrBinary) {
         binary.append(2, '\0');
     }
     write("cut.stl", text);
-    EXPECT_THROW(run("USER SURFACE:Cut\n  Option = From STL File\n  Input File = " + folder +
-                     "cut.stl\nEND\n> forceupdate /USER SURFACE:Cut\n"),
-                 Error);
+    std::string damaged = binary;
+    std::fill_n(&damaged[84 + 12], 4, '\xff'); // a corner that is no number
+    write("damaged.stl", damaged);
+    for (const std::string name : {"cut", "damaged"})
+        EXPECT_THROW(run("USER SURFACE:Cut\n  Option = From STL File\n  Input File = " + folder + name +
+                         ".stl\nEND\n> forceupdate /USER SURFACE:Cut\n"),
+                     Error);
     write("text.stl", text + "endsolid\n");
     write("binary.stl", binary);
     for (const char* name : {"text", "binary"}) {

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "yol/DataHandling/TripletYOLVector.h"
+
+#include <memory>
+#include <vector>
+
+namespace yol {
+
+class DomainGeometry;
+class SharedNodes;
+
+// Where elements of different shapes meet, many small ones on one side would outweigh the few large ones on the other.
+// So each counts more or less by the side on which it lies, and a linear field has its own value at the vertex.
+class MeetingShapes {
+  public:
+    // Null when all elements are of one shape. The last ones are kept while these meshes stay as they are.
+    static std::shared_ptr<const MeetingShapes> find(const std::vector<const DomainGeometry*>& meshes,
+                                                     const std::shared_ptr<const SharedNodes>& shared);
+
+    // What the weight of an element is to be multiplied with; `offset` leads from the vertex to its middle.
+    double getFactor(size_t mesh, int vertex, const Triplet& offset) const {
+        constexpr double least = 0.1;
+        return std::max(least, 1 - double(slopes_[mesh][size_t(vertex)].dot(offset)));
+    }
+
+  private:
+    std::vector<TripletYOLVector> slopes_; // of the factor at each vertex
+};
+
+} // namespace yol
