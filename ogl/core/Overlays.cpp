@@ -1,6 +1,7 @@
 #include "ogl/core/Overlays.h"
 
 #include "ogl/core/FaceList.h"
+#include "ogl/core/jeqGraphicObj.h"
 #include "ogl/core/KeyLines.h"
 #include "ogl/core/Limited.h"
 #include "ogl/core/MeshBuilder.h"
@@ -378,6 +379,69 @@ void Overlays::makeRoomForRuler(float scale) {
 void Overlays::makeRoomForTriad() {
     const double size = triadSize * side_;
     triad_ = {width_ - size, height_ - size, size, size};
+}
+
+static bool isFree(const QRectF& area, const std::vector<QRectF>& taken) {
+    return std::ranges::none_of(taken, [&](const QRectF& other) { return other.intersects(area); });
+}
+
+// The nearest one beside, above or below others; its own when there is none.
+QPointF Overlays::findFreeCorner(const QRectF& area, const std::vector<QRectF>& taken) const {
+    const double gap = margin * side_;
+    const QRectF viewport(0, 0, width_, height_);
+    QPointF nearest = area.topLeft();
+    double least = std::numeric_limits<double>::infinity();
+    const auto consider = [&](double x, double y) {
+        const QRectF moved({x, y}, area.size());
+        const double distance = std::abs(x - area.x()) + std::abs(y - area.y());
+        if (distance < least && viewport.contains(moved) && isFree(moved, taken)) {
+            nearest = {x, y};
+            least = distance;
+        }
+    };
+    for (const QRectF& other : taken) {
+        consider(other.right() + gap, area.y());
+        consider(other.left() - gap - area.width(), area.y());
+        consider(area.x(), other.bottom() + gap);
+        consider(area.x(), other.top() - gap - area.height());
+    }
+    return nearest;
+}
+
+void Overlays::makeRoomForLegends(std::span<jeqGraphicObj* const> objects) {
+    std::vector<const jeqGraphicObj*> legends;
+    std::ranges::copy_if(objects, std::back_inserter(legends), &jeqGraphicObj::IsLegendAtSide);
+    if (legends.size() < 2)
+        return;
+    std::ranges::sort(legends, {}, &jeqGraphicObj::name); // they come and go in any order
+    std::vector<QRectF> taken;
+    std::vector<std::pair<const jeqGraphicObj*, QRectF>> crowded;
+    for (const jeqGraphicObj* legend : legends) {
+        const std::array<float, 3> shift = shiftOf(*legend); // by the user's hand, who holds it
+        const QRectF area = legend->Area2D(*this).translated(-shift[0] * side_ / 2, shift[1] * side_ / 2);
+        if (isFree(area, taken))
+            taken.push_back(area);
+        else
+            crowded.emplace_back(legend, area);
+    }
+    if (triad_.isValid())
+        taken.push_back(triad_);
+    if (ruler_.isValid())
+        taken.push_back(ruler_);
+    for (const auto& [legend, area] : crowded) {
+        const QPointF corner = findFreeCorner(area, taken);
+        detours_[legend] = corner - area.topLeft();
+        taken.emplace_back(corner, area.size());
+    }
+}
+
+std::array<float, 3> Overlays::shiftOf(const jeqGraphicObj& object) const {
+    const float* own = object.attributes().offsetTrans.data();
+    const auto detour = detours_.find(&object);
+    if (detour == detours_.end())
+        return {own[0], own[1], own[2]};
+    const QPointF shift = detour->second * 2 / side_;
+    return {own[0] + static_cast<float>(shift.x()), own[1] - static_cast<float>(shift.y()), own[2]};
 }
 
 void Overlays::drawRuler(float scale) const {

@@ -4,8 +4,11 @@
 #include "ogl/core/ObjectGeometry.h"
 #include "ogl/core/TextPainter.h"
 
+#include <map>
 #include <QRectF>
+#include <span>
 
+class jeqGraphicObj;
 class QPainter;
 
 // Of the square that holds the axis triad, as a part of the viewport's smaller side.
@@ -43,6 +46,9 @@ class Overlays {
     void makeRoomForRuler(float scale);
     // What is anchored to the right border stands above the axis triad in the lower right corner.
     void makeRoomForTriad();
+    // Of the legends that stand at a side, those that would lie on others stand beside them, as long as there is room.
+    void makeRoomForLegends(std::span<jeqGraphicObj* const>);
+    std::array<float, 3> shiftOf(const jeqGraphicObj&) const; // as the functions above take it
     void drawRuler(float scale) const;
     void drawFrame(bool current);
     void drawAxisLetters(const std::array<std::string, 3>& letters, const std::array<Vec3f, 3>& windowPoints);
@@ -55,14 +61,16 @@ class Overlays {
     };
     Ruler layOutRuler(float scale) const;
     bool hasRoom(const LabelRecord&) const;
+    QPointF findFreeCorner(const QRectF& area, const std::vector<QRectF>& taken) const;
     QRectF place(const float position[2], const float shift[3], int anchor, double width, double height,
                  bool keepInside) const;
     void drawShapes(const LabelRecord&, const ColorMap&, const QRectF& place, double x0, double y0, double unit);
 
     const Graphics& g_;
     QPainter& painter_;
-    double width_, height_, side_; // of the viewport, in pixels
-    QRectF ruler_, triad_;         // with their texts
+    double width_, height_, side_;                    // of the viewport, in pixels
+    QRectF ruler_, triad_;                            // with their texts
+    std::map<const jeqGraphicObj*, QPointF> detours_; // of legends, in pixels
 };
 
 // The height of a text in pixels, which doesn't shrink with the viewport until nobody can read it.

@@ -259,7 +259,8 @@ static void stepAsideFromLegends(const Graphics& g, const Box& box, const std::v
                                  Transform& view) {
     const double width = g.viewport().width, unit = std::min(g.viewport().width, g.viewport().height) / 2.0; // pixels
     QPainter unused;
-    const Overlays overlays(g, unused);
+    Overlays overlays(g, unused);
+    overlays.makeRoomForLegends(objects);
     double taken = 0;
     for (const jeqGraphicObj* object : objects)
         if (const QRectF area = object->Area2D(overlays); !area.isEmpty() && area.right() < width / 3)
@@ -541,6 +542,7 @@ void Viewport::makeRoom(Overlays& overlays, const Graphics& g) const {
         overlays.makeRoomForRuler(view_.scale / static_cast<float>(g.Widening()));
     if (axisVisible_)
         overlays.makeRoomForTriad();
+    overlays.makeRoomForLegends(objects_);
 }
 
 QRectF Viewport::OverlayArea(const GraphicsSettings& settings, const jeqGraphicObj& object) const {

@@ -934,7 +934,8 @@ void jeqGraphicObj::drawText(Graphics& g, size_t number) const {
 void jeqGraphicObj::Draw2D(Overlays& overlays, int layer) const {
     if (!geometry_ || !IsShown())
         return;
-    const float* shift = attributes_.offsetTrans.data();
+    const std::array<float, 3> moved = overlays.shiftOf(*this);
+    const float* shift = moved.data();
     if (layer == 1) {
         if (!geometry_->imagePixels.isNull())
             overlays.drawImage(*geometry_->image, geometry_->imagePixels, shift);
@@ -948,11 +949,19 @@ void jeqGraphicObj::Draw2D(Overlays& overlays, int layer) const {
         overlays.drawTexts(*geometry_->texts, geometry_->colorMap, shift);
 }
 
+bool jeqGraphicObj::IsLegendAtSide() const {
+    if (!geometry_ || !IsShown() || !(geometry_->label || geometry_->legend))
+        return false;
+    const int32_t anchor = geometry_->label ? geometry_->label->anchor : geometry_->legend->anchor;
+    return anchor / 4 > 0 && anchor % 4 > 0;
+}
+
 QRectF jeqGraphicObj::Area2D(const Overlays& overlays) const {
     QRectF area;
     if (!geometry_ || !IsShown())
         return area;
-    const float* shift = attributes_.offsetTrans.data();
+    const std::array<float, 3> moved = overlays.shiftOf(*this);
+    const float* shift = moved.data();
     if (geometry_->label)
         area |= overlays.layOut(overlays.readable(*geometry_->label), shift).area;
     if (geometry_->legend)

@@ -202,6 +202,7 @@ class jeqGraphicObj {
     // Labels, legends and texts (layer 0) or the picture (layer 1).
     void Draw2D(Overlays&, int layer) const;
     QRectF Area2D(const Overlays&) const; // that its label, legend and texts cover
+    bool IsLegendAtSide() const;          // not where the user has put it
 
   private:
     // Calls visit(instance) for every copy of the object, with its matrices set.

@@ -459,18 +459,18 @@ void jeqViewer::setPane(int place, float x, float y, float width, float height, 
     Viewport* viewport = GetViewportByNumber(viewportOrder_[static_cast<size_t>(place)]);
     if (!viewport)
         viewport = currentViewport_;
-    const auto w = static_cast<float>(windowWidth_), h = static_cast<float>(windowHeight_);
-    const auto gap = static_cast<float>(paneGap_) / 2, band = static_cast<float>(topBand_);
-    if (w > 0 && h > 0) {
-        if (sharedSides & (left | right))
-            width -= gap / w;
-        if (sharedSides & left)
-            x += gap / w;
-        if (sharedSides & (bottom | top))
-            height -= gap / h;
-        if (sharedSides & bottom)
-            y += gap / h;
-        height -= band / h;
+    if (windowWidth_ > 0 && windowHeight_ > 0) {
+        const auto w = static_cast<float>(windowWidth_), h = static_cast<float>(windowHeight_);
+        const float gap = static_cast<float>(paneGap_) / 2;
+        // Whole pixels: between two panes there is just the room that was asked for.
+        const float x0 = std::round(x * w) + (sharedSides & left ? gap : 0),
+                    x1 = std::round((x + width) * w) - (sharedSides & right ? gap : 0),
+                    y0 = std::round(y * h) + (sharedSides & bottom ? gap : 0),
+                    y1 = std::round((y + height) * h) - (sharedSides & top ? gap : 0) - static_cast<float>(topBand_);
+        x = x0 / w;
+        y = y0 / h;
+        width = (x1 - x0) / w;
+        height = (y1 - y0) / h;
     }
     viewport->SetArrayParameter(viewportParameter::rectangle, std::array{x, y, width, height}.data());
     viewport->SetIntParameter(viewportParameter::visible, 1);

@@ -325,15 +325,19 @@ TEST(Scene, WhiteTextsArePrintedLikeBlackOnes) {
     EXPECT_LT(darkestIn({0, 0, 299, 100}), 50) << "the word";
 }
 
-// Three views beside one another, on a small screen.
-TEST(Scene, TextsOfSmallViewportsStayReadable) {
+static LabelRecord makeLegend() {
     ColorMap colours;
     colours.SetEntries(std::array{0.f, 0.f, 0.f, 1.f, 1.f, 1.f, 0.f, 0.f});
     LegendRecord legend;
     legend.size = 0.5f;
     legend.ticks = {0, 0, 0, 0, 0.5f, 1};
     legend.strings = {"Heat", "Plane", "", "1", "2", "3"};
-    const LabelRecord label = legendAsLabel(legend, colours);
+    return legendAsLabel(legend, colours);
+}
+
+// Three views beside one another, on a small screen.
+TEST(Scene, TextsOfSmallViewportsStayReadable) {
+    const LabelRecord label = makeLegend();
     const auto barOf = [](const Overlays& overlays, const LabelRecord& drawn) {
         const std::array<float, 3> unmoved{};
         return (drawn.vertices[5] - drawn.vertices[1]) * overlays.layOut(drawn, unmoved.data()).unit;
@@ -349,6 +353,55 @@ TEST(Scene, TextsOfSmallViewportsStayReadable) {
         const LabelRecord readable = overlays.readable(label);
         EXPECT_NEAR(readable.textSizes.front() * static_cast<float>(side), height, 0.1) << side;
         EXPECT_NEAR(barOf(overlays, readable), barOf(overlays, label), 1) << side;
+    }
+}
+
+TEST(Scene, LegendsAtOneSideStandBesideEachOther) {
+    constexpr int left = 7, right = 11, centre = 15; // each at half the height
+    const std::map<std::string, int> anchors = {{"a", left}, {"b", right}, {"c", left}, {"d", centre}, {"e", right}};
+    jeqViewer viewer;
+    viewer.SetWindowSize(800, 600);
+    SceneStream stream;
+    for (const auto& [name, anchor] : anchors) {
+        ObjectStream object(stream, name);
+        LabelRecord legend = makeLegend();
+        legend.anchor = anchor;
+        object->Write(legend);
+        object.show({{ViewerToken::VIEWPORT_ADD_OBJECT, name}});
+    }
+    stream.replayInto(viewer);
+    GraphicsSettings settings = viewer.graphics().settings;
+    settings.width = 800;
+    settings.height = 600;
+    std::map<std::string, QRectF> areas;
+    for (const auto& [name, anchor] : anchors)
+        areas[name] = viewer.currentViewport()->OverlayArea(settings, *viewer.GetObjectByName(name));
+    for (const auto& [name, area] : areas) {
+        EXPECT_TRUE(QRectF(0, 0, 1, 1).contains(area)) << name;
+        for (const auto& [other, taken] : areas)
+            EXPECT_TRUE(name == other || !area.intersects(taken)) << name << " lies on " << other;
+    }
+    EXPECT_LT(areas["a"].left(), 0.02);
+    EXPECT_GT(areas["b"].right(), 0.98);
+    EXPECT_LT(areas["c"].right(), areas["d"].left());
+}
+
+// Which show what was there before where no pane is.
+TEST(Scene, PanesLeaveJustTheRoomForTheirCaptions) {
+    constexpr int caption = 23;
+    jeqViewer viewer;
+    viewer.SetMargins(caption, 0);
+    viewer.SetIntParameter(viewerParameter::viewportLayout, 2);
+    for (int height = 600; height < 640; ++height) {
+        viewer.SetWindowSize(800, height);
+        GraphicsSettings settings = viewer.graphics().settings;
+        settings.width = 800;
+        settings.height = height;
+        Graphics upper(settings), lower(settings);
+        viewer.GetViewportByNumber(1)->SetupView(upper);
+        viewer.GetViewportByNumber(2)->SetupView(lower);
+        EXPECT_EQ(lower.viewport().y + lower.viewport().height + caption, upper.viewport().y) << height;
+        EXPECT_EQ(upper.viewport().y + upper.viewport().height + caption, height);
     }
 }
 

@@ -43,18 +43,13 @@ std::vector<char> markVertices(const CgnsZone& zone, const Patch& patch) {
     const size_t count = size_t(zone.vertices());
     std::vector<char> isInPatch(size_t(zone.meshVertices()), 0);
     const auto mark = [&](int vertex) {
-        if (vertex >= 1 && size_t(vertex) <= count)
-            isInPatch[size_t(vertex) - 1] = isInPatch[isInPatch.size() - count + size_t(vertex) - 1] = 1;
+        isInPatch[size_t(vertex) - 1] = isInPatch[isInPatch.size() - count + size_t(vertex) - 1] = 1;
     };
     if (zone.isStructured)
         for (const CgnsBox& box : boxesOf(zone, patch))
             forEachVertex(zone, box, mark);
-    else if (patch.isRange)
-        for (int vertex = std::max(patch.range().first, 1); vertex <= std::min(patch.range().second, int(count));
-             ++vertex)
-            mark(vertex);
     else
-        std::ranges::for_each(patch.points, mark);
+        patch.forNumbers(int(count), mark);
     return isInPatch;
 }
 

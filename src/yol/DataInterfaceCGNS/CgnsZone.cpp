@@ -434,16 +434,7 @@ bool CgnsZone::isCoveredByVertices(const CgnsFile& file, const CgnsSection& sect
     const CgnsElements faces(file, section);
     std::vector<char> isNamed(section.count()), isInPatch(size_t(vertices()) + 1);
     const auto mark = [&](const Patch& patch, char isIn) {
-        const auto set = [&](int vertex) {
-            if (vertex > 0 && vertex <= vertices())
-                isInPatch[size_t(vertex)] = isIn;
-        };
-        if (patch.isRange)
-            for (int vertex = std::max(patch.points[0], 1); vertex <= std::min<int64_t>(patch.points[1], vertices());
-                 ++vertex)
-                set(vertex);
-        else
-            std::ranges::for_each(patch.points, set);
+        patch.forNumbers(int(vertices()), [&](int vertex) { isInPatch[size_t(vertex)] = isIn; });
     };
     for (const Patch& patch : patches) {
         if (!isMeant(patch))

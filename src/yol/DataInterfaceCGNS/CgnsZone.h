@@ -39,6 +39,17 @@ struct CgnsZone {
         bool isAtVertices() const { return location == "Vertex"; }
         // The lowest and the highest number of an unstructured zone's range: files give them either way round.
         std::pair<int, int> range() const { return std::minmax(points[0], points[1]); }
+        // Calls visit(number) for each of such a zone's numbers, up to the last that it has.
+        template <class F>
+        void forNumbers(int last, F visit) const {
+            if (isRange)
+                for (int number = std::max(range().first, 1); number <= std::min(range().second, last); ++number)
+                    visit(number);
+            else
+                for (const int number : points)
+                    if (number >= 1 && number <= last)
+                        visit(number);
+        }
     };
     struct Solution {
         const CgnsNode* node = nullptr;

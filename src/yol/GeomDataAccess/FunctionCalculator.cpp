@@ -301,6 +301,11 @@ VarLocation chooseLocation(Geometry& geometry, const std::string& value, const s
         const Variable* variable = WeightedPoints::isAreaVector(name) ? nullptr : geometry.getVariable(name);
         return variable && variable->getGlobalType() == VarType::Local && geometry.hasVariable(name, VarLocation::Face);
     };
+    const auto isInElements = [&](const std::string& name) {
+        return !WeightedPoints::isAreaVector(name) && geometry.getVariable(name, false, VarLocation::Element);
+    };
+    if (location == VarLocation::Element && !std::ranges::all_of(variables, isInElements)) // as areas of an assembly
+        return VarLocation::Vertex;
     if (location != VarLocation::Vertex)
         return location;
     const auto isOnBoundary = [](const Interpolant* toFaces) { return isOfBoundaryFaces(*toFaces); };

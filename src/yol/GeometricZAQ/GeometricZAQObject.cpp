@@ -385,15 +385,16 @@ Variable* GeometricZAQObject::getVariable(const std::string& name, const std::st
     return stored ? stored->getVariable(name) : nullptr;
 }
 
+// Who throws values away has read nothing.
 void GeometricZAQObject::deleteVariable(const std::string& name) {
-    for (Geometry* stored : getGeometryInStorage())
-        stored->deleteVariable(name);
+    for (const auto& [domain, stored] : geometries_)
+        stored.geometry->deleteVariable(name);
     localRanges_.clear();
 }
 
 void GeometricZAQObject::deleteAllVariables() {
-    for (Geometry* stored : getGeometryInStorage())
-        stored->deleteAllVariables();
+    for (const auto& [domain, stored] : geometries_)
+        stored.geometry->deleteAllVariables();
     localRanges_.clear();
 }
 

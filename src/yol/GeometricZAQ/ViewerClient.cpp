@@ -1,9 +1,13 @@
 #include "yol/GeometricZAQ/ViewerClient.h"
 
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Exception/Exceptions.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
+#include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/Scheduler.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
@@ -33,6 +37,18 @@ bool ViewerClient::shouldDraw(int viewport, const ViewerObjectInfo& info, const 
     return view && view->shouldDraw(info, graphic);
 }
 
+// Its turn doesn't come before it is released. Until then a viewer shows what there was.
+static void drawSuspended(GeometricZAQObject& object) {
+    if (object.getUpdateMode() != GenericZAQObject::suspended || !ViewerInterface::instance()->lacks(object.getPath()))
+        return;
+    const Reads::Calculation ofNobody(nullptr);
+    try {
+        object.calculate("render");
+    } catch (const Error& error) {
+        ErrorReporter::instance().reportError(error);
+    }
+}
+
 void ViewerClient::redrawAll() {
     const std::vector<std::string> paths = ObjectDB::instance()->getAllObjectPathsByCategory("viewer-viewable");
     redraw({paths.begin(), paths.end()});
@@ -45,6 +61,7 @@ void ViewerClient::redraw(const std::set<std::string>& objectPaths) {
         if (!object)
             continue;
         object->setRenderNeed(GeometricZAQObject::everything);
+        drawSuspended(*object);
         for (const char* event : {"symbol", "render"})
             if (SchedulerObject* scheduler = object->findScheduler(event)) {
                 Scheduler::instance().follow(*scheduler);

@@ -1,5 +1,6 @@
 #include "Geometry.h"
 
+#include "ElementInterpolant.h"
 #include "GeometryCache.h"
 #include "ShapeTables.h"
 #include "SideTable.h"
@@ -331,7 +332,7 @@ Interpolant* Geometry::getInterpolant() const {
 std::vector<Interpolant*> Geometry::getInterpolants() const {
     std::vector<Interpolant*> ranked;
     for (const auto& interpolant : interpolants_)
-        if (!interpolant->isForFaces())
+        if (!interpolant->isForFaces() && interpolant->getName() != ElementInterpolant::name)
             ranked.push_back(interpolant.get());
     std::stable_sort(ranked.begin(), ranked.end(), [](const Interpolant* a, const Interpolant* b) {
         return a->getQualityRank() > b->getQualityRank();

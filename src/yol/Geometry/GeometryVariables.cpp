@@ -9,6 +9,7 @@
 #include "yol/Exception/Exceptions.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Expressions/ExpressionScope.h"
+#include "yol/Geometry/ElementInterpolant.h"
 #include "yol/Geometry/EveryTimestep.h"
 #include "yol/Geometry/TurnedVectors.h"
 #include "yol/Utilities/parallelFor.h"
@@ -310,8 +311,11 @@ Variable* Geometry::interpolateVariable(const std::string& name, VarLocation loc
         return found.empty() ? nullptr : found[0];
     }
 
+    std::vector<Interpolant*> ways = location == VarLocation::Face ? getFaceInterpolants() : getInterpolants();
+    if (Interpolant* toElements = location == VarLocation::Element ? getInterpolant(ElementInterpolant::name) : nullptr)
+        ways = {toElements};
     std::unique_ptr<Variable> values;
-    for (const Interpolant* interpolant : location == VarLocation::Face ? getFaceInterpolants() : getInterpolants()) {
+    for (const Interpolant* interpolant : ways) {
         const std::vector<size_t> gaps = values ? findGaps(*values, location) : std::vector<size_t>();
         if (values && gaps.empty())
             break;

@@ -1,6 +1,7 @@
 #include "Interpolant.h"
 
 #include "yol/DataHandling/SetNames.h"
+#include "yol/Geometry/ElementInterpolant.h"
 #include "yol/Utilities/parallelFor.h"
 
 namespace yol {
@@ -175,7 +176,9 @@ std::unique_ptr<Variable> Interpolant::interpolate(const std::vector<const Varia
         types.insert(first->resolve(VarType::Current) == VarType::Current ? VarType::Conservative
                                                                           : first->resolve(VarType::Current));
 
-    const VarLocation location = isForFaces() ? VarLocation::Face : VarLocation::Vertex;
+    const VarLocation location = name_ == ElementInterpolant::name ? VarLocation::Element
+                                 : isForFaces()                    ? VarLocation::Face
+                                                                   : VarLocation::Vertex;
     std::unique_ptr<Variable> result;
     if (first->isVector())
         result = std::make_unique<VectorVariable>(VarType::Current, location);
@@ -337,6 +340,22 @@ void GeneralInterpolant::pushVertex(const Shape& element, const std::vector<floa
         data.weights.assign(weights.begin(), weights.begin() + static_cast<long>(data.nodes.size()));
     }
     HybridInterpolant::pushVertex(data, domains_[0]);
+}
+
+// ---------------------------------------------------------------------------------------------- ElementInterpolant
+
+Interpolant::Source ElementInterpolant::findSource(const Variable& variable, VarType type, std::vector<float>&) const {
+    return listOf<Source>(variable, {type, VarLocation::Element});
+}
+
+void ElementInterpolant::gather(const std::vector<Source>& sources, int components, float* out) const {
+    copyValues(
+        sources[0], components, elements_.size(), [&](size_t i) { return static_cast<size_t>(elements_[i]); }, out);
+}
+
+void ElementInterpolant::getInternalData(size_t, HybridInterpolantData& data, std::string& domain) const {
+    data = {}; // elements, not nodes
+    domain = domains_[0];
 }
 
 // ---------------------------------------------------------------------------------------- ElementToFaceInterpolant

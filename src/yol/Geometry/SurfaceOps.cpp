@@ -2,6 +2,7 @@
 
 #include "CutPart.h"
 #include "DerivedGeometry.h"
+#include "ElementInterpolant.h"
 #include "PointNumbers.h"
 #include "SideTable.h"
 #include "yol/Utilities/parallelFor.h"
@@ -450,19 +451,25 @@ std::unique_ptr<Geometry> SurfaceOps::selectElements(const Geometry& domain,
                                                      const std::function<bool(int set, int element)>& isChosen) {
     DerivedGeometry vertices(domain);
     std::vector<std::unique_ptr<ShapeSet>> picked;
-    int number = 0;
+    std::vector<int> origins; // counted through all sets
+    int number = 0, first = 0;
     for (const ShapeSet* set : domain.getElementSets()) {
         std::vector<size_t> chosen;
         for (size_t i = 0; i < set->size(); ++i)
             if (isChosen(number, static_cast<int>(i)))
                 chosen.push_back(i);
         ++number;
+        for (const size_t element : chosen)
+            origins.push_back(first + static_cast<int>(element));
+        first += static_cast<int>(set->size());
         if (!chosen.empty())
             picked.push_back(pick(*set, chosen, vertices));
     }
     std::unique_ptr<Geometry> result = vertices.finish();
     for (size_t i = 0; i < picked.size(); ++i)
         result->insertElementSet(Geometry::getElementSetName(static_cast<int>(i)), std::move(picked[i]));
+    if (domain.getVariableSearchLocation() == VarLocation::Element)
+        result->addInterpolant(std::make_unique<ElementInterpolant>(domain.getName(), std::move(origins)));
     return result;
 }
 

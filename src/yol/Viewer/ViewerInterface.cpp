@@ -734,6 +734,13 @@ std::set<std::string> ViewerInterface::getObjectPaths(bool withHighlights) const
     return paths;
 }
 
+bool ViewerInterface::lacks(const std::string& objectPath) const {
+    return isConnected() && std::ranges::none_of(impl_->objects, [&](const auto& entry) {
+               const Impl::Object& object = entry.second;
+               return object.isSent && !object.info.isHighlight && object.info.objectPath == objectPath;
+           });
+}
+
 void ViewerInterface::applyLayout(const ViewerLayout& layout) {
     toLayoutNumber(layout.layout); // a wrong name changes nothing
     if (hasWindow())

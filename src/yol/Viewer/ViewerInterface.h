@@ -57,6 +57,7 @@ class ViewerInterface {
     void deleteFromViewer(const std::string& objectPath, const std::string& domain, int subObject, bool highlightsToo);
     std::vector<ViewerObjectInfo> getObjects(const std::string& objectPath) const; // "" gives all
     std::set<std::string> getObjectPaths(bool withHighlights = true) const;
+    bool lacks(const std::string& objectPath) const; // a viewer is there, and hasn't been sent the object
 
     // Views. What was applied last is remembered for a viewer that connects later.
     void applyLayout(const ViewerLayout& layout);

@@ -49,6 +49,14 @@ void markExpressionsOfComparedCases() {
     }
 }
 
+// Each passage of a machine is compared with those that the other case shows.
+bool willCopiesChange() {
+    return std::ranges::any_of(ObjectDB::instance()->getAllObjectsByType("DOMAIN"), [](const ZAQObject* domain) {
+        const SchedulerObject* mesh = dynamic_cast<const GenericZAQObject&>(*domain).findScheduler("geometry");
+        return mesh && mesh->isPending() && isComparedCase(domain->getParentPath());
+    });
+}
+
 // In place of a figure, which keeps to itself, the view counts that will stand there.
 Names getShownObjects() {
     const auto findView = [](const std::string& name) {
@@ -197,6 +205,8 @@ void ComparisonZAQObject::ComparisonObserver::update(NotifyType) {
     comparison.calculate("top"); // if it has ended: before the plots of its differences are calculated
     if (!comparison.active_)
         return;
+    if (willCopiesChange())
+        comparison.valuesChanged();
     if (!comparison.isLoading_ && !ZAQInterface::instance()->isTakingStep()) // which says itself how both look
         DifferenceObjects::passChangesToTwins(*ZAQCoreAPI::instance()->getUpdateInfo());
     comparison.follow();

@@ -90,6 +90,7 @@ Names getAvailableDomains(const std::string& alias) {
     return domains;
 }
 
+// Meshes of the other case, copies among them: passages may have been meshed or turned to other angles there.
 struct Sources {
     std::string twin; // of the same name, or the only one; "" when the cases have domains of other names
     Names others;
@@ -100,12 +101,16 @@ Sources getSourceDomains(const std::string& path) {
     const std::string alias = comparedCaseAliasOfPath(domain);
     if (alias.empty())
         return {};
-    const Names own = getAvailableDomains(alias);
-    Sources sources{"", getAvailableDomains(alias == "Case:1" ? "Case:2" : "Case:1")};
-    if (std::ranges::equal(own, sources.others, {}, StringUtilities::pathBaseName, StringUtilities::pathBaseName))
+    const Names own = getAvailableDomains(alias), theirs = getAvailableDomains(alias == "Case:1" ? "Case:2" : "Case:1");
+    Sources sources{"", SupplementaryGeometryUtilities::getAllDomainGeometryPaths(theirs, false)};
+    if (std::ranges::equal(own, theirs, {}, StringUtilities::pathBaseName, StringUtilities::pathBaseName))
         sources.twin = mapPathToOtherComparedCase(domain);
-    else if (sources.others.size() == 1)
-        sources.twin = sources.others.front();
+    else if (theirs.size() == 1)
+        sources.twin = theirs.front();
+    if (const int copy = SupplementaryGeometryUtilities::getInstance(path); copy > 0 && !sources.twin.empty())
+        if (const std::string same = SupplementaryGeometryUtilities::makeSupplementaryGeometryPath(sources.twin, copy);
+            std::ranges::count(sources.others, same) > 0)
+            sources.twin = same;
     std::erase(sources.others, sources.twin);
     return sources;
 }
@@ -120,9 +125,12 @@ bool overlap(const Extents& one, const Extents& other) {
 
 bool isSameMesh(const Geometry& one, const Geometry& other) {
     const std::string mode = findComparison()->getValue("Same Mesh Detection Mode");
-    if ((mode != "Same Mesh" && mode != "Auto Detect") || one.getNumVertices() != other.getNumVertices() ||
-        one.getNumElements() != other.getNumElements() || one.getNumFaces() != other.getNumFaces() ||
-        one.getElementSets().size() != other.getElementSets().size())
+    const auto copyOf = [](const Geometry& mesh) {
+        return SupplementaryGeometryUtilities::getInstance(mesh.getName());
+    };
+    if ((mode != "Same Mesh" && mode != "Auto Detect") || copyOf(one) != copyOf(other) ||
+        one.getNumVertices() != other.getNumVertices() || one.getNumElements() != other.getNumElements() ||
+        one.getNumFaces() != other.getNumFaces() || one.getElementSets().size() != other.getElementSets().size())
         return false;
     if (mode == "Same Mesh")
         return true;
@@ -227,6 +235,12 @@ std::unique_ptr<Interpolant> findInOthers(const TripletYOLVector& points, const 
     return all;
 }
 
+// Copies move like their domain, of which alone the results tell it.
+const DomainGeometry* getMovingMesh(const std::string& path) {
+    return DataStorage::instance()->getDomainGeometry(
+        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path));
+}
+
 // Of what each domain tells as its own frame sees it, only those count that move like the twin.
 std::unique_ptr<Variable> import(const Interpolant* fromOthers, const std::string& variable, const std::string& twin) {
     if (!fromOthers)
@@ -235,9 +249,8 @@ std::unique_ptr<Variable> import(const Interpolant* fromOthers, const std::strin
     const Names& domains = fromOthers->getDomains();
     std::vector<size_t> frames(domains.size() + 1);
     if (!twin.empty() && StationaryFrame::isSeenFromDomain(variable)) {
-        std::vector<const DomainGeometry*> meshes{store.getDomainGeometry(twin)};
-        for (const std::string& domain : domains)
-            meshes.push_back(store.getDomainGeometry(domain));
+        std::vector<const DomainGeometry*> meshes{getMovingMesh(twin)};
+        std::ranges::transform(domains, std::back_inserter(meshes), getMovingMesh);
         frames = StationaryFrame::findFrames(meshes, *OpenCases::getDI(twin, ""));
     }
     std::vector<const Variable*> sources;
@@ -374,10 +387,9 @@ DifferenceVariables::Transfer& DifferenceVariables::getTransfer(const std::strin
     return transfers_[domain] = std::move(transfer);
 }
 
-Variable* DifferenceVariables::compute(const std::string& name, const std::string& path) {
+Variable* DifferenceVariables::compute(const std::string& name, const std::string& domain) {
     DataStorage& store = *DataStorage::instance();
     const std::string variable = VariableUtilities::findVariableObject(name)->getValue("Variable");
-    const std::string domain = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path);
     Geometry* const mesh = store.getGeometry(domain);
     if (!mesh)
         return nullptr;
@@ -415,8 +427,7 @@ std::unique_ptr<Variable> DifferenceVariables::computeAt(const std::vector<int>&
                                                          const std::string& domain) {
     constexpr size_t smallPart = 4; // of a mesh: for more, all of it is hardly more work, and serves others, too
     const std::string alias = comparedCaseAliasOfPath(domain);
-    const bool isCopy = SupplementaryGeometryUtilities::isSupplementaryGeometryPath(domain);
-    Geometry* const mesh = alias.empty() || isCopy ? nullptr : DataStorage::instance()->getGeometry(domain);
+    Geometry* const mesh = alias.empty() ? nullptr : DataStorage::instance()->getGeometry(domain);
     if (!mesh || smallPart * nodes.size() > mesh->getVertices().size())
         return nullptr;
     const Transfer& transfer = getTransfer(domain, *mesh);

@@ -8,6 +8,7 @@
 #include "yol/DataHandling/SetNames.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/SystemMsg.h"
+#include "yol/Geometry/ElementInterpolant.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/parallelFor.h"
@@ -130,6 +131,7 @@ class RegionMesh {
     FaceLists faces_;
     std::array<std::vector<FaceToFaceInterpolant::Entry>, 3> origins_; // of the faces of each face set
     std::vector<std::unique_ptr<ShapeSet>> elements_;
+    std::vector<int> elementOrigins_; // counted through all sets of the mesh
 };
 
 void RegionMesh::addFaceSets(const std::vector<int>& numbers) {
@@ -187,8 +189,15 @@ void RegionMesh::insertElements(std::unique_ptr<ShapeSet> set) {
 
 void RegionMesh::addElementSets(const std::vector<int>& numbers) {
     for (const int number : numbers)
-        if (const ShapeSet* set = mesh_.getElementSet(number - 1))
-            insertElements(set->clone());
+        if (const ShapeSet* chosen = mesh_.getElementSet(number - 1)) {
+            insertElements(chosen->clone());
+            int first = 0;
+            for (const ShapeSet* set : std::as_const(mesh_).getElementSets()) {
+                for (int i = 0; set == chosen && i < static_cast<int>(set->size()); ++i)
+                    elementOrigins_.push_back(first + i);
+                first += static_cast<int>(set->size());
+            }
+        }
 }
 
 void RegionMesh::addElements(const std::map<int, std::set<int>>& elements) {
@@ -203,6 +212,8 @@ void RegionMesh::addElements(const std::map<int, std::set<int>>& elements) {
     const auto* nodes = part ? dynamic_cast<const VertexInterpolant*>(part->getInterpolant()) : nullptr;
     if (!nodes)
         return;
+    if (const auto* origins = dynamic_cast<const ElementInterpolant*>(part->getInterpolant(ElementInterpolant::name)))
+        std::ranges::copy(origins->getElements(), std::back_inserter(elementOrigins_));
     for (const ShapeSet* set : part->getElementSets()) {
         std::unique_ptr<ShapeSet> inMesh = set->clone();
         for (size_t i = 0; i < inMesh->getNumVertexEntries(); ++i)
@@ -234,6 +245,8 @@ GeometryAutoPtr RegionMesh::finish() {
     auto interpolant = std::make_unique<VertexInterpolant>(mesh_.getName());
     interpolant->swapInternalData(nodes);
     region->addInterpolant(std::move(interpolant));
+    if (!elements_.empty() && mesh_.getVariableSearchLocation() == VarLocation::Element)
+        region->addInterpolant(std::make_unique<ElementInterpolant>(mesh_.getName(), std::move(elementOrigins_)));
     region->clearCache();
     return region;
 }

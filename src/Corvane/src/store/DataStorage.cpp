@@ -8,6 +8,7 @@
 #include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/TurnedVectors.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -30,8 +31,34 @@ std::string getMasterPath(const std::string& domain) {
     return SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain);
 }
 
+// What measures the mesh or tells places in a machine. Each copy of a vibrating mesh has a shape of its own.
+bool followsShape(const std::string& name, const GenericZAQObject* variable) {
+    const std::vector<std::string>& system = TROVDIImp::getSystemVarNameList();
+    const std::string turbo = variable ? variable->getValue("Turbo Variable Type") : "";
+    return turbo == "Turbo" || turbo == "Cylindrical" ||
+           std::find(system.begin() + 10, system.end(), name) != system.end();
+}
+
 GenericZAQObject* asVariable(ZAQObject* object) {
     return object && object->isA("variable") ? dynamic_cast<GenericZAQObject*>(object) : nullptr;
+}
+
+// Whether a frozen copy says nothing of passages that weren't shown when it was taken: its source differs there.
+bool differsInCopies(const std::string& name, std::set<std::string>& visited) {
+    DataStorage& store = *DataStorage::instance();
+    const GenericZAQObject* variable = store.getVariableObject(name);
+    if (!visited.insert(name).second)
+        return false;
+    const auto differs = [&](const std::string& source) { return differsInCopies(source, visited); };
+    const std::string recipe = variable ? variable->getValue("Recipe") : "";
+    if (recipe == "Frozen Copy")
+        return FrozenCopies::hasOwnInCopies(variable->getValue("Copied Values")) ||
+               differs(variable->getValue("Variable to Copy"));
+    if (recipe == "Expression")
+        return std::ranges::any_of(ExpressionEvaluator::getVariablesUsed(
+                                       Geometry::getGeometryInfo()->getVariableExpressions(name), false, name),
+                                   differs);
+    return store.isOwnInCopies(name);
 }
 
 } // namespace
@@ -131,10 +158,12 @@ bool DataStorage::isOwnInCopies(const std::string& variable) {
     if (recipe == "Gradient")
         return isOwnInCopies(variable.ends_with(".Gradient") ? StringUtilities::removeFromEnd(variable, ".Gradient")
                                                              : object->getValue("Variable to Gradient"));
-    if (recipe == "Frozen Copy")
-        return FrozenCopies::hasOwnInCopies(object->getValue("Copied Values"));
+    if (followsShape(variable, object) && std::ranges::any_of(getLoadedDomains(), vibrates))
+        return true;
+    if (std::set<std::string> visited; recipe == "Frozen Copy")
+        return differsInCopies(variable, visited);
     return recipe == "Vector Component" || recipe == "Expression" || recipe == "Fourier Coefficients" ||
-           (object && object->getValue("Instancing Recipe") == "Independent");
+           recipe == "Difference" || (object && object->getValue("Instancing Recipe") == "Independent");
 }
 
 std::vector<DataStorage::DIVarKey> DataStorage::getVariablesInDomain(const std::string& domain) {

@@ -196,8 +196,10 @@ TrackWindow makeWindow(const ZAQObject& object, const DrelinQuantities& quantiti
     const std::string quantity = "Particle " + limits->type;
     if (quantities.has(quantity))
         return {quantities.read(quantity), limits->lower, limits->upper};
-    if (limits->type != "Time")
+    if (limits->type != "Time") {
+        warnOfMissingData(object, "Track Limit Type");
         return {};
+    }
     throw data::error(UserMsg("Required variable data for variable %1 does not exist!").arg(quantity));
 }
 

@@ -167,6 +167,8 @@ CaseTracks readTROV4Tracks(const ZAQObject& object, const std::string& file, con
     CaseTracks tracks;
     for (uint64_t number = 1; number < text.firstNodes.size(); ++number)
         tracks.all.push_back({number});
+    if (object.getValue("Limit Track Option") == "User Specified")
+        warnOfMissingData(object, "Limit Track Option");
 
     ParticleTrackSegmentEvaluator evaluator;
     std::vector<int> nodes;

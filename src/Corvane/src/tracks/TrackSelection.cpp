@@ -4,6 +4,8 @@
 #include "Corvane/src/store/TimeUnits.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/SystemMsg.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Units/Quantity.h"
 #include "yol/Utilities/ReductionUtility.h"
@@ -78,11 +80,16 @@ std::vector<Filter> makeFilters(const ZAQObject& object, const std::vector<Track
     if (isOn("Filter On Track Selection") && !tracks.empty())
         filters.push_back(
             filterByNumber(object, tracks.front().number, tracks.back().number, !knowledge.hasInjections));
-    if (knowledge.hasDiameters && isOn("Filter On Diameter"))
+    const auto canFilter = [&](const char* filter, bool isKnown) {
+        if (isOn(filter) && !isKnown)
+            warnOfMissingData(object, filter);
+        return isOn(filter) && isKnown;
+    };
+    if (canFilter("Filter On Diameter", knowledge.hasDiameters))
         filters.push_back(filterByDiameter(object));
-    if (knowledge.hasBoundaries && isOn("Filter On Start"))
+    if (canFilter("Filter On Start", knowledge.hasBoundaries))
         filters.push_back(filterByBoundary(object.getValue("Starting Boundary"), &TrackFacts::startBoundary));
-    if (knowledge.hasBoundaries && isOn("Filter On End"))
+    if (canFilter("Filter On End", knowledge.hasBoundaries))
         filters.push_back(filterByBoundary(object.getValue("Ending Boundary"), &TrackFacts::endBoundary));
     return filters;
 }
@@ -122,6 +129,12 @@ std::vector<size_t> selectTracks(const ZAQObject& object, const std::vector<Trac
         if (reduction.useThisItem())
             kept.push_back(track);
     return kept;
+}
+
+void warnOfMissingData(const ZAQObject& object, const std::string& parameter) {
+    warn(UserMsg("'%1' has no effect on '%2': its track file does not tell what that takes.")
+             .arg(parameter)
+             .arg(object.getName()));
 }
 
 std::optional<TrackLimits> findTrackLimits(const ZAQObject& object, const TROVDIImp& results) {

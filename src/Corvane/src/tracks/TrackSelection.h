@@ -38,6 +38,8 @@ struct TrackLimits {
     std::string type; // "Time", "Distance" or "Diameter"
     float lower = -UNDEFINED, upper = UNDEFINED;
 };
+// Tells the user of a filter or limit for which the tracks' file lacks the data.
+void warnOfMissingData(const ZAQObject& object, const std::string& parameter);
 // None when whole tracks are shown. Limits by timestep follow `results`.
 std::optional<TrackLimits> findTrackLimits(const ZAQObject& object, const TROVDIImp& results);
 

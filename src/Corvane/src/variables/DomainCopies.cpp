@@ -4,11 +4,15 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
 #include "Corvane/src/store/DomainTransformer.h"
+#include "Corvane/src/store/FrozenCopies.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/DataInterface/TROVDI.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 
 namespace yol {
@@ -30,6 +34,22 @@ static void followThetaCorrection(const DomainGeometricZAQObject& domain) {
         dynamic_cast<GeometricZAQObject&>(*region).deleteAllVariables();
 }
 
+static void tellWhatIsMissing(const DomainGeometricZAQObject& domain) {
+    const std::string& path = domain.getPath();
+    const std::string last = SupplementaryGeometryUtilities::makeSupplementaryGeometryPath(path, domain.getNumCopies());
+    Names missing;
+    for (const ZAQObject* variable : ObjectDB::instance()->getAllObjectsByCategory("user-variable"))
+        if (const std::string key = variable->getValue("Copied Values");
+            variable->getValue("Recipe") == "Frozen Copy" && FrozenCopies::get(key, path) &&
+            !FrozenCopies::get(key, last) && DataStorage::instance()->isOwnInCopies(variable->getName()))
+            missing.push_back(variable->getName());
+    if (!missing.empty())
+        warn(UserMsg("These frozen copies have no values in the passages of '%1' that were not shown when they were "
+                     "taken: %2.")
+                 .arg(domain.getName())
+                 .arg(StringUtilities::vectorToString(missing, ", ")));
+}
+
 void updateCopies(DomainGeometricZAQObject& domain) {
     followThetaCorrection(domain);
     std::vector<GeomTransformer> copies;
@@ -39,7 +59,8 @@ void updateCopies(DomainGeometricZAQObject& domain) {
         domain.setCopies({});
         throw;
     }
-    domain.setCopies(std::move(copies));
+    if (domain.setCopies(std::move(copies)) && domain.getNumCopies() > 0)
+        tellWhatIsMissing(domain);
 }
 
 } // namespace yol

@@ -5,6 +5,7 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/Geometry/ElementInterpolant.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
@@ -44,12 +45,18 @@ NameSet findBaseVariables(const std::vector<std::string>& expressions, NameSet& 
     return found;
 }
 
+// A part of a domain takes the values of its elements, like the domain.
+VarLocation findSearchLocation(const Geometry& geometry) {
+    return geometry.hasInterpolant(ElementInterpolant::name) ? VarLocation::Element
+                                                             : geometry.getVariableSearchLocation();
+}
+
 } // namespace
 
 VarLocation PostVariableLocationProvider::getLocationForExpressions(const Geometry& geometry,
                                                                     const std::vector<std::string>& expressions) {
     // Most meshes have values at their vertices only: no need to look at the expressions.
-    if (expressions.empty() || geometry.getVariableSearchLocation() == VarLocation::Vertex)
+    if (expressions.empty() || findSearchLocation(geometry) == VarLocation::Vertex)
         return VarLocation::Vertex;
     std::set<VarLocation> locations;
     for (const std::string& expression : expressions) {
@@ -65,7 +72,7 @@ VarLocation PostVariableLocationProvider::getLocationForVariables(const Geometry
     const TROVDIImp* results = domain.empty() ? nullptr : OpenCases::getDI(domain, "");
     if (!results)
         return VarLocation::Vertex;
-    int location = static_cast<int>(geometry.getVariableSearchLocation());
+    int location = static_cast<int>(findSearchLocation(geometry));
     for (const std::string& name : names) {
         int own = results->getVariableLocationFlags(name);
         if (isDifferenceVariable(name)) {

@@ -78,6 +78,16 @@ TEST_F(PictureJourney, ShowsAPlaneInTheColourOfItsPressure) {
     EXPECT_GT(picture.at(0.02, 0.02)[2], 150);
 }
 
+TEST_F(PictureJourney, ShowsWhatIsSuspendedAsItWas) {
+    std::string session = planeSession;
+    const std::string moved = "PLANE: Plane 1\n  X = 1.5 [m]\nEND\n";
+    session.insert(session.find("> setcamera"), "> um mode=Suspended, object=Plane 1\n" + moved);
+    ASSERT_EQ(runSession(planeSession), 0) << errors();
+    const Picture plain(folder + "first.png");
+    ASSERT_EQ(runSession(session), 0) << errors();
+    EXPECT_TRUE(Picture(folder + "first.png").looksLike(plain));
+}
+
 // Where the angle jumps from 360 degrees to 0 red meets blue; the green of 180 degrees is at the other side.
 TEST_F(PictureJourney, ShowsAnglesWithoutAllColoursAtTheirJump) {
     shell(LUMORA_BIN "/makeresults stage stage.res > makeresults.log");

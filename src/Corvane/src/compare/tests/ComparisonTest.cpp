@@ -9,6 +9,8 @@
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 #include "yol/ZAQCore/Scheduler.h"
 
+#include <numbers>
+
 using namespace yol;
 
 namespace {
@@ -33,6 +35,10 @@ class Comparison : public EngineFixture {
         load("duct.res", resultswriter::writeDuct, "", 200);
         load("variant.res", resultswriter::writeDuctVariant, ", multifile=append", 300);
         compare("Case duct", "Case variant");
+    }
+    static void showPassages(const std::string& name, int count) {
+        run("DATA READER:\n CASE: Case " + name +
+            "\n  DOMAIN: Rotor\n   Number of Data Instances = " + std::to_string(count) + "\n  END\n END\nEND\n");
     }
     static bool isShown(const std::string& path, int view) {
         const std::string list = value("/VIEW:View " + std::to_string(view), "Object Visibility List");
@@ -186,6 +192,35 @@ TEST_F(Comparison, FollowsTheTimestepsOfEitherCase) {
              {"probe(Pressure.Difference)@CASE:1.Probe", "probe(Pressure.Difference)@CASE:2.Probe", "Rise"})
             EXPECT_NEAR(evaluate(expression), answer, 1e-3) << expression << " at step " << step;
     }
+}
+
+// In each of the 12 passages of a blade row the pressure is a twelfth of a period ahead.
+TEST_F(Comparison, EachPassageOfAWheelHasItsOwnDifference) {
+    load("first.res", resultswriter::writeBladeRowAnnulus, ", timestep=100", 2000);
+    load("second.res", resultswriter::writeBladeRowAnnulus, ", multifile=append, timestep=104", 2000);
+    compare("Case first", "Case second");
+    EXPECT_NEAR(evaluate("maxVal(Pressure)@CASE:Difference.Rotor"), 50 - 50 * std::cos(0.4 * std::numbers::pi), 0.01);
+    for (const char* name : {"first", "second"})
+        showPassages(name, 12);
+    const double greatest = 100 * std::sin(0.2 * std::numbers::pi) * std::cos(std::numbers::pi / 30);
+    for (const std::string place : {"Rotor", "Rotor Hub"}) {
+        EXPECT_NEAR(evaluate("maxVal(Pressure)@CASE:Difference." + place), greatest, 0.01) << place;
+        EXPECT_NEAR(evaluate("minVal(Pressure)@CASE:Difference." + place), -greatest, 0.01) << place;
+    }
+    EXPECT_NEAR(evaluate("areaAve(Pressure)@CASE:Difference.Rotor Hub"), 0, 0.01);
+}
+
+// Where the passages of one case end within those of the other. Only at the rim do corners of one stand out.
+TEST_F(Comparison, OfWholeWheelsHasNoHoles) {
+    load("first.res", resultswriter::writeTurningAnnulus, ", timestep=0", 2000);
+    load("second.res", resultswriter::writeTurningAnnulus, ", multifile=append, timestep=3", 2000);
+    run("PLANE: Cut\n  Option = XY Plane\n  Z = 0.5 [m]\n  Plane Bound = Circular\n  Bound Radius = 1.8 [m]\nEND\n");
+    compare("Case first", "Case second");
+    showPassages("first", 12);
+    const std::string covered = "areaInt(Pressure + 1000 [Pa])@CASE:Difference.Cut";
+    evaluate(covered); // with one passage in the other case
+    showPassages("second", 12);
+    EXPECT_NEAR(evaluate(covered), 1000 * evaluate("area()@CASE:1.Cut"), 10);
 }
 
 // The nodes at the edge of an inlet have the pressure of the walls, where results lie on faces.

@@ -117,6 +117,21 @@ TEST_F(CgnsWriters, GroupBlocksAndBoundariesInFamilies) {
     EXPECT_NEAR(calculate("volume", "FLUID"), 24, 1e-5);
 }
 
+// Where they touch, the vertices have the mean of both sides.
+TEST_F(CgnsWriters, GivePartsOfTheVolumeTheValuesOfTheirCells) {
+    const auto part = [](const char* name, int firstX, const char* family, double temperature) {
+        return with(block(name, firstX),
+                    {{"FamilyName", "FamilyName_t", family},
+                     solution("Values", {location("CellCenter"), array("Temperature", Reals(12, temperature))})});
+    };
+    open({base("Base", 3, {part("A", 0, "FLUID", 300), part("B", 3, "SOLID", 900)})});
+    run("VOLUME:Beside\n  Option = Isovolume\n  Variable = X\n  Value 1 = 4 [m]\n"
+        "  Isovolume Intersection Mode = Above Value\nEND\n");
+    for (const auto& [place, temperature] : {std::pair("B", 900), {"SOLID", 900}, {"FLUID", 300}, {"Beside", 900}})
+        for (const char* function : {"volumeAve", "minVal", "maxVal", "ave"})
+            EXPECT_NEAR(calculate(function, place, "Temperature"), temperature, 1e-2) << function << " on " << place;
+}
+
 TEST_F(CgnsWriters, ArrangeFamiliesInTrees) {
     const auto family = [](const std::string& name, Nodes children) { return Node{name, "Family_t", {}, children}; };
     const Node rotating{"Frame", "RotatingCoordinates_t", {}, {array("RotationRateVector", Reals{0, 0, 7})}};
@@ -520,10 +535,12 @@ TEST_F(CgnsWriters, TellWhenTheZoneThatAStateShowsIsGone) {
 }
 
 TEST_F(CgnsWriters, TakeCarelessZonesAsTheyAreMeant) {
-    Node carelessCube = cube({hexahedron(), section("Faces", quad4, {2, 3}, {connectivity({5, 6, 8, 7, 1, 2, 4, 3})}),
-                              conditions({condition("Backwards", "FaceCenter", {3, 2})})});
+    Node carelessCube =
+        cube({hexahedron(), section("Faces", quad4, {2, 3}, {connectivity({5, 6, 8, 7, 1, 2, 4, 3})}),
+              conditions({condition("Backwards", "FaceCenter", {3, 2}), condition("Top", "Vertex", {8, 5})})});
     std::erase_if(carelessCube.children, [](const Node& part) { return part.label == "ZoneType_t"; });
     open({base("Base", 3, {carelessCube})});
     EXPECT_NEAR(calculate("volume", "Cube"), 1, 1e-6);
     EXPECT_NEAR(calculate("area", "Backwards"), 2, 1e-6);
+    EXPECT_NEAR(calculate("area", "Top"), 1, 1e-6);
 }

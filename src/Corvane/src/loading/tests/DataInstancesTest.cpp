@@ -88,6 +88,7 @@ TEST_F(DataInstances, HaveThePhaseOfTheirPassageInABladeRow) {
 // The vertices of the rotor swing along z by 0.05 sin(pi z) cos(2 pi phase + theta) around their place.
 TEST_F(DataInstances, VibrateInThePhaseOfTheirPassage) {
     loadPassage(resultswriter::writeVibratingAnnulus);
+    run("> turbo init\n");
     setInstances(3);
     for (const int step : {100, 105, 107, 100}) { // a twentieth of the period each
         run("> load timestep=" + std::to_string(step) + "\n");
@@ -109,6 +110,8 @@ TEST_F(DataInstances, VibrateInThePhaseOfTheirPassage) {
         const auto end = std::unique(levels.begin(), levels.end(), isSame);
         EXPECT_LT(end - levels.begin(), 30) << "at step " << step;
         EXPECT_NEAR(evaluate("area", "Cut"), 3 * std::numbers::pi / 4, 0.01);
+        for (const char* end : {"minVal", "maxVal"})
+            EXPECT_NEAR(evaluate(end, "Cut", "Axial Distance"), 0.5, 1e-4) << "at step " << step;
         EXPECT_NEAR(evaluate("volume", rotor), 3 * std::numbers::pi / 4, 0.01);
     }
     EXPECT_TRUE(errors.empty()) << errors.front();
@@ -127,4 +130,17 @@ TEST_F(DataInstances, OfAVibratingRowHaveItsSteadyVectors) {
     loadPassage(resultswriter::writeVibratingAnnulus);
     setInstances(3);
     EXPECT_NEAR(evaluate("minVal", "Cut", "Velocity"), 10, 1e-4);
+}
+
+TEST_F(DataInstances, OfABladeRowHaveNoFrozenValuesFromBeforeTheyWereShown) {
+    loadPassage(resultswriter::writeBladeRowAnnulus);
+    run("USER SCALAR VARIABLE: Then\n  Recipe = Frozen Copy\n  Variable to Copy = Pressure\nEND\n");
+    const std::string change = "Pressure - Then";
+    EXPECT_NEAR(evaluate("maxVal", "Cut", change), 0, 1e-3);
+    setInstances(3);
+    EXPECT_EQ(warnings.size(), 1u);
+    EXPECT_NEAR(evaluate("maxVal", "Cut", "abs(" + change + ")"), 0, 1e-3);
+    run("USER SCALAR VARIABLE: Now\n  Recipe = Frozen Copy\n  Variable to Copy = Pressure\nEND\n");
+    EXPECT_NEAR(evaluate("maxVal", "Cut", "abs(Pressure - Now)"), 0, 1e-3);
+    EXPECT_NEAR(evaluate("areaAve", "Cut", "Now"), evaluate("areaAve", "Cut", "Pressure"), 1e-2);
 }

@@ -385,9 +385,9 @@ TEST_F(Load, PlotsComeBackAsTheyWereWhenTheNextOneIsStopped) {
     const auto getRatio = [] { return evaluate("ave(Squared)@Lines / ave(Pressure)@Lines / areaAve(Pressure)@Cut"); };
     EXPECT_NEAR(getRatio(), 1, 1e-5);
     run("> savestate filename=" + folder + "a.cst, mode=overwrite\n");
-    for (const std::string& action :
-         Names{"load timestep=5", "load filename=" + folder + "duct.res, multifile=append",
-               "load filename=" + folder + "duct.res", "readstate filename=" + folder + "a.cst, load=true"})
+    for (const std::string& action : Names{"load timestep=5", "load filename=" + folder + "duct.res, multifile=append",
+                                           "load filename=" + folder + "duct.res",
+                                           "readstate filename=" + folder + "a.cst, load=true, mode=overwrite"})
         for (const int looks : {5, 20}) {
             const StoppingUser user(looks);
             EXPECT_THROW(ZAQInterface::instance()->runUserText("> " + action + "\n"), Interrupt) << action;

@@ -133,6 +133,20 @@ TEST_F(Tracks, AreFoundWithoutListsOfInjections) {
     expectError("There are: Water Liquid.");
 }
 
+TEST_F(Tracks, OfFilesSayWhichSettingsLackTheirData) {
+    loadSwirl();
+    useTextFile("swirl.trk");
+    const auto expectWarning = [&](const std::string& settings, const std::string& parameter) {
+        warnings.clear();
+        set(settings);
+        ASSERT_EQ(warnings.size(), 1u) << settings;
+        EXPECT_NE(warnings[0].find("'" + parameter + "'"), std::string::npos) << warnings[0];
+    };
+    expectWarning("Limit Track Option = User Specified; Track Limit Type = Distance", "Limit Track Option");
+    set("Limit Track Option = Up To Current Timestep");
+    expectWarning("Activate Filter = On; Filter On Start = On; Starting Boundary = Nozzle", "Filter On Start");
+}
+
 TEST_F(Tracks, ShowWhatIsAskedForAndNothingAfterAFailure) {
     load("exchanger.res", resultswriter::writeExchanger, "", 100);
     useResults("exchanger");

@@ -33,3 +33,11 @@ TEST_F(ObjectMovement, ComesFromTheObjectAndItsCase) {
     run("PLANE:Plane 1\n" + shift + ", 0 [m]\nApply Reflection = On\nEND\nEND\n");
     EXPECT_TRUE(transformer.addTransform(plane, &graphic));
 }
+
+TEST_F(ObjectMovement, ACaseSaysThatItCanOnlyBeShifted) {
+    load("duct.res", resultswriter::writeDuct);
+    for (const auto& [setting, count] : {std::pair("Apply Translation = On", 0), {"Apply Rotation = On", 1}}) {
+        run(std::string("DATA READER:\nCASE:Case duct\nOBJECT VIEW TRANSFORM:\n") + setting + "\nEND\nEND\nEND\n");
+        EXPECT_EQ(warnings.size(), size_t(count)) << setting;
+    }
+}

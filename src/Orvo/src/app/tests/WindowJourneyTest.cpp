@@ -348,13 +348,14 @@ TEST(Window, TheHelpIsSearchedOnAllPages) {
     User user;
     user.menu("Help", "Search");
     auto* page = user.visible<QTextBrowser>().first();
+    const QString before = page->source().fileName();
     QLineEdit* field = page->window()->findChild<QLineEdit*>();
     user.perform([field] { QTest::keyClicks(field, "double-click a timestep"); });
     user.perform([field] { QTest::keyClick(field, Qt::Key_Return); });
     EXPECT_EQ(page->source().fileName(), "time.md");
     EXPECT_EQ(page->textCursor().selectedText(), "double-click a timestep");
     user.key(Qt::ALT | Qt::Key_Left);
-    EXPECT_NE(page->source().fileName(), "time.md");
+    EXPECT_EQ(page->source().fileName(), before);
 }
 
 // Not with each cell of its tables, which took 20 seconds.
