@@ -17,6 +17,7 @@
 #include "yol/ZAQCore/FilesRead.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
 
 namespace yol {
 
@@ -159,13 +160,14 @@ const ViewZAQObject* ViewportManagerZAQObject::findFreeView(int viewport) const 
 }
 
 void ViewportManagerZAQObject::replaceMissingViews() {
+    const std::uint64_t text = ZAQCoreAPI::instance()->getTextNumber();
     for (int viewport = 1; viewport <= 4; ++viewport) {
         Shown& last = shown_[viewport - 1];
         const std::string parameter = getParameterOf(viewport), name = getValue(parameter);
         const ViewZAQObject* const named = findView(name);
         if (name != last.view)
-            last.chosen = name;
-        else if (!named)
+            last.chosen = name, last.text = text;
+        else if (!named || last.text != text)
             last.chosen.clear();
         const ViewZAQObject* view = findView(last.chosen);
         if (!view)

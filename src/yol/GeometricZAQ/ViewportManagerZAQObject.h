@@ -29,8 +29,9 @@ class ViewportManagerZAQObject : public ZAQObjectClass<ViewportManagerZAQObject>
     const ViewZAQObject* findFreeView(int viewport) const;
 
     struct Shown {
-        std::string view;     // at the last look
-        std::string chosen;   // by a text; empty once it has gone
+        std::string view;   // at the last look
+        std::string chosen; // by a text, which may make it later; empty once it has gone
+        std::uint64_t text = 0;
         std::string numbered; // the last of "View 1" to "View 4"
     };
     std::array<Shown, 4> shown_;

@@ -21,8 +21,10 @@ ZAQCoreAPI* ZAQCoreAPI::instance() {
 
 void ZAQCoreAPI::processZAQ(const std::string& text, int updateMode) {
     const bool isOutermost = run_ == nullptr && filesRead_ == 0;
-    if (isOutermost)
+    if (isOutermost) {
+        ++texts_;
         startJournal();
+    }
     // A text within another one updates only what it made pending itself.
     TextRun run(updateMode, run_ ? Scheduler::instance().queueLength() : 0, isOutermost && !notification_);
     TextRun* const outer = std::exchange(run_, &run);

@@ -88,6 +88,7 @@ class ZAQCoreAPI : public ObserverSubject {
     // The action that runs is the last one: what follows it in the running texts and files is left out.
     void stopText() { isStopped_ = true; }
     bool isTextStopped() const { return isStopped_; }
+    std::uint64_t getTextNumber() const { return texts_; } // of the one that runs, with all files that it reads
 
   private:
     friend class TextRun;
@@ -104,6 +105,7 @@ class ZAQCoreAPI : public ObserverSubject {
     std::size_t firstSinceUpdate_ = 0;
     int errorLine_ = 0;
     std::string errorObject_;
+    std::uint64_t texts_ = 0;
     int filesRead_ = 0; // that are being read, one inside the other
     bool isStopped_ = false;
 };

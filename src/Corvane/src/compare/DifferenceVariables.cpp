@@ -241,14 +241,14 @@ const DomainGeometry* getMovingMesh(const std::string& path) {
         SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path));
 }
 
-// Of what each domain tells as its own frame sees it, only those count that move like the twin.
+// Only those count that move like the twin: a stator that touches the rim of a rotor doesn't go on with it.
 std::unique_ptr<Variable> import(const Interpolant* fromOthers, const std::string& variable, const std::string& twin) {
     if (!fromOthers)
         return nullptr;
     DataStorage& store = *DataStorage::instance();
     const Names& domains = fromOthers->getDomains();
     std::vector<size_t> frames(domains.size() + 1);
-    if (!twin.empty() && StationaryFrame::isSeenFromDomain(variable)) {
+    if (!twin.empty()) {
         std::vector<const DomainGeometry*> meshes{getMovingMesh(twin)};
         std::ranges::transform(domains, std::back_inserter(meshes), getMovingMesh);
         frames = StationaryFrame::findFrames(meshes, *OpenCases::getDI(twin, ""));

@@ -221,6 +221,8 @@ TEST_F(Comparison, OfWholeWheelsHasNoHoles) {
     evaluate(covered); // with one passage in the other case
     showPassages("second", 12);
     EXPECT_NEAR(evaluate(covered), 1000 * evaluate("area()@CASE:1.Cut"), 10);
+    EXPECT_NEAR(evaluate("maxVal(Velocity in Stn Frame v)@CASE:Difference.Rotor"), 0, 0.01)
+        << "the stator that touches the rim has another";
 }
 
 // The nodes at the edge of an inlet have the pressure of the walls, where results lie on faces.

@@ -242,7 +242,8 @@ TEST_F(FigureTest, ThatHasGoneIsShownNowhere) {
     EXPECT_EQ(getViewportViews(false), before);
     EXPECT_FALSE(exists(legend));
     run("VIEWPORT MANAGER:\n  Viewport 2 View = Figure 2\nEND\n");
-    EXPECT_EQ(getViewportViews(false), before);
     run("VIEW:Figure 2\nEND\n");
-    EXPECT_EQ(getViewportViews(false), (Names{"View 1", "Figure 2"})) << "it was named before it was made";
+    EXPECT_EQ(getViewportViews(false), before) << "nobody thinks of that any more";
+    run("VIEWPORT MANAGER:\n  Viewport 2 View = Figure 3\nEND\n> update\nVIEW:Figure 3\nEND\n");
+    EXPECT_EQ(getViewportViews(false), (Names{"View 1", "Figure 3"})) << "the same text makes it";
 }
