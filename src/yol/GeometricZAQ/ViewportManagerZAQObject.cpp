@@ -159,21 +159,32 @@ const ViewZAQObject* ViewportManagerZAQObject::findFreeView(int viewport) const 
     return nullptr;
 }
 
+// Who writes what stands there already has chosen it all the same.
+std::string ViewportManagerZAQObject::setValue(const std::string& name, const std::string& value) {
+    const std::string result = ZAQObjectClass::setValue(name, value);
+    for (int viewport = 1; viewport <= 4; ++viewport)
+        if (name == getParameterOf(viewport))
+            shown_[viewport - 1].chosen = getValue(name);
+    return result;
+}
+
 void ViewportManagerZAQObject::replaceMissingViews() {
     const std::uint64_t text = ZAQCoreAPI::instance()->getTextNumber();
     for (int viewport = 1; viewport <= 4; ++viewport) {
         Shown& last = shown_[viewport - 1];
         const std::string parameter = getParameterOf(viewport), name = getValue(parameter);
         const ViewZAQObject* const named = findView(name);
-        if (name != last.view)
-            last.chosen = name, last.text = text;
-        else if (!named || last.text != text)
+        if (name != last.view) {
+            last.chosen = name;
+            last.text = text;
+        } else if (!named || last.text != text) {
             last.chosen.clear();
+        }
         const ViewZAQObject* view = findView(last.chosen);
         if (!view)
             view = named ? named : findFreeView(viewport);
         if (view != named)
-            setValue(parameter, view->getName());
+            ZAQObjectClass::setValue(parameter, view->getName());
         if (view && isDefaultView(view->getName()))
             last.numbered = view->getName();
         last.view = getValue(parameter);

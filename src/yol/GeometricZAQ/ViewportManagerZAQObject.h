@@ -12,6 +12,7 @@ class ViewZAQObject;
 class ViewportManagerZAQObject : public ZAQObjectClass<ViewportManagerZAQObject> {
   public:
     void calculate(const std::string& event) override;
+    std::string setValue(const std::string& name, const std::string& value) override;
     void paramChanged(const ParamDefinition& parameter) override;
 
     static ViewportManagerZAQObject* getViewportManagerObject(); // null when there is none

@@ -40,8 +40,8 @@ ActionOptions::ActionOptions(const Names& tokens, const std::set<std::string>& k
 
 std::string ActionOptions::get(const std::string& name, const std::string& otherwise) const {
     const auto found = values_.find(name);
-    if (found != values_.end() && found->second.size() > 1)
-        throw zaq::invalid(UserMsg("'%1' is given more than once.").arg(name));
+    if (found != values_.end() && std::ranges::count(found->second, found->second.front()) < std::ssize(found->second))
+        throw zaq::invalid(UserMsg("'%1' is given more than once, with different values.").arg(name));
     return found == values_.end() ? otherwise : found->second.front();
 }
 

@@ -244,6 +244,9 @@ TEST_F(FigureTest, ThatHasGoneIsShownNowhere) {
     run("VIEWPORT MANAGER:\n  Viewport 2 View = Figure 2\nEND\n");
     run("VIEW:Figure 2\nEND\n");
     EXPECT_EQ(getViewportViews(false), before) << "nobody thinks of that any more";
+    run("VIEWPORT MANAGER:\n  Viewport 2 View = Figure 4\nEND\n> update\n"
+        "VIEWPORT MANAGER:\n  Viewport 2 View = View 3\nEND\nVIEW:Figure 4\nEND\n");
+    EXPECT_EQ(getViewportViews(false), before) << "the view that was shown meanwhile was chosen";
     run("VIEWPORT MANAGER:\n  Viewport 2 View = Figure 3\nEND\n> update\nVIEW:Figure 3\nEND\n");
     EXPECT_EQ(getViewportViews(false), (Names{"View 1", "Figure 3"})) << "the same text makes it";
 }
