@@ -338,6 +338,14 @@ void updateWireframe(bool isNewCase) {
             VisibilityExecutor().invoke({"show", wireframePath, "view=" + view});
 }
 
+void removeWireframe() {
+    if (!ObjectDB::instance()->hasObject(wireframePath))
+        return;
+    for (const std::string& view : ZAQCoreAPI::instance()->getTopObjectPathsByType("VIEW"))
+        VisibilityExecutor().invoke({"hide", wireframePath, "view=" + view});
+    CaseObjects::deleteObjects({wireframePath});
+}
+
 void writeTurboComponents(const std::string& caseName, const TROVDIImp& results) {
     std::set<std::string> turboDomains;
     for (const auto& [name, component] : results.getTurboComponentInfoMap())

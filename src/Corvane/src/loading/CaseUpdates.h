@@ -48,6 +48,7 @@ std::set<std::string> updateDomainGroups();
 void removeDomainGroup(const std::string& groupName);
 
 void updateWireframe(bool isNewCase); // a new one is shown in all views
+void removeWireframe();               // from the views too
 
 // Which domains are parts of a machine, and of what kind.
 void writeTurboComponents(const std::string& caseName, const TROVDIImp& results);

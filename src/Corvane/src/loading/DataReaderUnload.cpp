@@ -106,8 +106,9 @@ void DataReader::followRemainingCases() {
                              [](const std::string& name) { return ResultsExpressions::instance().isDefined(name); });
         CaseUpdates::removeExpressions(told);
         CaseUpdates::updateDeformation(nullptr);
+        CaseUpdates::removeWireframe();
         Names paths = ZAQCoreAPI::instance()->getTopObjectPathsByType("DOMAIN GROUP");
-        paths.insert(paths.end(), {"/DATA READER", "/WIREFRAME:Wireframe"});
+        paths.push_back("/DATA READER");
         CaseObjects::deleteObjects(paths);
         return;
     }
