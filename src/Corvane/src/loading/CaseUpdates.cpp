@@ -4,6 +4,7 @@
 #include "Corvane/src/regions/RegionUtilities.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "Corvane/src/store/ResultsExpressions.h"
 #include "Corvane/src/variables/CaseExpressions.h"
 #include "Corvane/src/views/ViewportUtilities.h"
@@ -17,6 +18,7 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/Scheduler.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQParseUtilities/MiniZAQParser.h"
@@ -430,6 +432,29 @@ void updateDeformation(const TROVDIImp* results) {
 }
 
 // --- Timesteps
+
+void tellTimestep(const std::string& caseName, const TROVDIImp& results) {
+    for (ZAQObject* object : ObjectDB::instance()->getAllObjects())
+        if (auto* part = dynamic_cast<ResGeometricZAQObject*>(object);
+            part && object->getPath().starts_with(OpenCases::getCasePath(caseName) + "/"))
+            part->setCurrentTimestep(results.getCurrentTimestep());
+}
+
+void followTimestep(const std::string& caseName, const TROVDIImp& results, const std::set<std::string>& domains) {
+    Reads::changed(Reads::named("timestep", caseName));
+    DataStorage& store = *DataStorage::instance();
+    for (const std::string& domain : domains)
+        store.clearVariables(DataStorage::ClearResultsVariables | DataStorage::ClearSystemVariables, domain);
+    tellTimestep(caseName, results);
+}
+
+void moveMeshes(const std::string& caseName, const std::set<std::string>& domains) {
+    std::set<std::string> moved, reread;
+    DataStorage::instance()->updateDomainVertices(caseName, domains, moved, reread);
+    moved.merge(reread);
+    for (const std::string& path : moved)
+        dynamic_cast<GenericZAQObject&>(*ObjectDB::instance()->getObjectByPath(path)).setPending();
+}
 
 void writeTimesteps(ZAQObject& caseObject, const TROVDIImp& results) {
     Names numbers, addedFiles;

@@ -100,7 +100,6 @@ void DataReader::followRemainingCases() {
     remakeVariables();
     const std::vector<ZAQObject*> remaining = CaseObjects::getCases();
     if (remaining.empty()) {
-        appendMode_ = false;
         const std::set<std::string>& ofTime = getSystemExpressions();
         Names told;
         std::ranges::copy_if(ofTime, std::back_inserter(told),
@@ -140,7 +139,6 @@ void DataReader::unloadFile(const std::string& fileName, bool cleanReferences) {
 void DataReader::clearAndReset() {
     const ViewerUpdateSentry oneChange;
     ZAQInterface::instance()->clearUndoStacks();
-    appendMode_ = false;
     loadedDomains_.clear();
     unloaded_.clear();
 
