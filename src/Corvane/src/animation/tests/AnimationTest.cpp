@@ -117,6 +117,10 @@ TEST(InterpolatedValues, FollowTheKindOfTheirParameter) {
         const char *type, *category, *earlier, *later, *half;
     } cases[] = {
         {"Real", "", "1 [m]", "300 [cm]", "2 [m]"},
+        {"Real", "", "1", "300 [cm]", "2 [m]"},
+        {"Real", "", "100 [cm]", "3", "200 [cm]"},
+        {"Real", "", "280", "6.85 [C]", "280 [K]"},
+        {"Real", "", "0.5", "150 [%]", "1"},
         {"Real", "", "1 [m]", "3 [s]", "1 [m]"},
         {"Real", "", "2 * Width", "3 [m]", "2 * Width"},
         {"Real", "", "1 [m]", "maxVal(X)@Inlet", "1 [m]"},
@@ -132,6 +136,10 @@ TEST(InterpolatedValues, FollowTheKindOfTheirParameter) {
         facets.category = each.category;
         EXPECT_EQ(interpolateValue(facets, each.earlier, each.later, 0.5), each.half) << each.earlier;
     }
+    ParameterFacets angle;
+    angle.type = "Real";
+    angle.quantity = "[degree]"; // of numbers without units
+    EXPECT_EQ(interpolateValue(angle, "0 [radian]", "180", 0.5).substr(0, 7), "1.57079");
     for (const auto& [method, timestep] : {std::pair{"Timestep", 20}, {"TimeValue", 1}, {"Sequential", 2}})
         EXPECT_EQ(interpolateTimestep(makeUnevenTimesteps(), method, 0, -1, 0.5), timestep) << method;
 }
