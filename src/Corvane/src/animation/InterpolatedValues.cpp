@@ -130,13 +130,13 @@ bool normalisePlane(ParamMap& plane) {
 }
 
 void normaliseCamera(ParamMap& camera) {
-    const Quantities angles =
+    Quantities angles =
         camera["Option"] == "Pivot Point and Rotation" ? readNumbers(camera["Rotation"]) : Quantities();
     if (angles.size() != 3)
         return;
     std::vector<float> degrees;
-    for (const Quantity& angle : angles)
-        degrees.push_back(static_cast<float>(angle.getVal()));
+    for (Quantity& angle : angles)
+        degrees.push_back(static_cast<float>(angle.convertTo("degree").getVal()));
     Quantities quaternion;
     for (const float part : quaternionFromDegrees(degrees))
         quaternion.emplace_back(part, "");
