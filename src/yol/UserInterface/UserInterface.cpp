@@ -130,8 +130,6 @@ UserInterface::Result UserInterface::execute(const std::string& zaq, std::option
     const std::shared_ptr<void> scope = scopeHook_ ? scopeHook_(zaq) : nullptr;
     ZAQCoreAPI& core = *ZAQCoreAPI::instance();
     Result result = guard([&] {
-        if (step)
-            SessionRecorder::instance()->record(zaq);
         try {
             step ? ZAQInterface::instance()->runUserText(zaq, *step) : core.processZAQ(zaq, zaqUpdateNormal);
         } catch (const Error& error) {

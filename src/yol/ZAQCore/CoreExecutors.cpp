@@ -171,11 +171,9 @@ void OrderExecutor::invoke(const Names& tokens) {
 
 void UndoExecutor::invoke(const Names&) {
     ZAQInterface::instance()->undo();
-    SessionRecorder::instance()->recordRest();
 }
 void RedoExecutor::invoke(const Names&) {
     ZAQInterface::instance()->redo();
-    SessionRecorder::instance()->recordRest();
 }
 void ClearUndoStacksExecutor::invoke(const Names&) {
     ZAQInterface::instance()->clearUndoStacks();

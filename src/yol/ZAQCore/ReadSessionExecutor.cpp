@@ -62,7 +62,7 @@ void ReadSessionExecutor::runFailedText(const std::string& text, const Source& s
     Shortfalls::tolerate();
     const ExpectedFailures expected;
     ZAQInterface::instance()->beginCommand();
-    SessionRecorder::instance()->recordPlayed(text);
+    SessionRecorder::instance()->recordStatement(text);
     try {
         core.processZAQ(update(text), zaqUpdateNormal);
     } catch (const Error& error) {
@@ -111,7 +111,7 @@ void ReadSessionExecutor::runStatements(const std::string& text, const Source& s
             Shortfalls::tolerate();
             ZAQInterface::instance()->beginCommand();
             isDone = false;
-            SessionRecorder::instance()->recordPlayed(updated);
+            SessionRecorder::instance()->recordStatement(updated);
             core.processZAQ(updated, zaqUpdateNormal);
             isDone = true;
             Shortfalls::requireNone();

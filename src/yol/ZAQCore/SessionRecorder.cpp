@@ -33,101 +33,129 @@ void SessionRecorder::start(const std::string& file, bool append) {
     stream->openToAppend(file);
     stream_ = std::move(stream);
     file_ = YOLFile::getFilePath(file);
-    filesAround_ = PathStackEntry::getFolders().size();
     recorded_.clear();
-    running_.clear();
+    forgetText();
+    depth_ = depthAround_ = PathStackEntry::getFolders().size();
 }
 
 void SessionRecorder::stop() {
-    filesAround_ = 0;
     if (const auto stream = std::move(stream_))
         stream->close();
 }
 
-// One that the user has copied from a recorded session would end the text around it.
-static std::string withoutMarks(std::string text) {
+void SessionRecorder::forgetText() {
+    for (std::string* text : {&written_, &kept_, &played_})
+        text->clear();
+    lastStatement_ = failing_ = lastPlayed_ = depth_ = depthAround_ = 0;
+}
+
+void SessionRecorder::beginText() {
+    recordSurroundings();
+    forgetText();
+}
+
+// As it stands in a session: without empty lines at its beginning, and without marks. One that the user has copied from
+// a recorded session would end the text around it.
+static std::string tidy(std::string_view text) {
+    std::string result(text.substr(std::min(text.find_first_not_of('\n'), text.size())));
     for (const std::string_view mark : {failedTextBegins, failedTextEnds, stepBegins, stepEnds})
-        text = StringUtilities::replaceSubstring(text, std::string(mark), "#");
-    return text;
+        result = StringUtilities::replaceSubstring(result, std::string(mark), "#");
+    return result.empty() || result.ends_with('\n') ? result : result + '\n';
 }
 
-void SessionRecorder::record(const std::string& text) {
-    filesAround_ = std::min(filesAround_, PathStackEntry::getFolders().size());
-    rest_ = withoutMarks(text);
-    if (stream_) {
-        const Surroundings before = std::exchange(recorded_, source_ ? source_() : Surroundings());
-        for (const std::string& change : recorded_)
-            if (!before.contains(change))
-                write(change);
-    }
-    running_.clear();
-    recordRest();
-}
-
-static std::string withoutFirstLines(const std::string& text) { // empty ones
-    return text.substr(std::min(text.find_first_not_of('\n'), text.size()));
-}
-
-void SessionRecorder::recordPlayed(const std::string& statement) {
-    if (!playsAgain())
-        record(withoutFirstLines(statement));
-}
-
-bool SessionRecorder::playsAgain() const {
-    return PathStackEntry::getFolders().size() > filesAround_;
-}
-
-void SessionRecorder::markFailure() {
-    if (playsAgain() || running_.empty())
+void SessionRecorder::recordSurroundings() {
+    if (!stream_ || !source_)
         return;
-    const std::string text = running_;
-    takeBack();
-    write(std::string(failedTextBegins) + '\n' + text + std::string(failedTextEnds));
+    const Surroundings before = std::exchange(recorded_, source_());
+    for (const std::string& change : recorded_)
+        if (!before.contains(change))
+            write(tidy(change));
 }
 
-// Up to the next command that is not recorded as it stands. What starts or ends a recording is no part of it: replayed,
-// it would end one that the user has begun since, or overwrite a file.
-void SessionRecorder::recordRest() {
+// What starts or ends a recording is no part of it: replayed, it would end one that the user has begun since, or
+// overwrite a file. Undo and redo are recorded as steps.
+static bool isRecorded(std::string_view statement) {
     static const std::set<std::string> others{"session", "undo", "redo"};
-    if (playsAgain())
+    ZAQLineReader reader(statement);
+    return reader.next() && !(reader.type == MiniZAQParser::ACTION &&
+                              others.contains(StringUtilities::toLowerCase(std::string(reader.name))));
+}
+
+static std::string mark(const std::string& text, std::string_view begin, std::string_view end) {
+    return std::string(begin) + '\n' + text + std::string(end) + '\n';
+}
+
+void SessionRecorder::recordStatement(std::string_view statement) {
+    if (!stream_)
         return;
-    const std::string text = std::exchange(rest_, {});
-    ZAQLineReader reader(text);
-    int depth = 0;
-    for (std::size_t begin = 0; reader.next(); begin = reader.position()) {
-        depth += reader.type == MiniZAQParser::OBJECT ? 1 : reader.type == MiniZAQParser::END ? -1 : 0;
-        if (depth > 0 || reader.type != MiniZAQParser::ACTION ||
-            !others.contains(StringUtilities::toLowerCase(std::string(reader.name))))
-            continue;
-        write(std::string_view(text).substr(0, begin));
-        rest_ = text.substr(reader.position());
+    const std::size_t outer = std::exchange(depth_, PathStackEntry::getFolders().size());
+    const std::string text = isRecorded(statement) ? tidy(statement) : "";
+    if (depth_ > depthAround_) {
+        if (depth_ > outer) // in place of the statement that plays this session
+            played_.resize(lastPlayed_);
+        lastPlayed_ = played_.size();
+        played_ += text;
         return;
     }
+    if (std::exchange(depthAround_, depth_) > 0) { // the recording has begun in a session, which goes on or has ended
+        recordSurroundings();
+        failing_ = written_.size();
+    }
+    played_.clear();
+    lastPlayed_ = 0;
+    lastStatement_ = written_.size();
     write(text);
 }
 
 void SessionRecorder::recordStep(const std::string& text) {
-    if (!playsAgain())
-        write(std::string(stepBegins) + '\n' + withoutFirstLines(text) + std::string(stepEnds));
+    const std::string step = mark(tidy(text), stepBegins, stepEnds);
+    if (playsAgain())
+        played_ += step;
+    else
+        write(step);
+}
+
+void SessionRecorder::keep() {
+    kept_ = depth_ > depthAround_ ? written_.substr(0, lastStatement_) + played_ : written_;
 }
 
 void SessionRecorder::takeBack() {
-    rest_.clear();
-    const std::size_t length = std::exchange(running_, {}).size();
-    if (!stream_ || length == 0)
+    replaceEnd(0, kept_);
+    recorded_.clear(); // some of it may be gone
+    forgetText();
+}
+
+void SessionRecorder::markFailure() {
+    const auto markEnd = [](const std::string& text, std::size_t begin) {
+        return begin < text.size() ? mark(text.substr(begin), failedTextBegins, failedTextEnds) : "";
+    };
+    if (playsAgain())
+        played_.replace(lastPlayed_, std::string::npos, markEnd(played_, lastPlayed_));
+    else
+        replaceEnd(failing_, markEnd(written_, failing_));
+}
+
+bool SessionRecorder::playsAgain() const {
+    return PathStackEntry::getFolders().size() > depthAround_;
+}
+
+void SessionRecorder::replaceEnd(std::size_t begin, const std::string& text) {
+    const std::size_t length = written_.size() - begin;
+    if (!stream_ || written_.compare(begin, length, text) == 0)
         return;
     std::error_code ignored; // then it is played, and takes its time
     if (const std::uint64_t size = YOLFile::getSize(file_); size >= length)
         std::filesystem::resize_file(file_, size - length, ignored);
+    written_.resize(begin);
+    write(text);
 }
 
-void SessionRecorder::write(std::string_view text) {
+void SessionRecorder::write(const std::string& text) {
     if (text.empty() || !stream_)
         return;
     const std::uint64_t before = YOLFile::getSize(file_);
-    const std::string line = std::string(text) + (text.ends_with('\n') ? "" : "\n");
-    running_ += line;
-    *stream_ << line;
+    written_ += text;
+    *stream_ << text;
     stream_->getOstream().flush();
     if (stream_->getOstream())
         return;
@@ -142,7 +170,6 @@ void RecordSessionExecutor::invoke(const Names& tokens) {
     const std::string command = tokens.size() > 1 ? StringUtilities::toLowerCase(tokens[1]) : "";
     if (command == "stop" && tokens.size() == 2) {
         SessionRecorder::instance()->stop();
-        SessionRecorder::instance()->recordRest();
         return;
     }
     if (command != "start")
@@ -161,7 +188,6 @@ void RecordSessionExecutor::invoke(const Names& tokens) {
     if (mode != "overwrite" && mode != "append" && YOLFile::exists(file))
         throw file::error(UserMsg("'%1' exists already. Use mode=overwrite or mode=append.").arg(file));
     SessionRecorder::instance()->start(file, mode == "append");
-    SessionRecorder::instance()->recordRest();
 }
 
 } // namespace yol

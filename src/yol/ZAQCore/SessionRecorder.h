@@ -5,12 +5,14 @@
 #include <functional>
 #include <memory>
 #include <set>
+#include <string_view>
 
 namespace yol {
 
 class YOLStream;
 
-// Writes what the user does into a session file that >readsession runs again. Each text is in the file before it runs.
+// Writes what the user does into a session file that >readsession runs again: each block and each action before it
+// runs.
 class SessionRecorder {
   public:
     static SessionRecorder* instance();
@@ -18,15 +20,16 @@ class SessionRecorder {
     // Without `append` the file begins anew. Ends a recording that is under way.
     void start(const std::string& file, bool append);
     void stop();
-    void record(const std::string& text); // nothing while no recording is under way; a full disk ends that
-    // A statement of a session that is played. A recording that began before that session plays it again as a whole.
-    void recordPlayed(const std::string& statement);
+
+    // All of these do nothing while no recording is under way; a full disk ends that.
+    void beginText(); // the user gives one
+    // Of his text, or of a session that it plays. A recording that began before that session plays it again as a whole.
+    void recordStatement(std::string_view statement);
     // A session has no history of its steps: where the text says "undo" or "redo", it gets the text that does it.
     void recordStep(const std::string& text);
-    void takeBack(); // the user has stopped the text that was recorded last
-    // Such a command of the text is done, or one that starts or stops the recording: what follows it is recorded next.
-    void recordRest();
-    // The text that was recorded last has failed, perhaps only in part, and the user goes on.
+    void keep();     // nothing can take back what has run of the text
+    void takeBack(); // the user has stopped it: what isn't kept has never happened
+    // The text has failed, perhaps only in part, and the user goes on. So has the last statement of a session.
     void markFailure();
 
     std::string getFile() const { return stream_ ? file_ : ""; } // empty while no recording is under way
@@ -40,16 +43,28 @@ class SessionRecorder {
     SessionRecorder();
     ~SessionRecorder();
 
-    void write(std::string_view text);
+    void forgetText();
     bool playsAgain() const; // what runs now
+    void recordSurroundings();
+    void write(const std::string& text);
+    void replaceEnd(std::size_t begin, const std::string& text);
 
     std::unique_ptr<YOLStream> stream_;
     std::string file_;
-    std::size_t filesAround_ = 0; // that are being read and have begun before the recording
     std::function<Surroundings()> source_;
     Surroundings recorded_;
-    std::string running_; // what the file has of the running text
-    std::string rest_;    // of the running text, behind the last command that is not recorded as it stands
+
+    // Of the running text
+    std::string written_;           // what the file has of it
+    std::size_t lastStatement_ = 0; // where that begins there
+    std::size_t failing_ = 0;       // and what would fail with it: the whole text, or one statement of a session
+    std::string kept_;              // what stays when the text is stopped
+
+    // Of the sessions that are being played within each other
+    std::size_t depth_ = 0;
+    std::size_t depthAround_ = 0; // those that have begun before the recording
+    std::string played_;          // what has run of the others
+    std::size_t lastPlayed_ = 0;  // where its last statement begins
 };
 
 // > session start, filename=/data/a.cse, mode=overwrite

@@ -30,12 +30,16 @@ static bool hasPart(const ObjectBlock& block, const char* category) {
 
 void TextRun::run(const std::string& text) {
     ZAQLineReader reader(text);
+    std::size_t end = 0; // of the statement before, in the text
+    const auto beginStatement = [&] {
+        const std::size_t begin = std::exchange(end, reader.position());
+        if (isOutermost_)
+            ZAQInterface::instance()->beginStatement(std::string_view(text).substr(begin, end - begin));
+    };
     while (!ZAQCoreAPI::instance()->isTextStopped() && reader.next()) {
         line_ = reader.line;
-        if (isOutermost_)
-            ZAQInterface::instance()->beginCommand();
         if (reader.type == MiniZAQParser::ACTION) {
-            runAction({std::string(reader.text), reader.line});
+            runAction({std::string(reader.text), reader.line}, beginStatement);
         } else if (reader.type == MiniZAQParser::OBJECT) {
             std::vector<ObjectBlock::Action> actions;
             ObjectBlock block;
@@ -45,6 +49,7 @@ void TextRun::run(const std::string& text) {
                 line_ = reader.line;
                 throw;
             }
+            beginStatement();
             if (arrangesViews_ && hasPart(block, "view-settings"))
                 arrangeViews();
             keepMoment(block);
@@ -185,7 +190,8 @@ void TextRun::setParameters(ZAQObject& object, const ObjectBlock& block) {
     hasMoment_ |= updateMode_ == zaqUpdateNormal && keepsMoment_ && keepsMoment_(object);
 }
 
-void TextRun::runAction(const ObjectBlock::Action& action) {
+// What was still to be calculated for the statements before it belongs to them: `begin` comes after that.
+void TextRun::runAction(const ObjectBlock::Action& action, const std::function<void()>& begin) {
     line_ = action.line;
     const std::string line = action.text.substr(std::min(action.text.find_first_not_of("> \t"), action.text.size()));
     const std::string word = line.substr(0, line.find_first_of(" \t"));
@@ -197,6 +203,8 @@ void TextRun::runAction(const ObjectBlock::Action& action) {
         finishSoFar();
     else if (arrangesViews_)
         arrangeViews();
+    if (begin)
+        begin();
     executor->processAndInvoke(line);
 }
 

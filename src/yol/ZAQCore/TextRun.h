@@ -2,6 +2,8 @@
 
 #include "yol/ZAQCore/ObjectBlock.h"
 
+#include <functional>
+
 namespace yol {
 
 class ZAQObject;
@@ -29,7 +31,7 @@ class TextRun {
     void runBlock(const ObjectBlock& block);
     void apply(const ObjectBlock& block, const std::string& parentPath);
     void setParameters(ZAQObject& object, const ObjectBlock& block);
-    void runAction(const ObjectBlock::Action& action);
+    void runAction(const ObjectBlock::Action& action, const std::function<void()>& begin = nullptr);
 
     int updateMode_;
     std::size_t firstPending_;

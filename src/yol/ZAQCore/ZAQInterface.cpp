@@ -43,6 +43,7 @@ void ZAQInterface::runUserText(const std::string& text, Step step) {
     step_ = step;
     if (step == Step::begins)
         lastKind_.reset();
+    SessionRecorder::instance()->beginText();
     const Running running(*this);
     try {
         ZAQCoreAPI::instance()->processZAQ(text, zaqUpdateNormal);
@@ -61,12 +62,13 @@ void ZAQInterface::takeBack() {
     if (kind_ == Kind::lasting) { // only what its results bring about is still to come
         ReplacedResults::forget();
         all_.clear();
+        SessionRecorder::instance()->keep();
     } else {
         all_.push_back(std::exchange(running_, {}));
         if (historyBefore_)
             std::tie(undoStack_, redoStack_) = *historyBefore_;
-        SessionRecorder::instance()->takeBack();
     }
+    SessionRecorder::instance()->takeBack();
     running_ = {};
     kind_ = Kind::newStep;
     done_.clear();
@@ -91,11 +93,18 @@ void ZAQInterface::beginCommand() {
         endCommand();
 }
 
+void ZAQInterface::beginStatement(std::string_view statement) {
+    beginCommand();
+    if (isRunning_ && !isTakingStep_)
+        SessionRecorder::instance()->recordStatement(statement);
+}
+
 void ZAQInterface::endCommand() {
     const StepRecord record = std::exchange(running_, {});
     const Kind kind = std::exchange(kind_, Kind::newStep);
     if (kind == Kind::lasting) {
         ReplacedResults::forget();
+        SessionRecorder::instance()->keep();
         all_.clear();
         historyBefore_.reset();
     } else if (!record.empty()) {

@@ -29,6 +29,7 @@ class ZAQInterface {
     // The next block or action of the text, or of a session that it reads, begins: "undo" among them takes back the one
     // before it.
     void beginCommand();
+    void beginStatement(std::string_view statement); // the same for the text's own, which are recorded
 
     void undo(); // the newest step; nothing when there is none
     void redo();

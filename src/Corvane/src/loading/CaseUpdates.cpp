@@ -4,6 +4,7 @@
 #include "Corvane/src/regions/RegionUtilities.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "Corvane/src/store/ResultsExpressions.h"
 #include "Corvane/src/variables/CaseExpressions.h"
 #include "Corvane/src/views/ViewportUtilities.h"
@@ -17,6 +18,7 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/Scheduler.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQParseUtilities/MiniZAQParser.h"
@@ -287,6 +289,10 @@ std::set<std::string> updateDomainGroups() {
         if (const std::string caseName = domain->getValue("Case Name"); caseName.starts_with(TROVDI::s_caseNamePrefix))
             groups[CaseObjects::getDomainGroupName(caseName)].push_back(path);
     }
+    const bool areImmersedNew = groups.contains(immersedSolids) &&
+                                !ObjectDB::instance()->hasObject(CaseObjects::getDomainGroupPath(immersedSolids));
+    if (ZAQObject* const wireframe = ObjectDB::instance()->getObjectByPath(wireframePath); wireframe && areImmersedNew)
+        set(*wireframe, "Domain List", wireframe->getValue("Domain List") + "," + immersedSolids);
     for (const auto& [name, members] : groups) {
         ZAQObject& group = getOrCreateNamed("DOMAIN GROUP", name);
         const std::string list = StringUtilities::vectorToString(members, ',');
@@ -334,6 +340,14 @@ void updateWireframe(bool isNewCase) {
     if (isNew)
         for (const std::string& view : ZAQCoreAPI::instance()->getTopObjectPathsByType("VIEW"))
             VisibilityExecutor().invoke({"show", wireframePath, "view=" + view});
+}
+
+void removeWireframe() {
+    if (!ObjectDB::instance()->hasObject(wireframePath))
+        return;
+    for (const std::string& view : ZAQCoreAPI::instance()->getTopObjectPathsByType("VIEW"))
+        VisibilityExecutor().invoke({"hide", wireframePath, "view=" + view});
+    CaseObjects::deleteObjects({wireframePath});
 }
 
 void writeTurboComponents(const std::string& caseName, const TROVDIImp& results) {
@@ -418,6 +432,29 @@ void updateDeformation(const TROVDIImp* results) {
 }
 
 // --- Timesteps
+
+void tellTimestep(const std::string& caseName, const TROVDIImp& results) {
+    for (ZAQObject* object : ObjectDB::instance()->getAllObjects())
+        if (auto* part = dynamic_cast<ResGeometricZAQObject*>(object);
+            part && object->getPath().starts_with(OpenCases::getCasePath(caseName) + "/"))
+            part->setCurrentTimestep(results.getCurrentTimestep());
+}
+
+void followTimestep(const std::string& caseName, const TROVDIImp& results, const std::set<std::string>& domains) {
+    Reads::changed(Reads::named("timestep", caseName));
+    DataStorage& store = *DataStorage::instance();
+    for (const std::string& domain : domains)
+        store.clearVariables(DataStorage::ClearResultsVariables | DataStorage::ClearSystemVariables, domain);
+    tellTimestep(caseName, results);
+}
+
+void moveMeshes(const std::string& caseName, const std::set<std::string>& domains) {
+    std::set<std::string> moved, reread;
+    DataStorage::instance()->updateDomainVertices(caseName, domains, moved, reread);
+    moved.merge(reread);
+    for (const std::string& path : moved)
+        dynamic_cast<GenericZAQObject&>(*ObjectDB::instance()->getObjectByPath(path)).setPending();
+}
 
 void writeTimesteps(ZAQObject& caseObject, const TROVDIImp& results) {
     Names numbers, addedFiles;

@@ -48,6 +48,7 @@ std::set<std::string> updateDomainGroups();
 void removeDomainGroup(const std::string& groupName);
 
 void updateWireframe(bool isNewCase); // a new one is shown in all views
+void removeWireframe();               // from the views too
 
 // Which domains are parts of a machine, and of what kind.
 void writeTurboComponents(const std::string& caseName, const TROVDIImp& results);
@@ -57,6 +58,12 @@ void moveBesideOthers(const std::string& caseName, const std::set<std::string>& 
 
 // A scale at which the largest displacement of a moving mesh shows as 6 percent of the model.
 void updateDeformation(const TROVDIImp* results);
+
+void tellTimestep(const std::string& caseName, const TROVDIImp& results); // the shown one, to the parts of the case
+// An open case shows another timestep: what was read for the one before counts no more.
+void followTimestep(const std::string& caseName, const TROVDIImp& results, const std::set<std::string>& domains);
+void moveMeshes(const std::string& caseName,
+                const std::set<std::string>& domains); // to where they are at that timestep
 
 // Which timesteps a case has, and which files the user has added for them.
 void writeTimesteps(ZAQObject& caseObject, const TROVDIImp& results);

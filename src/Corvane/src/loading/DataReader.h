@@ -37,6 +37,8 @@ struct LoadRequest {
     bool isOfUser = false;      // who names the file: it is also read again if that was done otherwise than he now asks
     bool clearsObjects = false; // all that the user has made goes, but for frozen variables
     bool keepsCamera = true;
+
+    void takeStandardUnits(); // where the user names none: of how the file was loaded before nothing is left
 };
 
 // Turns results files into cases: keeps the objects below "/DATA READER", the data interface and the data store in
@@ -81,6 +83,7 @@ class DataReader : public OpenCases {
 
   private:
     class CaseLoad;     // one run of load()
+    class CasesBefore;  // the way back from it
     class QuietChange { // while it lives, isTimestepChangeInProgress() holds
       public:
         explicit QuietChange(bool isQuiet);
@@ -94,7 +97,8 @@ class DataReader : public OpenCases {
 
     void reload(const LoadRequest& request); // every case, or the active one
     void loadTogether(const std::vector<LoadRequest>& loads, const std::string& activeCase);
-    bool loadConfigurations(const LoadRequest& request); // each as a case; false: the file has only one
+    bool loadConfigurations(const LoadRequest& request);   // each as a case; false: the file has only one
+    bool loadAgain(const std::vector<LoadRequest>& cases); // after a load that failed; false: not all can be read
     void removeCase(const std::string& caseName, bool keepsCaseObject);
     void remakeVariables();
     void followRemainingCases();

@@ -2,30 +2,24 @@
 
 #include "Corvane/src/loading/BladeRowTimesteps.h"
 #include "Corvane/src/loading/CaseObserver.h"
-#include "Corvane/src/loading/CaseSettings.h"
+#include "Corvane/src/loading/CasesBefore.h"
 #include "Corvane/src/loading/CaseUpdates.h"
 #include "Corvane/src/loading/DataReader.h"
-#include "Corvane/src/loading/ForeignFiles.h"
-#include "Corvane/src/loading/LoadBackup.h"
+#include "Corvane/src/loading/LoadPlan.h"
 #include "Corvane/src/loading/TypedNumbers.h"
 #include "Corvane/src/regions/PostUserNameGenerator.h"
 #include "Corvane/src/regions/RegionHighlights.h"
 #include "Corvane/src/regions/RegionUtilities.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
-#include "Corvane/src/store/DomainGeometry.h"
-#include "Corvane/src/store/DomainTransformer.h"
 #include "Corvane/src/store/ResultsExpressions.h"
 #include "Corvane/src/store/RunRanges.h"
 #include "Corvane/src/variables/VariableUtilities.h"
-#include "Corvane/src/variables/VariableZAQObject.h"
 #include "Corvane/src/views/ViewportUtilities.h"
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
-#include "yol/DataInterfaceBase/FileUnits.h"
 #include "yol/Error/ErrorReporter.h"
-#include "yol/Error/ProgressTracker.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"
@@ -40,11 +34,7 @@
 #include "yol/Viewer/ViewerUpdateSentry.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
-#include "yol/ZAQCore/Reads.h"
-#include "yol/ZAQCore/ReplacedResults.h"
-#include "yol/ZAQCore/SchedulerObject.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
-#include "yol/ZAQCore/ZAQInterface.h"
 #include "yol/ZAQParseUtilities/withoutActions.h"
 
 #include <filesystem>
@@ -70,36 +60,6 @@ std::string firstNotEmpty(const std::string& a, const std::string& b) {
     return a.empty() ? b : a;
 }
 
-Names getNames(const std::vector<ZAQObject*>& objects) {
-    Names names;
-    for (const ZAQObject* object : objects)
-        names.push_back(object->getName());
-    return names;
-}
-
-// Where the user names none: of how the file was loaded before nothing is left.
-void takeStandardUnits(LoadRequest& request) {
-    for (int quantity = 0; quantity < UnitDimensions::count; ++quantity)
-        if (std::string& units = request.fileUnits[quantity]; units.empty())
-            units = FileUnits::standard[quantity];
-}
-
-std::set<std::string> getDomains(const TROVDIImp& results) {
-    std::set<std::string> domains;
-    for (const auto& [path, info] : results.getDomainInfoMap())
-        domains.insert(path);
-    return domains;
-}
-
-// A list that names every domain, or something that is none, means all.
-std::set<std::string> chooseDomains(const TROVDIImp& results, const std::string& caseName, const std::string& list) {
-    const std::set<std::string> all = getDomains(results);
-    const std::set<std::string> wanted =
-        CaseObjects::getDomainPaths(caseName, StringUtilities::stringToVector(list, ','));
-    const bool isSubset = !wanted.empty() && std::includes(all.begin(), all.end(), wanted.begin(), wanted.end());
-    return isSubset ? wanted : all;
-}
-
 } // namespace
 
 bool DataReader::isTimestepChangeInProgress() {
@@ -116,190 +76,52 @@ DataReader::QuietChange::~QuietChange() {
 // One results file on its way to a case.
 class DataReader::CaseLoad {
   public:
-    CaseLoad(DataReader& reader, LoadRequest request) : reader_(reader), request_(std::move(request)) {}
+    // appends: the other cases stay.
+    CaseLoad(DataReader& reader, const LoadRequest& request, bool appends)
+        : reader_(reader), plan_(request, reader, appends), timestep_(plan_.timestep), before_(reader) {}
     void run();
-    void takeBack(bool isStopped = true); // all that it has changed; nothing when that has been done
+    void takeBack() { before_.bringBack(true); } // what run() has changed; nothing when that has been done
 
   private:
-    void findCase();
-    void simplifyCaseName();
-    bool refuseUnreadable();
-    bool needsEverything() const;
-    bool asksForOtherReading(const ZAQObject& caseObject) const;
     std::set<std::string> getWantedDomains(const TROVDIImp& results) const;
     void tellUnknownDomains(const TROVDIImp& results) const;
 
     void loadEverything();
-    DIOpenOptions getOpenOptions() const;
+    Names findViewsOfGone() const;
     void openFile();
+    void removePrevious();
     void writeCase(TROVDIImp& results);
     void buildDomains(TROVDIImp& results, const std::set<std::string>& domains);
     void createRegions(TROVDIImp& results, const std::set<std::string>& domains) const;
-    void tellTimestep(const TROVDIImp& results) const;
-    void readSurfaceGroups(TROVDIImp& results) const;
     void updateDomains(TROVDIImp& results, const std::set<std::string>& domains) const;
-    void giveBackEditedExpressions(const std::string& replacedCase) const;
+    bool isBackAgain() const;                      // a case that was unloaded
+    const std::string& getReplaced() const;        // the case whose place this one takes, or itself when it is added
+    void takeOverSettings(const TROVDIImp&) const; // that the user has made before
+    void readSurfaceGroups(TROVDIImp& results) const;
+    void tellOmissions(const TROVDIImp& results) const;
     void addUserTimesteps();
+    void chooseTimestep(TROVDIImp& results);
     void reportMissingTimestep() const;
     bool showNearestTimestep(TROVDIImp& results); // false: there is none
 
     bool showTimestep(); // false: there is none, and nothing has changed
-    void followTimestep(TROVDIImp& results, int before);
-    bool returnToTimestep(); // after a stopped or failed change to another; false: that takes a whole load
     void takeOtherExpressions(const TROVDIImp& results) const;
     void takeOtherMesh(TROVDIImp& results, const std::set<std::string>& domains);
-    void moveMesh(const std::set<std::string>& domains);
 
     void writeTimestep(const TROVDIImp& results);
     void finish(bool isWholeCase);
-    Names getNamesOfPrevious() const;
     void updateObjectsAndViews(bool isOneOfMany) const;
     bool opensInNewView() const;
     void updateViews() const;
     void prepareHighlights() const;
     void reportFailure(const Error& error) const;
-    void rememberPrevious(bool allCases);
-    void beginChange();
-    bool bringBackCases(); // false: not all can be read any more
-    bool loadPrevious();
-
-    int getTimestep() const { return std::atoi(request_.timestep.c_str()); }
 
     DataReader& reader_;
-    LoadRequest request_;    // completed while the load goes on
-    std::string sourceFile_; // that the file was converted from
-    std::string fileType_ = "Unknown";
-    bool isNewCase_ = false;
-    bool isAskedAnew_ = false; // by a user who names no case: nothing is left of how the file was loaded before
-    bool isOtherFile_ = false; // for a case that is loaded already, or the same file once more by force
-    bool isOpen_ = false;      // the data interface has changed: a failure must be undone
-    std::optional<int> timestepBefore_; // of an open case that only shows another
-    std::vector<LoadRequest> previous_; // the cases that this load changes
-    std::string previousActiveCase_;
+    const LoadPlan plan_;
+    std::string timestep_; // the wanted one, or what is shown where the results lack it
+    CasesBefore before_;
     Names viewsOfGone_; // that were kept to one of the cases which this one replaces
-    LoadBackup before_;
-    std::shared_ptr<const ZAQInterface::History> history_;
-    CaseSettings settings_;
-    std::function<void()> giveBackReferences_ = [] {}; // of the user's objects, to the cases that go
 };
-
-// --- Which case, file and timestep
-
-void DataReader::CaseLoad::findCase() {
-    const ZAQObject& readerObject = CaseObjects::getReader();
-    simplifyCaseName();
-    const bool isKnownCase = !request_.caseName.empty(); // to the user, who wants it as it was
-    isAskedAnew_ = request_.isOfUser && !isKnownCase;
-    const ZAQObject* known = nullptr;
-    if (!request_.caseName.empty())
-        known = CaseObjects::findCase(request_.caseName);
-    else if (!reader_.appendMode_) // one case stays, whichever it was
-        known = reader_.getCaseObject(request_.fileName, true);
-    else if (!request_.timestep.empty() || request_.isForced) // else the file is loaded once more
-        known = reader_.getCaseObject(request_.fileName, false);
-    if (!known && request_.fileName.empty() && isKnownCase)
-        throw data::notFound(withNameHint(UserMsg("There is no case '%1'.").arg(request_.caseName), request_.caseName,
-                                          getNames(CaseObjects::getCases())));
-    if (!known) {
-        isNewCase_ = true;
-        if (request_.caseName.empty())
-            request_.caseName = TROVDI::instance()->getCaseName(request_.fileName, !reader_.appendMode_, true, true);
-    } else {
-        request_.caseName = known->getName();
-        const std::string shownFile = known->getValue("Current Results File");
-        isOtherFile_ = !request_.fileName.empty() && (request_.fileName != shownFile || request_.isForced);
-        if (request_.fileName.empty())
-            request_.fileName = shownFile;
-        if (request_.timestep.empty() && reader_.appendMode_ && request_.isForced) {
-            request_.timestep = known->getValue("Current Timestep");
-            request_.takesNearestTimestep = true;
-        }
-    }
-    if (request_.timestep.empty())
-        request_.timestep = firstNotEmpty(readerObject.getValue("Current Timestep"), "-1");
-
-    const auto choose = [&](std::string& value, const char* parameter) {
-        if (value.empty() && isAskedAnew_)
-            value = readerObject.getValue(parameter); // where he has just said what he wants
-        if (value.empty() && known && !isAskedAnew_)
-            value = known->getValue(parameter);
-        if (value.empty())
-            value = readerObject.getValue(parameter);
-    };
-    choose(request_.multiConfiguration, "Multi Configuration File Load Option");
-    if (isKnownCase && known && known->getValue("Current Results File") == request_.fileName &&
-        request_.configuration.empty())
-        request_.configuration = known->getValue("Current Configuration Name");
-    choose(request_.domainsToLoad, "Domains to Load");
-    choose(request_.constructFromFourier, "Construct Variables From Fourier Coefficients");
-    if (isAskedAnew_)
-        takeStandardUnits(request_);
-}
-
-void DataReader::CaseLoad::simplifyCaseName() {
-    std::string& name = request_.caseName;
-    std::replace_if(
-        name.begin(), name.end(), [](char c) { return TROVDI::isIllegalNameChar(c); }, ' ');
-    name = StringUtilities::simplifyWhitespace(name);
-}
-
-bool DataReader::CaseLoad::refuseUnreadable() {
-    const auto conversion = ForeignFiles::convert(request_.fileName, request_.converterArguments);
-    if (!conversion) {
-        fileType_ = TROVDI::getFileType(request_.fileName);
-    } else if (!conversion->definitionFile.empty()) {
-        fileType_ = "TROV5";
-        sourceFile_ = std::exchange(request_.fileName, conversion->definitionFile);
-        if (!conversion->messages.empty())
-            report(UserMsg("While converting '%1':\n\n%2").arg(sourceFile_).arg(conversion->messages),
-                   errorType::warning);
-    }
-    if (fileType_ != "Unknown")
-        return false; // whoever opens a damaged file learns what is wrong with it
-    report(ForeignFiles::describeRefusal(request_.fileName, conversion), errorType::error);
-    return true;
-}
-
-bool DataReader::CaseLoad::needsEverything() const {
-    if (isNewCase_ || isOtherFile_ || !TROVDI::instance()->isInitialized(request_.caseName))
-        return true;
-    if (!reader_.appendMode_ && TROVDI::instance()->getFileCount() > 1)
-        return true; // the others go
-    const TROVDIImp& results = *getDI("", request_.caseName);
-    if (results.hasFileChanged())
-        return true;
-    const ZAQObject& caseObject = *CaseObjects::findCase(request_.caseName);
-    if (request_.isOfUser && asksForOtherReading(caseObject))
-        return true;
-    const std::string wanted = isAskedAnew_
-                                   ? request_.domainsToLoad
-                                   : firstNotEmpty(request_.domainsToLoad, caseObject.getValue("Domains to Load"));
-    return chooseDomains(results, request_.caseName, wanted) != reader_.getLoadedDomains(request_.caseName);
-}
-
-// How a file is read, as a text to compare.
-static std::string describeReading(const DIOpenOptions& options) {
-    std::string text;
-    for (const bool option :
-         {options.lastConfigurationOnly, options.takeVariablesFromNearestFullTimestep, options.translateNames,
-          options.precalculateRanges, options.disabled != trovdi::DIDisableLoadFlags::none})
-        text += option ? " on" : " off";
-    return text;
-}
-
-bool DataReader::CaseLoad::asksForOtherReading(const ZAQObject& caseObject) const {
-    const auto toldByFile = TROVDI::instance()->getFileUnits(request_.caseName);
-    for (const auto& [quantity, units] : request_.fileUnits)
-        if (!units.empty() && !toldByFile.contains(quantity) &&
-            units != caseObject.getValue("File " + UnitDimensions::getQuantityFor(quantity) + " Units"))
-            return true;
-    const auto reading = reader_.readings_.find(request_.caseName);
-    return request_.clearsObjects || reading == reader_.readings_.end() ||
-           reading->second != describeReading(getOpenOptions()) ||
-           StringUtilities::isTrue(request_.constructFromFourier) !=
-               caseObject.getBoolValue("Construct Variables From Fourier Coefficients") ||
-           ((isAskedAnew_ || !request_.platformId.empty()) && request_.platformId != caseObject.getValue("Tovalin ID"));
-}
 
 std::set<std::string> DataReader::CaseLoad::getWantedDomains(const TROVDIImp& results) const {
     const int timestep = results.getCurrentTimestep();
@@ -308,107 +130,75 @@ std::set<std::string> DataReader::CaseLoad::getWantedDomains(const TROVDIImp& re
             return entry.second.timesteps.empty() || entry.second.timesteps.contains(timestep);
         }))
         throw data::error(UserMsg("No domains are available for timestep %1.").arg(timestep));
-    ZAQObject& caseObject = *CaseObjects::findCase(request_.caseName);
-    set(caseObject, "Available Domains", StringUtilities::setToString(getDomains(results), ','));
-    return chooseDomains(results, request_.caseName, caseObject.getValue("Domains to Load"));
+    ZAQObject& caseObject = *CaseObjects::findCase(plan_.caseName);
+    set(caseObject, "Available Domains", StringUtilities::setToString(LoadPlan::getDomains(results), ','));
+    return plan_.chooseDomains(results, caseObject.getValue("Domains to Load"));
 }
 
 void DataReader::CaseLoad::tellUnknownDomains(const TROVDIImp& results) const {
-    const std::set<std::string> known = getDomains(results);
+    const std::set<std::string> known = LoadPlan::getDomains(results);
     Names names;
     for (const std::string& path : known)
         names.push_back(StringUtilities::pathBaseName(path));
     for (const std::string& path :
-         CaseObjects::getDomainPaths(request_.caseName, StringUtilities::stringToVector(request_.domainsToLoad, ',')))
+         CaseObjects::getDomainPaths(plan_.caseName, StringUtilities::stringToVector(plan_.domainsToLoad, ',')))
         if (const std::string name = StringUtilities::pathBaseName(path);
             !known.contains(path) && name != "All Domains")
             Shortfalls::report(
                 {withNameHint(
-                     UserMsg("All domains of '%1' are loaded: '%2' is none of them.").arg(request_.fileName).arg(name),
+                     UserMsg("All domains of '%1' are loaded: '%2' is none of them.").arg(plan_.fileName).arg(name),
                      name, names),
                  errorType::warning});
 }
 
 // --- A case from scratch
 
-void DataReader::CaseLoad::rememberPrevious(bool allCases) {
-    previousActiveCase_ = CaseObjects::getReader().getValue("Active Case Name");
-    for (const ZAQObject* object : CaseObjects::getCases())
-        if (object->getName() == request_.caseName ||
-            (allCases && TROVDI::instance()->isInitialized(object->getName()))) // a state may name others to load yet
-            previous_.push_back(
-                {.caseName = object->getName(),
-                 .fileName = object->getValue("Current Results File"),
-                 .timestep = object->getValue("Current Timestep"),
-                 .domainsToLoad = object->getValue("Domains to Load"),
-                 .multiConfiguration = object->getValue("Multi Configuration File Load Option"),
-                 .configuration = object->getValue("Current Configuration Name"),
-                 .constructFromFourier = object->getValue("Construct Variables From Fourier Coefficients"),
-                 .platformId = object->getValue("Tovalin ID")});
-    for (const LoadRequest& previous : previous_)
-        if (const TROVDIImp* open = getDI("", previous.caseName); open && open->hasFileChanged())
-            ReplacedResults::forget(); // it would come back with other values
-    for (const LoadRequest& previous : previous_)
-        if (previous.caseName != (isNewCase_ ? previousActiveCase_ : request_.caseName))
-            std::ranges::copy(getViewsOfCase(previous.caseName), std::back_inserter(viewsOfGone_));
-    before_.takeCases(getNamesOfPrevious());
-    settings_.take();
-}
-
-DIOpenOptions DataReader::CaseLoad::getOpenOptions() const {
-    const Preferences& preferences = *Preferences::instance();
-    const bool isForeign = fileType_ != "TROV5";
-    DIOpenOptions options{.file = request_.fileName, .caseName = request_.caseName};
-    options.lastConfigurationOnly = request_.multiConfiguration == "Last Case";
-    options.configuration = request_.configuration;
-    options.takeVariablesFromNearestFullTimestep = preferences.getBoolValue("Load Vars From Nearest Timestep");
-    options.translateNames = !isForeign || preferences.getBoolValue("Convert to TROV5 Variable Names");
-    options.precalculateRanges = isForeign && preferences.getBoolValue("Precalculate Global Ranges");
-    if (!CaseObjects::getReader().getBoolValue("Load Particle Tracks"))
-        options.disabled = trovdi::DIDisableLoadFlags::particleTracks;
-    return options;
+Names DataReader::CaseLoad::findViewsOfGone() const {
+    Names views;
+    for (const std::string& name : before_.getNames())
+        if (name != (plan_.isNewCase ? before_.getActiveCase() : plan_.caseName))
+            std::ranges::copy(getViewsOfCase(name), std::back_inserter(views));
+    return views;
 }
 
 // From here on the data interface serves the new file. When it can't, nothing has changed.
 void DataReader::CaseLoad::openFile() {
-    DIOpenOptions options = getOpenOptions();
-    options.generator = std::make_unique<PostUserNameGenerator>(request_.caseName);
-    const std::string reading = describeReading(options);
+    DIOpenOptions options = plan_.getOpenOptions();
+    options.generator = std::make_unique<PostUserNameGenerator>(plan_.caseName);
     TROVDI& data = *TROVDI::instance();
     data.setLoadVarsFromNearestFullTimestepFlag(options.takeVariablesFromNearestFullTimestep);
     try {
-        data.initialize(std::move(options), reader_.appendMode_ ? TROVDI::appendCase : TROVDI::replaceCases);
+        data.initialize(std::move(options), plan_.appends ? TROVDI::appendCase : TROVDI::replaceCases);
     } catch (const trovdi::DIFailure& failure) {
-        throw file::error(UserMsg("Error reading file '%1':\n%2").arg(request_.fileName).arg(failure.getText()),
+        throw file::error(UserMsg("Error reading file '%1':\n%2").arg(plan_.fileName).arg(failure.getText()),
                           failure.getPlace());
     }
-    reader_.readings_[request_.caseName] = reading;
+    reader_.readings_[plan_.caseName] = plan_.describeReading();
 }
 
 void DataReader::CaseLoad::writeCase(TROVDIImp& results) {
     ZAQObject& readerObject = CaseObjects::getReader();
-    if (!CaseObjects::findCase(request_.caseName))
-        ZAQCoreAPI::instance()->processZAQ("DATA READER:\n  CASE:" + request_.caseName + "\n  END\nEND\n",
-                                           zaqUpdateLater);
-    ZAQObject& caseObject = *CaseObjects::findCase(request_.caseName);
+    if (!CaseObjects::findCase(plan_.caseName))
+        ZAQCoreAPI::instance()->processZAQ("DATA READER:\n  CASE:" + plan_.caseName + "\n  END\nEND\n", zaqUpdateLater);
+    ZAQObject& caseObject = *CaseObjects::findCase(plan_.caseName);
     for (ZAQObject* object : {&readerObject, &caseObject}) {
-        set(*object, "Current Results File", request_.fileName);
-        set(*object, "Current Case Name", firstNotEmpty(sourceFile_, request_.fileName));
-        set(*object, "Current File Type", fileType_);
+        set(*object, "Current Results File", plan_.fileName);
+        set(*object, "Current Case Name", firstNotEmpty(plan_.sourceFile, plan_.fileName));
+        set(*object, "Current File Type", plan_.fileType);
         set(*object, "Current Results File Version", std::to_string(results.getFileVersion()));
         set(*object, "File Is Turbo", results.isFileTurbo());
     }
-    set(readerObject, "Active Case Name", request_.caseName);
-    set(readerObject, "Append Results", reader_.appendMode_);
-    set(caseObject, "Multi Configuration File Load Option", request_.multiConfiguration);
-    set(caseObject, "Construct Variables From Fourier Coefficients", request_.constructFromFourier);
+    set(readerObject, "Active Case Name", plan_.caseName);
+    set(readerObject, "Append Results", plan_.appends);
+    set(caseObject, "Multi Configuration File Load Option", plan_.multiConfiguration);
+    set(caseObject, "Construct Variables From Fourier Coefficients", plan_.constructFromFourier);
     set(caseObject, "File Has Multiple Configurations", results.hasMultiConfigurations());
     set(caseObject, "Case Is Transient", results.isTransientCase());
-    if (isAskedAnew_ || !request_.domainsToLoad.empty())
-        set(caseObject, "Domains to Load", request_.domainsToLoad);
-    if (isAskedAnew_ || !request_.platformId.empty())
-        set(caseObject, "Tovalin ID", request_.platformId);
-    for (const auto& [quantity, units] : request_.fileUnits)
+    if (plan_.isAskedAnew || !plan_.domainsToLoad.empty())
+        set(caseObject, "Domains to Load", plan_.domainsToLoad);
+    if (plan_.isAskedAnew || !plan_.platformId.empty())
+        set(caseObject, "Tovalin ID", plan_.platformId);
+    for (const auto& [quantity, units] : plan_.fileUnits)
         if (!units.empty())
             set(caseObject, "File " + UnitDimensions::getQuantityFor(quantity) + " Units", units);
 }
@@ -443,103 +233,102 @@ void DataReader::CaseLoad::createRegions(TROVDIImp& results, const std::set<std:
             RegionUtilities::createRegionZAQObjects(results, domains);
     results.setCurrentTimestep(shown);
     RegionUtilities::createRegionZAQObjects(results, domains);
-    tellTimestep(results);
-}
-
-void DataReader::CaseLoad::tellTimestep(const TROVDIImp& results) const {
-    for (ZAQObject* object : ObjectDB::instance()->getAllObjects())
-        if (auto* part = dynamic_cast<ResGeometricZAQObject*>(object);
-            part && object->getPath().starts_with(getCasePath(request_.caseName) + "/"))
-            part->setCurrentTimestep(results.getCurrentTimestep());
+    CaseUpdates::tellTimestep(plan_.caseName, results);
 }
 
 void DataReader::CaseLoad::loadEverything() {
-    const bool isFirstFile = getDI() == nullptr || !reader_.appendMode_;
-    reader_.tell(&CaseObserver::aboutToLoad, request_.caseName);
-    rememberPrevious(!reader_.appendMode_);
+    const bool isFirstFile = getDI() == nullptr || !plan_.appends;
+    reader_.tell(&CaseObserver::aboutToLoad, plan_.caseName);
+    before_.take(plan_.caseName, !plan_.appends);
+    viewsOfGone_ = findViewsOfGone();
     std::optional<TypedNumbers> typedNumbers;
     if (isFirstFile && (getDI() || !reader_.unloaded_.empty())) // else there were no results yet that told units
         typedNumbers.emplace();
     openFile();
-    beginChange();
+    before_.beginChange();
+    removePrevious();
 
-    for (const LoadRequest& previous : previous_) {
-        reader_.tell(&CaseObserver::aboutToGo, previous.caseName, true);
-        reader_.removeCase(previous.caseName, previous.caseName == request_.caseName);
-        if (previous.fileName != request_.fileName &&
-            previous.fileName == CaseObjects::getReader().getValue("Master Results File"))
-            set(CaseObjects::getReader(), "Master Results File", "");
-    }
-    reader_.removeCase(request_.caseName, true); // parts that a text has named before there were results
-    if (!reader_.appendMode_)
-        CaseUpdates::removeVariables();
-    if (request_.clearsObjects) {
-        before_.clearUserObjects();
-        if (reader_.makeInitialState_)
-            reader_.makeInitialState_();
-    }
-    TROVDIImp& results = *getDI("", request_.caseName);
+    TROVDIImp& results = *getDI("", plan_.caseName);
     writeCase(results);
-    const bool isBackAgain = isNewCase_ && reader_.unloaded_.contains(request_.fileName);
-    if (isBackAgain)
-        reader_.unloaded_.at(request_.fileName).giveBackOptions(request_.caseName);
-    CaseUpdates::takeSolutionUnits(request_.caseName, isFirstFile);
+    if (isBackAgain())
+        reader_.unloaded_.at(plan_.fileName).giveBackOptions(plan_.caseName);
+    CaseUpdates::takeSolutionUnits(plan_.caseName, isFirstFile);
     if (typedNumbers)
         typedNumbers->keepMeaning();
-    makeBladeRowTimesteps(request_.caseName, results);
+    makeBladeRowTimesteps(plan_.caseName, results);
     addUserTimesteps();
-    if (!results.setCurrentTimestep(getTimestep())) {
-        if (!request_.takesNearestTimestep)
-            reportMissingTimestep();
-        if (!request_.takesNearestTimestep || !showNearestTimestep(results))
-            request_.timestep = "-1"; // the file was opened at its final state
-    }
+    chooseTimestep(results);
 
     const std::set<std::string> domains = getWantedDomains(results);
     buildDomains(results, domains);
     createRegions(results, domains);
     RegionUtilities::setPeriodicBoundaries(results);
-    VariableUtilities::createVariableObjects(request_.caseName, results, reader_.appendMode_);
-    const bool isSameCase = reader_.appendMode_ || reader_.isRestoring_;
-    const std::string& replaced = isSameCase ? request_.caseName : previousActiveCase_;
+    VariableUtilities::createVariableObjects(plan_.caseName, results, plan_.appends);
     updateDomains(results, domains);
     for (const std::string& path : domains)
         dynamic_cast<DomainGeometricZAQObject&>(*ObjectDB::instance()->getObjectByPath(path)).rememberResultsSettings();
-    const std::string& predecessor = isNewCase_ ? replaced : request_.caseName; // whose settings it has
-    settings_.giveBack(predecessor, request_.caseName);
-    const bool isSuccessor = isNewCase_ && previous_.empty() && CaseObjects::getCases().size() == 1;
-    if (isBackAgain)
-        reader_.unloaded_.at(request_.fileName).giveBackUnloaded(request_.caseName);
-    else if (isSuccessor && !request_.clearsObjects && reader_.unloaded_.contains(""))
-        reader_.unloaded_.at("").giveBackUnloaded(request_.caseName);
-    CaseUpdates::takeFileExpressions(request_.caseName, results, reader_.appendMode_);
-    if (!request_.clearsObjects)
-        giveBackEditedExpressions(predecessor);
+    takeOverSettings(results);
     CaseUpdates::updateDeformation(&results);
-    CaseUpdates::writeTurboComponents(request_.caseName, results);
-    CaseUpdates::moveBesideOthers(request_.caseName, domains);
+    CaseUpdates::writeTurboComponents(plan_.caseName, results);
+    CaseUpdates::moveBesideOthers(plan_.caseName, domains);
     readSurfaceGroups(results);
+    tellOmissions(results);
+    before_.renameReferences(getReplaced(), plan_.caseName);
+}
+
+void DataReader::CaseLoad::removePrevious() {
+    for (const LoadRequest& previous : before_.getCases()) {
+        reader_.tell(&CaseObserver::aboutToGo, previous.caseName, true);
+        reader_.removeCase(previous.caseName, previous.caseName == plan_.caseName);
+        if (previous.fileName != plan_.fileName &&
+            previous.fileName == CaseObjects::getReader().getValue("Master Results File"))
+            set(CaseObjects::getReader(), "Master Results File", "");
+    }
+    reader_.removeCase(plan_.caseName, true); // parts that a text has named before there were results
+    if (!plan_.appends)
+        CaseUpdates::removeVariables();
+    if (plan_.clearsObjects) {
+        before_.clearUserObjects();
+        if (reader_.makeInitialState_)
+            reader_.makeInitialState_();
+    }
+}
+
+bool DataReader::CaseLoad::isBackAgain() const {
+    return plan_.isNewCase && reader_.unloaded_.contains(plan_.fileName);
+}
+
+const std::string& DataReader::CaseLoad::getReplaced() const {
+    return plan_.appends || reader_.isRestoring_ ? plan_.caseName : before_.getActiveCase();
+}
+
+void DataReader::CaseLoad::takeOverSettings(const TROVDIImp& results) const {
+    const std::string& predecessor = plan_.isNewCase ? getReplaced() : plan_.caseName; // whose settings it has
+    before_.giveBackSettings(predecessor, plan_.caseName);
+    const bool isSuccessor = plan_.isNewCase && before_.getCases().empty() && CaseObjects::getCases().size() == 1;
+    if (isBackAgain())
+        reader_.unloaded_.at(plan_.fileName).giveBackUnloaded(plan_.caseName);
+    else if (isSuccessor && !plan_.clearsObjects && reader_.unloaded_.contains(""))
+        reader_.unloaded_.at("").giveBackUnloaded(plan_.caseName);
+    CaseUpdates::takeFileExpressions(plan_.caseName, results, plan_.appends);
+    if (!plan_.clearsObjects)
+        before_.giveBackEditedExpressions(predecessor, plan_.caseName);
+}
+
+void DataReader::CaseLoad::tellOmissions(const TROVDIImp& results) const {
     if (const std::string omissions = results.getSetting("Omissions"); !omissions.empty())
-        report(UserMsg("Some of what '%1' holds can't be shown:%2").arg(request_.fileName).arg(omissions),
+        report(UserMsg("Some of what '%1' holds can't be shown:%2").arg(plan_.fileName).arg(omissions),
                errorType::warning);
     if (const std::string renamed = results.getSetting("Renamed Variables"); !renamed.empty())
         report(UserMsg("Variables of '%1' that are named like the program's own are called otherwise here:%2")
-                   .arg(request_.fileName)
+                   .arg(plan_.fileName)
                    .arg(renamed),
                errorType::warning);
-    giveBackReferences_ = CaseSettings::renameReferences(replaced, request_.caseName);
-}
-
-void DataReader::CaseLoad::giveBackEditedExpressions(const std::string& replacedCase) const {
-    using Results = LoadBackup::Results;
-    const Results results = previous_.empty()                                          ? Results::further
-                            : settings_.isSameMachine(replacedCase, request_.caseName) ? Results::ofSameMachine
-                                                                                       : Results::ofOtherMachine;
-    before_.giveBackEditedExpressions(request_.caseName, results);
 }
 
 void DataReader::CaseLoad::updateDomains(TROVDIImp& results, const std::set<std::string>& domains) const {
-    if (results.isFileTurbo() && fileType_ == "TROV5" && Preferences::instance()->getBoolValue("Disable Region Load"))
+    if (results.isFileTurbo() && plan_.fileType == "TROV5" &&
+        Preferences::instance()->getBoolValue("Disable Region Load"))
         report(UserMsg("Please note that turbo auto initialization may fail, since region load is currently disabled. "
                        "To turn it back on, visit Edit > Options > Lumora > Files."),
                errorType::warning);
@@ -557,95 +346,79 @@ void DataReader::CaseLoad::readSurfaceGroups(TROVDIImp& results) const {
     ZAQCoreAPI::instance()->processZAQ(withoutActions(results.getSurfaceGroupsZAQ(), actions), zaqUpdateLater);
     if (!actions.empty())
         report(UserMsg("The surface groups of '%1' hold actions, which were left out: %2")
-                   .arg(request_.fileName)
+                   .arg(plan_.fileName)
                    .arg(StringUtilities::vectorToString(actions, "; ")),
                errorType::warning);
 }
 
 // Those that the user has added to the case before.
 void DataReader::CaseLoad::addUserTimesteps() {
-    const std::string files = CaseObjects::findCase(request_.caseName)->getValue("Additional Timestep Files");
+    const std::string files = CaseObjects::findCase(plan_.caseName)->getValue("Additional Timestep Files");
     for (const std::string& file : StringUtilities::stringToVector(files, ','))
         try {
-            TROVDI::instance()->getImp("", request_.caseName)->addTimestep(TROVDI::getTransientInfo(file));
+            TROVDI::instance()->getImp("", plan_.caseName)->addTimestep(TROVDI::getTransientInfo(file));
         } catch (const trovdi::DIFailure& failure) {
             report(UserMsg("Case '%1' lacks the timestep of file '%2', which can't be read any more.\n%3")
-                       .arg(request_.caseName)
+                       .arg(plan_.caseName)
                        .arg(file)
                        .arg(failure.getText()),
                    errorType::warning);
         }
 }
 
+void DataReader::CaseLoad::chooseTimestep(TROVDIImp& results) {
+    if (!results.setCurrentTimestep(plan_.getTimestep())) {
+        if (!plan_.takesNearestTimestep)
+            reportMissingTimestep();
+        if (!plan_.takesNearestTimestep || !showNearestTimestep(results))
+            timestep_ = "-1"; // the file was opened at its final state
+    }
+}
+
 bool DataReader::CaseLoad::showNearestTimestep(TROVDIImp& results) {
-    const int nearest = CaseObjects::findNearestTimestep(results.getTransientInfoMap(), getTimestep());
+    const int nearest = CaseObjects::findNearestTimestep(results.getTransientInfoMap(), plan_.getTimestep());
     const bool isThere = results.setCurrentTimestep(nearest);
-    const UserMsg missing = CaseObjects::describeMissingTimestep(getTimestep(), request_.caseName);
+    const UserMsg missing = CaseObjects::describeMissingTimestep(plan_.getTimestep(), plan_.caseName);
     report(isThere ? UserMsg("%1 Timestep %2 is shown.").arg(missing).arg(nearest) : missing, errorType::warning);
     if (isThere)
-        request_.timestep = std::to_string(nearest);
+        timestep_ = std::to_string(nearest);
     return isThere;
 }
 
 void DataReader::CaseLoad::reportMissingTimestep() const {
-    Shortfalls::report({CaseObjects::describeMissingTimestep(getTimestep(), request_.caseName), errorType::warning});
+    Shortfalls::report({CaseObjects::describeMissingTimestep(plan_.getTimestep(), plan_.caseName), errorType::warning});
 }
 
 // --- Another timestep of an open case
 
 bool DataReader::CaseLoad::showTimestep() {
-    TROVDIImp& results = *getDI("", request_.caseName);
+    TROVDIImp& results = *getDI("", plan_.caseName);
     const int before = results.getCurrentTimestep();
-    rememberPrevious(false);
-    requireReadable(reader_.getFileForTimestepAndCase(getTimestep(), request_.caseName));
-    results.openTimestep(getTimestep());
-    if (!results.setCurrentTimestep(getTimestep())) {
+    before_.take(plan_.caseName, false);
+    requireReadable(reader_.getFileForTimestepAndCase(plan_.getTimestep(), plan_.caseName));
+    results.openTimestep(plan_.getTimestep());
+    if (!results.setCurrentTimestep(plan_.getTimestep())) {
         reportMissingTimestep();
         return false;
     }
-    beginChange();
-    timestepBefore_ = before;
-    followTimestep(results, before);
-    return true;
-}
-
-void DataReader::CaseLoad::followTimestep(TROVDIImp& results, int before) {
-    Reads::changed(Reads::named("timestep", request_.caseName));
-    const std::set<std::string> domains = reader_.getLoadedDomains(request_.caseName);
-    DataStorage& store = *DataStorage::instance();
-    for (const std::string& domain : domains)
-        store.clearVariables(DataStorage::ClearResultsVariables | DataStorage::ClearSystemVariables, domain);
-
-    tellTimestep(results);
+    before_.beginChange(before);
+    const std::set<std::string> domains = reader_.getLoadedDomains(plan_.caseName);
+    CaseUpdates::followTimestep(plan_.caseName, results, domains);
     if (!results.isCurrentTimestepValid())
-        return; // the case shows nothing
+        return true; // the case shows nothing
     if (before == TROVDIImp::noTimestep || results.configurationChangedSince(before))
         takeOtherMesh(results, domains);
     else
-        moveMesh(domains);
-}
-
-// The mesh is still that from before, but for its place.
-bool DataReader::CaseLoad::returnToTimestep() {
-    TROVDIImp* const results = timestepBefore_ ? getDI("", request_.caseName) : nullptr;
-    const int stopped = results ? results->getCurrentTimestep() : TROVDIImp::noTimestep;
-    if (stopped == TROVDIImp::noTimestep || *timestepBefore_ == TROVDIImp::noTimestep ||
-        results->configurationChangedSince(*timestepBefore_) || !results->setCurrentTimestep(*timestepBefore_))
-        return false;
-    followTimestep(*results, stopped);
-    before_.giveBackCases();
-    CaseUpdates::activateCase(previousActiveCase_);
-    results->endDataStep();
-    reader_.tell(&CaseObserver::timestepChanged, request_.caseName);
+        CaseUpdates::moveMeshes(plan_.caseName, domains);
     return true;
 }
 
 // Another configuration has its own. What the user has made of those stays.
 void DataReader::CaseLoad::takeOtherExpressions(const TROVDIImp& results) const {
     const ParamMap edited = ResultsExpressions::instance().getEdited();
-    const std::string before = CaseObjects::findCase(request_.caseName)->getValue("Expression List");
+    const std::string before = CaseObjects::findCase(plan_.caseName)->getValue("Expression List");
     CaseUpdates::removeExpressions(StringUtilities::stringToVector(before, ','));
-    CaseUpdates::takeFileExpressions(request_.caseName, results, true);
+    CaseUpdates::takeFileExpressions(plan_.caseName, results, true);
     for (const auto& [name, definition] : edited)
         ExpressionsZAQObject::find()->setValue(name, definition);
 }
@@ -664,100 +437,85 @@ void DataReader::CaseLoad::takeOtherMesh(TROVDIImp& results, const std::set<std:
     RegionUtilities::createRegionZAQObjects(results, domains);
     RegionUtilities::setPeriodicBoundaries(results);
     updateDomains(results, domains);
-    VariableUtilities::createVariableObjects(request_.caseName, results, true); // its file may have others
+    VariableUtilities::createVariableObjects(plan_.caseName, results, true); // its file may have others
     takeOtherExpressions(results);
-}
-
-void DataReader::CaseLoad::moveMesh(const std::set<std::string>& domains) {
-    std::set<std::string> moved, reread;
-    DataStorage::instance()->updateDomainVertices(request_.caseName, domains, moved, reread);
-    moved.merge(reread);
-    for (const std::string& path : moved)
-        dynamic_cast<GenericZAQObject&>(*ObjectDB::instance()->getObjectByPath(path)).setPending();
 }
 
 // --- The end, good or bad
 
 void DataReader::CaseLoad::writeTimestep(const TROVDIImp& results) {
-    ZAQObject& caseObject = *CaseObjects::findCase(request_.caseName);
+    ZAQObject& caseObject = *CaseObjects::findCase(plan_.caseName);
     const auto& timesteps = results.getTransientInfoMap();
     const auto shown = timesteps.find(results.getCurrentTimestep());
     set(caseObject, "Previous Timestep", caseObject.getValue("Current Timestep"));
-    set(caseObject, "Current Timestep", request_.timestep);
+    set(caseObject, "Current Timestep", timestep_);
     static const BoolFromEnvironment isToldToReader("TROVPOST_SET_DR_CURRENT_TS");
     if (isToldToReader)
-        set(CaseObjects::getReader(), "Current Timestep", request_.timestep);
+        set(CaseObjects::getReader(), "Current Timestep", timestep_);
     set(caseObject, "Current Timevalue",
         shown == timesteps.end() ? "0" : StringUtilities::toString(shown->second.time));
     CaseUpdates::writeTimesteps(caseObject, results);
     set(caseObject, "Current Mesh File", results.getCurrentMeshFile());
     set(caseObject, "Current Configuration Name",
-        shown == timesteps.end() ? request_.configuration : shown->second.configurationName);
+        shown == timesteps.end() ? plan_.configuration : shown->second.configurationName);
 }
 
 void DataReader::CaseLoad::finish(bool isWholeCase) {
     std::optional<KnownTroubles> knownTroubles;
     isWholeCase ? KnownTroubles::forget() : void(knownTroubles.emplace());
-    TROVDIImp& results = *getDI("", request_.caseName);
+    TROVDIImp& results = *getDI("", plan_.caseName);
     writeTimestep(results);
-    CaseUpdates::activateCase(request_.caseName);
+    CaseUpdates::activateCase(plan_.caseName);
     results.notifyDataLoaded();
 
     CaseUpdates::writeCaseList();
     const bool isBack = reader_.isRestoring_; // views and cameras are still there, and plots come when all cases are
-    const bool isFirstCase = isNewCase_ && previousActiveCase_.empty() && !isBack;
-    const bool isSeenAnew = (isNewCase_ || request_.isOfUser) && !request_.keepsCamera && !isBack;
-    const bool mustCentre = isSeenAnew || request_.clearsObjects;
+    const bool isFirstCase = plan_.isNewCase && before_.getActiveCase().empty() && !isBack;
+    const bool isSeenAnew = (plan_.isNewCase || plan_.isOfUser) && !plan_.keepsCamera && !isBack;
+    const bool mustCentre = isSeenAnew || plan_.clearsObjects;
     if (isSeenAnew)
         resetCameras();
-    CaseUpdates::updateWireframe(isNewCase_);
+    CaseUpdates::updateWireframe(plan_.isNewCase);
     if (isWholeCase)
-        RunRanges::instance().forget(request_.caseName);
+        RunRanges::instance().forget(plan_.caseName);
     DataStorage::instance()->readCustomVariables();
-    reader_.unloaded_.erase(request_.fileName);
-    reader_.tell(isWholeCase ? &CaseObserver::resultsRead : &CaseObserver::timestepChanged, request_.caseName);
-    const bool isOneOfMany = reader_.isReloading_ && !isNewCase_;
+    reader_.unloaded_.erase(plan_.fileName);
+    reader_.tell(isWholeCase ? &CaseObserver::resultsRead : &CaseObserver::timestepChanged, plan_.caseName);
+    const bool isOneOfMany = reader_.isReloading_ && !plan_.isNewCase;
     if (!isBack)
         updateObjectsAndViews(isOneOfMany);
-    if (isNewCase_ || isOtherFile_)
+    if (plan_.isNewCase || plan_.isOtherFile)
         prepareHighlights();
     else if (!isOneOfMany)
-        redrawRegionHighlights(request_.caseName);
+        redrawRegionHighlights(plan_.caseName);
     if (mustCentre)
         ViewerInterface::instance()->centerView(true);
     else if (isFirstCase)
         ViewerInterface::instance()->centerUnplacedViews();
     results.endDataStep();
     if (isWholeCase)
-        reader_.tell(&CaseObserver::loaded, request_.caseName, isNewCase_);
-    else if (const ZAQObject& now = *CaseObjects::findCase(request_.caseName);
-             history_ && now.getValue("Previous Timestep") == now.getValue("Current Timestep"))
-        ZAQInterface::instance()->giveBack(*history_); // nothing has changed
+        reader_.tell(&CaseObserver::loaded, plan_.caseName, plan_.isNewCase);
+    else if (const ZAQObject& now = *CaseObjects::findCase(plan_.caseName);
+             now.getValue("Previous Timestep") == now.getValue("Current Timestep"))
+        before_.giveBackHistory(); // nothing has changed
 }
 
 void DataReader::CaseLoad::updateObjectsAndViews(bool isOneOfMany) const {
-    if (isNewCase_) // texts in a view mean its cases
-        keepFiguresFrom(request_.caseName);
+    if (plan_.isNewCase) // texts in a view mean its cases
+        keepFiguresFrom(plan_.caseName);
     if (opensInNewView())
-        keepNumberedViewsFrom(request_.caseName);
+        keepNumberedViewsFrom(plan_.caseName);
     if (!timestepChangeInProgress && !isOneOfMany)
         CaseUpdates::updateObjects();
     removeViewportsOf(viewsOfGone_);
-    if (isNewCase_)
+    if (plan_.isNewCase)
         updateViews();
-}
-
-Names DataReader::CaseLoad::getNamesOfPrevious() const {
-    Names names;
-    for (const LoadRequest& previous : previous_)
-        names.push_back(previous.caseName);
-    return names;
 }
 
 bool DataReader::CaseLoad::opensInNewView() const {
     const ZAQObject& reader = CaseObjects::getReader();
-    return isNewCase_ && reader_.appendMode_ && reader.getBoolValue("Open in New View") &&
-           !reader.getBoolValue("Open to Compare") && !hasNumberedView(request_.caseName);
+    return plan_.isNewCase && plan_.appends && reader.getBoolValue("Open in New View") &&
+           !reader.getBoolValue("Open to Compare") && !hasNumberedView(plan_.caseName);
 }
 
 void DataReader::CaseLoad::updateViews() const {
@@ -765,10 +523,10 @@ void DataReader::CaseLoad::updateViews() const {
         manager->applyToViewer(); // its ruler is in the units of the results
     if (CaseObjects::getReader().getBoolValue("Open to Compare"))
         return; // the comparison arranges them
-    if (!reader_.appendMode_)
-        updateViewportViewsForLoad(getNamesOfPrevious());
+    if (!plan_.appends)
+        updateViewportViewsForLoad(before_.getNames());
     else if (opensInNewView())
-        updateNumberedViewsValidCase(request_.caseName);
+        updateNumberedViewsValidCase(plan_.caseName);
 }
 
 void DataReader::CaseLoad::prepareHighlights() const {
@@ -778,115 +536,48 @@ void DataReader::CaseLoad::prepareHighlights() const {
     Names regions;
     for (const GeometricZAQObject* region : getAllRegionObjects())
         if ((region->getType() == "BOUNDARY" ? boundaries : otherRegions) &&
-            region->getValue("Case Name") == request_.caseName)
+            region->getValue("Case Name") == plan_.caseName)
             regions.push_back(region->getPath());
     constexpr size_t most = 200; // more would slow each click down: the GUI asks for those that it comes to need
     if (!regions.empty() && regions.size() <= most)
         pregenerateRegionHighlights(regions, "");
 }
 
-// From here on a failure must be undone.
-void DataReader::CaseLoad::beginChange() {
-    isOpen_ = true;
-    if (timestepChangeInProgress)
-        return;
-    history_ = ZAQInterface::instance()->getHistory();
-    ZAQInterface::instance()->clearUndoStacks();
-}
-
-void DataReader::CaseLoad::takeBack(bool isStopped) {
-    if (!std::exchange(isOpen_, false))
-        return;
-    const UninterruptedWork backToBefore;
-    const bool areAllBack = returnToTimestep() || bringBackCases();
-    if (reader_.isRestoring_)
-        return; // the file from before can't be read any more either
-    if (history_ && areAllBack)
-        ZAQInterface::instance()->giveBack(*history_);
-    // What the user has stopped, he gets back with the plots that were there.
-    if (!timestepChangeInProgress && !(isStopped && ReplacedResults::willBeTakenBack()))
-        CaseUpdates::updateObjects();
-}
-
-bool DataReader::CaseLoad::bringBackCases() {
-    if (previous_.empty() || reader_.isRestoring_) {
-        keepFiguresFrom(request_.caseName);
-        const auto settings = reader_.unloaded_;
-        reader_.unloadCase(request_.caseName, false);
-        reader_.unloaded_ = settings; // not those of half a case
-    } else {
-        reader_.tell(&CaseObserver::aboutToGo, request_.caseName, true);
-        TROVDI::instance()->unloadCaseOrFile(request_.caseName);
-        reader_.removeCase(request_.caseName, false);
-        reader_.remakeVariables();
-    }
-    if (reader_.isRestoring_)
-        return false;
-    before_.giveBackCases();
-    const bool areAllBack = loadPrevious();
-    giveBackReferences_();
-    settings_.giveBack("", "");
-    before_.giveBackUserObjects();
-    reader_.tell(&CaseObserver::loadUndone);
-    return areAllBack;
-}
-
-bool DataReader::CaseLoad::loadPrevious() {
-    const bool wasAppending = reader_.appendMode_;
-    bool areAllBack = true;
-    reader_.isRestoring_ = true;
-    for (const LoadRequest& previous : previous_) {
-        reader_.appendMode_ = getDI() != nullptr;
-        CaseLoad(reader_, previous).run();
-        if (!TROVDI::instance()->isInitialized(previous.caseName)) {
-            CaseObjects::deleteObjects({getCasePath(previous.caseName)});
-            areAllBack = false;
-        }
-    }
-    reader_.isRestoring_ = false;
-    reader_.appendMode_ = wasAppending;
-    if (areAllBack)
-        before_.giveBackCases(); // the loads have written the DATA READER
-    else
-        reader_.followRemainingCases();
-    CaseUpdates::activateCase(previousActiveCase_);
-    return areAllBack;
-}
-
 // Not every error says which file it is about.
 void DataReader::CaseLoad::reportFailure(const Error& error) const {
-    if (error.getEnglishMessage().find(request_.fileName) != std::string::npos)
+    if (error.getEnglishMessage().find(plan_.fileName) != std::string::npos)
         ErrorReporter::instance().reportError(error);
     else
-        report(UserMsg("Error reading file '%1':\n%2").arg(request_.fileName).arg(error.getText()), errorType::error);
+        report(UserMsg("Error reading file '%1':\n%2").arg(plan_.fileName).arg(error.getText()), errorType::error);
 }
 
 void DataReader::CaseLoad::run() {
-    findCase();
-    if (refuseUnreadable())
+    if (plan_.refusal) {
+        report(*plan_.refusal, errorType::error);
         return;
+    }
     const ViewerUpdateSentry oneChange;
     try {
-        const bool isWholeCase = needsEverything();
+        const bool isWholeCase = plan_.needsEverything(reader_, reader_.readings_[plan_.caseName]);
         if (isWholeCase)
             loadEverything();
         else if (!showTimestep())
             return;
-        if (request_.isOfUser || (isWholeCase && !reader_.isRestoring_))
-            tellUnknownDomains(*getDI("", request_.caseName));
+        if (plan_.isOfUser || (isWholeCase && !reader_.isRestoring_))
+            tellUnknownDomains(*getDI("", plan_.caseName));
         finish(isWholeCase);
     } catch (const Interrupt&) {
-        takeBack();
+        before_.bringBack(true);
         throw;
     } catch (const Error& error) {
         reportFailure(error);
-        takeBack(false);
+        before_.bringBack(false);
     } catch (const std::bad_alloc&) {
-        takeBack(false);
+        before_.bringBack(false);
         report(UserMsg("Operation failed. Insufficient memory."), errorType::severe);
     } catch (const std::exception& error) {
         report(UserMsg("Operation failed. (System exception: %1)").arg(error.what()), errorType::severe);
-        takeBack(false);
+        before_.bringBack(false);
     }
 }
 
@@ -902,24 +593,37 @@ void DataReader::load(const LoadRequest& request) {
         return;
     const std::string append =
         firstNotEmpty(request.appendResults, CaseObjects::getReader().getValue("Append Results"));
-    appendMode_ = StringUtilities::isTrue(append) && getDI() != nullptr;
+    const bool appends = StringUtilities::isTrue(append) && getDI() != nullptr;
     std::vector<LoadRequest> loads; // by force, a file is read again wherever it is shown
-    if (appendMode_ && request.isForced && request.caseName.empty())
+    if (appends && request.isForced && request.caseName.empty())
         for (const ZAQObject* object : CaseObjects::getCases())
             if (object->getValue("Current Results File") == request.fileName) {
                 loads.push_back(request);
                 loads.back().caseName = object->getName();
-                takeStandardUnits(loads.back());
+                loads.back().takeStandardUnits();
             }
     if (loads.size() > 1) {
         loadTogether(loads, CaseObjects::getReader().getValue("Active Case Name"));
         return;
     }
     const bool wasOpen = TROVDI::instance()->isInitialized(request.caseName);
-    const auto single = std::make_shared<CaseLoad>(*this, request);
+    const auto single = std::make_shared<CaseLoad>(*this, request, appends);
     single->run();
     if (isReloading_ && wasOpen)
         reloaded_.push_back(single);
+}
+
+bool DataReader::loadAgain(const std::vector<LoadRequest>& cases) {
+    const Meanwhile restoring(isRestoring_, true);
+    bool areAllBack = true;
+    for (const LoadRequest& each : cases) {
+        CaseLoad(*this, each, getDI() != nullptr).run();
+        if (!TROVDI::instance()->isInitialized(each.caseName)) {
+            CaseObjects::deleteObjects({getCasePath(each.caseName)});
+            areAllBack = false;
+        }
+    }
+    return areAllBack;
 }
 
 void DataReader::loadTogether(const std::vector<LoadRequest>& loads, const std::string& activeCase) {
@@ -967,7 +671,7 @@ bool DataReader::loadConfigurations(const LoadRequest& request) {
 
     LoadRequest each = request;
     if (request.isOfUser && request.caseName.empty())
-        takeStandardUnits(each);
+        each.takeStandardUnits();
     bool appends =
         StringUtilities::isTrue(firstNotEmpty(request.appendResults, readerObject.getValue("Append Results")));
     const auto loadNext = [&](const std::string& source) {

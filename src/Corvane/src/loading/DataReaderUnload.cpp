@@ -100,15 +100,15 @@ void DataReader::followRemainingCases() {
     remakeVariables();
     const std::vector<ZAQObject*> remaining = CaseObjects::getCases();
     if (remaining.empty()) {
-        appendMode_ = false;
         const std::set<std::string>& ofTime = getSystemExpressions();
         Names told;
         std::ranges::copy_if(ofTime, std::back_inserter(told),
                              [](const std::string& name) { return ResultsExpressions::instance().isDefined(name); });
         CaseUpdates::removeExpressions(told);
         CaseUpdates::updateDeformation(nullptr);
+        CaseUpdates::removeWireframe();
         Names paths = ZAQCoreAPI::instance()->getTopObjectPathsByType("DOMAIN GROUP");
-        paths.insert(paths.end(), {"/DATA READER", "/WIREFRAME:Wireframe"});
+        paths.push_back("/DATA READER");
         CaseObjects::deleteObjects(paths);
         return;
     }
@@ -139,7 +139,6 @@ void DataReader::unloadFile(const std::string& fileName, bool cleanReferences) {
 void DataReader::clearAndReset() {
     const ViewerUpdateSentry oneChange;
     ZAQInterface::instance()->clearUndoStacks();
-    appendMode_ = false;
     loadedDomains_.clear();
     unloaded_.clear();
 

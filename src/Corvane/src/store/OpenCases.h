@@ -56,7 +56,6 @@ class OpenCases {
     ~OpenCases();
 
     std::unique_ptr<DomainTransformer> transformer_;
-    bool appendMode_ = false;
     std::set<std::string> loadedDomains_;
 };
 

@@ -36,6 +36,7 @@ class StateFile : public CoreFixture {
         YOLFile::replaceContents(folder + name, text);
         return folder + name;
     }
+    static void runUserText(const std::string& text) { ZAQInterface::instance()->runUserText(text); }
     // Without the comment that holds the date.
     static std::string contents(const std::string& file) {
         const std::string text = YOLStream(file).getFileAsString();
@@ -166,12 +167,11 @@ TEST_F(StateFile, NamesInFilesAreLookedUpBesideThem) {
 TEST_F(StateFile, ARecordedSessionRepeatsWhatTheUserDid) {
     const std::string file = folder + "rec.cse";
     run("> session start, filename=" + file);
-    SessionRecorder::instance()->record("PLANE: P\n  X = 2\nEND");
-    SessionRecorder::instance()->record("> delete Q\n");
+    runUserText("PLANE: P\n  X = 2\nEND");
+    runUserText("> delete Q\n");
     run("> session stop");
     run("> session start, filename=" + file + ", mode=append");
-    SessionRecorder::instance()->record("> update\n>session stop\n> delete P\n");
-    run("> session stop");
+    runUserText("> update\n>session stop\n> delete P\n");
     const std::string text = contents(file);
     EXPECT_EQ(text.substr(text.find("COMMAND FILE:")),
               "COMMAND FILE:\n  TROV Post Version = 18.2\nEND\nPLANE: P\n  X = 2\nEND\n> delete Q\n> update\n");
@@ -192,9 +192,11 @@ TEST_F(StateFile, ARecordedSessionGoesOnWhereTheUserDid) {
                          "> delete Nobody",
                          "PLANE: P\n  Colour = 0, 0, 1\nEND"};
     for (const std::string& text : texts) {
-        SessionRecorder::instance()->record(text);
-        if (!errorOf(text).empty())
+        try {
+            runUserText(text);
+        } catch (const Error&) {
             SessionRecorder::instance()->markFailure();
+        }
     }
     run("> session stop");
     const auto getPlanes = [] { return wholeState().substr(wholeState().find("PLANE:P\n")); };
@@ -244,16 +246,41 @@ TEST_F(StateFile, ARecordingThatBeginsInASessionHasTheRestOfIt) {
     const std::string file = folder + "rec.cse", part = write("part.cse", "PLANE: Part\nEND\n");
     const std::string session = write("a.cse", "PLANE: Before\nEND\n> session start, filename=" + file +
                                                    "\nPLANE: P\nEND\n> readsession filename=" + part + "\n");
-    const auto give = [](const std::string& text) {
-        SessionRecorder::instance()->record(text);
-        run(text);
-    };
-    give("> readsession filename=" + session);
-    give("> readsession filename=" + part);
-    give("PLANE: Q\nEND");
+    runUserText("> readsession filename=" + session);
+    runUserText("> readsession filename=" + part);
+    runUserText("PLANE: Q\nEND");
     run("> session stop");
     const std::string text = contents(file), again = "> readsession filename=" + part + "\n";
     EXPECT_EQ(text.substr(text.find("PLANE:")), "PLANE: P\nEND\n" + again + again + "PLANE: Q\nEND\n");
+}
+
+// What nothing takes back stays, and so does what has led to it.
+TEST_F(StateFile, ARecordingKeepsWhatRemainsOfAStoppedText) {
+    struct Stop : ActionExecutor {
+        void invoke(const Names&) override { throw Interrupt(); }
+    };
+    ActionRegistry::instance()->registerExecutor("stop", new Stop);
+    const std::string a = "PLANE: A\nEND\n", b = "PLANE: B\nEND\n", load = "> clearundo\n", stop = "> stop\n";
+    const std::string inner = write("inner.cse", b + load + b);
+    const std::string outer = write("outer.cse", a + "> readsession filename=" + inner + "\n" + stop);
+    const struct {
+        std::string text, recorded;
+    } cases[] = {
+        {a + stop + b, ""},
+        {a + load + b + stop, a + load},
+        {a + load + b + load + b + stop, a + load + b + load},
+        {a + "> readsession filename=" + inner + "\n" + stop, a + b + load},
+        {"> readsession filename=" + outer, a + b + load},
+    };
+    for (const auto& sample : cases) {
+        const std::string file = folder + "rec.cse";
+        run("> session start, mode=overwrite, filename=" + file);
+        EXPECT_THROW(runUserText(sample.text), Interrupt);
+        runUserText("PLANE: Next\nEND\n");
+        run("> session stop\n> delete A, B, Next");
+        const std::string text = contents(file);
+        EXPECT_EQ(text.substr(text.find("18.2\nEND\n") + 9), sample.recorded + "PLANE: Next\nEND\n") << sample.text;
+    }
 }
 
 TEST_F(StateFile, AFileDoesNotPlayItself) {

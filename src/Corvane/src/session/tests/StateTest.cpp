@@ -395,16 +395,22 @@ TEST_F(State, BackupGivesObjectsBackUnderAnotherCase) {
     EXPECT_EQ(value("/PLANE:Cut", "Domain List"), "/DATA READER/CASE:Case next/DOMAIN:Duct");
 }
 
+TEST_F(State, WhatACommandCalculatesIsNotTakenBackWithTheNextOne) {
+    load("duct.res", resultswriter::writeDuct);
+    run("PLANE: P\nEND\n> savestate mode=overwrite, filename=" + folder + "a.cst\n");
+    ZAQInterface::instance()->runUserText("PLANE: P\n Z = 0.4 [m]\nEND\nUSER SCALAR VARIABLE: U\n Expression = X\nEND\n"
+                                          "> readstate mode=append, load=false, filename=" +
+                                          folder + "a.cst\n> undo\n");
+    EXPECT_EQ(value("/PLANE:P", "Z"), "0.4 [m]");
+    EXPECT_EQ(value("/USER SCALAR VARIABLE:U", "Quantity Type"), "Length");
+}
+
 // The text of an undo runs as a whole, as it did then: nothing follows its single statements.
 TEST_F(State, SessionsUndoWhatTheUserUndid) {
     const auto startAnew = [this] {
         reader.clearAndReset();
         load("duct.res", resultswriter::writeDuct);
         load("pump.res", resultswriter::writePump, ", multifile=append");
-    };
-    const auto act = [](const std::string& text) {
-        SessionRecorder::instance()->record(text);
-        ZAQInterface::instance()->runUserText(text);
     };
     const std::string undo = "> undo\n", redo = "> redo\n";
     const struct {
@@ -428,7 +434,7 @@ TEST_F(State, SessionsUndoWhatTheUserUndid) {
         startAnew();
         run("> session start, mode=overwrite, filename=" + folder + "a.cse\n");
         for (const std::string& action : sample.actions)
-            act(action);
+            ZAQInterface::instance()->runUserText(action);
         run("> session stop\n");
         EXPECT_EQ(sample.ask(), sample.answer);
         startAnew();

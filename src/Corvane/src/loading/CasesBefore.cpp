@@ -1,0 +1,134 @@
+#include "Corvane/src/loading/CasesBefore.h"
+
+#include "Corvane/src/loading/CaseObserver.h"
+#include "Corvane/src/loading/CaseUpdates.h"
+#include "Corvane/src/views/ViewportUtilities.h"
+#include "yol/DataInterface/TROVDI.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Error/ProgressTracker.h"
+#include "yol/ZAQCore/ReplacedResults.h"
+#include "yol/ZAQCore/ZAQObject.h"
+
+namespace yol {
+
+void DataReader::CasesBefore::take(const std::string& loadedCase, bool all) {
+    loadedCase_ = loadedCase;
+    activeCase_ = CaseObjects::getReader().getValue("Active Case Name");
+    for (const ZAQObject* object : CaseObjects::getCases())
+        if (object->getName() == loadedCase ||
+            (all && TROVDI::instance()->isInitialized(object->getName()))) // a state may name others to load yet
+            cases_.push_back({.caseName = object->getName(),
+                              .fileName = object->getValue("Current Results File"),
+                              .timestep = object->getValue("Current Timestep"),
+                              .domainsToLoad = object->getValue("Domains to Load"),
+                              .multiConfiguration = object->getValue("Multi Configuration File Load Option"),
+                              .configuration = object->getValue("Current Configuration Name"),
+                              .constructFromFourier = object->getValue("Construct Variables From Fourier Coefficients"),
+                              .platformId = object->getValue("Tovalin ID")});
+    for (const LoadRequest& each : cases_)
+        if (const TROVDIImp* open = getDI("", each.caseName); open && open->hasFileChanged())
+            ReplacedResults::forget(); // it would come back with other values
+    objects_.takeCases(getNames());
+    settings_.take();
+}
+
+Names DataReader::CasesBefore::getNames() const {
+    Names names;
+    for (const LoadRequest& each : cases_)
+        names.push_back(each.caseName);
+    return names;
+}
+
+// --- What those have of them that come
+
+void DataReader::CasesBefore::giveBackSettings(const std::string& oldCase, const std::string& newCase) const {
+    settings_.giveBack(oldCase, newCase);
+}
+
+void DataReader::CasesBefore::giveBackEditedExpressions(const std::string& oldCase, const std::string& newCase) const {
+    using Results = LoadBackup::Results;
+    const Results results = cases_.empty()                              ? Results::further
+                            : settings_.isSameMachine(oldCase, newCase) ? Results::ofSameMachine
+                                                                        : Results::ofOtherMachine;
+    objects_.giveBackEditedExpressions(newCase, results);
+}
+
+void DataReader::CasesBefore::renameReferences(const std::string& oldCase, const std::string& newCase) {
+    giveBackReferences_ = CaseSettings::renameReferences(oldCase, newCase);
+}
+
+// --- The way back
+
+void DataReader::CasesBefore::beginChange(std::optional<int> shownTimestep) {
+    isChanging_ = true;
+    shownTimestep_ = shownTimestep;
+    if (isTimestepChangeInProgress())
+        return;
+    history_ = ZAQInterface::instance()->getHistory();
+    ZAQInterface::instance()->clearUndoStacks();
+}
+
+void DataReader::CasesBefore::giveBackHistory() const {
+    if (history_)
+        ZAQInterface::instance()->giveBack(*history_);
+}
+
+void DataReader::CasesBefore::bringBack(bool isStopped) {
+    if (!std::exchange(isChanging_, false))
+        return;
+    const UninterruptedWork backToBefore;
+    const bool areAllBack = returnToTimestep() || bringBackCases();
+    if (reader_.isRestoring_)
+        return; // the file from before can't be read any more either
+    if (areAllBack)
+        giveBackHistory();
+    // What the user has stopped, he gets back with the plots that were there.
+    if (!isTimestepChangeInProgress() && !(isStopped && ReplacedResults::willBeTakenBack()))
+        CaseUpdates::updateObjects();
+}
+
+// The mesh is still that from before, but for its place.
+bool DataReader::CasesBefore::returnToTimestep() {
+    TROVDIImp* const results = shownTimestep_ ? getDI("", loadedCase_) : nullptr;
+    if (!results || !results->isCurrentTimestepValid() || *shownTimestep_ == TROVDIImp::noTimestep ||
+        results->configurationChangedSince(*shownTimestep_) || !results->setCurrentTimestep(*shownTimestep_))
+        return false;
+    const std::set<std::string> domains = reader_.getLoadedDomains(loadedCase_);
+    CaseUpdates::followTimestep(loadedCase_, *results, domains);
+    CaseUpdates::moveMeshes(loadedCase_, domains);
+    objects_.giveBackCases();
+    CaseUpdates::activateCase(activeCase_);
+    results->endDataStep();
+    reader_.tell(&CaseObserver::timestepChanged, loadedCase_);
+    return true;
+}
+
+bool DataReader::CasesBefore::bringBackCases() {
+    if (cases_.empty() || reader_.isRestoring_) {
+        keepFiguresFrom(loadedCase_);
+        const auto settings = reader_.unloaded_;
+        reader_.unloadCase(loadedCase_, false);
+        reader_.unloaded_ = settings; // not those of half a case
+    } else {
+        reader_.tell(&CaseObserver::aboutToGo, loadedCase_, true);
+        TROVDI::instance()->unloadCaseOrFile(loadedCase_);
+        reader_.removeCase(loadedCase_, false);
+        reader_.remakeVariables();
+    }
+    if (reader_.isRestoring_)
+        return false;
+    objects_.giveBackCases();
+    const bool areAllBack = reader_.loadAgain(cases_);
+    if (areAllBack)
+        objects_.giveBackCases(); // the loads have written the DATA READER
+    else
+        reader_.followRemainingCases();
+    CaseUpdates::activateCase(activeCase_);
+    giveBackReferences_();
+    settings_.giveBack("", "");
+    objects_.giveBackUserObjects();
+    reader_.tell(&CaseObserver::loadUndone);
+    return areAllBack;
+}
+
+} // namespace yol
