@@ -4,7 +4,10 @@
 #include "yol/GuiApplication/MessageHandler.h"
 #include "yol/GuiApplication/PreferencesIF.h"
 
+#include <QCompleter>
 #include <QHeaderView>
+#include <QKeyEvent>
+#include <QLineEdit>
 #include <QScrollArea>
 #include <QScrollBar>
 
@@ -52,6 +55,7 @@ FileSelectionDialogBase::FileSelectionDialogBase(QWidget* parent)
     if (isRemote_)
         grid->addWidget(new QLabel(QUserMsg("The engine runs on another machine: name the files as it sees them.")),
                         rows, 0, 1, columns);
+    findChild<QLineEdit*>("fileNameEdit")->completer()->popup()->installEventFilter(this);
     connect(this, &QFileDialog::filterSelected, this, &FileSelectionDialogBase::followFilter);
 }
 
@@ -139,6 +143,18 @@ void FileSelectionDialogBase::goTo(const QString& start) {
 void FileSelectionDialogBase::followFilter(const QString& filter) {
     const QString suffix = firstSuffix(filter);
     setDefaultSuffix(current_.mode != YOLFileType::save ? "" : suffix.isEmpty() ? current_.suffix : suffix);
+}
+
+// Return takes the name that was typed, also when completions are still on offer and none was chosen.
+bool FileSelectionDialogBase::eventFilter(QObject* watched, QEvent* event) {
+    auto* const completions = qobject_cast<QAbstractItemView*>(watched);
+    if (!completions || event->type() != QEvent::KeyPress || completions->currentIndex().isValid() ||
+        (static_cast<QKeyEvent*>(event)->key() != Qt::Key_Return &&
+         static_cast<QKeyEvent*>(event)->key() != Qt::Key_Enter))
+        return QFileDialog::eventFilter(watched, event);
+    completions->hide();
+    accept();
+    return true;
 }
 
 void FileSelectionDialogBase::accept() {

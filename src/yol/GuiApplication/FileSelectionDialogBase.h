@@ -33,6 +33,7 @@ class FileSelectionDialogBase : public QFileDialog, public HelpLink {
     QStringList getMultiFileNames(const QString& typeName, const QString& start = {});
 
     void accept() override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
 
   private:
     struct Entry {

@@ -54,13 +54,22 @@ void SessionRecorder::beginText() {
     forgetText();
 }
 
+// As it stands in a session: without empty lines at its beginning, and without marks. One that the user has copied from
+// a recorded session would end the text around it.
+static std::string tidy(std::string_view text) {
+    std::string result(text.substr(std::min(text.find_first_not_of('\n'), text.size())));
+    for (const std::string_view mark : {failedTextBegins, failedTextEnds, stepBegins, stepEnds})
+        result = StringUtilities::replaceSubstring(result, std::string(mark), "#");
+    return result.empty() || result.ends_with('\n') ? result : result + '\n';
+}
+
 void SessionRecorder::recordSurroundings() {
     if (!stream_ || !source_)
         return;
     const Surroundings before = std::exchange(recorded_, source_());
     for (const std::string& change : recorded_)
         if (!before.contains(change))
-            write(change);
+            write(tidy(change));
 }
 
 // What starts or ends a recording is no part of it: replayed, it would end one that the user has begun since, or
@@ -70,15 +79,6 @@ static bool isRecorded(std::string_view statement) {
     ZAQLineReader reader(statement);
     return reader.next() && !(reader.type == MiniZAQParser::ACTION &&
                               others.contains(StringUtilities::toLowerCase(std::string(reader.name))));
-}
-
-// As it stands in a session: without empty lines at its beginning, and without marks. One that the user has copied from
-// a recorded session would end the text around it.
-static std::string tidy(std::string_view text) {
-    std::string result(text.substr(std::min(text.find_first_not_of('\n'), text.size())));
-    for (const std::string_view mark : {failedTextBegins, failedTextEnds, stepBegins, stepEnds})
-        result = StringUtilities::replaceSubstring(result, std::string(mark), "#");
-    return result.empty() || result.ends_with('\n') ? result : result + '\n';
 }
 
 static std::string mark(const std::string& text, std::string_view begin, std::string_view end) {

@@ -289,6 +289,10 @@ std::set<std::string> updateDomainGroups() {
         if (const std::string caseName = domain->getValue("Case Name"); caseName.starts_with(TROVDI::s_caseNamePrefix))
             groups[CaseObjects::getDomainGroupName(caseName)].push_back(path);
     }
+    const bool areImmersedNew = groups.contains(immersedSolids) &&
+                                !ObjectDB::instance()->hasObject(CaseObjects::getDomainGroupPath(immersedSolids));
+    if (ZAQObject* const wireframe = ObjectDB::instance()->getObjectByPath(wireframePath); wireframe && areImmersedNew)
+        set(*wireframe, "Domain List", wireframe->getValue("Domain List") + "," + immersedSolids);
     for (const auto& [name, members] : groups) {
         ZAQObject& group = getOrCreateNamed("DOMAIN GROUP", name);
         const std::string list = StringUtilities::vectorToString(members, ',');

@@ -178,15 +178,28 @@ GenericZAQObject* DataStorage::getVariableObject(const std::string& nameOrPath) 
     return asVariable(findNamedObject(nameOrPath, {"variable"}));
 }
 
-std::string DataStorage::freezeVariable(const std::string& name) {
+std::string DataStorage::freezeVariable(const std::string& name, ElementEvaluation* evaluate) {
     FrozenCopies::Values values;
     for (const std::string& domain : SupplementaryGeometryUtilities::getAllDomainGeometryPaths(
              ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"), !isOwnInCopies(name))) {
-        const Variable* variable = getVariable(name, domain);
-        if (Geometry* mesh = variable ? nullptr : getGeometry(domain)) // expressions live there
-            variable = mesh->getVariable(name);
-        if (variable)
-            values[domain] = variable->clone();
+        DomainGeometry* const mesh = getDomainGeometry(domain);
+        const Variable* variable = nullptr;
+        try {
+            variable = getVariable(name, domain);
+            if (!variable && mesh)
+                variable = mesh->getVariable(name);
+        } catch (const data::notFound&) { // what the expression is made of is in other domains only
+        }
+        if (!variable || variable->getLists().empty())
+            continue;
+        TROVDIImp* const results = mesh ? OpenCases::getDI(domain, "") : nullptr;
+        const bool isInElements = !variable->getElementSetNames().empty();
+        std::unique_ptr<Variable> frozen = results && !isInElements ? evaluate(name, *mesh, *results) : nullptr;
+        if (frozen) // an expression, whose variable has only the vertices
+            FrozenCopies::copyVertices(*variable, *frozen);
+        else
+            frozen = variable->clone();
+        values[domain] = std::move(frozen);
     }
     return FrozenCopies::add(name, std::move(values));
 }

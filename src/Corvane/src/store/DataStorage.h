@@ -50,7 +50,9 @@ class DataStorage : public DataStorageBase {
     std::vector<DIVarKey> getVariablesInDomain(const std::string& domain);
     GenericZAQObject* getVariableObject(const std::string& nameOrPath);
     bool hasVariableObject(const std::string& nameOrPath) override { return getVariableObject(nameOrPath) != nullptr; }
-    std::string freezeVariable(const std::string& name); // gives the key of the copy (FrozenCopies)
+    // Gives the key of the copy (FrozenCopies). `evaluate` finds what an expression is within elements.
+    using ElementEvaluation = std::unique_ptr<Variable>(const std::string& name, DomainGeometry&, TROVDIImp&);
+    std::string freezeVariable(const std::string& name, ElementEvaluation* evaluate);
 
     enum ClearOptFilter {
         ClearResultsVariables = 0x01, // ordinary ones, differences of cases among them

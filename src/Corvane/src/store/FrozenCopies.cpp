@@ -110,6 +110,15 @@ std::string FrozenCopies::add(const std::string& source, Values values) {
     return key;
 }
 
+void FrozenCopies::copyVertices(const Variable& from, Variable& to) {
+    for (const Variable::Description& list : getLists(from))
+        if (list.location == VarLocation::Vertex) {
+            const std::span<const float> numbers = getNumbers(from, list);
+            setNumbers(to, {to.getGlobalType(), list.location, list.set}, {numbers.begin(), numbers.end()});
+            return;
+        }
+}
+
 bool FrozenCopies::isCopyOf(const std::string& key, const std::string& source) {
     const auto copy = all().find(key);
     return copy != all().end() && copy->second.source == source;

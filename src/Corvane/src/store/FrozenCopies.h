@@ -17,6 +17,7 @@ class FrozenCopies {
     using Values = std::map<std::string, std::shared_ptr<const Variable>>; // by the path of the domain
 
     static std::string add(const std::string& source, Values values); // gives the key
+    static void copyVertices(const Variable& from, Variable& to);
     static bool isCopyOf(const std::string& key, const std::string& source);
     static bool isDue(const ZAQObject& variable); // to be a copy of what is there when it is calculated next
     static bool isEmpty(const std::string& key);  // no value in any domain

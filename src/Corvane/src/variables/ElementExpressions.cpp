@@ -15,6 +15,7 @@ struct Input {
     int component = -1;              // of `values`, where the name stands for one
     std::unique_ptr<Variable> own{}; // it is an expression, too
 
+    bool hasValues() const { return values && !values->getLists().empty(); }
     bool isInElements() const { return !values->getElementSetNames().empty(); }
 };
 using Inputs = std::map<std::string, Input>;
@@ -109,7 +110,7 @@ class Evaluation {
         for (const std::string& used : program.variables())
             inputs[used] = findInput(used);
         underWay_.erase(name);
-        if (std::ranges::any_of(inputs, [](const auto& input) { return !input.second.values; }) ||
+        if (std::ranges::any_of(inputs, [](const auto& input) { return !input.second.hasValues(); }) ||
             std::ranges::none_of(inputs, [](const auto& input) { return input.second.isInElements(); }))
             return nullptr;
 

@@ -151,9 +151,7 @@ Variable* PostGeometryVariableProvider::interpolateMassFlow(Geometry& geometry, 
     FloatYOLVectorConcrete flow;
     try {
         DataStorage::instance()->getMassFlow(flow, geometry.getInterpolant(), wanted.fluid);
-    } catch (const data::error&) {
-        return nullptr;
-    } catch (const data::notFound&) { // a part of a boundary has nodes where a cut has edges
+    } catch (const Error&) { // the file has none, or not here: a part of a boundary has nodes where a cut has edges
         return nullptr;
     }
     return flow.size() == geometry.getVertices().size()

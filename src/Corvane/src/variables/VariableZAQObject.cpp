@@ -6,6 +6,7 @@
 #include "Corvane/src/store/FrozenCopies.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
+#include "Corvane/src/variables/ElementExpressions.h"
 #include "Corvane/src/variables/PostExpressionServer.h"
 #include "Corvane/src/variables/VariableDimensions.h"
 #include "Corvane/src/variables/VariableUtilities.h"
@@ -237,7 +238,7 @@ void VariableZAQObject::copyFrozen() {
             UserMsg("Variable '%1' cannot be a copy of the scalar '%2', because it is a vector.")
                 .arg(getName())
                 .arg(source));
-    std::string key = DataStorage::instance()->freezeVariable(source);
+    std::string key = DataStorage::instance()->freezeVariable(source, evaluateInElements);
     if (!DataStorage::instance()->getLoadedDomains().empty() && isOfPlaces(source, FrozenCopies::isEmpty(key))) {
         warn(UserMsg("'%1' is a copy without values: each surface and line gets its own '%2' when it is asked.")
                  .arg(getName())

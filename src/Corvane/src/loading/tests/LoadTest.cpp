@@ -112,6 +112,8 @@ TEST_F(Load, TakesTheDomainsThatTheUserChooses) {
             "exchanger.res\n");
         EXPECT_EQ(exists(inCase + "DOMAIN:Wall"), hasWall) << choice;
         EXPECT_EQ(warnings, Names()) << choice;
+        EXPECT_EQ(value("/WIREFRAME:Wireframe", "Domain List"),
+                  hasWall ? "All Domains,All Immersed Solids" : "All Domains");
     }
     warnings.clear();
     run("DATA READER:\n  Domains to Load = Tueb\nEND\n> load filename=" + folder + "exchanger.res\n");

@@ -270,6 +270,14 @@ TEST_F(Quantities, OfSeveralFluidsAddUp) {
     check(flows);
 }
 
+TEST_F(Quantities, FlowsThroughCutsAreApproximatedWhereTheFileHasNone) {
+    load("half-duct.res", resultswriter::writeHalfDuct);
+    run("PLANE:Cut\n  X = 0.5 [m]\nEND\n");
+    const double approximated = evaluate("massFlow()@Cut");
+    run("MASS FLOW CALC OPTION ON PHYSICAL SURFACES:\n  Option = Interpolated\nEND\n");
+    EXPECT_EQ(evaluate("massFlow()@Cut"), approximated);
+}
+
 TEST_F(Quantities, OnAnImmersedBodyAreThoseOfTheFluidAroundIt) {
     const auto force = [](const std::string& skin) { return evaluate("force_x()@" + skin); };
     load("tank.res", resultswriter::writeImmersedBody);

@@ -1,6 +1,7 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "io/samples/HalfDuct.h"
 #include "yol/Units/Quantity.h"
+#include "yol/Utilities/StringUtilities.h"
 
 using namespace yol;
 
@@ -93,6 +94,15 @@ TEST_F(VariableObjects, OfTheUserAreMadeOfEachOther) {
     run("> delete Before, Slope\nUSER SCALAR VARIABLE:Before\n  Expression = X\nEND\n");
     EXPECT_FALSE(exists("/USER SCALAR VARIABLE:Slope X"));
     EXPECT_NEAR(evaluate("areaAve(Before)@Outlet"), 2, 1e-5);
+}
+
+TEST_F(VariableObjects, FrozenCopiesOfExpressionsHaveValuesInElementsToo) {
+    load("half-duct.res", resultswriter::writeHalfDuct);
+    run("USER SCALAR VARIABLE:Twice\n  Expression = Pressure * 2\nEND\n"
+        "USER SCALAR VARIABLE:Kept\n  Recipe = Frozen Copy\n  Variable to Copy = Twice\nEND\n");
+    for (const char* place : {"volumeAve(%)@Front", "areaAve(%)@Inlet"})
+        EXPECT_EQ(evaluate(StringUtilities::replaceSubstring(place, "%", "Kept")),
+                  evaluate(StringUtilities::replaceSubstring(place, "%", "Twice")));
 }
 
 TEST_F(VariableObjects, FrozenCopiesGoOnToOtherResultsOfTheSameMeshOnly) {

@@ -71,6 +71,18 @@ TEST(Files, AClickBesideTheCompletionsDoesWhatItIsMeantFor) {
     user.press("Cancel");
 }
 
+TEST(Files, ReturnTakesTheTypedNameWhateverElseIsOffered) {
+    User user;
+    writeFile(user.file("older.cst"), "x");
+    QString chosen;
+    user.perform([&] { chosen = FileSelectionDialog().getFileName("Save State"); });
+    auto* name = QApplication::activeModalWidget()->findChild<QLineEdit*>("fileNameEdit");
+    user.perform([name] { QTest::keyClicks(name, "old"); });
+    user.waitUntil([] { return QApplication::activePopupWidget() != nullptr; }, "the completions");
+    user.perform([] { QTest::keyClick(QApplication::activePopupWidget(), Qt::Key_Return); });
+    EXPECT_EQ(chosen, user.file("old.cst"));
+}
+
 TEST(Files, LoadsTheChosenDomains) {
     User user;
     user.makeResults("exchanger");
