@@ -241,21 +241,24 @@ const DomainGeometry* getMovingMesh(const std::string& path) {
         SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path));
 }
 
-// Only those count that move like the twin: a stator that touches the rim of a rotor doesn't go on with it.
-std::unique_ptr<Variable> import(const Interpolant* fromOthers, const std::string& variable, const std::string& twin) {
+// Only these go on with the twin: a stator that touches the rim of a rotor doesn't.
+Names findThoseThatMoveLike(const std::string& twin, const Names& domains) {
+    std::vector<const DomainGeometry*> meshes{getMovingMesh(twin)};
+    std::ranges::transform(domains, std::back_inserter(meshes), getMovingMesh);
+    const std::vector<size_t> frames = StationaryFrame::findFrames(meshes, *OpenCases::getDI(twin, ""));
+    Names found;
+    for (size_t i = 0; i < domains.size(); ++i)
+        if (frames[i + 1] == 0)
+            found.push_back(domains[i]);
+    return found;
+}
+
+std::unique_ptr<Variable> import(const Interpolant* fromOthers, const std::string& variable) {
     if (!fromOthers)
         return nullptr;
-    DataStorage& store = *DataStorage::instance();
-    const Names& domains = fromOthers->getDomains();
-    std::vector<size_t> frames(domains.size() + 1);
-    if (!twin.empty()) {
-        std::vector<const DomainGeometry*> meshes{getMovingMesh(twin)};
-        std::ranges::transform(domains, std::back_inserter(meshes), getMovingMesh);
-        frames = StationaryFrame::findFrames(meshes, *OpenCases::getDI(twin, ""));
-    }
     std::vector<const Variable*> sources;
-    for (size_t i = 0; i < domains.size(); ++i)
-        sources.push_back(frames[i + 1] == 0 ? store.getGeometry(domains[i])->getVariable(variable) : nullptr);
+    for (const std::string& domain : fromOthers->getDomains())
+        sources.push_back(DataStorage::instance()->getGeometry(domain)->getVariable(variable));
     return fromOthers->interpolate(sources);
 }
 
@@ -375,10 +378,13 @@ DifferenceVariables::Transfer& DifferenceVariables::getTransfer(const std::strin
         transfer.isSameMesh = isKnownPair ? known->second.isSameMesh : isSameMesh(mesh, *twin);
         transfer.isKnown = transfer.isSameMesh;
     }
-    for (const std::string& path : transfer.isSameMesh ? Names() : sources.others)
-        if (const Geometry* other = DataStorage::instance()->getGeometry(path);
-            other && overlap(mesh.getExtents(), other->getExtents()))
-            add(path, *other);
+    Names others = transfer.isSameMesh ? Names() : sources.others;
+    std::erase_if(others, [&](const std::string& path) {
+        const Geometry* other = DataStorage::instance()->getGeometry(path);
+        return !other || !overlap(mesh.getExtents(), other->getExtents());
+    });
+    for (const std::string& path : twin && !others.empty() ? findThoseThatMoveLike(sources.twin, others) : others)
+        add(path, *DataStorage::instance()->getGeometry(path));
     if (known != transfers_.end()) {
         if (known->second.revisions == transfer.revisions)
             return known->second;
@@ -411,7 +417,7 @@ Variable* DifferenceVariables::compute(const std::string& name, const std::strin
     if (!std::exchange(transfer.isKnown, true))
         transfer.interpolant = findInOthers(mesh->getVertices(), transfer.sources, transfer.isFirstTwin);
     progress.start("Values");
-    const std::unique_ptr<Variable> imported = import(transfer.interpolant.get(), variable, transfer.getTwin());
+    const std::unique_ptr<Variable> imported = import(transfer.interpolant.get(), variable);
     const Variable* const other =
         transfer.isSameMesh ? store.getGeometry(transfer.sources.front())->getVariable(variable) : imported.get();
 
@@ -437,7 +443,7 @@ std::unique_ptr<Variable> DifferenceVariables::computeAt(const std::vector<int>&
     std::ranges::transform(nodes, points.begin(), [&](int node) { return mesh->getVertices()[size_t(node)]; });
     const std::string variable = VariableUtilities::findVariableObject(name)->getValue("Variable");
     const std::unique_ptr<Variable> imported =
-        import(findInOthers(points, transfer.sources, transfer.isFirstTwin).get(), variable, transfer.getTwin());
+        import(findInOthers(points, transfer.sources, transfer.isFirstTwin).get(), variable);
     const size_t count = mesh->getVertices().size();
     const std::unique_ptr<Variable> other = imported ? spread(*imported, nodes, count) : nullptr;
     const Variable* const own = mesh->getVariable(variable);
