@@ -1,20 +1,17 @@
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 
-#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
-#include "yol/Error/WarningsOnce.h"
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
+#include "yol/GeometricZAQ/PictureFile.h"
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
 #include "yol/GeometricZAQ/ViewerClient.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/System/DirectoryUtils.h"
-#include "yol/System/YOLFile.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/VariableData/VariableDefStoreBase.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
-#include "yol/ZAQCore/FilesRead.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
@@ -83,13 +80,8 @@ ViewportState describeView(const ViewZAQObject& view) {
 // Of the pictures that come with the program, the mountains surround the scene and the earth stands in black space.
 void chooseBackgroundImage(const ZAQObject& manager, ViewerLayout& layout) {
     if (manager.getValue("Background Image Type") == "Custom") {
-        const std::string file = manager.getValue("Background Image File");
-        FilesRead::note(file);
-        if (file.empty() || YOLFile::isRegularFile(file))
-            layout.backgroundImage = file;
-        else if (WarningsOnce::isNew(manager.getPath() + file))
-            Shortfalls::report(
-                {UserMsg("The background has no picture: there is no file '%1'.").arg(file), errorType::warning});
+        layout.backgroundImage = findPicture(manager, "Background Image File",
+                                             UserMsg("The background has no picture: there is no file '%1'."));
         layout.sphericalImage = manager.getValue("Background Image Mapping") == "Spherical";
         return;
     }
