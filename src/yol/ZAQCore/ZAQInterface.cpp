@@ -160,9 +160,10 @@ void ZAQInterface::takeStep(Kind kind, const Next& next) {
         if (!running_.makeUndoText().empty())
             return;
     }
-    Shortfalls::report({kind == Kind::redone ? UserMsg("There is nothing to redo.")
-                                             : UserMsg("There is nothing to undo. Loading results, unloading them and "
-                                                       "changing their timestep can't be taken back."),
+    Shortfalls::report({kind == Kind::redone
+                            ? UserMsg("There is nothing to redo.")
+                            : UserMsg("There is nothing to undo. Loading results, unloading or writing them and "
+                                      "changing their timestep can't be taken back."),
                         errorType::warning});
 }
 
