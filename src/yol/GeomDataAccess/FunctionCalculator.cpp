@@ -309,7 +309,8 @@ VarLocation chooseLocation(Geometry& geometry, const Names& values, const Names&
         return VarLocation::Vertex;
     if (location != VarLocation::Vertex)
         return location;
-    const bool isOfPlace = std::ranges::all_of(variables, [](const std::string& name) { return name.size() == 1; });
+    const bool isOfPlace = std::ranges::all_of(
+        variables, [](const std::string& name) { return name == "X" || name == "Y" || name == "Z"; });
     if (isOfPlace && !(geometry.hasFaceData() && variables.empty())) // it reaches to the outermost vertices
         return location;
     if (!hasValuesOfBoundaryFaces(geometry) &&
