@@ -47,7 +47,7 @@ ViewZAQObject* findView(const std::string& name) {
 bool isLayout(const std::string& name) {
     const auto definition = TypeDefinitions::instance().find("VIEWPORT MANAGER");
     const int index = definition ? definition->indexOf("Viewport Layout") : -1;
-    return index < 0 || isAllowedValue(*definition->parameters[static_cast<size_t>(index)], name);
+    return !name.empty() && index >= 0 && isAllowedValue(*definition->parameters[static_cast<size_t>(index)], name);
 }
 
 Colour readColour(const ZAQObject& object, const char* parameter, Colour standard) {

@@ -281,7 +281,8 @@ TEST_F(ReportTest, AFigureLacksWhatCantBeDrawn) {
     load("duct.res", resultswriter::writeDuct);
     run("VIEW: F\n  Is A Figure = true\nEND\n");
     run("VIEWPORT MANAGER:\n  Viewport Layout = Vertical Split\nEND\n");
-    run("VIEWPORT MANAGER:\n  Viewport Layout = Quad\nEND\n");
+    for (const char* wrong : {"Quad", ""})
+        run(std::string("VIEWPORT MANAGER:\n  Viewport Layout = ") + wrong + "\nEND\n");
     EXPECT_EQ(value("/VIEWPORT MANAGER", "Viewport Layout"), "Vertical Split");
     run("POINT: P\n  Point = 1, 0.5, 0.5\n  Point Symbol = Quad\nEND\n");
     run("> show P\n");
