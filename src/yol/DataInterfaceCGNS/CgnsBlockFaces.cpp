@@ -41,11 +41,13 @@ class BlockFaces {
 
     // The face at a vertex plane that begins at this corner. One between two cells belongs to the first.
     void add(size_t normal, Index corner, trovdi::DIFaceSet& faces) {
-        const bool isHigh = corner[normal] > 1;
+        const bool isHigh = corner[normal] > 1, isInside = isHigh && corner[normal] <= zone_.cellSize[normal];
         corner[normal] -= isHigh;
         for (size_t d = 0; d < 3; ++d)
             if (corner[d] < 1 || corner[d] > zone_.cellSize[d])
                 return;
+        if (isInside)
+            faces.kind = trovdi::hasInnerFaces;
         add(corner, 2 * normal + isHigh, faces);
     }
 

@@ -83,7 +83,7 @@ std::vector<FaceFinder::Hit> FaceFinder::findNamed(const std::vector<trovdi::DIE
                     continue;
                 forEachFace(set, element, [&](int face, std::span<const int> vertices) {
                     if (std::ranges::all_of(vertices, wanted))
-                        addHits({0, 0, set.number, int(element + 1), face, false}, vertices, found);
+                        addHits({0, 0, set.number, int(element + 1), face, false, false}, vertices, found);
                 });
             }
             const std::lock_guard guard(mutex);
@@ -99,7 +99,8 @@ std::vector<FaceFinder::Hit> FaceFinder::findNamed(const std::vector<trovdi::DIE
         size_t next = i + 1;
         while (next < hits.size() && hits[next].patch == hits[i].patch && hits[next].key == hits[i].key)
             ++next;
-        if (next == i + 1 || !hits[i].mustBeOuter)
+        hits[i].isInside = next > i + 1;
+        if (!hits[i].isInside || !hits[i].mustBeOuter)
             kept.push_back(hits[i]);
         i = next;
     }
@@ -139,6 +140,8 @@ std::vector<trovdi::DIFaceSet> FaceFinder::find(const std::vector<trovdi::DIElem
         trovdi::DIFaceSet& faces = faceSets[size_t(hit.patch)];
         faces.data.insert(faces.data.end(), {hit.set, hit.element, hit.face});
         ++faces.count;
+        if (hit.isInside)
+            faces.kind = trovdi::hasInnerFaces;
     }
     if (remainingPatch_ >= 0)
         addRemaining(sets, std::move(named), faceSets[size_t(remainingPatch_)]);

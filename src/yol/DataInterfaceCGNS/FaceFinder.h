@@ -65,7 +65,7 @@ class FaceFinder {
     struct Hit {
         uint64_t key;
         int patch, set, element, face;
-        bool mustBeOuter;
+        bool mustBeOuter, isInside;
     };
     template <class F>
     static void forEachFace(const trovdi::DIElementSet&, size_t element, F face);

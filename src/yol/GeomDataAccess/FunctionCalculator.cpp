@@ -294,9 +294,10 @@ ExpressionProgram compileFor(const LocatorCall& call, const std::string& value, 
     return ExpressionEvaluator::compile({value, weight}, "", names);
 }
 
-// Results that lie on the faces of boundaries are exact there; what has no values on faces is taken at the vertices.
-VarLocation chooseLocation(Geometry& geometry, const std::string& value, const std::vector<std::string>& variables) {
-    const VarLocation location = PointsOfGeometry::findLocation(geometry, {value});
+// Results that lie on the faces of boundaries, or in the elements behind them, are exact there; what has no values on
+// faces is taken at the vertices.
+VarLocation chooseLocation(Geometry& geometry, const Names& values, const Names& variables) {
+    const VarLocation location = PointsOfGeometry::findLocation(geometry, values);
     const auto isGivenOnFaces = [&](const std::string& name) { // a surface that has values of its own
         const Variable* variable = WeightedPoints::isAreaVector(name) ? nullptr : geometry.getVariable(name);
         return variable && variable->getGlobalType() == VarType::Local && geometry.hasVariable(name, VarLocation::Face);
@@ -308,9 +309,12 @@ VarLocation chooseLocation(Geometry& geometry, const std::string& value, const s
         return VarLocation::Vertex;
     if (location != VarLocation::Vertex)
         return location;
-    const auto isOnBoundary = [](const Interpolant* toFaces) { return isOfBoundaryFaces(*toFaces); };
-    if (geometry.hasFaceData() ? std::ranges::none_of(geometry.getFaceInterpolants(), isOnBoundary)
-                               : std::ranges::none_of(variables, isGivenOnFaces))
+    const bool isOfPlace = std::ranges::all_of(
+        variables, [](const std::string& name) { return name == "X" || name == "Y" || name == "Z"; });
+    if (isOfPlace && !(geometry.hasFaceData() && variables.empty())) // it reaches to the outermost vertices
+        return location;
+    if (!hasValuesOfBoundaryFaces(geometry) &&
+        (geometry.hasFaceData() || std::ranges::none_of(variables, isGivenOnFaces)))
         return location;
     const auto faceCount = static_cast<size_t>(geometry.getNumFaces());
     const bool isOnFaces = std::all_of(variables.begin(), variables.end(), [&](const std::string& name) {
@@ -495,6 +499,12 @@ std::vector<GeometricZAQObject*> FunctionCalculator::findObjects(const LocatorCa
     return found;
 }
 
+// By the call itself, or by whoever wants its value. "" when any will do.
+static std::string getCaseAskedFor(const LocatorCall& call) {
+    const std::string written = splitCaseLocator(call.location).first, told = ExpressionCases::getNames();
+    return written.empty() && !told.starts_with(ExpressionEvaluator::numberOf) ? told : written;
+}
+
 std::vector<Geometry*> FunctionCalculator::findGeometries(const LocatorCall& call) const {
     // First, as a variable that belongs to one of the places may have that built anew.
     if (ExpressionVariablesInterface* variables = expressions::environment().variables)
@@ -502,11 +512,11 @@ std::vector<Geometry*> FunctionCalculator::findGeometries(const LocatorCall& cal
             variables->updateVariable(name);
     const std::vector<GeometricZAQObject*> objects = findObjects(call);
     const std::vector<std::string> cases = domainLimiter_ ? domainLimiter_->getCases(call.location) : Names();
-    if (const std::string caseName = splitCaseLocator(call.location).first;
+    if (const std::string caseName = getCaseAskedFor(call);
         domainLimiter_ && !caseName.empty() &&
         std::ranges::none_of(cases, [](const std::string& path) { return ObjectDB::instance()->hasObject(path); }))
         throw expressions::error(
-            describeUnknownObject(caseName, "CASE", UserMsg("Case '%1' does not exist.").arg(caseName)));
+            describeUnknownObject(caseName, "CASE", UserMsg("Case '%1' is not loaded.").arg(caseName)));
     if (objects.empty())
         throw expressions::error(describeUnknownLocation(call.location));
     std::vector<Geometry*> geometries;
@@ -530,12 +540,14 @@ UnitDimensions FunctionCalculator::getDimensions(const LocatorCall& call, const 
 }
 
 // Differences lie in the elements where both cases have values there, else at the vertices.
-static VarLocation findLocationOf(const FunctionCalculator::StandIns& differences, const Geometry& geometry) {
-    Names names;
-    for (const auto& [name, difference] : differences)
-        names.push_back(difference);
-    return PointsOfGeometry::findLocation(geometry, names) == VarLocation::Element ? VarLocation::Element
-                                                                                   : VarLocation::Vertex;
+static VarLocation findLocationOf(const FunctionCalculator::StandIns& differences, Geometry& geometry,
+                                  Names variables) {
+    Names values;
+    for (const auto& [name, difference] : differences) {
+        values.push_back(difference);
+        std::ranges::replace(variables, name, difference);
+    }
+    return chooseLocation(geometry, values, variables);
 }
 
 static bool takesValue(const LocatorCall& call) {
@@ -603,8 +615,8 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
         isTorque = program.isTorque();
         mayBeDifference |= program.mayBeTemperatureDifference();
         const std::vector<std::string> variables = program.variables();
-        const VarLocation location =
-            standIns.empty() ? chooseLocation(*geometry, value, variables) : findLocationOf(standIns, *geometry);
+        const VarLocation location = standIns.empty() ? chooseLocation(*geometry, {value}, variables)
+                                                      : findLocationOf(standIns, *geometry, variables);
         const auto points = std::make_shared<WeightedPoints>(*geometry, location, standIns);
         // A solid has no velocity: such a domain has no part in the result.
         const auto missing = std::ranges::find_if_not(variables, [&](const auto& name) { return points->fetch(name); });

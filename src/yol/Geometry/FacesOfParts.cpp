@@ -1,5 +1,7 @@
 #include "FacesOfParts.h"
 
+#include "yol/Geometry/ElementInterpolant.h"
+#include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/parallelFor.h"
 
 namespace yol {
@@ -48,10 +50,17 @@ void FacesOfParts::gather(const std::vector<Source>& sources, int components, fl
     });
 }
 
-bool isOfBoundaryFaces(const Interpolant& interpolant) {
+static bool isOfBoundaryFaces(const Interpolant& interpolant) {
     const auto* whole = dynamic_cast<const FacesOfParts*>(&interpolant);
-    return whole ? std::ranges::all_of(whole->getParts(), [](const auto& part) { return isOfBoundaryFaces(*part); })
-                 : dynamic_cast<const FaceToFaceInterpolant*>(&interpolant) != nullptr;
+    return whole ? whole->hasAllFaces() &&
+                       std::ranges::all_of(whole->getParts(), [](const auto& part) { return isOfBoundaryFaces(*part); })
+                 : dynamic_cast<const FaceToFaceInterpolant*>(&interpolant) ||
+                       dynamic_cast<const ElementsBehindFaces*>(&interpolant);
+}
+
+bool hasValuesOfBoundaryFaces(const Geometry& geometry) {
+    return std::ranges::any_of(geometry.getFaceInterpolants(),
+                               [](const Interpolant* toFaces) { return isOfBoundaryFaces(*toFaces); });
 }
 
 } // namespace yol

@@ -2,7 +2,11 @@
 
 #include "yol/Geometry/Interpolant.h"
 
+#include <algorithm>
+
 namespace yol {
+
+class Geometry;
 
 // The values of faces that were taken from other surfaces, whole or cut: each face has the value of the one that it
 // comes from.
@@ -17,6 +21,7 @@ class FacesOfParts : public Interpolant {
     bool isForFaces() const override { return true; }
     void getInternalData(size_t face, HybridInterpolantData& data, std::string& domain) const override;
     const std::vector<std::unique_ptr<Interpolant>>& getParts() const { return parts_; }
+    bool hasAllFaces() const { return std::ranges::count(faces_, -1) == 0; }
 
   private:
     Source findSource(const Variable& variable, VarType type, std::vector<float>& memory) const override;
@@ -26,7 +31,8 @@ class FacesOfParts : public Interpolant {
     std::vector<int> faces_;
 };
 
-// Whether it gives the values of a boundary's own faces, which are exact there, whole or cut.
-bool isOfBoundaryFaces(const Interpolant& interpolant);
+// Whether all its faces are those of boundaries, whole or cut, and have their own values or those of the elements
+// behind.
+bool hasValuesOfBoundaryFaces(const Geometry& geometry);
 
 } // namespace yol

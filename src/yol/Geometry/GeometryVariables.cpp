@@ -252,7 +252,7 @@ std::unique_ptr<Variable> Geometry::makeFundamentalVariable(const std::string& n
     const bool atFaces = location == VarLocation::Face, atElements = location == VarLocation::Element;
 
     if (name.size() == 1 && isAxis(name[0]))
-        return isDomain() ? nullptr : component(getPoints(location), name[0]);
+        return isDomain() && !atElements ? nullptr : component(getPoints(location), name[0]);
     if (name == "Normal" && !atElements)
         return vector(atFaces ? getFaceNormals() : getVertexNormals());
     if (name.size() == 8 && name.starts_with("Normal ") && isAxis(name[7]) && !atElements)

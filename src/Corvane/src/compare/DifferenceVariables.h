@@ -42,8 +42,6 @@ class DifferenceVariables {
         bool isSameMesh = false;                  // so the values of the one source serve as they are
         bool isKnown = false;                     // for all vertices
         std::unique_ptr<Interpolant> interpolant; // then; null when the meshes lie apart
-
-        std::string getTwin() const { return isFirstTwin ? sources.front() : ""; }
     };
     Transfer& getTransfer(const std::string& domain, const Geometry& mesh);
     std::unique_ptr<Variable> computeAt(const std::vector<int>& nodes, const std::string& name,

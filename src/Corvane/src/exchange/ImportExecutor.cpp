@@ -9,6 +9,7 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/XMLDocument.h"
 #include "yol/ZAQCore/ActionOptions.h"
+#include "yol/ZAQCore/ChangeJournal.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
 
@@ -99,19 +100,7 @@ std::string findFreeName(const std::string& type, std::string name) {
     return ZAQCoreAPI::instance()->hasObject(name) ? ZAQCoreAPI::instance()->getUniqueObjectName(type, name) : name;
 }
 
-} // namespace
-
-void ImportExecutor::invoke(const Names& tokens) {
-    const ActionOptions options(tokens, {"filename", "type", "object name", "file units", "boundary", "conserve",
-                                         "midsidenodes", "visibility"});
-    if (!options.has("filename"))
-        throw data::invalid(UserMsg("Action Parameter is empty"));
-    const std::string file = YOLFile::getFilePath(options.get("filename"));
-    if (!YOLFile::isRegularFile(file))
-        throw data::invalid(UserMsg("File '%1' does not exist.").arg(file));
-    const std::string kind = StringUtilities::toLowerCase(options.get("type", "Generic"));
-    if (kind == "drelin pt")
-        return importDrelinTracks(file);
+void makeObjects(const std::string& kind, const std::string& file, const ActionOptions& options) {
     for (const NewObject& object : describeObjects(kind, file, options)) {
         const std::string name =
             findFreeName(object.type, options.get("object name", YOLFile::getBasename(file)) + object.nameEnding);
@@ -123,6 +112,27 @@ void ImportExecutor::invoke(const Names& tokens) {
         text.popAll();
         text.addAction(options.getBool("visibility", true) ? "show" : "hide", {"/" + object.type + ":" + name});
         ZAQCoreAPI::instance()->processZAQ(text.getZAQ(), zaqUpdateNormal);
+    }
+}
+
+} // namespace
+
+void ImportExecutor::invoke(const Names& tokens) {
+    const ActionOptions options(tokens, {"filename", "type", "object name", "file units", "boundary", "conserve",
+                                         "midsidenodes", "visibility"});
+    if (!options.has("filename"))
+        throw data::invalid(UserMsg("Action Parameter is empty"));
+    const std::string file = YOLFile::getFilePath(options.get("filename"));
+    if (!YOLFile::isRegularFile(file))
+        throw data::invalid(UserMsg("File '%1' does not exist.").arg(file));
+    const std::string kind = StringUtilities::toLowerCase(options.get("type", "Generic"));
+    ChangeJournal& journal = ChangeJournal::instance();
+    const std::size_t before = journal.size();
+    try {
+        kind == "drelin pt" ? importDrelinTracks(file) : makeObjects(kind, file, options);
+    } catch (const Error&) { // some files show only while their objects are calculated that they are damaged
+        journal.takeBack(before);
+        throw;
     }
 }
 

@@ -6,6 +6,7 @@
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/DataHandling/SetNames.h"
+#include "yol/DataInterfaceBase/ElementFaces.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Geometry/ElementInterpolant.h"
@@ -95,6 +96,18 @@ Parts findParts(TROVDIImp& results, const ZAQObject& region, const std::string& 
     return parts;
 }
 
+// What a region's faces have besides the values at its vertices.
+enum class FaceValues { none, own, ofElements };
+
+FaceValues findFaceValues(const TROVDIImp& results, const DomainGeometry& mesh, const ZAQObject& region,
+                          const Parts& parts) {
+    if (results.getInterfaceType() == trovdi::DIInterfaceType::drelin)
+        return region.getType() == "BOUNDARY" && !usesNodesOnly ? FaceValues::own : FaceValues::none;
+    const bool isSurface = parts.elementSets.empty() && parts.elements.empty();
+    return isSurface && mesh.getVariableSearchLocation() == VarLocation::Element ? FaceValues::ofElements
+                                                                                 : FaceValues::none;
+}
+
 // Puts a region together, its faces first.
 class RegionMesh {
   public:
@@ -108,8 +121,11 @@ class RegionMesh {
     void addElements(const std::map<int, std::set<int>>& elements);
     GeometryAutoPtr finish();
     std::unique_ptr<FaceToFaceInterpolant> makeFaceInterpolant() const;
+    // Null when some faces lie between two elements.
+    std::unique_ptr<ElementsBehindFaces> findElementsBehind() const;
 
   private:
+    std::vector<int> countElements() const;
     void addVertexFaces(const std::vector<int>& quadruples);
     int number(int node) {
         if (!nodes_.has(node))
@@ -130,6 +146,7 @@ class RegionMesh {
     std::vector<int> face_; // the one being read
     FaceLists faces_;
     std::array<std::vector<FaceToFaceInterpolant::Entry>, 3> origins_; // of the faces of each face set
+    bool hasInnerFaces_ = false;
     std::vector<std::unique_ptr<ShapeSet>> elements_;
     std::vector<int> elementOrigins_; // counted through all sets of the mesh
 };
@@ -142,6 +159,7 @@ void RegionMesh::addFaceSets(const std::vector<int>& numbers) {
         if (number < 0 || static_cast<size_t>(number) > sets.size())
             continue; // the file has no faces there
         const trovdi::DIFaceSet& set = sets[static_cast<size_t>(number) - 1];
+        hasInnerFaces_ |= set.kind == trovdi::hasInnerFaces;
         set.kind == trovdi::DIFaceSet::vertexNumbered ? addVertexFaces(set.data) : addFaces(set.data);
     }
 }
@@ -187,16 +205,21 @@ void RegionMesh::insertElements(std::unique_ptr<ShapeSet> set) {
     elements_.push_back(std::move(set));
 }
 
+// Up to each set of the mesh.
+std::vector<int> RegionMesh::countElements() const {
+    std::vector<int> counts{0};
+    for (const ShapeSet* set : std::as_const(mesh_).getElementSets())
+        counts.push_back(counts.back() + static_cast<int>(set->size()));
+    return counts;
+}
+
 void RegionMesh::addElementSets(const std::vector<int>& numbers) {
+    const std::vector<int> before = countElements();
     for (const int number : numbers)
-        if (const ShapeSet* chosen = mesh_.getElementSet(number - 1)) {
-            insertElements(chosen->clone());
-            int first = 0;
-            for (const ShapeSet* set : std::as_const(mesh_).getElementSets()) {
-                for (int i = 0; set == chosen && i < static_cast<int>(set->size()); ++i)
-                    elementOrigins_.push_back(first + i);
-                first += static_cast<int>(set->size());
-            }
+        if (const ShapeSet* set = mesh_.getElementSet(number - 1)) {
+            insertElements(set->clone());
+            for (int i = 0; i < static_cast<int>(set->size()); ++i)
+                elementOrigins_.push_back(before[static_cast<size_t>(number) - 1] + i);
         }
 }
 
@@ -263,6 +286,17 @@ std::unique_ptr<FaceToFaceInterpolant> RegionMesh::makeFaceInterpolant() const {
     return interpolant;
 }
 
+std::unique_ptr<ElementsBehindFaces> RegionMesh::findElementsBehind() const {
+    if (hasInnerFaces_)
+        return nullptr;
+    const std::vector<int> before = countElements();
+    std::vector<int> elements;
+    for (const auto& faces : origins_)
+        for (const auto& [set, element, face] : faces)
+            elements.push_back(before[static_cast<size_t>(set)] + element);
+    return std::make_unique<ElementsBehindFaces>(mesh_.getName(), std::move(elements));
+}
+
 } // namespace
 
 GeometryAutoPtr RegionBuilder::makeRegion(const ZAQObject& region, const std::string& domain) {
@@ -275,7 +309,7 @@ RegionBuilder::makeRegions(const std::vector<std::pair<const ZAQObject*, std::st
         size_t position; // among those wanted
         const std::string* path;
         Parts parts;
-        bool hasFaceValues;
+        FaceValues faceValues;
     };
     std::map<DomainGeometry*, std::vector<Work>> byMesh; // regions mark their faces there
     for (size_t i = 0; i < wanted.size(); ++i) {
@@ -283,16 +317,16 @@ RegionBuilder::makeRegions(const std::vector<std::pair<const ZAQObject*, std::st
         TROVDIImp* results = OpenCases::getDI(domain, "");
         Parts parts = results ? findParts(*results, *region, domain) : Parts();
         DomainGeometry* mesh = parts.empty() ? nullptr : DataStorage::instance()->getDomainGeometry(domain);
-        if (mesh)
-            byMesh[mesh].push_back({i, &region->getPath(), std::move(parts),
-                                    results->getInterfaceType() == trovdi::DIInterfaceType::drelin && !usesNodesOnly &&
-                                        region->getType() == "BOUNDARY"});
+        if (!mesh)
+            continue;
+        const FaceValues faceValues = findFaceValues(*results, *mesh, *region, parts);
+        byMesh[mesh].push_back({i, &region->getPath(), std::move(parts), faceValues});
     }
     std::vector<GeometryAutoPtr> regions(wanted.size());
     const std::vector<std::pair<DomainGeometry*, std::vector<Work>>> meshes(byMesh.begin(), byMesh.end());
     parallelFor(meshes.size(), 1, [&](size_t m, size_t) {
         NodeNumbers nodes(meshes[m].first->getVertices().size());
-        for (const auto& [position, path, parts, hasFaceValues] : meshes[m].second) {
+        for (const auto& [position, path, parts, faceValues] : meshes[m].second) {
             RegionMesh builder(*meshes[m].first, *path, parts.isOnBoundary, nodes);
             builder.addFaceSets(parts.faceSets);
             builder.addFaces(parts.faces);
@@ -300,10 +334,12 @@ RegionBuilder::makeRegions(const std::vector<std::pair<const ZAQObject*, std::st
             if (!parts.elements.empty())
                 builder.addElements(parts.elements);
             GeometryAutoPtr& geometry = regions[position] = builder.finish();
-            if (geometry && hasFaceValues) {
+            if (geometry && faceValues == FaceValues::own) {
                 geometry->addInterpolant(builder.makeFaceInterpolant());
                 geometry->setHasFaceData(true);
             }
+            if (geometry && faceValues == FaceValues::ofElements)
+                geometry->addInterpolant(builder.findElementsBehind());
         }
     });
     for (size_t i = 0; i < wanted.size(); ++i)

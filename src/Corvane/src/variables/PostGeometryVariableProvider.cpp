@@ -206,7 +206,7 @@ Variable* PostGeometryVariableProvider::calculateApproximateMassFlow(Geometry& g
         isSolid(domain))
         return nullptr;
 
-    const VarLocation place = geometry.hasFaceData() ? VarLocation::Face : VarLocation::Vertex;
+    const VarLocation place = geometry.hasFaceData() ? VarLocation::Face : wanted.location;
     const TripletYOLVector& areas =
         place == VarLocation::Face ? geometry.getFaceAreaVectors() : geometry.getVertexAreaVectors();
     FloatYOLVectorConcrete flow(areas.size(), UNDEFINED);

@@ -72,8 +72,13 @@ VarLocation PostVariableLocationProvider::getLocationForVariables(const Geometry
     const TROVDIImp* results = domain.empty() ? nullptr : OpenCases::getDI(domain, "");
     if (!results)
         return VarLocation::Vertex;
+    const auto isCoordinate = [](const std::string& name) { return name == "X" || name == "Y" || name == "Z"; };
+    if (!names.empty() && std::ranges::all_of(names, isCoordinate)) // a place reaches to its outermost vertices
+        return VarLocation::Vertex;
     int location = static_cast<int>(findSearchLocation(geometry));
     for (const std::string& name : names) {
+        if (isCoordinate(name)) // elements have them too
+            continue;
         int own = results->getVariableLocationFlags(name);
         if (isDifferenceVariable(name)) {
             const Variable* difference = DataStorage::instance()->getVariable(name, domain);

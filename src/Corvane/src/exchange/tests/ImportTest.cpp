@@ -1,6 +1,7 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/System/YOLFile.h"
+#include "yol/Utilities/StringUtilities.h"
 
 using namespace yol;
 
@@ -42,4 +43,19 @@ TEST_F(Import, MakesTheObjectThatTheFileHolds) {
     EXPECT_EQ(shown.find("/USER SURFACE:surface 1"), std::string::npos);
     EXPECT_THROW(run("> import type=Generic, filename=points.csv\n"), Error);
     EXPECT_THROW(run("> import type=Generic, filename=nothing.csv\n"), Error);
+}
+
+TEST_F(Import, LeavesNothingOfARefusedFile) {
+    load("swirl.res", resultswriter::writeSwirl, "", 1000);
+    const std::string tracks = read("swirl.xml");
+    write("short.xml", StringUtilities::replaceSubstring(tracks, "length=\"", "length=\"1"));
+    const Names before = ObjectDB::instance()->getAllObjectPaths();
+    const std::string shown = value("/VIEW:View 1", "Object Visibility List");
+    for (const char* options : {"type=STL, filename=surface.csv", "type=Voryn, filename=part.stl, file units=m",
+                                "type=Generic, filename=part.stl", "type=DRELIN PT, filename=short.xml"}) {
+        std::filesystem::current_path(folder);
+        EXPECT_THROW(run(std::string("> import ") + options + "\n"), Error) << options;
+        EXPECT_EQ(ObjectDB::instance()->getAllObjectPaths(), before) << options;
+        EXPECT_EQ(value("/VIEW:View 1", "Object Visibility List"), shown) << options;
+    }
 }

@@ -118,11 +118,12 @@ TEST_F(CgnsWriters, GroupBlocksAndBoundariesInFamilies) {
 }
 
 // Where they touch, the vertices have the mean of both sides.
-TEST_F(CgnsWriters, GivePartsOfTheVolumeTheValuesOfTheirCells) {
+TEST_F(CgnsWriters, GivePartsOfTheVolumeAndBoundariesTheValuesOfTheirCells) {
     const auto part = [](const char* name, int firstX, const char* family, double temperature) {
         return with(block(name, firstX),
                     {{"FamilyName", "FamilyName_t", family},
-                     solution("Values", {location("CellCenter"), array("Temperature", Reals(12, temperature))})});
+                     solution("Values", {location("CellCenter"), array("Temperature", Reals(12, temperature))}),
+                     conditions({condition(std::string("Top ") + name, "Vertex", {1, 1, 3, 4, 3, 3}, "WALL")})});
     };
     open({base("Base", 3, {part("A", 0, "FLUID", 300), part("B", 3, "SOLID", 900)})});
     run("VOLUME:Beside\n  Option = Isovolume\n  Variable = X\n  Value 1 = 4 [m]\n"
@@ -130,6 +131,20 @@ TEST_F(CgnsWriters, GivePartsOfTheVolumeTheValuesOfTheirCells) {
     for (const auto& [place, temperature] : {std::pair("B", 900), {"SOLID", 900}, {"FLUID", 300}, {"Beside", 900}})
         for (const char* function : {"volumeAve", "minVal", "maxVal", "ave"})
             EXPECT_NEAR(calculate(function, place, "Temperature"), temperature, 1e-2) << function << " on " << place;
+    for (const auto& [place, temperature] : {std::pair("Top A", 300), {"Top B", 900}, {"WALL", 600}})
+        EXPECT_NEAR(calculate("areaAve", place, "Temperature"), temperature, 1e-2) << place;
+    EXPECT_NEAR(calculate("minVal", "Top B", "Temperature"), 900, 1e-2);
+    EXPECT_NEAR(calculate("areaInt", "Top B", "Temperature * X"), 900 * 6 * 4.5, 1);
+    EXPECT_NEAR(calculate("volumeInt", "B", "Temperature * X"), 900 * 12 * 4.5, 1);
+    EXPECT_NEAR(calculate("maxVal", "Top B", "X"), 6, 1e-5);
+}
+
+TEST_F(CgnsWriters, GiveASheetBetweenCellsTheMeanOfBothSides) {
+    open({base("Base", 3,
+               {with(block("A"), {solution("Values", {location("CellCenter"),
+                                                      array("Pressure", Reals{1, 2, 4, 1, 2, 4, 1, 2, 4, 1, 2, 4})}),
+                                  conditions({condition("Sheet", "Vertex", {2, 1, 1, 2, 3, 3})})})})});
+    EXPECT_NEAR(calculate("areaAve", "Sheet", "Pressure"), 1.5, 1e-5);
 }
 
 TEST_F(CgnsWriters, ArrangeFamiliesInTrees) {
