@@ -130,8 +130,7 @@ bool normalisePlane(ParamMap& plane) {
 }
 
 void normaliseCamera(ParamMap& camera) {
-    Quantities angles =
-        camera["Option"] == "Pivot Point and Rotation" ? readNumbers(camera["Rotation"]) : Quantities();
+    Quantities angles = camera["Option"] == "Pivot Point and Rotation" ? readNumbers(camera["Rotation"]) : Quantities();
     if (angles.size() != 3)
         return;
     std::vector<float> degrees;

@@ -161,7 +161,8 @@ static bool isTurned(const trovdi::DIVariableInfo& variable) {
 void DomainTransformer::turnFromFile(const trovdi::DIVariableInfo& variable, const std::string& domain,
                                      TripletYOLVector& values) {
     if (const DomainTransformData* data = findCurrent(domain); data && isTurned(variable))
-        turnVectors(variable.name, values, [&](TripletYOLVector& list) { data->transformer.transformDirections(list); });
+        turnVectors(variable.name, values,
+                    [&](TripletYOLVector& list) { data->transformer.transformDirections(list); });
 }
 
 void DomainTransformer::turnToFile(const trovdi::DIVariableInfo& variable, const std::string& domain,
