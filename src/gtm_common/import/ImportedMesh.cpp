@@ -210,7 +210,7 @@ void ImportedMesh::purgeEmptyRegions() {
     std::erase_if(regions, std::not_fn(&Region::isAlive));
 }
 
-// Names may become equal in the command language. Those that need no change stay as they are, and the others get numbers.
+// Names may become equal in the command language. Those that need no change stay as they are, the others get numbers.
 void ImportedMesh::nameRegions() {
     NameManager& names = *model.topology->nameManager;
     std::set<std::string> regionNames;

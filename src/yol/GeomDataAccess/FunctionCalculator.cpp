@@ -309,7 +309,8 @@ VarLocation chooseLocation(Geometry& geometry, const Names& values, const Names&
         return VarLocation::Vertex;
     if (location != VarLocation::Vertex)
         return location;
-    const bool isOfPlace = std::ranges::all_of(variables, [](const std::string& name) { return name.size() == 1; });
+    const bool isOfPlace = std::ranges::all_of(
+        variables, [](const std::string& name) { return name == "X" || name == "Y" || name == "Z"; });
     if (isOfPlace && !(geometry.hasFaceData() && variables.empty())) // it reaches to the outermost vertices
         return location;
     if (!hasValuesOfBoundaryFaces(geometry) &&
@@ -498,6 +499,12 @@ std::vector<GeometricZAQObject*> FunctionCalculator::findObjects(const LocatorCa
     return found;
 }
 
+// By the call itself, or by whoever wants its value. "" when any will do.
+static std::string getCaseAskedFor(const LocatorCall& call) {
+    const std::string written = splitCaseLocator(call.location).first, told = ExpressionCases::getNames();
+    return written.empty() && !told.starts_with(ExpressionEvaluator::numberOf) ? told : written;
+}
+
 std::vector<Geometry*> FunctionCalculator::findGeometries(const LocatorCall& call) const {
     // First, as a variable that belongs to one of the places may have that built anew.
     if (ExpressionVariablesInterface* variables = expressions::environment().variables)
@@ -505,11 +512,11 @@ std::vector<Geometry*> FunctionCalculator::findGeometries(const LocatorCall& cal
             variables->updateVariable(name);
     const std::vector<GeometricZAQObject*> objects = findObjects(call);
     const std::vector<std::string> cases = domainLimiter_ ? domainLimiter_->getCases(call.location) : Names();
-    if (const std::string caseName = splitCaseLocator(call.location).first;
+    if (const std::string caseName = getCaseAskedFor(call);
         domainLimiter_ && !caseName.empty() &&
         std::ranges::none_of(cases, [](const std::string& path) { return ObjectDB::instance()->hasObject(path); }))
         throw expressions::error(
-            describeUnknownObject(caseName, "CASE", UserMsg("Case '%1' does not exist.").arg(caseName)));
+            describeUnknownObject(caseName, "CASE", UserMsg("Case '%1' is not loaded.").arg(caseName)));
     if (objects.empty())
         throw expressions::error(describeUnknownLocation(call.location));
     std::vector<Geometry*> geometries;

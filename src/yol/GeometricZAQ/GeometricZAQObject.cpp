@@ -12,6 +12,7 @@
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
 #include "yol/GeometricZAQ/ExpectedVariable.h"
 #include "yol/GeometricZAQ/GeometricInterfaces.h"
+#include "yol/GeometricZAQ/PictureFile.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
@@ -19,14 +20,12 @@
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/JointNormals.h"
 #include "yol/System/DirectoryUtils.h"
-#include "yol/System/YOLFile.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/Meanwhile.h"
 #include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/GraphicObject.h"
 #include "yol/Viewer/ViewerInterface.h"
-#include "yol/ZAQCore/FilesRead.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/Reads.h"
@@ -609,14 +608,9 @@ GraphicObject::Texture readTexture(const GeometricZAQObject& object) {
     if (const std::vector<float> position = object.getFloatArray("Texture Position"); position.size() >= 2)
         texture.position = {position[0], position[1]};
     if (object.getValue("Texture Type") == "Custom") {
-        const std::string file = object.getValue("Texture File");
-        FilesRead::note(file);
-        if (file.empty() || YOLFile::isRegularFile(file))
-            texture.file = file;
-        else if (WarningsOnce::isNew(object.getPath() + file))
-            Shortfalls::report(
-                {UserMsg("'%1' is drawn without its texture: there is no file '%2'.").arg(object.getName()).arg(file),
-                 errorType::warning});
+        texture.file =
+            findPicture(object, "Texture File",
+                        UserMsg("'%1' is drawn without its texture: there is no file '%2'.").arg(object.getName()));
         return texture;
     }
     const std::string material = object.getValue("Texture Material");

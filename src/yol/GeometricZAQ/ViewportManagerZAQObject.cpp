@@ -1,20 +1,19 @@
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 
-#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
-#include "yol/Error/WarningsOnce.h"
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
+#include "yol/GeometricZAQ/PictureFile.h"
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
 #include "yol/GeometricZAQ/ViewerClient.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/System/DirectoryUtils.h"
-#include "yol/System/YOLFile.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/VariableData/VariableDefStoreBase.h"
 #include "yol/Viewer/ViewerInterface.h"
+#include "yol/ZAQAPI/ParameterValues.h"
+#include "yol/ZAQAPI/TypeDefinitions.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
-#include "yol/ZAQCore/FilesRead.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
@@ -43,6 +42,12 @@ std::string getParameterOf(int viewport) {
 
 ViewZAQObject* findView(const std::string& name) {
     return dynamic_cast<ViewZAQObject*>(findNamedObject(name, {"VIEW"}));
+}
+
+bool isLayout(const std::string& name) {
+    const auto definition = TypeDefinitions::instance().find("VIEWPORT MANAGER");
+    const int index = definition ? definition->indexOf("Viewport Layout") : -1;
+    return !name.empty() && index >= 0 && isAllowedValue(*definition->parameters[static_cast<size_t>(index)], name);
 }
 
 Colour readColour(const ZAQObject& object, const char* parameter, Colour standard) {
@@ -83,13 +88,8 @@ ViewportState describeView(const ViewZAQObject& view) {
 // Of the pictures that come with the program, the mountains surround the scene and the earth stands in black space.
 void chooseBackgroundImage(const ZAQObject& manager, ViewerLayout& layout) {
     if (manager.getValue("Background Image Type") == "Custom") {
-        const std::string file = manager.getValue("Background Image File");
-        FilesRead::note(file);
-        if (file.empty() || YOLFile::isRegularFile(file))
-            layout.backgroundImage = file;
-        else if (WarningsOnce::isNew(manager.getPath() + file))
-            Shortfalls::report(
-                {UserMsg("The background has no picture: there is no file '%1'.").arg(file), errorType::warning});
+        layout.backgroundImage = findPicture(manager, "Background Image File",
+                                             UserMsg("The background has no picture: there is no file '%1'."));
         layout.sphericalImage = manager.getValue("Background Image Mapping") == "Spherical";
         return;
     }
@@ -161,6 +161,8 @@ const ViewZAQObject* ViewportManagerZAQObject::findFreeView(int viewport) const 
 
 // Who writes what stands there already has chosen it all the same.
 std::string ViewportManagerZAQObject::setValue(const std::string& name, const std::string& value) {
+    if (name == "Viewport Layout" && !isLayout(value)) // nothing could be shown in it
+        return getValue(name);
     const std::string result = ZAQObjectClass::setValue(name, value);
     for (int viewport = 1; viewport <= 4; ++viewport)
         if (name == getParameterOf(viewport))

@@ -6,7 +6,6 @@
 #include "yol/Utilities/StringUtilities.h"
 
 #include <algorithm>
-#include <sstream>
 
 namespace yol {
 
@@ -58,11 +57,9 @@ const UnitSystem& findSystem(const std::string& name) {
 
 // The unit of a quantity type in a setting text; empty when it is not there.
 std::string findInSetting(const std::string& setting, const std::string& type) {
-    std::istringstream items(setting);
-    std::string name, unit;
-    while (std::getline(items, name, ',') && std::getline(items, unit, ','))
-        if (StringUtilities::removeWhitespace(name) == type)
-            return StringUtilities::removeWhitespace(unit);
+    for (const auto& [name, units] : UnitSystemHandler::readSetting(setting))
+        if (name == type)
+            return units;
     return "";
 }
 
@@ -91,6 +88,14 @@ std::string unitsOfType(const std::string& systemName, const std::string& settin
 }
 
 } // namespace
+
+std::vector<std::pair<std::string, std::string>> UnitSystemHandler::readSetting(const std::string& text) {
+    std::vector<std::pair<std::string, std::string>> setting;
+    const std::vector<std::string> items = StringUtilities::stringToVector(text, ',');
+    for (size_t i = 0; i < items.size(); i += 2)
+        setting.emplace_back(items[i], i + 1 < items.size() ? items[i + 1] : "");
+    return setting;
+}
 
 std::vector<std::string> UnitSystemHandler::getUnitSystemNames() const {
     std::vector<std::string> names;

@@ -16,6 +16,8 @@ class UnitSystemHandler {
     virtual std::string getCurrentSystem() const = 0; // one of getUnitSystemNames
     // The user's own system: "quantity type,unit,quantity type,unit,..."; quantities not named there are in SI units.
     virtual std::string getCustomSetting() const = 0;
+    // The quantity types of such a text with their units; none for one that stands there without.
+    static std::vector<std::pair<std::string, std::string>> readSetting(const std::string& text);
 
     // "SI", "CGS", "US Customary", "English Engineering", "British Technical", "Custom"
     std::vector<std::string> getUnitSystemNames() const;

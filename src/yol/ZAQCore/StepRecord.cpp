@@ -224,14 +224,22 @@ bool StepRecord::isDifferent(const Objects::value_type& entry) {
     });
 }
 
-bool StepRecord::isQuiet() const {
-    const auto isOfUser = [](const std::string& type) {
+void StepRecord::leaveOutSettings() {
+    const auto isSetting = [](const std::string& type) {
         const auto definition = TypeDefinitions::instance().find(type);
-        return !type.starts_with("INTERNAL ") && !(definition && definition->isA("action-settings"));
+        return definition && definition->isA("action-settings");
     };
+    std::erase_if(objects_, [&](const auto& entry) {
+        const ZAQPath path(entry.first);
+        return isSetting(path.getType(0)) || isSetting(path.getLastType());
+    });
+}
+
+bool StepRecord::isQuiet() const {
     return std::ranges::none_of(objects_, [&](const auto& entry) {
         const ZAQPath path(entry.first);
-        return isOfUser(path.getType(0)) && isOfUser(path.getLastType()) && isDifferent(entry);
+        const bool isInternal = path.getType(0).starts_with("INTERNAL ") || path.getLastType().starts_with("INTERNAL ");
+        return !isInternal && isDifferent(entry);
     });
 }
 

@@ -45,8 +45,10 @@ class StepRecord {
     // Command text that brings everything back, in the order that it had; empty when nothing is different.
     std::string makeUndoText() const;
     std::string makeWholeUndoText() const; // the same, also when only calculations have made a difference
-    // Is what is different only what actions were last asked for (category "action-settings"), or an object that the
-    // program has made for itself? No user would look for a change there.
+    // What actions were last asked for (category "action-settings") stays when a step is taken back: no user would look
+    // for a change there.
+    void leaveOutSettings();
+    // Is what is different only an object that the program has made for itself?
     bool isQuiet() const;
 
   private:

@@ -100,7 +100,7 @@ void ZAQInterface::beginStatement(std::string_view statement) {
 }
 
 void ZAQInterface::endCommand() {
-    const StepRecord record = std::exchange(running_, {});
+    StepRecord record = std::exchange(running_, {});
     const Kind kind = std::exchange(kind_, Kind::newStep);
     if (kind == Kind::lasting) {
         ReplacedResults::forget();
@@ -110,6 +110,7 @@ void ZAQInterface::endCommand() {
     } else if (!record.empty()) {
         all_.push_back(record);
     }
+    record.leaveOutSettings();
     if (kind == Kind::newStep) {
         if (!record.empty()) {
             done_.push_back(record);
@@ -159,9 +160,10 @@ void ZAQInterface::takeStep(Kind kind, const Next& next) {
         if (!running_.makeUndoText().empty())
             return;
     }
-    Shortfalls::report({kind == Kind::redone ? UserMsg("There is nothing to redo.")
-                                             : UserMsg("There is nothing to undo. Loading results, unloading them and "
-                                                       "changing their timestep can't be taken back."),
+    Shortfalls::report({kind == Kind::redone
+                            ? UserMsg("There is nothing to redo.")
+                            : UserMsg("There is nothing to undo. Loading results, unloading or writing them and "
+                                      "changing their timestep can't be taken back."),
                         errorType::warning});
 }
 

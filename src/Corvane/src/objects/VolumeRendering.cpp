@@ -403,15 +403,23 @@ void buildVolumeRendering(GeometricZAQObject& volume) {
     });
 }
 
+// For the colours.
+static void takeRangeOfDensity(GeometricZAQObject& volume) {
+    const std::string range = volume.getValue("Volume Rendering Range");
+    volume.setValueWithoutPending("Range", range);
+    if (range == "User Specified") {
+        volume.setValueWithoutPending("Min", volume.getValue("Volume Rendering Min"));
+        volume.setValueWithoutPending("Max", volume.getValue("Volume Rendering Max"));
+    }
+}
+
 void drawVolumeRendering(GeometricZAQObject& volume) {
     volume.purgeFromViewer();
     if (!volume.isVisible(true))
         return;
     volume.getGeometry();
-    if (volume.getColourMode() == "Use Plot Variable") // whose range the colours take
-        for (const std::string name : {"Range", "Min", "Max"})
-            if (name == "Range" || volume.getValue("Range") == "User Specified")
-                volume.setValueWithoutPending(name, volume.getValue("Volume Rendering " + name));
+    if (volume.getColourMode() == "Use Plot Variable")
+        takeRangeOfDensity(volume);
     VertexValues densities(volume.getValue("Variable"),
                            Variable::getVarType(volume.getValue("Variable Boundary Values")));
     for (const std::string& domain : volume.getDomainList()) {

@@ -16,7 +16,7 @@
 #include "yol/System/YOLFile.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/ZAQCore/ObjectDB.h"
-#include "yol/ZAQCore/ReplacedResults.h"
+#include "yol/ZAQCore/ZAQInterface.h"
 
 namespace yol {
 
@@ -167,7 +167,7 @@ bool VariableZAQObject::restoreSolverValues(TROVDIImp& results) {
 // The object tells what the file holds now.
 void VariableZAQObject::followFile(TROVDIImp& results, bool isReplaced) {
     const UninterruptedWork fileHasChanged;
-    ReplacedResults::forget();
+    ZAQInterface::instance()->clearUndoStacks(); // no undo reaches the file
     setReplaced(isReplaced);
     writeVariableExpressions(results);
     setPending();

@@ -3,19 +3,15 @@
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Units/UnitsConverter.h"
+#include "yol/Units/UnitSystemHandler.h"
 #include "yol/Units/UnitSystemTypes.h"
 #include "yol/Utilities/NameHints.h"
-#include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 namespace yol {
 
-// "Length,mm,Pressure,kPa"
 static void checkCustomUnits(const std::string& setting) {
-    const Names items = StringUtilities::stringToVector(setting, ',');
-    for (size_t i = 0; i < items.size(); i += 2) {
-        const std::string type = StringUtilities::removeWhitespace(items[i]);
-        const std::string units = i + 1 < items.size() ? StringUtilities::removeWhitespace(items[i + 1]) : "";
+    for (const auto& [type, units] : UnitSystemHandler::readSetting(setting)) {
         const int index = UnitSystemTypes::quantityIndex(type);
         if (index < 0) {
             Names types;

@@ -11,6 +11,7 @@
 #include "Corvane/src/views/UnitSystemCalcFunc.h"
 #include "Corvane/src/views/ViewportUtilities.h"
 #include "Corvane/src/views/ViewportViewExecutor.h"
+#include "Corvane/src/views/ViewTransformCalcFunc.h"
 #include "yol/ActionFunctions/PrintExecutor.h"
 #include "yol/CalcFunctions/LegendCalcFunc.h"
 #include "yol/DynamicLoader/Calculations.h"
@@ -53,6 +54,7 @@ void registerViews() {
     ViewportManagerZAQObject::registerBaseType();
     Calculations::add("RedrawCalcFunc", new RedrawCalcFunc);
     Calculations::add("UnitSystemCalcFunc", new UnitSystemCalcFunc);
+    Calculations::add("ViewTransformCalcFunc", new ViewTransformCalcFunc);
     static PostGraphicTransformer transformer;
     GeometricZAQObject::setGraphicTransformer(&transformer);
     LegendCalcFunc::setPlotNaming(getNameOfOriginal);

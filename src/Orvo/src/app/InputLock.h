@@ -77,6 +77,7 @@ class InputLock : public QObject {
     bool isLifted_ = false; // by the user, though the engine still works
     LastKey lastKey_;       // since the last click
     enum class Command { none, announced, running } command_ = Command::none; // that was typed in this turn
+    std::uint64_t announced_ = 0;                                             // when
     QElapsedTimer opening_; // since the last input that may have opened a dialog
     QTimer timer_;
 };

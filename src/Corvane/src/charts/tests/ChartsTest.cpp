@@ -282,6 +282,11 @@ TEST_F(ChartsTest, ComparedCasesGetALineForTheirDifference) {
         expectFormula([](double x) { return 100 + 10 * x; }, 1e-4);
         EXPECT_EQ(ofLine("Line Name", 2), "Pump") << settings;
     }
+    compare("Mode Is Active = On");
+    chart("", "Location = Nowhere");
+    compare("Mode Is Active = Off");
+    EXPECT_EQ(ofLine("Case Name"), "Case duct") << "no alias without a comparison, also where it has no values";
+    warnings.clear();
     run("> delete /CHART:C\n");
     run(block("CHART: C", "Default Chart X Variable = X; Default Chart Y Variable = Pressure",
               block("CHART SERIES: S", "Location = Centre", name(1, "Duct"))));

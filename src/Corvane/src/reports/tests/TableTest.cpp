@@ -1,4 +1,5 @@
 #include "Corvane/src/reports/CellData.h"
+#include "Corvane/src/reports/TableConverter.h"
 #include "ReportFixture.h"
 #include "yol/Utilities/StringUtilities.h"
 
@@ -46,6 +47,16 @@ TEST_F(TableTest, CellsFollowTheTimestep) {
     const Names now = StringUtilities::splitValue(saved("T"), '\t');
     EXPECT_NE(saved("T"), last);
     EXPECT_EQ(now.at(0), now.at(1));
+}
+
+TEST_F(TableTest, CellsSayThatTheCaseOfTheirTableIsNotLoaded) {
+    load("duct.res", resultswriter::writeDuct);
+    load("other.res", resultswriter::writeDuct, ", multifile=append");
+    setCells("A1 = " + cell("=areaAve(Pressure)@Outlet"));
+    for (const std::string name : {"Case gone", "Difference"}) {
+        run("TABLE: T\n  Table Default Case Name = " + name + "\nEND\n");
+        EXPECT_TRUE(has(answerTableValues("/TABLE:T"), "Case '" + name + "' is not loaded."));
+    }
 }
 
 TEST_F(TableTest, WhatNoTableCanHoldIsRefused) {
