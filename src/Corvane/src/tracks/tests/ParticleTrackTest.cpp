@@ -136,6 +136,14 @@ TEST_F(Tracks, AreFoundWithoutListsOfInjections) {
     expectError("There are: Water Liquid.");
 }
 
+TEST_F(Tracks, SayThatTheirLimitsLeaveNothing) {
+    loadSwirl();
+    useResults("swirl");
+    set("Limit Track Option = User Specified; Track Limit Type = Diameter; Track End Distance = 5 [m]");
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_NE(warnings[0].find("limits of the diameter"), std::string::npos) << warnings[0];
+}
+
 TEST_F(Tracks, OfFilesSayWhichSettingsLackTheirData) {
     loadSwirl();
     useTextFile("swirl.trk");
