@@ -141,8 +141,11 @@ std::optional<TrackLimits> findTrackLimits(const ZAQObject& object, const TROVDI
     const std::string option = object.getValue("Limit Track Option");
     if (option == "User Specified") {
         const std::string type = object.getValue("Track Limit Type");
-        return TrackLimits{type, object.getFloatValue("Track Start " + type),
-                           object.getFloatValue("Track End " + type)};
+        const TrackLimits limits{type, object.getFloatValue("Track Start " + type),
+                                 object.getFloatValue("Track End " + type)};
+        if (type == "Diameter" && limits.lower == 0 && limits.upper == 0) // none are given: its editor has no fields
+            return {};
+        return limits;
     }
     // The steps of a steady run have no time, and at the very start there would be nothing to see.
     const Timesteps& steps = results.getTransientInfoMap();

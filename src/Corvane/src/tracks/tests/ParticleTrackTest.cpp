@@ -139,7 +139,11 @@ TEST_F(Tracks, AreFoundWithoutListsOfInjections) {
 TEST_F(Tracks, SayThatTheirLimitsLeaveNothing) {
     loadSwirl();
     useResults("swirl");
-    set("Limit Track Option = User Specified; Track Limit Type = Diameter; Track End Distance = 5 [m]");
+    const double whole = measure().length;
+    set("Limit Track Option = User Specified; Track Limit Type = Diameter"); // without any
+    EXPECT_EQ(measure().length, whole);
+    EXPECT_EQ(warnings, Names());
+    set("Track End Diameter = 1e-9 [m]");
     ASSERT_EQ(warnings.size(), 1u);
     EXPECT_NE(warnings[0].find("limits of the diameter"), std::string::npos) << warnings[0];
 }
