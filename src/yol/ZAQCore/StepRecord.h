@@ -45,11 +45,10 @@ class StepRecord {
     // Command text that brings everything back, in the order that it had; empty when nothing is different.
     std::string makeUndoText() const;
     std::string makeWholeUndoText() const; // the same, also when only calculations have made a difference
-    // What actions were last asked for (category "action-settings") stays when a step is taken back: no user would look
-    // for a change there.
-    void leaveOutSettings();
-    // Is what is different only an object that the program has made for itself?
-    bool isQuiet() const;
+    // Is what is different only what actions were last asked for (category "action-settings")? No user would look for a
+    // change there.
+    bool isOfSettings() const;
+    bool isOfProgram() const; // is it only an object that the program has made for itself?
 
   private:
     struct Value {
@@ -74,6 +73,7 @@ class StepRecord {
     using Objects = std::map<std::string, Before>; // by path
     struct Restored;
     static bool isDifferent(const Objects::value_type& entry);
+    bool isOnlyOf(bool (*isKind)(const std::string& type)) const;
 
     static void noteValue(const ZAQObject& object, const ParameterFacets& facets, const std::string& value,
                           bool isCalculated);

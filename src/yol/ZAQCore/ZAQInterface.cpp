@@ -100,7 +100,7 @@ void ZAQInterface::beginStatement(std::string_view statement) {
 }
 
 void ZAQInterface::endCommand() {
-    StepRecord record = std::exchange(running_, {});
+    const StepRecord record = std::exchange(running_, {});
     const Kind kind = std::exchange(kind_, Kind::newStep);
     if (kind == Kind::lasting) {
         ReplacedResults::forget();
@@ -110,7 +110,6 @@ void ZAQInterface::endCommand() {
     } else if (!record.empty()) {
         all_.push_back(record);
     }
-    record.leaveOutSettings();
     if (kind == Kind::newStep) {
         if (!record.empty()) {
             done_.push_back(record);
@@ -131,14 +130,14 @@ void ZAQInterface::pushStep() {
         step.add(command);
     const bool endsRedo = std::exchange(endsRedo_, false);
     std::string text = step.makeUndoText();
-    if (text.empty() || step_ == Step::none)
+    if (text.empty() || step_ == Step::none || step.isOfSettings())
         return;
     if (step_ == Step::goesOn && lastKind_) { // it belongs to what the user has done before
         if (*lastKind_ != Kind::lasting)
             (*lastKind_ == Kind::undone ? redoStack_ : undoStack_).extend(text);
         return;
     }
-    if (step.isQuiet())
+    if (step.isOfProgram())
         return undoStack_.extend(text);
     if (endsRedo)
         redoStack_.clear();
@@ -173,7 +172,7 @@ void ZAQInterface::undo() {
     endsRedo_ = false;
     takeStep(Kind::undone, [this]() -> std::optional<std::string> {
         while (!done_.empty()) {
-            const std::string text = done_.back().makeUndoText();
+            const std::string text = done_.back().isOfSettings() ? "" : done_.back().makeUndoText();
             done_.pop_back();
             if (!text.empty())
                 return text;
