@@ -196,6 +196,19 @@ TEST_F(Animation, RefusesWhatMakesNoSenseAndKeepsItsKeyframes) {
     EXPECT_TRUE(exists("/PLANE:Cut"));
 }
 
+TEST_F(Animation, OfOtherObjectsIsRefusedByTheirNameToo) {
+    run("LINE: Centre\nEND\n");
+    for (const auto& [object, message] : {std::pair("Centre", "The object 'Centre' cannot be animated using Quick "
+                                                              "Animation."),
+                                          {"Nothing", "Nothing object does not exist!"}})
+        try {
+            run(std::string("ANIMATION:\n QAnim Object List = ") + object + "\nEND\n> animate quickAnimate\n");
+            ADD_FAILURE() << object;
+        } catch (const Error& error) {
+            EXPECT_EQ(error.getMessage(), message);
+        }
+}
+
 TEST_F(Animation, OfRelease16GivesTheSameFrames) {
     load("duct.res", resultswriter::writeDuct);
     run("PLANE:Cut\nEND\nUSER SURFACE:Copy\n Option = Transformed Surface\n Surface Name = Cut\n Colour = 0, 0.8, "
