@@ -201,6 +201,31 @@ TEST_F(Converter, AppendingKeepsBothMeshesAndTheirNames) {
     expectIn(gtm::joinLines(convert("two.gtm").texts("G/ATLAS/PRIMARY")), "Real Name = %78%2Fy");
 }
 
+TEST_F(Converter, NamesThatNeedNoChangeStayWithTheirSurfaces) {
+    BlockFile block;
+    block.cells = {4, 2, 2};
+    block.surface = [](BlockFile::Side side, int, int, int) {
+        return std::array{"3D", "a-b", "n3D", "rest", "rest", "rest"}[side];
+    };
+    block.composites = {{"5", {"3D"}}, {"n5", {"n3D"}}, {"a b", {"rest"}}};
+    block.write(path("in.gmo"));
+    write("in.zaq", physicsOf("body", {{"A", "n5"}, {"B", "a b"}, {"C", "n3D 2, a b 2"}}));
+    const Def def = convert("in.gmo", "in.zaq");
+    expectIn(output, "\"3D\" is \"n3D 2\"\n  \"a-b\" is \"a b 2\"\n  \"5\" is \"n5 2\"\n");
+    EXPECT_EQ(def.texts("G/CLBSF", "ZN1"), (Names{"a b 2", "n3D", "n3D 2", "rest"}));
+    EXPECT_EQ(def.ints("G/NFCFS", "ZN1"), (std::vector{4, 8, 4, 24}));
+    EXPECT_EQ(def.ints("G/KSFBCP"), (std::vector{2, 4, 1, 3}));
+
+    // The solver's files may have a name twice.
+    fs::rename(path("out.def"), path("in.def"));
+    DataSetWriter(path("in.def")).writeStrings({"G/CLBSF", "ZN1"}, {"a", "a", "a 2", "b"});
+    for (const char* const source : {"in.def", "-Def in.def"}) {
+        const Def again = convert(source);
+        EXPECT_EQ(again.texts("G/CLBSF", "ZN1"), (Names{"a", "a 2", "a 3", "b"})) << source;
+        EXPECT_EQ(again.ints("G/NFCFS", "ZN1"), (std::vector{4, 4, 8, 24})) << source;
+    }
+}
+
 TEST_F(Converter, SimplifyingMergesSurfaces) {
     BlockFile block;
     block.composites = {{"sides", {"low", "high"}}, {"entry", {"inlet"}}};
