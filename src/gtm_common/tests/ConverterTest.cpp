@@ -276,6 +276,10 @@ TEST_F(Converter, FaultsOfThePhysicsAreNamed) {
         {physicsOf("body", {{"Wall", "inlet, outlet, low, high"}}), "Region \"walls\" which bounds domain \"Fluid\"."},
         {physicsOf("body", {{"A", allSides}, {"B", "low"}}), "Region \"low\" appears in boundaries:\n\"A\".\n\"B\"."},
         {physicsOf("body", {{"Wall", "roof"}}), "boundary \"Wall\" is invalid:\n  Region \"roof\" is not recognised."},
+        {physicsOf("body\nSUBDOMAIN: Heater\nLocation = walls\nEND", {{"Wall", allSides}}),
+         "subdomain \"Heater\" does not contain any 3D regions"},
+        {physicsOf("body", {{"Extra", "body"}, {"Wall", allSides}}),
+         "boundary \"Extra\" does not contain any 2D regions"},
         {physicsOf("body", {{"Low", allSides}}, interfaceOf("General")), "Boundary High for interface Sides could not"},
         {physicsOf("body", {{"Wall", allSides}}, "DOMAIN: Twin\nLocation = body\nEND\n"), "and in domain \"Twin\""},
         {physicsOf("body", sides, interfaceOf("Rotational Periodicity")), "\"Rotational Periodicity\" without an axis"},
@@ -291,6 +295,9 @@ TEST_F(Converter, FaultsOfThePhysicsAreNamed) {
         write("in.zaq", physics);
         expectRefusal("in.gmo out.def in.zaq", words);
     }
+    write("in.zaq", physicsOf("body, walls", {{"Wall", allSides}}));
+    convert("in.gmo", "in.zaq");
+    expectIn(output, "domain \"Fluid\" has names that do not contain\nany 3D regions:\n\n  \"walls\"\n");
 }
 
 TEST_F(Converter, DamagedDataSetsAreNamed) {
