@@ -480,6 +480,8 @@ TEST(Editors, SampleLinesAtTheirVerticesAndPreviewSeeds) {
     user.waitUntil([&] { return showsSeeds(user); }, "the seeds");
     user.choose("Start From", "Rake");
     user.waitUntil([&] { return !showsSeeds(user); }, "the seeds to go");
+    EXPECT_FALSE(engine().doesObjectExist("/INTERNAL POINT CLOUD:Streamline Seed Preview"))
+        << "it would miss the inlet";
     user.press("Apply");
     EXPECT_NEAR(user.evaluate("length()@Flow"), 10 * 1.9, 0.1);
 }
