@@ -436,6 +436,13 @@ TEST_F(ChartsTest, HistoriesMatchTheFormulasAndLeaveTheTimestep) {
     EXPECT_NEAR(numbers("Line X Data").back(), 0.4, 1e-6) << "the line ends within the chart";
 }
 
+TEST_F(ChartsTest, AHistorySaysThatItsLocationIsMissing) {
+    load("pump.res", writePump, "", 27);
+    chart(history, "Time Chart Location = Nowhere");
+    run("> chart refresh=C\n");
+    EXPECT_TRUE(wasWarned("The location 'Nowhere' of the series 'S' does not exist."));
+}
+
 TEST_F(ChartsTest, AHistoryStaysWhenAnotherChartHasASeriesOfItsName) {
     load("pump.res", writePump, "", 27);
     run(probe);
