@@ -10,6 +10,7 @@
 #include <QScrollArea>
 #include <QScrollBar>
 #include <QSlider>
+#include <QToolButton>
 #include <QTreeWidget>
 
 namespace {
@@ -108,6 +109,22 @@ TEST(Animation, TheWindowGrowsWithItsOptions) {
         user.check("More Animation Options", false);
         QWidget* const window = user.visible<AnimationEditor>().at(0)->window();
         user.perform([window] { window->resize(window->minimumSizeHint()); });
+    }
+}
+
+// Who clicks three times on the same place makes three of them.
+TEST(Animation, TheButtonForKeyframesStaysWhereItIs) {
+    User user("duct");
+    user.menu("Tools", "Animation").press("Keyframe Animation");
+    const QList<QToolButton*> tools = user.visible<QToolButton>();
+    const QToolButton* const add = *std::ranges::find(tools, "New", &QToolButton::toolTip);
+    const auto place = [add] { return add->mapTo(add->window(), QPoint()); };
+    const QPoint before = place();
+    EXPECT_TRUE(user.sees("to add at least two keyframes."));
+    for (int i = 0; i < 2; ++i) {
+        user.press("New");
+        EXPECT_EQ(place(), before);
+        EXPECT_FALSE(user.sees("to add at least two keyframes."));
     }
 }
 
