@@ -65,11 +65,14 @@ KeyframeAnimator::KeyframeAnimator(QWidget* parent)
 }
 
 void KeyframeAnimator::addList() {
-    hint_ = &rows().note("Use <b>New</b> button at the right to add at least two keyframes.").as<ParamWgt>();
     rows().container().addWidgetToLayout(list_ = new ListParamWgt(this, {}));
     list_->setVisibleRows(7);
     list_->setColumns({translated("Keyframe"), translated("Frame #"), translated("Frames")});
     list_->getListView()->header()->setSectionResizeMode(QHeaderView::Stretch);
+    // Within the list, so that no button moves under the mouse when it goes.
+    auto* hint = new QLabel(translated("Use <b>New</b> button at the right<br>to add at least two keyframes."));
+    hint->setAlignment(Qt::AlignHCenter | Qt::AlignTop);
+    (new QVBoxLayout(list_->getListView()->viewport()))->addWidget(hint_ = hint);
     const auto load = [this] { goToKeyframe(int(names_.indexOf(list_->getValue())) + 1); };
     list_->addButton("new", "New", [this] { animate("new", list_->getValue()); });
     list_->addButton("edit", "Edit Keyframe", load, true);
@@ -120,7 +123,7 @@ void KeyframeAnimator::doUpdateZAQ() {
     Animator::doUpdateZAQ();
     readKeyframes();
     const bool canPlay = names_.size() > 1;
-    hint_->setHidden(canPlay);
+    hint_->setHidden(!names_.isEmpty());
     for (QWidget* widget : std::initializer_list<QWidget*>{navigation_, frame_, keyframe_})
         widget->setEnabled(canPlay);
     save_->setEnabled(!names_.isEmpty());

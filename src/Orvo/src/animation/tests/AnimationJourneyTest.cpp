@@ -111,6 +111,22 @@ TEST(Animation, TheWindowGrowsWithItsOptions) {
     }
 }
 
+// Who clicks three times on the same place makes three of them.
+TEST(Animation, TheButtonForKeyframesStaysWhereItIs) {
+    User user("duct");
+    user.menu("Tools", "Animation").press("Keyframe Animation");
+    const QList<QToolButton*> tools = user.visible<QToolButton>();
+    const QToolButton* const add = *std::ranges::find(tools, "New", &QToolButton::toolTip);
+    const auto place = [add] { return add->mapTo(add->window(), QPoint()); };
+    const QPoint before = place();
+    EXPECT_TRUE(user.sees("to add at least two keyframes."));
+    for (int i = 0; i < 2; ++i) {
+        user.press("New");
+        EXPECT_EQ(place(), before);
+        EXPECT_FALSE(user.sees("to add at least two keyframes."));
+    }
+}
+
 TEST(Animation, ARemoteEngineMakesItsMovieOfFramesInASharedFolder) {
     User user;
     unsigned short port = 0, viewerPort = 0;
