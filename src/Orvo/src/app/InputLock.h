@@ -4,6 +4,7 @@
 
 #include <deque>
 #include <functional>
+#include <QAbstractNativeEventFilter>
 #include <QElapsedTimer>
 #include <QTimer>
 #include <variant>
@@ -15,13 +16,13 @@
 //
 // Keys that are typed without a pause share one fate. When a question comes up in place of what they were meant for, or
 // the click before them has lost its aim, all of them are dropped. What is typed into a message with a single answer is
-// for the window behind it.
+// for the window behind it, but not for the 3-D view: there, letters are commands.
 //
 // Message boxes, the 3-D view and the widgets that are kept active take part at any time. Escape interrupts the engine,
 // and what was asked for since is forgotten; Ctrl+C lifts the lock; F1 brings help.
 //
 // A click beside a list of completions, which opens by itself, closes it and does what it was meant for.
-class InputLock : public QObject {
+class InputLock : public QObject, QAbstractNativeEventFilter {
   public:
     explicit InputLock(std::function<void()> interrupt);
     void keepActive(QWidget* widget) { active_.append(widget); }
@@ -36,6 +37,7 @@ class InputLock : public QObject {
         QString text;
         QPointer<QWidget> typedInto; // the window
         std::uint64_t time;
+        bool isFromMessage;
         void carryOut() const;
     };
     using HeldInput = std::variant<HeldKey, HeldClick>;
@@ -47,6 +49,7 @@ class InputLock : public QObject {
     };
 
     bool eventFilter(QObject* watched, QEvent* event) override;
+    bool nativeEventFilter(const QByteArray& type, void* message, qintptr* result) override;
     bool takeMouse(QWidget& widget, const QMouseEvent& event, bool isAtWindow);
     bool takeKey(QWidget& widget, const QKeyEvent& key);
     bool isCommandToLock(const QKeyEvent& key);
@@ -77,6 +80,6 @@ class InputLock : public QObject {
     bool isLifted_ = false; // by the user, though the engine still works
     LastKey lastKey_;       // since the last click
     enum class Command { none, announced, running } command_ = Command::none; // that was typed in this turn
-    QElapsedTimer opening_; // since the last input that may have opened a dialog
+    QElapsedTimer opening_; // since a dialog has opened, or the last input that may do so
     QTimer timer_;
 };
