@@ -193,8 +193,7 @@ void jeqViewer::carryOut(ViewerCommand command) {
     case ViewerCommand::DONT_UPDATE:
         if (!socket_->ReadInt(value))
             break;
-        // A viewer without a window goes on drawing only what is printed.
-        holdDrawing_ = value != 0 || !host_;
+        holdDrawing_ = value != 0;
         if (value == 0)
             Redraw();
         break;

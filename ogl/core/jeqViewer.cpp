@@ -119,7 +119,6 @@ jeqViewer::jeqViewer(ViewerHost* host, const ViewerOptions& options)
         screen_ = std::make_unique<Graphics>(); // keeps settings and matrices, shows nothing
     graphics_ = screen_.get();
     Reset();
-    // Without a window only outputs are drawn.
     holdDrawing_ = !host_;
 }
 
@@ -692,7 +691,7 @@ bool jeqViewer::Redraw() {
     }
     if (holdDrawing_)
         return true;
-    const bool drawn = drawFrame();
+    const bool drawn = !host_ || drawFrame(); // without a window only outputs are drawn
     afterDrawing();
     return drawn;
 }

@@ -2,6 +2,8 @@
 #include "SceneStream.h"
 
 #include <gtest/gtest.h>
+#include <sys/socket.h>
+#include <unistd.h>
 
 #include <QBuffer>
 #include <QGuiApplication>
@@ -670,4 +672,23 @@ TEST(Scene, ACubePanoramaStandsUprightAroundTheScene) {
     EXPECT_EQ(wide.pixelColor(10, 60), QColor(Qt::blue));
     EXPECT_EQ(high.pixelColor(60, 10), QColor(Qt::black));
     EXPECT_EQ(high.pixelColor(60, 590), QColor(Qt::white));
+}
+
+TEST(Scene, TheEngineHearsOfAnUpdateAlsoWithoutAWindow) {
+    std::array<int, 2> ends{};
+    ASSERT_EQ(::socketpair(AF_UNIX, SOCK_STREAM, 0, ends.data()), 0);
+    jeqViewer viewer;
+    viewer.socket().SetReadSocket(::dup(ends[0]), true);
+    viewer.socket().SetWriteSocket(ends[0], true);
+    ViewerIFSocket engine;
+    engine.SetReadSocket(::dup(ends[1]), true);
+    engine.SetWriteSocket(ends[1], true);
+    engine.SendCommand(ViewerCommand::DONT_UPDATE, 1);
+    engine.SendCommand(ViewerCommand::RESPOND_AFTER_UPDATE);
+    viewer.CheckForCommand(0);
+    EXPECT_FALSE(engine.waitForData(0));
+    engine.SendCommand(ViewerCommand::DONT_UPDATE, 0);
+    viewer.CheckForCommand(0);
+    ASSERT_TRUE(engine.waitForData(0));
+    EXPECT_EQ(engine.ReadCommand(), ViewerCommand::UPDATE_DONE);
 }
