@@ -504,7 +504,7 @@ void VWindow::WheelTurn(float steps, int x, int y, int modifiers) {
     viewer_.ModifyTransform(Transform::rememberView, 0, 0, 0, 0, false);
     const float angle = -5 * steps;
     if (modifiers == noModifier)
-        viewer_.ModifyTransform(Transform::zoomTowards, 0, 0, 0, factorOf(steps * 0.1f));
+        viewer_.ModifyTransform(Transform::zoomTowards, 0, 0, 0, factorOf(steps * 0.025f));
     else if (modifiers == shift)
         rotateBy(angle, 0, 0);
     else if (modifiers == (shift | control))
