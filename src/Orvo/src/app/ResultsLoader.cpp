@@ -23,11 +23,16 @@ QString withCasePrefix(const QString& name) {
     return name.startsWith(caseNamePrefix) ? name : caseNamePrefix + name;
 }
 
+QString loadedResultsFile(const QString& casePath) {
+    const QString file = engine().getObjectParamValueByPath(casePath, "Current Results File");
+    return file.isEmpty() ? file : QFileInfo(file).absoluteFilePath();
+}
+
 QStringList collectLoadedResultsFiles() {
     QStringList files;
     for (const QString& path : engine().getObjectPathsByType("CASE"))
-        if (const QString file = engine().getObjectParamValueByPath(path, "Current Results File"); !file.isEmpty())
-            files << QFileInfo(file).absoluteFilePath();
+        if (const QString file = loadedResultsFile(path); !file.isEmpty())
+            files << file;
     return files;
 }
 
@@ -144,10 +149,18 @@ class LoadRequest {
         if (!loaded_.contains(file.path) || !preferences().getBoolValue("Show Duplicate Results Load Warning"))
             return true;
         return confirmLoadWarning(
-            QUserMsg(options_.appendResults ? "The filename you have selected is already loaded:\n%1\nProceeding will "
-                                              "result in the file being loaded into a second case."
-                                            : "The filename you have selected is already loaded:\n%1.")
+            QUserMsg(options_.appendResults && !replacesItself(file)
+                         ? "The filename you have selected is already loaded:\n%1\nProceeding will "
+                           "result in the file being loaded into a second case."
+                         : "The filename you have selected is already loaded:\n%1.")
                 .arg(file.path));
+    }
+
+    // By the name that the user has given it.
+    bool replacesItself(const ResultsFile& file) const {
+        const auto name = caseNames_.find(file.path);
+        return name != caseNames_.end() && !name->second.isEmpty() &&
+               loadedResultsFile("/DATA READER/CASE:" + withCasePrefix(name->second)) == file.path;
     }
 
     QString askAndMakeAction(const ResultsFile& file) {

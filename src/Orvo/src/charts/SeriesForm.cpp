@@ -177,7 +177,6 @@ void addSeriesRows(const Rows& rows) {
         const bool takesAny = isHistogram().holds(values);
         LocatorOptions& options = location.as<LocatorParamWgt>().options();
         options.categories = takesAny ? QStringList{"domain", "line", "surface", "volume"} : QStringList{"line"};
-        options.entries = takesAny ? QStringList{"All Domains"} : QStringList();
         options.multiple = takesAny;
     });
     rows.add<LocatorParamWgt>("Time Chart Location", "Location", LocatorOptions{.types = {"POINT"}, .allowEmpty = true})

@@ -16,6 +16,13 @@ bool isPlatformField(const char* type, const QString& name) {
     return std::ranges::find(names, name) != names.end();
 }
 
+// In an expression, a name ends with its last letter or digit.
+QString withoutEnd(QString name) {
+    while (!name.isEmpty() && !name.back().isLetterOrNumber())
+        name.chop(1);
+    return name;
+}
+
 } // namespace
 
 ParamMap all() {
@@ -45,11 +52,12 @@ void withdraw(const QString& name) {
 
 bool isReserved(const QString& name) {
     PostExpressionPopupsData data;
+    const auto isSame = [name = withoutEnd(name)](const QString& other) { return withoutEnd(other) == name; };
     for (const auto& items :
          {data.getExpressionNames(), data.getWylFuncNames(), data.getLocatorFuncNames(), data.getConstants()})
-        if (std::ranges::find(items, name, &ExpressionPopupsDataBase::Item::label) != items.end())
+        if (std::ranges::any_of(items, isSame, &ExpressionPopupsDataBase::Item::label))
             return true;
-    return reservedNames.contains(name);
+    return std::ranges::any_of(reservedNames, isSame);
 }
 
 bool isValidExpressionName(const QString& name) {

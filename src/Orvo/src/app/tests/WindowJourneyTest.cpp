@@ -260,7 +260,7 @@ TEST(Window, FitsASmallScreenWithLargeFonts) {
 TEST(Window, NewObjectsNeedFreeNames) {
     User user("duct");
     user.menu("Insert", "Location", "Plane");
-    for (const char* name : {"Outlet", "sqrt", "t"})
+    for (const char* name : {"Outlet", "sqrt", "t", "sqrt)"})
         EXPECT_TRUE(user.name(name).sees("in use or not allowed")) << name;
     const auto labels = QApplication::activeModalWidget()->findChildren<QLabel*>();
     for (const QLabel* label : labels)

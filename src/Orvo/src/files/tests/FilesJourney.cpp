@@ -134,6 +134,21 @@ TEST(Files, LoadsCasesUnderTypedNames) {
     EXPECT_EQ(findCaseWithSameResultsFile(twin), "Case Flow");
 }
 
+TEST(Files, TellsWhetherALoadedFileBecomesASecondCase) {
+    User user("duct");
+    for (const bool isRenamed : {false, true}) {
+        openLoadDialog(user).check("Keep current cases loaded").check("Edit case names").chooseFile("duct.res");
+        if (isRenamed)
+            user.type("", "twin");
+        user.press("OK");
+        if (!isRenamed)
+            user.press("Proceed"); // the case is replaced
+        EXPECT_TRUE(user.box().contains("already loaded")) << user.box().toStdString();
+        EXPECT_EQ(user.box().contains("second case"), isRenamed);
+        user.press("Cancel");
+    }
+}
+
 TEST(Files, WhatCannotBeReadGetsOneBoxAndChangesNothing) {
     User user("duct");
     const char* const unknown = "not recognized or supported";
