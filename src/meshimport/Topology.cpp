@@ -11,7 +11,14 @@ namespace {
 
 class TopologyMaker {
   public:
-    explicit TopologyMaker(const SourceMesh& mesh) : mesh_(mesh), sides_(mesh), surfacesOf_(mesh.namedFaces.size()) {}
+    explicit TopologyMaker(const SourceMesh& mesh) : mesh_(mesh), sides_(mesh), surfacesOf_(mesh.namedFaces.size()) {
+        for (const SourceMesh::Volume& volume : mesh.volumes)
+            fileNames_.insert(volume.name);
+        for (const SourceMesh::NamedFaces& faces : mesh.namedFaces)
+            fileNames_.insert(faces.name);
+        for (const SourceMesh::Group& group : mesh.groups)
+            fileNames_.insert(group.name);
+    }
 
     Topology make() && {
         makeSurfaces();
@@ -68,8 +75,8 @@ class TopologyMaker {
 
     std::string takeName(const std::string& wanted) {
         std::string name = wanted;
-        for (int number = 2; !taken_.insert(name).second; ++number)
-            name = wanted + " " + std::to_string(number);
+        for (int number = 2; (name != wanted && fileNames_.contains(name)) || !taken_.insert(name).second;)
+            name = wanted + " " + std::to_string(number++);
         return name;
     }
 
@@ -163,6 +170,7 @@ class TopologyMaker {
     std::vector<Kind> kinds_;                  // of each surface
     std::vector<std::vector<int>> surfacesOf_; // of each of the mesh's named faces
     std::set<std::string> taken_{""};
+    std::set<std::string> fileNames_; // none of them is made up for something else
 };
 
 } // namespace

@@ -27,6 +27,24 @@ std::string locationProblems(const NameManager& names, const char* kind, const s
     return lines.empty() ? "" : format("\nThe location of %s \"%s\" is invalid:\n%s", kind, object, lines);
 }
 
+// Those of one dimensionality count. Names that give none are most likely mistaken.
+Regions resolveLocation(const Topology& topology, const char* kind, const std::string& object,
+                        const std::string& location, int dimensionality) {
+    const auto resolve = [&](const std::string& names) {
+        return selectRegions(topology.resolveLocation(names, UnknownNames::refuse), dimensionality);
+    };
+    Regions regions = resolve(location);
+    std::string unused;
+    for (const std::string& name : parseLocation(location))
+        if (!regions.empty() && resolve(name).empty())
+            unused += format("  \"%s\"\n", name);
+    if (!unused.empty())
+        publish(GTM_W_INVALID_INPUT_IGNORED, "Location_check",
+                "The location of %s \"%s\" has names that do not contain\nany %dD regions:\n\n%s", kind, object,
+                dimensionality, unused);
+    return regions;
+}
+
 template <class... Args>
 [[noreturn]] void failAsInconsistent(const char* text, const Args&... arguments) {
     fail(GTM_U_INVALID_ZAQ, "DefWriter_writeData", "There is an inconsistency in the problem definition. %s",
@@ -76,15 +94,12 @@ ZoneMap ZoneMap::fromPhysics(const Names& commands, const std::string& fileName,
     map.order();
     print(map, routine);
     map.checkLocations(*topology.nameManager);
-    const auto resolve = [&](const std::string& location, int dimensionality) {
-        return selectRegions(topology.resolveLocation(location, UnknownNames::refuse), dimensionality);
-    };
     for (Domain& domain : map.domains)
-        domain.volumes = resolve(domain.location, 3);
+        domain.volumes = resolveLocation(topology, "domain", domain.name, domain.location, 3);
     for (Patch& subdomain : map.subdomains)
-        subdomain.regions = resolve(subdomain.location, 3);
+        subdomain.regions = resolveLocation(topology, "subdomain", subdomain.name, subdomain.location, 3);
     for (Patch& boundary : map.boundaries)
-        boundary.regions = resolve(boundary.location, 2);
+        boundary.regions = resolveLocation(topology, "boundary", boundary.name, boundary.location, 2);
     return map;
 }
 
@@ -156,6 +171,12 @@ void ZoneMap::checkConsistency(const Topology& topology) const {
         if (domain.volumes.empty())
             fail(GTM_U_INVALID_ZAQ, "Zone_new", "The location of domain \"%s\" does not contain any 3D regions.\n",
                  domain.name);
+    for (const auto& [kind, dimensionality, patches] :
+         {std::tuple("subdomain", 3, &subdomains), std::tuple("boundary", 2, &boundaries)})
+        for (const Patch& patch : *patches)
+            if (patch.regions.empty())
+                fail(GTM_U_INVALID_ZAQ, "DefWriter_checkZAQ",
+                     "The location of %s \"%s\" does not contain any %dD regions.\n", kind, patch.name, dimensionality);
     checkOwners();
 }
 

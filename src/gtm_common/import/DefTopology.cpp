@@ -21,6 +21,7 @@ DefTopology::DefTopology(ImportedMesh& imported, const DefFile& file, bool hasOl
         readPhysicsNames(volumeCount, surfaceCount);
     for (const GivenName& given : givenNames_)
         reserved_.emplace(given.name, &given);
+    readLabels();
 
     readVolumes(volumeCount);
     readSurfaces(hasOldNames);
@@ -88,6 +89,14 @@ void DefTopology::readPhysicsNames(int volumeCount, int surfaceCount) {
     }
 }
 
+void DefTopology::readLabels() {
+    for (int number = 1; number <= zoneCount_; ++number)
+        for (const char* const what : {"G/CLBVL", "G/CLBSF"})
+            if (const DataSetName labels = inZone(what, format("ZN%d", number)); file_.has(labels))
+                for (const std::string& label : file_.readStrings(labels))
+                    labels_.insert(label);
+}
+
 void DefTopology::readVolumes(int count) {
     const DataSetName numbersName{"G/KVLZN"};
     const std::vector<int> numbers = file_.readNumbers(numbersName, 1, count);
@@ -136,8 +145,8 @@ void DefTopology::addRegion(Regions& regions, int number, const std::string& nam
         (isVolume ? found->second->volumes : found->second->surfaces) == std::vector{number})
         reserved_.erase(found);
     std::string unique = name;
-    for (int suffix = 2; !reserved_.emplace(unique, nullptr).second; ++suffix)
-        unique = format("%s %d", name, suffix);
+    for (int suffix = 2; (unique != name && labels_.contains(unique)) || !reserved_.emplace(unique, nullptr).second;)
+        unique = format("%s %d", name, suffix++);
     regions[number] =
         imported_.regions.emplace_back(&Region::create(imported_.model.manager(), unique, isVolume ? 3 : 2));
 }

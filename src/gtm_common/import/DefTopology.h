@@ -32,6 +32,7 @@ class DefTopology {
 
     void readAssemblyNames(int volumeCount, int surfaceCount);
     void readPhysicsNames(int volumeCount, int surfaceCount);
+    void readLabels();
     void readVolumes(int count);
     void readSurfaces(bool hasOldNames);
     void addRegion(Regions& regions, int number, const std::string& name, const DataSetName& source);
@@ -43,6 +44,7 @@ class DefTopology {
     int zoneCount_;
     std::vector<GivenName> givenNames_;
     std::map<std::string, const GivenName*> reserved_; // null: a region has it
+    std::set<std::string> labels_;                     // all names of regions; none is made up for another one
 };
 
 } // namespace gtm

@@ -181,8 +181,7 @@ std::vector<Assembly*> ImportedMesh::completeModel() {
     if (!composites.empty() || !assemblyNames.empty())
         model.topology->nameManager->defaultAssemblyName = std::string(longest + 1, 'z');
 
-    std::ranges::stable_sort(regions, {}, [](const Region* region) -> const std::string& { return region->baseName; });
-    model.topology->buildAssemblies(regions);
+    nameRegions();
     const std::vector<Assembly*> named = restoreAssemblyNames();
     addImportedComposites();
     for (const Region* const surface : model.mesh->faceMeshes.keys())
@@ -209,6 +208,23 @@ void ImportedMesh::purgeEmptyRegions() {
             model.removeSurface(*region);
         }
     std::erase_if(regions, std::not_fn(&Region::isAlive));
+}
+
+// Names may become equal in the command language. Those that need no change stay as they are, the others get numbers.
+void ImportedMesh::nameRegions() {
+    NameManager& names = *model.topology->nameManager;
+    std::set<std::string> regionNames;
+    for (const Region* const region : regions)
+        regionNames.insert(region->baseName);
+    for (const Composite& composite : composites)
+        if (!composite.lists[0].empty() && !regionNames.contains(composite.name) && isKeptByZaq(composite.name) &&
+            names.reserveName(zaqEncodeName(composite.name)))
+            compositeNames_.push_back(zaqEncodeName(composite.name));
+
+    std::ranges::stable_sort(regions, {}, [](const Region* region) -> const std::string& { return region->baseName; });
+    model.topology->buildAssemblies(regions);
+    for (Region* const region : regions)
+        names.restoreOriginalName(*region);
 }
 
 std::vector<Assembly*> ImportedMesh::restoreAssemblyNames() {
@@ -259,10 +275,29 @@ void ImportedMesh::addImportedComposites() {
                 "name:\n\n%s",
                 clashes);
 
+    for (const std::string& name : compositeNames_)
+        model.topology->nameManager->removeName(name);
+    std::ranges::stable_partition(composites, isKeptByZaq, &Composite::name);
     Names wanted;
     for (const Composite& composite : composites)
         wanted.push_back(zaqEncodeName(composite.name));
-    model.topology->nameManager->addComposites(composites, wanted, std::move(renamed));
+    const Names given = model.topology->nameManager->addComposites(composites, wanted, std::move(renamed));
+    warnOfNumberedNames(given);
+}
+
+void ImportedMesh::warnOfNumberedNames(const Names& compositeNames) const {
+    std::string list;
+    const auto compare = [&](const std::string& original, const std::string& name) {
+        if (const std::string encoded = zaqEncodeName(original); !encoded.empty() && encoded != name)
+            list += format("  \"%s\" is \"%s\"\n", original, name);
+    };
+    for (const Region* const region : regions)
+        compare(region->baseName, region->name);
+    for (size_t i = 0; i < composites.size(); ++i)
+        compare(composites[i].name, compositeNames[i]);
+    if (!list.empty())
+        publish(GTM_W_INVALID_INPUT_IGNORED, "NameManager_createUniqueRegionName",
+                "Some names of the mesh are taken in the command language, and have got a\nnumber there:\n\n%s", list);
 }
 
 } // namespace gtm

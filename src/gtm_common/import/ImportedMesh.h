@@ -55,12 +55,15 @@ class ImportedMesh {
 
   private:
     void purgeEmptyRegions();
+    void nameRegions();
     std::vector<Assembly*> restoreAssemblyNames();
     void addImportedComposites();
+    void warnOfNumberedNames(const Names& compositeNames) const;
 
     std::unordered_map<const ElementMesh*, Array<int>> fileVertices_;
     Array<int> localVertices_; // while an element mesh is made: by the file's numbers
     std::set<std::string> purgedNames_;
+    Names compositeNames_; // kept free in the name manager until the composites are made
 };
 
 // The direct reader leaves this definition file to the import filter.

@@ -100,6 +100,11 @@ std::string zaqUnencodeName(std::string_view name) {
     return text;
 }
 
+bool isKeptByZaq(std::string_view name) {
+    const std::string encoded = zaqEncodeName(name);
+    return !encoded.empty() && zaqUnencodeName(encoded) == name;
+}
+
 Names zaqWrapLines(const Names& lines) {
     constexpr size_t width = 79;
     Names wrapped;

@@ -10,6 +10,8 @@ namespace gtm {
 std::string zaqEncodeName(std::string_view name);
 // Empty when the name can't be decoded.
 std::string zaqUnencodeName(std::string_view name);
+// Whether nothing of the name is lost.
+bool isKeptByZaq(std::string_view name);
 
 // Continues lines that are longer than the slots of a definition file behind a backslash.
 Names zaqWrapLines(const Names& lines);

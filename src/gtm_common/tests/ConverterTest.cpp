@@ -201,6 +201,31 @@ TEST_F(Converter, AppendingKeepsBothMeshesAndTheirNames) {
     expectIn(gtm::joinLines(convert("two.gtm").texts("G/ATLAS/PRIMARY")), "Real Name = %78%2Fy");
 }
 
+TEST_F(Converter, NamesThatNeedNoChangeStayWithTheirSurfaces) {
+    BlockFile block;
+    block.cells = {4, 2, 2};
+    block.surface = [](BlockFile::Side side, int, int, int) {
+        return std::array{"3D", "a-b", "n3D", "rest", "rest", "rest"}[side];
+    };
+    block.composites = {{"5", {"3D"}}, {"n5", {"n3D"}}, {"a b", {"rest"}}};
+    block.write(path("in.gmo"));
+    write("in.zaq", physicsOf("body", {{"A", "n5"}, {"B", "a b"}, {"C", "n3D 2, a b 2"}}));
+    const Def def = convert("in.gmo", "in.zaq");
+    expectIn(output, "\"3D\" is \"n3D 2\"\n  \"a-b\" is \"a b 2\"\n  \"5\" is \"n5 2\"\n");
+    EXPECT_EQ(def.texts("G/CLBSF", "ZN1"), (Names{"a b 2", "n3D", "n3D 2", "rest"}));
+    EXPECT_EQ(def.ints("G/NFCFS", "ZN1"), (std::vector{4, 8, 4, 24}));
+    EXPECT_EQ(def.ints("G/KSFBCP"), (std::vector{2, 4, 1, 3}));
+
+    // The solver's files may have a name twice.
+    fs::rename(path("out.def"), path("in.def"));
+    DataSetWriter(path("in.def")).writeStrings({"G/CLBSF", "ZN1"}, {"a", "a", "a 2", "b"});
+    for (const char* const source : {"in.def", "-Def in.def"}) {
+        const Def again = convert(source);
+        EXPECT_EQ(again.texts("G/CLBSF", "ZN1"), (Names{"a", "a 2", "a 3", "b"})) << source;
+        EXPECT_EQ(again.ints("G/NFCFS", "ZN1"), (std::vector{4, 4, 8, 24})) << source;
+    }
+}
+
 TEST_F(Converter, SimplifyingMergesSurfaces) {
     BlockFile block;
     block.composites = {{"sides", {"low", "high"}}, {"entry", {"inlet"}}};
@@ -251,6 +276,10 @@ TEST_F(Converter, FaultsOfThePhysicsAreNamed) {
         {physicsOf("body", {{"Wall", "inlet, outlet, low, high"}}), "Region \"walls\" which bounds domain \"Fluid\"."},
         {physicsOf("body", {{"A", allSides}, {"B", "low"}}), "Region \"low\" appears in boundaries:\n\"A\".\n\"B\"."},
         {physicsOf("body", {{"Wall", "roof"}}), "boundary \"Wall\" is invalid:\n  Region \"roof\" is not recognised."},
+        {physicsOf("body\nSUBDOMAIN: Heater\nLocation = walls\nEND", {{"Wall", allSides}}),
+         "subdomain \"Heater\" does not contain any 3D regions"},
+        {physicsOf("body", {{"Extra", "body"}, {"Wall", allSides}}),
+         "boundary \"Extra\" does not contain any 2D regions"},
         {physicsOf("body", {{"Low", allSides}}, interfaceOf("General")), "Boundary High for interface Sides could not"},
         {physicsOf("body", {{"Wall", allSides}}, "DOMAIN: Twin\nLocation = body\nEND\n"), "and in domain \"Twin\""},
         {physicsOf("body", sides, interfaceOf("Rotational Periodicity")), "\"Rotational Periodicity\" without an axis"},
@@ -266,6 +295,9 @@ TEST_F(Converter, FaultsOfThePhysicsAreNamed) {
         write("in.zaq", physics);
         expectRefusal("in.gmo out.def in.zaq", words);
     }
+    write("in.zaq", physicsOf("body, walls", {{"Wall", allSides}}));
+    convert("in.gmo", "in.zaq");
+    expectIn(output, "domain \"Fluid\" has names that do not contain\nany 3D regions:\n\n  \"walls\"\n");
 }
 
 TEST_F(Converter, DamagedDataSetsAreNamed) {

@@ -71,6 +71,16 @@ void NameManager::nameAssembly(Assembly& assembly, const std::string& wanted) {
     give(assembly, makeUniqueName(wanted.empty() ? defaultAssemblyName : wanted));
 }
 
+void NameManager::restoreOriginalName(Region& region) {
+    const std::string original = zaqEncodeName(region.baseName);
+    Named* const holder = findName(original);
+    const auto* const other = dynamic_cast<const Region*>(holder);
+    if (!holder || !isKeptByZaq(region.baseName) || (other && other->baseName == region.baseName))
+        return;
+    give(*holder, region.name);
+    give(region, original);
+}
+
 void NameManager::changeRegionName(Region& region, const std::string& wanted) {
     const std::string old = region.name;
     if (wanted == old)
@@ -101,8 +111,8 @@ void NameManager::destroyCompositeName(const std::string& name) {
     removeName(name);
 }
 
-void NameManager::addComposites(std::vector<Composite> composites, const Names& wanted,
-                                std::map<std::string, std::string> renamed) {
+Names NameManager::addComposites(std::vector<Composite> composites, const Names& wanted,
+                                 std::map<std::string, std::string> renamed) {
     std::vector<bool> isFree;
     for (const std::string& name : wanted)
         isFree.push_back(reserveName(name));
@@ -111,10 +121,13 @@ void NameManager::addComposites(std::vector<Composite> composites, const Names& 
         reserveName(name);
         renamed.emplace(std::exchange(composites[i].name, name), name);
     }
+    Names given;
     for (Composite& composite : composites) {
         replaceMembers(composite, renamed);
         atlas->addComposite(composite);
+        given.push_back(composite.name);
     }
+    return given;
 }
 
 void NameManager::importPrimaryMap(const Names& lines) {

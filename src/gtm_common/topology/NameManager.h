@@ -23,6 +23,8 @@ class NameManager : public Object {
     // These give a name and an id. A wanted name is one that the command language takes.
     void nameRegion(Region& region, const std::string& wanted = "");
     void nameAssembly(Assembly& assembly, const std::string& wanted = "");
+    // A region whose name from the file needs no change gets it back from one that was named earlier.
+    void restoreOriginalName(Region& region);
     // Composites that use the old name go on to mean the region.
     void changeRegionName(Region& region, const std::string& wanted);
     void changeAssemblyName(Assembly& assembly, const std::string& wanted);
@@ -34,9 +36,9 @@ class NameManager : public Object {
     void destroyCompositeName(const std::string& name);
     Names getCompositeNames() const { return atlas->getCompositeNames(); }
     // Composites from elsewhere. They get the wanted names as far as those are free, and their members the names that
-    // they have here: `renamed` tells those of regions and assemblies.
-    void addComposites(std::vector<Composite> composites, const Names& wanted,
-                       std::map<std::string, std::string> renamed);
+    // they have here: `renamed` tells those of regions and assemblies. Returns the names that they have got.
+    Names addComposites(std::vector<Composite> composites, const Names& wanted,
+                        std::map<std::string, std::string> renamed);
     // The region map of a mesh file, before its regions have names.
     void importPrimaryMap(const Names& lines);
 

@@ -1,9 +1,11 @@
 #pragma once
 
+#include "yol/Error/UserMsg.h"
 #include "yol/Units/Quantity.h"
 #include "yol/Units/UnitDimensions.h"
 
 #include <memory>
+#include <optional>
 #include <set>
 #include <string>
 #include <vector>
@@ -61,6 +63,8 @@ class ExpressionLocatorsInterface {
     virtual ~ExpressionLocatorsInterface() = default;
     virtual bool isLocator(const std::string& text) = 0;
     virtual std::vector<std::string> listLocators() { return {}; }
+    // When the text names a case that isn't loaded.
+    virtual std::optional<UserMsg> describeMissingCase(const std::string&) { return std::nullopt; }
     // The objects that locator texts lead to.
     virtual std::vector<std::string> fixDependantLocators(const std::vector<std::string>& locators) = 0;
 };

@@ -38,6 +38,9 @@ UserMsg describeUnknownLocation(const std::string& location, const UserMsg& text
 }
 
 UserMsg describeUnknownLocation(const std::string& location) {
+    if (ExpressionLocatorsInterface* const locators = expressions::environment().locators)
+        if (const std::optional<UserMsg> missingCase = locators->describeMissingCase(location))
+            return *missingCase;
     return describeUnknownLocation(location, UserMsg("Location '%1' does not exist.").arg(location));
 }
 

@@ -309,8 +309,9 @@ VarLocation chooseLocation(Geometry& geometry, const Names& values, const Names&
         return VarLocation::Vertex;
     if (location != VarLocation::Vertex)
         return location;
-    const bool isOfPlace = std::ranges::all_of(variables, [](const std::string& name) { return name.size() == 1; });
-    if (isOfPlace && !(geometry.hasFaceData() && variables.empty())) // it reaches to the outermost vertices
+    const bool isOfPlace = std::ranges::all_of(
+        variables, [](const std::string& name) { return name == "X" || name == "Y" || name == "Z"; });
+    if (isOfPlace && !(hasValuesOfBoundaryFaces(geometry) && variables.empty())) // it reaches to the outermost vertices
         return location;
     if (!hasValuesOfBoundaryFaces(geometry) &&
         (geometry.hasFaceData() || std::ranges::none_of(variables, isGivenOnFaces)))

@@ -103,7 +103,7 @@ CameraState ViewZAQObject::getCamera() const {
     readNumbers(object, "Pivot Point", camera.pivot);
     readNumbers(object, "Pan", camera.pan);
     if (object.getValue("Option") == "Pivot Point and Rotation") {
-        if (const std::vector<float> angles = object.getFloatArray("Rotation"); angles.size() >= 3)
+        if (const std::vector<float> angles = object.getFloatArray("Rotation", "degree"); angles.size() >= 3)
             camera.quaternion = quaternionFromDegrees(angles);
         return camera;
     }

@@ -11,6 +11,8 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/VariableData/VariableDefStoreBase.h"
 #include "yol/Viewer/ViewerInterface.h"
+#include "yol/ZAQAPI/ParameterValues.h"
+#include "yol/ZAQAPI/TypeDefinitions.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
@@ -40,6 +42,12 @@ std::string getParameterOf(int viewport) {
 
 ViewZAQObject* findView(const std::string& name) {
     return dynamic_cast<ViewZAQObject*>(findNamedObject(name, {"VIEW"}));
+}
+
+bool isLayout(const std::string& name) {
+    const auto definition = TypeDefinitions::instance().find("VIEWPORT MANAGER");
+    const int index = definition ? definition->indexOf("Viewport Layout") : -1;
+    return !name.empty() && index >= 0 && isAllowedValue(*definition->parameters[static_cast<size_t>(index)], name);
 }
 
 Colour readColour(const ZAQObject& object, const char* parameter, Colour standard) {
@@ -153,6 +161,8 @@ const ViewZAQObject* ViewportManagerZAQObject::findFreeView(int viewport) const 
 
 // Who writes what stands there already has chosen it all the same.
 std::string ViewportManagerZAQObject::setValue(const std::string& name, const std::string& value) {
+    if (name == "Viewport Layout" && !isLayout(value)) // nothing could be shown in it
+        return getValue(name);
     const std::string result = ZAQObjectClass::setValue(name, value);
     for (int viewport = 1; viewport <= 4; ++viewport)
         if (name == getParameterOf(viewport))

@@ -24,12 +24,11 @@ class ForceUpdateExecutor : public ActionExecutor {
     void invoke(const Names& tokens) override;
 };
 
-// > um mode=Suspended, update=false, object=/PLANE:Plane 1, object=…: holds objects back.
+// > um mode=Suspended, update=false, object=/PLANE:Plane 1, object=…: holds objects back, as they are at this command.
 // > um mode=Automatic: lets all go on, or only those that it names.
 class UpdateModeExecutor : public ActionExecutor {
   public:
     void invoke(const Names& tokens) override;
-    bool onlyEdits() const override { return true; }
 };
 
 // > order /PLANE:Plane 1, /PLANE:Plane 2, /CONTOUR:Contour 1: in lists of objects these stand directly before the last.

@@ -224,15 +224,22 @@ bool StepRecord::isDifferent(const Objects::value_type& entry) {
     });
 }
 
-bool StepRecord::isQuiet() const {
-    const auto isOfUser = [](const std::string& type) {
-        const auto definition = TypeDefinitions::instance().find(type);
-        return !type.starts_with("INTERNAL ") && !(definition && definition->isA("action-settings"));
-    };
-    return std::ranges::none_of(objects_, [&](const auto& entry) {
+bool StepRecord::isOnlyOf(bool (*isKind)(const std::string& type)) const {
+    return std::ranges::all_of(objects_, [&](const auto& entry) {
         const ZAQPath path(entry.first);
-        return isOfUser(path.getType(0)) && isOfUser(path.getLastType()) && isDifferent(entry);
+        return isKind(path.getType(0)) || isKind(path.getLastType()) || !isDifferent(entry);
     });
+}
+
+bool StepRecord::isOfSettings() const {
+    return isOnlyOf([](const std::string& type) {
+        const auto definition = TypeDefinitions::instance().find(type);
+        return definition && definition->isA("action-settings");
+    });
+}
+
+bool StepRecord::isOfProgram() const {
+    return isOnlyOf([](const std::string& type) { return type.starts_with("INTERNAL "); });
 }
 
 // What calculations have made beside the user's objects, such as variables, they delete themselves. What they have

@@ -45,9 +45,10 @@ class StepRecord {
     // Command text that brings everything back, in the order that it had; empty when nothing is different.
     std::string makeUndoText() const;
     std::string makeWholeUndoText() const; // the same, also when only calculations have made a difference
-    // Is what is different only what actions were last asked for (category "action-settings"), or an object that the
-    // program has made for itself? No user would look for a change there.
-    bool isQuiet() const;
+    // Is what is different only what actions were last asked for (category "action-settings")? No user would look for a
+    // change there.
+    bool isOfSettings() const;
+    bool isOfProgram() const; // is it only an object that the program has made for itself?
 
   private:
     struct Value {
@@ -72,6 +73,7 @@ class StepRecord {
     using Objects = std::map<std::string, Before>; // by path
     struct Restored;
     static bool isDifferent(const Objects::value_type& entry);
+    bool isOnlyOf(bool (*isKind)(const std::string& type)) const;
 
     static void noteValue(const ZAQObject& object, const ParameterFacets& facets, const std::string& value,
                           bool isCalculated);

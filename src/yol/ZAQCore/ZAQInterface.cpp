@@ -130,14 +130,14 @@ void ZAQInterface::pushStep() {
         step.add(command);
     const bool endsRedo = std::exchange(endsRedo_, false);
     std::string text = step.makeUndoText();
-    if (text.empty() || step_ == Step::none)
+    if (text.empty() || step_ == Step::none || step.isOfSettings())
         return;
     if (step_ == Step::goesOn && lastKind_) { // it belongs to what the user has done before
         if (*lastKind_ != Kind::lasting)
             (*lastKind_ == Kind::undone ? redoStack_ : undoStack_).extend(text);
         return;
     }
-    if (step.isQuiet())
+    if (step.isOfProgram())
         return undoStack_.extend(text);
     if (endsRedo)
         redoStack_.clear();
@@ -159,9 +159,10 @@ void ZAQInterface::takeStep(Kind kind, const Next& next) {
         if (!running_.makeUndoText().empty())
             return;
     }
-    Shortfalls::report({kind == Kind::redone ? UserMsg("There is nothing to redo.")
-                                             : UserMsg("There is nothing to undo. Loading results, unloading them and "
-                                                       "changing their timestep can't be taken back."),
+    Shortfalls::report({kind == Kind::redone
+                            ? UserMsg("There is nothing to redo.")
+                            : UserMsg("There is nothing to undo. Loading results, unloading or writing them and "
+                                      "changing their timestep can't be taken back."),
                         errorType::warning});
 }
 
@@ -171,7 +172,7 @@ void ZAQInterface::undo() {
     endsRedo_ = false;
     takeStep(Kind::undone, [this]() -> std::optional<std::string> {
         while (!done_.empty()) {
-            const std::string text = done_.back().makeUndoText();
+            const std::string text = done_.back().isOfSettings() ? "" : done_.back().makeUndoText();
             done_.pop_back();
             if (!text.empty())
                 return text;

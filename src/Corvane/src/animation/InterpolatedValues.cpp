@@ -45,15 +45,23 @@ std::string write(const Triplet& direction) {
     return write(Quantities{{direction[0], ""}, {direction[1], ""}, {direction[2], ""}});
 }
 
-Quantity between(const Quantity& a, Quantity b, float fraction) {
-    const std::string units = a.getUnits().empty() ? b.getUnits() : a.getUnits();
-    if (!b.getUnits().empty() && b.getUnits() != units) {
-        const UnitsConverter& converter = UnitsConverter::instance();
-        if (!(converter.dimsFromUnits(units) == converter.dimsFromUnits(b.getUnits())))
+// A number without units counts in those of its parameter ("[degree]"), else in base units.
+void nameUnits(Quantity& number, const Quantity& other, const std::string& quantity) {
+    if (number.getUnits().empty())
+        number.convertTo(quantity.starts_with('[')
+                             ? quantity.substr(1, quantity.size() - 2)
+                             : UnitsConverter::instance().getBaseUnitsFromUnits(other.getUnits()));
+}
+
+Quantity between(Quantity a, Quantity b, const std::string& quantity, float fraction) {
+    if (a.getUnits() != b.getUnits()) {
+        nameUnits(a, b, quantity);
+        nameUnits(b, a, quantity);
+        if (!UnitsConverter::instance().canConvert(b.getUnits(), a.getUnits()))
             return a;
-        b.convertTo(units);
+        b.convertTo(a.getUnits());
     }
-    return {a.getVal() + (b.getVal() - a.getVal()) * fraction, units};
+    return {a.getVal() + (b.getVal() - a.getVal()) * fraction, a.getUnits()};
 }
 
 // In the plane of the two; opposite ones in some plane.
@@ -122,13 +130,12 @@ bool normalisePlane(ParamMap& plane) {
 }
 
 void normaliseCamera(ParamMap& camera) {
-    const Quantities angles =
-        camera["Option"] == "Pivot Point and Rotation" ? readNumbers(camera["Rotation"]) : Quantities();
+    Quantities angles = camera["Option"] == "Pivot Point and Rotation" ? readNumbers(camera["Rotation"]) : Quantities();
     if (angles.size() != 3)
         return;
     std::vector<float> degrees;
-    for (const Quantity& angle : angles)
-        degrees.push_back(static_cast<float>(angle.getVal()));
+    for (Quantity& angle : angles)
+        degrees.push_back(static_cast<float>(angle.convertTo("degree").getVal()));
     Quantities quaternion;
     for (const float part : quaternionFromDegrees(degrees))
         quaternion.emplace_back(part, "");
@@ -164,7 +171,7 @@ std::string interpolateValue(const ParameterFacets& parameter, const std::string
         return write(slerp(from, to, fraction));
     Names integers;
     for (size_t i = 0; i < from.size(); ++i) {
-        from[i] = between(from[i], to[i], fraction);
+        from[i] = between(from[i], to[i], parameter.quantity, fraction);
         if (parameter.type.starts_with("Integer"))
             integers.push_back(std::to_string(std::lround(std::floor(from[i].getVal()))));
     }

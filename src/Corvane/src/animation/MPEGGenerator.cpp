@@ -250,9 +250,13 @@ Names MPEGGenerator::makeFFmpegCommand(const std::string& output, int frames, fl
 
 Names MPEGGenerator::makeMPEGCommand(const std::string& output, int frames, float speedFactor) const {
     const Quality quality = getQuality();
-    // ppmtompeg crashes on JPEG pictures whose sides are no multiples of 16, so its neighbour reads them for it. That
-    // goes through a shell, which must not see the name of the folder.
-    const bool converts = pictureType_ == "jpg" && !getChosenMPEGEncoder();
+    // ppmtompeg leaves out what exceeds a multiple of 16, and crashes on such JPEG pictures, so its neighbours read and
+    // fill them up for it. That goes through a shell, which must not see the name of the folder.
+    const bool converts = !getChosenMPEGEncoder();
+    const std::string input = converts ? std::string(pictureType_ == "jpg" ? "jpegtopnm -quiet" : "cat") +
+                                             " * | pnmpad -quiet -mwidth=16 -mheight=16" +
+                                             (isOn("White Background") ? " -white" : " -black") + "\nINPUT_DIR ."
+                                       : "*\nINPUT_DIR " + directory_;
     std::ostringstream text;
     text << "PATTERN " << quality.pattern << "\nOUTPUT " << output << "\nBASE_FILE_FORMAT "
          << (converts ? "PPM" : StringUtilities::toUpperCase(pictureType_))
@@ -261,9 +265,7 @@ Names MPEGGenerator::makeMPEGCommand(const std::string& output, int frames, floa
     if (quality.mpegBitRate > 0)
         text << "BIT_RATE " << quality.mpegBitRate << '\n';
     text << "REFERENCE_FRAME ORIGINAL\nFORCE_ENCODE_LAST_FRAME 1\nFRAME_RATE " << setting("Animation Frame Rate")
-         << (converts ? "\nINPUT_CONVERT jpegtopnm -quiet *\nINPUT_DIR ."
-                      : "\nINPUT_CONVERT *\nINPUT_DIR " + directory_)
-         << "\nINPUT\n";
+         << "\nINPUT_CONVERT " << input << "\nINPUT\n";
     if (speedFactor == 1)
         text << framePrefix << "*." << pictureType_ << " [" << pad(firstFrame_) << '-' << pad(firstFrame_ + frames - 1)
              << "]\n";

@@ -28,7 +28,7 @@ Playback::Playback(const Kind& kind, int firstFrame) : kind_(kind), changesBefor
         const std::string movie = getAnimationObject().getValue(kind.movieFile);
         if (movie.empty())
             throw data::invalid(
-                UserMsg("No movie can be made: '%1' of the ANIMATION names no file.").arg(kind.movieFile));
+                UserMsg("Empty filename provided for Save Movie. It is '%1' of the ANIMATION.").arg(kind.movieFile));
         movie_.emplace(movie, firstFrame);
     }
     ViewerInterface::instance()->enableLOD(false);

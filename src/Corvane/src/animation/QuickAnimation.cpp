@@ -244,8 +244,10 @@ class QuickAnimation {
     };
 
     void add(const std::string& item) {
-        const std::vector<ZAQObject*> found =
+        std::vector<ZAQObject*> found =
             findNamedInEachCase(item == deformationItem ? "/DEFORMATION INFO" : item, "quick-animatable");
+        if (ZAQObject* const other = found.empty() ? findNamedObject(item) : nullptr)
+            found = {other}; // that can't be animated
         if (found.empty())
             throw internal::error(UserMsg("%1 object does not exist!").arg(item));
         for (const ZAQObject* object : found)

@@ -35,7 +35,7 @@ void refresh(const std::string& which) {
     } else if (findNamedObject(which, {"CHART"})) {
         ChartZAQObject::find(which).getChartUpdater().updateChart(true);
     } else {
-        throw data::invalid(describeUnknownObject(which, "CHART", UserMsg("There is no chart '%1'.").arg(which)));
+        throw data::invalid(describeUnknownObject(which, "CHART", UserMsg("Object '%1' does not exist.").arg(which)));
     }
 }
 

@@ -168,7 +168,7 @@ class History {
             reportChartWarning(failure_->getText());
         if (hasGaps_ && data_.y.name.empty())
             reportChartWarning(explainEmptySeries(series_));
-        else if (hasGaps_)
+        else if (hasGaps_ && (series_.plotsExpression() || !reportMissingLocations(series_)))
             reportChartWarning(
                 series_.plotsExpression()
                     ? SystemMsg("The expression '%1' has no value for at least one timestep.").arg(data_.y.name)

@@ -55,6 +55,7 @@ bool hasMonitorVariables(const ChartSeriesZAQObject&, const std::string& results
 std::string getMonitorDataFile(const std::string& resultsFile); // of several configurations the last
 char getChartFileSeparator(const std::string& file);
 
+bool reportMissingLocations(const ChartSeriesZAQObject&); // false: there are none
 std::vector<LocationPart> getPartsForLine(const ChartSeriesZAQObject&, const ChartLineZAQObject&);
 // The variable itself; for the line of a difference, that of the compared cases.
 std::string getVariableForLine(const std::string& variable, const ChartLineZAQObject&);

@@ -89,6 +89,8 @@ void shareOutCases(ChartSeriesZAQObject& series, const Names& cases) {
             line.exchangeLooks(findLine(std::span(lines).subspan(i), cases[i], cases));
             isOfOther = !line.getOwner().empty() && !isOf(line, cases[i]);
             line.takeCase(cases[i]);
+        } else if (!isComparisonModeActive()) { // "Case:1" means nothing now
+            line.takeCase(line.getOwner());
         }
         if (cases.size() > 1 && isValid)
             name += " for " + caseLabelWithTime(cases[i], false, withTime);

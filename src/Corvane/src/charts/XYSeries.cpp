@@ -46,15 +46,20 @@ void LineFailures::settle(const ChartZAQObject& chart, bool hasLines) const {
         throw Error(failures_.front().second);
 }
 
+bool reportMissingLocations(const ChartSeriesZAQObject& series) {
+    Names missing = StringUtilities::stringToVector(series.getSource(), ',');
+    std::erase_if(missing, existsAsLocation);
+    for (const std::string& name : missing)
+        Shortfalls::report(
+            {UserMsg("The location '%1' of the series '%2' does not exist.").arg(name).arg(series.getName()),
+             errorType::warning});
+    return !missing.empty();
+}
+
 std::vector<LocationPart> getPartsForLine(const ChartSeriesZAQObject& series, const ChartLineZAQObject& line) {
     if (CaseObjects::getCases().empty())
         return {};
-    for (const std::string& name : StringUtilities::stringToVector(series.getSource(), ',')) {
-        if (!existsAsLocation(name))
-            Shortfalls::report(
-                {UserMsg("The location '%1' of the series '%2' does not exist.").arg(name).arg(series.getName()),
-                 errorType::warning});
-    }
+    reportMissingLocations(series);
     return getLocationParts(series.getSource(), line.getCase(), series.getKindOfLocation());
 }
 

@@ -205,34 +205,74 @@ std::unique_ptr<Variable> makeDifference(const Variable& own, const Variable* ot
 
 // --- From the other meshes
 
-// What lies in or at the twin has its values, though other domains reach there too, as at the rim of a rotor. Where the
-// twin ends elsewhere, its neighbours go on.
-std::unique_ptr<Interpolant> findInOthers(const TripletYOLVector& points, const Names& domains, bool isFirstTwin) {
-    const auto find = [](const TripletYOLVector& places, const Names& where) {
-        return DomainGeometryBase::makeExternalInterpolant(places, where, false, true);
-    };
-    if (!isFirstTwin || domains.size() < 2)
-        return find(points, domains);
-    std::unique_ptr<ExternalInterpolant> inTwin = find(points, {domains.front()});
+std::unique_ptr<Interpolant> findInside(const TripletYOLVector& points, const Names& domains) {
+    return DomainGeometryBase::makeExternalInterpolant(points, domains, false, true);
+}
+
+// Flat faces cut off a curved wall. Where other faces stand for the same wall, as those of a wheel that has turned,
+// they leave out a little of it: there the nearest face counts.
+std::unique_ptr<Interpolant> findAtWalls(const TripletYOLVector& points, const Names& domains) {
+    constexpr float reach = 1;            // percent of a domain
+    constexpr float greatestPart = 0.05f; // of a face's length: so far do faces lie off that span 20 degrees
+    std::vector<const Geometry*> meshes;
+    for (const std::string& domain : domains)
+        meshes.push_back(DataStorage::instance()->getGeometry(domain));
+    const auto nearest = ExternalInterpolant::make(points, meshes, ExternalInterpolant::Outside::Undefined, reach);
+    if (!nearest)
+        return nullptr;
+    auto found = std::make_unique<HybridInterpolant>();
+    HybridInterpolantData data;
+    std::string domain;
+    for (size_t i = 0; i < points.size(); ++i) {
+        nearest->getInternalData(i, data, domain);
+        Triplet place;
+        float length = 0;
+        for (size_t k = 0; k < data.nodes.size(); ++k) {
+            const TripletYOLVector& vertices = meshes[size_t(nearest->getDomainNumber(i))]->getVertices();
+            const Triplet& corner = vertices[size_t(data.nodes[k])];
+            place += corner * data.weights[k];
+            length = std::max(length, (corner - vertices[size_t(data.nodes[0])]).length());
+        }
+        if (!((place - points[i]).length() <= greatestPart * length))
+            data = {};
+        found->pushVertex(data, domain);
+    }
+    return found->getDomains().empty() ? nullptr : std::move(found);
+}
+
+// What `way` doesn't find, the other function looks for.
+template <class Find>
+std::unique_ptr<Interpolant> complete(std::unique_ptr<Interpolant> way, const TripletYOLVector& points, Find find) {
     TripletYOLVector left;
     for (size_t i = 0; i < points.size(); ++i)
-        if (!inTwin || inTwin->getDomainNumber(i) < 0)
+        if (!way || way->getDomainNumber(i) < 0)
             left.push_back(points[i]);
-    const std::unique_ptr<Interpolant> beyond =
-        left.empty() ? nullptr : find(left, {domains.begin() + 1, domains.end()});
-    if (!beyond)
-        return inTwin;
+    const std::unique_ptr<Interpolant> other = left.empty() ? nullptr : find(left);
+    if (!other)
+        return way;
     auto all = std::make_unique<HybridInterpolant>();
     HybridInterpolantData data;
     std::string domain;
     for (size_t i = 0, next = 0; i < points.size(); ++i) {
-        if (inTwin && inTwin->getDomainNumber(i) >= 0)
-            inTwin->getInternalData(i, data, domain);
+        if (way && way->getDomainNumber(i) >= 0)
+            way->getInternalData(i, data, domain);
         else
-            beyond->getInternalData(next++, data, domain);
+            other->getInternalData(next++, data, domain);
         all->pushVertex(data, domain);
     }
     return all;
+}
+
+// What lies in or at the twin has its values, though other domains reach there too, as at the rim of a rotor. Where the
+// twin ends elsewhere, its neighbours go on.
+std::unique_ptr<Interpolant> findInOthers(const TripletYOLVector& points, const Names& domains, bool isFirstTwin) {
+    const size_t first = isFirstTwin ? 1 : domains.size();
+    std::unique_ptr<Interpolant> way = findInside(points, {domains.begin(), domains.begin() + ptrdiff_t(first)});
+    if (first < domains.size())
+        way = complete(std::move(way), points, [&](const TripletYOLVector& left) {
+            return findInside(left, {domains.begin() + 1, domains.end()});
+        });
+    return complete(std::move(way), points, [&](const TripletYOLVector& left) { return findAtWalls(left, domains); });
 }
 
 // Copies move like their domain, of which alone the results tell it.

@@ -1,8 +1,13 @@
 #include "Corvane/src/exchange/ExportKinds.h"
 #include "Corvane/src/exchange/ExportUnits.h"
+#include "yol/Error/warn.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectNames.h"
+
+#include <set>
 
 namespace yol {
 
@@ -69,14 +74,22 @@ void exportSTL(ExportFile& file, const ZAQObject& settings) {
         "\n";
     file.write(solid);
     int faces = 0;
+    std::set<std::string> cases;
     for (const Geometry* geometry : surface.getGeometry()) {
         for (const ShapeSet* set : geometry->getFaceSets())
             facets.write(file, *set, geometry->getVertices());
         faces += geometry->getNumFaces();
+        if (geometry->getNumFaces() > 0)
+            cases.insert(StringUtilities::pathBaseName(getPathOfCase(PointsOfGeometry::findHomeDomain(*geometry))));
     }
     file.write("end" + solid);
     if (faces == 0)
         reportMissingInExport(UserMsg("'%1' has no faces: the STL file is empty.").arg(surface.getName()));
+    if (cases.size() > 1)
+        warn(UserMsg("The STL file holds the faces of '%1' in several cases as one solid: %2\n"
+                     "Choose the domains of one case for '%1' to have it alone.")
+                 .arg(surface.getName())
+                 .arg(StringUtilities::vectorToString({cases.begin(), cases.end()}, ", ")));
 }
 
 } // namespace yol

@@ -13,7 +13,7 @@ namespace yol {
 
 namespace {
 
-constexpr const char* wireframePath = "/WIREFRAME:Wireframe";
+constexpr const char *wireframePath = "/WIREFRAME:Wireframe", *deformationPath = "/DEFORMATION INFO";
 
 ParamMap getExpressions() {
     const ZAQObject* expressions = ExpressionsZAQObject::find();
@@ -28,8 +28,9 @@ void LoadBackup::takeCases(const Names& caseNames) {
     edited_ = ofResults_.getEdited();
     const auto keep = [this](const ZAQObject& object) { objects_.emplace_back(object.getPath(), object.getParams()); };
     keep(CaseObjects::getReader());
-    if (const ZAQObject* wireframe = ObjectDB::instance()->getObjectByPath(wireframePath))
-        keep(*wireframe);
+    for (const char* path : {wireframePath, deformationPath})
+        if (const ZAQObject* object = ObjectDB::instance()->getObjectByPath(path))
+            keep(*object);
     for (const std::string& name : caseNames) {
         const ZAQObject& caseObject = *CaseObjects::findCase(name);
         keep(caseObject);
@@ -63,6 +64,8 @@ void LoadBackup::giveBackCases() const {
     ResultsExpressions::instance() = ofResults_;
     for (const auto& [path, parameters] : objects_)
         write(path, parameters);
+    if (std::ranges::none_of(objects_, [](const auto& object) { return object.first == deformationPath; }))
+        CaseObjects::deleteObjects({deformationPath}); // the first load makes it
 }
 
 void LoadBackup::giveBackEditedExpressions(const std::string& caseName, Results results) const {

@@ -88,6 +88,14 @@ std::vector<std::string> PostWylLocatorsIF::listLocators() {
     return ExpressionServer().listLocators();
 }
 
+std::optional<UserMsg> PostWylLocatorsIF::describeMissingCase(const std::string& text) {
+    std::string locator = text, caseName;
+    if (!parseLocatorForCase(locator, caseName) || isCase(caseName))
+        return std::nullopt;
+    const std::string written = splitCaseLocator(text).first;
+    return describeUnknownObject(written, "CASE", UserMsg("Case '%1' is not loaded.").arg(written));
+}
+
 std::vector<std::string> PostWylLocatorsIF::fixDependantLocators(const std::vector<std::string>& locators) {
     std::vector<std::string> found;
     for (std::string locator : locators) {

@@ -103,9 +103,10 @@ FaceValues findFaceValues(const TROVDIImp& results, const DomainGeometry& mesh, 
                           const Parts& parts) {
     if (results.getInterfaceType() == trovdi::DIInterfaceType::drelin)
         return region.getType() == "BOUNDARY" && !usesNodesOnly ? FaceValues::own : FaceValues::none;
-    const bool isSurface = parts.elementSets.empty() && parts.elements.empty();
-    return isSurface && mesh.getVariableSearchLocation() == VarLocation::Element ? FaceValues::ofElements
-                                                                                 : FaceValues::none;
+    const bool isSurface = parts.elementSets.empty() && parts.elements.empty(),
+               isJoint = region.getValue("Boundary Type") == "INTERFACE"; // whose vertices have the mean of both sides
+    return isSurface && !isJoint && mesh.getVariableSearchLocation() == VarLocation::Element ? FaceValues::ofElements
+                                                                                             : FaceValues::none;
 }
 
 // Puts a region together, its faces first.

@@ -21,6 +21,7 @@
 #include "yol/ZAQCore/ConvertibleObject.h"
 #include "yol/ZAQCore/DataConversionInfo.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
+#include "yol/ZAQCore/Scheduler.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
@@ -122,15 +123,19 @@ std::string generateReportContents(DataConversionInfo& info) {
         ~PassingFigures() { ViewerInterface::instance()->keepOnlyShown(false); }
     } const figures;
     info.saveVPMState();
+    const auto restoreViews = [&] {
+        const Scheduler::Catching catching; // what can't be drawn there is no fault of the report
+        info.restoreVPM();
+    };
     std::string body;
     try {
         body = convertItems(info);
     } catch (...) {
         const UninterruptedWork work;
-        info.restoreVPM();
+        restoreViews();
         throw;
     }
-    info.restoreVPM();
+    restoreViews();
     return body;
 }
 

@@ -123,11 +123,27 @@ Objects getShownTables(const GeneratorUtils::Section& section, const ItemList& e
     return tables;
 }
 
+ErrorMsg describeMissing(const std::string& item, bool shown) {
+    UserMsg text = shown ? UserMsg("The report can't show '%1': there is no such object.")
+                         : UserMsg("The report can't hide '%1': there is no such object.");
+    return {text.arg(item), errorType::warning};
+}
+
 } // namespace
 
 ZAQObject* resolveReportItem(const std::string& item) {
     ZAQObject* const object = findNamedObject(item, {"reportable"});
     return object ? object : findNamedObject(item); // tables and headings that the report makes itself
+}
+
+void doubtItems(const std::string& list, bool shown) {
+    for (const std::string& item : StringUtilities::stringToSet(list, ','))
+        if (!resolveReportItem(item))
+            Shortfalls::doubt("in report: " + item, [item, shown]() -> std::optional<ErrorMsg> {
+                if (resolveReportItem(item))
+                    return std::nullopt;
+                return describeMissing(item, shown);
+            });
 }
 
 void refreshObjectList() {
@@ -155,9 +171,7 @@ void setShown(const Names& items, bool shown) {
             if (object->getType() != "INTERNAL TABLE")
                 lists.items.add(object);
         } else {
-            const UserMsg text = shown ? UserMsg("The report can't show '%1': there is no such object.")
-                                       : UserMsg("The report can't hide '%1': there is no such object.");
-            Shortfalls::reportUnlessShown({UserMsg(text).arg(item), errorType::warning}, true);
+            Shortfalls::reportUnlessShown(describeMissing(item, shown), true);
         }
     }
     lists.store();

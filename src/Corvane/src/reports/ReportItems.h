@@ -14,6 +14,8 @@ class ZAQObject;
 namespace ReportItems {
 
 ZAQObject* resolveReportItem(const std::string& item); // null when nothing answers to it
+// For a list that somebody writes: its items may come later in the text. Those that don't are told.
+void doubtItems(const std::string& list, bool shown);
 
 // Drops what is gone or no figure any more, and appends the reportable objects that are new.
 void refreshObjectList();

@@ -19,6 +19,12 @@ void ReportZAQObject::calculate(const std::string& event) {
         ReportItems::refreshGeneratedObjects({getPath()});
 }
 
+std::string ReportZAQObject::setValue(const std::string& name, const std::string& value) {
+    if (name == "Report Items" || name == "Excluded Report Items")
+        ReportItems::doubtItems(value, name == "Report Items");
+    return GenericZAQObject::setValue(name, value);
+}
+
 TableZAQObject::TableZAQObject() {
     registerConverter(new TableConverter);
 }

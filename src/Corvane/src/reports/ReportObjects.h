@@ -9,6 +9,7 @@ namespace yol {
 class ReportZAQObject : public ZAQObjectClass<ReportZAQObject> {
   public:
     void calculate(const std::string& event) override;
+    std::string setValue(const std::string& name, const std::string& value) override;
 };
 
 // TABLE, and its child TABLE CELLS, which has a parameter for each cell (see CellData.h).

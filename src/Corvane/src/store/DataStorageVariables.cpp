@@ -18,7 +18,6 @@
 #include "yol/Error/warn.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
-#include "yol/Geometry/TurnedVectors.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -283,9 +282,7 @@ void DataStorage::makeHybridVariable(const std::string& name, const std::string&
     else if (auto* vector = dynamic_cast<VectorVariable*>(variable); vector && hybrid.components == 3) {
         TripletYOLVector values;
         values.redefine(std::move(hybrid.values));
-        if (info->second.group.find("/Fourier Coefficients") == std::string::npos)
-            turnVectors(vector->getName(), values,
-                        [&](TripletYOLVector& list) { transformVectorDirections(domain, list); });
+        getDomainTransformer()->turnFromFile(info->second, domain, values);
         put(vector->getCopyOfValues(VarType::Conservative, VarType::Hybrid), values);
     } else
         throw internal::bad_cast(SystemMsg("Bad cast of variable '%1' to %2.")

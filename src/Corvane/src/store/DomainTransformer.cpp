@@ -6,6 +6,7 @@
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/warn.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Geometry/TurnedVectors.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQObject.h"
@@ -150,6 +151,27 @@ bool DomainTransformer::transformVectorDirections(const std::string& domain, Tri
     if (data)
         data->transformer.transformDirections(vectors);
     return data;
+}
+
+// Fourier coefficients stay as they are: what is made of them is turned.
+static bool isTurned(const trovdi::DIVariableInfo& variable) {
+    return variable.group.find("/Fourier Coefficients") == std::string::npos;
+}
+
+void DomainTransformer::turnFromFile(const trovdi::DIVariableInfo& variable, const std::string& domain,
+                                     TripletYOLVector& values) {
+    if (const DomainTransformData* data = findCurrent(domain); data && isTurned(variable))
+        turnVectors(variable.name, values,
+                    [&](TripletYOLVector& list) { data->transformer.transformDirections(list); });
+}
+
+void DomainTransformer::turnToFile(const trovdi::DIVariableInfo& variable, const std::string& domain,
+                                   TripletYOLVector& values) {
+    if (const DomainTransformData* data = findCurrent(domain); data && isTurned(variable))
+        turnVectors(variable.name, values, [&](TripletYOLVector& list) {
+            for (Triplet& value : list)
+                value = data->transformer.reverseDirection(value);
+        });
 }
 
 DomainTransformData DomainTransformer::getTransform(const std::string& domain) const {

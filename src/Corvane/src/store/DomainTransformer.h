@@ -1,6 +1,7 @@
 #pragma once
 
 #include "yol/DataInterfaceBase/DIMotionInfo.h"
+#include "yol/DataInterfaceBase/DIVariableInfo.h"
 #include "yol/Geometry/GeomTransformer.h"
 
 #include <map>
@@ -29,6 +30,9 @@ class DomainTransformer {
     DomainTransformData getCurrentTransformer(const std::string& domain);
     bool transformPointList(const std::string& domain, TripletYOLVector& points);
     bool transformVectorDirections(const std::string& domain, TripletYOLVector& vectors);
+    // Results hold the values of a vector variable in the position in which the domain was computed.
+    void turnFromFile(const trovdi::DIVariableInfo& variable, const std::string& domain, TripletYOLVector& values);
+    void turnToFile(const trovdi::DIVariableInfo& variable, const std::string& domain, TripletYOLVector& values);
 
     // --- The placement of the stored mesh
     DomainTransformData getTransform(const std::string& domain) const;

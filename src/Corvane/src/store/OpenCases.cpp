@@ -11,7 +11,6 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
-#include "yol/Geometry/TurnedVectors.h"
 #include "yol/Utilities/FilesInUse.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -139,18 +138,16 @@ namespace {
 // Puts values read from a file into a variable: all vertices, one element set or one face set.
 class VariableFiller {
   public:
-    VariableFiller(std::string domain, Variable& variable, bool isTurned)
-        : domain_(std::move(domain)), variable_(variable), isTurned_(isTurned) {}
+    VariableFiller(std::string domain, Variable& variable, const trovdi::DIVariableInfo& info,
+                   DomainTransformer& transformer)
+        : domain_(std::move(domain)), variable_(variable), info_(info), transformer_(transformer) {}
 
     void fill(FieldValues&& values, VarLocation location, const std::string& set) {
         const Variable::Description where{VarType::Conservative, location, set};
         if (auto* vector = dynamic_cast<VectorVariable*>(&variable_)) {
             TripletYOLVector triplets;
             triplets.redefine(std::move(values));
-            if (isTurned_)
-                turnVectors(variable_.getName(), triplets, [&](TripletYOLVector& list) {
-                    DataStorage::instance()->transformVectorDirections(domain_, list);
-                });
+            transformer_.turnFromFile(info_, domain_, triplets);
             vector->setTripletValues(std::move(triplets), where);
         } else if (auto* scalar = dynamic_cast<ScalarVariable*>(&variable_))
             scalar->setFloatValues(FloatYOLVectorConcrete(std::move(values)), where);
@@ -165,7 +162,8 @@ class VariableFiller {
   private:
     std::string domain_;
     Variable& variable_;
-    bool isTurned_; // with the domain: results hold vectors in the position in which it was computed
+    const trovdi::DIVariableInfo& info_;
+    DomainTransformer& transformer_;
 };
 
 // What a file has of a variable in a domain, by places.
@@ -242,7 +240,7 @@ std::unique_ptr<Variable> OpenCases::loadVariable(const std::string& name, const
     else
         variable = std::make_unique<VectorVariable>(VarType::Current, location);
     undefined = includes(locations, VarLocation::Vertex) && !read.hasVertices() && !read.hasElements();
-    VariableFiller filler(domain, *variable, info->second.group.find("/Fourier Coefficients") == std::string::npos);
+    VariableFiller filler(domain, *variable, info->second, *transformer_);
     filler.fillSets(read.onFaces.sets, VarLocation::Face);
     filler.fillSets(read.inElements.sets, VarLocation::Element);
     if (read.hasVertices())

@@ -344,19 +344,23 @@ std::vector<StationaryFrame::Description> StationaryFrame::describeVariables(con
         if (velocity.type != 3 || (name != velocityName && !name.ends_with("." + std::string(velocityName))))
             continue;
         const std::string phase = name.substr(0, name.size() - velocityName.size());
-        const auto add = [&](const trovdi::DIVariableInfo& source, std::string_view quantity, const char* description) {
+        const auto add = [&](const trovdi::DIVariableInfo& source, std::string_view quantity, const char* description,
+                             const std::vector<std::string>& others) {
             const std::string own = phase + std::string(quantity) + std::string(suffix);
             if (!variables.contains(own))
-                found.push_back({describe(source, own, description), name});
+                found.push_back({describe(source, own, description), name, others});
         };
-        add(velocity, velocityName, "Velocity in the stationary frame");
+        add(velocity, velocityName, "Velocity in the stationary frame", {});
         for (const Total& total : totals) {
             const auto source = variables.find(phase + total.source);
             if (source == variables.end() || (*total.property && !variables.contains(phase + total.property)))
                 continue;
             trovdi::DIVariableInfo info = source->second;
             info.hybrid = velocity.hybrid;
-            add(info, total.name, total.description);
+            std::vector<std::string> others = {phase + total.source};
+            if (*total.property)
+                others.push_back(phase + total.property);
+            add(info, total.name, total.description, others);
         }
     }
     return found;

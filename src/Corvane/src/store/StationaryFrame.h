@@ -16,7 +16,8 @@ class Variable;
 struct StationaryFrame {
     struct Description {
         trovdi::DIVariableInfo info;
-        std::string velocity; // that it is made from
+        std::string velocity; // that it is made from, with others
+        std::vector<std::string> others;
     };
     // What these results lack but allow; nothing when no domain turns or moves.
     static std::vector<Description> describeVariables(const TROVDIImp& results);

@@ -48,7 +48,9 @@ StreamSettings readSettings(const ZAQObject& object) {
     checkPositive("Streamline Maximum Segments", settings.maximumSegments);
     settings.maximumTime = object.getFloatValue("Streamline Maximum Time");
     if (settings.maximumTime < 0)
-        throw data::invalid(UserMsg("Parameter '%1' must have value greater than or equal to %2.")
+        throw data::invalid(UserMsg(object.getValue("Streamline Type") == "3D Streamline"
+                                        ? "Parameter '%1' must have value greater than or equal to %2."
+                                        : "%1 must be greater than or equal to %2.")
                                 .arg("Streamline Maximum Time")
                                 .arg(0));
     settings.maximumPeriods =

@@ -196,6 +196,10 @@ std::pair<float, float> DrelinTrackFile::getVariableRange(const std::string& var
     return range;
 }
 
+uint64_t DrelinTrackFile::getIdentifierBits() {
+    return BoolFromEnvironment(wideIdentifiersSwitch) ? UINT64_MAX : UINT32_MAX;
+}
+
 const DrelinTrackFile::Tracks& DrelinTrackFile::getTracks(const std::set<int>& injections) {
     const auto known = tracks_.find(injections);
     if (known != tracks_.end())
@@ -204,7 +208,7 @@ const DrelinTrackFile::Tracks& DrelinTrackFile::getTracks(const std::set<int>& i
     const std::vector<int64_t> particles = readIntegers("Particle ID"), injectionOf = readIntegers("Injection");
     if (particles.size() != injectionOf.size())
         throw failure(UserMsg("'%1' has another number of injections than of particles.").arg(path_));
-    const uint64_t bits = BoolFromEnvironment(wideIdentifiersSwitch) ? UINT64_MAX : UINT32_MAX;
+    const uint64_t bits = getIdentifierBits();
     Tracks tracks;
     bool isMixed = false;
     for (size_t i = 0; i < particles.size(); ++i)

@@ -38,8 +38,9 @@ class DrelinTrackFile {
     std::vector<int64_t> readIntegers(const std::string& variable);
     void fetch(const std::vector<std::string>& variables); // so that several need only one pass over the file
 
-    // The points of each particle, by its identifier, for some injections. Valid as long as the file. Only the
-    // low 32 bits of identifiers count, unless TROVPOST_READ_64BIT_DRELIN_PARTICLE_IDS is on.
+    // The bits of identifiers that count: the low 32, unless TROVPOST_READ_64BIT_DRELIN_PARTICLE_IDS is on.
+    static uint64_t getIdentifierBits();
+    // The points of each particle, by those bits, for some injections. Valid as long as the file.
     using Tracks = std::map<uint64_t, std::vector<int>>;
     const Tracks& getTracks(const std::set<int>& injections);
 

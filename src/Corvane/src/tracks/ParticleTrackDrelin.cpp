@@ -218,7 +218,9 @@ CaseTracks readDrelinTracks(const ZAQObject& object, const std::string& file, co
         quantities.has("Periodic Side") ? quantities.read("Periodic Side") : std::vector<float>();
     const auto isJump = [&](int from, int to) { return !sides.empty() && sides.data()[from] != sides.data()[to]; };
     ParticleTrackSegmentEvaluator evaluator(makeWindow(object, quantities, domains.front()));
-    for (const size_t track : selectTracks(object, tracks.all, {.hasDiameters = true, .hasInjections = true})) {
+    const TrackKnowledge knowledge{
+        .hasDiameters = true, .hasInjections = true, .identifierBits = DrelinTrackFile::getIdentifierBits()};
+    for (const size_t track : selectTracks(object, tracks.all, knowledge)) {
         const uint64_t number = tracks.all[track].number;
         tracks.displayed.push_back(number);
         evaluator.addTrack(number, nodes.at(number), isJump);

@@ -160,7 +160,11 @@ void ParticleTrackGeometricZAQObject::calcParticleTracks() {
     }
     summary.write(*this);
     setRelatedVariables(*this, variables);
-    setReasonIfEmpty(UserMsg("")); // its editor tells how many tracks are left
+    const bool isAllCutAway = !hasGeometry() && getValue("Number of Displayed Tracks") != "0" &&
+                              getValue("Limit Track Option") == "User Specified";
+    setReasonIfEmpty(isAllCutAway ? UserMsg("no track reaches into its limits of the %1.")
+                                        .arg(StringUtilities::toLowerCase(getValue("Track Limit Type")))
+                                  : UserMsg("")); // its editor tells how many tracks are left
 }
 
 std::string ParticleTrackGeometricZAQObject::findInputFile() {

@@ -19,11 +19,11 @@ namespace {
 
 using Filter = std::function<bool(const TrackFacts&)>;
 
-// "3, 5-8, 12-". Identifiers use all 64 bits.
-Filter filterByNumber(const ZAQObject& object, uint64_t first, uint64_t last, bool takesNearest) {
+// "3, 5-8, 12-"
+Filter filterByNumber(const ZAQObject& object, uint64_t first, uint64_t last, const TrackKnowledge& knowledge) {
     const auto read = [&](const std::string& text, uint64_t ifEmpty) {
         const uint64_t number = StringUtilities::trimmed(text).empty() ? ifEmpty : std::strtoull(text.c_str(), {}, 10);
-        return takesNearest ? std::clamp(number, first, last) : number;
+        return knowledge.hasInjections ? number : std::clamp(number, first, last);
     };
     std::vector<std::pair<uint64_t, uint64_t>> ranges;
     for (const std::string& item : StringUtilities::stringToSet(object.getValue("Track Selection"), ',')) {
@@ -32,7 +32,8 @@ Filter filterByNumber(const ZAQObject& object, uint64_t first, uint64_t last, bo
             throw data::invalid(SystemMsg("Parameter '%1' has invalid format.").arg("Track Selection"));
         const auto [before, after] = StringUtilities::splitString(item, '-');
         const uint64_t from = read(before, first), to = dashes == 0 ? from : read(after, last);
-        ranges.emplace_back(std::min(from, to), std::max(from, to));
+        const uint64_t ignored = std::min(from, to) & ~knowledge.identifierBits;
+        ranges.emplace_back(std::min(from, to) - ignored, std::max(from, to) - ignored);
     }
     return [ranges](const TrackFacts& track) {
         return std::ranges::any_of(
@@ -78,8 +79,7 @@ std::vector<Filter> makeFilters(const ZAQObject& object, const std::vector<Track
     if (knowledge.hasInjections)
         filters.emplace_back(&TrackFacts::isInjected);
     if (isOn("Filter On Track Selection") && !tracks.empty())
-        filters.push_back(
-            filterByNumber(object, tracks.front().number, tracks.back().number, !knowledge.hasInjections));
+        filters.push_back(filterByNumber(object, tracks.front().number, tracks.back().number, knowledge));
     const auto canFilter = [&](const char* filter, bool isKnown) {
         if (isOn(filter) && !isKnown)
             warnOfMissingData(object, filter);
@@ -141,8 +141,11 @@ std::optional<TrackLimits> findTrackLimits(const ZAQObject& object, const TROVDI
     const std::string option = object.getValue("Limit Track Option");
     if (option == "User Specified") {
         const std::string type = object.getValue("Track Limit Type");
-        return TrackLimits{type, object.getFloatValue("Track Start " + type),
-                           object.getFloatValue("Track End " + type)};
+        const TrackLimits limits{type, object.getFloatValue("Track Start " + type),
+                                 object.getFloatValue("Track End " + type)};
+        if (type == "Diameter" && limits.lower == 0 && limits.upper == 0) // none are given: its editor has no fields
+            return {};
+        return limits;
     }
     // The steps of a steady run have no time, and at the very start there would be nothing to see.
     const Timesteps& steps = results.getTransientInfoMap();

@@ -27,6 +27,7 @@ struct TrackKnowledge {
     // Its tracks are named by identifiers of any size, where others count from 1 and take the nearest track for a
     // number beyond them. The injections count as one more filter.
     bool hasInjections = false;
+    uint64_t identifierBits = UINT64_MAX; // those that tell its tracks apart
 };
 
 // The positions in `tracks`, whose numbers ascend, of those that pass the filters and the reduction. Throws

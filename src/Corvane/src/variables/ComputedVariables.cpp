@@ -99,9 +99,11 @@ void ComputedVariables::createObjects() const {
     createMassFlows();
     createHeatFluxes();
     createForces();
-    for (const auto& [info, velocity] : StationaryFrame::describeVariables(results_)) {
+    for (const auto& [info, velocity, others] : StationaryFrame::describeVariables(results_)) {
         create(info);
-        VariableUtilities::findVariableObject(info.name)->setValue("Velocity Names", velocity);
+        VariableZAQObject& object = *VariableUtilities::findVariableObject(info.name);
+        object.setValue("Velocity Names", velocity);
+        object.setValue("Variable", StringUtilities::vectorToString(others, ','));
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/DomainTransformer.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
@@ -16,7 +17,7 @@
 #include "yol/System/YOLFile.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/ZAQCore/ObjectDB.h"
-#include "yol/ZAQCore/ReplacedResults.h"
+#include "yol/ZAQCore/ZAQInterface.h"
 
 namespace yol {
 
@@ -66,6 +67,16 @@ std::vector<float> evaluateInDomain(const std::vector<std::string>& expressions,
     return values;
 }
 
+void turnToFile(const std::string& vector, const TROVDIImp& results, const std::string& domain,
+                std::vector<float>& values) {
+    TripletYOLVector triplets;
+    triplets.redefine(std::vector(values));
+    DataStorage::instance()->getDomainTransformer()->turnToFile(results.getVariableInfoMap().at(vector), domain,
+                                                                triplets);
+    for (size_t i = 0; i < values.size(); ++i)
+        values[i] = triplets[i / 3][i % 3];
+}
+
 std::string unitsOf(const std::string& expression) {
     return UnitsConverter::instance().getBaseUnitName(ExpressionEvaluator::getDimensions(expression, ""));
 }
@@ -87,6 +98,10 @@ void VariableZAQObject::writeToResults() {
     if (!getBoolValue("Can Be Overwritten") || !isA("fundamental-variable"))
         throw data::error(UserMsg("Cannot write variable %1. \nOnly loaded variables can be written back to the file.")
                               .arg(getName()));
+    if (getValue("Recipe") == "Fourier Coefficients")
+        throw data::error(UserMsg("Cannot write variable %1. \nIt is made of its Fourier coefficients, which can be "
+                                  "written instead.")
+                              .arg(getName()));
     TROVDIImp& results = findWritableCase();
     checkIsUnlocked(results);
     const std::vector<std::string> expressions = getExpressions();
@@ -98,7 +113,9 @@ void VariableZAQObject::writeToResults() {
     for (const std::string& domain : ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"))
         if (results.hasVariable(getName(), domain))
             try {
-                values[domain] = evaluateInDomain(expressions, domain);
+                std::vector<float>& own = values[domain] = evaluateInDomain(expressions, domain);
+                if (expressions.size() == 3)
+                    turnToFile(getName(), results, domain, own);
             } catch (const expressions::error& error) {
                 ErrorReporter::instance().reportError(error);
             }
@@ -167,7 +184,7 @@ bool VariableZAQObject::restoreSolverValues(TROVDIImp& results) {
 // The object tells what the file holds now.
 void VariableZAQObject::followFile(TROVDIImp& results, bool isReplaced) {
     const UninterruptedWork fileHasChanged;
-    ReplacedResults::forget();
+    ZAQInterface::instance()->clearUndoStacks(); // no undo reaches the file
     setReplaced(isReplaced);
     writeVariableExpressions(results);
     setPending();

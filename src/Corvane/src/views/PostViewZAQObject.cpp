@@ -2,12 +2,16 @@
 
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
+#include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/views/PostTextZAQObject.h"
 #include "Corvane/src/views/ViewConverter.h"
 #include "Corvane/src/views/ViewportUtilities.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"
+#include "yol/ZAQCore/ObjectDB.h"
 
 namespace yol {
 
@@ -26,6 +30,31 @@ static std::vector<const ZAQObject*> findValidCases(const std::string& names) {
         if (const ZAQObject* loaded = CaseObjects::findCase(resolveComparisonCaseName(name, false)))
             cases.push_back(loaded);
     return cases;
+}
+
+// A view shows all cases when those that it names aren't loaded, also when they come later.
+static void doubtCases(const std::string& viewPath, const std::string& validCase) {
+    const auto isThere = [](const std::string& name) {
+        return isComparisonCaseName(name) || CaseObjects::findCase(resolveComparisonCaseName(name, false));
+    };
+    for (const std::string& name : getCasesOfView(validCase)) {
+        const auto check = [viewPath, name, isThere]() -> std::optional<ErrorMsg> {
+            const ZAQObject* view = ObjectDB::instance()->getObjectByPath(viewPath);
+            const Names now = view ? getCasesOfView(view->getValue("Valid Case")) : Names{""};
+            if (!now.empty() && (isThere(name) || std::ranges::count(now, name) == 0))
+                return std::nullopt;
+            const UserMsg text = UserMsg("'%1' of '%2': there is no '%3'.").arg("Valid Case").arg(viewPath).arg(name);
+            return ErrorMsg(withNameHint(text, name, OpenCases::getCurrentCaseList()), errorType::warning);
+        };
+        if (!isThere(name))
+            Shortfalls::doubt(viewPath + "/Valid Case=" + name, check);
+    }
+}
+
+std::string PostViewZAQObject::setValue(const std::string& name, const std::string& value) {
+    if (name == "Valid Case")
+        doubtCases(getPath(), value);
+    return ViewZAQObject::setValue(name, value);
 }
 
 void PostViewZAQObject::calculate(const std::string& event) {

@@ -12,6 +12,7 @@ class PostViewZAQObject : public ZAQObjectClass<PostViewZAQObject, ViewZAQObject
   public:
     PostViewZAQObject();
     void calculate(const std::string& event) override;
+    std::string setValue(const std::string& name, const std::string& value) override;
 
     std::set<std::string> getObjectVisibilitySet() const override;
     bool shouldDraw(const ViewerObjectInfo& info, const GraphicObject& graphic) const override;

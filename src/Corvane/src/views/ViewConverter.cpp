@@ -14,6 +14,7 @@
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/DataConversionInfo.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/Scheduler.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQObject.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
@@ -93,7 +94,10 @@ void printFigure(const DataConversionInfo& info, const ViewFigureInfo& figure) {
     text.addParam("Viewport 1 View", view.getName());
     text.addParam("Maximized Viewport", "-1");
     text.addParam("Viewport Layout", "No Split");
-    ZAQCoreAPI::instance()->processZAQ(text.getZAQ(), zaqUpdateNormal);
+    {
+        const Scheduler::Catching catching; // what can't be drawn is missing in the figure, and told of
+        ZAQCoreAPI::instance()->processZAQ(text.getZAQ(), zaqUpdateNormal);
+    }
     std::optional<FittedView> fitted;
     if (info.fitView())
         fitted.emplace(1);

@@ -201,9 +201,14 @@ bool InputLock::takeKey(QWidget& widget, const QKeyEvent& key) {
     }
     if (isModifier(key.key()))
         return false;
+    if (isPressed && widget.window()->windowType() == Qt::Popup && !widget.isVisible())
+        return true; // a list has taken it when Qt asked, and closed; the editor around would take it too
     if (command_ == Command::announced) {
-        command_ = Command::running;
-        if (isPressed)
+        const bool isStillAsked =
+            !isPressed && key.timestamp() == announced_; // the parents of the widget, about this key
+        if (!isStillAsked)
+            command_ = Command::running;
+        if (isPressed || isStillAsked)
             return false;
     }
     QWidget* window = widget.window();
@@ -213,6 +218,7 @@ bool InputLock::takeKey(QWidget& widget, const QKeyEvent& key) {
     if (fate == Fate::usual && !isHeldBack(widget, isCommandKey(key)) && !isDialogComing()) {
         if (!isPressed && isCommandKey(key)) {
             command_ = Command::announced;
+            announced_ = key.timestamp();
             timer_.start(0);
         }
         return false;

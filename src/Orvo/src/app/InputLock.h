@@ -80,6 +80,7 @@ class InputLock : public QObject, QAbstractNativeEventFilter {
     bool isLifted_ = false; // by the user, though the engine still works
     LastKey lastKey_;       // since the last click
     enum class Command { none, announced, running } command_ = Command::none; // that was typed in this turn
+    std::uint64_t announced_ = 0;                                             // when
     QElapsedTimer opening_; // since a dialog has opened, or the last input that may do so
     QTimer timer_;
 };

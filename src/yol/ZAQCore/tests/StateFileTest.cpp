@@ -234,6 +234,19 @@ TEST_F(StateFile, WhatChangesBetweenTheCommandsOfASessionIsThereForTheNext) {
     EXPECT_TRUE(look->isAllDone);
 }
 
+TEST_F(StateFile, UndoLeavesAloneWhatActionsWereLastAskedFor) {
+    ZAQInterface& user = *ZAQInterface::instance();
+    runUserText("PLANE: A\nEND");
+    runUserText("EXPORT:\n  Precision = 3\nEND");
+    user.undo();
+    EXPECT_FALSE(core->hasObject("/PLANE:A"));
+    EXPECT_EQ(value("/EXPORT", "Precision"), "3");
+    runUserText("KEYFRAME: K\nEND\nANIMATION:\n  Keyframe List = K\nEND");
+    user.undo();
+    EXPECT_FALSE(core->hasObject("/KEYFRAME:K"));
+    EXPECT_NE(value("/ANIMATION", "Keyframe List"), "K") << "it belongs to the same step";
+}
+
 TEST_F(StateFile, ASessionThatWasUndoneIsNotBeingReadAnyMore) {
     ZAQInterface& user = *ZAQInterface::instance();
     user.runUserText("> readsession filename=" + write("a.cse", "> clearundo\nPLANE: A\nEND\n"));

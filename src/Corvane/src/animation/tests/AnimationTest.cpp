@@ -8,6 +8,7 @@
 #include "yol/DataInterfaceBase/DITransientInfo.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/WarningsOnce.h"
+#include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/System/YOLStream.h"
 #include "yol/UserInterface/LineInterface.h"
 #include "yol/Utilities/Observer.h"
@@ -43,7 +44,7 @@ class Animation : public EngineFixture {
     // A plane from 0 to 2 m, and a camera that turns by a right angle.
     void makeTwoKeyframes() {
         load("duct.res", resultswriter::writeDuct);
-        for (const auto& [x, angle] : {std::pair{"0 [m]", "0"}, {"200 [cm]", "90"}})
+        for (const auto& [x, angle] : {std::pair{"0 [m]", "0"}, {"200 [cm]", "90 [degree]"}})
             run(std::string("PLANE:Cut\n Option = YZ Plane\n X = ") + x + "\nEND\nVIEW:View 1\n CAMERA:\n" +
                 "  Option = Pivot Point and Rotation\n  Rotation = 0, 0, " + angle + "\n END\nEND\n> animate new=\n");
         run("KEYFRAME:KeyframeNo1\n Number Of Frames = 3\nEND\n");
@@ -70,11 +71,11 @@ CaseObjects::Timesteps makeUnevenTimesteps() {
 
 TEST_F(Animation, FramesLieEvenlyBetweenKeyframes) {
     makeTwoKeyframes();
-    for (const int frame : {2, 4, 3}) {
+    for (const int frame : {2, 4, 3, 5}) {
         run("> animate goto=" + std::to_string(frame) + "\n");
         EXPECT_NEAR(evaluate("areaAve(X)@Cut"), 0.5 * (frame - 1), 1e-5);
-        const ZAQObject& camera = *ObjectDB::instance()->getObjectByPath("/VIEW:View 1/CAMERA");
-        EXPECT_NEAR(std::asin(camera.getFloatArray("Rotation Quaternion")[2]) * 360 / M_PI, 22.5 * (frame - 1), 1e-3);
+        const auto& view = dynamic_cast<ViewZAQObject&>(*ObjectDB::instance()->getObjectByPath("/VIEW:View 1"));
+        EXPECT_NEAR(std::asin(view.getCamera().quaternion[2]) * 360 / M_PI, 22.5 * (frame - 1), 1e-3);
     }
     run("> animate nk\n");
     EXPECT_EQ(value("/PLANE:Cut", "Option") + value("/PLANE:Cut", "X"), "YZ Plane200 [cm]");
@@ -117,6 +118,9 @@ TEST(InterpolatedValues, FollowTheKindOfTheirParameter) {
         const char *type, *category, *earlier, *later, *half;
     } cases[] = {
         {"Real", "", "1 [m]", "300 [cm]", "2 [m]"},
+        {"Real", "", "1", "300 [cm]", "2 [m]"},
+        {"Real", "", "100 [cm]", "3", "200 [cm]"},
+        {"Real", "", "280", "6.85 [C]", "280 [K]"},
         {"Real", "", "1 [m]", "3 [s]", "1 [m]"},
         {"Real", "", "2 * Width", "3 [m]", "2 * Width"},
         {"Real", "", "1 [m]", "maxVal(X)@Inlet", "1 [m]"},
@@ -132,6 +136,10 @@ TEST(InterpolatedValues, FollowTheKindOfTheirParameter) {
         facets.category = each.category;
         EXPECT_EQ(interpolateValue(facets, each.earlier, each.later, 0.5), each.half) << each.earlier;
     }
+    ParameterFacets angle;
+    angle.type = "Real";
+    angle.quantity = "[degree]"; // of numbers without units
+    EXPECT_EQ(interpolateValue(angle, "0 [radian]", "180", 0.5).substr(0, 7), "1.57079");
     for (const auto& [method, timestep] : {std::pair{"Timestep", 20}, {"TimeValue", 1}, {"Sequential", 2}})
         EXPECT_EQ(interpolateTimestep(makeUnevenTimesteps(), method, 0, -1, 0.5), timestep) << method;
 }
@@ -186,6 +194,19 @@ TEST_F(Animation, RefusesWhatMakesNoSenseAndKeepsItsKeyframes) {
         EXPECT_EQ(AnimationExecutor::isValidAnimation(), "") << text;
     }
     EXPECT_TRUE(exists("/PLANE:Cut"));
+}
+
+TEST_F(Animation, OfOtherObjectsIsRefusedByTheirNameToo) {
+    run("LINE: Centre\nEND\n");
+    for (const auto& [object, message] : {std::pair("Centre", "The object 'Centre' cannot be animated using Quick "
+                                                              "Animation."),
+                                          {"Nothing", "Nothing object does not exist!"}})
+        try {
+            run(std::string("ANIMATION:\n QAnim Object List = ") + object + "\nEND\n> animate quickAnimate\n");
+            ADD_FAILURE() << object;
+        } catch (const Error& error) {
+            EXPECT_EQ(error.getMessage(), message);
+        }
 }
 
 TEST_F(Animation, OfRelease16GivesTheSameFrames) {

@@ -58,12 +58,15 @@ TEST_F(MovieJourney, EachTypeHoldsTheFramesThatWerePlayed) {
     }
 }
 
-TEST_F(MovieJourney, SizesThatAnEncoderCannotTakeAreCropped) {
-    for (const std::string movie : {"a.mpg", "a.mkv"}) {
-        ASSERT_TRUE(play("Animation Hardcopy Filename = " + movie +
-                         "\nMPEG Size = Custom\nMPEG Width = 331\nMPEG Height = 251"))
+TEST_F(MovieJourney, SizesThatAnEncoderCannotTakeLoseNoPartOfThePicture) {
+    for (const auto& [movie, pictures, size] :
+         {std::tuple("a.mpg", "jpg", "336,256"), {"a.mpg", "ppm", "336,256"}, {"a.mkv", "jpg", "330,250"}}) {
+        ASSERT_TRUE(play(std::string("Animation Hardcopy Filename = ") + movie + "\nIntermediate File Format = " +
+                         pictures + "\nMPEG Size = Custom\nMPEG Width = 331\nMPEG Height = 251"))
             << output();
         EXPECT_EQ(readFrames(movie), "2345") << movie;
+        command(std::string("ffprobe -v error -show_entries stream=width,height -of csv=p=0 ") + movie);
+        EXPECT_EQ(output().substr(0, 7), size) << pictures;
     }
 }
 

@@ -287,26 +287,27 @@ TEST_F(EngineJourney, ABatchRunEndsWithTheNamesThatStayWrong) {
     EXPECT_NE(read("errors.txt").find("table.cse, line 1: T: the cell A1 can't be computed."), std::string::npos)
         << read("errors.txt");
 
-    const std::string plane = "> load filename=duct.res\nPLANE:P\n Colour Map = Mine\nEND\n";
-    write("mine.cse", plane + "COLOUR MAP:Mine\nEND\n");
-    EXPECT_EQ(run("-b mine.cse"), 0) << read("errors.txt");
-    const std::string view = "> load filename=duct.res\nVIEW:View 1\n Object Visibility List = /PLANE:P\nEND\n";
-    write("view.cse", view + "PLANE:P\nEND\n");
-    EXPECT_EQ(run("-b view.cse"), 0) << read("errors.txt");
-    write("view.cse", view);
-    EXPECT_EQ(run("-b view.cse"), -5);
-    EXPECT_NE(read("errors.txt").find("view.cse, line 2: 'View 1' can't show '/PLANE:P'"), std::string::npos);
-    const std::string viewport = "VIEWPORT MANAGER:\n Viewport 1 View = Mine\nEND\n";
-    write("viewport.cse", viewport + "VIEW:Mine\nEND\n");
-    EXPECT_EQ(run("-b viewport.cse"), 0) << read("errors.txt");
-    write("viewport.cse", viewport);
-    EXPECT_EQ(run("-b viewport.cse"), -5);
-    EXPECT_NE(read("errors.txt").find("viewport.cse, line 1: There is no view 'Mine'."), std::string::npos);
-    write("nobodys.cse", plane);
-    EXPECT_EQ(run("-b nobodys.cse"), -5);
-    EXPECT_NE(read("errors.txt").find("nobodys.cse, line 2: 'Colour Map' of '/PLANE:P': there is no 'Mine'."),
-              std::string::npos)
-        << read("errors.txt");
+    const struct {
+        std::string commands, mended; // by what comes later
+        const char* message;
+    } names[] = {
+        {"PLANE:P\n Colour Map = Mine\nEND\n", "COLOUR MAP:Mine\nEND\n",
+         "'Colour Map' of '/PLANE:P': there is no 'Mine'."},
+        {"VIEW:View 1\n Object Visibility List = /PLANE:P\nEND\n", "PLANE:P\nEND\n", "'View 1' can't show '/PLANE:P'"},
+        {"VIEWPORT MANAGER:\n Viewport 1 View = Mine\nEND\n", "VIEW:Mine\nEND\n", "There is no view 'Mine'."},
+        {"VIEW:View 1\n Valid Case = Case dutc\nEND\n", "VIEW:View 1\n Valid Case = duct\nEND\n",
+         "'Valid Case' of '/VIEW:View 1': there is no 'Case dutc'. Did you mean 'Case duct'?"},
+        {"REPORT:\n Report Items = /TITLE PAGE, T\nEND\n", "TABLE:T\nEND\n",
+         "The report can't show 'T': there is no such object."},
+    };
+    for (const auto& [commands, mended, message] : names) {
+        write("names.cse", "> load filename=duct.res\n" + commands + mended);
+        EXPECT_EQ(run("-b names.cse"), 0) << read("errors.txt");
+        write("names.cse", "> load filename=duct.res\n" + commands);
+        EXPECT_EQ(run("-b names.cse"), -5) << commands;
+        EXPECT_NE(read("errors.txt").find("names.cse, line 2: " + std::string(message)), std::string::npos)
+            << read("errors.txt");
+    }
 }
 
 // The report is there, but it lacks what it is for.

@@ -17,6 +17,7 @@ TEST_F(SuspendUpdates, OnlyWhatIsKeptAndWhatItNeedsIsComputed) {
     load("duct.res", resultswriter::writeDuct);
     run("PLANE: Used\nEND\nPLANE: Other\nEND\nPLANE: Asleep\nEND\nVECTOR: Shown\n  Location List = Used\nEND\n"
         "> um mode=Suspended, object=/PLANE:Asleep\n");
+    EXPECT_FALSE(isWaiting("/PLANE:Asleep")) << "what stands before the command counts";
     const std::string move = "  X = 1.5 [m]\nEND\n";
     {
         const SuspendUpdatesGuard guard({"/VECTOR:Shown"});

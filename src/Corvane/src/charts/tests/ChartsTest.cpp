@@ -282,6 +282,11 @@ TEST_F(ChartsTest, ComparedCasesGetALineForTheirDifference) {
         expectFormula([](double x) { return 100 + 10 * x; }, 1e-4);
         EXPECT_EQ(ofLine("Line Name", 2), "Pump") << settings;
     }
+    compare("Mode Is Active = On");
+    chart("", "Location = Nowhere");
+    compare("Mode Is Active = Off");
+    EXPECT_EQ(ofLine("Case Name"), "Case duct") << "no alias without a comparison, also where it has no values";
+    warnings.clear();
     run("> delete /CHART:C\n");
     run(block("CHART: C", "Default Chart X Variable = X; Default Chart Y Variable = Pressure",
               block("CHART SERIES: S", "Location = Centre", name(1, "Duct"))));
@@ -429,6 +434,13 @@ TEST_F(ChartsTest, HistoriesMatchTheFormulasAndLeaveTheTimestep) {
               "[Name]\nSeries 1 at Probe\n\n[Data]\nTime [ s ],Pressure [ Pa ]\n1.00000001e-01, 1.01500000e+02\n"
               "2.00000003e-01, 1.02500000e+02\n3.00000012e-01, 1.03500000e+02\n\n\n");
     EXPECT_NEAR(numbers("Line X Data").back(), 0.4, 1e-6) << "the line ends within the chart";
+}
+
+TEST_F(ChartsTest, AHistorySaysThatItsLocationIsMissing) {
+    load("pump.res", writePump, "", 27);
+    chart(history, "Time Chart Location = Nowhere");
+    run("> chart refresh=C\n");
+    EXPECT_TRUE(wasWarned("The location 'Nowhere' of the series 'S' does not exist."));
 }
 
 TEST_F(ChartsTest, AHistoryStaysWhenAnotherChartHasASeriesOfItsName) {

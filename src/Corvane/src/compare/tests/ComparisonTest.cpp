@@ -210,18 +210,18 @@ TEST_F(Comparison, EachPassageOfAWheelHasItsOwnDifference) {
     EXPECT_NEAR(evaluate("areaAve(Pressure)@CASE:Difference.Rotor Hub"), 0, 0.01);
 }
 
-// Where the passages of one case end within those of the other. Only at the rim do corners of one stand out.
+// Where the passages of one case end within those of the other, and at the rim, where corners of one stand out.
 TEST_F(Comparison, OfWholeWheelsHasNoHoles) {
     load("first.res", resultswriter::writeTurningAnnulus, ", timestep=0", 2000);
     load("second.res", resultswriter::writeTurningAnnulus, ", multifile=append, timestep=3", 2000);
-    run("PLANE: Cut\n  Option = XY Plane\n  Z = 0.5 [m]\n  Plane Bound = Circular\n  Bound Radius = 1.8 [m]\nEND\n");
+    run("PLANE: Cut\n  Option = XY Plane\n  Z = 0.5 [m]\nEND\n");
     compare("Case first", "Case second");
     showPassages("first", 12);
     const std::string covered = "areaInt(Pressure + 1000 [Pa])@CASE:Difference.Cut";
     evaluate(covered); // with one passage in the other case
     showPassages("second", 12);
-    EXPECT_NEAR(evaluate(covered), 1000 * evaluate("area()@CASE:1.Cut"), 10);
-    EXPECT_NEAR(evaluate("maxVal(Velocity in Stn Frame v)@CASE:Difference.Rotor"), 0, 0.01)
+    EXPECT_NEAR(evaluate(covered), 1000 * evaluate("area()@CASE:1.Cut"), 20);
+    EXPECT_NEAR(evaluate("maxVal(Velocity in Stn Frame v)@CASE:Difference.Rotor"), 0, 0.1)
         << "the stator that touches the rim has another";
 }
 

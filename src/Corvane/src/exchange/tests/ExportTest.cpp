@@ -200,6 +200,17 @@ TEST_F(Export, StlHasAllFacesOfTheFirstLocation) {
     EXPECT_NEAR(evaluate("area()@out"), 10, 1e-4);
 }
 
+TEST_F(Export, TellsThatASolidHoldsTheFacesOfTwoCases) {
+    load("duct.res", writeDuct, "", 64);
+    makeObliquePlane();
+    const std::string settings = "Export Type = STL\nLocation List = Cut";
+    write(settings);
+    EXPECT_EQ(warnings, Names());
+    load("other.res", writeDuct, ", multifile=append", 64);
+    write(settings);
+    EXPECT_TRUE(wasWarned("one solid: Case duct, Case other"));
+}
+
 TEST_F(Export, ExternalDataAreThermalValuesInSI) {
     load("plate.res", writeHeatedPlate);
     EXPECT_TRUE(isExternalExportOptionAvailable("HTC and Wall Adjacent Temperature"));

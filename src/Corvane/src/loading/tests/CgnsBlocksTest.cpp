@@ -137,6 +137,17 @@ TEST_F(CgnsBlocks, HaveTheSameValuesAtTheirJointsAsAWholeMesh) {
     }
 }
 
+TEST_F(CgnsBlocks, HaveOneMeanOnBothSidesOfAJoint) {
+    open({.cells = {2, 2, 3}, .hasVelocity = true});
+    std::map<long, int> sides;
+    for (const ZAQObject* boundary : ObjectDB::instance()->getAllObjectsByType("BOUNDARY"))
+        if (boundary->getValue("Boundary Type") == "INTERFACE")
+            ++sides[std::lround(100 * calculate("areaAve", boundary->getName().c_str(), "Pressure"))];
+    EXPECT_FALSE(sides.empty());
+    for (const auto& [pressure, count] : sides)
+        EXPECT_EQ(count % 2, 0) << pressure / 100.;
+}
+
 // As around a wing: the first cells of the block lie beside its last.
 TEST_F(CgnsBlocks, CloseToARing) {
     Reals xyz[3], pressure;
@@ -382,7 +393,7 @@ TEST_F(CgnsBlocks, MakeOneSurface) {
 // Which only lie in the same place.
 TEST_F(CgnsBlocks, CountTheTwoSidesOfAThinWall) {
     openWithBaffle({.blocks = {2, 1, 1}, .hasJoints = false}, {1, 1}, {3, 3});
-    EXPECT_EQ(evaluate("count()@Baffle"), 18);
+    EXPECT_EQ(evaluate("count()@Baffle"), 8) << "faces, as the values are in the cells";
     EXPECT_NEAR(evaluate("sum(Area)@Baffle"), 8, 1e-5);
 }
 

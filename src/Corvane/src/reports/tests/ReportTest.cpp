@@ -276,6 +276,22 @@ TEST_F(ReportTest, AFailedFigureLeavesTheViewportsAsTheyWere) {
     EXPECT_EQ(value("/VIEWPORT MANAGER", "Viewport 1 View"), "View 1");
 }
 
+// A wrong choice costs what it belongs to, nothing else.
+TEST_F(ReportTest, AFigureLacksWhatCantBeDrawn) {
+    load("duct.res", resultswriter::writeDuct);
+    run("VIEW: F\n  Is A Figure = true\nEND\n");
+    run("VIEWPORT MANAGER:\n  Viewport Layout = Vertical Split\nEND\n");
+    for (const char* wrong : {"Quad", ""})
+        run(std::string("VIEWPORT MANAGER:\n  Viewport Layout = ") + wrong + "\nEND\n");
+    EXPECT_EQ(value("/VIEWPORT MANAGER", "Viewport Layout"), "Vertical Split");
+    run("POINT: P\n  Point = 1, 0.5, 0.5\n  Point Symbol = Quad\nEND\n");
+    run("> show P\n");
+    setenv("YOL_VIEWER_PROGRAM", LUMORA_BIN "/Pallix", 1);
+    EXPECT_TRUE(has(report("HTML", "r.htm"), "Figure 1"));
+    EXPECT_EQ(errors, Names{"P: Unknown symbol 'Quad'."});
+    EXPECT_TRUE(read("r_files/Figure001.png").starts_with("\x89PNG"));
+}
+
 TEST_F(ReportTest, PicturesAreReplacedOnlyWithTheirPage) {
     const std::string picture = "r_files/VorynReportLogo.png";
     ASSERT_EQ(shell("mkdir r_files && ln -s /dev/full r.htm"), 0);

@@ -57,6 +57,8 @@ TEST_F(TableTest, CellsSayThatTheCaseOfTheirTableIsNotLoaded) {
         run("TABLE: T\n  Table Default Case Name = " + name + "\nEND\n");
         EXPECT_TRUE(has(answerTableValues("/TABLE:T"), "Case '" + name + "' is not loaded."));
     }
+    setCells("A1 = " + cell("=areaAve(Pressure)@CASE:lost.Outlet"));
+    EXPECT_TRUE(has(answerTableValues("/TABLE:T"), "Case 'lost' is not loaded."));
 }
 
 TEST_F(TableTest, WhatNoTableCanHoldIsRefused) {

@@ -129,8 +129,23 @@ TEST_F(Tracks, AreFoundWithoutListsOfInjections) {
     set("Option = From File; Track File Type = DRELIN; Track Material = Water Liquid; Input File = " + folder +
         "swirl.xml");
     expectDisplayed({{"Reduction Factor = 1", "1, 2, 3, 4, 5, 6, 7, 8"}, {"Injection Filter = odd", "1, 3, 5, 7"}});
+    // Only 32 bits of identifiers are read.
+    expectDisplayed({{"Activate Filter = On; Filter On Track Selection = On; Track Selection = 4294967299", "3"},
+                     {"Track Selection = 4294967301-4294967303", "5, 7"}});
     set("Track Material = Steam");
     expectError("There are: Water Liquid.");
+}
+
+TEST_F(Tracks, SayThatTheirLimitsLeaveNothing) {
+    loadSwirl();
+    useResults("swirl");
+    const double whole = measure().length;
+    set("Limit Track Option = User Specified; Track Limit Type = Diameter"); // without any
+    EXPECT_EQ(measure().length, whole);
+    EXPECT_EQ(warnings, Names());
+    set("Track End Diameter = 1e-9 [m]");
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_NE(warnings[0].find("limits of the diameter"), std::string::npos) << warnings[0];
 }
 
 TEST_F(Tracks, OfFilesSayWhichSettingsLackTheirData) {

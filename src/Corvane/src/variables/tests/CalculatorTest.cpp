@@ -84,6 +84,43 @@ TEST_F(CalculatorTest, ReplacesBoundaryValuesToo) {
     EXPECT_TRUE(errors.empty()) << errors.front();
 }
 
+// It has turned by 10 radians since the position in which the file holds its vectors.
+TEST_F(CalculatorTest, ReplacesVectorsOfATurnedRotor) {
+    load("annulus.res", resultswriter::writeTurningAnnulus, "", 500);
+    const std::string velocity = "VECTOR VARIABLE:Water.Velocity\n  Boundary Values = Hybrid\n";
+    run(velocity + "  X Expression = 3 [s^-1] * X\n  Y Expression = 2 [m s^-1]\n  Z Expression = Water.Velocity w\n"
+                   "END\n> writevariable variable=Water.Velocity\n");
+    for (int i = 0; i < 2; ++i) {
+        for (const char* location : {"@Rotor", "@Rotor Hub", "@Stator"}) {
+            const std::string where = location;
+            EXPECT_NEAR(evaluate("maxVal(abs(Water.Velocity u - 3 [s^-1] * X))" + where), 0, 1e-4) << where;
+            EXPECT_NEAR(evaluate("maxVal(abs(Water.Velocity v - 2 [m s^-1]))" + where), 0, 1e-4) << where;
+        }
+        run("> close\n> load filename=" + folder + "annulus.res\n" + velocity + "END\n");
+    }
+    EXPECT_TRUE(errors.empty()) << errors.front();
+}
+
+TEST_F(CalculatorTest, ReplacesWhatOtherVariablesAreMadeOf) {
+    const std::string total = "ave(Total Pressure in Stn Frame)@Rotor", mean = "Pressure.Fourier Coefficient A0";
+    const struct {
+        std::string (*write)(const std::string&, int64_t);
+        std::string variable, expression, follower, growth;
+    } cases[] = {
+        {resultswriter::writeTurningAnnulus, "Pressure", "Pressure + 1000 [Pa]", total, "1000 [Pa]"},
+        {resultswriter::writeTurningAnnulus, "Density", "2 * Density", total, total + " - ave(Pressure)@Rotor"},
+        {resultswriter::writeBladeRowAnnulus, mean, mean + " + 1000 [Pa]", "ave(Pressure)@Rotor", "1000 [Pa]"},
+    };
+    for (const auto& each : cases) {
+        load("annulus.res", each.write, "", 500);
+        const double expected = evaluate(each.follower + " + " + each.growth);
+        run("SCALAR VARIABLE:" + each.variable + "\n  Expression = " + each.expression +
+            "\nEND\n> writevariable variable=" + each.variable + "\n");
+        EXPECT_NEAR(evaluate(each.follower), expected, 1e-2) << each.variable;
+    }
+    EXPECT_THROW(run("> writevariable variable=Pressure\n"), data::error) << "no values of its own";
+}
+
 // 380 to 400 K. An offset of C or F belongs to a temperature, not to the difference of two.
 TEST_F(CalculatorTest, ShowsTemperatureDifferencesWithoutAnOffset) {
     load("plate.res", resultswriter::writeHeatedPlate);

@@ -2,6 +2,7 @@
 #include "io/samples/HalfDuct.h"
 #include "yol/Units/Quantity.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ZAQInterface.h"
 
 using namespace yol;
 
@@ -170,6 +171,15 @@ TEST_F(VariableObjects, ShowTheChosenBoundaryValues) {
     choose("SCALAR VARIABLE:Velocity u", "Hybrid");
     EXPECT_NEAR(evaluate("areaAve(Velocity)@Walls"), 2, 1e-5);
     EXPECT_NEAR(evaluate("areaAve(Velocity u)@Walls"), 0, 1e-5);
+}
+
+TEST_F(VariableObjects, WhatIsWrittenToTheResultsIsNotUndoneInNameOnly) {
+    load("duct.res", resultswriter::writeDuct);
+    ZAQInterface& user = *ZAQInterface::instance();
+    user.runUserText("SCALAR VARIABLE:Pressure\n  Expression = 3 * Pressure\nEND\n> writevariable variable=Pressure\n");
+    user.undo();
+    EXPECT_EQ(value("/SCALAR VARIABLE:Pressure", "Replaced with Expression"), "Yes");
+    EXPECT_NEAR(evaluate("areaAve(Pressure)@Outlet"), 360, 1e-3);
 }
 
 // A location inside an expression is that of the case for which it is evaluated.
