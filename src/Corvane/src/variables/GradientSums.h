@@ -136,8 +136,16 @@ struct VertexFit {
         centred.xz -= offsets.x() * mean.z();
         centred.right -= mean * values;
         TripletD gradient;
-        if (!centred.solve(gradient))
-            gradient = {};
+        if (!centred.solve(gradient)) {
+            // The values lie in a plane, as they do along the edges of a plane of symmetry, or in a line, or in one
+            // place: what they tell is the slope along it.
+            const double small = 1e-6 * (squares.xx + squares.yy + squares.zz);
+            centred.xx += small;
+            centred.yy += small;
+            centred.zz += small;
+            if (!centred.solve(gradient, 0))
+                gradient = {};
+        }
         return static_cast<float>((values - gradient.dot(offsets)) / count);
     }
 };

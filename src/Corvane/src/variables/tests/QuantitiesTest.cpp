@@ -177,7 +177,8 @@ TEST_F(Quantities, OfResultsInElementsAreThoseOfTheirFormulas) {
            {"areaAve(Double)@Plane 1", 220, "Pa"},
            {"areaAve(Three Y)@Plane 1", 220, "Pa"},
            {"volumeAve(Double)@Front", 210, "Pa"},
-           {"volumeAve(Slope X)@Back", 10, "Pa m^-1", 0.01},
+           {"minVal(Slope X)@Front", 10, "Pa m^-1", 0.001},
+           {"maxVal(abs(Slope Y))@Back", 0, "Pa m^-1", 0.001},
            {"area()@Across", 1, "m^2"},
            {"areaAve(X)@Across", 0.55, "m", 0.01},
            {"volume()@Front Half", 1, "m^3"}});
