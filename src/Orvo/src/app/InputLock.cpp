@@ -8,8 +8,6 @@
 #include "yol/GuiUtilities/QUserMsg.h"
 #include "yol/GuiWidgets/ZAQObjectEditor.h"
 
-#include <xcb/xproto.h>
-
 #include <QAbstractItemView>
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -114,7 +112,6 @@ constexpr auto isClick = [](const auto& input) { return std::holds_alternative<H
 
 InputLock::InputLock(std::function<void()> interrupt) : interrupt_(std::move(interrupt)) {
     qApp->installEventFilter(this);
-    qApp->installNativeEventFilter(this);
     timer_.setSingleShot(true);
     timer_.callOnTimeout([this] { carryOut(); });
     connect(ConfigStore::instance(), &ConfigStore::processingModeChanged, &timer_,
@@ -134,8 +131,6 @@ bool InputLock::eventFilter(QObject* watched, QEvent* event) {
         HeldClick::rememberDrawnItems(*widget);
     if (event->type() == QEvent::Show && isQuestion(widget))
         dropKeys();
-    if (event->type() == QEvent::Show && widget && widget->isModal())
-        opening_.start();
     if (event->spontaneous()) {
         if (isMouse(*event) && watched->isWindowType())
             widget = widgetAt(*static_cast<QWindow*>(watched), *static_cast<QMouseEvent*>(event));
@@ -151,17 +146,6 @@ bool InputLock::eventFilter(QObject* watched, QEvent* event) {
     }
     if (event->type() == QEvent::MouseButtonPress && watched->isWidgetType())
         HighlightManager::instance()->buttonPressed(watched);
-    return false;
-}
-
-// Until the window system gives a new dialog the focus, keys go to the window that it blocks: Qt would drop them.
-bool InputLock::nativeEventFilter(const QByteArray& type, void* message, qintptr*) {
-    if (type != "xcb_generic_event_t" || !isDialogComing())
-        return false;
-    auto& key = *static_cast<xcb_key_press_event_t*>(message);
-    const int kind = key.response_type & 0x7f;
-    if (kind == XCB_KEY_PRESS || kind == XCB_KEY_RELEASE)
-        key.event = static_cast<xcb_window_t>(QApplication::activeModalWidget()->winId());
     return false;
 }
 
@@ -215,7 +199,7 @@ bool InputLock::takeKey(QWidget& widget, const QKeyEvent& key) {
     const Fate fate = fateOf(key, *window);
     if (!isReturn(key.key()) || !isReturn(lastKey_.key) || !followsLastKey(key)) // of several the first one counts
         lastKey_ = {key.key(), key.timestamp(), fate};
-    if (fate == Fate::usual && !isHeldBack(widget, isCommandKey(key)) && !isDialogComing()) {
+    if (fate == Fate::usual && !isHeldBack(widget, isCommandKey(key))) {
         if (!isPressed && isCommandKey(key)) {
             command_ = Command::announced;
             announced_ = key.timestamp();
@@ -343,7 +327,7 @@ void InputLock::dropKeys() {
 // One that has just opened selects its text once more when the window system activates it.
 bool InputLock::isDialogComing() const {
     const QWidget* dialog = QApplication::activeModalWidget();
-    return dialog && !isMessage(dialog) && QApplication::activeWindow() != dialog && opening_.isValid() &&
+    return dialog && QApplication::activeWindow() != dialog && opening_.isValid() &&
            opening_.elapsed() < activationMilliseconds;
 }
 

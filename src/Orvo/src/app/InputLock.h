@@ -4,7 +4,6 @@
 
 #include <deque>
 #include <functional>
-#include <QAbstractNativeEventFilter>
 #include <QElapsedTimer>
 #include <QTimer>
 #include <variant>
@@ -22,7 +21,7 @@
 // and what was asked for since is forgotten; Ctrl+C lifts the lock; F1 brings help.
 //
 // A click beside a list of completions, which opens by itself, closes it and does what it was meant for.
-class InputLock : public QObject, QAbstractNativeEventFilter {
+class InputLock : public QObject {
   public:
     explicit InputLock(std::function<void()> interrupt);
     void keepActive(QWidget* widget) { active_.append(widget); }
@@ -49,7 +48,6 @@ class InputLock : public QObject, QAbstractNativeEventFilter {
     };
 
     bool eventFilter(QObject* watched, QEvent* event) override;
-    bool nativeEventFilter(const QByteArray& type, void* message, qintptr* result) override;
     bool takeMouse(QWidget& widget, const QMouseEvent& event, bool isAtWindow);
     bool takeKey(QWidget& widget, const QKeyEvent& key);
     bool isCommandToLock(const QKeyEvent& key);
@@ -81,6 +79,6 @@ class InputLock : public QObject, QAbstractNativeEventFilter {
     LastKey lastKey_;       // since the last click
     enum class Command { none, announced, running } command_ = Command::none; // that was typed in this turn
     std::uint64_t announced_ = 0;                                             // when
-    QElapsedTimer opening_; // since a dialog has opened, or the last input that may do so
+    QElapsedTimer opening_; // since the last input that may have opened a dialog
     QTimer timer_;
 };

@@ -3,10 +3,7 @@
 #include "Orvo/src/base/ConfigStore.h"
 #include "yol/GuiProxy/EngineInterface.h"
 
-#include <xcb/xproto.h>
-
 #include <csignal>
-#include <QAbstractEventDispatcher>
 #include <QFile>
 #include <QLineEdit>
 #include <QMenuBar>
@@ -237,25 +234,6 @@ TEST(InputLock, TheNameForANewObjectMayBeTypedBeforeTheDialogOpens) {
     EXPECT_EQ(user.box(), "");
     EXPECT_EQ(QApplication::activeModalWidget(), nullptr) << "the second click wanted no second dialog";
     EXPECT_TRUE(user.sees("Flow"));
-}
-
-// The window system gives the dialog its keys only once it has the focus.
-TEST(InputLock, AKeyForTheWindowThatANewDialogBlocksIsForTheDialog) {
-    struct : QObject {
-        xcb_key_press_event_t key{};
-        bool eventFilter(QObject*, QEvent* event) override {
-            qintptr result = 0;
-            if (event->type() == QEvent::WindowBlocked)
-                QAbstractEventDispatcher::instance()->filterNativeEvent("xcb_generic_event_t", &key, &result);
-            return false;
-        }
-    } typing;
-    HastyUser user("duct");
-    typing.key.response_type = XCB_KEY_PRESS;
-    typing.key.event = static_cast<xcb_window_t>(user.window().winId());
-    user.window().installEventFilter(&typing);
-    user.menu("Insert", "Clip Plane");
-    EXPECT_EQ(typing.key.event, QApplication::activeModalWidget()->winId());
 }
 
 TEST(InputLock, CommandsWaitInTheirOrder) {
