@@ -127,17 +127,17 @@ struct ValueRange {
     }
 };
 
-HistogramData makeGivenBins(const ChartZAQObject& chart, const std::string& units) {
-    std::vector<double> edges;
-    std::string firstUnits;
+// Numbers without units count in those of the values.
+HistogramData makeGivenBins(const ChartZAQObject& chart, std::string units) {
+    std::vector<Quantity> given;
     for (const std::string& item : StringUtilities::stringToVector(chart.getValue("Histogram Divisions"), ',')) {
-        Quantity edge = ExpressionEvaluator::evalSingleValue(item, "Histogram Divisions");
-        if (edges.empty() && !edge.getUnits().empty())
-            firstUnits = units.empty()
-                             ? EngineUnitSystemHandler::instance()->getPreferredUnitsFromUnits(edge.getUnits())
-                             : units;
-        edges.push_back((firstUnits.empty() ? edge : edge.convertTo(firstUnits)).getVal());
+        given.push_back(ExpressionEvaluator::evalSingleValue(item, "Histogram Divisions"));
+        if (units.empty() && !given.back().getUnits().empty())
+            units = EngineUnitSystemHandler::instance()->getPreferredUnitsFromUnits(given.back().getUnits());
     }
+    std::vector<double> edges;
+    for (Quantity& edge : given)
+        edges.push_back(edge.convertTo(units).getVal());
     return HistogramData(std::move(edges));
 }
 

@@ -644,6 +644,7 @@ void DataReader::loadTogether(const std::vector<LoadRequest>& loads, const std::
         const KnownTroubles knownTroubles; // none when whole cases were read
         if (!isTimestepChangeInProgress())
             CaseUpdates::updateObjects();
+        redrawRegionHighlights("");
     } catch (const Interrupt&) { // else some cases would be ahead of the others
         for (; !reloaded_.empty(); reloaded_.pop_back())
             reloaded_.back()->takeBack();

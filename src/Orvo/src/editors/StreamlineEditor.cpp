@@ -130,9 +130,10 @@ void StreamlineEditor::showPreview() {
     engine().sendZAQWithoutUpdate(EngineInterface::makeZAQ({{seedPreviewPath, cloud}}, {}, show), false);
 }
 
+// Hidden only, it would still name its places, also when they are gone.
 void StreamlineEditor::hidePreview() {
     if (!std::exchange(previewed_, {}).empty() && engine().doesObjectExist(seedPreviewPath))
-        engine().sendZAQWithoutUpdate(ViewUtilities::getSetObjectVisibilityZAQ(seedPreviewPath, false), false);
+        engine().sendZAQWithoutUpdate(EngineInterface::makeZAQ({}, {seedPreviewPath}, {}), false);
 }
 
 void StreamlineEditor::hideEvent(QHideEvent* event) {

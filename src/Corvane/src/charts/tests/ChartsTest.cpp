@@ -578,7 +578,7 @@ TEST_F(ChartsTest, NumbersKeepTheUnitsInWhichTheyWereGiven) {
     run(centre);
     chart(pressureAlongX + "; Y Axis Automatic Range = Off; Min Y = 105; Max Y = 0.115 [kPa]", "Location = Centre");
     chart("Chart Type = Histogram; Default Chart X Variable = Pressure; Histogram Automatic Divisions = User Defined; "
-          "Histogram Divisions = 100, 110, 120",
+          "Histogram Divisions = 100, 0.11 [kPa], 120",
           "Location = Centre", "H");
     const Numbers counts = shown("H").getNumbers("S Chart Line 1 Category Values");
     run("UNIT SYSTEM:\nPreferred Units System = CGS\nEND\n");

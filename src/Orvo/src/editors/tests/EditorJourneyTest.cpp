@@ -433,7 +433,8 @@ TEST(Editors, TheOutlineOfABoundaryFollowsItsMesh) {
     const auto height = [] {
         Box box;
         for (const auto& [id, object] : ViewerWindow::instance()->getViewer().objects())
-            if (object->name().starts_with('\t') && object->name().find("BOUNDARY:Piston") != std::string::npos)
+            if (object->name().starts_with('\t') &&
+                object->name().find("Case pump/BOUNDARY:Piston") != std::string::npos)
                 box = object->geometry()->bounds;
         return box.max.z;
     };
@@ -441,6 +442,9 @@ TEST(Editors, TheOutlineOfABoundaryFollowsItsMesh) {
     user.waitUntil([&] { return std::abs(height() - 1) < 1e-4; }, "the outline");
     user.send("> load timestep=5\n> load timestep=2\n"); // 0.2 s: 1 + 0.2 sin(0.4 pi)
     user.waitUntil([&] { return std::abs(height() - 1.1902f) < 1e-3; }, "the outline where the piston is now");
+    user.send("> load filename=" + user.makeResults("pump", "other.res") +
+              ", multifile=append\nDATA READER:\n  Timestep Sync Mode = By Index\nEND\n> load timestep=0\n");
+    user.waitUntil([&] { return std::abs(height() - 1) < 1e-4; }, "the outline, while two cases keep step");
 }
 
 TEST(Editors, PickAxialAndRadialPositionsAboutTheAxisOfTheirObject) {
@@ -480,6 +484,8 @@ TEST(Editors, SampleLinesAtTheirVerticesAndPreviewSeeds) {
     user.waitUntil([&] { return showsSeeds(user); }, "the seeds");
     user.choose("Start From", "Rake");
     user.waitUntil([&] { return !showsSeeds(user); }, "the seeds to go");
+    EXPECT_FALSE(engine().doesObjectExist("/INTERNAL POINT CLOUD:Streamline Seed Preview"))
+        << "it would miss the inlet";
     user.press("Apply");
     EXPECT_NEAR(user.evaluate("length()@Flow"), 10 * 1.9, 0.1);
 }
