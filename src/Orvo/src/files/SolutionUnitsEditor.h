@@ -15,8 +15,8 @@ class SolutionUnitsEditor : public QWidget, public HelpLink, public WindowConten
   public:
     using LoadOptions = std::vector<QStringPair>; // of the load action: {"lengthUnit", "mm"}
 
-    // For a file that doesn't tell its units. None when the user cancels. The units chosen are offered for the next file,
-    // and are taken for it when he wants no such questions.
+    // For a file that doesn't tell its units. None when the user cancels. The units chosen are offered for the next
+    // file, and are taken for it when he wants no such questions.
     static std::optional<LoadOptions> ask(QWidget* parent, const QString& file, bool namesFile = false);
 
     struct Options {
