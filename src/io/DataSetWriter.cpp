@@ -86,8 +86,7 @@ void DataSetWriter::writeArray(const DataSetName& name, ElementType type, const 
     *data.count(type) = static_cast<int32_t>(count);
 
     Format format = count * elementSize(type) >= largeBytes ? largeArrays_ : smallArrays;
-    if (const char* const chosen = std::getenv("TROV_FORMAT"); chosen && *chosen)
-        format = Format(std::string_view(chosen));
+    format = Format::fromEnvironment().value_or(format);
     if (encoding == Encoding::binary && format.isText())
         format = smallArrays;
     if (write_dataset(format, header, data, *file_))

@@ -1,6 +1,16 @@
 #include "io/Format.h"
 
+#include <cstdlib>
+
 namespace solverfile {
+
+std::optional<Format> Format::fromEnvironment() {
+    const char* const variable = std::getenv("TROV_FORMAT");
+    if (!variable)
+        return {};
+    const Format chosen{std::string_view(variable)};
+    return chosen.isWritable() ? chosen : Format('F');
+}
 
 int iofmt_make_native(const ErrorCallback& callback, Format& format) {
     switch (format.letter) {

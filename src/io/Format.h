@@ -18,6 +18,9 @@ struct Format {
     explicit Format(std::string_view text)
         : letter(text.empty() ? '\0' : text[0]), level(text.size() > 1 ? text[1] : '\0') {}
 
+    // What the user wants all data sets to be, with TROV_FORMAT. A text that is no format asks for text.
+    static std::optional<Format> fromEnvironment();
+
     bool isValid() const { return letter != 0 && std::string_view("FDdUuLlXx").find(letter) != std::string_view::npos; }
     bool isMarker() const { return letter == 'D' || letter == 'd' || letter == 'X' || letter == 'x'; }
     bool isText() const { return letter == 'F'; }

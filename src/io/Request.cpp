@@ -346,14 +346,8 @@ class Request {
 
     // Whatever is read or written next has this format too.
     Format chooseFormat() {
-        Format format('U', '5');
-        const char* const variable = std::getenv("TROV_FORMAT");
-        if (variable)
-            format = Format(std::string_view(variable));
-        else if (!state_.explicitFormat.empty())
-            format = Format(state_.explicitFormat);
-        if (variable && !format.isWritable())
-            format = Format('F');
+        const Format chosen = state_.explicitFormat.empty() ? Format('U', '5') : Format(state_.explicitFormat);
+        Format format = Format::fromEnvironment().value_or(chosen);
         iofmt_make_native(callback_, format);
         return slot().format = format;
     }

@@ -140,8 +140,10 @@ class CgnsFilter {
 
 const yol::CgnsNode* takeModel(const yol::CgnsFile& file, std::vector<std::string>& options) {
     const auto option = std::ranges::find(options, "-model");
-    if (options.end() - option < 2)
+    if (option == options.end())
         return nullptr;
+    if (option + 1 == options.end())
+        throw std::runtime_error("The option -model lacks the number of a model, counted from 0.");
     const std::string wanted = option[1];
     options.erase(option, option + 2);
     const std::vector<const yol::CgnsNode*> models = file.root().all("CGNSBase_t");

@@ -1,6 +1,7 @@
 #include "solverfiletools/DefinitionFileText.h"
 
 #include "yol/Utilities/InputFile.h"
+#include "yol/Utilities/Utf8.h"
 
 #include <unistd.h>
 
@@ -121,6 +122,8 @@ std::vector<std::string> readLines(std::FILE* file) {
         if (c == 0) // of two-byte characters a data set would keep the first one only
             throw Failure{"Text file is no plain text: it has zero bytes, as UTF-16 has. Save it as UTF-8 or ASCII.\n"};
         line += static_cast<char>(c);
+        if (lines.empty() && yol::withoutMark(line).empty())
+            line.clear();
         if (line.size() > longestLine)
             throw Failure{"Text file has lines longer than 80 characters. Stopping.\n"};
     }

@@ -2,6 +2,7 @@
 
 #include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/Utf8.h"
 
 #include <cstdlib>
 #include <filesystem>
@@ -145,7 +146,7 @@ static Error loadFileData(zaqHandle& handle, const std::string& path, Texts& lin
     if (!file)
         return zaqSetError(handle, "loadFileData: " + path + ": open failed");
     for (std::string line; std::getline(file, line);)
-        lines.push_back(line);
+        lines.emplace_back(lines.empty() ? yol::withoutMark(line) : line);
     if (file.bad())
         return zaqSetError(handle, "loadFileData: " + path + ": fgets failed");
     return {};

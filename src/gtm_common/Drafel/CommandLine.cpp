@@ -1,5 +1,6 @@
 #include "gtm_common/Drafel/CommandLine.h"
 
+#include "gtm_common/model/Model.h"
 #include "gtm_common/support/Errors.h"
 #include "yol/Utilities/StringUtilities.h"
 
@@ -119,9 +120,12 @@ bool CommandLine::takeFlag(const std::string& option) {
 
 bool CommandLine::takeValue(const std::string& option, const std::string& value) {
     if (option == "tolerance" || option == "t") {
-        if (!yol::StringUtilities::toNumber(value, tolerance.emplace(0.001)))
+        double given = 0;
+        const bool isGood = yol::StringUtilities::toNumber(value, given) && gtm::Model::isTolerance(given);
+        tolerance = isGood ? given : 0.001;
+        if (!isGood)
             gtm::publish(gtm::GTM_W_INVALID_INPUT_IGNORED, "main",
-                         "The tolerance\n\n%s\n\nis no number. It is 0.001.\n", value);
+                         "The tolerance\n\n%s\n\nis no number from 0 on. It is 0.001.\n", value);
     } else if (option == "units" || option == "u")
         units = gtm::isBlank(value) ? "m" : value;
     else if (option == "ig")
@@ -134,11 +138,13 @@ bool CommandLine::takeValue(const std::string& option, const std::string& value)
         simplificationFile = value;
     else if (option == "working_directory" || option == "wd")
         workingDirectory = value;
-    else if ((option == "node_reordering" || option == "nr") && orderingText(value))
-        nodeOrdering = *orderingText(value);
-    else
+    else if (option == "node_reordering" || option == "nr") {
+        nodeOrdering = orderingText(value).value_or("");
+        unknownValue = nodeOrdering.empty() ? value : "";
+    } else {
         return false;
-    return true;
+    }
+    return unknownValue.empty();
 }
 
 void CommandLine::printSummary() const {

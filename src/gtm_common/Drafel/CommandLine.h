@@ -36,6 +36,7 @@ struct CommandLine {
     std::optional<FileArgument> source, target, auxiliary, bcf, gci;
     gtm::Names skipped;        // names of no known type
     std::string misunderstood; // the option that makes the action usage
+    std::string unknownValue;  // if that is the reason
     int verbosity = 0;
     bool appends = false;
     bool overwrites = false;

@@ -130,6 +130,11 @@ class Conversion {
     }
 
     void writeDatabase(const ImportRequest& request) {
+        if (const std::string control = controlText(); line_.auxiliary || !control.empty())
+            publish(
+                GTM_W_INVALID_INPUT_IGNORED, "main",
+                "A database holds a mesh only. Physics, node reordering and simplification apply\nto the definition "
+                "files that are written from it.\n");
         createDatabase(target_.name, appends_ ? Database::Access::update : Database::Access::create, request);
         close(Repository::History::drop);
     }

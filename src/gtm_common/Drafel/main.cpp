@@ -30,7 +30,10 @@ bool run(const CommandLine& line) {
         if (line.target)
             return convertFiles(line);
     }
-    if (!line.misunderstood.empty())
+    if (!line.unknownValue.empty())
+        std::printf("\nERROR: %s is no value of the option %s. See -help for those that it takes.\n",
+                    line.unknownValue.c_str(), line.misunderstood.c_str());
+    else if (!line.misunderstood.empty())
         std::printf("\nERROR: The option %s is not known, or lacks a value that it takes.\n",
                     line.misunderstood.c_str());
     printUsage();

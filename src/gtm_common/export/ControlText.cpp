@@ -49,6 +49,15 @@ void readControlText(const std::string& text, ExportRequest& request) {
     if (const zaqapilt::Error error = zaqapilt::loadZAQData(*parsed, lines))
         fail(GTM_U_INVALID_ZAQ, "ZAQDatabase_importZAQ",
              "The supplied ZAQ could not be processed. The ZAQ API reported\nthe following error:\n\n%s\n", *error);
+    if (!parsed->root) // the text has no objects
+        return;
+    std::string unknown;
+    for (const zaqapilt::zaqNode& object : parsed->root->children)
+        if (object.type != "NODE ORDERING" && object.type != "TOPOLOGY SIMPLIFICATION")
+            unknown += object.segment() + "\n";
+    if (!unknown.empty())
+        publish(GTM_W_INVALID_INPUT_IGNORED, "Model_writeDefFile",
+                "Only \"NODE ORDERING:\" and \"TOPOLOGY SIMPLIFICATION:\" count here, not\n\n%s", unknown);
     const ZaqObject root(parsed->root.get());
     if (const ZaqObject ordering = root.child("NODE ORDERING"))
         request.ordering = readOrdering(ordering);

@@ -83,7 +83,7 @@ Model& Model::create(Object& repository) {
 double Model::matchingTolerance() const {
     const std::string text = Program::readEnvironmentVariable("GTM_OVERRIDE_MATCHING_TOLERANCE").value_or("");
     double tolerance = 0;
-    if (std::sscanf(text.c_str(), "%le", &tolerance) != 1)
+    if (std::sscanf(text.c_str(), "%le", &tolerance) != 1 || !isTolerance(tolerance))
         return relativeTolerance;
     std::printf("\nThe relative tolerance used in all mesh matching has been overridden\nby the environment variable "
                 "GTM_OVERRIDE_MATCHING_TOLERANCE. The new\nvalue is\n           %le\n\n",
@@ -142,7 +142,7 @@ void Model::exchange(Attributes& attributes) {
     attributes("repository", repository);
     std::vector<double> parameters{relativeTolerance};
     attributes("dParameters", parameters);
-    relativeTolerance = parameters.empty() ? defaultTolerance : parameters[0];
+    relativeTolerance = parameters.empty() || !isTolerance(parameters[0]) ? defaultTolerance : parameters[0];
 }
 
 } // namespace gtm

@@ -14,6 +14,7 @@ struct SimplifyOptions {
 struct Model : Object {
     static constexpr int typeId = 12;
     static constexpr double defaultTolerance = 0.005;
+    static bool isTolerance(double value) { return value >= 0 && std::isfinite(value); } // with others nothing matches
     static Model& create(Object& repository);
 
     // The relative tolerance, unless GTM_OVERRIDE_MATCHING_TOLERANCE gives another.

@@ -17,11 +17,11 @@ class Simplifier {
             }
         for (const std::string& name : names_.getCompositeNames()) {
             const Regions members = resolve(name);
-            if (!std::ranges::all_of(members, [&](const Region* member) { return uses_.contains(member); }))
-                continue;
-            composites_.push_back(name);
+            if (std::ranges::all_of(members, [&](const Region* member) { return uses_.contains(member); }))
+                composites_.push_back(name);
             for (const Region* const member : members)
-                ++uses_[member];
+                if (const auto use = uses_.find(member); use != uses_.end())
+                    ++use->second;
         }
     }
 
@@ -37,6 +37,7 @@ class Simplifier {
                 routine_.trace("Composite '%s' cannot be simplified because %s.\n", name, obstacle);
             return !obstacle.empty();
         });
+        findJoints();
         if (options_.combinesUnreferenced)
             combineUnreferenced();
         for (const std::string& name : composites_)
@@ -44,6 +45,7 @@ class Simplifier {
     }
 
   private:
+    using Set = std::set<const Region*>;
     static constexpr int priority = 1; // of what has been simplified
 
     Regions resolve(const std::string& name) const {
@@ -62,9 +64,50 @@ class Simplifier {
         return members.empty() ? "the composite is unresolved" : "";
     }
 
+    Set membersOf(const std::string& name) const {
+        const Regions members = resolve(name);
+        return {members.begin(), members.end()};
+    }
+
+    // Merging the surfaces on one side of a joint merges those on the other side, too. Names would be lost unless these
+    // are what another composite stands for.
+    void findJoints() {
+        for (const std::string& name : composites_) {
+            const Set members = membersOf(name);
+            Set partners;
+            for (const Region* const member : members)
+                if (member->connection)
+                    partners.insert(member->connectedNeighbour());
+            if (members.size() == 1 || std::ranges::includes(members, partners))
+                continue;
+            const auto isOtherSide = [&](const std::string& other) { return membersOf(other) == partners; };
+            const auto other = std::ranges::find_if(composites_, isOtherSide);
+            otherSides_[name] = partners.size() == members.size() && other != composites_.end() ? *other : "";
+        }
+        std::erase_if(composites_, [&](const std::string& name) {
+            const auto joint = otherSides_.find(name);
+            const bool losesNames = joint != otherSides_.end() && joint->second.empty();
+            if (losesNames)
+                routine_.trace("Composite '%s' cannot be simplified because the other side of its direct connection "
+                               "has names of its own.\n",
+                               name);
+            return losesNames;
+        });
+    }
+
     void merge(const std::string& name, const Regions& surfaces) {
         for (Region* const made : model_.mergeRegions(name, surfaces))
             made->priority = priority;
+    }
+
+    void mergeJoint(const std::string& name, const std::string& other, const Regions& surfaces) {
+        names_.destroyCompositeName(other);
+        const Regions sides = model_.mergeRegions(name, surfaces);
+        names_.destroyCompositeName(name); // of both
+        names_.changeRegionName(*sides[0], name);
+        names_.changeRegionName(*sides[1], other);
+        for (Region* const side : sides)
+            side->priority = priority;
     }
 
     void combineUnreferenced() {
@@ -81,10 +124,12 @@ class Simplifier {
     }
 
     void replaceComposite(const std::string& name) {
+        if (!names_.isCompositeName(name)) // it went with the other side of its joint
+            return;
         const Regions members = resolve(name);
-        if (members.empty()) // they went with the other side of their connection
-            fail(GTM_U_INVALID_INPUT, "Model_simplifyTopology", "It was not possible to simplify the topology.\n");
         names_.destroyCompositeName(name);
+        if (const auto joint = otherSides_.find(name); joint != otherSides_.end())
+            return mergeJoint(name, joint->second, members);
         if (members.size() > 1)
             return merge(name, members);
         names_.changeRegionName(*members[0], name);
@@ -96,8 +141,9 @@ class Simplifier {
     NameManager& names_;
     const SimplifyOptions options_;
     Regions surfaces_;
-    Names composites_;                            // that stand for nothing but those surfaces
-    std::unordered_map<const Region*, int> uses_; // by how many of them
+    Names composites_;                              // that stand for nothing but those surfaces
+    std::unordered_map<const Region*, int> uses_;   // by how many composites
+    std::map<std::string, std::string> otherSides_; // of composites at joints
 };
 
 } // namespace

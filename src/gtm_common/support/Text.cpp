@@ -2,6 +2,7 @@
 
 #include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/Utf8.h"
 
 #include <cstdarg>
 #include <cstdio>
@@ -47,7 +48,7 @@ std::optional<std::string> readTextFile(const std::string& path) {
     if (!file)
         return {};
     std::string text(std::istreambuf_iterator<char>(file), {});
-    return file.bad() ? std::nullopt : std::optional(std::move(text));
+    return file.bad() ? std::nullopt : std::optional<std::string>(yol::withoutMark(text));
 }
 
 Names parseLocation(std::string_view location) {

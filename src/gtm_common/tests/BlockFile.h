@@ -27,6 +27,7 @@ struct BlockFile {
     // names of their own, or as a thin wall in "body" where `isWall` says so.
     int joint = 0;
     std::function<bool(int j, int k)> isWall;
+    std::function<std::string(int j, int k)> part = [](int, int) { return ""; }; // behind the names at the joint
     std::map<std::string, Names> composites;
     bool isShuffled = false; // the vertices, and the faces of each surface
 
@@ -59,7 +60,7 @@ struct BlockFile {
                 if (isOuter[side])
                     addFace((volume && side > iHigh ? "tail " : "") + surface(Side(side), i, j, k), side);
             if (joint && (i == joint - 1 || i == joint) && (!isWall || isWall(j, k)))
-                addFace(i < joint ? "front" : "back", i < joint ? iHigh : iLow);
+                addFace((i < joint ? "front" : "back") + part(j, k), i < joint ? iHigh : iLow);
             for (int corner = 0; corner < 8; ++corner)
                 elements[volume].push_back(vertex(i + (corner & 1), j + (corner >> 1 & 1), k + (corner >> 2)));
         });
@@ -119,7 +120,9 @@ struct BlockFile {
             file.write({"GTM/KPEPF", where}, elements);
             file.write({"GTM/KRFPF", where}, localFaces);
             file.write({"GTM/ES", where}, some.volume);
-            const auto other = surfaces.find(name == "front" ? "back" : name == "back" ? "front" : "");
+            const auto other = surfaces.find(name.starts_with("front")  ? "back" + name.substr(5)
+                                             : name.starts_with("back") ? "front" + name.substr(4)
+                                                                        : "");
             neighbours.push_back(other == surfaces.end() ? -1 : int(std::distance(surfaces.begin(), other)));
             shells[some.volume].push_back(int(names.size()));
             names.push_back(name);

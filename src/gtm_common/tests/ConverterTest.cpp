@@ -339,7 +339,8 @@ TEST_F(Converter, ExistingFilesStayWhenAnythingIsWrong) {
         {"-a in.gmo a.def", "not permitted to append"},
         {"-o in.gmo locked.gtm", "lock file"},
         {"-o -gtm a.def a.gtm", "not a valid GTM database"},
-        {"-o in.gmo a.def -nr fast", "The option -nr is not known, or lacks a value"},
+        {"-o in.gmo a.gtm -simp none", "can not be read"},
+        {"-o in.gmo a.def -nr fast", "fast is no value of the option -nr"},
         {"-o in.gmo a.def -tolerence 1", "The option -tolerence is not known"}};
     for (const auto& [arguments, words] : cases)
         expectRefusal(arguments, words);
@@ -360,8 +361,25 @@ TEST_F(Converter, LogsTellOfARun) {
     expectIn(read("session"),
              "MeshMatching_relativeTolerance\n1.000000e-02\ngtmModel_importMesh\n0\nGTM_INTERMEDIATE\n");
     expectIn(gtm::splitLines(read("memory")).back(), " 0 F ");
-    convert("in.gmo", "-t 0,01");
-    expectIn(output, "0,01\n\nis no number. It is 0.001.");
+}
+
+TEST_F(Converter, SaysWhatItDoesNotUse) {
+    BlockFile().write(path("in.gmo"));
+    write("in.zaq", "\xef\xbb\xbf" + physicsOf("body", {{"Wall", allSides}})); // as editors on Windows write UTF-8
+    write("simplify.txt", "TOPOLOGY SIMPLIFICATON:\nOption = Simplify 2D Regions\nEND\n");
+    convert("in.gmo", "in.zaq -simp simplify.txt", "TROV_FORMAT=text");
+    expectIn(output, "not\n\nTOPOLOGY SIMPLIFICATON\n");
+    write("simplify.txt", "# later\n");
+    convert("in.gmo", "in.zaq -simp simplify.txt");
+    EXPECT_EQ(output, "");
+    for (const std::string tolerance : {"0,01", "nan", "-1"}) {
+        convert("in.gmo", "-t " + tolerance);
+        expectIn(output, tolerance + "\n\nis no number from 0 on. It is 0.001.");
+    }
+    for (const char* const more : {"in.zaq", "-nr CM"}) {
+        ASSERT_EQ(run("-o in.gmo a.gtm " + std::string(more)), 0) << output;
+        expectIn(output, "A database holds a mesh only.");
+    }
 }
 
 } // namespace

@@ -16,7 +16,7 @@ class Databases : public testing::Test {
     Databases() {
         block.joint = 2;
         block.isShuffled = true;
-        block.composites = {{"sides", {"low", "high"}}, {"joint", {"front", "walls"}}};
+        block.composites = {{"sides", {"low", "high"}}, {"joint", {"front"}}};
     }
 
     std::vector<Assembly*> import(Repository& repository) {
@@ -54,7 +54,7 @@ TEST_F(Databases, StatesRestoreEveryObjectAndAnImportTakesTheCurrentOne) {
         repository.model().simplifyTopology(assemblies, {});
         note();
         ASSERT_EQ(states.size(), 3u);
-        EXPECT_NE(states.rbegin()->second.find("joint: joint 3 16 1\n"), std::string::npos) << states.rbegin()->second;
+        EXPECT_NE(states.rbegin()->second.find("joint: joint 16 1\n"), std::string::npos) << states.rbegin()->second;
         ASSERT_TRUE(repository.manager().changeState(std::next(states.begin())->first));
         repository.close(Repository::History::keep);
     }
@@ -71,13 +71,16 @@ TEST_F(Databases, StatesRestoreEveryObjectAndAnImportTakesTheCurrentOne) {
     EXPECT_FALSE(repository.manager().changeState(states.rbegin()->first + 1));
 }
 
-TEST_F(Databases, AFailedSimplificationIsUndone) {
-    block.composites["other side"] = {"back"}; // goes with "front"
-    Repository repository(path, Access::scratch);
-    const std::vector<Assembly*> assemblies = import(repository);
-    const std::string before = describe(repository.model());
-    EXPECT_THROW(repository.model().simplifyTopology(assemblies, {}), Failure);
-    EXPECT_EQ(describe(repository.model()), before);
+TEST_F(Databases, SimplifyingKeepsTheNamesOnBothSidesOfAJoint) {
+    block.part = [](int j, int) { return j == 0 ? " 1" : " 2"; };
+    block.composites = {{"joint", {"front 1", "front 2"}}};
+    for (const std::string expected : {"\njoint: front 1 4 1\njoint: front 2 12 1\n", "\njoint: joint 16 1\n"}) {
+        Repository repository(path, Access::scratch);
+        repository.model().simplifyTopology(import(repository), {});
+        const std::string regions = describe(repository.model());
+        EXPECT_NE(regions.find(expected), std::string::npos) << regions;
+        block.composites["other side"] = {"back 1", "back 2"};
+    }
 }
 
 TEST_F(Databases, AnOlderFormatIsUpgradedAndOtherDataSetsStay) {

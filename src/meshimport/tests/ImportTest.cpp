@@ -265,6 +265,7 @@ TEST_F(Import, EachBaseOfADatabaseIsAModel) {
     EXPECT_EQ(second.ints("G/NZN")[0], 1);
     EXPECT_EQ(second.ints("G/NEL", "ZN1")[0], 8);
     expectRefusal("a.wqdb new.def -ig '-model 3'", "no model 3");
+    expectRefusal("a.wqdb new.def -ig -model", "-model lacks the number");
 }
 
 TEST_F(Import, SaysWhatItChangesOrCannotRead) {

@@ -60,7 +60,11 @@ TEST_F(ToolsTest, parametersGoInAndOut) {
 }
 
 TEST_F(ToolsTest, textGoesIntoAnyDataSet) {
-    EXPECT_EQ(run("Scrivel", definition_ + " " + textFile("FLOW: Main\nEND\n")), 0) << output_;
+    EXPECT_EQ(run("Scrivel", definition_ + " " +
+                                 textFile("\xef\xbb\xbf"
+                                          "FLOW: Main\nEND\n")),
+              0)
+        << output_;
     EXPECT_EQ(stored("G/COMMANDS"), (Texts{"FLOW: Main", "END"}));
     EXPECT_EQ(run("Scrivel", definition_ + " " + textFile("note\n") + " 'G\\NOTE'"), 0) << output_;
     EXPECT_EQ(stored("G/NOTE"), Texts{"note"});

@@ -124,6 +124,10 @@ void Preferences::setPrefValue(const std::string& key, const std::string& value)
         listener.changed(key);
 }
 
+std::string Preferences::getSavedValue(const std::string& key) {
+    return readValues()[key];
+}
+
 void Preferences::saveData() {
     if (readOnly_ || unsaved_.empty())
         return;

@@ -23,6 +23,8 @@ class Preferences : public NonCopyable {
     float getFloatValue(const std::string& key, bool factory = false) const;
 
     void setPrefValue(const std::string& key, const std::string& value); // in memory, until saveData()
+    // What the file says by now: another program may have saved it. Throws yol::file::error.
+    static std::string getSavedValue(const std::string& key);
 
     // Writes the choices made since the last save; those that another program has saved meanwhile stay.
     // Throws yol::file::error.

@@ -23,6 +23,14 @@ float PreferencesIF::getFloatValue(const QString& key, bool factory) const {
     return Preferences::instance()->getFloatValue(key.toStdString(), factory);
 }
 
+QString PreferencesIF::getSavedValue(const QString& key) const {
+    try {
+        return QString::fromStdString(Preferences::getSavedValue(key.toStdString()));
+    } catch (const yol::file::error&) {
+        return getPrefValue(key); // saving will fail too, and tell
+    }
+}
+
 void PreferencesIF::setPrefValue(const QString& key, const QString& value) {
     Preferences::instance()->setPrefValue(key.toStdString(), value.toStdString());
 }

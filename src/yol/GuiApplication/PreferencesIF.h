@@ -12,6 +12,8 @@ class PreferencesIF {
     int getIntValue(const QString& key, bool factory = false) const;
     float getFloatValue(const QString& key, bool factory = false) const;
 
+    QString getSavedValue(const QString& key) const; // of the file, where another program may have saved it
+
     // In memory, until saveData().
     void setPrefValue(const QString& key, const QString& value);
     void setPrefValue(const QString& key, const char* value) { setPrefValue(key, QString(value)); }

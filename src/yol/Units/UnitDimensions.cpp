@@ -45,7 +45,8 @@ std::string UnitDimensions::composeUnits(const std::array<std::string, count>& b
         if (std::abs(exponents_[i]) < 0.001f)
             continue;
         std::string& units = exponents_[i] > 0 ? numerator : denominator;
-        units += " " + baseUnits[i];
+        const bool isName = baseUnits[i].find_first_of(" ^*/.+-") == std::string::npos; // a file may have "km^1"
+        units += isName ? " " + baseUnits[i] : " (" + baseUnits[i] + ")";
         if (std::abs(exponents_[i] - 1) >= 0.001f) {
             char exponent[32];
             std::snprintf(exponent, sizeof exponent, "^%.4g", exponents_[i]);

@@ -58,11 +58,15 @@ bool isUtf8(std::string_view text) {
     return true;
 }
 
+std::string_view withoutMark(std::string_view text) {
+    return text.starts_with(mark) ? text.substr(mark.size()) : text;
+}
+
 std::string toUtf8(std::string text) {
     if (isAscii(text))
         return text;
     if (isUtf8(text))
-        return text.starts_with(mark) ? text.substr(mark.size()) : text;
+        return std::string(withoutMark(text));
     std::string converted;
     for (const char c : text) {
         const auto code = static_cast<unsigned char>(c);

@@ -3,6 +3,8 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQAPI/TypeDefinitions.h"
 
+#include <cmath>
+
 namespace yol {
 
 Names splitListValue(const std::string& value) {
@@ -42,6 +44,11 @@ bool isAllowedValue(const ParameterFacets& facets, const std::string& value) {
     return std::all_of(values.begin(), values.end(), [&](const std::string& each) {
         return std::find(facets.allowedValues.begin(), facets.allowedValues.end(), each) != facets.allowedValues.end();
     });
+}
+
+bool isInRange(const ParameterFacets& facets, double number) {
+    const double whole = std::round(number);
+    return !facets.range || (whole >= facets.range->min && whole <= facets.range->max);
 }
 
 } // namespace yol

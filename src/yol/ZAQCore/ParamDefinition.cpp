@@ -19,8 +19,7 @@ std::string unitsOfPlainNumber(const ParameterFacets& facets) {
 }
 
 void checkRange(const ParameterFacets& facets, double value, const std::string& text) {
-    const double whole = std::round(value);
-    if (facets.range && !(whole >= facets.range->min && whole <= facets.range->max))
+    if (!isInRange(facets, value))
         throw data::invalid(UserMsg("'%1' must be from %2 to %3, not %4.")
                                 .arg(facets.name)
                                 .arg(facets.range->min)

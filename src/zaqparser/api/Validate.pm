@@ -29,8 +29,8 @@ sub new {
     return bless {text => $text, units => 1, bounds => 1}, $class;
 }
 
-# Numbers with units that don't exist or don't fit, and values that are none of those that the type names, are reported
-# unless switched off.
+# Numbers with units that don't exist or don't fit, and values that are none of those that the type names or out of its
+# range, are reported unless switched off.
 sub setUnitsChecking { $_[0]->switchCheck(units => $_[1]) }
 sub setBoundsChecking { $_[0]->switchCheck(bounds => $_[1]) }
 

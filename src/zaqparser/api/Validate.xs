@@ -42,6 +42,10 @@ Problem parameterProblem(const TypeDefinition& type, const std::string& name, co
         return "'" + value + "' is none of the known values (" +
                (facets.type == "Logical" ? "On, Off" : StringUtilities::vectorToString(facets.allowedValues, ", ")) +
                ").";
+    double number = 0;
+    if (checksBounds && StringUtilities::toNumber(value, number) && !isInRange(facets, number))
+        return "'" + value + "' must be from " + std::to_string(facets.range->min) + " to " +
+               std::to_string(facets.range->max) + ".";
     if (checksUnits && facets.isNumeric())
         for (const std::string& item : splitListValue(value))
             if (Problem problem = unitsProblem(facets, item))

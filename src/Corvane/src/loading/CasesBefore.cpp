@@ -80,11 +80,11 @@ void DataReader::CasesBefore::bringBack(bool isStopped) {
     const bool areAllBack = returnToTimestep() || bringBackCases();
     if (reader_.isRestoring_)
         return; // the file from before can't be read any more either
-    if (areAllBack)
-        giveBackHistory();
     // What the user has stopped, he gets back with the plots that were there.
     if (!isTimestepChangeInProgress() && !(isStopped && ReplacedResults::willBeTakenBack()))
         CaseUpdates::updateObjects();
+    if (areAllBack)
+        giveBackHistory();
 }
 
 // The mesh is still that from before, but for its place.

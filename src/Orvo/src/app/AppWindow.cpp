@@ -16,6 +16,7 @@
 #include "Orvo/src/base/CaseComparison.h"
 #include "Orvo/src/base/ConfigStore.h"
 #include "Orvo/src/base/Names.h"
+#include "Orvo/src/widgets/ColourMaps.h"
 #include "yol/GuiApplication/HelpServer.h"
 #include "yol/GuiApplication/Workspaces.h"
 #include "yol/GuiProxy/EngineInterface.h"
@@ -365,7 +366,7 @@ void AppWindow::undoOrRedo(bool isRedo) {
             handler && handler->handleAction(isRedo ? EditorActionHandler::redo : EditorActionHandler::undo))
             return;
     offer("sendPendingComment"); // what was typed is a step of its own
-    engine_->sendZAQ(isRedo ? ">redo\n" : ">undo\n");
+    saveChangesOfColourMaps([&] { engine_->sendZAQ(isRedo ? ">redo\n" : ">undo\n"); });
 }
 
 void AppWindow::lockForAutoUpdate(bool isLocked) {

@@ -211,7 +211,7 @@ bool InputLock::takeKey(QWidget& widget, const QKeyEvent& key) {
         return true;
     while (isMessage(window) && window->parentWidget())
         window = window->parentWidget()->window();
-    hold(HeldKey{key.key(), key.modifiers(), key.text(), window, key.timestamp()});
+    hold(HeldKey{key.key(), key.modifiers(), key.text(), window, key.timestamp(), fate == Fate::behindMessage});
     return true;
 }
 
@@ -382,6 +382,8 @@ void InputLock::HeldKey::carryOut() const {
     QPointer<QWidget> receiver = window->focusWidget() ? window->focusWidget() : window;
     while (receiver != window && !receiver->isVisible()) // its editor has closed
         receiver = receiver->parentWidget();
+    if (isFromMessage && receiver->inherits("QOpenGLWidget"))
+        return;
     if (qt_sendShortcutOverrideEvent(receiver, 0, key, modifiers, text, false, 1))
         return;
     for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {

@@ -15,7 +15,7 @@
 //
 // Keys that are typed without a pause share one fate. When a question comes up in place of what they were meant for, or
 // the click before them has lost its aim, all of them are dropped. What is typed into a message with a single answer is
-// for the window behind it.
+// for the window behind it, but not for the 3-D view: there, letters are commands.
 //
 // Message boxes, the 3-D view and the widgets that are kept active take part at any time. Escape interrupts the engine,
 // and what was asked for since is forgotten; Ctrl+C lifts the lock; F1 brings help.
@@ -36,6 +36,7 @@ class InputLock : public QObject {
         QString text;
         QPointer<QWidget> typedInto; // the window
         std::uint64_t time;
+        bool isFromMessage;
         void carryOut() const;
     };
     using HeldInput = std::variant<HeldKey, HeldClick>;

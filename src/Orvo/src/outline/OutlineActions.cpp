@@ -164,9 +164,11 @@ Action OutlineActions::remove() const {
 }
 
 void OutlineActions::remove(const QStringList& objects) const {
-    const auto lastingMap = std::ranges::find_if(objects, isLastingColourMap);
-    const bool changesPreferences = lastingMap != objects.end();
-    if (changesPreferences && !confirmColourMapDeletion(getNameFromPath(*lastingMap)))
+    QStringList lastingMaps;
+    for (const QString& object : objects)
+        if (isLastingColourMap(object))
+            lastingMaps << getNameFromPath(object);
+    if (!lastingMaps.isEmpty() && !confirmColourMapDeletion(lastingMaps.first()))
         return;
     const bool losesDefaultMap = objects.contains(typeNameToPath("COLOUR MAP", engine().getDefaultColourMapName()));
     QStringList deleted;
@@ -185,8 +187,8 @@ void OutlineActions::remove(const QStringList& objects) const {
     engine().setParameters({}, deleted);
     if (losesDefaultMap)
         makeDefaultColourMap(preferences().getPrefValue("Default Colour Map", true));
-    if (changesPreferences)
-        saveUserColourMaps();
+    if (!lastingMaps.isEmpty())
+        saveUserColourMaps(lastingMaps);
 }
 
 // --- Cases

@@ -201,5 +201,5 @@ void ColourMapEditor::applyState(ParamCollection& state, QStringList& deletedPat
     if (becomesDefault && isStateApplied())
         makeDefaultColourMap(name);
     else if (touchesPreferences)
-        saveUserColourMaps();
+        saveUserColourMaps({name});
 }

@@ -86,7 +86,7 @@ void ColourMapSelectorParamWgt::menuSelectDelete() {
     const bool isInPreferences = colourMapStorage(name) == "Preferences";
     engine().setParameters({}, {colourMapPathForName(name)});
     if (isInPreferences)
-        saveUserColourMaps();
+        saveUserColourMaps({name});
     edit(defaultValue());
 }
 

@@ -13,18 +13,71 @@ QString colourMapStorage(const QString& name) {
     return engine().getObjectParamValueByPath(colourMapPathForName(name), "Colour Map Storage Type");
 }
 
-void saveUserColourMaps() {
-    QString text;
-    for (const QString& name : engine().getColourMapNames()) {
-        if (colourMapStorage(name) != "Preferences")
+namespace {
+
+using Texts = std::map<QString, QString>; // "COLOUR MAP: name!   Parameter=value! … END!", by name
+
+Texts getUserColourMaps() {
+    Texts maps;
+    for (const auto& [path, stored] : engine().getParamForAllObjects("Colour Map Storage Type")) {
+        if (stored != "Preferences" || QStringUtils::getTypeFromPath(path) != "COLOUR MAP")
             continue;
-        text += "COLOUR MAP: " + name + '!';
-        for (const auto& [parameter, value] : engine().getObjectParamsByPath(colourMapPathForName(name)))
+        const QString name = QStringUtils::getNameFromPath(path);
+        QString& text = maps[name] = "COLOUR MAP: " + name + '!';
+        for (const auto& [parameter, value] : engine().getObjectParamsByPath(path))
             text += "   " + parameter + '=' + value + '!';
         text += "END!";
     }
+    return maps;
+}
+
+Texts getSavedColourMaps() {
+    const QString begin = "COLOUR MAP: ";
+    Texts maps;
+    QString name;
+    for (const QString& line : preferences().getSavedValue("Colour Maps").split('!', Qt::SkipEmptyParts)) {
+        if (line.startsWith(begin))
+            name = line.mid(begin.size());
+        if (!name.isEmpty())
+            maps[name] += line + '!';
+    }
+    return maps;
+}
+
+} // namespace
+
+void saveUserColourMaps(const QStringList& changed) {
+    Texts saved = getSavedColourMaps();
+    const Texts current = getUserColourMaps();
+    for (const QString& name : changed)
+        if (const auto map = current.find(name); map != current.end())
+            saved[name] = map->second;
+        else
+            saved.erase(name);
+    QString text;
+    for (const auto& [name, map] : saved)
+        text += map;
     preferences().setPrefValue("Colour Maps", text.isEmpty() ? QString("None") : text);
     preferences().saveData();
+}
+
+void saveChangesOfColourMaps(const std::function<void()>& send) {
+    const auto save = [before = getUserColourMaps(), defaultBefore = engine().getDefaultColourMapName()] {
+        const Texts after = getUserColourMaps();
+        QStringList changed;
+        for (const auto& [name, map] : before)
+            if (const auto same = after.find(name); same == after.end() || same->second != map)
+                changed << name;
+        for (const auto& [name, map] : after)
+            if (!before.contains(name))
+                changed << name;
+        if (!changed.isEmpty())
+            saveUserColourMaps(changed);
+        if (engine().getDefaultColourMapName() != defaultBefore)
+            saveDefaultColourMap();
+    };
+    QObject::connect(&engine(), &EngineInterface::updateObjectLists, &engine(), save, Qt::SingleShotConnection);
+    send();
 }
 
 void saveDefaultColourMap() {
@@ -42,7 +95,7 @@ void makeDefaultColourMap(const QString& name) {
     map["Colour Map Storage Type"] = "System";
     objects["/COLOUR MAP DEFAULT:Default Colour Map"] = map;
     engine().setParameters(objects);
-    saveUserColourMaps();
+    saveUserColourMaps({name});
     saveDefaultColourMap();
 }
 

@@ -90,6 +90,9 @@ TEST(UnitDimensions, Texts) {
     const UnitDimensions velocity = UnitsConverter::instance().dimsFromUnits("km hr^-1");
     EXPECT_EQ(velocity.commaString(), "0,1,-1,0,0,0,0,0,0,0");
     EXPECT_EQ(velocity.toString(), "[0 1 -1 0 0 0 0 0 0 0]");
+    const UnitsConverter& converter = UnitsConverter::instance();
+    const std::string area = converter.dimsFromUnits("m^2").composeUnits({"kg", "km^1", "s"}); // a file's own units
+    EXPECT_EQ(converter.dimsFromUnits(area), converter.dimsFromUnits("m^2")) << area;
 }
 
 TEST(Quantity, ReadsAndWritesValuesWithUnits) {

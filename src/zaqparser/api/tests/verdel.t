@@ -41,6 +41,7 @@ subtest 'what is wrong is told' => sub {
 /PLANE:a/Wings: 'Wings' is not a parameter of PLANE objects.
 /PARROT:b: 'PARROT' is no object type.
 END
+    like(Verdel::validateObject(textOf('LINE: l', 'Line Samples = -5', 'END'), '/'), qr/'-5' must be from 2 to /);
     is(Verdel::validateParam($text, '/PLANE:a/X'), undef);
     $text->pushPath('/PLANE:a');
     like(Verdel::validateParam($text, 'Z'), qr/no unit/);

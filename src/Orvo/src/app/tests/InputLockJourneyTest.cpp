@@ -154,6 +154,15 @@ TEST(InputLock, AMessageTakesNothingOfWhatIsTypedForTheCells) {
     EXPECT_EQ(grid->item(1, 0) ? grid->item(1, 0)->text() : "nothing", "1.200e+01");
 }
 
+TEST(InputLock, AMessageLeavesNoCommandsForTheView) {
+    HastyUser user("duct");
+    user.clickInView({0.1, 0.1}).key(Qt::CTRL | Qt::Key_Z);
+    ASSERT_FALSE(user.box().isEmpty()) << "there is nothing to undo";
+    user.withoutWaiting([&] { user.write("pump"); }); // "p" prints the view
+    user.User::press("OK").perform([] {});
+    EXPECT_FALSE(QFile::exists(user.file("viewerOutput.png")));
+}
+
 TEST(InputLock, AValueReachesTheFieldThatWasClickedAfterATick) {
     HastyUser user("duct");
     user.menu("Insert", "Location", "Plane")

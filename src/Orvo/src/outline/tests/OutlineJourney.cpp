@@ -1,3 +1,4 @@
+#include "Orvo/journey/Files.h"
 #include "Orvo/journey/User.h"
 #include "Orvo/src/base/MainWindowIF.h"
 #include "Orvo/src/outline/OutlineActions.h"
@@ -160,6 +161,30 @@ TEST(Outline, JudgesEachColourMapOfAMixedDeletion) {
     EXPECT_FALSE(user.hasItem("Cut") || user.hasItem("Mine"));
     EXPECT_EQ(preferences().getPrefValue("Colour Maps"), "None");
     EXPECT_NE(preferences().getPrefValue("Default Colour Map"), "Mine");
+}
+
+TEST(Outline, PreferencesFollowTheUndoOfColourMapsAndKeepThoseOfOtherWindows) {
+    User user("duct");
+    user.rightClick("Rainbow").menu("Duplicate").name("Mine").rightClick("Mine").menu("Set As Default");
+    const QString file = user.file("preferences/preferences");
+    writeFile(file, readFile(file).replace("END!", "END!COLOUR MAP: WEEKEND!   A=b!END!").toUtf8());
+    const auto expectSaved = [&](const QString& maps, const QString& defaultMap) {
+        QStringList names;
+        for (const QString& line : preferences().getSavedValue("Colour Maps").split('!'))
+            if (line.startsWith("COLOUR MAP: "))
+                names << line.section(": ", 1);
+        EXPECT_EQ(names.join(", "), maps);
+        EXPECT_EQ(preferences().getSavedValue("Default Colour Map"), defaultMap);
+    };
+    expectSaved("Mine, WEEKEND", "Mine");
+    user.press("Undo");
+    expectSaved("WEEKEND", "Rainbow");
+    user.press("Redo");
+    expectSaved("Mine, WEEKEND", "Mine");
+    user.rightClick("Mine").menu("Delete").press("Delete");
+    expectSaved("WEEKEND", "Rainbow");
+    user.press("Undo");
+    expectSaved("Mine, WEEKEND", "Mine");
 }
 
 TEST(Outline, ReplacesAndUnloadsCases) {
