@@ -156,8 +156,12 @@ bool CTransform::tellComponents(ZAQObject& object, const Domain& domain, bool is
 void CTransform::forgetFailures(const std::string& path) {
     Domain& domain = domains_[path];
     std::erase_if(domain.components, [](const auto& entry) { return !entry.second.converter; });
-    if (!domain.cylindrical)
+    if (domain.cylindrical || !domain.settings)
+        return;
+    if (domain.settings->isFromFile)
         domain.settings.reset();
+    else // it stays known as the user's own: that of the file may follow it
+        domain.settings->from = Triplet::undefined();
 }
 
 void CTransform::updateComponentOffset() {

@@ -56,7 +56,8 @@ void TurboExecutor::invoke(const Names& tokens) {
                                                                             {"cyl_vars", calcCylindricalVariables},
                                                                             {"update_theta", updateGlobalThetaOffsets}};
     const auto& [command, value] = *options.begin(); // of several, the first in the alphabet
-    if (const auto found = ofCases.find(StringUtilities::replaceSubstring(command, " ", "_")); found != ofCases.end())
+    const std::string word = StringUtilities::replaceSubstring(command, " ", "_");
+    if (const auto found = ofCases.find(word); found != ofCases.end())
         found->second(cases);
     else if (command == "init")
         initializeTurbo(StringUtilities::stringToSet(value, ':'), cases);
@@ -71,7 +72,8 @@ void TurboExecutor::invoke(const Names& tokens) {
         throw zaq::invalid(
             withNameHint(UserMsg("Invalid parameter '%1' for action '%2'.").arg(command).arg("turbo"), command, known));
     }
-    ZAQCoreAPI::instance()->updateNow();
+    if (word != "setup_cyl") // the axes that it shall take may stand in the next lines
+        ZAQCoreAPI::instance()->updateNow();
 }
 
 } // namespace yol

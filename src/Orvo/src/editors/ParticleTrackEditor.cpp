@@ -221,19 +221,6 @@ void ParticleTrackEditor::getDefaultState(ParamMap& state) {
             state[source] = getValue(source);
 }
 
-// A diameter that no particle has is brought back to the next one.
-bool ParticleTrackEditor::isReadyToApply() {
-    const bool isUsed = getValues().isOn("Activate Filter") && getValues().isOn("Filter On Diameter");
-    for (const char* name : {"Particle Diameter", "Particle Diameter Two"}) {
-        const auto diameter = isUsed ? NumberText::parse(getValue(name)) : std::nullopt;
-        const Range range = diameter ? diameters(getValues(), 0).in(diameter->units) : Range();
-        const double allowed = range.isEmpty() ? 0 : std::clamp(diameter->value, range.min, range.max);
-        if (!range.isEmpty() && allowed != diameter->value)
-            getValues().widget(name)->edit(withUnits(allowed, diameter->units));
-    }
-    return CaseObjectEditor::isReadyToApply();
-}
-
 void ParticleTrackEditor::updateAction() {
     if (getType() == "RES PARTICLE TRACK")
         showOnApply();

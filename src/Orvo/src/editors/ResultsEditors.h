@@ -33,7 +33,6 @@ class ParticleTrackEditor : public CaseObjectEditor {
   public:
     ParticleTrackEditor(QWidget* parent, const QString& name, const QString& type);
     void getDefaultState(ParamMap& state) override;
-    bool isReadyToApply() override;
 
   protected:
     void updateAction() override;

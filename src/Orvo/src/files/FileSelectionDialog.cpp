@@ -283,11 +283,11 @@ bool FileSelectionDialog::isStateKeepExpressions() const {
 }
 
 void FileSelectionDialog::proposeUniqueCommentName() {
-    commentName_->setText(engine().getUniqueObjectName("COMMENT", ""));
+    commentName_->setText(engine().getUniqueObjectName("COMMENT", "Comment"));
 }
 
 void FileSelectionDialog::proposeUniqueTableName() {
-    tableName_->setText(engine().getUniqueObjectName("TABLE", ""));
+    tableName_->setText(engine().getUniqueObjectName("TABLE", "Table"));
 }
 
 QString FileSelectionDialog::getCommentName() const {

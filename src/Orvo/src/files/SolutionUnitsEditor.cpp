@@ -1,10 +1,10 @@
 #include "Orvo/src/files/SolutionUnitsEditor.h"
 
-#include "yol/GuiApplication/DialogWindow.h"
 #include "yol/GuiApplication/MessageHandler.h"
 #include "yol/GuiApplication/PreferencesIF.h"
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiProxy/GuiUnitSystemHandler.h"
+#include "yol/Units/UnitsConverter.h"
 
 #include <QFormLayout>
 
@@ -13,9 +13,24 @@ namespace {
 const QStringList quantities = {"Mass", "Length", "Time", "Temperature", "Angle"};
 const QStringList standardUnits = {"kg", "m", "s", "K", "radian"};
 
+// The position of the first that is no unit of its quantity; -1 for none.
+int findFault(const QStringList& units) {
+    for (int i = 0; i < quantities.size(); ++i)
+        if (!yol::UnitsConverter::instance().canConvert(units.value(i).toStdString(), standardUnits[i].toStdString()))
+            return i;
+    return -1;
+}
+
 QStringList unitsChosenLast() {
     const QStringList units = QStringUtils::qStringToQStringList(preferences().getPrefValue("Default Solution Units"));
-    return units.size() == quantities.size() ? units : standardUnits;
+    return units.size() == quantities.size() && findFault(units) < 0 ? units : standardUnits;
+}
+
+SolutionUnitsEditor::LoadOptions makeLoadOptions(const QStringList& units) {
+    SolutionUnitsEditor::LoadOptions options;
+    for (int i = 0; i < quantities.size(); ++i)
+        options.emplace_back(quantities[i].toLower() + "Unit", units[i]);
+    return options;
 }
 
 QLabel* makeNote(const QString& richText) {
@@ -30,7 +45,7 @@ QLabel* makeNote(const QString& richText) {
 std::optional<SolutionUnitsEditor::LoadOptions> SolutionUnitsEditor::ask(QWidget* parent, const QString& file,
                                                                          bool namesFile) {
     if (preferences().getBoolValue("Dont Prompt Solution Units"))
-        return LoadOptions();
+        return makeLoadOptions(unitsChosenLast());
     DialogWindow window(parent, QUserMsg("Solution Units"));
     auto* editor = new SolutionUnitsEditor(
         &window,
@@ -43,16 +58,11 @@ std::optional<SolutionUnitsEditor::LoadOptions> SolutionUnitsEditor::ask(QWidget
     if (yol::gui::runModal(window) != QDialog::Accepted)
         return {};
 
-    LoadOptions options;
-    QStringList chosen;
-    for (int i = 0; i < quantities.size(); ++i) {
-        chosen << editor->units_[i]->currentText();
-        options.emplace_back(quantities[i].toLower() + "Unit", chosen.back());
-    }
+    const QStringList chosen = editor->chosenUnits();
     preferences().setPrefValue("Default Solution Units", chosen.join(','));
     preferences().setPrefValue("Dont Prompt Solution Units", editor->dontShowAgain());
     preferences().saveData();
-    return options;
+    return makeLoadOptions(chosen);
 }
 
 SolutionUnitsEditor::SolutionUnitsEditor(QWidget* parent, const Options& options)
@@ -87,4 +97,25 @@ void SolutionUnitsEditor::setDontShowAgain(bool isChecked) {
 
 bool SolutionUnitsEditor::dontShowAgain() const {
     return dontShowAgain_->isChecked();
+}
+
+QStringList SolutionUnitsEditor::chosenUnits() const {
+    QStringList chosen;
+    for (const QComboBox* units : units_)
+        chosen << units->currentText().trimmed();
+    return chosen;
+}
+
+bool SolutionUnitsEditor::isReadyToApply() {
+    const QStringList chosen = chosenUnits();
+    const int fault = findFault(chosen);
+    if (fault < 0)
+        return true;
+    MessageHandler::displayMessage(QUserMsg("%1: '%2' is not a unit of this quantity. Enter one such as '%3'.")
+                                       .arg(QUserMsg(quantities[fault]))
+                                       .arg(chosen[fault])
+                                       .arg(standardUnits[fault]),
+                                   QMessageBox::Warning);
+    units_[fault]->setFocus();
+    return false;
 }

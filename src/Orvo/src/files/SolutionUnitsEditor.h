@@ -1,6 +1,6 @@
 #pragma once
 
-#include "yol/GuiApplication/HelpLink.h"
+#include "yol/GuiApplication/DialogWindow.h"
 #include "yol/GuiUtilities/QStringUtils.h"
 
 #include <optional>
@@ -10,13 +10,13 @@ class QCheckBox;
 class QComboBox;
 
 // The units of mass, length, time, temperature and angle in which a results file is written.
-class SolutionUnitsEditor : public QWidget, public HelpLink {
+class SolutionUnitsEditor : public QWidget, public HelpLink, public WindowContent {
     Q_OBJECT
   public:
     using LoadOptions = std::vector<QStringPair>; // of the load action: {"lengthUnit", "mm"}
 
-    // For a file that doesn't tell its units. None when the user cancels; empty when he wants no such questions.
-    // The units chosen are offered for the next file.
+    // For a file that doesn't tell its units. None when the user cancels. The units chosen are offered for the next
+    // file, and are taken for it when he wants no such questions.
     static std::optional<LoadOptions> ask(QWidget* parent, const QString& file, bool namesFile = false);
 
     struct Options {
@@ -29,8 +29,11 @@ class SolutionUnitsEditor : public QWidget, public HelpLink {
 
     void setDontShowAgain(bool);
     bool dontShowAgain() const;
+    bool isReadyToApply() override;
 
   private:
+    QStringList chosenUnits() const;
+
     std::vector<QComboBox*> units_;
     QCheckBox* dontShowAgain_;
 };

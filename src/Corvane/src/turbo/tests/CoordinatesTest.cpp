@@ -371,6 +371,18 @@ TEST_F(TurboCoordinates, OfTheOtherComponentsOutliveAFault) {
     EXPECT_THROW(run("> turbo INIT\n"), zaq::invalid);
 }
 
+TEST_F(TurboCoordinates, OfAMendedAxisComeWithoutTheFaultsOfTheOldOne) {
+    loadMachine("annulus", resultswriter::writeAnnulus);
+    const auto define = [](const std::string& axis) {
+        run("> turbo setup_cyl\nDOMAIN:Rotor\n" + axis + "\nEND\n> turbo update_theta\n");
+    };
+    define("Axis From File = Custom\nRotation Axis To = 0 [m], 0 [m], 0 [m]");
+    EXPECT_TRUE(wasTold("Invalid specification of axis of rotation"));
+    define("Axis From File = From File");
+    EXPECT_EQ(warnings, Names());
+    expectEqual("Rotor", "Radius", "sqrt(X^2 + Y^2)", 1e-4);
+}
+
 TEST_F(TurboCoordinates, ThatCantBeMadeLeaveTheDomainAsItWas) {
     load("duct.res", resultswriter::writeDuct);
     caseName = "Case duct";

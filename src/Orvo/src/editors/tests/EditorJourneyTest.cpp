@@ -562,6 +562,17 @@ TEST(Editors, RereadImportedTracksAndKeepTheirLimit) {
     EXPECT_EQ(user.value(tracks, "Track Limit Type"), "Diameter");
 }
 
+TEST(Editors, ADiameterBeyondAllParticlesHidesNoTrack) {
+    User user("swirl");
+    const QString tracks = engine().getObjectPathsByType("RES PARTICLE TRACK").at(0);
+    const QString all = user.value(tracks, "Number of Displayed Tracks");
+    user.send("RES PARTICLE TRACK:" + QStringUtils::getNameFromPath(tracks) +
+              "\nActivate Filter = On\nFilter On Diameter = On\nParticle Diameter Condition = lt\n"
+              "Particle Diameter = 1 [m]\nEND\n");
+    edit(user, tracks).press("Apply").tab("Info");
+    EXPECT_EQ(user.read("Total Shown"), all);
+}
+
 TEST(Editors, CompareTwoDifferentCases) {
     User user("duct");
     user.send("> load filename=" + user.makeResults("duct", "other.res") + ", multifile=append\n");

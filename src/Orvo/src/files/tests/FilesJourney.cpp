@@ -208,6 +208,11 @@ TEST(Files, OffersTheUnitsChosenLast) {
     EXPECT_FALSE(options);
     user.perform(ask).press("OK");
     EXPECT_EQ(options.value().at(1), QStringPair("lengthUnit", "mm"));
+
+    user.perform(ask).type("Length", "xyz").press("OK");
+    EXPECT_TRUE(user.box().contains("'xyz' is not a unit")) << user.box().toStdString();
+    user.press("OK").choose("Length", "cm").check("Don't show this panel again").press("OK").perform(ask);
+    EXPECT_EQ(options.value().at(1), QStringPair("lengthUnit", "cm")) << "without a question";
 }
 
 TEST(Files, ImportsASurfaceInItsUnits) {

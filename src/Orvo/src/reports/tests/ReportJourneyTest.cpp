@@ -104,7 +104,8 @@ TEST(Reports, ACommentGoesThroughAFileAndFollowsUndo) {
     user.tab("Comment Viewer").press("New Comment");
     user.perform([] { QTest::keyClicks(QApplication::activeModalWidget()->focusWidget(), "First"); }).press("OK");
     user.type({}, "one\n<two>", 2).press("Save Comment").chooseFile("c.htm");
-    user.press("Open Comment").type("Comment Name", "Second").chooseFile("c.htm");
+    EXPECT_EQ(user.press("Open Comment").read("Comment Name"), "Comment 1");
+    user.type("Comment Name", "Second").chooseFile("c.htm");
     EXPECT_TRUE(user.sees("<b>Second</b>"));
     EXPECT_EQ(body().trimmed(), "one\n<two>");
     user.doubleClick("First").type({}, "three", 2).menu("Edit", "Undo");
