@@ -139,12 +139,14 @@ bool CommandLine::takeValue(const std::string& option, const std::string& value)
     else if (option == "working_directory" || option == "wd")
         workingDirectory = value;
     else if (option == "node_reordering" || option == "nr") {
-        nodeOrdering = orderingText(value).value_or("");
-        unknownValue = nodeOrdering.empty() ? value : "";
+        const std::optional<std::string> ordering = orderingText(value);
+        nodeOrdering = ordering.value_or("");
+        unknownValue = ordering ? "" : value;
+        return ordering.has_value();
     } else {
         return false;
     }
-    return unknownValue.empty();
+    return true;
 }
 
 void CommandLine::printSummary() const {

@@ -12,6 +12,7 @@ namespace trovdi {
 // Faces of a domain.
 struct DIFaceSet {
     static constexpr int vertexNumbered = 1;
+    static constexpr int hasInnerFaces = 2; // some lie between two elements, and name the first
 
     int number = 0; // its position in the domain's list, from 1
     int count = 0;

@@ -13,7 +13,4 @@ int faceCount(int shapeType);
 // Positions from 0 in the element's node list; the face's normal points outwards. Faces count from 1.
 std::span<const uint16_t> faceNodes(int shapeType, int face);
 
-// A kind of DIFaceSet: some of its faces lie between two elements, and name the first.
-constexpr int hasInnerFaces = 2;
-
 } // namespace trovdi

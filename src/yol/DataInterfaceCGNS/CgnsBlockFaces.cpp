@@ -47,7 +47,7 @@ class BlockFaces {
             if (corner[d] < 1 || corner[d] > zone_.cellSize[d])
                 return;
         if (isInside)
-            faces.kind = trovdi::hasInnerFaces;
+            faces.kind = trovdi::DIFaceSet::hasInnerFaces;
         add(corner, 2 * normal + isHigh, faces);
     }
 

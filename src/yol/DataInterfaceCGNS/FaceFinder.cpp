@@ -99,7 +99,8 @@ std::vector<FaceFinder::Hit> FaceFinder::findNamed(const std::vector<trovdi::DIE
         size_t next = i + 1;
         while (next < hits.size() && hits[next].patch == hits[i].patch && hits[next].key == hits[i].key)
             ++next;
-        hits[i].isInside = next > i + 1;
+        const Hit& last = hits[next - 1]; // a file may name a face twice
+        hits[i].isInside = std::tie(last.set, last.element) != std::tie(hits[i].set, hits[i].element);
         if (!hits[i].isInside || !hits[i].mustBeOuter)
             kept.push_back(hits[i]);
         i = next;
@@ -141,7 +142,7 @@ std::vector<trovdi::DIFaceSet> FaceFinder::find(const std::vector<trovdi::DIElem
         faces.data.insert(faces.data.end(), {hit.set, hit.element, hit.face});
         ++faces.count;
         if (hit.isInside)
-            faces.kind = trovdi::hasInnerFaces;
+            faces.kind = trovdi::DIFaceSet::hasInnerFaces;
     }
     if (remainingPatch_ >= 0)
         addRemaining(sets, std::move(named), faceSets[size_t(remainingPatch_)]);

@@ -296,7 +296,7 @@ ExpressionProgram compileFor(const LocatorCall& call, const std::string& value, 
 
 // Results that lie on the faces of boundaries, or in the elements behind them, are exact there; what has no values on
 // faces is taken at the vertices.
-VarLocation chooseLocation(Geometry& geometry, const Names& values, const Names& variables) {
+VarLocation chooseLocation(Geometry& geometry, const Names& values, const Names& variables, Result result) {
     const VarLocation location = PointsOfGeometry::findLocation(geometry, values);
     const auto isGivenOnFaces = [&](const std::string& name) { // a surface that has values of its own
         const Variable* variable = WeightedPoints::isAreaVector(name) ? nullptr : geometry.getVariable(name);
@@ -311,7 +311,7 @@ VarLocation chooseLocation(Geometry& geometry, const Names& values, const Names&
         return location;
     const bool isOfPlace = std::ranges::all_of(
         variables, [](const std::string& name) { return name == "X" || name == "Y" || name == "Z"; });
-    if (isOfPlace && !(hasValuesOfBoundaryFaces(geometry) && variables.empty())) // it reaches to the outermost vertices
+    if (isOfPlace && (result == Result::minimum || result == Result::maximum)) // it reaches to the outermost vertices
         return location;
     if (!hasValuesOfBoundaryFaces(geometry) &&
         (geometry.hasFaceData() || std::ranges::none_of(variables, isGivenOnFaces)))
@@ -540,14 +540,14 @@ UnitDimensions FunctionCalculator::getDimensions(const LocatorCall& call, const 
 }
 
 // Differences lie in the elements where both cases have values there, else at the vertices.
-static VarLocation findLocationOf(const FunctionCalculator::StandIns& differences, Geometry& geometry,
-                                  Names variables) {
+static VarLocation findLocationOf(const FunctionCalculator::StandIns& differences, Geometry& geometry, Names variables,
+                                  Result result) {
     Names values;
     for (const auto& [name, difference] : differences) {
         values.push_back(difference);
         std::ranges::replace(variables, name, difference);
     }
-    return chooseLocation(geometry, values, variables);
+    return chooseLocation(geometry, values, variables, result);
 }
 
 static bool takesValue(const LocatorCall& call) {
@@ -615,8 +615,8 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
         isTorque = program.isTorque();
         mayBeDifference |= program.mayBeTemperatureDifference();
         const std::vector<std::string> variables = program.variables();
-        const VarLocation location = standIns.empty() ? chooseLocation(*geometry, {value}, variables)
-                                                      : findLocationOf(standIns, *geometry, variables);
+        const VarLocation location = standIns.empty() ? chooseLocation(*geometry, {value}, variables, result)
+                                                      : findLocationOf(standIns, *geometry, variables, result);
         const auto points = std::make_shared<WeightedPoints>(*geometry, location, standIns);
         // A solid has no velocity: such a domain has no part in the result.
         const auto missing = std::ranges::find_if_not(variables, [&](const auto& name) { return points->fetch(name); });

@@ -48,7 +48,9 @@ void ReadSessionExecutor::runLines(const Names& lines, const std::string& file, 
         const bool isStep = marked != lines.end() && *marked == stepBegins;
         next = std::find(marked, lines.end(), isStep ? stepEnds : failedTextEnds);
         if (marked != next && !ZAQCoreAPI::instance()->isTextStopped())
-            isStep ? runStep(getText(marked + 1, next), source) : runFailedText(getText(marked, next), source);
+            isStep ? runStep(getText(marked + 1, next), source) : runFailedText(getText(marked + 1, next), source);
+        if (next != lines.end())
+            ++next; // the mark
     }
 }
 

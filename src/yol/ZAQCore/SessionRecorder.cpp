@@ -109,10 +109,11 @@ void SessionRecorder::recordStatement(std::string_view statement) {
 
 void SessionRecorder::recordStep(const std::string& text) {
     const std::string step = mark(tidy(text), stepBegins, stepEnds);
-    if (playsAgain())
-        played_ += step;
-    else
-        write(step);
+    if (!playsAgain())
+        return write(step);
+    if (const std::size_t outer = std::exchange(depth_, PathStackEntry::getFolders().size()); depth_ > outer)
+        played_.resize(lastPlayed_); // in place of the statement that plays this session
+    played_ += step;
 }
 
 void SessionRecorder::keep() {

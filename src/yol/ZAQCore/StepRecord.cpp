@@ -231,15 +231,17 @@ bool StepRecord::isOnlyOf(bool (*isKind)(const std::string& type)) const {
     });
 }
 
+static bool isActionSettings(const std::string& type) {
+    const auto definition = TypeDefinitions::instance().find(type);
+    return definition && definition->isA("action-settings");
+}
+
 bool StepRecord::isOfSettings() const {
-    return isOnlyOf([](const std::string& type) {
-        const auto definition = TypeDefinitions::instance().find(type);
-        return definition && definition->isA("action-settings");
-    });
+    return isOnlyOf(isActionSettings);
 }
 
 bool StepRecord::isOfProgram() const {
-    return isOnlyOf([](const std::string& type) { return type.starts_with("INTERNAL "); });
+    return isOnlyOf([](const std::string& type) { return type.starts_with("INTERNAL ") || isActionSettings(type); });
 }
 
 // What calculations have made beside the user's objects, such as variables, they delete themselves. What they have

@@ -48,7 +48,7 @@ class StepRecord {
     // Is what is different only what actions were last asked for (category "action-settings")? No user would look for a
     // change there.
     bool isOfSettings() const;
-    bool isOfProgram() const; // is it only an object that the program has made for itself?
+    bool isOfProgram() const; // is it only an object that the program has made for itself, perhaps with such settings?
 
   private:
     struct Value {

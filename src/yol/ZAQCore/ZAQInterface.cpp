@@ -130,13 +130,15 @@ void ZAQInterface::pushStep() {
         step.add(command);
     const bool endsRedo = std::exchange(endsRedo_, false);
     std::string text = step.makeUndoText();
-    if (text.empty() || step_ == Step::none || step.isOfSettings())
+    if (text.empty() || step_ == Step::none)
         return;
     if (step_ == Step::goesOn && lastKind_) { // it belongs to what the user has done before
         if (*lastKind_ != Kind::lasting)
             (*lastKind_ == Kind::undone ? redoStack_ : undoStack_).extend(text);
         return;
     }
+    if (step.isOfSettings())
+        return;
     if (step.isOfProgram())
         return undoStack_.extend(text);
     if (endsRedo)
@@ -171,10 +173,13 @@ void ZAQInterface::undo() {
         return runUserText("> undo");
     endsRedo_ = false;
     takeStep(Kind::undone, [this]() -> std::optional<std::string> {
+        StepRecord step; // the command before, with the settings of actions that came after it
         while (!done_.empty()) {
-            const std::string text = done_.back().isOfSettings() ? "" : done_.back().makeUndoText();
+            StepRecord command = std::move(done_.back());
             done_.pop_back();
-            if (!text.empty())
+            command.add(step);
+            step = std::move(command);
+            if (std::string text = step.makeUndoText(); !text.empty() && !step.isOfSettings())
                 return text;
         }
         return undoStack_.pop();

@@ -211,13 +211,11 @@ std::unique_ptr<Interpolant> findInside(const TripletYOLVector& points, const Na
 
 // Flat faces cut off a curved wall. Where other faces stand for the same wall, as those of a wheel that has turned,
 // they leave out a little of it: there the nearest face counts.
-std::unique_ptr<Interpolant> findAtWalls(const TripletYOLVector& points, const Names& domains) {
+std::unique_ptr<Interpolant> findAtWall(const TripletYOLVector& points, const std::string& ofDomain) {
     constexpr float reach = 1;            // percent of a domain
     constexpr float greatestPart = 0.05f; // of a face's length: so far do faces lie off that span 20 degrees
-    std::vector<const Geometry*> meshes;
-    for (const std::string& domain : domains)
-        meshes.push_back(DataStorage::instance()->getGeometry(domain));
-    const auto nearest = ExternalInterpolant::make(points, meshes, ExternalInterpolant::Outside::Undefined, reach);
+    const Geometry* const mesh = DataStorage::instance()->getGeometry(ofDomain);
+    const auto nearest = ExternalInterpolant::make(points, {mesh}, ExternalInterpolant::Outside::Undefined, reach);
     if (!nearest)
         return nullptr;
     auto found = std::make_unique<HybridInterpolant>();
@@ -228,7 +226,7 @@ std::unique_ptr<Interpolant> findAtWalls(const TripletYOLVector& points, const N
         Triplet place;
         float length = 0;
         for (size_t k = 0; k < data.nodes.size(); ++k) {
-            const TripletYOLVector& vertices = meshes[size_t(nearest->getDomainNumber(i))]->getVertices();
+            const TripletYOLVector& vertices = mesh->getVertices();
             const Triplet& corner = vertices[size_t(data.nodes[k])];
             place += corner * data.weights[k];
             length = std::max(length, (corner - vertices[size_t(data.nodes[0])]).length());
@@ -272,7 +270,9 @@ std::unique_ptr<Interpolant> findInOthers(const TripletYOLVector& points, const 
         way = complete(std::move(way), points, [&](const TripletYOLVector& left) {
             return findInside(left, {domains.begin() + 1, domains.end()});
         });
-    return complete(std::move(way), points, [&](const TripletYOLVector& left) { return findAtWalls(left, domains); });
+    for (const std::string& domain : domains) // the first one within reach needn't be the nearest
+        way = complete(std::move(way), points, [&](const TripletYOLVector& left) { return findAtWall(left, domain); });
+    return way;
 }
 
 // Copies move like their domain, of which alone the results tell it.

@@ -79,8 +79,9 @@ void exportSTL(ExportFile& file, const ZAQObject& settings) {
         for (const ShapeSet* set : geometry->getFaceSets())
             facets.write(file, *set, geometry->getVertices());
         faces += geometry->getNumFaces();
-        if (geometry->getNumFaces() > 0)
-            cases.insert(StringUtilities::pathBaseName(getPathOfCase(PointsOfGeometry::findHomeDomain(*geometry))));
+        const std::string home = PointsOfGeometry::findHomeDomain(*geometry); // none: a surface from a file
+        if (geometry->getNumFaces() > 0 && !home.empty())
+            cases.insert(StringUtilities::pathBaseName(getPathOfCase(home)));
     }
     file.write("end" + solid);
     if (faces == 0)

@@ -291,8 +291,12 @@ std::set<std::string> updateDomainGroups() {
     }
     const bool areImmersedNew = groups.contains(immersedSolids) &&
                                 !ObjectDB::instance()->hasObject(CaseObjects::getDomainGroupPath(immersedSolids));
-    if (ZAQObject* const wireframe = ObjectDB::instance()->getObjectByPath(wireframePath); wireframe && areImmersedNew)
-        set(*wireframe, "Domain List", wireframe->getValue("Domain List") + "," + immersedSolids);
+    if (ZAQObject* const wireframe = ObjectDB::instance()->getObjectByPath(wireframePath);
+        wireframe && areImmersedNew) {
+        std::string domains = wireframe->getValue("Domain List");
+        StringUtilities::addToList(domains, immersedSolids);
+        set(*wireframe, "Domain List", domains);
+    }
     for (const auto& [name, members] : groups) {
         ZAQObject& group = getOrCreateNamed("DOMAIN GROUP", name);
         const std::string list = StringUtilities::vectorToString(members, ',');

@@ -6,7 +6,6 @@
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/DataHandling/SetNames.h"
-#include "yol/DataInterfaceBase/ElementFaces.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Geometry/ElementInterpolant.h"
@@ -160,7 +159,7 @@ void RegionMesh::addFaceSets(const std::vector<int>& numbers) {
         if (number < 0 || static_cast<size_t>(number) > sets.size())
             continue; // the file has no faces there
         const trovdi::DIFaceSet& set = sets[static_cast<size_t>(number) - 1];
-        hasInnerFaces_ |= set.kind == trovdi::hasInnerFaces;
+        hasInnerFaces_ |= set.kind == trovdi::DIFaceSet::hasInnerFaces;
         set.kind == trovdi::DIFaceSet::vertexNumbered ? addVertexFaces(set.data) : addFaces(set.data);
     }
 }

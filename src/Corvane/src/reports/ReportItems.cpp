@@ -5,6 +5,7 @@
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Utilities/Meanwhile.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
@@ -65,6 +66,8 @@ class ItemList {
     std::unordered_set<ZAQObject*> members_;
 };
 
+bool isStoring = false; // the program writes the lists, without what isn't there
+
 struct Lists {
     const ZAQObject& report;
     ItemList items{report, "Report Items"}, excluded{report, "Excluded Report Items"};
@@ -77,6 +80,7 @@ struct Lists {
         ZAQBuilder text(report.getPath());
         items.write(report, text);
         excluded.write(report, text);
+        const Meanwhile storing(isStoring, true);
         if (const std::string changes = text.getZAQ(); !changes.empty())
             core().processZAQ(changes, zaqUpdateNormal);
     }
@@ -137,13 +141,14 @@ ZAQObject* resolveReportItem(const std::string& item) {
 }
 
 void doubtItems(const std::string& list, bool shown) {
-    for (const std::string& item : StringUtilities::stringToSet(list, ','))
-        if (!resolveReportItem(item))
-            Shortfalls::doubt("in report: " + item, [item, shown]() -> std::optional<ErrorMsg> {
-                if (resolveReportItem(item))
-                    return std::nullopt;
-                return describeMissing(item, shown);
-            });
+    if (isStoring)
+        return;
+    Shortfalls::doubt(shown ? "Report Items" : "Excluded Report Items",
+                      [items = StringUtilities::stringToSet(list, ','), shown]() -> std::optional<ErrorMsg> {
+                          const auto missing = std::ranges::find_if_not(items, resolveReportItem);
+                          return missing == items.end() ? std::nullopt
+                                                        : std::optional(describeMissing(*missing, shown));
+                      });
 }
 
 void refreshObjectList() {

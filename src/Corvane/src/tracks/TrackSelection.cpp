@@ -31,7 +31,8 @@ Filter filterByNumber(const ZAQObject& object, uint64_t first, uint64_t last, co
         if (dashes > 1)
             throw data::invalid(SystemMsg("Parameter '%1' has invalid format.").arg("Track Selection"));
         const auto [before, after] = StringUtilities::splitString(item, '-');
-        const uint64_t from = read(before, first), to = dashes == 0 ? from : read(after, last);
+        const uint64_t from = read(before, first),
+                       to = dashes == 0 ? from : read(after, last + (from & ~knowledge.identifierBits));
         const uint64_t ignored = std::min(from, to) & ~knowledge.identifierBits;
         ranges.emplace_back(std::min(from, to) - ignored, std::max(from, to) - ignored);
     }

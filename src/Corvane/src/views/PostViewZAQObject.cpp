@@ -34,21 +34,17 @@ static std::vector<const ZAQObject*> findValidCases(const std::string& names) {
 
 // A view shows all cases when those that it names aren't loaded, also when they come later.
 static void doubtCases(const std::string& viewPath, const std::string& validCase) {
-    const auto isThere = [](const std::string& name) {
-        return isComparisonCaseName(name) || CaseObjects::findCase(resolveComparisonCaseName(name, false));
-    };
-    for (const std::string& name : getCasesOfView(validCase)) {
-        const auto check = [viewPath, name, isThere]() -> std::optional<ErrorMsg> {
-            const ZAQObject* view = ObjectDB::instance()->getObjectByPath(viewPath);
-            const Names now = view ? getCasesOfView(view->getValue("Valid Case")) : Names{""};
-            if (!now.empty() && (isThere(name) || std::ranges::count(now, name) == 0))
+    Shortfalls::doubt(
+        viewPath + "/Valid Case", [viewPath, names = getCasesOfView(validCase)]() -> std::optional<ErrorMsg> {
+            const auto missing = std::ranges::find_if_not(names, [](const std::string& name) {
+                return isComparisonCaseName(name) || CaseObjects::findCase(resolveComparisonCaseName(name, false));
+            });
+            if (missing == names.end() || !ObjectDB::instance()->hasObject(viewPath))
                 return std::nullopt;
-            const UserMsg text = UserMsg("'%1' of '%2': there is no '%3'.").arg("Valid Case").arg(viewPath).arg(name);
-            return ErrorMsg(withNameHint(text, name, OpenCases::getCurrentCaseList()), errorType::warning);
-        };
-        if (!isThere(name))
-            Shortfalls::doubt(viewPath + "/Valid Case=" + name, check);
-    }
+            const UserMsg text =
+                UserMsg("'%1' of '%2': there is no '%3'.").arg("Valid Case").arg(viewPath).arg(*missing);
+            return ErrorMsg(withNameHint(text, *missing, OpenCases::getCurrentCaseList()), errorType::warning);
+        });
 }
 
 std::string PostViewZAQObject::setValue(const std::string& name, const std::string& value) {
@@ -61,7 +57,7 @@ void PostViewZAQObject::calculate(const std::string& event) {
     const std::string names = getValue("Valid Case");
     if (event == "top" && !getBoolValue("Is A Figure") && !names.empty() && !isComparisonCaseName(names) &&
         findValidCases(names).empty())
-        setValue("Valid Case", allCases);
+        ViewZAQObject::setValue("Valid Case", allCases); // what the user has asked for stays in doubt
     ViewZAQObject::calculate(event);
 }
 

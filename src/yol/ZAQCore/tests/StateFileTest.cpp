@@ -241,10 +241,20 @@ TEST_F(StateFile, UndoLeavesAloneWhatActionsWereLastAskedFor) {
     user.undo();
     EXPECT_FALSE(core->hasObject("/PLANE:A"));
     EXPECT_EQ(value("/EXPORT", "Precision"), "3");
-    runUserText("KEYFRAME: K\nEND\nANIMATION:\n  Keyframe List = K\nEND");
+    const std::string key = "KEYFRAME: K\nEND\n", list = "ANIMATION:\n  Keyframe List = K\nEND\n";
+    const auto expectUndone = [&](const char* way) { // the list belongs to the same step
+        EXPECT_FALSE(core->hasObject("/KEYFRAME:K")) << way;
+        EXPECT_NE(value("/ANIMATION", "Keyframe List"), "K") << way;
+    };
+    runUserText(key + list);
     user.undo();
-    EXPECT_FALSE(core->hasObject("/KEYFRAME:K"));
-    EXPECT_NE(value("/ANIMATION", "Keyframe List"), "K") << "it belongs to the same step";
+    expectUndone("one text");
+    runUserText(key + list + "> undo\n");
+    expectUndone("one text with its undo");
+    runUserText(key);
+    user.runUserText(list, ZAQInterface::Step::goesOn);
+    user.undo();
+    expectUndone("two texts");
 }
 
 TEST_F(StateFile, ASessionThatWasUndoneIsNotBeingReadAnyMore) {

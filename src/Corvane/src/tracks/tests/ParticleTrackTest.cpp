@@ -131,7 +131,8 @@ TEST_F(Tracks, AreFoundWithoutListsOfInjections) {
     expectDisplayed({{"Reduction Factor = 1", "1, 2, 3, 4, 5, 6, 7, 8"}, {"Injection Filter = odd", "1, 3, 5, 7"}});
     // Only 32 bits of identifiers are read.
     expectDisplayed({{"Activate Filter = On; Filter On Track Selection = On; Track Selection = 4294967299", "3"},
-                     {"Track Selection = 4294967301-4294967303", "5, 7"}});
+                     {"Track Selection = 4294967301-4294967303", "5, 7"},
+                     {"Track Selection = 4294967301-", "5, 7"}});
     set("Track Material = Steam");
     expectError("There are: Water Liquid.");
 }
