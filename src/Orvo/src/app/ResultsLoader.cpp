@@ -120,7 +120,8 @@ class LoadRequest {
             options_.comparedCase = dialog.selectedCase();
         } else {
             options_.fileName = dialog.selectedResultsFile();
-            files.insert(files.begin(), {options_.fileName, engine().getResFileType(options_.fileName), true});
+            const QString type = engine().getResFileType(options_.fileName);
+            files.insert(files.begin(), {options_.fileName, type, engine().doesFileHaveUnits(options_.fileName, type)});
         }
     }
 

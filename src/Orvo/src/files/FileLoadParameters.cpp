@@ -93,11 +93,12 @@ QString getDataReaderLoadZAQ(const QString& caseName) {
     for (int number = 1; engine().doesObjectExist(casePath(twin)); ++number)
         twin = caseName + " " + QString::number(number);
 
-    QString actions = yol::QStringActionBuilder("load")
-                          .addParam("filename", caseResultsFile(caseName))
-                          .addParam("case", twin)
-                          .addParam("multifile", "append")
-                          .getZAQ();
+    yol::QStringActionBuilder load("load");
+    load.addParam("filename", caseResultsFile(caseName)).addParam("case", twin).addParam("multifile", "append");
+    for (const QString quantity : {"Mass", "Length", "Time", "Temperature", "Angle"}) // the file may not tell them
+        if (const QString units = read("File " + quantity + " Units"); !units.isEmpty())
+            load.addParam(quantity.toLower() + "Unit", units);
+    QString actions = load.getZAQ();
     if (actions.isEmpty())
         return {};
     static const QRegularExpression separator(R"((?<!\\),)");

@@ -156,8 +156,9 @@ TEST(InputLock, AMessageTakesNothingOfWhatIsTypedForTheCells) {
 
 TEST(InputLock, AMessageLeavesNoCommandsForTheView) {
     HastyUser user("duct");
-    user.clickInView({0.1, 0.1}).key(Qt::CTRL | Qt::Key_Z);
-    ASSERT_FALSE(user.box().isEmpty()) << "there is nothing to undo";
+    const auto widgets = user.visible<QWidget>();
+    (*std::ranges::find_if(widgets, [](const QWidget* each) { return each->inherits("QOpenGLWidget"); }))->setFocus();
+    user.press(Qt::Key_Z, Qt::ControlModifier).waitUntil([&] { return !user.box().isEmpty(); }, "the message");
     user.withoutWaiting([&] { user.write("pump"); }); // "p" prints the view
     user.User::press("OK").perform([] {});
     EXPECT_FALSE(QFile::exists(user.file("viewerOutput.png")));

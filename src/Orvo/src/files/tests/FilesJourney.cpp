@@ -199,6 +199,18 @@ TEST(Files, EscapeStopsAConversionAndKeepsTheCase) {
     EXPECT_FALSE(QFileInfo::exists("/proc/" + process.readAll().trimmed()));
 }
 
+TEST(Files, ACaseIsReadTwiceInTheSameUnits) {
+    User user;
+    const QString name = user.makeResults("cgns-duct", "a.cgns");
+    QFile file(name);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    writeFile(name, file.readAll().replace("Meter", "Null ")); // it no longer tells its unit of length
+    user.send("> load filename=" + name + ", lengthUnit=mm\n");
+    QString twin;
+    user.perform([&] { twin = getDataReaderLoadZAQ("Case a"); });
+    EXPECT_EQ(user.value(casePath(twin), "File Length Units"), "mm");
+}
+
 TEST(Files, OffersTheUnitsChosenLast) {
     User user;
     std::optional<SolutionUnitsEditor::LoadOptions> options;
