@@ -231,17 +231,18 @@ bool StepRecord::isOnlyOf(bool (*isKind)(const std::string& type)) const {
     });
 }
 
-static bool isActionSettings(const std::string& type) {
+static bool isOfCategory(const std::string& type, const char* category) {
     const auto definition = TypeDefinitions::instance().find(type);
-    return definition && definition->isA("action-settings");
+    return definition && definition->isA(category);
 }
 
-bool StepRecord::isOfSettings() const {
-    return isOnlyOf(isActionSettings);
+bool StepRecord::isOfOutput() const {
+    return isOnlyOf([](const std::string& type) { return isOfCategory(type, "output-settings"); });
 }
 
-bool StepRecord::isOfProgram() const {
-    return isOnlyOf([](const std::string& type) { return type.starts_with("INTERNAL ") || isActionSettings(type); });
+bool StepRecord::isQuiet() const {
+    return isOnlyOf(
+        [](const std::string& type) { return type.starts_with("INTERNAL ") || isOfCategory(type, "action-settings"); });
 }
 
 // What calculations have made beside the user's objects, such as variables, they delete themselves. What they have

@@ -45,10 +45,11 @@ class StepRecord {
     // Command text that brings everything back, in the order that it had; empty when nothing is different.
     std::string makeUndoText() const;
     std::string makeWholeUndoText() const; // the same, also when only calculations have made a difference
-    // Is what is different only what actions were last asked for (category "action-settings")? No user would look for a
-    // change there.
-    bool isOfSettings() const;
-    bool isOfProgram() const; // is it only an object that the program has made for itself, perhaps with such settings?
+    // Is what is different only how files were last written (category "output-settings")? That stays as it is.
+    bool isOfOutput() const;
+    // Is it only what actions were last asked for ("action-settings"), or an object that the program has made for
+    // itself? No user would look for a change there.
+    bool isQuiet() const;
 
   private:
     struct Value {

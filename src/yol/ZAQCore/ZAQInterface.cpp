@@ -137,9 +137,9 @@ void ZAQInterface::pushStep() {
             (*lastKind_ == Kind::undone ? redoStack_ : undoStack_).extend(text);
         return;
     }
-    if (step.isOfSettings())
+    if (step.isOfOutput())
         return;
-    if (step.isOfProgram())
+    if (step.isQuiet())
         return undoStack_.extend(text);
     if (endsRedo)
         redoStack_.clear();
@@ -179,9 +179,11 @@ void ZAQInterface::undo() {
             done_.pop_back();
             command.add(step);
             step = std::move(command);
-            if (std::string text = step.makeUndoText(); !text.empty() && !step.isOfSettings())
-                return text;
+            if (!step.isQuiet())
+                return step.makeUndoText();
         }
+        if (std::string text = step.makeUndoText(); !text.empty() && !step.isOfOutput())
+            return text;
         return undoStack_.pop();
     });
 }
