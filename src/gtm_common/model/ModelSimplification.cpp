@@ -72,6 +72,9 @@ class Simplifier {
     // Merging the surfaces on one side of a joint merges those on the other side, too. Names would be lost unless these
     // are what another composite stands for.
     void findJoints() {
+        std::map<Set, std::string> names; // the first for each set of surfaces
+        for (const std::string& name : composites_)
+            names.emplace(membersOf(name), name);
         for (const std::string& name : composites_) {
             const Set members = membersOf(name);
             Set partners;
@@ -80,9 +83,8 @@ class Simplifier {
                     partners.insert(member->connectedNeighbour());
             if (members.size() == 1 || std::ranges::includes(members, partners))
                 continue;
-            const auto isOtherSide = [&](const std::string& other) { return membersOf(other) == partners; };
-            const auto other = std::ranges::find_if(composites_, isOtherSide);
-            otherSides_[name] = partners.size() == members.size() && other != composites_.end() ? *other : "";
+            const auto other = names.find(partners);
+            otherSides_[name] = partners.size() == members.size() && other != names.end() ? other->second : "";
         }
         std::erase_if(composites_, [&](const std::string& name) {
             const auto joint = otherSides_.find(name);
