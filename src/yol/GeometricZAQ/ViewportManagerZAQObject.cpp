@@ -1,5 +1,6 @@
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/GeometricZAQ/PictureFile.h"
@@ -50,10 +51,21 @@ bool isLayout(const std::string& name) {
     return !name.empty() && index >= 0 && isAllowedValue(*definition->parameters[static_cast<size_t>(index)], name);
 }
 
+// A setting that can't be read is told of; all others still reach the viewer.
+template <class Value, class Read>
+Value readOr(Value standard, const Read& read) {
+    try {
+        return read();
+    } catch (const Error& problem) {
+        Shortfalls::report({problem, errorType::warning});
+        return standard;
+    }
+}
+
 Colour readColour(const ZAQObject& object, const char* parameter, Colour standard) {
     if (!object.hasParam(parameter))
         return standard;
-    const std::vector<float> parts = object.getFloatArray(parameter);
+    const auto parts = readOr(std::vector<float>(), [&] { return object.getFloatArray(parameter); });
     return parts.size() >= 3 ? Colour(parts[0], parts[1], parts[2]) : standard;
 }
 
@@ -78,10 +90,10 @@ ViewportState describeView(const ViewZAQObject& view) {
     if (view.hasParam("Coord Transform"))
         state.frame = view.getValue("Coord Transform");
     if (state.frame != "Cartesian")
-        state.angularShift = view.getFloatValue("Angular Coord Shift", "radian");
-    state.camera = view.getCamera();
+        state.angularShift = readOr(0.f, [&] { return view.getFloatValue("Angular Coord Shift", "radian"); });
+    state.camera = readOr(state.camera, [&] { return view.getCamera(); });
     state.autoCentre = view.hasParam("Auto Center") && view.getBoolValue("Auto Center");
-    state.clipPlane = describeClipPlane(view);
+    state.clipPlane = readOr(state.clipPlane, [&] { return describeClipPlane(view); });
     return state;
 }
 
