@@ -51,21 +51,10 @@ bool isLayout(const std::string& name) {
     return !name.empty() && index >= 0 && isAllowedValue(*definition->parameters[static_cast<size_t>(index)], name);
 }
 
-// A setting that can't be read is told of; all others still reach the viewer.
-template <class Value, class Read>
-Value readOr(Value standard, const Read& read) {
-    try {
-        return read();
-    } catch (const Error& problem) {
-        Shortfalls::report({problem, errorType::warning});
-        return standard;
-    }
-}
-
 Colour readColour(const ZAQObject& object, const char* parameter, Colour standard) {
     if (!object.hasParam(parameter))
         return standard;
-    const auto parts = readOr(std::vector<float>(), [&] { return object.getFloatArray(parameter); });
+    const std::vector<float> parts = object.getFloatArray(parameter);
     return parts.size() >= 3 ? Colour(parts[0], parts[1], parts[2]) : standard;
 }
 
@@ -76,7 +65,12 @@ std::string describeClipPlane(const ViewZAQObject& view) {
     if (!plane)
         return "OFF";
     Triplet points[3];
-    plane->processParameters(points[0], points[1], points[2]);
+    try {
+        plane->processParameters(points[0], points[1], points[2]);
+    } catch (const data::invalid& problem) { // it may follow a plane that is gone
+        Shortfalls::report({problem, errorType::warning});
+        return "OFF";
+    }
     Names numbers;
     for (const Triplet& point : points)
         for (int i = 0; i < 3; ++i)
@@ -90,10 +84,10 @@ ViewportState describeView(const ViewZAQObject& view) {
     if (view.hasParam("Coord Transform"))
         state.frame = view.getValue("Coord Transform");
     if (state.frame != "Cartesian")
-        state.angularShift = readOr(0.f, [&] { return view.getFloatValue("Angular Coord Shift", "radian"); });
-    state.camera = readOr(state.camera, [&] { return view.getCamera(); });
+        state.angularShift = view.getFloatValue("Angular Coord Shift", "radian");
+    state.camera = view.getCamera();
     state.autoCentre = view.hasParam("Auto Center") && view.getBoolValue("Auto Center");
-    state.clipPlane = readOr(state.clipPlane, [&] { return describeClipPlane(view); });
+    state.clipPlane = describeClipPlane(view);
     return state;
 }
 
