@@ -102,7 +102,7 @@ class DataReader::CaseLoad {
     void takeOverSettings(const TROVDIImp&) const; // that the user has made before
     void readSurfaceGroups(TROVDIImp& results) const;
     void tellOmissions(const TROVDIImp& results) const;
-    void addUserTimesteps();
+    void addUserTimesteps(TROVDIImp& results);
     void chooseTimestep(TROVDIImp& results);
     void reportMissingTimestep() const;
     bool showNearestTimestep(TROVDIImp& results); // false: there is none
@@ -260,7 +260,7 @@ void DataReader::CaseLoad::loadEverything() {
     if (typedNumbers)
         typedNumbers->keepMeaning();
     makeBladeRowTimesteps(plan_.caseName, results);
-    addUserTimesteps();
+    addUserTimesteps(results);
     chooseTimestep(results);
 
     const std::set<std::string> domains = getWantedDomains(results);
@@ -355,16 +355,22 @@ void DataReader::CaseLoad::readSurfaceGroups(TROVDIImp& results) const {
                errorType::warning);
 }
 
-// Those that the user has added to the case before.
-void DataReader::CaseLoad::addUserTimesteps() {
-    const std::string files = CaseObjects::findCase(plan_.caseName)->getValue("Additional Timestep Files");
-    for (const std::string& file : StringUtilities::stringToVector(files, ','))
+// Those that the user has added to the case before. They keep their numbers, also when some between them have gone.
+void DataReader::CaseLoad::addUserTimesteps(TROVDIImp& results) {
+    const ZAQObject& known = *CaseObjects::findCase(plan_.caseName);
+    const Names files = StringUtilities::stringToVector(known.getValue("Additional Timestep Files"), ',');
+    std::vector<int> numbers = known.getIntArray("Timestep List");
+    std::erase_if(numbers, [&](int number) { return results.getTransientInfoMap().contains(number); });
+    for (size_t i = 0; i < files.size(); ++i)
         try {
-            TROVDI::instance()->getImp("", plan_.caseName)->addTimestep(TROVDI::getTransientInfo(file));
+            trovdi::DITransientInfo info = TROVDI::getTransientInfo(files[i]);
+            if (numbers.size() == files.size())
+                info.timestep = numbers[i];
+            results.addTimestep(info);
         } catch (const trovdi::DIFailure& failure) {
             report(UserMsg("Case '%1' lacks the timestep of file '%2', which can't be read any more.\n%3")
                        .arg(plan_.caseName)
-                       .arg(file)
+                       .arg(files[i])
                        .arg(failure.getText()),
                    errorType::warning);
         }

@@ -4,6 +4,7 @@
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/session/PostBackCompatibilityFunctor.h"
 #include "Corvane/src/session/PostBackCompatibilityHandler.h"
+#include "Corvane/src/session/SessionArea.h"
 #include "Corvane/src/session/StateCases.h"
 #include "Corvane/src/session/StateObjectFilter.h"
 #include "Corvane/src/session/StateParts.h"
@@ -271,6 +272,7 @@ void PostReadStateExecutor::runState(const Names& lines) {
 
 // As when the state loads its results, but for what belongs to those that stay.
 void PostReadStateExecutor::deleteUserObjects() {
+    countScene();
     ReadStateExecutor::deleteUserObjects(); // also suspended ones
     CaseObjects::deleteObjects(pathsOf(StateBackup::collectObjects(StateBackup::user, -1)));
     ZAQObject* const expressions = ExpressionsZAQObject::find();

@@ -14,24 +14,12 @@
 #include "yol/GuiApplication/PreferencesIF.h"
 #include "yol/GuiExpressions/MacroCalculator.h"
 #include "yol/GuiProxy/EngineInterface.h"
+#include "yol/GuiProxy/Look.h"
 #include "yol/GuiProxy/ViewUtilities.h"
 
 #include <QStackedWidget>
 
 namespace {
-
-// Looking around changes nothing that the user would want to save.
-class Look {
-  public:
-    Look() : hadChanges_(engine().getZAQSentToEngineFlag()) {}
-    ~Look() { engine().setZAQSentToEngineFlag(hadChanges_); }
-    Look(const Look&) = delete;
-    Look& operator=(const Look&) = delete;
-    void mayChange() { hadChanges_ = true; }
-
-  private:
-    bool hadChanges_;
-};
 
 // What comes back with the end of the turbo views. It stands in the engine as well, so that states know it.
 const QString layoutBefore = "Layout Before Turbo";
@@ -87,9 +75,7 @@ void TurboWorkspace::activateWorkspace(bool isEntering) {
 
 void TurboWorkspace::enter() {
     usersViewports_ = engine().getObjectParamsByPath(paths::viewportManager);
-    std::erase_if(usersViewports_, [](const auto& parameter) {
-        return parameter.first.startsWith("Background") || parameter.first.startsWith("Global");
-    });
+    std::erase_if(usersViewports_, [](const auto& parameter) { return !layoutParameters.contains(parameter.first); });
     // The turbo views have frames and objects of their own.
     engine().setParameters({{paths::viewportManager,
                              {{"Synchronize Visibility", "false"},
@@ -126,6 +112,7 @@ void TurboWorkspace::resumeState() {
     const QString view = ViewUtilities::getViewPathForCurrentViewport();
     if (isActive_ || !isTurboViewName(QStringUtils::getNameFromPath(view)))
         return;
+    const Look look;
     hadThreeViews_ = showsThreeViews();
     lastView_ = view;
     const QStringList layout = engine().getObjectParamValueByPath(paths::viewportManager, layoutBefore).split(',');
@@ -251,10 +238,10 @@ void TurboWorkspace::showSetup() {
 }
 
 void TurboWorkspace::showComponent(const TurboComponent& component) {
-    const Look look;
     if (!editor_)
         editor_ = new TurboEditor(pages_);
-    editor_->editObject(component);
+    editor_->editObject(component); // applies what the user has typed, if he wants that
+    const Look look;
     showPage(editor_);
     ensureInitialisationView();
     showTurboView(turbo::initialisationView);
@@ -288,7 +275,7 @@ void TurboWorkspace::showMacro(const QString& name) {
 }
 
 void TurboWorkspace::setThreeViews(bool isThree) {
-    Look look;
+    const Look look;
     if (!isThree)
         return ViewUtilities::setSingleView(ViewUtilities::getViewPathForCurrentViewport());
     const QStringList plots = {turbo::regions, turbo::bladeToBlade, turbo::meridional};
@@ -297,8 +284,7 @@ void TurboWorkspace::setThreeViews(bool isThree) {
     ensureInitialisationView();
     layOutThreeViews();
     for (const QString& name : plots) {
-        if (viewPanel(name).hasUnappliedEdits())
-            look.mayChange();
+        const Look lookOrStep(!viewPanel(name).hasUnappliedEdits());
         viewPanel(name).apply();
     }
     for (const QString& name : {turbo::bladeToBlade, turbo::meridional})

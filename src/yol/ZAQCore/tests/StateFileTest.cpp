@@ -306,6 +306,28 @@ TEST_F(StateFile, ARecordingKeepsWhatRemainsOfAStoppedText) {
     }
 }
 
+// In one text an object may name another that comes later.
+TEST_F(StateFile, BlocksThatWereGivenTogetherArePlayedTogether) {
+    onCalculate = [](const Plane& plane, const std::string&) {
+        if (const std::string other = plane.getValue("Location List"); !other.empty() && !core->hasObject(other))
+            throw data::invalid("There is no " + other);
+    };
+    const std::string file = folder + "rec.cse", again = folder + "again.cse";
+    const auto expectPlays = [](const std::string& session) {
+        run("> delete A, B, C, D");
+        EXPECT_EQ(errorOf("> readsession filename=" + session), "");
+        EXPECT_TRUE(core->hasObject("/PLANE:D"));
+    };
+    run("> session start, filename=" + file);
+    runUserText("PLANE: A\n  Location List = B\nEND\n> um mode=Automatic\nPLANE: B\nEND\n> update\n"
+                "PLANE: C\n  Location List = D\nEND\nPLANE: B\n  X = 1\nEND\nPLANE: D\nEND");
+    run("> session stop\n> session start, filename=" + again);
+    runUserText("> readsession filename=" + file);
+    run("> session stop");
+    expectPlays(file);
+    expectPlays(again);
+}
+
 TEST_F(StateFile, AFileDoesNotPlayItself) {
     EXPECT_NE(errorOf("> readsession filename=" + write("empty.cse", "# nothing\n")).find("no commands"),
               std::string::npos);

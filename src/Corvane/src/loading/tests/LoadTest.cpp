@@ -539,6 +539,25 @@ TEST_F(Load, TakesFurtherTimestepsIntoTheActiveCase) {
     EXPECT_NE(warnings.front().find(later), std::string::npos);
 }
 
+// Such as the results at several operating points, which all end at the same iteration.
+TEST_F(Load, AddedTimestepsOfTheSameNumberFollowEachOther) {
+    const std::string comparison = "/DATA READER/CASE COMPARISON", one = folder + "one.res",
+                      other = folder + "other.res";
+    const auto listed = [] { return value("/DATA READER/CASE:Case duct", "Timestep List"); };
+    load("duct.res", resultswriter::writeDuct);
+    resultswriter::writeDuct(one, 2);
+    resultswriter::writeDuct(other, 2);
+    run("> addtimestep filename=" + one + "\n> addtimestep filename=" + other + "\n");
+    EXPECT_EQ(listed(), "100, 101, 102");
+    EXPECT_TRUE(exists(comparison)) << "there are timesteps to compare";
+    run("> addtimestep filename=" + one + "\n");
+    EXPECT_EQ(listed(), "100, 101, 102") << "a file that is there already is taken anew";
+    run("> removetimestep timestep=101\n> load filename=" + folder + "duct.res, force_reload=true\n");
+    EXPECT_EQ(listed(), "100, 102") << "the other one keeps its number";
+    run("> removetimestep timestep=102\n");
+    EXPECT_FALSE(exists(comparison));
+}
+
 TEST_F(Load, TurnsTheRotorOnly) {
     load("annulus.res", resultswriter::writeTurningAnnulus, "", 500);
     const std::string rotor = "/DATA READER/CASE:Case annulus/DOMAIN:Rotor";

@@ -110,12 +110,15 @@ TEST_F(State, FindsResultsThatHaveMovedWithIt) {
     std::filesystem::create_directories(then + "new/");
     load("then/duct.res", resultswriter::writeDuct);
     load("then/new/duct.res", resultswriter::writeDuct, ", multifile=append, case=Case new");
+    resultswriter::writeDuct(then + "later.res", 2);
+    run("> addtimestep case=Case duct, filename=" + then + "later.res\n");
     save("then/a.cst");
     std::filesystem::rename(then, now);
     read("now/a.cst", whole);
     EXPECT_EQ(value("/DATA READER/CASE:Case duct", "Current Results File"), now + "duct.res");
     EXPECT_EQ(value("/DATA READER/CASE:Case new", "Current Results File"), now + "new/duct.res");
-    ASSERT_EQ(warnings.size(), 2u);
+    EXPECT_EQ(value("/DATA READER/CASE:Case duct", "Additional Timestep Files"), now + "later.res");
+    ASSERT_EQ(warnings.size(), 3u);
     EXPECT_NE(warnings[0].find("Local results file with the same name was loaded instead"), std::string::npos);
 }
 
