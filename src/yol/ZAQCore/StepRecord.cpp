@@ -242,8 +242,7 @@ bool StepRecord::isOfOutput() const {
 }
 
 bool StepRecord::isQuiet() const {
-    return isOnlyOf(
-        [](const std::string& type) { return type.starts_with("INTERNAL ") || isOfCategory(type, "action-settings"); });
+    return isOnlyOf([](const std::string& type) { return isOfCategory(type, "action-settings"); });
 }
 
 // What calculations have made beside the user's objects, such as variables, they delete themselves. What they have

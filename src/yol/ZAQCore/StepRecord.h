@@ -47,8 +47,7 @@ class StepRecord {
     std::string makeWholeUndoText() const;
     // Is what is different only how files were last written (category "output-settings")? That stays as it is.
     bool isOfOutput() const;
-    // Is it only what actions were last asked for ("action-settings"), or an object that the program has made for
-    // itself? No user would look for a change there.
+    // Is it only what actions were last asked for ("action-settings")? No user would look for a change there.
     bool isQuiet() const;
 
   private:
