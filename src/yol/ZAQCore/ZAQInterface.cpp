@@ -59,13 +59,12 @@ void ZAQInterface::runUserText(const std::string& text, Step step) {
 void ZAQInterface::takeBack() {
     const UninterruptedWork backToBefore;
     const Meanwhile taking(isTakingStep_, true);
-    const bool hasStayed = kind_ == Kind::lasting && waysBack_.empty();
     const auto waysBack = std::exchange(waysBack_, {});
     for (auto way = waysBack.rbegin(); way != waysBack.rend(); ++way)
         way->second();
     waysBack_.clear();
     const StepRecord::Scope isNoStep(nullptr);
-    if (hasStayed) { // only what its results bring about is still to come
+    if (kind_ == Kind::lasting) { // no way back: only what its results bring about is still to come
         ReplacedResults::forget();
         all_.clear();
         SessionRecorder::instance()->keep();
