@@ -301,6 +301,15 @@ TEST_F(State, AppendedTellsWhatItReplaces) {
     EXPECT_EQ(value("/PLANE:Cut", "Z"), "2 [m]");
 }
 
+TEST_F(State, HoldsNoMisspeltParameterThatWasUndone) {
+    run("PLANE: P\nEND\n");
+    ZAQInterface::instance()->runUserText("PLANE: P\n  Way = 2\nEND\n");
+    ASSERT_EQ(std::exchange(warnings, {}).size(), 1u);
+    ZAQInterface::instance()->runUserText("> undo\n");
+    EXPECT_EQ(warnings, Names());
+    EXPECT_FALSE(ObjectDB::instance()->getObjectByPath("/PLANE:P")->hasParam("Way"));
+}
+
 // Files of one name in two folders are two cases.
 TEST_F(State, AppendedMeansTheFilesThatItWasSavedWith) {
     std::filesystem::create_directory(folder + "b");
