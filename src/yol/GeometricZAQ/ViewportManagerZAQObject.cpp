@@ -1,5 +1,6 @@
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/GeometricZAQ/PictureFile.h"
@@ -64,7 +65,12 @@ std::string describeClipPlane(const ViewZAQObject& view) {
     if (!plane)
         return "OFF";
     Triplet points[3];
-    plane->processParameters(points[0], points[1], points[2]);
+    try {
+        plane->processParameters(points[0], points[1], points[2]);
+    } catch (const data::invalid& problem) { // it may follow a plane that is gone
+        Shortfalls::report({problem, errorType::warning});
+        return "OFF";
+    }
     Names numbers;
     for (const Triplet& point : points)
         for (int i = 0; i < 3; ++i)
