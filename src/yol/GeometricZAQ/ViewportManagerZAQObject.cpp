@@ -1,6 +1,5 @@
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 
-#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/GeometricZAQ/PictureFile.h"
@@ -62,15 +61,10 @@ std::string describeClipPlane(const ViewZAQObject& view) {
     const auto* plane = view.getBoolValue("Clip Scene")
                             ? dynamic_cast<const PlaneZAQObject*>(view.getValueAsObject("Clip Plane"))
                             : nullptr;
-    if (!plane)
+    if (!plane || !plane->isDefined())
         return "OFF";
     Triplet points[3];
-    try {
-        plane->processParameters(points[0], points[1], points[2]);
-    } catch (const data::invalid& problem) { // it may follow a plane that is gone
-        Shortfalls::report({problem, errorType::warning});
-        return "OFF";
-    }
+    plane->processParameters(points[0], points[1], points[2]);
     Names numbers;
     for (const Triplet& point : points)
         for (int i = 0; i < 3; ++i)
