@@ -373,7 +373,9 @@ void DataReader::CaseLoad::addUserTimesteps(TROVDIImp& results) {
 }
 
 void DataReader::CaseLoad::chooseTimestep(TROVDIImp& results) {
-    if (!results.setCurrentTimestep(plan_.getTimestep())) {
+    if (plan_.getTimestep() == TROVDIImp::noTimestep) {
+        timestep_ = "-1"; // until its objects are there
+    } else if (!results.setCurrentTimestep(plan_.getTimestep())) {
         if (!plan_.takesNearestTimestep)
             reportMissingTimestep();
         if (!plan_.takesNearestTimestep || !showNearestTimestep(results))
@@ -572,6 +574,8 @@ void DataReader::CaseLoad::run() {
         if (plan_.isOfUser || (isWholeCase && !reader_.isRestoring_))
             tellUnknownDomains(*getDI("", plan_.caseName));
         finish(isWholeCase);
+        if (isWholeCase && plan_.getTimestep() == TROVDIImp::noTimestep)
+            reader_.changeTimestepByCase(TROVDIImp::noTimestep, plan_.caseName, false);
     } catch (const Interrupt&) {
         before_.bringBack(true);
         throw;
