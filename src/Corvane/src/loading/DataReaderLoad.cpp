@@ -35,6 +35,7 @@
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
+#include "yol/ZAQCore/ZAQInterface.h"
 #include "yol/ZAQParseUtilities/withoutActions.h"
 
 #include <filesystem>
@@ -81,6 +82,8 @@ class DataReader::CaseLoad {
         : reader_(reader), plan_(request, reader, appends), timestep_(plan_.timestep), before_(reader) {}
     void run();
     void takeBack() { before_.bringBack(true); } // what run() has changed; nothing when that has been done
+    // A name for where that leads; empty: it is more than another timestep.
+    std::string getPlaceBefore() const { return isWholeCase_ ? "" : "timestep of " + plan_.caseName; }
 
   private:
     std::set<std::string> getWantedDomains(const TROVDIImp& results) const;
@@ -120,6 +123,7 @@ class DataReader::CaseLoad {
     const LoadPlan plan_;
     std::string timestep_; // the wanted one, or what is shown where the results lack it
     CasesBefore before_;
+    bool isWholeCase_ = false;
     Names viewsOfGone_; // that were kept to one of the cases which this one replaces
 };
 
@@ -505,7 +509,7 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
         reader_.tell(&CaseObserver::loaded, plan_.caseName, plan_.isNewCase);
     else if (const ZAQObject& now = *CaseObjects::findCase(plan_.caseName);
              now.getValue("Previous Timestep") == now.getValue("Current Timestep"))
-        before_.giveBackHistory(); // nothing has changed
+        before_.giveBackHistory(false); // nothing has changed
 }
 
 void DataReader::CaseLoad::updateObjectsAndViews(bool isOneOfMany) const {
@@ -566,15 +570,15 @@ void DataReader::CaseLoad::run() {
     }
     const ViewerUpdateSentry oneChange;
     try {
-        const bool isWholeCase = plan_.needsEverything(reader_, reader_.readings_[plan_.caseName]);
-        if (isWholeCase)
+        isWholeCase_ = plan_.needsEverything(reader_, reader_.readings_[plan_.caseName]);
+        if (isWholeCase_)
             loadEverything();
         else if (!showTimestep())
             return;
-        if (plan_.isOfUser || (isWholeCase && !reader_.isRestoring_))
+        if (plan_.isOfUser || (isWholeCase_ && !reader_.isRestoring_))
             tellUnknownDomains(*getDI("", plan_.caseName));
-        finish(isWholeCase);
-        if (isWholeCase && plan_.getTimestep() == TROVDIImp::noTimestep)
+        finish(isWholeCase_);
+        if (isWholeCase_ && plan_.getTimestep() == TROVDIImp::noTimestep)
             reader_.changeTimestepByCase(TROVDIImp::noTimestep, plan_.caseName, false);
     } catch (const Interrupt&) {
         before_.bringBack(true);
@@ -619,6 +623,7 @@ void DataReader::load(const LoadRequest& request) {
     const bool wasOpen = TROVDI::instance()->isInitialized(request.caseName);
     const auto single = std::make_shared<CaseLoad>(*this, request, appends);
     single->run();
+    ZAQInterface::instance()->keepWayBack([single] { single->takeBack(); }, single->getPlaceBefore());
     if (isReloading_ && wasOpen)
         reloaded_.push_back(single);
 }
