@@ -377,7 +377,9 @@ void DataReader::CaseLoad::addUserTimesteps(TROVDIImp& results) {
 }
 
 void DataReader::CaseLoad::chooseTimestep(TROVDIImp& results) {
-    if (!results.setCurrentTimestep(plan_.getTimestep())) {
+    if (plan_.getTimestep() == TROVDIImp::noTimestep) {
+        timestep_ = "-1"; // until its objects are there
+    } else if (!results.setCurrentTimestep(plan_.getTimestep())) {
         if (!plan_.takesNearestTimestep)
             reportMissingTimestep();
         if (!plan_.takesNearestTimestep || !showNearestTimestep(results))
@@ -576,6 +578,8 @@ void DataReader::CaseLoad::run() {
         if (plan_.isOfUser || (isWholeCase_ && !reader_.isRestoring_))
             tellUnknownDomains(*getDI("", plan_.caseName));
         finish(isWholeCase_);
+        if (isWholeCase_ && plan_.getTimestep() == TROVDIImp::noTimestep)
+            reader_.changeTimestepByCase(TROVDIImp::noTimestep, plan_.caseName, false);
     } catch (const Interrupt&) {
         before_.bringBack(true);
         throw;
