@@ -95,6 +95,7 @@ class DataReader : public OpenCases {
         bool before_;
     };
 
+    static bool keepsOthers(const LoadRequest& request);
     void reload(const LoadRequest& request); // every case, or the active one
     void loadTogether(const std::vector<LoadRequest>& loads, const std::string& activeCase);
     bool loadConfigurations(const LoadRequest& request);   // each as a case; false: the file has only one

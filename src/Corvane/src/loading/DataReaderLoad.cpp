@@ -605,9 +605,7 @@ void DataReader::load(const LoadRequest& request) {
     requireReadable(request.fileName);
     if (loadConfigurations(request))
         return;
-    const std::string append =
-        firstNotEmpty(request.appendResults, CaseObjects::getReader().getValue("Append Results"));
-    const bool appends = StringUtilities::isTrue(append) && getDI() != nullptr;
+    const bool appends = keepsOthers(request) && getDI() != nullptr;
     std::vector<LoadRequest> loads; // by force, a file is read again wherever it is shown
     if (appends && request.isForced && request.caseName.empty())
         for (const ZAQObject* object : CaseObjects::getCases())
@@ -626,6 +624,16 @@ void DataReader::load(const LoadRequest& request) {
     ZAQInterface::instance()->keepWayBack([single] { single->takeBack(); }, single->getPlaceBefore());
     if (isReloading_ && wasOpen)
         reloaded_.push_back(single);
+}
+
+// What the next load of the user shall do says nothing of cases that are open: to show another timestep of one costs
+// none of them.
+bool DataReader::keepsOthers(const LoadRequest& request) {
+    if (!request.appendResults.empty())
+        return StringUtilities::isTrue(request.appendResults);
+    const TROVDI& data = *TROVDI::instance();
+    const bool isOfOpen = !request.isOfUser && (request.fileName.empty() || data.isInitialized(request.caseName));
+    return (isOfOpen && data.getFileCount() > 1) || CaseObjects::getReader().getBoolValue("Append Results");
 }
 
 bool DataReader::loadAgain(const std::vector<LoadRequest>& cases) {

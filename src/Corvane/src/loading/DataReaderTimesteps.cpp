@@ -131,8 +131,7 @@ void DataReader::changeTimestepByCase(int timestep, const std::string& caseName,
 
 void DataReader::reload(const LoadRequest& request) {
     ZAQObject& reader = CaseObjects::getReader();
-    const bool append = StringUtilities::isTrue(request.appendResults.empty() ? reader.getValue("Append Results")
-                                                                              : request.appendResults);
+    const bool append = keepsOthers(request);
     const bool isSynchronised = append && reader.getValue("Timestep Sync Mode") != "Off";
     std::string masterFile = isSynchronised ? reader.getValue("Master Results File") : "";
     if (masterFile.empty())

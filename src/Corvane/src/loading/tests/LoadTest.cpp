@@ -919,6 +919,17 @@ TEST_F(Load, LoadsTheCasesThatAStateNames) {
     EXPECT_EQ(value("/DATA READER", "Current Case List"), "Case duct,Case pump");
 }
 
+TEST_F(Load, AnotherTimestepCostsNoOtherCaseWhateverTheNextLoadShallDo) {
+    load("duct.res", resultswriter::writeDuct);
+    load("pump.res", resultswriter::writePump, ", multifile=append");
+    for (const char* action : {"timestep=3, case=Case pump", "timestep=2", "timestep=100, case=Case duct"}) {
+        run(std::string("DATA READER:\n  Append Results = false\nEND\n> load ") + action + "\n");
+        EXPECT_EQ(value("/DATA READER", "Current Case List"), "Case duct,Case pump") << action;
+    }
+    load("duct.res", resultswriter::writeDuct);
+    EXPECT_EQ(value("/DATA READER", "Current Case List"), "Case duct");
+}
+
 TEST_F(Load, NamesNoTimestepOrMasterFileThatItDoesNotShow) {
     load("pump.res", resultswriter::writePump, ", timestep=77");
     EXPECT_EQ(warnings.size(), 1u);
