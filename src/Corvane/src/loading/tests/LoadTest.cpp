@@ -396,6 +396,17 @@ TEST_F(Load, PlotsComeBackAsTheyWereWhenTheNextOneIsStopped) {
             EXPECT_EQ(getRevisions(), before) << action << " after " << looks;
         }
     EXPECT_EQ(evaluate("length()@Lines"), length);
+
+    const double place = evaluate("maxVal(X)@Cut");
+    ZAQInterface::instance()->runUserText("PLANE:Cut\n  Option = YZ Plane\n  X = 0.3 [m]\nEND\n");
+    EXPECT_NE(evaluate("maxVal(X)@Cut"), place);
+    {
+        const StoppingUser user;
+        EXPECT_THROW(ZAQInterface::instance()->runUserText("> load timestep=5\n", ZAQInterface::Step::goesOn),
+                     Interrupt);
+    }
+    EXPECT_EQ(evaluate("maxVal(X)@Cut"), place) << "both texts belong to the action that was stopped";
+    EXPECT_EQ(evaluate("length()@Lines"), length);
     run("PLANE:Cut\n  Option = YZ Plane\n  X = 0.2 [m]\nEND\n"); // which the others follow as ever
     EXPECT_NEAR(getRatio(), 1, 1e-5);
     const std::vector<uint64_t> moved = getRevisions();
