@@ -44,6 +44,15 @@ TEST_F(VisibilityTest, ActsOnAllViewsEachWithItsOwnLegend) {
     EXPECT_EQ(shownIn("View 2"), "/DEFAULT LEGEND:Default Legend View 2");
 }
 
+TEST_F(VisibilityTest, ShowingOnceMoreIsNoStepToUndo) {
+    run("VIEWPORT MANAGER:\n  Synchronize Visibility = Off\nEND\n"
+        "VIEW:View 1\n  Object Visibility List = /PLANE:Plane 1,/DEFAULT LEGEND:Default Legend View 1\nEND\n");
+    ZAQInterface& user = *ZAQInterface::instance();
+    user.clearUndoStacks();
+    user.runUserText("> show Plane 1\n");
+    EXPECT_TRUE(user.undoStack().empty());
+}
+
 TEST_F(VisibilityTest, EdgesAreSeenOnEveryBackground) {
     const auto colourOn = [](const std::string& background, const std::string& type = "Solid") {
         run("VIEWPORT MANAGER:\n  Background Colour Type = " + type + "\n  Background Colour = " + background +
