@@ -96,20 +96,23 @@ void OpenCase::takeSteps(const std::string& path) {
     markFinalState();
 }
 
-void OpenCase::addTimestep(const std::string& path) {
+void OpenCase::addTimestep(const std::string& path, int number) {
+    const auto before = std::ranges::find_if(steps_, [&](const auto& step) { return step.second.addedFrom == path; });
+    if (before != steps_.end())
+        number = before->first;
+    else if (timesteps_.contains(number))
+        number = timesteps_.rbegin()->first + 1;
+    removeTimestep(number);
     const RunInfo run(file(path));
     if (run.steps.empty())
         throw trovdi::DIFailure(trovdi::errorCode::notFound, path + " holds no results.");
     trovdi::DITransientInfo info;
     info.isAdded = true;
-    info.timestep = run.steps.back().number;
-    while (timesteps_.count(info.timestep) && !timesteps_[info.timestep].isAdded)
-        ++info.timestep;
-    removeTimestep(info.timestep);
+    info.timestep = number;
     variables_.add(file(path));
     variables_.updateUnits(units_);
     takeStep(path, run, run.steps.back(), 0, info);
-    steps_[info.timestep].addedFrom = path;
+    steps_[number].addedFrom = path;
     markFinalState();
 }
 

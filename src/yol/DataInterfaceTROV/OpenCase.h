@@ -84,8 +84,9 @@ class OpenCase {
     void setCurrentTimestep(int timestep) { currentTimestep_ = timestep; }
     // -1 is the current one; null for an unknown one.
     const Step* step(int timestep) const;
-    // The final state of a further file, under the next free number where its own is taken.
-    void addTimestep(const std::string& path);
+    // The final state of a further file, behind the others where this number is taken. A file that was added before is
+    // taken anew.
+    void addTimestep(const std::string& path, int number);
     // All steps of a results file that a running solver has written for this mesh; known ones are taken anew.
     void takeResults(const std::string& path);
     const ResultsFile& surfacesFile() const; // that lists the surfaces; a running solver may add some

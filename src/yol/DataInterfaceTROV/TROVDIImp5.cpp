@@ -222,7 +222,7 @@ void TROVDIImp5::endDataStep() {
 }
 
 void TROVDIImp5::addTimestep(const trovdi::DITransientInfo& info) {
-    withFailures([&] { open_->addTimestep(info.fileName); });
+    withFailures([&] { open_->addTimestep(info.fileName, info.timestep); });
 }
 
 void TROVDIImp5::removeTimestep(int timestep) {

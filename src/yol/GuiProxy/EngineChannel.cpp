@@ -1,5 +1,6 @@
 #include "yol/GuiProxy/EngineChannel.h"
 
+#include "yol/GuiProxy/Look.h"
 #include "yol/GuiUtilities/QUserMsg.h"
 
 #include <QCoreApplication>
@@ -69,7 +70,7 @@ std::uint64_t EngineChannel::send(const QString& text, bool wantsUpdate, bool ma
     QString all;
     for (const auto& [path, before] : std::exchange(prepended_, {}))
         all += before + (before.endsWith('\n') ? "" : "\n");
-    const bool isOfUser = marksState || !all.isEmpty();
+    const bool isOfUser = (marksState && !Look::isOn()) || !all.isEmpty();
     isSent_ = isSent_ || isOfUser;
     lastCommand_ = ++lastId_;
     outstanding_[lastCommand_] = wantsUpdate;

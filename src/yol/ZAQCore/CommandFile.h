@@ -24,6 +24,11 @@ inline std::string sessionFilePreamble() {
 inline constexpr std::string_view failedTextBegins = "# This failed when it was recorded, and the session went on:";
 inline constexpr std::string_view failedTextEnds = "# The end of what failed";
 
+// Around blocks that were given in one text. They are calculated once all are there: one may name another that comes
+// later.
+inline constexpr std::string_view togetherBegins = "# These were given together:";
+inline constexpr std::string_view togetherEnds = "# Until here";
+
 // Around the text of an undo or redo. It says all that becomes different, so that nothing has to follow it.
 inline constexpr std::string_view stepBegins = "# This was an undo or redo when it was recorded:";
 inline constexpr std::string_view stepEnds = "# The end of it";

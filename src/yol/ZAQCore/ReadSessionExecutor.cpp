@@ -41,14 +41,25 @@ void ReadSessionExecutor::runLines(const Names& lines, const std::string& file, 
         return std::string(static_cast<std::size_t>(begin - lines.begin()), '\n') +
                StringUtilities::vectorToString(Names(begin, end), '\n');
     };
+    const struct {
+        std::string_view begin, end;
+        std::function<void(const std::string& text)> run;
+    } marks[] = {{failedTextBegins, failedTextEnds, [&](const auto& text) { runFailedText(text, source); }},
+                 {stepBegins, stepEnds, [&](const auto& text) { runStep(text, source); }},
+                 {togetherBegins, togetherEnds, [&](const auto& text) { runStatements(text, source, true); }}};
+    const auto findMark = [&](const std::string& line) {
+        return std::ranges::find_if(marks, [&](const auto& mark) { return mark.begin == line; });
+    };
     for (auto next = lines.begin(); next != lines.end();) {
-        const auto marked = std::find_if(
-            next, lines.end(), [](const std::string& line) { return line == failedTextBegins || line == stepBegins; });
+        const auto marked =
+            std::find_if(next, lines.end(), [&](const std::string& line) { return findMark(line) != std::end(marks); });
         runStatements(getText(next, marked), source);
-        const bool isStep = marked != lines.end() && *marked == stepBegins;
-        next = std::find(marked, lines.end(), isStep ? stepEnds : failedTextEnds);
-        if (marked != next && !ZAQCoreAPI::instance()->isTextStopped())
-            isStep ? runStep(getText(marked + 1, next), source) : runFailedText(getText(marked + 1, next), source);
+        if (marked == lines.end())
+            break;
+        const auto* const mark = findMark(*marked);
+        next = std::find(marked, lines.end(), mark->end);
+        if (!ZAQCoreAPI::instance()->isTextStopped())
+            mark->run(getText(marked + 1, next));
         if (next != lines.end())
             ++next; // the mark
     }
@@ -92,7 +103,7 @@ void ReadSessionExecutor::runStep(const std::string& text, const Source& source)
     Shortfalls::tolerate(); // what is missing now was missing before the step, too
 }
 
-void ReadSessionExecutor::runStatements(const std::string& text, const Source& source) {
+void ReadSessionExecutor::runStatements(const std::string& text, const Source& source, bool together) {
     ZAQCoreAPI& core = *ZAQCoreAPI::instance();
     ZAQLineReader reader(text);
     std::size_t begin = 0; // of the statement, with the comments before it
@@ -103,9 +114,11 @@ void ReadSessionExecutor::runStatements(const std::string& text, const Source& s
     try {
         while (!core.isTextStopped() && (firstLine = 0, reader.next())) {
             const int line = reader.line;
-            std::vector<ObjectBlock::Action> actions;
-            if (reader.type == MiniZAQParser::OBJECT)
-                ObjectBlock::read(reader, actions);
+            do {
+                std::vector<ObjectBlock::Action> actions;
+                if (reader.type == MiniZAQParser::OBJECT)
+                    ObjectBlock::read(reader, actions);
+            } while (together && reader.next());
             const std::string statement = text.substr(begin, reader.position() - begin);
             const std::string updated = update(statement);
             firstLine = line;
@@ -113,7 +126,8 @@ void ReadSessionExecutor::runStatements(const std::string& text, const Source& s
             Shortfalls::tolerate();
             ZAQInterface::instance()->beginCommand();
             isDone = false;
-            SessionRecorder::instance()->recordStatement(updated);
+            SessionRecorder& recorder = *SessionRecorder::instance();
+            together ? recorder.recordTogether(updated) : recorder.recordStatement(updated);
             core.processZAQ(updated, zaqUpdateNormal);
             isDone = true;
             Shortfalls::requireNone();

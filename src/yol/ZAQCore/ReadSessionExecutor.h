@@ -25,7 +25,7 @@ class ReadSessionExecutor : public ZAQFileReadExecutor {
         const std::vector<int>& lines;
         int find(int line) const;
     };
-    void runStatements(const std::string& text, const Source& source);
+    void runStatements(const std::string& text, const Source& source, bool together = false);
     void runFailedText(const std::string& text, const Source& source);
     void runStep(const std::string& text, const Source& source);
     std::string update(const std::string& statement);

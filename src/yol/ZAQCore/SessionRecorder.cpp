@@ -8,11 +8,13 @@
 #include "yol/Utilities/FilesInUse.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ActionOptions.h"
+#include "yol/ZAQCore/ActionRegistry.h"
 #include "yol/ZAQCore/CommandFile.h"
 #include "yol/ZAQCore/FileProcessing.h"
 #include "yol/ZAQParseUtilities/ZAQLineReader.h"
 
 #include <filesystem>
+#include <fstream>
 
 namespace yol {
 
@@ -24,6 +26,12 @@ SessionRecorder* SessionRecorder::instance() {
     return recorder;
 }
 
+// Whoever has written it by hand may have left its last line open.
+static bool endsWithLine(const std::string& file) {
+    std::ifstream text(file, std::ios::binary);
+    return text.seekg(-1, std::ios::end) && text.get() == '\n';
+}
+
 void SessionRecorder::start(const std::string& file, bool append) {
     stop();
     if (!append || YOLFile::getSize(file) == 0) // an old session goes only when a new one can begin
@@ -31,6 +39,8 @@ void SessionRecorder::start(const std::string& file, bool append) {
     checkMayChange(file);
     auto stream = std::make_unique<YOLStream>();
     stream->openToAppend(file);
+    if (append && !endsWithLine(file))
+        *stream << "\n";
     stream_ = std::move(stream);
     file_ = YOLFile::getFilePath(file);
     recorded_.clear();
@@ -47,6 +57,7 @@ void SessionRecorder::forgetText() {
     for (std::string* text : {&written_, &kept_, &played_})
         text->clear();
     lastStatement_ = failing_ = lastPlayed_ = depth_ = depthAround_ = 0;
+    firstBlock_.reset();
 }
 
 void SessionRecorder::beginText() {
@@ -58,7 +69,8 @@ void SessionRecorder::beginText() {
 // a recorded session would end the text around it.
 static std::string tidy(std::string_view text) {
     std::string result(text.substr(std::min(text.find_first_not_of('\n'), text.size())));
-    for (const std::string_view mark : {failedTextBegins, failedTextEnds, stepBegins, stepEnds})
+    for (const std::string_view mark :
+         {failedTextBegins, failedTextEnds, togetherBegins, togetherEnds, stepBegins, stepEnds})
         result = StringUtilities::replaceSubstring(result, std::string(mark), "#");
     return result.empty() || result.ends_with('\n') ? result : result + '\n';
 }
@@ -100,23 +112,67 @@ void SessionRecorder::recordStatement(std::string_view statement) {
     if (std::exchange(depthAround_, depth_) > 0) { // the recording has begun in a session, which goes on or has ended
         recordSurroundings();
         failing_ = written_.size();
+        firstBlock_.reset();
     }
     played_.clear();
     lastPlayed_ = 0;
     lastStatement_ = written_.size();
-    write(text);
+    writeStatement(text);
+}
+
+void SessionRecorder::recordTogether(std::string_view statements) {
+    recordStatement(statements);
+    markLast(togetherBegins, togetherEnds);
+}
+
+static bool hasBlock(const std::string& statement) {
+    ZAQLineReader reader(statement);
+    return reader.next() && reader.type == MiniZAQParser::OBJECT;
+}
+
+// What stands before it is calculated first, then.
+static bool needsResults(const std::string& statement) {
+    ZAQLineReader reader(statement);
+    while (reader.next())
+        if (reader.type == MiniZAQParser::ACTION) {
+            const IActionExecutor* const executor = ActionRegistry::instance()->find(std::string(reader.name));
+            if (!executor || !executor->onlyEdits())
+                return true;
+        }
+    return false;
+}
+
+void SessionRecorder::writeStatement(const std::string& text) {
+    const std::string end = std::string(togetherEnds) + '\n';
+    if (text.empty() || needsResults(text)) {
+        firstBlock_.reset();
+        write(text);
+    } else if (!firstBlock_) {
+        if (hasBlock(text))
+            firstBlock_ = written_.size();
+        write(text);
+    } else if (written_.ends_with(end)) {
+        replaceEnd(written_.size() - end.size(), text + end);
+    } else if (hasBlock(text)) {
+        replaceEnd(*firstBlock_, mark(written_.substr(*firstBlock_) + text, togetherBegins, togetherEnds));
+    } else {
+        write(text);
+    }
 }
 
 void SessionRecorder::recordStep(const std::string& text) {
     const std::string step = mark(tidy(text), stepBegins, stepEnds);
-    if (!playsAgain())
+    if (!playsAgain()) {
+        firstBlock_.reset();
         return write(step);
+    }
     if (const std::size_t outer = std::exchange(depth_, PathStackEntry::getFolders().size()); depth_ > outer)
         played_.resize(lastPlayed_); // in place of the statement that plays this session
     played_ += step;
 }
 
 void SessionRecorder::keep() {
+    firstBlock_.reset();
     kept_ = depth_ > depthAround_ ? written_.substr(0, lastStatement_) + played_ : written_;
 }
 
@@ -127,8 +183,12 @@ void SessionRecorder::takeBack() {
 }
 
 void SessionRecorder::markFailure() {
-    const auto markEnd = [](const std::string& text, std::size_t begin) {
-        return begin < text.size() ? mark(text.substr(begin), failedTextBegins, failedTextEnds) : "";
+    markLast(failedTextBegins, failedTextEnds);
+}
+
+void SessionRecorder::markLast(std::string_view begin, std::string_view end) {
+    const auto markEnd = [=](const std::string& text, std::size_t from) {
+        return from < text.size() ? mark(text.substr(from), begin, end) : "";
     };
     if (playsAgain())
         played_.replace(lastPlayed_, std::string::npos, markEnd(played_, lastPlayed_));

@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <set>
 #include <string_view>
 
@@ -25,6 +26,7 @@ class SessionRecorder {
     void beginText(); // the user gives one
     // Of his text, or of a session that it plays. A recording that began before that session plays it again as a whole.
     void recordStatement(std::string_view statement);
+    void recordTogether(std::string_view statements); // those of a session that are marked so
     // A session has no history of its steps: where the text says "undo" or "redo", it gets the text that does it.
     void recordStep(const std::string& text);
     void keep();     // nothing can take back what has run of the text
@@ -45,7 +47,9 @@ class SessionRecorder {
 
     void forgetText();
     bool playsAgain() const; // what runs now
+    void markLast(std::string_view begin, std::string_view end);
     void recordSurroundings();
+    void writeStatement(const std::string& text);
     void write(const std::string& text);
     void replaceEnd(std::size_t begin, const std::string& text);
 
@@ -58,7 +62,8 @@ class SessionRecorder {
     std::string written_;           // what the file has of it
     std::size_t lastStatement_ = 0; // where that begins there
     std::size_t failing_ = 0;       // and what would fail with it: the whole text, or one statement of a session
-    std::string kept_;              // what stays when the text is stopped
+    std::optional<std::size_t> firstBlock_; // of those that are calculated together, with the ones to come
+    std::string kept_;                      // what stays when the text is stopped
 
     // Of the sessions that are being played within each other
     std::size_t depth_ = 0;

@@ -30,7 +30,7 @@ namespace yol {
 
 // In the order in which they hear of a load.
 static void addObservers(DataReader& reader) {
-    reader.addObserver(makeMonitorObserver());
+    reader.addObserver(makeSessionObserver());
     reader.addObserver(makeTracksObserver());
     reader.addObserver(makeTurboObserver());
     reader.addObserver(makeComparisonObserver());

@@ -137,7 +137,8 @@ int EngineApp::run() {
     return finish(signal_ == 0 ? result : saveAfterSignal());
 }
 
-// A text that brings a camera back from where the user has turned it would seem to change nothing.
+// A text that brings a camera back from where the user has turned it would seem to change nothing, and views that are
+// deleted or copied take theirs along.
 static void noteTurnedCameras() try { CameraPositionHandler::takeTurned(); } catch (const comm::error& error) {
     ErrorReporter::instance().reportError(error);
 }
@@ -162,7 +163,7 @@ void EngineApp::makeUserInterface() {
     }
     RunningEngine::connect(interface_.get(), options_.mode == EngineOptions::gui, isEmbedded());
     interface_->setScopeHook([](const std::string& zaq) {
-        if (std::ranges::any_of(std::array{"CAMERA", "Synchronize Camera", "undo", "redo"},
+        if (std::ranges::any_of(std::array{"CAMERA", "Synchronize Camera", "undo", "redo", "delete", "copy"},
                                 [&](const char* word) { return zaq.find(word) != std::string::npos; }))
             noteTurnedCameras();
         return std::make_shared<ViewerUpdateSentry>();

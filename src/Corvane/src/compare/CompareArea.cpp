@@ -74,6 +74,7 @@ class ComparisonOfLoads : public CaseObserver {
         if (ComparisonZAQObject* comparison = getComparisonObject(); comparison && isComparedCase(caseName))
             comparison->valuesChanged();
     }
+    void timestepsListed() override { followCases(); }
     void loadUndone() override {
         if (ComparisonZAQObject* comparison = getComparisonObject())
             comparison->newLoadComplete();

@@ -8,6 +8,7 @@ namespace yol {
 //
 //     a load:     aboutToLoad, aboutToGo of each case that it replaces, resultsRead, loaded
 //     a timestep: timestepChanged
+//     a timestep that is added or removed: timestepsListed
 //     an unload:  aboutToGo, gone
 //
 // An exception from resultsRead, loaded or timestepChanged undoes the load.
@@ -23,6 +24,7 @@ class CaseObserver {
     virtual void loaded(const std::string& /*caseName*/, bool /*isNew*/) {}
     // Meshes are those of the new timestep; the objects on them are not yet up to date.
     virtual void timestepChanged(const std::string& /*caseName*/) {}
+    virtual void timestepsListed() {} // there are others to choose from
     // A load has failed or was stopped, and the cases from before are back, each by a load of its own.
     virtual void loadUndone() {}
     // A state has been read on top of the results, perhaps of others than those that are loaded.

@@ -35,6 +35,7 @@
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
+#include "yol/ZAQCore/ZAQInterface.h"
 #include "yol/ZAQParseUtilities/withoutActions.h"
 
 #include <filesystem>
@@ -81,6 +82,8 @@ class DataReader::CaseLoad {
         : reader_(reader), plan_(request, reader, appends), timestep_(plan_.timestep), before_(reader) {}
     void run();
     void takeBack() { before_.bringBack(true); } // what run() has changed; nothing when that has been done
+    // A name for where that leads; empty: it is more than another timestep.
+    std::string getPlaceBefore() const { return isWholeCase_ ? "" : "timestep of " + plan_.caseName; }
 
   private:
     std::set<std::string> getWantedDomains(const TROVDIImp& results) const;
@@ -99,7 +102,7 @@ class DataReader::CaseLoad {
     void takeOverSettings(const TROVDIImp&) const; // that the user has made before
     void readSurfaceGroups(TROVDIImp& results) const;
     void tellOmissions(const TROVDIImp& results) const;
-    void addUserTimesteps();
+    void addUserTimesteps(TROVDIImp& results);
     void chooseTimestep(TROVDIImp& results);
     void reportMissingTimestep() const;
     bool showNearestTimestep(TROVDIImp& results); // false: there is none
@@ -120,6 +123,7 @@ class DataReader::CaseLoad {
     const LoadPlan plan_;
     std::string timestep_; // the wanted one, or what is shown where the results lack it
     CasesBefore before_;
+    bool isWholeCase_ = false;
     Names viewsOfGone_; // that were kept to one of the cases which this one replaces
 };
 
@@ -256,7 +260,7 @@ void DataReader::CaseLoad::loadEverything() {
     if (typedNumbers)
         typedNumbers->keepMeaning();
     makeBladeRowTimesteps(plan_.caseName, results);
-    addUserTimesteps();
+    addUserTimesteps(results);
     chooseTimestep(results);
 
     const std::set<std::string> domains = getWantedDomains(results);
@@ -351,23 +355,31 @@ void DataReader::CaseLoad::readSurfaceGroups(TROVDIImp& results) const {
                errorType::warning);
 }
 
-// Those that the user has added to the case before.
-void DataReader::CaseLoad::addUserTimesteps() {
-    const std::string files = CaseObjects::findCase(plan_.caseName)->getValue("Additional Timestep Files");
-    for (const std::string& file : StringUtilities::stringToVector(files, ','))
+// Those that the user has added to the case before. They keep their numbers, also when some between them have gone.
+void DataReader::CaseLoad::addUserTimesteps(TROVDIImp& results) {
+    const ZAQObject& known = *CaseObjects::findCase(plan_.caseName);
+    const Names files = StringUtilities::stringToVector(known.getValue("Additional Timestep Files"), ',');
+    std::vector<int> numbers = known.getIntArray("Timestep List");
+    std::erase_if(numbers, [&](int number) { return results.getTransientInfoMap().contains(number); });
+    for (size_t i = 0; i < files.size(); ++i)
         try {
-            TROVDI::instance()->getImp("", plan_.caseName)->addTimestep(TROVDI::getTransientInfo(file));
+            trovdi::DITransientInfo info = TROVDI::getTransientInfo(files[i]);
+            if (numbers.size() == files.size())
+                info.timestep = numbers[i];
+            results.addTimestep(info);
         } catch (const trovdi::DIFailure& failure) {
             report(UserMsg("Case '%1' lacks the timestep of file '%2', which can't be read any more.\n%3")
                        .arg(plan_.caseName)
-                       .arg(file)
+                       .arg(files[i])
                        .arg(failure.getText()),
                    errorType::warning);
         }
 }
 
 void DataReader::CaseLoad::chooseTimestep(TROVDIImp& results) {
-    if (!results.setCurrentTimestep(plan_.getTimestep())) {
+    if (plan_.getTimestep() == TROVDIImp::noTimestep) {
+        timestep_ = "-1"; // until its objects are there
+    } else if (!results.setCurrentTimestep(plan_.getTimestep())) {
         if (!plan_.takesNearestTimestep)
             reportMissingTimestep();
         if (!plan_.takesNearestTimestep || !showNearestTimestep(results))
@@ -497,7 +509,7 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
         reader_.tell(&CaseObserver::loaded, plan_.caseName, plan_.isNewCase);
     else if (const ZAQObject& now = *CaseObjects::findCase(plan_.caseName);
              now.getValue("Previous Timestep") == now.getValue("Current Timestep"))
-        before_.giveBackHistory(); // nothing has changed
+        before_.giveBackHistory(false); // nothing has changed
 }
 
 void DataReader::CaseLoad::updateObjectsAndViews(bool isOneOfMany) const {
@@ -558,14 +570,16 @@ void DataReader::CaseLoad::run() {
     }
     const ViewerUpdateSentry oneChange;
     try {
-        const bool isWholeCase = plan_.needsEverything(reader_, reader_.readings_[plan_.caseName]);
-        if (isWholeCase)
+        isWholeCase_ = plan_.needsEverything(reader_, reader_.readings_[plan_.caseName]);
+        if (isWholeCase_)
             loadEverything();
         else if (!showTimestep())
             return;
-        if (plan_.isOfUser || (isWholeCase && !reader_.isRestoring_))
+        if (plan_.isOfUser || (isWholeCase_ && !reader_.isRestoring_))
             tellUnknownDomains(*getDI("", plan_.caseName));
-        finish(isWholeCase);
+        finish(isWholeCase_);
+        if (isWholeCase_ && plan_.getTimestep() == TROVDIImp::noTimestep)
+            reader_.changeTimestepByCase(TROVDIImp::noTimestep, plan_.caseName, false);
     } catch (const Interrupt&) {
         before_.bringBack(true);
         throw;
@@ -609,6 +623,7 @@ void DataReader::load(const LoadRequest& request) {
     const bool wasOpen = TROVDI::instance()->isInitialized(request.caseName);
     const auto single = std::make_shared<CaseLoad>(*this, request, appends);
     single->run();
+    ZAQInterface::instance()->keepWayBack([single] { single->takeBack(); }, single->getPlaceBefore());
     if (isReloading_ && wasOpen)
         reloaded_.push_back(single);
 }

@@ -1,5 +1,6 @@
 // Timesteps of cases: further ones from other files, changing them, and keeping several cases in step.
 
+#include "Corvane/src/loading/CaseObserver.h"
 #include "Corvane/src/loading/CaseUpdates.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/loading/TimestepMatch.h"
@@ -69,11 +70,10 @@ void DataReader::addTimestep(const std::string& fileName, const std::string& wan
         const trovdi::DITransientInfo info = TROVDI::getTransientInfo(file);
         if (ignoreDuplicates && results->getTransientInfoMap().contains(info.timestep))
             return false;
-        int number = info.timestep; // or the next that isn't the run's own
-        while (results->getTransientInfoMap().contains(number) && !results->getTransientInfoMap().at(number).isAdded)
-            ++number;
-        RunRanges::instance().forgetTimestep(caseName, number);
         results->addTimestep(info);
+        for (const auto& [number, timestep] : results->getTransientInfoMap())
+            if (timestep.isAdded)
+                RunRanges::instance().forgetTimestep(caseName, number);
         return true;
     });
     if (!isAdded)
@@ -85,6 +85,7 @@ void DataReader::addTimestep(const std::string& fileName, const std::string& wan
             VariableUtilities::createVariableZAQObject(variable, options);
     VariableUtilities::markResults(results->getVariableInfoMap());
     CaseUpdates::writeTimesteps(*CaseObjects::findCase(caseName), *results);
+    tell(&CaseObserver::timestepsListed);
 }
 
 void DataReader::removeTimestep(int timestep, const std::string& wantedCase) {
@@ -107,6 +108,7 @@ void DataReader::removeTimestep(int timestep, const std::string& wantedCase) {
     CaseObjects::deleteObjects(VariableUtilities::getVariablesToUnload()); // that it alone has had
     VariableUtilities::markResults(results->getVariableInfoMap());
     CaseUpdates::writeTimesteps(*CaseObjects::findCase(caseName), *results);
+    tell(&CaseObserver::timestepsListed);
     if (isShown)
         changeTimestepByCase(-1, caseName, false);
 }

@@ -19,6 +19,12 @@
 
 namespace yol {
 
+static int sceneCount = 0;
+
+void countScene() {
+    ++sceneCount;
+}
+
 static SessionRecorder::Surroundings describeViews() {
     SessionRecorder::Surroundings texts;
     // Without a window only commands move a camera. And an empty view keeps the camera of the results before.
@@ -41,12 +47,16 @@ void registerSession() {
     SessionRecorder::instance()->setSurroundings(describeViews);
     IQHCorvane::registerQueryFunction("recorded session",
                                       [](const std::string&) { return SessionRecorder::instance()->getFile(); });
+    IQHCorvane::registerQueryFunction("scene", [](const std::string&) { return std::to_string(sceneCount); });
     addAction({"solmon"}, new SolutionMonitoringExecutor(*DataReader::instance()));
 }
 
-std::unique_ptr<CaseObserver> makeMonitorObserver() {
+std::unique_ptr<CaseObserver> makeSessionObserver() {
     struct Observer : CaseObserver {
-        void allGone() override { stopSolutionMonitoring(); }
+        void allGone() override {
+            stopSolutionMonitoring();
+            countScene();
+        }
     };
     return std::make_unique<Observer>();
 }

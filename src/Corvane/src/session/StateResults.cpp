@@ -39,6 +39,13 @@ bool takeFile(ObjectBlock& object, const std::string& stateFile, Names& missing)
         return false;
     }
     StateText::setParameter(object, fileParameter, found);
+    const std::string added = "Additional Timestep Files";
+    Names files = StringUtilities::stringToVector(StateText::getParameter(object, added), ',');
+    for (std::string& file : files)
+        if (const std::string place = StateResults::findFile(file, stateFile); !place.empty())
+            file = place;
+    if (!files.empty())
+        StateText::setParameter(object, added, StringUtilities::vectorToString(files, ','));
     return true;
 }
 

@@ -194,10 +194,9 @@ void TimeAnimator::takeTypedValue() {
     if (current_->isModified() && !table_.rows.empty()) {
         bool isNumber = false;
         const double value = current_->text().toDouble(&isNumber);
-        const int index = !isNumber                            ? -1
-                          : getMeasure()                       ? table_.indexNearest(getMeasure(), value)
-                          : value == TimestepTable::finalState ? slider_->maximum()
-                                                               : table_.indexOf(current_->text().toInt());
+        const int index = !isNumber      ? -1
+                          : getMeasure() ? table_.indexNearest(getMeasure(), value)
+                                         : table_.indexOf(current_->text().toInt());
         if (index < 0)
             yol::gui::showHint(*current_, QUserMsg("'%1' is none of the timesteps, which lie between %2 and %3.")
                                               .arg(current_->text())

@@ -327,6 +327,7 @@ void AppWindow::updatePanels() {
     views_->updateWorkspaces();
     menus_->followEngine();
     sessionFiles_->followEngine();
+    stateFiles_->followEngine();
     updateTitle();
     Q_EMIT panelsUpdated();
 }

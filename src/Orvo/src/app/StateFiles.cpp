@@ -89,8 +89,6 @@ bool StateFiles::read(const QString& file, bool overwrite, bool withResults, boo
         window_.resetGuiState();
     window_.showStatus(QUserMsg("Loading state file %1").arg(file));
     window_.lastDirectory = QFileInfo(file).absolutePath();
-    if (overwrite)
-        fileName_.clear(); // "Save State" must not put this state into the file of the one before
     if (!engine().runZAQ(QStringActionBuilder("readstate")
                              .addParam("filename", file)
                              .addParam("mode", overwrite ? "overwrite" : "append")
@@ -98,6 +96,7 @@ bool StateFiles::read(const QString& file, bool overwrite, bool withResults, boo
                              .addParam("keepexpressions", truth(keepExpressions))
                              .getZAQ()))
         return false;
+    followEngine();
     lastLoaded_ = file;
     RecentFiles::states().add(file);
     if (isWhole) {
@@ -146,6 +145,15 @@ void StateFiles::forget() {
     fileName_.clear();
     lastLoaded_.clear();
     engine().setZAQSentToEngineFlag(false);
+}
+
+// "Save State" must not put other work into the file of this one.
+void StateFiles::followEngine() {
+    const QString scene = engine().tryQuery("scene").value_or("");
+    if (std::exchange(scene_, scene) == scene)
+        return;
+    fileName_.clear();
+    lastLoaded_.clear();
 }
 
 QString StateFiles::proposeName(const QString& extension) const {

@@ -16,7 +16,8 @@ class StateFiles : public QObject {
     void loadAtStart(const QString& file, bool withResults);
     bool save();
     bool saveTo(const QString& file);
-    void forget(); // the case is closed
+    void forget();       // the case is closed
+    void followEngine(); // commands replace the work too
 
     bool needsSaving() const;
     enum Occasion { quitting, proceeding, closing };
@@ -38,6 +39,7 @@ class StateFiles : public QObject {
 
     AppWindow& window_;
     QString fileName_, lastLoaded_, autoSaveFile_;
+    QString scene_;                           // to which the first two belong
     std::unique_ptr<QLockFile> autoSaveLock_; // tells other windows in this folder that the file has an owner
     QTimer autoSaveTimer_;
 };

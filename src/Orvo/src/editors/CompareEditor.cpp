@@ -8,6 +8,7 @@
 #include "Orvo/src/widgets/CaseParamWgt.h"
 #include "yol/GuiApplication/MessageHandler.h"
 #include "yol/GuiApplication/PreferencesIF.h"
+#include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiWidgets/FormBuilder.h"
 
 namespace {
@@ -36,6 +37,10 @@ bool confirmSecondCaseLoad(QWidget* parent) {
     if (hasMultipleCases())
         text += translated("\nSelect Cancel to swap the case 1 and case 2 values.");
     return !preferences().getBoolValue(preference) || warn(parent, preference, "Copy Case", text, "Load Now");
+}
+
+bool hasSeveralTimesteps(const QString& caseName) {
+    return engine().getObjectParamValueByPath(casePath(caseName), "Timestep List").contains(',');
 }
 
 QString firstCaseBut(const QString& taken) {
@@ -78,7 +83,7 @@ CompareEditor::CompareEditor(QWidget* parent, const QString& name)
 
 void CompareEditor::addTimestepSelectors(const Rows& rows) {
     const Rows both = rows.sideBySide().shownIf({[](const Values& values) {
-        return std::ranges::any_of(caseNames, [&](const QString& side) { return isCaseTransient(values[side]); });
+        return std::ranges::any_of(caseNames, [&](const QString& side) { return hasSeveralTimesteps(values[side]); });
     }});
     for (const int side : {0, 1}) {
         const Rows column = both.section();
@@ -121,7 +126,7 @@ void CompareEditor::checkBladeRows() {
 void CompareEditor::keepCasesApart(int changed) {
     const QString chosen = getValue(caseNames[changed]), before = lastCases_[changed];
     if (chosen.isEmpty() || chosen != getValue(caseNames[1 - changed]) ||
-        (isCaseTransient(chosen) && handleSameCase(chosen)))
+        (hasSeveralTimesteps(chosen) && handleSameCase(chosen)))
         return;
     const QString other = before.isEmpty() || before == chosen ? firstCaseBut(chosen) : before;
     setRegisteredValue(caseNames[other.isEmpty() ? changed : 1 - changed], other); // the only case stays on its side

@@ -155,6 +155,10 @@ ExpressionEvalTab::ExpressionEvalTab()
     panel_->addWidgetToLayout(new QLabel(QUserMsg("Expression Variables:")));
     evaluate_->setEnabled(false);
     connect(evaluate_, &QPushButton::clicked, this, &ExpressionEvalTab::evaluateExpression);
+    connect(panel_, &ParamWgt::changed, value_, [this](ParamWgt*, bool byUser) {
+        if (byUser)
+            value_->setValue(""); // it was that of other numbers
+    });
 }
 
 ParamWgt* ExpressionEvalTab::createRow(const QString& variable) {
@@ -164,6 +168,11 @@ ParamWgt* ExpressionEvalTab::createRow(const QString& variable) {
 void ExpressionEvalTab::startAfresh() {
     value_->setValue("");
     evaluate_->setEnabled(!name_.isEmpty());
+}
+
+void ExpressionEvalTab::updateResult() {
+    if (!value_->getValue().isEmpty())
+        evaluateExpression();
 }
 
 void ExpressionEvalTab::evaluateExpression() {

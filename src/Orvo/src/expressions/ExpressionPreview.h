@@ -48,6 +48,7 @@ class ExpressionEvalTab : public PreviewPage {
   private:
     ParamWgt* createRow(const QString& variable) override;
     void startAfresh() override;
+    void updateResult() override;
     void evaluateExpression();
 
     ParamWgt* value_;

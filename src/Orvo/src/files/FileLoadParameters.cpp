@@ -107,7 +107,7 @@ QString getDataReaderLoadZAQ(const QString& caseName) {
             actions += yol::QStringActionBuilder("addtimestep")
                            .addParam("case", twin)
                            .addParam("filename", file.trimmed())
-                           .addParam("ignoreduplicates", "true")
+                           .addParam("ignoreduplicates", "false") // the twin has all that this case has
                            .getZAQ();
     const ParamMap options = {{"Domains to Load", read("Domains to Load")},
                               {multiConfiguration::option, read(multiConfiguration::option)}};

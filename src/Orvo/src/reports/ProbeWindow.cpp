@@ -16,7 +16,7 @@
 
 namespace {
 
-const QString location = "Probe Point", pointPath = "/INTERNAL POINT:" + location, calculator = "/CALCULATOR";
+const QString location = "Probe Point", pointPath = "/INTERNAL POINT:" + location;
 
 QString colourVariableOf(const QString& path) {
     const ParamMap object = engine().getObjectParamsByPath(path);
@@ -86,7 +86,7 @@ ProbeWindow::ProbeWindow()
     row->addWidget(result_, 2);
     row->addWidget(close);
 
-    connect(point_, &ParamWgt::stateChanged, result_, &QLineEdit::clear);
+    connect(point_, &ParamWgt::stateChanged, this, &ProbeWindow::forget);
     for (QLineEdit* field : point_->findChildren<QLineEdit*>())
         connect(field, &QLineEdit::editingFinished, this, &ProbeWindow::probe, Qt::QueuedConnection);
     connect(point_->findChild<QComboBox*>(), &QComboBox::activated, this, &ProbeWindow::probe); // the units
@@ -102,8 +102,12 @@ ProbeWindow::ProbeWindow()
 
 void ProbeWindow::reset() {
     lists_.clearLists();
+    forget();
+}
+
+void ProbeWindow::forget() {
+    isProbed_ = false;
     result_->clear();
-    probedResults_.clear();
 }
 
 void ProbeWindow::showEvent(QShowEvent* event) {
@@ -116,8 +120,6 @@ void ProbeWindow::showEvent(QShowEvent* event) {
 void ProbeWindow::hideEvent(QHideEvent* event) {
     ZAQObjectWidget::hideEvent(event);
     result_->clear();
-    if (!probedResults_.isEmpty())
-        probedResults_ = "hidden"; // probed anew when the strip comes back
     QTimer::singleShot(0, this, [this] {
         if (!isVisible() && engine().doesObjectExist(pointPath))
             engine().runZAQ(EngineInterface::makeZAQ({}, {pointPath}), false);
@@ -129,7 +131,7 @@ void ProbeWindow::startPicking() {
     point_->setPicking(true);
 }
 
-// A probe is followed by an update, so only a change of what it was made on may ask for the next.
+// A probe is followed by an update: that only asks, unless the mark is gone, with the strip or with the results.
 void ProbeWindow::doUpdateZAQ() {
     if (!isVisible())
         return;
@@ -137,15 +139,8 @@ void ProbeWindow::doUpdateZAQ() {
     case_->updateListFromZAQ();
     case_->setShown(hasMultipleCases());
     updateVariableList();
-    if (!probedResults_.isEmpty() && probedResults_ != describeResults())
-        measure(false);
-}
-
-QString ProbeWindow::describeResults() const {
-    QStringList parts = {variable_, case_->getValue(), yol::GuiUnitSystemHandler::instance()->getCurrentSystem()};
-    for (const QString& name : loadedCaseNames())
-        parts << caseResultsFile(name) << engine().getObjectParamValueByPath(casePath(name), "Current Timestep");
-    return parts.join('\n');
+    if (isProbed_)
+        engine().doesObjectExist(pointPath) && !loadedCaseNames().empty() ? showValue() : measure(false);
 }
 
 void ProbeWindow::updateVariableList() {
@@ -193,24 +188,25 @@ void ProbeWindow::probe() {
 // There is one mark, in the view in which the user has probed last.
 void ProbeWindow::measure(bool movesMark) {
     result_->clear();
-    probedResults_ = describeResults();
     if (!isVisible() || variable_.isEmpty() || loadedCaseNames().empty())
         return;
+    isProbed_ = false;
     if (const QString problem = point_->getProblem(); !problem.isEmpty())
         return result_->setText(problem);
     const ParamMap mark = {{"Option", "XYZ"},           {"Point", point_->getValue()},   {"Colour Variable", variable_},
                            {"Colour Mode", "Constant"}, {"Colour", "0.5, 0.5, 0.5"},     {"Symbol Size", "9"},
                            {"Point Symbol", "Point2D"}, {"Symbol Size Mode", "Absolute"}};
-    const ParamMap question = {
-        {"Function", "probe"}, {"Expression", variable_}, {"Location", location}, {"Case Name", case_->getValue()}};
     const bool isNew = movesMark || !engine().doesObjectExist(pointPath);
     const QString show = isNew ? ViewUtilities::getSetObjectVisibilityZAQ(pointPath, true) : QString();
-    const QString text =
-        EngineInterface::makeZAQ({{pointPath, mark}}, movesMark ? QStringList(pointPath) : QStringList(), show) +
-        EngineInterface::makeZAQ({{calculator, question}}, {}, ">calculate");
-    if (!engine().runZAQ(text, false))
-        return;
-    const ParamMap answer = engine().getObjectInternalParamsByPath(calculator);
-    result_->setText(withUnits(answer.value("Result"), answer.value("Result Units")));
+    const QStringList former = movesMark ? QStringList(pointPath) : QStringList();
+    isProbed_ = engine().runZAQ(EngineInterface::makeZAQ({{pointPath, mark}}, former, show), false);
+    if (isProbed_)
+        showValue();
+}
+
+void ProbeWindow::showValue() {
+    const QString value =
+        engine().evaluateExpression("probe(" + variable_ + ")@CASE:" + case_->getValue() + "." + location);
+    result_->setText(QString(value).remove("ERROR: "));
     result_->setCursorPosition(0);
 }

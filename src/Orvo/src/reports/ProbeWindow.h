@@ -29,9 +29,10 @@ class ProbeWindow : public ZAQObjectWidget {
     void takePick(std::vector<float> point);
     void chooseVariable(const QString& variable);
     void updateVariableList();
-    QString describeResults() const;
     void probe(); // as the user asks for it
     void measure(bool movesMark);
+    void showValue();
+    void forget();
 
     Float3ParamWgt* point_;
     QToolButton* stick_;
@@ -40,5 +41,5 @@ class ProbeWindow : public ZAQObjectWidget {
     QLineEdit* result_;
     VariableListUtilities lists_;
     QString variable_;
-    QString probedResults_; // as described at the last probe; empty before the first
+    bool isProbed_ = false; // the point that is shown
 };

@@ -9,6 +9,7 @@
 #include "Orvo/src/widgets/LocatorParamWgt.h"
 #include "Orvo/src/widgets/VariableWidgets.h"
 #include "yol/GuiProxy/EngineInterface.h"
+#include "yol/GuiProxy/Look.h"
 #include "yol/GuiProxy/ViewUtilities.h"
 
 using namespace QStringUtils;
@@ -161,7 +162,11 @@ void TurboViewPanel::resetPlot() {
 void TurboViewPanel::initialize() {
     const bool pinsCase = !std::exchange(hadSeveralCases_, hasMultipleCases()); // once: the user may choose another
     TurboMacroText text(setup_.macro, "initialize");
-    text.set("/DEFAULT INSTANCE TRANSFORM:Default Transform", {{"Instancing Info From Domain", "On"}});
+    const QString transform = "/DEFAULT INSTANCE TRANSFORM:Default Transform",
+                  fromDomain = "Instancing Info From Domain";
+    // Copies of the user's own choice, which all objects follow, are his to bring back.
+    const Look lookOrStep(isTrue(engine().getObjectParamValueByPath(transform, fromDomain)));
+    text.set(transform, {{fromDomain, "On"}});
     text.set(setup_.view, with(turboViewSettings(pinsCase), setup_.viewSettings));
     if (!engine().doesObjectExist(setup_.view)) {
         isUnfitted_ = true;

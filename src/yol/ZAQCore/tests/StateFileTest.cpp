@@ -170,6 +170,7 @@ TEST_F(StateFile, ARecordedSessionRepeatsWhatTheUserDid) {
     runUserText("PLANE: P\n  X = 2\nEND");
     runUserText("> delete Q\n");
     run("> session stop");
+    std::filesystem::resize_file(file, std::filesystem::file_size(file) - 1); // the end of the last line
     run("> session start, filename=" + file + ", mode=append");
     runUserText("> update\n>session stop\n> delete P\n");
     const std::string text = contents(file);
@@ -304,6 +305,28 @@ TEST_F(StateFile, ARecordingKeepsWhatRemainsOfAStoppedText) {
         const std::string text = contents(file);
         EXPECT_EQ(text.substr(text.find("18.2\nEND\n") + 9), sample.recorded + "PLANE: Next\nEND\n") << sample.text;
     }
+}
+
+// In one text an object may name another that comes later.
+TEST_F(StateFile, BlocksThatWereGivenTogetherArePlayedTogether) {
+    onCalculate = [](const Plane& plane, const std::string&) {
+        if (const std::string other = plane.getValue("Location List"); !other.empty() && !core->hasObject(other))
+            throw data::invalid("There is no " + other);
+    };
+    const std::string file = folder + "rec.cse", again = folder + "again.cse";
+    const auto expectPlays = [](const std::string& session) {
+        run("> delete A, B, C, D");
+        EXPECT_EQ(errorOf("> readsession filename=" + session), "");
+        EXPECT_TRUE(core->hasObject("/PLANE:D"));
+    };
+    run("> session start, filename=" + file);
+    runUserText("PLANE: A\n  Location List = B\nEND\n> um mode=Automatic\nPLANE: B\nEND\n> update\n"
+                "PLANE: C\n  Location List = D\nEND\nPLANE: B\n  X = 1\nEND\nPLANE: D\nEND");
+    run("> session stop\n> session start, filename=" + again);
+    runUserText("> readsession filename=" + file);
+    run("> session stop");
+    expectPlays(file);
+    expectPlays(again);
 }
 
 TEST_F(StateFile, AFileDoesNotPlayItself) {

@@ -404,6 +404,37 @@ TEST_F(Load, PlotsComeBackAsTheyWereWhenTheNextOneIsStopped) {
     EXPECT_NE(getRevisions(), moved);
 }
 
+// Also when its results are there, and only the plots of them are still to come.
+TEST_F(Load, NothingIsLeftOfWhatTheUserStops) {
+    resultswriter::writePump(folder + "pump.res", 64);
+    resultswriter::writeDuct(folder + "duct.res", 11);
+    const std::string file = "load filename=" + folder;
+    for (const std::string& action : Names{"load timestep=5", file + "duct.res, case=Other, multifile=append",
+                                           file + "duct.res, case=Other", "unload case=Case duct"}) {
+        reader.clearAndReset();
+        run("> " + file + "duct.res\n> " + file + "pump.res, timestep=2, multifile=append\n" +
+            "PLANE:Cut\nEND\nSTREAMLINE:Lines\n  Location List = Cut\n  Number of Samples = 5\nEND\n");
+        run("SCALAR VARIABLE:Time on Lines\n  User Units = ms\nEND\n> forceupdate\n");
+        const std::string before = getAllObjects();
+        ZAQInterface& user = *ZAQInterface::instance();
+        user.runUserText("PLANE:Cut\n  X = 0.3 [m]\nEND\n");
+        user.undo();
+        int stops = 0;
+        for (int looks = 0;; looks += 1 + looks / 2) {
+            const StoppingUser isStopping(looks);
+            try {
+                user.runUserText("> " + action + "\n");
+                break;
+            } catch (const Interrupt&) {
+                ASSERT_EQ(getAllObjects(), before) << action << " after " << looks;
+                ++stops;
+            }
+            ASSERT_FALSE(user.redoStack().empty()) << action << " after " << looks;
+        }
+        EXPECT_GT(stops, 5) << action;
+    }
+}
+
 TEST_F(Load, ShowsAMovingMeshAtEachTimestep) {
     load("pump.res", resultswriter::writePump, "", 27);
     for (const int step : {3, 10, 0, 7}) {
@@ -506,6 +537,25 @@ TEST_F(Load, TakesFurtherTimestepsIntoTheActiveCase) {
     run("> load filename=" + folder + "duct.res, force_reload=true\n");
     ASSERT_EQ(warnings.size(), 1u);
     EXPECT_NE(warnings.front().find(later), std::string::npos);
+}
+
+// Such as the results at several operating points, which all end at the same iteration.
+TEST_F(Load, AddedTimestepsOfTheSameNumberFollowEachOther) {
+    const std::string comparison = "/DATA READER/CASE COMPARISON", one = folder + "one.res",
+                      other = folder + "other.res";
+    const auto listed = [] { return value("/DATA READER/CASE:Case duct", "Timestep List"); };
+    load("duct.res", resultswriter::writeDuct);
+    resultswriter::writeDuct(one, 2);
+    resultswriter::writeDuct(other, 2);
+    run("> addtimestep filename=" + one + "\n> addtimestep filename=" + other + "\n");
+    EXPECT_EQ(listed(), "100, 101, 102");
+    EXPECT_TRUE(exists(comparison)) << "there are timesteps to compare";
+    run("> addtimestep filename=" + one + "\n");
+    EXPECT_EQ(listed(), "100, 101, 102") << "a file that is there already is taken anew";
+    run("> removetimestep timestep=101\n> load filename=" + folder + "duct.res, force_reload=true\n");
+    EXPECT_EQ(listed(), "100, 102") << "the other one keeps its number";
+    run("> removetimestep timestep=102\n");
+    EXPECT_FALSE(exists(comparison));
 }
 
 TEST_F(Load, TurnsTheRotorOnly) {

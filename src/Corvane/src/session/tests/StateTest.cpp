@@ -110,13 +110,32 @@ TEST_F(State, FindsResultsThatHaveMovedWithIt) {
     std::filesystem::create_directories(then + "new/");
     load("then/duct.res", resultswriter::writeDuct);
     load("then/new/duct.res", resultswriter::writeDuct, ", multifile=append, case=Case new");
+    resultswriter::writeDuct(then + "later.res", 2);
+    run("> addtimestep case=Case duct, filename=" + then + "later.res\n");
     save("then/a.cst");
     std::filesystem::rename(then, now);
     read("now/a.cst", whole);
     EXPECT_EQ(value("/DATA READER/CASE:Case duct", "Current Results File"), now + "duct.res");
     EXPECT_EQ(value("/DATA READER/CASE:Case new", "Current Results File"), now + "new/duct.res");
-    ASSERT_EQ(warnings.size(), 2u);
+    EXPECT_EQ(value("/DATA READER/CASE:Case duct", "Additional Timestep Files"), now + "later.res");
+    ASSERT_EQ(warnings.size(), 3u);
     EXPECT_NE(warnings[0].find("Local results file with the same name was loaded instead"), std::string::npos);
+}
+
+TEST_F(State, KeepsACaseThatHasNoTimestepToShow) {
+    const auto shown = [] { return value("/DATA READER/CASE:Case pump", "Current Timestep"); };
+    load("pump.res", resultswriter::writePump, "", 8);
+    load("plate.res", resultswriter::writeHeatedPlate,
+         ", multifile=append"); // its last time is beyond those of the pump
+    run("DATA READER:\n  Timestep Sync Mode = By Time Value\n  Timevalue Match Criterion = Same Value\nEND\n"
+        "> load timestep=3\n");
+    ASSERT_EQ(shown(), "-999");
+    save("a.cst");
+    read("a.cst", whole);
+    EXPECT_EQ(shown(), "-999");
+    run("> load timestep=2\n");
+    EXPECT_EQ(shown(), "10");
+    EXPECT_EQ(errors, Names());
 }
 
 // The solver has run again, and written another model under the same name.

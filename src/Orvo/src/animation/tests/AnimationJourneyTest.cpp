@@ -57,6 +57,14 @@ TEST(Animation, TellsWhichWholeNumbersAreAllowed) {
     EXPECT_EQ(hint(), "The number must lie between 0 and 10000.");
 }
 
+TEST(Animation, MinusOneIsTheFinalStateWhateverWasAdded) {
+    User user("pump");
+    user.send("> addtimestep filename=" + user.makeResults("pump", "later.res") + "\n");
+    user.menu("Tools", "Animation").press("Timestep Animation").press("To First Timestep");
+    user.type("Current Timestep", "-1").key(Qt::Key_Return);
+    EXPECT_EQ(user.value("/DATA READER/CASE:Case pump", "Current Timestep"), "10");
+}
+
 TEST(Animation, ARangeThatIsTheWholeRunFollowsOtherResults) {
     User user("pump");
     user.menu("Tools", "Animation").press("Timestep Animation").check("Specify Range for Animation");

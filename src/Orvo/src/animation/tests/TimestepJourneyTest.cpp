@@ -65,6 +65,17 @@ TEST(TimestepSelector, TheComparisonEditorLoadsTheStepOfEachCase) {
     EXPECT_EQ(user.value(first, "Current Timestep"), "2");
 }
 
+// Steady results at two operating points, the second added as a further timestep of the first.
+TEST(TimestepSelector, OperatingPointsOfOneCaseAreCompared) {
+    User user("annulus");
+    EXPECT_FALSE(user.offers({"Tools", "Compare Cases"}));
+    user.send("> addtimestep filename=" + user.makeResults("annulus-pump") + "\n").menu("Tools", "Compare Cases");
+    user.check("Case Comparison Active").choose("Case 2", "annulus").press("Load Now");
+    ASSERT_EQ(user.visible<TimestepSelector>().size(), 2);
+    user.perform([&] { user.visible<TimestepSelector>().at(1)->selectTimestep(101); }).press("Apply");
+    EXPECT_NEAR(user.evaluate("volumeAve(Pressure)@CASE:Difference.Rotor"), 1555.6 - 6000, 5);
+}
+
 TEST(TimestepSelector, PreviewsThePhasesThatTheEngineThenHas) {
     User user("annulus-blade-row");
     user.menu("Tools", "Timestep Selector").choose("Timestep Sampling", "Uniform");

@@ -64,6 +64,8 @@ TEST(Window, EachViewportKeepsItsViewAndCamera) {
     user.press("Detail").menu("View 1");
     EXPECT_LT(difference(turned, user.picture()), 0.002);
 
+    user.rightClick("Detail").menu("Delete").press("Yes").menu("Edit", "Undo"); // it comes back as it was
+
     // A state also has the camera of a figure that isn't shown.
     user.menu("File", "Save State As").chooseFile("a.cst").restart({"-t", user.file("a.cst")});
     EXPECT_LT(difference(detail, user.press("View 1").menu("Detail").picture()), 0.002);
@@ -101,6 +103,17 @@ TEST(Window, AStateThatIsAddedToNothingNeedsNoSaving) {
     EXPECT_EQ(engine().getResFileCount(), 1);
     user.menu("File", "Close");
     EXPECT_EQ(engine().getResFileCount(), 0) << user.box().toStdString();
+}
+
+TEST(Window, AStateIsNotSavedOverTheOneBefore) {
+    User user("duct");
+    user.menu("File", "Save State As").chooseFile("mine.cst").send(plane);
+    user.send("> savestate filename=other.cst, mode=overwrite\n").menu("File", "Save State"); // to the same file again
+    const qint64 size = QFileInfo("mine.cst").size();
+    for (const char* commands : {"> readstate filename=other.cst, mode=overwrite, load=true\n", "> close\n"}) {
+        user.send(commands).menu("File", "Save State").press("Cancel"); // it asks for a name
+        EXPECT_EQ(QFileInfo("mine.cst").size(), size);
+    }
 }
 
 TEST(Window, ARecordedSessionRunsInBatch) {

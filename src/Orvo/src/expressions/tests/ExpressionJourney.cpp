@@ -36,6 +36,12 @@ TEST(Expressions, AreEvaluatedAtAPointAndPlotted) {
     define(user, "Thrice", "3*X").tab("Evaluate");
     EXPECT_FALSE(user.sees("3 [ m ]")); // of the one before
     EXPECT_TRUE(user.press("Evaluate Expression").sees("4.5 [ m ]"));
+    EXPECT_FALSE(user.type("X", "2").sees("4.5 [ m ]")); // of the point before
+
+    user.send("POINT: P\n  Point = 1, 0.5, 0.5\nEND\n");
+    define(user, "Way", "X + maxVal(X)@P").tab("Evaluate").type("X", "3").press("Evaluate Expression");
+    EXPECT_TRUE(user.sees("4 [ m ]"));
+    EXPECT_TRUE(user.send("POINT: P\n  Point = 2, 0.5, 0.5\nEND\n").sees("5 [ m ]"));
 }
 
 TEST(Expressions, ArePutTogetherFromMenus) {

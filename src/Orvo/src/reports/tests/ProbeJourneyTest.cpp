@@ -27,6 +27,10 @@ TEST(Probe, ShowsTheValueAtATypedOrPickedPoint) {
     EXPECT_EQ(user.box().toStdString(), "");
 
     EXPECT_NEAR(probed(user.clickInView({0.5, 0.5})).remove(" [m]").toDouble(), 1, 1e-3); // the variable of the plane
+    const char* const formula = "USER SCALAR VARIABLE: Formula\n  Expression = %1 * Pressure\nEND\n";
+    user.send(QString(formula).arg(2) + "PLANE: Cut\n  Colour Variable = Formula\nEND\n");
+    EXPECT_EQ(probed(user.clickInView({0.5, 0.5})), "220 [Pa]");
+    EXPECT_EQ(probed(user.send(QString(formula).arg(3))), "330 [Pa]");
     user.press("Close the probe");
     EXPECT_EQ(user.value("/INTERNAL POINT:Probe Point", "Point"), "");
 }

@@ -91,12 +91,17 @@ TEST(Turbo, ViewsShowTheAnnulusAndGiveTheViewportsBack) {
     EXPECT_EQ(domainValue(user, "Rotor", "Number of Copies"), "12");
     EXPECT_EQ(user.choose("Domain", "Stator").read("# of Copies"), "1");
 
-    user.tab("Outline");
+    user.clickInView({0.05, 0.9}, Qt::RightButton).menu("Ruler").tab("Outline");
+    EXPECT_EQ(user.value(viewports, "Ruler Visibility"), "Off") << "only the layout is the page's own";
     EXPECT_EQ(user.value(viewports, "Viewport Layout"), "Vertical Split");
     EXPECT_EQ(user.value(viewports, "Viewport 1 View"), "View 1");
     EXPECT_EQ(user.value(viewports, "Synchronize Visibility"), "On");
     EXPECT_FALSE(isShownIn("/VIEW:View 1", turbo::bladeToBladeSurface));
+    user.send("> savestate filename=split.cst, mode=overwrite\nVIEWPORT MANAGER:\nViewport Layout = No Split\nEND\n");
     EXPECT_EQ(user.tab("Turbo").value(viewports, "Viewport 1 View"), "Turbo Regions View");
+
+    user.send("> readstate filename=split.cst, mode=overwrite, load=true\n").tab("Outline");
+    EXPECT_EQ(user.value(viewports, "Viewport Layout"), "Vertical Split") << "of the scene that is shown now";
 }
 
 TEST(Turbo, AProbeInTheFlatViewLiesAtTheSpanThatIsShown) {
@@ -135,6 +140,25 @@ TEST(Turbo, OnlyChangesThatWereNotAppliedAreAskedAbout) {
         EXPECT_TRUE(user.press("Apply").box().startsWith("Close case")) << user.box().toStdString();
     }
     EXPECT_EQ(user.press("Cancel").value(turbo::bladeToBladeSurface, "Span"), "0.3");
+}
+
+TEST(Turbo, UndoTakesBackWhatWasChangedBeforeALook) {
+    User user("annulus");
+    initialise(user).tab("Outline");
+    const auto movePlane = [&user](const char* z) {
+        user.send(QString("PLANE: Cut\n  Option = XY Plane\n  Z = %1 [m]\nEND\n").arg(z));
+    };
+    movePlane("0.1");
+    movePlane("0.2");
+    user.tab("Turbo").select("Blade-to-Blade").select("Meridional").select("Initialization").press("Three Views");
+    user.tab("Outline").menu("Edit", "Undo");
+    EXPECT_EQ(user.value("/PLANE:Cut", "Z"), "0.1 [m]");
+    EXPECT_EQ(user.value(viewports, "Viewport 1 View"), "View 1");
+    EXPECT_EQ(user.tab("Turbo").tab("Outline").menu("Edit", "Redo").value("/PLANE:Cut", "Z"), "0.2 [m]");
+
+    user.tab("Turbo").press("Single View").select("Blade-to-Blade");
+    user.type("Span", "0.7").press("Apply").type("Span", "0.3").press("Apply").menu("Edit", "Undo");
+    EXPECT_EQ(user.read("Span"), "0.7") << "each change of a plot is a step";
 }
 
 TEST(Turbo, AFigureKeepsItsPlotWhileThePageGoesOn) {
