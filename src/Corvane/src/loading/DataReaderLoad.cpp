@@ -278,6 +278,8 @@ void DataReader::CaseLoad::loadEverything() {
 
 void DataReader::CaseLoad::removePrevious() {
     for (const LoadRequest& previous : before_.getCases()) {
+        if (previous.fileName != plan_.fileName && !plan_.clearsObjects)
+            reader_.unloaded_[previous.fileName].takeReplaced(previous.caseName);
         reader_.tell(&CaseObserver::aboutToGo, previous.caseName, true);
         reader_.removeCase(previous.caseName, previous.caseName == plan_.caseName);
         if (previous.fileName != plan_.fileName &&
