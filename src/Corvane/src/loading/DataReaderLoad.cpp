@@ -34,6 +34,7 @@
 #include "yol/Viewer/ViewerUpdateSentry.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/Scheduler.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQParseUtilities/withoutActions.h"
 
@@ -565,6 +566,7 @@ void DataReader::CaseLoad::run() {
         return;
     }
     const ViewerUpdateSentry oneChange;
+    const Scheduler::Catching catching; // an object that fails is no reason to refuse the results
     try {
         const bool isWholeCase = plan_.needsEverything(reader_, reader_.readings_[plan_.caseName]);
         if (isWholeCase)

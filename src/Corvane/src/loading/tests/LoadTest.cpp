@@ -600,6 +600,18 @@ TEST_F(Load, ACaseThatComesBackLooksAsItWasLeft) {
     }
 }
 
+TEST_F(Load, ASettingThatIsRefusedDoesntKeepTheResultsAway) {
+    load("duct.res", resultswriter::writeDuct);
+    load("pump.res", resultswriter::writePump);
+    EXPECT_THROW(run("DATA READER:\n CASE:Case pump\n  DOMAIN:Chamber\n   Number of Data Instances = 3\n"
+                     "   Apply Rotation = Off\n  END\n END\nEND\n"),
+                 Error);
+    for (const std::string& gone : {std::string("unload case=Case pump"), "load filename=" + folder + "duct.res"}) {
+        run("> " + gone + "\n> load filename=" + folder + "pump.res\n");
+        EXPECT_EQ(value(chamber, "Number of Data Instances"), "3") << gone;
+    }
+}
+
 TEST_F(Load, AMachineTellsItsSpeedAlsoWhenItIsLoadedAgain) {
     load("annulus.res", resultswriter::writeAnnulus, "", 500);
     const std::string names = value("/DATA READER/CASE:Case annulus", "Expression List");
