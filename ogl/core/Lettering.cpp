@@ -14,9 +14,7 @@ void writeLetters(const std::string& text, int justification, double degrees, St
         const auto known = std::ranges::find(letterings, colour, &Lettering::colour);
         return known != letterings.end() ? known->shapes : letterings.emplace_back(Lettering{colour, {}}).shapes;
     };
-    for (std::vector<TextPiece>& pieces : parseMarkup(text)) {
-        if (!pieces.empty())
-            pieces.front().text.erase(0, pieces.front().text.find_first_not_of(' '));
+    for (const std::vector<TextPiece>& pieces : parseMarkup(text)) {
         std::vector<StrokeFont::Line> lines;
         int width = 0;
         for (const TextPiece& piece : pieces)

@@ -103,8 +103,9 @@ std::vector<std::vector<TextPiece>> parseMarkup(const std::string& text) {
             piece.colour = {static_cast<uint8_t>(value >> 16), static_cast<uint8_t>(value >> 8),
                             static_cast<uint8_t>(value), 255};
         } else {
-            piece.text += text[at];
             skip = 1;
+            if (text[at] != ' ' || !piece.text.empty() || !lines.back().empty()) // none before a line
+                piece.text += text[at];
         }
         at += skip;
     }

@@ -31,7 +31,7 @@ void drawText(QPainter&, QPointF, const std::string& text, const TextStyle&);
 // Of the text before it is turned.
 QSizeF measureText(const std::string& text, const TextStyle&);
 
-// Pieces of a text that share a colour, line by line.
+// Pieces of a text that share a colour, line by line, each without the blanks before it.
 struct TextPiece {
     std::string text;
     bool hasColour = false;

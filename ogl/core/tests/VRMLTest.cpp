@@ -73,7 +73,7 @@ TEST_F(VRML, NumbersOfCopiesDontLieOnOneAnother) {
 TEST_F(VRML, LegendsAndTextsFollowTheEyeAndTextsInTheSceneFaceIt) {
     for (const int kind : {0, 1}) {
         ObjectStream object(stream, "texts" + std::to_string(kind));
-        object->Write(TextsRecord{1, 2, kind, {.5f, .75f, 0}, {1}, {0}, {.05f}, {0}, {"a \"b\\<BR><COLOR=FF0000>c"}});
+        object->Write(TextsRecord{1, 2, kind, {.5f, .75f, 0}, {1}, {0}, {.05f}, {0}, {"a \"b\\<BR> <COLOR=FF0000>c"}});
         if (kind == 0)
             object->Write(LegendRecord{{.1f, .1f}, .5f, 0, 0, 0, 1, 1, 2, {0, 0, 0, 0, 1}, {"Heat", "", "", "1", "2"}});
         object.show({}, {{ViewerToken::OBJECT_OVERLAY, 1}});

@@ -1,6 +1,8 @@
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
 
-#include "yol/Exception/Exceptions.h"
+#include "yol/Error/Shortfalls.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
 
@@ -31,7 +33,13 @@ ColourMapZAQObject* findMap(const std::string& name) {
 } // namespace
 
 // Its users follow the event; there is nothing to compute.
-void ColourMapZAQObject::calculate(const std::string&) {}
+void ColourMapZAQObject::calculate(const std::string&) {
+    if (StringUtilities::splitValue(getValue("Colour Map Colours")).size() % 5 != 0)
+        Shortfalls::report({UserMsg("%1: each colour takes five numbers: its place from 0 to 1, red, green, blue and "
+                                    "opacity.")
+                                .arg(getName()),
+                            errorType::warning});
+}
 
 ColourMapZAQObject* ColourMapZAQObject::getColourMapZAQObject(const std::string& name) {
     if (!name.empty() && name != "Default Colour Map")

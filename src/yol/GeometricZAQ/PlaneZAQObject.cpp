@@ -1,5 +1,6 @@
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
 
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 
 namespace yol {
@@ -32,6 +33,16 @@ PlaneZAQObject::Axes PlaneZAQObject::getAxes() const {
     if (getBoolValue("Flip Normal"))
         std::swap(axes.direction1, axes.direction2);
     return axes;
+}
+
+bool PlaneZAQObject::isDefined() const {
+    try {
+        (void)getAxes();
+        return true;
+    } catch (const data::invalid& problem) {
+        Shortfalls::report({problem, errorType::warning});
+        return false;
+    }
 }
 
 PlaneZAQObject::Axes PlaneZAQObject::resolveOption() const {

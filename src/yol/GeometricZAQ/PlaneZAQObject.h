@@ -13,7 +13,8 @@ class PlaneZAQObject : public ZAQObjectClass<PlaneZAQObject, GeometricZAQObject>
     struct Axes {
         Triplet origin, direction1, direction2; // directions of length 1, whose product is the normal
     };
-    Axes getAxes() const; // throws yol::data::invalid when the parameters give no plane
+    Axes getAxes() const;   // throws yol::data::invalid when the parameters give no plane
+    bool isDefined() const; // the user is told when it isn't: for what goes on without the plane
     // The same as three points: a and, along directions 1 and 2 from it, b and c. Far from the origin they lie further
     // apart, as rounding would turn the plane.
     void processParameters(Triplet& a, Triplet& b, Triplet& c) const;

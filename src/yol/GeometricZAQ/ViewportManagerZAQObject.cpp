@@ -61,7 +61,7 @@ std::string describeClipPlane(const ViewZAQObject& view) {
     const auto* plane = view.getBoolValue("Clip Scene")
                             ? dynamic_cast<const PlaneZAQObject*>(view.getValueAsObject("Clip Plane"))
                             : nullptr;
-    if (!plane)
+    if (!plane || !plane->isDefined())
         return "OFF";
     Triplet points[3];
     plane->processParameters(points[0], points[1], points[2]);

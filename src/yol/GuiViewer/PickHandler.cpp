@@ -13,6 +13,13 @@ using yol::MakeQString;
 
 namespace {
 
+// Copies, and cases that are drawn beside one another, have their data in another place.
+PickHandler::Point pointInData(const PickHit& hit) {
+    Matrix4 toData;
+    const Vec3f point = hit.copy.invert(toData) ? toData.transformPoint(hit.point) : hit.point;
+    return {point.x, point.y, point.z};
+}
+
 // The point lies on what is behind the texts. Whoever wants only that isn't told of them.
 PickHandler::Picked describe(const jeqViewer& viewer, const std::vector<PickHit>& hits, bool isForPoint) {
     PickHandler::Picked picked;
@@ -24,7 +31,7 @@ PickHandler::Picked describe(const jeqViewer& viewer, const std::vector<PickHit>
         if (!object)
             continue;
         if (picked.point.empty() && !hit.isOverlay && !hit.isText)
-            picked.point = {hit.point.x, hit.point.y, hit.point.z};
+            picked.point = pointInData(hit);
         object->number = hit.element;
         picked.objects.push_back(*object);
     }

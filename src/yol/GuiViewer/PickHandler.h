@@ -19,7 +19,8 @@ class PickHandler : public PickHandlerIF {
     using Point = std::vector<float>; // in base units
     struct Picked {
         std::vector<PickData> objects; // nearest first
-        Point point;                   // on the first that is no text; empty for a legend or text over the scene
+        // On the first that is no text, where its data have it; empty for a legend or text over the scene.
+        Point point;
     };
 
     explicit PickHandler(ViewerWindow& window); // give it to ViewerWindow::setPickHandler

@@ -602,21 +602,24 @@ struct ViewerInterface::Impl {
         if (fittedViewport > 0)
             sendAutoFit(fittedViewport, true);
     }
-    void keepFits() {
+    std::vector<std::string> keepFits() {
         std::set<int> fitted = getLeaders();
         std::erase_if(fitted, [this](int viewport) {
             return !getPlacement(stateOf(viewport).view, viewport).mustFit || describeContents(viewport).empty();
         });
         if (fitted.empty())
-            return;
+            return {};
         needViewer();
         if (redraw)
             redraw->finishDrawing();
+        std::vector<std::string> views;
         for (const int viewport : fitted) {
             const std::string& view = stateOf(viewport).view;
             sendCamera(viewport, getPlacement(view, viewport));
             cameras.noteFit(view, requestCamera(viewport), describeContents(viewport));
+            views.push_back(view);
         }
+        return views;
     }
 
     // --- A viewer has come
@@ -814,10 +817,16 @@ void ViewerInterface::noteCamera(const std::string& viewName, const CameraState&
     impl_->cameras.noteObject(viewName, camera);
 }
 
-void ViewerInterface::keepFits() try {
-    if (impl_->expectsPictures && !hasWindow() && impl_->lodOff == 0)
-        impl_->keepFits();
+std::vector<std::string> ViewerInterface::keepFits() try {
+    const bool arePictures = impl_->expectsPictures && !hasWindow() && impl_->lodOff == 0;
+    return arePictures ? impl_->keepFits() : std::vector<std::string>();
 } catch (const comm::error&) { // the picture that needs that program will tell
+    return {};
+}
+
+void ViewerInterface::releaseFits(const std::vector<std::string>& views) {
+    for (const std::string& view : views)
+        impl_->cameras.release(view);
 }
 
 bool ViewerInterface::getViewerSize(int& width, int& height) {

@@ -73,8 +73,9 @@ class ViewerInterface {
     // The view has taken this camera from the viewer. It isn't sent back: by then the user may have turned on.
     void noteCamera(const std::string& viewName, const CameraState& camera);
     // Before a timestep changes: views without a window that are fitted to what they show keep this fit, so that
-    // pictures of many timesteps can be compared.
-    void keepFits();
+    // pictures of many timesteps can be compared. Returns those that weren't fitted yet.
+    std::vector<std::string> keepFits();
+    void releaseFits(const std::vector<std::string>& views); // the timestep has not changed
     // Without a window what was set, else 700 by 700 and false.
     bool getViewerSize(int& width, int& height);
     // Where there is no window, pictures show as much as they would beside a window of this size.

@@ -53,8 +53,8 @@ void GenericZAQObject::calculate(const std::string& event) {
 std::string GenericZAQObject::setValue(const std::string& name, const std::string& value) {
     const ParameterFacets* facets = findFacets(name);
     if (facets && ResultParameters::get(*facets))
-        return getPath() + "/" + name + " = " + getValue(name);
-    const bool isEntry = getDefinition() && getDefinition()->isOpen && getDefinition()->indexOf(name) < 0;
+        return ""; // finding the result may take long, or fail
+    const bool isEntry = getDefinition() && getDefinition()->indexOf(name) < 0; // or misspelt
     const bool isRemoved = isEntry && value.empty();
     Reads::written(Reads::parameter(*this, name));       // comparing is no reading
     if (facets && !isRemoved && getValue(name) == value) // states repeat all defaults

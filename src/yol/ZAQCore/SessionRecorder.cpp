@@ -14,6 +14,7 @@
 #include "yol/ZAQParseUtilities/ZAQLineReader.h"
 
 #include <filesystem>
+#include <fstream>
 
 namespace yol {
 
@@ -25,6 +26,12 @@ SessionRecorder* SessionRecorder::instance() {
     return recorder;
 }
 
+// Whoever has written it by hand may have left its last line open.
+static bool endsWithLine(const std::string& file) {
+    std::ifstream text(file, std::ios::binary);
+    return text.seekg(-1, std::ios::end) && text.get() == '\n';
+}
+
 void SessionRecorder::start(const std::string& file, bool append) {
     stop();
     if (!append || YOLFile::getSize(file) == 0) // an old session goes only when a new one can begin
@@ -32,6 +39,8 @@ void SessionRecorder::start(const std::string& file, bool append) {
     checkMayChange(file);
     auto stream = std::make_unique<YOLStream>();
     stream->openToAppend(file);
+    if (append && !endsWithLine(file))
+        *stream << "\n";
     stream_ = std::move(stream);
     file_ = YOLFile::getFilePath(file);
     recorded_.clear();

@@ -43,13 +43,13 @@ bool StepRecord::isMoved(const std::string& path) const {
 }
 
 void StepRecord::objectCreated(const ZAQObject& object) {
-    if (isNoting()) // false: it comes back after a deletion
+    if (current_) // false: it comes back after a deletion
         if (const auto [made, isNew] = current_->objects_.try_emplace(object.getPath()); isNew)
             made->second.isCalculated = Scheduler::instance().isCalculating();
 }
 
 void StepRecord::objectDeleted(const ZAQObject& object) {
-    Before* const before = isNoting() ? current_->noteExisting(object) : nullptr;
+    Before* const before = current_ ? current_->noteExisting(object) : nullptr;
     if (!before || before->deletedAt > 0)
         return;
     before->deletedAt = current_->time_;
@@ -62,7 +62,7 @@ void StepRecord::objectDeleted(const ZAQObject& object) {
 }
 
 void StepRecord::objectMoved(const ZAQObject& object) {
-    if (Before* const before = isNoting() ? current_->noteExisting(object) : nullptr)
+    if (Before* const before = current_ ? current_->noteExisting(object) : nullptr)
         before->isMoved = true;
 }
 
@@ -76,14 +76,14 @@ void StepRecord::valueWritten(const ZAQObject& object, const ParameterFacets& fa
 
 void StepRecord::noteValue(const ZAQObject& object, const ParameterFacets& facets, const std::string& value,
                            bool isCalculated) {
-    if (!isNoting() || !object.isInDatabase())
+    if (!current_ || !object.isInDatabase())
         return;
     if (Before* const before = current_->noteExisting(object); before && before->deletedAt == 0)
         before->note({facets.name, value, isInternal(facets), isCalculated, ++current_->time_});
 }
 
 void StepRecord::keep(const ZAQObject& object) {
-    Before* const before = isNoting() && object.isInDatabase() ? current_->noteExisting(object) : nullptr;
+    Before* const before = current_ && object.isInDatabase() ? current_->noteExisting(object) : nullptr;
     if (!before || before->deletedAt > 0)
         return;
     object.visitParameters([&](const ParameterFacets& facets, const std::string& value) {
@@ -125,14 +125,15 @@ struct StepRecord::Restored {
 };
 
 // Values come back in the reverse order of their changes, so that objects never depend on each other in between.
-void StepRecord::restoreObjects(std::vector<Restored>& restored) const {
+void StepRecord::restoreObjects(std::vector<Restored>& restored, bool withInternals) const {
     for (const auto& [path, before] : objects_) {
         if (!before.existed)
             continue;
         const ZAQObject* const object = ObjectDB::instance()->getObjectByPath(path);
         Restored whole{before.deletedAt, before.serial, path, {}};
         for (const Value& value : before.values) {
-            if (object && (value.isInternal || (!value.isKept && object->getValue(value.name) == value.text)))
+            if (object &&
+                ((value.isInternal && !withInternals) || (!value.isKept && object->getValue(value.name) == value.text)))
                 continue;
             if (before.deletedAt > 0)
                 whole.values.emplace_back(value.name, value.text);
@@ -241,8 +242,7 @@ bool StepRecord::isOfOutput() const {
 }
 
 bool StepRecord::isQuiet() const {
-    return isOnlyOf(
-        [](const std::string& type) { return type.starts_with("INTERNAL ") || isOfCategory(type, "action-settings"); });
+    return isOnlyOf([](const std::string& type) { return isOfCategory(type, "action-settings"); });
 }
 
 // What calculations have made beside the user's objects, such as variables, they delete themselves. What they have
@@ -253,10 +253,14 @@ static bool deletesItself(const std::string& path) {
 }
 
 std::string StepRecord::makeUndoText() const {
-    return std::ranges::any_of(objects_, isDifferent) ? makeWholeUndoText() : "";
+    return std::ranges::any_of(objects_, isDifferent) ? makeText(false) : "";
 }
 
 std::string StepRecord::makeWholeUndoText() const {
+    return makeText(true);
+}
+
+std::string StepRecord::makeText(bool withInternals) const {
     ActionBuilder deletion("delete");
     bool deletes = false;
     for (const auto& [path, before] : objects_) {
@@ -269,7 +273,7 @@ std::string StepRecord::makeWholeUndoText() const {
         deletes = true;
     }
     std::vector<Restored> restored;
-    restoreObjects(restored);
+    restoreObjects(restored, withInternals);
     std::string text = deletes ? deletion.getZAQ() : "";
     for (std::size_t i = 0; i < restored.size();) {
         std::string open, close;

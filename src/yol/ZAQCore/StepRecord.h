@@ -37,18 +37,17 @@ class StepRecord {
     };
 
     bool counts() const { return current_ == this; }
-    void stop() { isStopped_ = true; } // nothing of it can be taken back
 
     // --- Afterwards
     bool empty() const { return objects_.empty(); }
     void add(const StepRecord& later); // the two become one step
     // Command text that brings everything back, in the order that it had; empty when nothing is different.
     std::string makeUndoText() const;
-    std::string makeWholeUndoText() const; // the same, also when only calculations have made a difference
+    // The same, also of what calculations have made, and of what only they write: it brings their results back too.
+    std::string makeWholeUndoText() const;
     // Is what is different only how files were last written (category "output-settings")? That stays as it is.
     bool isOfOutput() const;
-    // Is it only what actions were last asked for ("action-settings"), or an object that the program has made for
-    // itself? No user would look for a change there.
+    // Is it only what actions were last asked for ("action-settings")? No user would look for a change there.
     bool isQuiet() const;
 
   private:
@@ -81,18 +80,16 @@ class StepRecord {
     bool hasExisted(const ZAQObject& object) const; // before the step
     bool isMoved(const std::string& path) const;
     Before* noteExisting(const ZAQObject& object);
-    void restoreObjects(std::vector<Restored>& restored) const;
+    std::string makeText(bool withInternals) const;
+    void restoreObjects(std::vector<Restored>& restored, bool withInternals) const;
     using Siblings = std::map<std::uint64_t, std::string>; // in their order before the step
     std::map<std::string, Siblings> getMovedWithSiblings() const;
     std::string makeOrderActions() const;
     Names getExistingBehind(const std::string& path) const;
 
-    static bool isNoting() { return current_ && !current_->isStopped_; }
-
     static inline StepRecord* current_ = nullptr;
     Objects objects_;
     int time_ = 1; // deletions after each other have the same
-    bool isStopped_ = false;
 };
 
 } // namespace yol

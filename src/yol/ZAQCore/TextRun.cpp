@@ -29,6 +29,17 @@ static bool hasPart(const ObjectBlock& block, const char* category) {
 }
 
 void TextRun::run(const std::string& text) {
+    try {
+        runStatements(text);
+    } catch (const Error&) {
+        finishSoFar(); // what stood before the failure stays
+        throw;
+    }
+    line_ = 0;
+    update();
+}
+
+void TextRun::runStatements(const std::string& text) {
     ZAQLineReader reader(text);
     std::size_t end = 0; // of the statement before, in the text
     const auto beginStatement = [&] {
@@ -61,8 +72,6 @@ void TextRun::run(const std::string& text) {
             throwSyntaxError(reader);
         }
     }
-    line_ = 0;
-    update();
 }
 
 void TextRun::update() {

@@ -25,6 +25,7 @@ class TextRun {
     static void setMomentKeeper(MomentKeeper keepsMoment) { keepsMoment_ = keepsMoment; }
 
   private:
+    void runStatements(const std::string& text);
     void finishSoFar();
     void arrangeViews();
     void keepMoment(const ObjectBlock& block);

@@ -58,8 +58,13 @@ void ZAQInterface::runUserText(const std::string& text, Step step) {
 // nothing can take back, and for the text before it that belongs to the same action.
 void ZAQInterface::takeBack() {
     const UninterruptedWork backToBefore;
+    const Meanwhile taking(isTakingStep_, true);
+    const auto waysBack = std::exchange(waysBack_, {});
+    for (auto way = waysBack.rbegin(); way != waysBack.rend(); ++way)
+        way->second();
+    waysBack_.clear();
     const StepRecord::Scope isNoStep(nullptr);
-    if (kind_ == Kind::lasting) { // only what its results bring about is still to come
+    if (kind_ == Kind::lasting) { // no way back: only what its results bring about is still to come
         ReplacedResults::forget();
         all_.clear();
         SessionRecorder::instance()->keep();
@@ -82,7 +87,6 @@ void ZAQInterface::takeBack() {
             text += *earlier;
         }
     lastKind_.reset();
-    const Meanwhile taking(isTakingStep_, true);
     ReplacedResults::beginTakingBack();
     Scheduler::instance().takeUpAll();
     ZAQCoreAPI::instance()->processZAQ(text, zaqUpdateWholeState);
@@ -100,6 +104,7 @@ void ZAQInterface::beginStatement(std::string_view statement) {
 }
 
 void ZAQInterface::endCommand() {
+    waysBack_.clear();
     const StepRecord record = std::exchange(running_, {});
     const Kind kind = std::exchange(kind_, Kind::newStep);
     if (kind == Kind::lasting) {
@@ -120,7 +125,9 @@ void ZAQInterface::endCommand() {
     if (kind == Kind::redone)
         pushStep();
     lastKind_ = kind;
-    if (std::string text = record.makeUndoText(); kind != Kind::lasting && !text.empty())
+    if (kind == Kind::lasting)
+        return;
+    if (std::string text = record.makeUndoText(); !text.empty())
         (kind == Kind::undone ? redoStack_ : undoStack_).push(std::move(text));
 }
 
@@ -215,9 +222,15 @@ void ZAQInterface::clearUndoStacks() {
     undoStack_.clear();
     redoStack_.clear();
     done_.clear();
-    running_.stop();
     if (isRunning_) // else the next command of the user would count as lasting
         kind_ = Kind::lasting;
+}
+
+void ZAQInterface::keepWayBack(std::function<void()> wayBack, const std::string& place) {
+    const bool isKnown =
+        !place.empty() && std::ranges::count(waysBack_, place, &decltype(waysBack_)::value_type::first);
+    if (isRunning_ && running_.counts() && !isKnown)
+        waysBack_.emplace_back(place, std::move(wayBack));
 }
 
 class ZAQInterface::History {
@@ -238,11 +251,12 @@ std::shared_ptr<const ZAQInterface::History> ZAQInterface::getHistory() const {
     return history;
 }
 
-void ZAQInterface::giveBack(const History& history) {
+void ZAQInterface::giveBack(const History& history, bool isStopped) {
     undoStack_ = history.undo;
     redoStack_ = history.redo;
     done_ = history.done;
-    running_ = history.running;
+    if (!isStopped) // else takeBack() wants to know what has changed
+        running_ = history.running;
     kind_ = history.kind;
 }
 

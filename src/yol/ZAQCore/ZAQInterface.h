@@ -5,6 +5,7 @@
 #include "yol/ZAQCore/StepRecord.h"
 
 #include <atomic>
+#include <functional>
 #include <memory>
 
 namespace yol {
@@ -39,11 +40,15 @@ class ZAQInterface {
     const HistoryStack& redoStack() const { return redoStack_; }
     // For actions with effects outside the object model, which no text can take back.
     void clearUndoStacks();
+    // Such an effect has come about. Should the user still stop the command that brought it, this puts back what it
+    // was; objects follow by themselves. Of several ways from the same place the first is enough.
+    void keepWayBack(std::function<void()> wayBack, const std::string& place = "");
     bool isLasting() const { return kind_ == Kind::lasting; } // the command that runs is one of them
-    // Such an action takes it before. One that has failed or was stopped puts everything back itself, and then this.
+    // Such an action takes it before. One that has failed puts everything back itself, and then this. When the user has
+    // stopped it, what it has changed of objects comes back after that.
     class History;
     std::shared_ptr<const History> getHistory() const;
-    void giveBack(const History& history);
+    void giveBack(const History& history, bool isStopped);
 
     // The program ends and saves what is there: what is stopped from now on stays as far as it got. Any thread.
     void keepStoppedWork() { keepsStoppedWork_ = true; }
@@ -74,6 +79,8 @@ class ZAQInterface {
     bool isRunning_ = false; // a text of the user's
     StepRecord running_;     // its command that runs
     Kind kind_ = Kind::newStep;
+    // From its effects outside the object model, with the place that each one leads to.
+    std::vector<std::pair<std::string, std::function<void()>>> waysBack_;
     std::vector<StepRecord> done_; // the commands before it, without those that were taken back
     std::vector<StepRecord> all_;  // with them
     std::optional<std::pair<HistoryStack, HistoryStack>> historyBefore_; // undo and redo, once they have changed

@@ -43,7 +43,7 @@ class ZAQObject {
     virtual void calculate(const std::string& event) = 0;
     // Takes name and place. May refuse the name by exception; the object is then deleted and never seen.
     virtual void initialize(const std::string& parentPath, const std::string& name);
-    // Returns path + "/" + name + " = " + the stored value.
+    // Returns path + "/" + name + " = " + the stored value; nothing for a result, which can't be set.
     virtual std::string setValue(const std::string& name, const std::string& value) = 0;
     // False when other settings make the parameter meaningless.
     virtual bool isParameterActive(const std::string& name) const;

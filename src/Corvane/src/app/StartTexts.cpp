@@ -4,6 +4,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
+#include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -88,12 +89,13 @@ constexpr PreferredSetting preferredSettings[] = {
     {viewer, "Eye Point", "Viewer Eye Point"},
 };
 
-// "COLOUR MAP: name!   Parameter=value! … END!", with line breaks for the marks.
+// "COLOUR MAP: name!   Parameter=value! … END!", with line breaks for the marks. A name may hold others.
 std::string getUserColourMaps() {
     std::string maps = Preferences::instance()->getPrefValue("Colour Maps");
     if (maps == "None" || maps.empty())
         return "";
-    std::replace(maps.begin(), maps.end(), '!', '\n');
+    maps = StringUtilities::replaceSubstring(maps, "!   ", "\n   ");
+    maps = StringUtilities::replaceSubstring(maps, "!END!", "\nEND\n");
     Names actions; // none belongs there
     return withoutActions(maps + "\n", actions);
 }

@@ -18,6 +18,7 @@
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 #include "yol/ZAQCore/FilesRead.h"
 #include "yol/ZAQCore/Reads.h"
+#include "yol/ZAQCore/ReplacedResults.h"
 #include "yol/ZAQCore/SchedulerObject.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
@@ -147,18 +148,36 @@ UserMsg explainEmptySeries(const ChartSeriesZAQObject& series) {
 
 // Stepping through the timesteps and back stirs all that depends on them, but changes no history.
 bool ChartUpdater::isFrozen() const {
-    return isUpdating_ || keepsData_ || (chart_.isTimeChart() && isSteppingThroughTime());
+    return isUpdating_ || keepsData_ || ReplacedResults::areTakenBack() ||
+           (chart_.isTimeChart() && isSteppingThroughTime());
+}
+
+void ChartUpdater::giveBack(const Numbers& numbers) {
+    data_ = numbers.data;
+    files_ = numbers.files;
+    inputs_ = numbers.inputs;
+    spectrumInputs_ = numbers.spectrumInputs;
+    hasSpectra_ = false;
+}
+
+void ChartUpdater::keepForReturn() {
+    const SchedulerObject* const event = chart_.findScheduler("render");
+    ReplacedResults::Result* const result = event ? ReplacedResults::find(*event) : nullptr;
+    if (result && !result->value)
+        result->value = std::make_shared<Numbers>(Numbers{data_, files_, inputs_, spectrumInputs_});
+}
+
+void ChartUpdater::returnToKept() {
+    ReplacedResults::Result* const before = ReplacedResults::takeBack(*chart_.findScheduler("render"));
+    if (const auto numbers = before ? std::exchange(before->value, nullptr) : nullptr)
+        giveBack(*static_cast<const Numbers*>(numbers.get()));
 }
 
 void ChartUpdater::undoLoad() {
     if (!beforeLoad_)
         return;
-    data_ = std::move(beforeLoad_->data);
-    files_ = std::move(beforeLoad_->files);
-    inputs_ = std::move(beforeLoad_->inputs);
-    spectrumInputs_ = std::move(beforeLoad_->spectrumInputs);
+    giveBack(*beforeLoad_);
     beforeLoad_.reset();
-    hasSpectra_ = false;
     keepDataUntilUpdate();
     chart_.findScheduler("render")->setPending();
 }
@@ -166,36 +185,51 @@ void ChartUpdater::undoLoad() {
 void ChartUpdater::clearAllData() {
     if (isFrozen())
         return;
+    keepForReturn();
     data_.clear();
     hasSpectra_ = false;
 }
 
 void ChartUpdater::clearDataForSeries(const std::string& series) {
-    if (!isFrozen())
-        data_.erase(series);
+    if (isFrozen())
+        return;
+    keepForReturn();
+    data_.erase(series);
 }
 
 void ChartUpdater::noticeOtherInputs() {
-    if (const std::string inputs = describeInputs(chart_); inputs != std::exchange(inputs_, inputs))
+    if (const std::string inputs = describeInputs(chart_); inputs != inputs_) {
+        keepForReturn();
+        inputs_ = inputs;
         data_.clear();
+    }
     const std::string references =
         valuesOf(CaseObjects::findReader(), {"Reference Acoustic Pressure", "Reference Length", "Reference Velocity"});
     if (references != std::exchange(spectrumInputs_, references))
         hasSpectra_ = false;
 
-    XYDataStorage kept;
+    std::set<std::string> names;
     for (const ChartSeriesZAQObject* series : chart_.getSeries()) {
         const std::string file = describeFile(*series);
-        if (file == std::exchange(files_[series->getName()], file))
-            kept.insert(data_.extract(series->getName()));
+        if (file != files_[series->getName()]) {
+            keepForReturn();
+            files_[series->getName()] = file;
+            data_.erase(series->getName());
+        }
+        names.insert(series->getName());
     }
-    data_ = std::move(kept);
+    if (std::ranges::any_of(data_, [&](const auto& each) { return !names.contains(each.first); })) {
+        keepForReturn();
+        std::erase_if(data_, [&](const auto& each) { return !names.contains(each.first); });
+    }
 }
 
 void ChartUpdater::validateLines() {
     for (ChartSeriesZAQObject* series : chart_.getSeries()) {
-        if (validateCaseInLine(*series))
-            data_.erase(series->getName());
+        if (!validateCaseInLine(*series))
+            continue;
+        keepForReturn();
+        data_.erase(series->getName());
     }
     chart_.tidyLinesOrder();
 }
@@ -215,6 +249,7 @@ void ChartUpdater::updateChart(bool force) {
         return;
     }
     const Meanwhile updating(isUpdating_, true);
+    returnToKept();
     validateLines();
     noticeOtherInputs();
     const std::vector<ChartSeriesZAQObject*> missing = getMissingSeries();
@@ -302,6 +337,7 @@ void ChartUpdater::keepUnitsOf(const std::string& parameter, const std::string& 
 }
 
 void ChartUpdater::gatherChartData(const std::vector<ChartSeriesZAQObject*>& missing) {
+    keepForReturn();
     hasSpectra_ = false;
     LineFailures failures;
     if (chart_.isHistogramChart()) { // all series share the bins

@@ -42,7 +42,16 @@ class ChartUpdater {
     const std::vector<double>& getBinEdges() const { return binEdges_; } // none: the histogram has no values
 
   private:
+    struct Numbers {
+        XYDataStorage data;
+        std::map<std::string, std::string> files;
+        std::string inputs, spectrumInputs;
+    };
+
     bool isFrozen() const;
+    void giveBack(const Numbers& numbers);
+    void keepForReturn(); // the numbers, before some of them go: the user may stop what replaces them
+    void returnToKept();
     void noticeOtherInputs();
     void validateLines();
     std::vector<ChartSeriesZAQObject*> getMissingSeries() const;
@@ -65,12 +74,7 @@ class ChartUpdater {
     std::map<std::string, std::string> files_; // by series
     std::string lostAlong_;                    // the axes whose logarithm leaves points out
     bool hasSpectra_ = false;
-    struct BeforeLoad {
-        XYDataStorage data;
-        std::map<std::string, std::string> files;
-        std::string inputs, spectrumInputs;
-    };
-    std::optional<BeforeLoad> beforeLoad_;
+    std::optional<Numbers> beforeLoad_;
     bool isUpdating_ = false;
     bool keepsData_ = false;
 };

@@ -178,7 +178,6 @@ std::function<void()> CaseSettings::renameReferences(const std::string& oldCase,
     const std::string before = partOfCase(oldCase), after = partOfCase(newCase);
     if (oldCase.empty() || newCase.empty() || oldCase == newCase)
         return [] {};
-    const std::function<void()> giveBackCopies = FrozenCopies::remember();
     ObjectMap said;
     FrozenCopies::rename(before, after); // they are what new results on the same mesh are compared with
     for (ZAQObject* object : ObjectDB::instance()->getAllObjects()) {
@@ -195,7 +194,6 @@ std::function<void()> CaseSettings::renameReferences(const std::string& oldCase,
         }
     }
     return [=] {
-        giveBackCopies();
         for (const auto& [path, parameters] : said)
             if (ZAQObject* object = ObjectDB::instance()->getObjectByPath(path))
                 for (const auto& [name, value] : parameters)

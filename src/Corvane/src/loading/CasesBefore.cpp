@@ -2,6 +2,7 @@
 
 #include "Corvane/src/loading/CaseObserver.h"
 #include "Corvane/src/loading/CaseUpdates.h"
+#include "Corvane/src/store/FrozenCopies.h"
 #include "Corvane/src/views/ViewportUtilities.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -30,6 +31,9 @@ void DataReader::CasesBefore::take(const std::string& loadedCase, bool all) {
             ReplacedResults::forget(); // it would come back with other values
     objects_.takeCases(getNames());
     settings_.take();
+    giveBackFrozenCopies_ = FrozenCopies::remember();
+    unloaded_ = reader_.unloaded_;
+    readings_ = reader_.readings_;
 }
 
 Names DataReader::CasesBefore::getNames() const {
@@ -68,23 +72,26 @@ void DataReader::CasesBefore::beginChange(std::optional<int> shownTimestep) {
     ZAQInterface::instance()->clearUndoStacks();
 }
 
-void DataReader::CasesBefore::giveBackHistory() const {
+void DataReader::CasesBefore::giveBackHistory(bool isStopped) const {
     if (history_)
-        ZAQInterface::instance()->giveBack(*history_);
+        ZAQInterface::instance()->giveBack(*history_, isStopped);
 }
 
 void DataReader::CasesBefore::bringBack(bool isStopped) {
     if (!std::exchange(isChanging_, false))
         return;
     const UninterruptedWork backToBefore;
+    giveBackFrozenCopies_();
     const bool areAllBack = returnToTimestep() || bringBackCases();
+    reader_.unloaded_ = unloaded_;
+    reader_.readings_ = readings_;
     if (reader_.isRestoring_)
         return; // the file from before can't be read any more either
     // What the user has stopped, he gets back with the plots that were there.
     if (!isTimestepChangeInProgress() && !(isStopped && ReplacedResults::willBeTakenBack()))
         CaseUpdates::updateObjects();
     if (areAllBack)
-        giveBackHistory();
+        giveBackHistory(isStopped);
 }
 
 // The mesh is still that from before, but for its place.
@@ -106,13 +113,14 @@ bool DataReader::CasesBefore::returnToTimestep() {
 bool DataReader::CasesBefore::bringBackCases() {
     if (cases_.empty() || reader_.isRestoring_) {
         keepFiguresFrom(loadedCase_);
-        const auto settings = reader_.unloaded_;
-        reader_.unloadCase(loadedCase_, false);
-        reader_.unloaded_ = settings; // not those of half a case
+        if (TROVDI::instance()->isInitialized(loadedCase_))
+            reader_.closeCase(loadedCase_, false);
     } else {
-        reader_.tell(&CaseObserver::aboutToGo, loadedCase_, true);
-        TROVDI::instance()->unloadCaseOrFile(loadedCase_);
-        reader_.removeCase(loadedCase_, false);
+        if (TROVDI::instance()->isInitialized(loadedCase_)) { // else it was unloaded
+            reader_.tell(&CaseObserver::aboutToGo, loadedCase_, true);
+            TROVDI::instance()->unloadCaseOrFile(loadedCase_);
+            reader_.removeCase(loadedCase_, false);
+        }
         reader_.remakeVariables();
     }
     if (reader_.isRestoring_)

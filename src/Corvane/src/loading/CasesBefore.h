@@ -28,8 +28,8 @@ class DataReader::CasesBefore {
     void giveBackEditedExpressions(const std::string& oldCase, const std::string& newCase) const;
     void renameReferences(const std::string& oldCase, const std::string& newCase);
 
-    void bringBack(bool isStopped); // nothing when that has been done
-    void giveBackHistory() const;   // of the user's steps: nothing has changed
+    void bringBack(bool isStopped);             // nothing when that has been done
+    void giveBackHistory(bool isStopped) const; // of the user's steps: nothing has changed
 
   private:
     bool returnToTimestep(); // false: that takes a whole load
@@ -45,6 +45,9 @@ class DataReader::CasesBefore {
     std::optional<int> shownTimestep_;
     std::function<void()> giveBackReferences_ = [] {}; // of the user's objects, to the cases that go
     std::shared_ptr<const ZAQInterface::History> history_;
+    std::function<void()> giveBackFrozenCopies_;
+    std::map<std::string, CaseSettings> unloaded_;
+    std::map<std::string, std::string> readings_;
 };
 
 } // namespace yol

@@ -99,6 +99,7 @@ class DataReader : public OpenCases {
     void loadTogether(const std::vector<LoadRequest>& loads, const std::string& activeCase);
     bool loadConfigurations(const LoadRequest& request);   // each as a case; false: the file has only one
     bool loadAgain(const std::vector<LoadRequest>& cases); // after a load that failed; false: not all can be read
+    void closeCase(const std::string& caseName, bool cleanReferences);
     void removeCase(const std::string& caseName, bool keepsCaseObject);
     void remakeVariables();
     void followRemainingCases();

@@ -36,6 +36,7 @@
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/Scheduler.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
+#include "yol/ZAQCore/ZAQInterface.h"
 #include "yol/ZAQParseUtilities/withoutActions.h"
 
 #include <filesystem>
@@ -82,6 +83,8 @@ class DataReader::CaseLoad {
         : reader_(reader), plan_(request, reader, appends), timestep_(plan_.timestep), before_(reader) {}
     void run();
     void takeBack() { before_.bringBack(true); } // what run() has changed; nothing when that has been done
+    // A name for where that leads; empty: it is more than another timestep.
+    std::string getPlaceBefore() const { return isWholeCase_ ? "" : "timestep of " + plan_.caseName; }
 
   private:
     std::set<std::string> getWantedDomains(const TROVDIImp& results) const;
@@ -121,6 +124,7 @@ class DataReader::CaseLoad {
     const LoadPlan plan_;
     std::string timestep_; // the wanted one, or what is shown where the results lack it
     CasesBefore before_;
+    bool isWholeCase_ = false;
     Names viewsOfGone_; // that were kept to one of the cases which this one replaces
 };
 
@@ -376,7 +380,9 @@ void DataReader::CaseLoad::addUserTimesteps(TROVDIImp& results) {
 }
 
 void DataReader::CaseLoad::chooseTimestep(TROVDIImp& results) {
-    if (!results.setCurrentTimestep(plan_.getTimestep())) {
+    if (plan_.getTimestep() == TROVDIImp::noTimestep) {
+        timestep_ = "-1"; // until its objects are there
+    } else if (!results.setCurrentTimestep(plan_.getTimestep())) {
         if (!plan_.takesNearestTimestep)
             reportMissingTimestep();
         if (!plan_.takesNearestTimestep || !showNearestTimestep(results))
@@ -506,7 +512,7 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
         reader_.tell(&CaseObserver::loaded, plan_.caseName, plan_.isNewCase);
     else if (const ZAQObject& now = *CaseObjects::findCase(plan_.caseName);
              now.getValue("Previous Timestep") == now.getValue("Current Timestep"))
-        before_.giveBackHistory(); // nothing has changed
+        before_.giveBackHistory(false); // nothing has changed
 }
 
 void DataReader::CaseLoad::updateObjectsAndViews(bool isOneOfMany) const {
@@ -568,14 +574,16 @@ void DataReader::CaseLoad::run() {
     const ViewerUpdateSentry oneChange;
     const Scheduler::Catching catching; // an object that fails is no reason to refuse the results
     try {
-        const bool isWholeCase = plan_.needsEverything(reader_, reader_.readings_[plan_.caseName]);
-        if (isWholeCase)
+        isWholeCase_ = plan_.needsEverything(reader_, reader_.readings_[plan_.caseName]);
+        if (isWholeCase_)
             loadEverything();
         else if (!showTimestep())
             return;
-        if (plan_.isOfUser || (isWholeCase && !reader_.isRestoring_))
+        if (plan_.isOfUser || (isWholeCase_ && !reader_.isRestoring_))
             tellUnknownDomains(*getDI("", plan_.caseName));
-        finish(isWholeCase);
+        finish(isWholeCase_);
+        if (isWholeCase_ && plan_.getTimestep() == TROVDIImp::noTimestep)
+            reader_.changeTimestepByCase(TROVDIImp::noTimestep, plan_.caseName, false);
     } catch (const Interrupt&) {
         before_.bringBack(true);
         throw;
@@ -619,6 +627,7 @@ void DataReader::load(const LoadRequest& request) {
     const bool wasOpen = TROVDI::instance()->isInitialized(request.caseName);
     const auto single = std::make_shared<CaseLoad>(*this, request, appends);
     single->run();
+    ZAQInterface::instance()->keepWayBack([single] { single->takeBack(); }, single->getPlaceBefore());
     if (isReloading_ && wasOpen)
         reloaded_.push_back(single);
 }

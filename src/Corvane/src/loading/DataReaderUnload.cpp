@@ -1,6 +1,7 @@
 // How cases go.
 
 #include "Corvane/src/loading/CaseObserver.h"
+#include "Corvane/src/loading/CasesBefore.h"
 #include "Corvane/src/loading/CaseSettings.h"
 #include "Corvane/src/loading/CaseUpdates.h"
 #include "Corvane/src/loading/DataReader.h"
@@ -10,6 +11,7 @@
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/views/ViewportUtilities.h"
 #include "yol/DataInterface/TROVDI.h"
+#include "yol/Error/ProgressTracker.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerUpdateSentry.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -66,11 +68,20 @@ void DataReader::remakeVariables() {
 void DataReader::unloadCase(const std::string& nameOrFile, bool cleanReferences) {
     const ZAQObject* caseObject = getCaseObject(nameOrFile, false);
     const std::string caseName = caseObject ? caseObject->getName() : "";
-    TROVDI& data = *TROVDI::instance();
-    if (caseName.empty() || !data.isInitialized(caseName))
+    if (caseName.empty() || !TROVDI::instance()->isInitialized(caseName))
         return;
+    const auto before = std::make_shared<CasesBefore>(*this);
+    before->take(caseName, false);
+    before->beginChange();
+    closeCase(caseName, cleanReferences);
+    ZAQInterface::instance()->keepWayBack([before] { before->bringBack(true); });
+}
+
+void DataReader::closeCase(const std::string& caseName, bool cleanReferences) {
+    const UninterruptedWork wholeCase;
     const ViewerUpdateSentry oneChange;
     ZAQInterface::instance()->clearUndoStacks();
+    const ZAQObject* const caseObject = CaseObjects::findCase(caseName);
     CaseSettings& settings = unloaded_[caseObject->getValue("Current Results File")];
     settings.takeUnloaded(caseName);
     unloaded_[""] = settings; // for those that come in its place
@@ -86,7 +97,7 @@ void DataReader::unloadCase(const std::string& nameOrFile, bool cleanReferences)
     if (cleanReferences)
         CaseUpdates::removeDomainGroup(CaseObjects::getDomainGroupName(caseName));
     removeCase(caseName, false);
-    data.unloadCaseOrFile(caseName);
+    TROVDI::instance()->unloadCaseOrFile(caseName);
     CaseUpdates::removeExpressions(expressions);
     CaseObjects::deleteObjects(VariableUtilities::getVariablesToUnload());
     followRemainingCases();

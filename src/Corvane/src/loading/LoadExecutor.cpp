@@ -12,6 +12,7 @@
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/ActionOptions.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ZAQInterface.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 namespace yol {
@@ -96,8 +97,10 @@ void LoadExecutor::invoke(const Names& tokens) {
         }
     if (!request.fileName.empty())
         set(CaseObjects::getReader(), "Load Domain Geometry On Demand", options.getBool("delay_volume"));
-    if (request.fileName.empty())
-        ViewerInterface::instance()->keepFits();
+    if (request.fileName.empty()) {
+        const Names fitted = ViewerInterface::instance()->keepFits();
+        ZAQInterface::instance()->keepWayBack([=] { ViewerInterface::instance()->releaseFits(fitted); });
+    }
     reader_.load(request);
     FrozenCopies::forgetDeleted();
 }

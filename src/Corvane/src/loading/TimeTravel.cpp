@@ -21,8 +21,10 @@ static bool load(const std::string& caseName, int timestep) {
 }
 
 ShownTimesteps::ShownTimesteps() : activeCase_(CaseObjects::getReader().getValue("Active Case Name")) {
-    for (const ZAQObject* object : CaseObjects::getCases())
+    for (const ZAQObject* object : CaseObjects::getCases()) {
         timesteps_[object->getName()] = object->getIntValue("Current Timestep");
+        previous_[object->getName()] = object->getValue("Previous Timestep");
+    }
 }
 
 bool ShownTimesteps::restore() const {
@@ -30,6 +32,9 @@ bool ShownTimesteps::restore() const {
     bool isRestored = true;
     for (const auto& [caseName, timestep] : timesteps_)
         isRestored &= shows(caseName, timestep) || load(caseName, timestep);
+    for (const auto& [caseName, timestep] : previous_)
+        if (ZAQObject* object = CaseObjects::findCase(caseName))
+            object->setValueWithoutPending("Previous Timestep", timestep);
     CaseUpdates::activateCase(activeCase_);
     return isRestored;
 }

@@ -20,6 +20,7 @@ class ShownTimesteps {
   private:
     std::string activeCase_;
     std::map<std::string, int> timesteps_;
+    std::map<std::string, std::string> previous_; // before these
 };
 
 // While it lives, cases may be taken to other timesteps. At its end they are where they were.

@@ -313,7 +313,7 @@ void fadeEdges(const Geometry& geometry, FloatYOLVectorConcrete& transparencies,
 void clearBehindPlanes(const Geometry& geometry, FloatYOLVectorConcrete& transparencies) {
     const TripletYOLVector& points = geometry.getVertices();
     for (const ZAQObject* object : ObjectDB::instance()->getAllObjectsByType("CLIP PLANE"))
-        if (const auto* plane = dynamic_cast<const PlaneZAQObject*>(object)) {
+        if (const auto* plane = dynamic_cast<const PlaneZAQObject*>(object); plane && plane->isDefined()) {
             const auto [origin, direction1, direction2] = plane->getAxes();
             const Triplet normal = direction1.cross(direction2); // towards what stays
             for (size_t i = 0; i < points.size(); ++i)

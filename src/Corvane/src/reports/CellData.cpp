@@ -5,6 +5,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/Expressions/ExpressionScope.h"
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/Units/Quantity.h"
 #include "yol/Units/UnitsUtilities.h"
@@ -59,8 +60,10 @@ FileInfoQuery parseFileInfoQuery(std::string_view expression) {
     if (parts[0] != "filename" && parts[0] != "filepath")
         return {parts[0], parts[1], parts[given >= 3 ? 2 : 1]};
     const Names cases = OpenCases::getCurrentCaseList();
-    return {"filename", parts[0] == "filename" ? "name" : "path",
-            given >= 2 || cases.empty() ? parts[1] : cases.back()};
+    if (given < 2 && !cases.empty())
+        parts[1] =
+            std::ranges::count(cases, ExpressionCases::getNames()) > 0 ? ExpressionCases::getNames() : cases.back();
+    return {"filename", parts[0] == "filename" ? "name" : "path", parts[1]};
 }
 
 std::string evaluateQuery(const CellData& cell, const std::string& expression, bool forceASCII) {

@@ -112,11 +112,15 @@ std::string mergeReportProperties(std::string text, const TemplateInfo& info) {
 // ---- Running
 
 TemplateInfo::ExecutionType checkExecType(const TemplateInfo& info) {
+    const std::string extension = StringUtilities::toLowerCase(YOLFile::getExtension(info.path));
+    // Whatever it says: a state that is saved while a session serves as template takes "Session" over from that. Played
+    // as a session, it would bring the cases that it was saved with.
+    if (extension == "cst")
+        return TemplateInfo::state;
     if (info.executionType != TemplateInfo::automatic)
         return info.executionType;
-    const std::string extension = StringUtilities::toLowerCase(YOLFile::getExtension(info.path));
-    if (extension == "cse" || extension == "cst")
-        return extension == "cse" ? TemplateInfo::session : TemplateInfo::state;
+    if (extension == "cse")
+        return TemplateInfo::session;
     throw zaq::error(UserMsg("Execution type is not specified, and cannot be determined.\n"
                              "Report Template cannot be run."));
 }

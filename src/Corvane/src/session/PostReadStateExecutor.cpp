@@ -44,8 +44,6 @@ PostReadStateExecutor::PostReadStateExecutor(DataReader& reader) : reader_(reade
     addValidParam("loadnotovalin");
 }
 
-PostReadStateExecutor::~PostReadStateExecutor() = default;
-
 std::string PostReadStateExecutor::processParams(const Names& tokens) {
     for (size_t i = 1; i < tokens.size(); ++i)
         if (tokens[i].find('=') == std::string::npos)
@@ -59,18 +57,6 @@ std::string PostReadStateExecutor::processParams(const Names& tokens) {
                                        "STATE", 2)["Keep Results Expressions"]));
     loadNoTovalin_ = options.getBool("loadnotovalin");
     return ReadStateExecutor::processParams(tokens);
-}
-
-void PostReadStateExecutor::processContents(Names& lines, const std::string& file) {
-    before_.reset();
-    try {
-        ReadStateExecutor::processContents(lines, file);
-        before_.reset();
-    } catch (const Interrupt&) {
-        if (const auto before = std::move(before_))
-            bringBack(*before);
-        throw;
-    }
 }
 
 // All that can refuse the state comes before anything is cleared.
@@ -94,10 +80,11 @@ void PostReadStateExecutor::prepareStateContents(Names& lines, std::string& sett
                          "'load=true' loads them with the state."));
     }
     CameraPositionHandler().updateCameraZAQ(); // else a camera that the user has turned would seem to be the state's
+    std::shared_ptr<Before> before;
     if (isLoadModeSet()) {
-        auto before = std::make_unique<Before>();
+        before = std::make_shared<Before>();
         before->objects.backupObjects(StateBackup::everything, -1, false);
-        before_ = std::move(before);
+        ZAQInterface::instance()->keepWayBack([=, this] { bringBack(*before, true); });
     }
     if (isReplaced)
         reader_.clearAndReset();
@@ -106,8 +93,8 @@ void PostReadStateExecutor::prepareStateContents(Names& lines, std::string& sett
     } catch (const Interrupt&) {
         throw;
     } catch (...) {
-        if (before_)
-            bringBack(*before_);
+        if (before)
+            bringBack(*before, false);
         ReplacedResults::forget(); // the text goes on
         throw;
     }
@@ -119,7 +106,7 @@ void PostReadStateExecutor::prepareStateContents(Names& lines, std::string& sett
 }
 
 // The results of the state could not be loaded, or the user has stopped that.
-void PostReadStateExecutor::bringBack(const Before& before) {
+void PostReadStateExecutor::bringBack(const Before& before, bool isStopped) {
     const UninterruptedWork backToBefore;
     reader_.clearAndReset();
     const Names lines = StringUtilities::stringToVector(before.objects.getText(), '\n');
@@ -128,7 +115,7 @@ void PostReadStateExecutor::bringBack(const Before& before) {
     ReplacedResults::beginTakingBack();
     runState(lines);
     finishStateLoad();
-    ZAQInterface::instance()->giveBack(*before.history);
+    ZAQInterface::instance()->giveBack(*before.history, isStopped);
 }
 
 // Expressions that results have brought, which a state doesn't change: the built-in ones, and with keepexpressions

@@ -3,7 +3,6 @@
 #include "yol/ZAQCore/ReadStateExecutor.h"
 
 #include <map>
-#include <memory>
 #include <set>
 
 namespace yol {
@@ -19,11 +18,9 @@ struct StateText;
 class PostReadStateExecutor : public ReadStateExecutor {
   public:
     explicit PostReadStateExecutor(DataReader& reader);
-    ~PostReadStateExecutor() override;
 
   protected:
     std::string processParams(const Names& tokens) override;
-    void processContents(Names& lines, const std::string& file) override;
     void prepareStateContents(Names& lines, std::string& settings) override;
     void loadStateData(Names& lines) override;
     void deleteUserObjects() override;
@@ -32,11 +29,10 @@ class PostReadStateExecutor : public ReadStateExecutor {
   private:
     void runState(const Names& lines); // in the current language
     struct Before;
-    void bringBack(const Before& before);
+    void bringBack(const Before& before, bool isStopped);
     std::set<std::string> findResultsExpressions(const StateText& state) const;
 
     DataReader& reader_;
-    std::unique_ptr<const Before> before_; // the loads of a state; no text takes them back
     bool keepResultsExpressions_ = true;
     bool loadNoTovalin_ = false;
     std::map<std::string, std::string> defaultLegendPlots_; // legend -> plot, as the state has it

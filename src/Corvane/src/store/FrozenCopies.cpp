@@ -21,6 +21,7 @@ namespace {
 struct Copy {
     std::string source;
     FrozenCopies::Values values;
+    ParamMap description;
 };
 
 std::map<std::string, Copy>& all() {
@@ -106,8 +107,14 @@ std::unique_ptr<Variable> makeVariable(bool isVector, const Variable::Descriptio
 
 std::string FrozenCopies::add(const std::string& source, Values values) {
     const std::string key = makeKey(source, values);
-    all()[key] = {source, std::move(values)};
+    Copy& copy = all()[key];
+    copy.source = source;
+    copy.values = std::move(values);
     return key;
+}
+
+ParamMap& FrozenCopies::getDescription(const std::string& key) {
+    return all().at(key).description;
 }
 
 void FrozenCopies::copyVertices(const Variable& from, Variable& to) {
@@ -182,7 +189,11 @@ std::optional<List> readList(const std::string& set, const std::string& text) {
 
 std::string FrozenCopies::write(const std::string& key) {
     const auto copy = all().find(key);
-    if (copy == all().end())
+    const auto isThis = [&](const ZAQObject* variable) {
+        return variable->getValue("Copied Values") == key && variable->getValue("Recipe") == "Frozen Copy";
+    };
+    if (copy == all().end() ||
+        std::ranges::none_of(ObjectDB::instance()->getAllObjectsByCategory("user-variable"), isThis))
         return "";
     std::string text = copy->second.source;
     for (const auto& [domain, variable] : copy->second.values)

@@ -24,8 +24,12 @@ class FrozenCopies {
     // They share the memory of the copy; null when it has none there.
     static std::unique_ptr<Variable> get(const std::string& key, const std::string& domain);
     static bool hasOwnInCopies(const std::string& key); // for moved copies of domains
+    // What the variable says of these values, such as their units: it may be something else for a while. Empty for
+    // those that come from a state.
+    static ParamMap& getDescription(const std::string& key);
 
-    // As text, for states. What is read has the key that it had; no key for anything but such a text.
+    // As text, for states; empty when no variable is this copy at the moment. What is read has the key that it had; no
+    // key for anything but such a text.
     static std::string write(const std::string& key);
     static std::string read(const std::string& text);
 

@@ -22,10 +22,24 @@ TurboGeometricZAQObject::TurboGeometricZAQObject() {
 }
 
 TurboGeometricZAQObject::~TurboGeometricZAQObject() {
+    deleteAveragesBut({});
+}
+
+// Undo takes back the list, and leaves what calculations have made to us.
+void TurboGeometricZAQObject::paramChanged(const ParamDefinition& parameter) {
+    ZAQObjectClass::paramChanged(parameter);
+    if (parameter.getName() == relatedList)
+        deleteAveragesBut(getAverages());
+}
+
+void TurboGeometricZAQObject::deleteAveragesBut(const std::set<std::string>& kept) const {
     Names paths;
-    for (const ZAQObject* variable : ObjectDB::instance()->getAllObjectsByCategory("fundamental-variable"))
-        if (!getPath().empty() && variable->getValue("Related Object") == getPath())
+    for (const ZAQObject* variable : ObjectDB::instance()->getAllObjectsByCategory("fundamental-variable")) {
+        const bool isComponent = variable->getValue("Recipe") == "Vector Component";
+        if (!getPath().empty() && variable->getValue("Related Object") == getPath() &&
+            !kept.contains(isComponent ? variable->getValue("Variable") : variable->getName()))
             paths.push_back(variable->getPath());
+    }
     CaseObjects::deleteObjects(paths);
 }
 

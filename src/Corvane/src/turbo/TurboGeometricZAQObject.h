@@ -14,6 +14,7 @@ class TurboGeometricZAQObject : public ZAQObjectClass<TurboGeometricZAQObject, G
     TurboGeometricZAQObject();
     ~TurboGeometricZAQObject() override;
     void calculate(const std::string& event) override;
+    void paramChanged(const ParamDefinition& parameter) override;
 
     // With the average that colours it, which plots on this object take along.
     std::vector<Geometry*> getGeometry() override;
@@ -25,7 +26,8 @@ class TurboGeometricZAQObject : public ZAQObjectClass<TurboGeometricZAQObject, G
     bool createCircAverageVarZAQObject(const AverageName& name);
 
   private:
-    std::set<std::string> getAverages() const; // the names of their variables
+    void deleteAveragesBut(const std::set<std::string>& kept) const; // their variables
+    std::set<std::string> getAverages() const;                       // the names of their variables
     std::optional<AverageName> getColourAverage() const;
     void updateRelatedVariableZAQ();
     void addColourAverage(Geometry* geometry) const;

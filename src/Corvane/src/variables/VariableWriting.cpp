@@ -108,6 +108,7 @@ void VariableZAQObject::writeToResults() {
     const std::string wrongUnits = describeWrongUnits(expressions, getValue("Base Units"));
 
     // The expression always stands on the solver's own values, in all domains.
+    const UninterruptedWork wholeFile;
     const bool wasReplaced = restoreSolverValues(results);
     std::map<std::string, std::vector<float>> values;
     for (const std::string& domain : ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"))
@@ -161,6 +162,7 @@ void VariableZAQObject::writeInDomain(TROVDIImp& results, const std::string& dom
 void VariableZAQObject::restoreFromResults() {
     TROVDIImp& results = findWritableCase();
     checkIsUnlocked(results);
+    const UninterruptedWork wholeFile;
     if (restoreSolverValues(results))
         followFile(results, false);
 }

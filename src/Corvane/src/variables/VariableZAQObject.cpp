@@ -77,6 +77,10 @@ bool isOfPlaces(const std::string& name, bool withFlows) {
     return variable && std::ranges::any_of(getSources(*variable), isAny);
 }
 
+constexpr const char* ofCopiedValues[] = {"Has Hybrid Values", "Variable Dimensions", "Base Units",
+                                          "Boundary Only",     "Quantity Type",       "Is Temperature Difference",
+                                          "Related Object",    "Variable Location"};
+
 void describeComponent(VariableZAQObject& component) {
     const VariableZAQObject& vector = getSource(component, "Variable");
     if (!vector.isVector())
@@ -210,6 +214,7 @@ void VariableZAQObject::recalculate() {
     if (recipe == "Frozen Copy") {
         if (FrozenCopies::isDue(*this))
             copyFrozen(); // else it is there, whatever has become of the other
+        describeFrozen();
     } else if (recipe == "Gradient")
         describeGradient();
     else if (recipe == "Expression")
@@ -247,11 +252,18 @@ void VariableZAQObject::copyFrozen() {
         key = FrozenCopies::add(source, {});
     }
     setValue("Copied Values", key);
-    for (const char* parameter :
-         {"Has Hybrid Values", "Variable Dimensions", "User Units", "Base Units", "Boundary Only", "Quantity Type",
-          "Is Temperature Difference", "Related Object", "Variable Location"})
-        setValue(parameter, original->getValue(parameter));
+    setValue("User Units", original->getValue("User Units"));
     setValue("Variable Group", "User Defined");
+    for (const char* parameter : ofCopiedValues)
+        FrozenCopies::getDescription(key)[parameter] = original->getValue(parameter);
+}
+
+// The variable may have been something else meanwhile.
+void VariableZAQObject::describeFrozen() {
+    ParamMap& description = FrozenCopies::getDescription(getValue("Copied Values"));
+    const bool isFromState = description.empty();
+    for (const char* parameter : ofCopiedValues)
+        isFromState ? description[parameter] = getValue(parameter) : setValue(parameter, description[parameter]);
 }
 
 void VariableZAQObject::describeGradient() {
@@ -274,12 +286,15 @@ void VariableZAQObject::describeGradient() {
     setValue("Variable Group", "User Defined");
     setValue("Related Object", original->getValue("Related Object"));
     setValue("Boundary Only", original->getValue("Boundary Only"));
+    setValue("Is Temperature Difference", "false");
     setQuantityTypeByBaseUnits();
 }
 
 // False when the expression has a fault, which is reported.
 bool VariableZAQObject::describeExpression() {
     setValue("Has Hybrid Values", "Off");
+    setValue("Boundary Only", "false");
+    setValue("Related Object", "");
     if (getValue("Variable Group") != "User Locations and Plots") // where "> turbo createvarname" has put it
         setValue("Variable Group", "User Defined");
     std::vector<UnitDimensions> dimensions;

@@ -55,6 +55,7 @@ class VariableZAQObject : public ZAQObjectClass<VariableZAQObject> {
     void forgetOnObjects() const;
     void recalculate();
     void copyFrozen();
+    void describeFrozen();
     void describeGradient();
     void describeDifference();
     bool describeExpression();

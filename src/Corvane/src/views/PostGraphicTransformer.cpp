@@ -59,6 +59,8 @@ std::string readMirror(const ZAQObject& settings) {
                      errorType::warning));
         return "OFF";
     }
+    if (!made && !mirror->isDefined())
+        return "OFF";
     Triplet a, b, c;
     mirror->processParameters(a, b, c);
     return write(a) + ' ' + write(b) + ' ' + write(c);

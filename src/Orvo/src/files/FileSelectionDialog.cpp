@@ -6,6 +6,7 @@
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiUtilities/QUserMsg.h"
 
+#include <QButtonGroup>
 #include <QFormLayout>
 
 namespace {
@@ -103,6 +104,9 @@ class ResultsLoadOptions : public OptionsPanel {
         auto* group = new QFormLayout(box);
         last_ = addButton<QRadioButton>(group, "Load only the last results");
         complete_ = addButton<QRadioButton>(group, "Load complete history as:", true);
+        auto* extent = new QButtonGroup(box); // else Qt takes the inner choice for a part of this one
+        extent->addButton(last_);
+        extent->addButton(complete_);
         auto* inner = new QWidget;
         group->addRow(inner);
         auto* choices = new QFormLayout(inner);

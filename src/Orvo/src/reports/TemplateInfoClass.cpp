@@ -29,7 +29,7 @@ TemplateInfoClass::Category TemplateInfoClass::getCategory() const {
 }
 
 bool TemplateInfoClass::isStateTemplate() const {
-    return executionType == "State" || (executionType != "Session" && path.endsWith(".cst", Qt::CaseInsensitive));
+    return executionType == "State" || path.endsWith(".cst", Qt::CaseInsensitive);
 }
 
 QString TemplateInfoClass::getEffectiveSupportLevel() const {

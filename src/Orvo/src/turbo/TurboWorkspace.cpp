@@ -1,5 +1,6 @@
 #include "Orvo/src/turbo/TurboWorkspace.h"
 
+#include "Orvo/src/base/CaseComparison.h"
 #include "Orvo/src/base/MainWindowIF.h"
 #include "Orvo/src/base/Names.h"
 #include "Orvo/src/base/TurboPlots.h"
@@ -21,17 +22,24 @@
 
 namespace {
 
-// What comes back with the end of the turbo views. It stands in the engine as well, so that states know it.
+// What comes back with the end of the turbo views stands in the engine, so that it belongs to the scene that is shown.
 const QString layoutBefore = "Layout Before Turbo";
 const QStringList layoutParameters = {"Viewport Layout",    "Maximized Viewport",    "Viewport 1 View",
                                       "Viewport 2 View",    "Viewport 3 View",       "Viewport 4 View",
                                       "Synchronize Camera", "Synchronize Visibility"};
 
-QString describeLayout(ParamMap viewports) {
-    QStringList values;
-    for (const QString& parameter : layoutParameters)
-        values << viewports[parameter];
-    return values.join(", ");
+void keepLayout(QStringList values) {
+    engine().setParameters({{paths::viewportManager, {{layoutBefore, values.join(", ")}}}});
+}
+
+// Empty when nothing was kept.
+ParamMap readKeptLayout() {
+    const QStringList values = engine().getObjectParamValueByPath(paths::viewportManager, layoutBefore).split(',');
+    ParamMap layout;
+    if (values.size() == layoutParameters.size())
+        for (qsizetype i = 0; i < values.size(); ++i)
+            layout[layoutParameters[i]] = values[i].trimmed();
+    return layout;
 }
 
 } // namespace
@@ -74,13 +82,16 @@ void TurboWorkspace::activateWorkspace(bool isEntering) {
 }
 
 void TurboWorkspace::enter() {
-    usersViewports_ = engine().getObjectParamsByPath(paths::viewportManager);
-    std::erase_if(usersViewports_, [](const auto& parameter) { return !layoutParameters.contains(parameter.first); });
+    if (readKeptLayout().empty()) { // else a state goes on here
+        ParamMap viewports = engine().getObjectParamsByPath(paths::viewportManager);
+        QStringList values;
+        for (const QString& parameter : layoutParameters)
+            values << viewports[parameter];
+        keepLayout(values);
+    }
     // The turbo views have frames and objects of their own.
-    engine().setParameters({{paths::viewportManager,
-                             {{"Synchronize Visibility", "false"},
-                              {"Synchronize Camera", "false"},
-                              {layoutBefore, describeLayout(usersViewports_)}}}});
+    engine().setParameters(
+        {{paths::viewportManager, {{"Synchronize Visibility", "false"}, {"Synchronize Camera", "false"}}}});
     const bool isFirstVisit = !engine().doesObjectExist(turbo::initialisationView);
     ensureInitialisationView();
     const bool isTurbo = engine().isTurboInitialized();
@@ -99,13 +110,15 @@ void TurboWorkspace::leave() {
     lastView_ = ViewUtilities::getViewPathForCurrentViewport();
     if (ViewUtilities::isADefaultView(lastView_))
         lastView_.clear();
-    // A figure may have been deleted since.
-    for (int viewport = 1; viewport <= 4; ++viewport)
-        if (QString& view = usersViewports_[QString("Viewport %1 View").arg(viewport)];
+    ParamMap layout = readKeptLayout();
+    if (layout.empty())
+        return;
+    for (int viewport = 1; viewport <= 4; ++viewport) // a figure may have been deleted since
+        if (QString& view = layout[QString("Viewport %1 View").arg(viewport)];
             !view.isEmpty() && !engine().doesObjectExist("/VIEW:" + QStringUtils::getNameFromPath(view)))
             view = QString("View %1").arg(viewport);
-    usersViewports_[layoutBefore].clear();
-    engine().setParameters({{paths::viewportManager, usersViewports_}});
+    layout[layoutBefore].clear();
+    engine().setParameters({{paths::viewportManager, layout}});
 }
 
 void TurboWorkspace::resumeState() {
@@ -115,15 +128,9 @@ void TurboWorkspace::resumeState() {
     const Look look;
     hadThreeViews_ = showsThreeViews();
     lastView_ = view;
-    const QStringList layout = engine().getObjectParamValueByPath(paths::viewportManager, layoutBefore).split(',');
+    if (readKeptLayout().empty()) // in states of earlier releases
+        keepLayout({"No Split", "-1", "View 1", "View 2", "View 3", "View 4", "Off", "Off"});
     mainWindow().showPage("Turbo");
-    usersViewports_["Viewport Layout"] = "No Split";
-    for (int viewport = 1; viewport <= 4; ++viewport)
-        usersViewports_[QString("Viewport %1 View").arg(viewport)] = QString("View %1").arg(viewport);
-    if (layout.size() == layoutParameters.size())
-        for (qsizetype i = 0; i < layout.size(); ++i)
-            usersViewports_[layoutParameters[i]] = layout[i].trimmed();
-    engine().setParameters({{paths::viewportManager, {{layoutBefore, describeLayout(usersViewports_)}}}});
     for (const auto& [plot, its] : {QStringPair{turbo::regions, turbo::regionsView},
                                     {turbo::bladeToBlade, turbo::bladeToBladeView},
                                     {turbo::meridional, turbo::meridionalView}})
@@ -146,6 +153,10 @@ void TurboWorkspace::resetWorkspace() {
 void TurboWorkspace::updatePanels() {
     if (!isActive_)
         return;
+    if (readKeptLayout().empty() && !loadedCaseNames().empty()) { // a session has opened another scene
+        const Look look;
+        return enter();
+    }
     selector_->updateZAQ();
     QWidget* page = pages_->currentWidget();
     if (page != setup_ && page != editor_ && !engine().isTurboInitialized()) {

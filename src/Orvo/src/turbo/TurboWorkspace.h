@@ -1,7 +1,6 @@
 #pragma once
 
 #include "yol/GuiApplication/Workspaces.h"
-#include "yol/GuiProxy/ParamMap.h"
 
 class MacroCalculator;
 class QStackedWidget;
@@ -50,7 +49,6 @@ class TurboWorkspace : public SelectorEditorWorkspace {
     MacroCalculator* calculator_ = nullptr;
     std::map<QString, TurboPlotPanel*> plots_;
 
-    ParamMap usersViewports_;
     QString lastView_;            // that the user had here
     std::vector<double> machine_; // that the cameras are fitted to: its extents
     bool hadThreeViews_ = false, isActive_ = false, isOfferPending_ = false;

@@ -109,6 +109,21 @@ void PostViewerPopup::addColourMapMenu(QMenu& menu) {
                        [apply, current] { apply(GenericSelectionDialog::chooseColourMap(&mainWindow(), current)); });
 }
 
+// What becomes of the user's own limits of the colours when they show another variable.
+ParamMap PostViewerPopup::limitsFor(const QString& variable) const {
+    const QString parameter = isContour() ? "Contour Range" : "Range", range = value(parameter);
+    if (range != "User Specified" && range != "Value List")
+        return {};
+    if (!areOfOneQuantity(value("Colour Variable"), variable))
+        return {{parameter, "Global"}}; // those numbers mean nothing for it
+    ParamMap limits;
+    const QString units = UnitsOffer::forVariable(variable).preferred;
+    for (const QString limit : {"Min", "Max"})
+        if (const auto number = NumberText::parse(value(limit)); number && range == "User Specified")
+            limits[limit] = withUnits(number->in(units).value_or(number->value), units);
+    return limits;
+}
+
 void PostViewerPopup::applyColourVariable(const QString& variable) {
     if (variable.isEmpty())
         return;
@@ -121,18 +136,10 @@ void PostViewerPopup::applyColourVariable(const QString& variable) {
         text = EngineInterface::makeZAQ({{turbo[0], {{"Colour Variable", variable}}}});
         shown = getCAVariableName(variable, getNameFromPath(turbo[0]), mode);
     }
-    ParamMap values = {{"Colour Variable", shown}};
+    ParamMap values = limitsFor(variable);
+    values["Colour Variable"] = shown;
     if (!isContour())
         values["Colour Mode"] = "Variable";
-    if (value(isContour() ? "Contour Range" : "Range") == "User Specified") {
-        const QString units = UnitsOffer::forVariable(variable).preferred;
-        if (!areOfOneQuantity(value("Colour Variable"), variable))
-            values[isContour() ? "Contour Range" : "Range"] = "Global"; // those numbers mean nothing for it
-        else
-            for (const QString limit : {"Min", "Max"})
-                if (const auto number = NumberText::parse(value(limit)))
-                    values[limit] = withUnits(number->in(units).value_or(number->value), units);
-    }
     text += makeTurboLegendTitle(picked_.path, variable);
     engine().sendZAQ(text + EngineInterface::makeZAQ({{picked_.path, values}}, {}, ">autolegend"));
     variableLists_.addRecentVariable(variable);
@@ -207,7 +214,9 @@ void PostViewerPopup::addVectorVariableMenu(QMenu& parent) {
     const auto apply = [this](const QString& name) {
         if (name.isEmpty())
             return;
-        modify({{"Variable", name}, {"Colour Mode", "Use Plot Variable"}, {"Colour Variable", name}});
+        ParamMap values = limitsFor(name);
+        values.insert({{"Variable", name}, {"Colour Mode", "Use Plot Variable"}, {"Colour Variable", name}});
+        modify(values);
         variableLists_.addRecentVectorVariable(name);
     };
     const QString current = value("Variable");

@@ -62,6 +62,7 @@ class PostViewerPopup : public ViewerPopupBase {
     void addRangeItem(QMenu& menu);
     void addConstantColourMenu(QMenu& menu);
     void addColourMapMenu(QMenu& menu);
+    ParamMap limitsFor(const QString& variable) const;
     void applyColourVariable(const QString& variable);
     void addRenderMenu(QMenu& menu);
     void addContourItems(QMenu& menu);

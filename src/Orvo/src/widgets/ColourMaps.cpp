@@ -32,15 +32,11 @@ Texts getUserColourMaps() {
 }
 
 Texts getSavedColourMaps() {
-    const QString begin = "COLOUR MAP: ";
+    const QString begin = "COLOUR MAP: ", end = "!END!";
     Texts maps;
-    QString name;
-    for (const QString& line : preferences().getSavedValue("Colour Maps").split('!', Qt::SkipEmptyParts)) {
-        if (line.startsWith(begin))
-            name = line.mid(begin.size());
-        if (!name.isEmpty())
-            maps[name] += line + '!';
-    }
+    for (const QString& map : preferences().getSavedValue("Colour Maps").split(end, Qt::SkipEmptyParts))
+        if (map.startsWith(begin))
+            maps[map.mid(begin.size()).section("!   ", 0, 0)] = map + end;
     return maps;
 }
 

@@ -1,5 +1,6 @@
 #include "CoreFixture.h"
 #include "yol/Error/WarningsOnce.h"
+#include "yol/ZAQCore/Scheduler.h"
 
 using namespace yol;
 
@@ -43,6 +44,7 @@ TEST_F(ProcessText, AFailedBlockChangesNothingAndNamesItsLine) {
         EXPECT_EQ(core->getErrorLine(), c.line) << c.block;
         EXPECT_EQ(value("/PLANE:Old", "X"), "1") << c.block;
         EXPECT_EQ(value("/PLANE:First", "X"), "1") << "earlier blocks stay";
+        EXPECT_TRUE(Scheduler::instance().isUpToDate()) << "and are computed: " << c.block;
         EXPECT_EQ(core->getObjectsByType("PLANE").size(), 2u) << c.block;
         run("> delete First");
     }

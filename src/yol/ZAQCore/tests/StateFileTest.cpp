@@ -170,6 +170,7 @@ TEST_F(StateFile, ARecordedSessionRepeatsWhatTheUserDid) {
     runUserText("PLANE: P\n  X = 2\nEND");
     runUserText("> delete Q\n");
     run("> session stop");
+    std::filesystem::resize_file(file, std::filesystem::file_size(file) - 1); // the end of the last line
     run("> session start, filename=" + file + ", mode=append");
     runUserText("> update\n>session stop\n> delete P\n");
     const std::string text = contents(file);

@@ -514,25 +514,28 @@ TEST_F(ChartsTest, EachCaseHasItsHistoryAndIsPutBackAfterAnInterrupt) {
     EXPECT_TRUE(exists("/PLANE:P")) << "the way through the timesteps has undone nothing";
 }
 
-TEST_F(ChartsTest, KeepsItsHistoryWhenALoadIsStopped) {
+TEST_F(ChartsTest, KeepsItsHistoryWhenWhatFollowsIsStopped) {
     load("tones.res", resultswriter::writeTones);
     writePump(folder + "pump.res", 27);
     run(probe);
     chart(history, "Time Chart Type = Expression; Time Chart Expression = probe(Pressure)@Probe");
     run("> chart refresh=/CHART:C\n");
-    const Numbers before = numbers("Line Y Data");
-    int looks = 0;
-    for (bool isLoaded = false; !isLoaded; ++looks) {
-        const StoppingUser user(looks);
-        try {
-            ZAQInterface::instance()->runUserText("> load filename=" + folder + "pump.res\n");
-            isLoaded = true;
-        } catch (const Interrupt&) {
-            ASSERT_EQ(numbers("Line Y Data"), before) << looks;
-            ASSERT_EQ(value("/CHART:C", "Refresh Required"), "No") << looks;
+    for (const std::string& next : Names{"POINT: Probe\nPoint = 0.4 [m], 0.5 [m], 0.5 [m]\nEND\n> chart refresh=all\n",
+                                         "> load filename=" + folder + "pump.res\n"}) {
+        const Numbers before = numbers("Line Y Data");
+        int looks = 0;
+        for (bool isDone = false; !isDone; looks += 1 + looks / 4) {
+            const StoppingUser user(looks);
+            try {
+                ZAQInterface::instance()->runUserText(next);
+                isDone = true;
+            } catch (const Interrupt&) {
+                ASSERT_EQ(numbers("Line Y Data"), before) << next << looks;
+                ASSERT_EQ(value("/CHART:C", "Refresh Required"), "No") << next << looks;
+            }
         }
+        EXPECT_GT(looks, 2) << next;
     }
-    EXPECT_GT(looks, 2);
 }
 
 TEST_F(ChartsTest, SpectraShowTheTonesInTheUsersUnits) {

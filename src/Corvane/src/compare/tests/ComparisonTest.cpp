@@ -456,6 +456,7 @@ TEST_F(Comparison, ADifferenceIsAVectorWhileItsVariableIsOne) {
 
 TEST_F(Comparison, AnUndoneEndStillKnowsWhatWasThere) {
     compareDucts();
+    run(cut + std::string("> show Cut\n"));
     const std::string layout = value("/VIEWPORT MANAGER", "Viewport Layout");
     ZAQInterface& user = *ZAQInterface::instance();
     user.runUserText("DATA READER:\n CASE COMPARISON:\n  Mode Is Active = Off\n END\nEND\n");

@@ -404,6 +404,37 @@ TEST_F(Load, PlotsComeBackAsTheyWereWhenTheNextOneIsStopped) {
     EXPECT_NE(getRevisions(), moved);
 }
 
+// Also when its results are there, and only the plots of them are still to come.
+TEST_F(Load, NothingIsLeftOfWhatTheUserStops) {
+    resultswriter::writePump(folder + "pump.res", 64);
+    resultswriter::writeDuct(folder + "duct.res", 11);
+    const std::string file = "load filename=" + folder;
+    for (const std::string& action : Names{"load timestep=5", file + "duct.res, case=Other, multifile=append",
+                                           file + "duct.res, case=Other", "unload case=Case duct"}) {
+        reader.clearAndReset();
+        run("> " + file + "duct.res\n> " + file + "pump.res, timestep=2, multifile=append\n" +
+            "PLANE:Cut\nEND\nSTREAMLINE:Lines\n  Location List = Cut\n  Number of Samples = 5\nEND\n");
+        run("SCALAR VARIABLE:Time on Lines\n  User Units = ms\nEND\n> forceupdate\n");
+        const std::string before = getAllObjects();
+        ZAQInterface& user = *ZAQInterface::instance();
+        user.runUserText("PLANE:Cut\n  X = 0.3 [m]\nEND\n");
+        user.undo();
+        int stops = 0;
+        for (int looks = 0;; looks += 1 + looks / 2) {
+            const StoppingUser isStopping(looks);
+            try {
+                user.runUserText("> " + action + "\n");
+                break;
+            } catch (const Interrupt&) {
+                ASSERT_EQ(getAllObjects(), before) << action << " after " << looks;
+                ++stops;
+            }
+            ASSERT_FALSE(user.redoStack().empty()) << action << " after " << looks;
+        }
+        EXPECT_GT(stops, 5) << action;
+    }
+}
+
 TEST_F(Load, ShowsAMovingMeshAtEachTimestep) {
     load("pump.res", resultswriter::writePump, "", 27);
     for (const int step : {3, 10, 0, 7}) {

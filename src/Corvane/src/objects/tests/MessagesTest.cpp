@@ -99,6 +99,7 @@ TEST_F(Messages, RefuseCountsOutOfRange) {
            {"PLANE: D;Colour Mode = Variable;END;LEGEND: E;Legend Plot = D;Legend Ticks = 100000000;END;"
             "VIEW: V;Object Visibility List = /PLANE:D, /LEGEND:E;END;VIEWPORT MANAGER:;Viewport 1 View = V;END",
             "'Legend Ticks' must be from"},
+           {"COLOUR MAP: M;Colour Map Colours = 0, 1, 0, 0, 1, 0, 0, 1;END", "M: each colour takes five numbers"},
            {"SCALAR VARIABLE: Velocity u;Component Index = 0;END;" + calculation("ave", "Velocity u", "Inlet"),
             "'Component Index' must be from 1 to 3, not 0."}});
 }

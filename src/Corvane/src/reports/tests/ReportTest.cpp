@@ -125,11 +125,11 @@ TEST_F(ReportTest, TemplatesAreListedEditedAndRunOnAnotherCase) {
                              "COMMENT: C\n  Comment Text = of session\nEND\n");
     const std::string state = read("state.cst");
     run("> report settemplate=" + folder + "state.cst\n> report settemplate=" + folder + "session.cse\n" +
-        "> report updatetemplate=state|Kept|\"a, b|c \\# d\"|\"x,y\"|State\n"
+        "> report updatetemplate=state|Kept|\"a, b|c \\# d\"|\"x,y\"|Session\n"
         "> report updatetemplate=Old|New|\"\"|\"\"|Automatic\n");
     EXPECT_TRUE(read("state.cst").ends_with(state.substr(state.find("END\n"))));
     EXPECT_TRUE(has(read("session.cse"), "# why"));
-    const std::string entry = "Kept|\"a, b|c # d\"|\"x,y\"|State|" + folder + "state.cst|USER|None";
+    const std::string entry = "Kept|\"a, b|c # d\"|\"x,y\"|Session|" + folder + "state.cst|USER|None";
     EXPECT_EQ(ask("report template for path, " + folder + "state.cst"), entry);
     EXPECT_TRUE(has(ask("report templates"), "|SYSTEM|Full," + entry + ",New|"));
     for (const char* wrong : {"updatetemplate=New|Kept|a|b|State", "updatetemplate=New|Other|a", "loadtemplate=Old"})
@@ -143,7 +143,9 @@ TEST_F(ReportTest, TemplatesAreListedEditedAndRunOnAnotherCase) {
     EXPECT_EQ(ask("report template path, Kept"), folder + "state.cst");
 
     load("pump.res", resultswriter::writePump);
+    // Played as a session, as it has taken over from a template, a state would bring the case that it was saved with.
     run("> report generatemode=overwrite, loadtemplate=Kept\n> report loadtemplate=New\n");
+    EXPECT_EQ(value("/DATA READER", "Current Results File"), folder + "pump.res");
     for (const char* part : {"pump.res\tof state", "of session", "Mesh Information for pump"})
         EXPECT_TRUE(has(report(), part));
     EXPECT_EQ(errors, Names());

@@ -49,9 +49,12 @@ TEST_F(TableTest, CellsFollowTheTimestep) {
     EXPECT_EQ(now.at(0), now.at(1));
 }
 
-TEST_F(TableTest, CellsSayThatTheCaseOfTheirTableIsNotLoaded) {
+TEST_F(TableTest, CellsMeanTheCaseOfTheirTable) {
     load("duct.res", resultswriter::writeDuct);
     load("other.res", resultswriter::writeDuct, ", multifile=append");
+    setCells("A1 = \"=fileInfo(filename)\"");
+    run("TABLE: T\n  Table Default Case Name = Case duct\nEND\n");
+    EXPECT_TRUE(has(answerTableValues("/TABLE:T"), "duct.res"));
     setCells("A1 = " + cell("=areaAve(Pressure)@Outlet"));
     for (const std::string name : {"Case gone", "Difference"}) {
         run("TABLE: T\n  Table Default Case Name = " + name + "\nEND\n");

@@ -122,6 +122,22 @@ TEST_F(State, FindsResultsThatHaveMovedWithIt) {
     EXPECT_NE(warnings[0].find("Local results file with the same name was loaded instead"), std::string::npos);
 }
 
+TEST_F(State, KeepsACaseThatHasNoTimestepToShow) {
+    const auto shown = [] { return value("/DATA READER/CASE:Case pump", "Current Timestep"); };
+    load("pump.res", resultswriter::writePump, "", 8);
+    load("plate.res", resultswriter::writeHeatedPlate,
+         ", multifile=append"); // its last time is beyond those of the pump
+    run("DATA READER:\n  Timestep Sync Mode = By Time Value\n  Timevalue Match Criterion = Same Value\nEND\n"
+        "> load timestep=3\n");
+    ASSERT_EQ(shown(), "-999");
+    save("a.cst");
+    read("a.cst", whole);
+    EXPECT_EQ(shown(), "-999");
+    run("> load timestep=2\n");
+    EXPECT_EQ(shown(), "10");
+    EXPECT_EQ(errors, Names());
+}
+
 // The solver has run again, and written another model under the same name.
 TEST_F(State, FindsTheFilesOfItsObjectsFromElsewhere) {
     load("duct.res", resultswriter::writeDuct);
@@ -299,6 +315,15 @@ TEST_F(State, AppendedTellsWhatItReplaces) {
     EXPECT_NE(warnings[0].find("take their place: '/PLANE:Cut', 'Head'."), std::string::npos) << warnings[0];
     ZAQInterface::instance()->runUserText("> undo\n");
     EXPECT_EQ(value("/PLANE:Cut", "Z"), "2 [m]");
+}
+
+TEST_F(State, HoldsNoMisspeltParameterThatWasUndone) {
+    run("PLANE: P\nEND\n");
+    ZAQInterface::instance()->runUserText("PLANE: P\n  Way = 2\nEND\n");
+    ASSERT_EQ(std::exchange(warnings, {}).size(), 1u);
+    ZAQInterface::instance()->runUserText("> undo\n");
+    EXPECT_EQ(warnings, Names());
+    EXPECT_FALSE(ObjectDB::instance()->getObjectByPath("/PLANE:P")->hasParam("Way"));
 }
 
 // Files of one name in two folders are two cases.

@@ -1,5 +1,6 @@
 #include "Corvane/src/turbo/tests/TurboFixture.h"
 #include "yol/System/YOLStream.h"
+#include "yol/ZAQCore/ZAQInterface.h"
 
 namespace yol {
 namespace {
@@ -131,6 +132,27 @@ TEST_F(TurboObjects, AverageRoundTheAxis) {
     }
     run("> delete Across\n");
     EXPECT_FALSE(exists("/SCALAR VARIABLE:Pressure ACA on Across"));
+}
+
+TEST_F(TurboObjects, UndoTakesTheirAveragesAlong) {
+    ZAQInterface& user = *ZAQInterface::instance();
+    initAnnulus();
+    make("TURBO SURFACE:Cut", "Option = Constant Theta; Colour Mode = Variable");
+    const std::pair<std::string, std::string> steps[] = {
+        {"TURBO SURFACE:Cut\n Circumferential Average Mode = Length\nEND\n", "/SCALAR VARIABLE:Pressure LCA on Cut"},
+        {"CONTOUR:Bands\n Location List = Cut\n Colour Variable = Velocity LCA on Cut\nEND\n",
+         "/VECTOR VARIABLE:Velocity LCA on Cut"}};
+    for (const auto& [step, average] : steps) {
+        const size_t before = ObjectDB::instance()->getAllObjectsByCategory("variable").size();
+        user.runUserText(step);
+        EXPECT_TRUE(exists(average));
+        user.runUserText("> undo\n");
+        EXPECT_EQ(ObjectDB::instance()->getAllObjectsByCategory("variable").size(), before) << average;
+        user.runUserText("> redo\n");
+        EXPECT_TRUE(exists(average));
+        user.runUserText("> undo\n");
+        EXPECT_FALSE(exists(average));
+    }
 }
 
 TEST_F(TurboObjects, TellTheModesApart) {

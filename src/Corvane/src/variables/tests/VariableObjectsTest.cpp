@@ -144,6 +144,32 @@ TEST_F(VariableObjects, FrozenCopiesAreTheSameFromAState) {
     EXPECT_EQ(evaluate("ave(Before)@Tube"), inTube);
 }
 
+TEST_F(VariableObjects, FrozenCopiesHaveTheirUnitsAlsoAfterTheVariableWasSomethingElse) {
+    load("duct.res", resultswriter::writeDuct);
+    run("USER SCALAR VARIABLE:Old\n  Recipe = Frozen Copy\n  Variable to Copy = Pressure\nEND\n");
+    const auto setRecipe = [](const std::string& recipe) {
+        run("USER SCALAR VARIABLE:Old\n  Expression = 2 * X\n  Recipe = " + recipe + "\nEND\n");
+    };
+    for (const bool isReopened : {false, true}) {
+        if (isReopened) {
+            run("> savestate filename=" + folder + "old.cst, mode=overwrite\n");
+            run("> readstate filename=" + folder + "old.cst, mode=overwrite, load=true\n");
+        }
+        setRecipe("Expression");
+        EXPECT_NEAR(evaluate("ave(Old)@Outlet - 4 [m]"), 0, 1e-5);
+        setRecipe("Frozen Copy");
+        EXPECT_NEAR(evaluate("ave(Old - Pressure)@Outlet + 0 [Pa]"), 0, 1e-5) << isReopened;
+    }
+}
+
+TEST_F(VariableObjects, AnExpressionIsNoLongerWhereTheVariableHadItsValuesBefore) {
+    load("duct.res", resultswriter::writeElementDuct, "", 1000);
+    run("USER SCALAR VARIABLE:Old\n  Recipe = Frozen Copy\n  Variable to Copy = Radiation Heat Flux\nEND\n");
+    EXPECT_THROW(run("USER SCALAR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Old\nEND\n"), Error);
+    run("USER SCALAR VARIABLE:Old\n  Recipe = Expression\n  Expression = Pressure\nEND\n");
+    EXPECT_NEAR(evaluate("volumeAve(Slope X)@Duct"), 10, 0.1);
+}
+
 TEST_F(VariableObjects, FrozenCopiesWithDamagedValuesAreRefused) {
     load("duct.res", resultswriter::writeDuct);
     const auto read = [](const std::string& values) {

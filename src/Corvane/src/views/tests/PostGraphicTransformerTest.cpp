@@ -34,6 +34,18 @@ TEST_F(ObjectMovement, ComesFromTheObjectAndItsCase) {
     EXPECT_TRUE(transformer.addTransform(plane, &graphic));
 }
 
+TEST_F(ObjectMovement, GoesOnWithoutAMirrorThatIsNoPlane) {
+    load("duct.res", resultswriter::writeDuct);
+    run("PLANE:Mirror\nEND\nPLANE:Plane 1\nOBJECT VIEW TRANSFORM:\nApply Reflection = On\n"
+        "Reflection Plane Option = From Plane\nReflection Plane = Mirror\nEND\nEND\n");
+    EXPECT_THROW(run("PLANE:Mirror\nOption = Point and Normal\nNormal = 0, 0, 0\nEND\n"), Error);
+    warnings.clear();
+    GraphicObject graphic;
+    auto* plane = dynamic_cast<GeometricZAQObject*>(ObjectDB::instance()->getObjectByPath("/PLANE:Plane 1"));
+    EXPECT_TRUE(PostGraphicTransformer().addTransform(plane, &graphic));
+    EXPECT_EQ(warnings, Names{"Mirror: the normal has no direction."});
+}
+
 TEST_F(ObjectMovement, ACaseSaysThatItCanOnlyBeShifted) {
     load("duct.res", resultswriter::writeDuct);
     for (const auto& [setting, count] : {std::pair("Apply Translation = On", 0), {"Apply Rotation = On", 1}}) {

@@ -2,6 +2,7 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "Corvane/src/views/ViewportUtilities.h"
 #include "io/samples/HalfDuct.h"
+#include "yol/Error/WarningsOnce.h"
 #include "yol/GeometricZAQ/ViewerClient.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
@@ -42,6 +43,16 @@ TEST_F(VisibilityTest, ActsOnAllViewsEachWithItsOwnLegend) {
         "> show Default Legend View 2\n"); // in the first viewport, which has another one
     EXPECT_EQ(shownIn("View 1"), "/DEFAULT LEGEND:Default Legend View 1");
     EXPECT_EQ(shownIn("View 2"), "/DEFAULT LEGEND:Default Legend View 2");
+}
+
+TEST_F(VisibilityTest, AViewGoesOnWhenThePlaneThatClipsItIsGone) {
+    run("CLIP PLANE:Half\n  Option = From Slice Plane\n  Slice Plane = Plane 1\nEND\n"
+        "VIEW:View 1\n  Clip Scene = On\n  Clip Plane = Half\nEND\n");
+    const WarningsOnce command;
+    run("> delete Plane 1\n");
+    EXPECT_EQ(warnings, Names{"Half: there is no plane 'Plane 1'."});
+    run("VIEWPORT MANAGER:\n  Background Colour Type = Solid\n  Background Colour = 0, 0, 0\nEND\n");
+    EXPECT_EQ(ViewerInterface::instance()->getOutlineColour(), Colour(1, 1, 1));
 }
 
 TEST_F(VisibilityTest, EdgesAreSeenOnEveryBackground) {

@@ -106,7 +106,8 @@ TEST(Files, LoadsConfigurationsInThreeWays) {
     for (const auto& [choice, cases, timesteps] : ways) {
         User user;
         user.makeResults("configurations");
-        openLoadDialog(user).press("Load complete history as").press(choice).chooseFile("configurations.res");
+        openLoadDialog(user).press("Load complete history as").press("Load complete history as"); // it stays chosen
+        user.press(choice).chooseFile("configurations.res");
         passNotices(user);
         if (user.sees("Domains to load"))
             passNotices(user.press("OK"));

@@ -187,6 +187,15 @@ TEST(Outline, PreferencesFollowTheUndoOfColourMapsAndKeepThoseOfOtherWindows) {
     expectSaved("Mine, WEEKEND", "Mine");
 }
 
+TEST(Outline, AColourMapComesBackWhateverItsName) {
+    User user("duct");
+    user.send("COLOUR MAP: Hot! Red\n  Colour Map Colours = 0, 1, 0, 0, 1, 1, 0, 0, 1, 1\nEND\n");
+    user.rightClick("Rainbow").menu("Duplicate").name("Mine").rightClick("Mine").menu("Set As Default");
+    user.rightClick("Hot! Red").menu("Set As Default").restart();
+    EXPECT_TRUE(user.hasItem("Mine"));
+    EXPECT_EQ(user.value("/COLOUR MAP DEFAULT:Default Colour Map", "Colour Map Name"), "Hot! Red");
+}
+
 TEST(Outline, ReplacesAndUnloadsCases) {
     User user("duct");
     user.send(">load filename=" + user.makeResults("duct", "second.res") + ", multifile=append\n");

@@ -97,7 +97,11 @@ TEST(Turbo, ViewsShowTheAnnulusAndGiveTheViewportsBack) {
     EXPECT_EQ(user.value(viewports, "Viewport 1 View"), "View 1");
     EXPECT_EQ(user.value(viewports, "Synchronize Visibility"), "On");
     EXPECT_FALSE(isShownIn("/VIEW:View 1", turbo::bladeToBladeSurface));
+    user.send("> savestate filename=split.cst, mode=overwrite\nVIEWPORT MANAGER:\nViewport Layout = No Split\nEND\n");
     EXPECT_EQ(user.tab("Turbo").value(viewports, "Viewport 1 View"), "Turbo Regions View");
+
+    user.send("> readstate filename=split.cst, mode=overwrite, load=true\n").tab("Outline");
+    EXPECT_EQ(user.value(viewports, "Viewport Layout"), "Vertical Split") << "of the scene that is shown now";
 }
 
 TEST(Turbo, AProbeInTheFlatViewLiesAtTheSpanThatIsShown) {
@@ -151,6 +155,10 @@ TEST(Turbo, UndoTakesBackWhatWasChangedBeforeALook) {
     EXPECT_EQ(user.value("/PLANE:Cut", "Z"), "0.1 [m]");
     EXPECT_EQ(user.value(viewports, "Viewport 1 View"), "View 1");
     EXPECT_EQ(user.tab("Turbo").tab("Outline").menu("Edit", "Redo").value("/PLANE:Cut", "Z"), "0.2 [m]");
+
+    user.tab("Turbo").press("Single View").select("Blade-to-Blade");
+    user.type("Span", "0.7").press("Apply").type("Span", "0.3").press("Apply").menu("Edit", "Undo");
+    EXPECT_EQ(user.read("Span"), "0.7") << "each change of a plot is a step";
 }
 
 TEST(Turbo, AFigureKeepsItsPlotWhileThePageGoesOn) {

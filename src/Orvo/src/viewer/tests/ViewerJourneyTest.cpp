@@ -33,8 +33,15 @@ QString objectAt(QPointF place) {
     return picked.objects.empty() ? QString() : picked.objects[0].path;
 }
 
+// Where in the scene the first thing at a pixel is drawn, which may be a copy.
+PickHandler::Point drawnAt(QPoint pixel) {
+    jeqViewer& viewer = ViewerWindow::instance()->getViewer();
+    const Vec3f point = viewer.PickAt(pixel.x(), viewer.windowHeight() - 1 - pixel.y()).at(0).point;
+    return {point.x, point.y, point.z};
+}
+
 float xUnder(QPointF place) {
-    return ViewerWindow::instance()->getPickHandler().pickAt(pixelOf(place)).point.at(0);
+    return drawnAt(pixelOf(place))[0];
 }
 
 void sendMouse(QEvent::Type type, QPointF place) {
@@ -52,7 +59,7 @@ QPointF placeOf(const QString& path, const std::function<bool(const PickHandler:
             const QPoint at(size.width() / 2 + qRound(radius * std::cos(angle)),
                             size.height() / 2 + qRound(radius * std::sin(angle)));
             const auto picked = viewer.getPickHandler().pickAt(at);
-            if (!picked.objects.empty() && picked.objects[0].path == path && (!fits || fits(picked.point)))
+            if (!picked.objects.empty() && picked.objects[0].path == path && (!fits || fits(drawnAt(at))))
                 return {double(at.x()) / size.width(), double(at.y()) / size.height()};
         }
     throw std::runtime_error("Not in the picture: " + path.toStdString());
@@ -109,6 +116,65 @@ TEST(Viewer, APlaneIsInsertedColouredMovedAndProbed) {
     user.press("Close");
     rightClick(user, placeOf(plane)).menu("Probe Variable");
     EXPECT_EQ(probed(user), "107 [Pa]");
+}
+
+TEST(Viewer, CopiesAndMovedCasesAreProbedWhereTheirDataLie) {
+    User user("duct");
+    user.send(R"(
+        PLANE: Plane 1
+          Option = YZ Plane
+          X = 0.7 [m]
+          Colour Mode = Variable
+        END
+        DATA READER:
+          CASE: Case duct
+            OBJECT VIEW TRANSFORM:
+              Apply Translation = On
+              Translation Vector = 0.2 [m], 0 [m], 0 [m]
+            END
+            DOMAIN: Duct
+              Apply Rotation = Off
+              Apply Reflection = On
+              Reflection Plane Option = YZ Plane
+              X = 1 [m]
+            END
+          END
+        END
+        > show Plane 1)");
+    for (const bool mirrored : {false, true}) {
+        const auto isIt = [mirrored](const auto& point) { return (point[0] > 1.2) == mirrored; };
+        rightClick(user, placeOf(plane, isIt)).menu("Probe Variable");
+        EXPECT_EQ(probed(user), "107 [Pa]") << mirrored;
+    }
+}
+
+TEST(Viewer, LimitsOfTheUsersEndWithTheQuantityThatTheyAreOf) {
+    User user("duct");
+    user.send(R"(
+        PLANE: Cut
+          Option = YZ Plane
+          X = 1 [m]
+        END
+        CONTOUR: Bands
+          Location List = Cut
+          Contour Range = Value List
+          Value List = 105 [Pa], 115 [Pa]
+        END
+        VECTOR: Arrows
+          Location List = Outlet
+          Symbol = Ball
+          Symbol Size = 10
+          Colour Mode = Variable
+          Colour Variable = Pressure
+          Range = User Specified
+          Min = 100 [Pa]
+          Max = 120 [Pa]
+        END
+        > show Bands, Arrows)");
+    rightClick(user, placeOf("/CONTOUR:Bands")).menu("Color", "Velocity");
+    EXPECT_EQ(user.value("/CONTOUR:Bands", "Contour Range"), "Global");
+    rightClick(user, placeOf("/VECTOR:Arrows")).menu("Vector Variable", "Velocity");
+    EXPECT_EQ(user.value("/VECTOR:Arrows", "Range"), "Global");
 }
 
 TEST(Viewer, TheEditedPlaneIsDraggedUpToTheEndOfTheDomain) {
