@@ -50,10 +50,17 @@ Names findPaths(const Names& objects, bool mustExist) {
     return paths;
 }
 
+Names getList(const ViewZAQObject& view) {
+    Names list = StringUtilities::stringToVector(view.getValue("Object Visibility List"), ',');
+    std::erase(list, "");
+    return list;
+}
+
 // One text for the view's list and the visibility of the objects that it shows now.
 void apply(const ViewZAQObject& view, const Names& list, const Names& shown) {
     ZAQBuilder text(view.getPath());
-    text.addParam("Object Visibility List", StringUtilities::vectorToString(list, ", "));
+    if (list != getList(view)) // others write it with other blanks, which would be a step to undo
+        text.addParam("Object Visibility List", StringUtilities::vectorToString(list, ", "));
     text.popAll();
     for (const std::string& path : shown)
         if (const ZAQObject* object = ZAQCoreAPI::instance()->getObjectByPath(path);
@@ -63,12 +70,6 @@ void apply(const ViewZAQObject& view, const Names& list, const Names& shown) {
             text.popAll();
         }
     ZAQCoreAPI::instance()->processZAQ(text.getZAQ(), zaqUpdateLater);
-}
-
-Names getList(const ViewZAQObject& view) {
-    Names list = StringUtilities::stringToVector(view.getValue("Object Visibility List"), ',');
-    std::erase(list, "");
-    return list;
 }
 
 } // namespace

@@ -83,4 +83,8 @@ UserMsg withNameHint(const MessageText& text, const std::string& name, const std
                      : UserMsg("%1 There are: %2 and %3 more.").arg(text).arg(list).arg(more);
 }
 
+std::string withoutNameHint(const std::string& englishText) {
+    return englishText.substr(0, std::min(englishText.find(" Did you mean '"), englishText.find(" There are: ")));
+}
+
 } // namespace yol

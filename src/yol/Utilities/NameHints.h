@@ -19,4 +19,7 @@ UserMsg withNameHint(const MessageText& text, const std::string& name, const std
 UserMsg withNameHint(const MessageText& text, const std::string& name, const std::vector<std::string>& known,
                      std::vector<std::string> listed);
 
+// What an English text is about. The names that it proposes change with each object that somebody makes.
+std::string withoutNameHint(const std::string& englishText);
+
 } // namespace yol

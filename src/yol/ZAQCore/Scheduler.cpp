@@ -5,6 +5,7 @@
 #include "yol/Error/warn.h"
 #include "yol/Error/WarningsOnce.h"
 #include "yol/Exception/Exceptions.h"
+#include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -392,8 +393,9 @@ void Scheduler::run(SchedulerObject& event) {
         skipLaterEvents(event);
         if (waitsForResults(owner))
             return;
-        const bool isKnown = wasTold(owner, error.getMessage());
-        failures_[&event] = error.getMessage();
+        const std::string failure = withoutNameHint(error.getEnglishMessage());
+        const bool isKnown = wasTold(owner, failure);
+        failures_[&event] = failure;
         const GenericZAQObject* const original = findOriginal_ ? findOriginal_(owner) : nullptr;
         if ((isKnown && !event.isTouched_) || (original && hasFailed(*original)))
             return;

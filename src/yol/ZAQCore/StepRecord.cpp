@@ -56,8 +56,11 @@ void StepRecord::objectDeleted(const ZAQObject& object) {
     before->isCalculated = Scheduler::instance().isCalculating();
     const auto parent = current_->objects_.find(object.getParentPath());
     before->isMoved = parent == current_->objects_.end() || parent->second.deletedAt == 0; // else it comes back with it
+    // Nothing more will be noted of it, so that most need no places: a load deletes thousands.
+    const bool needsPlaces = !before->values.empty() || !object.getDefinition() || object.getDefinition()->isOpen;
     object.visitParameters([&](const ParameterFacets& facets, const std::string& value) {
-        before->note({facets.name, value, isInternal(facets)});
+        Value noted{facets.name, value, isInternal(facets)};
+        needsPlaces ? before->note(std::move(noted)) : before->values.push_back(std::move(noted));
     });
 }
 

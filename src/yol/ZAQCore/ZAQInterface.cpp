@@ -80,16 +80,18 @@ void ZAQInterface::takeBack() {
     StepRecord whole;
     for (const StepRecord& command : std::exchange(all_, {}))
         whole.add(command);
-    std::string text = whole.makeWholeUndoText();
-    if (step_ == Step::goesOn && lastKind_ == Kind::newStep)
-        if (const std::optional<std::string> earlier = undoStack_.pop()) {
-            SessionRecorder::instance()->recordStep(*earlier);
-            text += *earlier;
-        }
+    const std::string text = whole.makeWholeUndoText();
+    const bool hasEarlier = step_ == Step::goesOn && lastKind_ == Kind::newStep;
+    const std::optional<std::string> earlier = hasEarlier ? undoStack_.pop() : std::nullopt;
     lastKind_.reset();
     ReplacedResults::beginTakingBack();
     Scheduler::instance().takeUpAll();
     ZAQCoreAPI::instance()->processZAQ(text, zaqUpdateWholeState);
+    if (earlier) { // whose results nobody has kept
+        ReplacedResults::forget();
+        SessionRecorder::instance()->recordStep(*earlier);
+        ZAQCoreAPI::instance()->processZAQ(*earlier, zaqUpdateWholeState);
+    }
 }
 
 void ZAQInterface::beginCommand() {

@@ -81,7 +81,7 @@ void CaseSettings::take() {
                 objects_[object->getPath()] = std::move(choices);
 }
 
-void CaseSettings::takeUnloaded(const std::string& caseName) {
+void CaseSettings::takeReplaced(const std::string& caseName) {
     take();
     shown_.clear();
     unloaded_ = caseName;
@@ -91,6 +91,11 @@ void CaseSettings::takeUnloaded(const std::string& caseName) {
     for (const ZAQObject* child : CaseObjects::findCase(caseName)->getChildObjects())
         if (CaseObjects::isOwnSetting(*child))
             objects_[child->getPath()] = getChoices(*child);
+}
+
+void CaseSettings::takeUnloaded(const std::string& caseName) {
+    takeReplaced(caseName);
+    const std::string part = partOfCase(caseName);
     for (const ZAQObject* view : ObjectDB::instance()->getAllObjectsByType("VIEW"))
         for (const std::string& path : StringUtilities::stringToVector(view->getValue(visibilityList), ','))
             if (path.starts_with(part))
@@ -110,12 +115,13 @@ void CaseSettings::giveBackUnloaded(const std::string& newCase) const {
     const std::string before = partOfCase(unloaded_), after = partOfCase(newCase);
     for (const auto& [viewPath, paths] : shown_) {
         ZAQObject* view = ObjectDB::instance()->getObjectByPath(viewPath);
-        Names list = view ? StringUtilities::stringToVector(view->getValue(visibilityList), ',') : Names();
+        if (!view)
+            continue;
+        std::string list = view->getValue(visibilityList); // may name them still
         for (const std::string& path : paths)
-            if (const std::string now = after + path.substr(before.size()); ObjectDB::instance()->getObjectByPath(now))
-                list.push_back(now);
-        if (view)
-            view->setValue(visibilityList, StringUtilities::vectorToString(list, ","));
+            if (const std::string now = after + path.substr(before.size()); ObjectDB::instance()->hasObject(now))
+                StringUtilities::addToList(list, now);
+        view->setValue(visibilityList, list);
     }
 }
 

@@ -17,7 +17,9 @@ struct ParameterFacets;
 class CaseSettings {
   public:
     void take(); // of all loaded cases
-    // Of one that is unloaded: also its own options, and which views show its parts.
+    // Of one that goes: also its own options. Of one that is unloaded: also which views show its parts; those of one
+    // that is replaced show the parts of its successor.
+    void takeReplaced(const std::string& caseName);
     void takeUnloaded(const std::string& caseName);
     // oldCase: whose objects come back under the name newCase; others keep their places. What a load has written into
     // the new objects stays.

@@ -34,6 +34,7 @@
 #include "yol/Viewer/ViewerUpdateSentry.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/Scheduler.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQInterface.h"
 #include "yol/ZAQParseUtilities/withoutActions.h"
@@ -282,6 +283,8 @@ void DataReader::CaseLoad::loadEverything() {
 
 void DataReader::CaseLoad::removePrevious() {
     for (const LoadRequest& previous : before_.getCases()) {
+        if (previous.fileName != plan_.fileName && !plan_.clearsObjects)
+            reader_.unloaded_[previous.fileName].takeReplaced(previous.caseName);
         reader_.tell(&CaseObserver::aboutToGo, previous.caseName, true);
         reader_.removeCase(previous.caseName, previous.caseName == plan_.caseName);
         if (previous.fileName != plan_.fileName &&
@@ -569,6 +572,7 @@ void DataReader::CaseLoad::run() {
         return;
     }
     const ViewerUpdateSentry oneChange;
+    const Scheduler::Catching catching; // an object that fails is no reason to refuse the results
     try {
         isWholeCase_ = plan_.needsEverything(reader_, reader_.readings_[plan_.caseName]);
         if (isWholeCase_)

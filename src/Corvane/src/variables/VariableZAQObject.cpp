@@ -19,6 +19,7 @@
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Units/UnitSystemTypes.h"
+#include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectFactory.h"
@@ -308,7 +309,8 @@ bool VariableZAQObject::describeExpression() {
     } catch (const expressions::error& error) { // it may become right when its variables are there
         if (CaseObjects::getCases().empty())
             return false;
-        const bool isKnown = std::exchange(fault_, error.getMessage()) == error.getMessage();
+        const std::string fault = withoutNameHint(error.getEnglishMessage());
+        const bool isKnown = std::exchange(fault_, fault) == fault;
         if (!isKnown || findScheduler("top")->isTouched()) {
             const std::string name = Scheduler::getErrorPrefix(getPath(), error.getMessage());
             ErrorReporter::instance().reportError(

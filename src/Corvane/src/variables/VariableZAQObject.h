@@ -77,7 +77,7 @@ class VariableZAQObject : public ZAQObjectClass<VariableZAQObject> {
     static void writeVariableExpressions(TROVDIImp& results);
 
     std::map<bool, Range> ranges_; // by isHybrid; until the next "top"
-    std::string fault_;            // of its expression, as the user was told
+    std::string fault_;            // of its expression, of which the user was told
 };
 
 } // namespace yol

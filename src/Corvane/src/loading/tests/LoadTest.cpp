@@ -396,6 +396,17 @@ TEST_F(Load, PlotsComeBackAsTheyWereWhenTheNextOneIsStopped) {
             EXPECT_EQ(getRevisions(), before) << action << " after " << looks;
         }
     EXPECT_EQ(evaluate("length()@Lines"), length);
+
+    const double place = evaluate("maxVal(X)@Cut");
+    ZAQInterface::instance()->runUserText("PLANE:Cut\n  Option = YZ Plane\n  X = 0.3 [m]\nEND\n");
+    EXPECT_NE(evaluate("maxVal(X)@Cut"), place);
+    {
+        const StoppingUser user;
+        EXPECT_THROW(ZAQInterface::instance()->runUserText("> load timestep=5\n", ZAQInterface::Step::goesOn),
+                     Interrupt);
+    }
+    EXPECT_EQ(evaluate("maxVal(X)@Cut"), place) << "both texts belong to the action that was stopped";
+    EXPECT_EQ(evaluate("length()@Lines"), length);
     run("PLANE:Cut\n  Option = YZ Plane\n  X = 0.2 [m]\nEND\n"); // which the others follow as ever
     EXPECT_NEAR(getRatio(), 1, 1e-5);
     const std::vector<uint64_t> moved = getRevisions();
@@ -609,6 +620,38 @@ TEST_F(Load, AppendsACaseAndUnloadsItWithoutATrace) {
     EXPECT_FALSE(exists("/DATA READER"));
     EXPECT_EQ(expression("Time"), "");
     EXPECT_EQ(DataReader::getDI(), nullptr);
+}
+
+// Whichever way it went, and though the other results have no such part.
+TEST_F(Load, ACaseThatComesBackLooksAsItWasLeft) {
+    const std::string piston = "/DATA READER/CASE:Case pump/BOUNDARY:Piston";
+    load("duct.res", resultswriter::writeDuct);
+    load("pump.res", resultswriter::writePump);
+    run("DATA READER:\n CASE:Case pump\n  BOUNDARY:Piston\n   Transparency = 0.5\n  END\n  DOMAIN:Chamber\n"
+        "   Number of Copies = 3\n  END\n END\nEND\nVIEW:View 1\n Object Visibility List = " +
+        piston + "\nEND\n");
+    for (const char* options : {"", ", multifile=overwrite", ""}) {
+        if (!*options)
+            run("> unload case=Case pump\n");
+        for (const char* file : {"duct.res", "pump.res"})
+            run("> load filename=" + folder + file + options + "\n");
+        EXPECT_EQ(value(piston, "Transparency"), "0.5") << options;
+        EXPECT_EQ(value(chamber, "Number of Copies"), "3") << options;
+        const Names shown = StringUtilities::stringToVector(value("/VIEW:View 1", "Object Visibility List"), ',');
+        EXPECT_EQ(std::ranges::count(shown, piston), 1) << options;
+    }
+}
+
+TEST_F(Load, ASettingThatIsRefusedDoesntKeepTheResultsAway) {
+    load("duct.res", resultswriter::writeDuct);
+    load("pump.res", resultswriter::writePump);
+    EXPECT_THROW(run("DATA READER:\n CASE:Case pump\n  DOMAIN:Chamber\n   Number of Data Instances = 3\n"
+                     "   Apply Rotation = Off\n  END\n END\nEND\n"),
+                 Error);
+    for (const std::string& gone : {std::string("unload case=Case pump"), "load filename=" + folder + "duct.res"}) {
+        run("> " + gone + "\n> load filename=" + folder + "pump.res\n");
+        EXPECT_EQ(value(chamber, "Number of Data Instances"), "3") << gone;
+    }
 }
 
 TEST_F(Load, AMachineTellsItsSpeedAlsoWhenItIsLoadedAgain) {

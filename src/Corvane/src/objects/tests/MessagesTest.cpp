@@ -181,6 +181,8 @@ TEST_F(Messages, OfAnObjectComeOnceWhileOnlyTheTimestepChanges) {
         const WarningsOnce command;
         run(text);
     };
+    answerTo("USER SCALAR VARIABLE: Faulty;Expression = ave(Pressure)@Nowhere;END");
+    answerTo("PLANE: Faulty Too;X = maxVal(X)@Nowhere;END");
     runCommand("ISOSURFACE: Later\n  Value = 1 [MPa]\nEND\n"
                "ISO CLIP: Nothing\n  Location List = Inlet\n  ISO CLIP LIMITER: Limit\n    Variable = X\n"
                "    Limiter Operation = Greater Or Equal To\n    Value = 9 [m]\n  END\nEND\n"
@@ -189,7 +191,7 @@ TEST_F(Messages, OfAnObjectComeOnceWhileOnlyTheTimestepChanges) {
     const Names told = warnings, failed = errors;
     EXPECT_GE(told.size() + failed.size(), 3u);
     for (const char* timestep : {"2", "3"})
-        runCommand(std::string("> load timestep=") + timestep + "\n");
+        runCommand("PLANE: New " + std::string(timestep) + "\nEND\n> load timestep=" + timestep + "\n");
     EXPECT_EQ(warnings, told);
     EXPECT_EQ(errors, failed);
     runCommand("ISOSURFACE: Later\n  Value = 2 [MPa]\nEND\n");

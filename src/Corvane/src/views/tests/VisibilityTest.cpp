@@ -45,6 +45,15 @@ TEST_F(VisibilityTest, ActsOnAllViewsEachWithItsOwnLegend) {
     EXPECT_EQ(shownIn("View 2"), "/DEFAULT LEGEND:Default Legend View 2");
 }
 
+TEST_F(VisibilityTest, ShowingOnceMoreIsNoStepToUndo) {
+    run("VIEWPORT MANAGER:\n  Synchronize Visibility = Off\nEND\n"
+        "VIEW:View 1\n  Object Visibility List = /PLANE:Plane 1,/DEFAULT LEGEND:Default Legend View 1\nEND\n");
+    ZAQInterface& user = *ZAQInterface::instance();
+    user.clearUndoStacks();
+    user.runUserText("> show Plane 1\n");
+    EXPECT_TRUE(user.undoStack().empty());
+}
+
 TEST_F(VisibilityTest, AViewGoesOnWhenThePlaneThatClipsItIsGone) {
     run("CLIP PLANE:Half\n  Option = From Slice Plane\n  Slice Plane = Plane 1\nEND\n"
         "VIEW:View 1\n  Clip Scene = On\n  Clip Plane = Half\nEND\n");
