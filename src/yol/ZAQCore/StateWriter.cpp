@@ -23,7 +23,8 @@ void StateWriter::writeObject(const ZAQObject& object, int depth, std::string& t
     object.visitParameters([&](const ParameterFacets& facets, const std::string& value) {
         const int kind = facets.internal == ParameterFacets::Internal::yes ? ZAQObject::internalParameters
                                                                            : ZAQObject::externalParameters;
-        if ((contents & kind) && !(filter && filter->filterParameter(object, facets.name)))
+        const bool isAskedFor = (contents & kind) || computedToo.contains(facets.name);
+        if (isAskedFor && !(filter && filter->filterParameter(object, facets.name)))
             writeLine(depth + 1, facets.name + " = " + (changeValue ? changeValue(object, facets, value) : value),
                       text);
     });

@@ -2,6 +2,8 @@
 
 #include "yol/ZAQCore/ZAQObject.h"
 
+#include <set>
+
 namespace yol {
 
 class ZAQStateFilterBase;
@@ -12,6 +14,7 @@ class StateWriter {
     using ValueRule = std::function<std::string(const ZAQObject&, const ParameterFacets&, const std::string& value)>;
 
     int contents = ZAQObject::externalParameters;
+    std::set<std::string> computedToo;          // internal parameters that are written in any case
     const ZAQStateFilterBase* filter = nullptr; // what to leave out
     ValueRule changeValue;                      // what to write in place of a value
     int wrap = 0;                               // longer lines are continued; 0: never

@@ -27,6 +27,10 @@ void WriteStateExecutor::addParameterToPurge(const std::string& type, const std:
     purgedParameters_.emplace(type, parameter);
 }
 
+void WriteStateExecutor::addComputedParameter(const std::string& parameter) {
+    computedParameters_.insert(parameter);
+}
+
 void WriteStateExecutor::addParameterToFilter(const std::string& type, const std::string& parameter) {
     filteredParameters_.emplace(type, parameter);
 }
@@ -111,6 +115,7 @@ void WriteStateExecutor::writeStateData(const Names& objects) {
                         });
     StateWriter writer;
     writer.filter = &filter;
+    writer.computedToo = computedParameters_;
     writer.wrap = 80;
     writer.changeValue = [&](const ZAQObject& object, const ParameterFacets& facets, const std::string& value) {
         const TypeAndParameter key{object.getType(), facets.name};

@@ -21,6 +21,7 @@ class WriteStateExecutor : public ActionExecutor {
 
     void addObjectTypeToPurge(const std::string& type);                              // never written
     void addParameterToPurge(const std::string& type, const std::string& parameter); // never written
+    void addComputedParameter(const std::string& parameter);                         // internal, but a reader needs it
     // Entries of the value that name objects which are not written are left out.
     void addParameterToFilter(const std::string& type, const std::string& parameter);
     // The value is written as the function makes it of the stored one and the folder of the state file.
@@ -44,7 +45,7 @@ class WriteStateExecutor : public ActionExecutor {
 
     CameraPositionUpdaterIF* cameras_ = nullptr;
     std::string extension_;
-    std::set<std::string> purgedTypes_;
+    std::set<std::string> purgedTypes_, computedParameters_;
     std::set<TypeAndParameter> purgedParameters_, filteredParameters_;
     std::map<TypeAndParameter, ValueWriter> rewrittenParameters_;
     std::string folder_, text_;

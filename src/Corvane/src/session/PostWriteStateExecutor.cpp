@@ -20,6 +20,9 @@ PostWriteStateExecutor::PostWriteStateExecutor() {
     for (const char* type :
          {"BOUNDARY", "PRIMITIVE2D", "PRIMITIVE3D", "COMPOSITE", "COMPOSITE INTER BLOCK", "COMPOSITE PERIODIC"})
         addParameterToPurge(type, "Domain List");
+    // They tell whether other results are of the same machine.
+    for (const char* parameter : {"Number of Passages in 360 From File", "Number of Passages in Component From File"})
+        addComputedParameter(parameter);
     for (const char* type : {"USER SCALAR VARIABLE", "USER VECTOR VARIABLE"})
         addParameterToRewrite(type, "Copied Values",
                               [](const std::string& key, const std::string&) { return FrozenCopies::write(key); });

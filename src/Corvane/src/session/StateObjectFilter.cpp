@@ -54,14 +54,18 @@ static bool isToldByResults(const ZAQObject& now, const std::string& parameter) 
                                                             ParameterFacets::Internal::yes);
 }
 
-// Of a domain that has another number of passages now. Numbers that the user has given are no sign of it.
+// Of a domain that has another number of passages now. Numbers that the user has given are no sign of it, but states of
+// earlier releases hold no others.
 static bool isOfOtherMachine(const ObjectBlock& domain, const std::string& path) {
     const ZAQObject* now = ObjectDB::instance()->getObjectByPath(path);
     return domain.type == "DOMAIN" && StateText::getParameter(domain, "Instance Definition") == "From File" &&
            std::ranges::any_of(std::array{"Number of Passages in 360", "Number of Passages in Component"},
                                [&](const std::string parameter) {
-                                   const std::string* before = StateText::findParameter(domain, parameter);
-                                   return before && *before != now->getValue(parameter + " From File");
+                                   const std::string ofFile = parameter + " From File";
+                                   const std::string* before = StateText::findParameter(domain, ofFile);
+                                   if (!before)
+                                       before = StateText::findParameter(domain, parameter);
+                                   return before && *before != now->getValue(ofFile);
                                });
 }
 

@@ -173,6 +173,21 @@ TEST_F(State, TellsOfNewResultsWhatTheySayThemselves) {
     EXPECT_EQ(getSortedLines("reopened.cst"), getSortedLines("fresh.cst"));
 }
 
+TEST_F(State, KnowsAMachineByTheNumbersOfItsResultsNotOfTheUser) {
+    const std::string rotor = "/DATA READER/CASE:Case run/DOMAIN:Rotor";
+    load("run.res", resultswriter::writeAnnulus);
+    run("DATA READER:\n  CASE: Case run\n    DOMAIN: Rotor\n      Number of Copies = 3\n"
+        "      Number of Passages in 360 = 32\n    END\n  END\nEND\n"); // as many as the other machine has
+    save("machine.cst");
+    read("machine.cst", whole);
+    EXPECT_EQ(value(rotor, "Number of Copies"), "3");
+    EXPECT_EQ(value(rotor, "Number of Passages in 360"), "32");
+    run("> close\n");
+    load("run.res", resultswriter::writePassage, "", 2000);
+    read("machine.cst", ", mode=overwrite, load=false");
+    EXPECT_EQ(value(rotor, "Number of Copies"), "1");
+}
+
 // Those that need only an axis stay when the machine's components are switched off.
 TEST_F(State, HasTheTurboVariablesOfItsMachineOnly) {
     const Names variables = {"Velocity Axial", "Velocity Streamwise", "Span"};
