@@ -467,7 +467,9 @@ void jeqViewer::applyText(ViewerToken token, const std::string& text) {
         if (viewComingCallback)
             viewComingCallback(text);
         cameraName_ = text;
-        return ApplySavedView(text);
+        if (!text.empty()) // else the one that was there has only left
+            ApplySavedView(text);
+        return;
     default:
         break;
     }

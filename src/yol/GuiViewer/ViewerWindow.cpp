@@ -80,7 +80,7 @@ ViewerWindow::ViewerWindow(int readHandle, int writeHandle, QWidget* parent)
     getViewer().socket().SetWriteSocket(writeHandle, true);
     getViewer().engineGoneCallback = [this] { notifier_->setEnabled(false); };
     getViewer().viewChangedCallback = [this] { storeViews(); };
-    getViewer().viewComingCallback = [this](const std::string& name) { // a picture may be drawn before the next update
+    getViewer().viewComingCallback = [this](const std::string& name) {
         std::string& shown = viewNames_[numberOfCurrentViewport(getViewer()) - 1];
         if (!shown.empty() && shown != name)
             getViewer().StoreCurrentView(shown);
@@ -187,8 +187,6 @@ void ViewerWindow::updateZAQ() {
         action->setChecked(QStringUtils::isTrue(settings.value(parameter)));
     for (ViewportCaption* caption : captions_)
         caption->updateZAQ();
-    for (int viewport = 1; viewport <= 4; ++viewport)
-        viewNames_[viewport - 1] = ViewUtilities::getViewNameForViewportNum(viewport).toStdString();
     storeViews();
     followViewports();
 }

@@ -75,7 +75,7 @@ class ViewerWindow : public QWidget {
     PickHandler* pickHandler_ = nullptr;
     ViewerPopupBase* popup_ = nullptr;
     std::array<ViewportCaption*, 4> captions_{};
-    std::array<std::string, 4> viewNames_; // by viewport, as of the last update
+    std::array<std::string, 4> viewNames_; // by viewport; "" where the last one has left
     QActionGroup *mouseTools_ = nullptr, *layouts_ = nullptr;
     QAction *select_ = nullptr, *highlight_ = nullptr;
     std::map<QString, QAction*> switches_; // by their parameter of the viewport manager

@@ -450,6 +450,19 @@ struct ViewerInterface::Impl {
         for (const int viewport : std::set<int>(dueFits))
             fit(viewport);
     }
+    // Before any camera moves: viewports that share one would pass it to views that are still to leave, and the window
+    // would remember it as theirs.
+    bool letViewsLeave() {
+        bool sent = true;
+        for (auto& [viewport, view] : viewIn) {
+            if (view.empty() || (isInLayout(viewport) && stateOf(viewport).view == view))
+                continue;
+            view.clear();
+            sent = sent && link().WriteIntParameter(VIEWER_PORT, viewport) &&
+                   link().WriteTextParameter(VIEWPORT_CAMERA, "");
+        }
+        return sent;
+    }
     // A window remembers the camera of each view, as the user has left it.
     void showViews(const std::set<int>& moved) {
         for (const int viewport : moved)
@@ -513,7 +526,8 @@ struct ViewerInterface::Impl {
             {VIEWER_LAYOUT, number}, {VIEWER_PORT, std::max(maximized, 1)}, {VIEWER_MAXIMIZEVIEWPORT, maximized > 0}};
         const bool arranged = std::exchange(sentArrangement, arrangement) == arrangement;
         sendParameters([&] {
-            return (arranged || link().WriteIntParameter(VIEWER_LAYOUT, number)) && sendChanges(0, describeWindow());
+            return (connection.isPrintServer() || letViewsLeave()) &&
+                   (arranged || link().WriteIntParameter(VIEWER_LAYOUT, number)) && sendChanges(0, describeWindow());
         });
         if (!connection.isPrintServer())
             showViews(moved);

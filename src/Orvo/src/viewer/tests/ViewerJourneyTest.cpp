@@ -442,3 +442,20 @@ TEST(Viewer, UndoBringsBackTheCamerasOfViewsThatSharedOne) {
         EXPECT_LT(difference(turned, user.menu("Edit", "Redo").picture()), 0.002) << qPrintable(step);
     }
 }
+
+// Whatever takes its place, in as many viewports as there are then, and though these share a camera.
+TEST(Viewer, AFigureKeepsItsCameraWhileCasesAreCompared) {
+    User user("duct");
+    user.send("> load filename=" + user.makeResults("duct-variant") + ", multifile=append\n");
+    user.menu("Insert", "Figure").name("F1");
+    for (const char* place : {"Viewport 1 View = F1", "Viewport 1 View = View 1\n Viewport 2 View = F1",
+                              "Viewport Layout = No Split\n Viewport 1 View = F1"}) {
+        user.send("VIEWPORT MANAGER:\n " + QString(place) + "\nEND\n");
+        const QImage turned = user.drag({0.25, 0.3}, {0.3, 0.45}).drag({0.75, 0.3}, {0.7, 0.4}).picture();
+        user.send("DATA READER:\n CASE COMPARISON:\n  Case Name 1 = Case duct\n  Case Name 2 = Case duct-variant\n"
+                  "  Mode Is Active = On\n END\nEND\n");
+        EXPECT_LT(difference(turned, user.menu("Edit", "Undo").picture()), 0.002) << place;
+        user.menu("Edit", "Redo");
+        EXPECT_LT(difference(turned, user.menu("Edit", "Undo").picture()), 0.002) << place;
+    }
+}
