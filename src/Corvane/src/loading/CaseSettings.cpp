@@ -5,8 +5,10 @@
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
 #include "Corvane/src/store/FrozenCopies.h"
+#include "Corvane/src/variables/VariableUtilities.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
@@ -63,12 +65,22 @@ bool haveEqualPitch(float before, const ZAQObject& domain) {
     return before == 0 || std::abs(DomainInstances::findPeriodicAngle(domain) / before - 1) < tolerance;
 }
 
+// Variables of a machine come into being only when it is set up again, and then keep what their objects say.
+ParamMap getTurboSettings(const ZAQObject& object) {
+    ParamMap settings;
+    if (object.isA("fundamental-variable") && object.getValue("Turbo Variable Type") != "Not Turbo")
+        for (const char* name : {"Turbo Variable Type", "Boundary Values", "User Units"})
+            settings[name] = object.getValue(name);
+    return settings;
+}
+
 constexpr const char* visibilityList = "Object Visibility List";
 
 } // namespace
 
 void CaseSettings::take() {
     objects_.clear();
+    turboVariables_.clear();
     domains_.clear();
     const std::map<std::string, float> angles = DomainInstances::getKnownPeriodicAngles();
     for (const ZAQObject* domain : ObjectDB::instance()->getAllObjectsByType("DOMAIN")) {
@@ -76,9 +88,12 @@ void CaseSettings::take() {
         domains_[domain->getPath()] = {getTold(*domain), angle == angles.end() ? 0 : angle->second};
     }
     for (const ZAQObject* object : ObjectDB::instance()->getAllObjects())
-        if (isMadeByLoad(*object))
+        if (isMadeByLoad(*object)) {
             if (ParamMap choices = getChoices(*object); !choices.empty())
                 objects_[object->getPath()] = std::move(choices);
+            if (ParamMap settings = getTurboSettings(*object); !settings.empty())
+                turboVariables_[object->getPath()] = std::move(settings);
+        }
 }
 
 void CaseSettings::takeReplaced(const std::string& caseName) {
@@ -136,6 +151,10 @@ void CaseSettings::giveBack(const std::string& oldCase, const std::string& newCa
                 } catch (const Error& error) { // it named something that the new results don't have
                     ErrorReporter::instance().reportError({error, errorType::warning});
                 }
+    for (const auto& [path, settings] : turboVariables_)
+        if (!VariableUtilities::findVariableObject(ZAQPath(path).getLastName()))
+            for (ZAQObject& object = CaseObjects::getOrCreate(path); const auto& [name, value] : settings)
+                object.setValue(name, value);
 }
 
 ParamMap CaseSettings::findFitting(const std::string& oldPath, const ZAQObject& object, const Rename& rename) const {

@@ -47,6 +47,7 @@ class CaseSettings {
     ParamMap findFitting(const std::string& oldPath, const ZAQObject& object, const Rename& rename) const;
 
     ObjectMap objects_;                     // by path: the parameters that differ from their defaults
+    ObjectMap turboVariables_;              // by path: all
     std::map<std::string, Domain> domains_; // by path: all
     std::string unloaded_;                  // the name of the case that was unloaded
     std::map<std::string, Names> shown_;    // by view: its parts

@@ -141,7 +141,17 @@ std::vector<Description> describeWanted() {
     return wanted;
 }
 
+// As after "> variables Boundary Values = Hybrid", which holds for what is made of the velocity later, too.
+bool isHybridThroughout(const std::string& velocity) {
+    VariableZAQObject* whole = VariableUtilities::findVariableObject(velocity);
+    return whole && std::ranges::all_of(whole->withComponents(), [](const VariableZAQObject* object) {
+               return object->getValue("Boundary Values") == "Hybrid";
+           });
+}
+
 void createObject(const Description& description) {
+    const bool isNamed = VariableUtilities::findVariableObject(description.info.name); // by a state, with its settings
+    const bool startsHybrid = !isNamed && isHybridThroughout(description.source);
     VariableUtilities::Options options;
     options.canBeOverwritten = false;
     VariableUtilities::createVariableZAQObject(description.info, options);
@@ -150,6 +160,8 @@ void createObject(const Description& description) {
     for (VariableZAQObject* object : whole->withComponents()) {
         object->setValue(typeParameter, description.isCylindrical ? "Cylindrical" : "Turbo");
         object->setValue("Instancing Recipe", description.instancing);
+        if (startsHybrid)
+            object->setValue("Boundary Values", "Hybrid");
     }
 }
 

@@ -19,6 +19,19 @@ std::string ask(const std::string& query) {
     return IQHCorvane().answerQuery(query);
 }
 
+TEST_F(TurboCoordinates, AndVelocitiesShowTheBoundaryValuesThatWereChosenBefore) {
+    loadMachine("turning", resultswriter::writeTurningAnnulus, 500);
+    run("> variables Boundary Values = Hybrid\n> turbo init\n> turbo more_vars\n"
+        "SCALAR VARIABLE: Water.Velocity Streamwise\n  Boundary Values = Conservative\n  User Units = km s^-1\nEND\n");
+    for (const char* moment : {"made", "loaded again"}) {
+        for (const auto& [variable, speed] : {std::pair{"Axial", 0.f}, {"Streamwise", 5.f}}) // it sticks to the hub
+            EXPECT_NEAR(evaluate("ave(Water.Velocity " + std::string(variable) + ")@Rotor Hub"), speed, 1e-3) << moment;
+        EXPECT_EQ(value("/SCALAR VARIABLE:Water.Velocity Streamwise", "User Units"), "km s^-1") << moment;
+        run("> unload case=Case turning\n");
+        loadMachine("turning", resultswriter::writeTurningAnnulus, 500);
+    }
+}
+
 TEST_F(TurboCoordinates, OfTheAnnulusAreTheirFormulas) {
     loadMachine("annulus", resultswriter::writeAnnulus);
     EXPECT_FALSE(exists("/SCALAR VARIABLE:Span"));
