@@ -102,7 +102,7 @@ void checkParameter(const ZAQObject& object, const std::string& parameter, const
     if (!type || type->isOpen)
         return;
     const int index = type->indexOf(parameter);
-    if (index < 0 && value.empty())
+    if (index < 0 && value.empty() && object.hasParam(parameter))
         return; // it goes again
     const ParameterFacets* facets = index < 0 ? nullptr : type->parameters[static_cast<std::size_t>(index)].get();
     if (facets && isCommand)

@@ -148,12 +148,12 @@ UserMsg explainEmptySeries(const ChartSeriesZAQObject& series) {
 
 // Stepping through the timesteps and back stirs all that depends on them, but changes no history.
 bool ChartUpdater::isFrozen() const {
-    return isUpdating_ || keepsData_ || ReplacedResults::areTakenBack() ||
-           (chart_.isTimeChart() && isSteppingThroughTime());
+    return isUpdating_ || keepsData_ || (chart_.isTimeChart() && isSteppingThroughTime());
 }
 
 void ChartUpdater::giveBack(const Numbers& numbers) {
     data_ = numbers.data;
+    binEdges_ = numbers.binEdges;
     files_ = numbers.files;
     inputs_ = numbers.inputs;
     spectrumInputs_ = numbers.spectrumInputs;
@@ -164,13 +164,17 @@ void ChartUpdater::keepForReturn() {
     const SchedulerObject* const event = chart_.findScheduler("render");
     ReplacedResults::Result* const result = event ? ReplacedResults::find(*event) : nullptr;
     if (result && !result->value)
-        result->value = std::make_shared<Numbers>(Numbers{data_, files_, inputs_, spectrumInputs_});
+        result->value = std::make_shared<Numbers>(Numbers{data_, binEdges_, files_, inputs_, spectrumInputs_});
 }
 
-void ChartUpdater::returnToKept() {
-    ReplacedResults::Result* const before = ReplacedResults::takeBack(*chart_.findScheduler("render"));
-    if (const auto numbers = before ? std::exchange(before->value, nullptr) : nullptr)
+bool ChartUpdater::returnToKept() {
+    const SchedulerObject* const event = chart_.findScheduler("render");
+    ReplacedResults::Result* const before = event ? ReplacedResults::takeBack(*event) : nullptr;
+    if (!before)
+        return false;
+    if (const auto numbers = std::exchange(before->value, nullptr))
         giveBack(*static_cast<const Numbers*>(numbers.get()));
+    return true;
 }
 
 void ChartUpdater::undoLoad() {
@@ -183,7 +187,7 @@ void ChartUpdater::undoLoad() {
 }
 
 void ChartUpdater::clearAllData() {
-    if (isFrozen())
+    if (isFrozen() || returnToKept())
         return;
     keepForReturn();
     data_.clear();
@@ -191,7 +195,7 @@ void ChartUpdater::clearAllData() {
 }
 
 void ChartUpdater::clearDataForSeries(const std::string& series) {
-    if (isFrozen())
+    if (isFrozen() || returnToKept())
         return;
     keepForReturn();
     data_.erase(series);
@@ -249,7 +253,7 @@ void ChartUpdater::updateChart(bool force) {
         return;
     }
     const Meanwhile updating(isUpdating_, true);
-    returnToKept();
+    (void)returnToKept();
     validateLines();
     noticeOtherInputs();
     const std::vector<ChartSeriesZAQObject*> missing = getMissingSeries();

@@ -27,7 +27,7 @@ class ChartUpdater {
     // What the next update clears, it does for another timestep being shown. That changes no history.
     void keepDataUntilUpdate() { keepsData_ = true; }
     // A load that fails or is stopped leaves the numbers from before it.
-    void beginLoad() { beforeLoad_ = {data_, files_, inputs_, spectrumInputs_}; }
+    void beginLoad() { beforeLoad_ = {data_, binEdges_, files_, inputs_, spectrumInputs_}; }
     void endLoad() { beforeLoad_.reset(); }
     void undoLoad();
 
@@ -44,6 +44,7 @@ class ChartUpdater {
   private:
     struct Numbers {
         XYDataStorage data;
+        std::vector<double> binEdges;
         std::map<std::string, std::string> files;
         std::string inputs, spectrumInputs;
     };
@@ -51,7 +52,7 @@ class ChartUpdater {
     bool isFrozen() const;
     void giveBack(const Numbers& numbers);
     void keepForReturn(); // the numbers, before some of them go: the user may stop what replaces them
-    void returnToKept();
+    bool returnToKept();  // what is there then is right again
     void noticeOtherInputs();
     void validateLines();
     std::vector<ChartSeriesZAQObject*> getMissingSeries() const;

@@ -583,7 +583,12 @@ void DataReader::CaseLoad::run() {
             tellUnknownDomains(*getDI("", plan_.caseName));
         finish(isWholeCase_);
         if (isWholeCase_ && plan_.getTimestep() == TROVDIImp::noTimestep)
-            reader_.changeTimestepByCase(TROVDIImp::noTimestep, plan_.caseName, false);
+            CaseLoad(reader_, // its way back is part of this one's
+                     {.caseName = plan_.caseName,
+                      .fileName = plan_.fileName,
+                      .timestep = std::to_string(TROVDIImp::noTimestep)},
+                     true)
+                .run();
     } catch (const Interrupt&) {
         before_.bringBack(true);
         throw;

@@ -13,6 +13,7 @@
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/FrozenCopies.h"
 #include "Corvane/src/store/ResultsExpressions.h"
+#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
@@ -110,7 +111,11 @@ void PostReadStateExecutor::bringBack(const Before& before, bool isStopped) {
     const UninterruptedWork backToBefore;
     reader_.clearAndReset();
     const Names lines = StringUtilities::stringToVector(before.objects.getText(), '\n');
-    StateResults::find(StateText::read(lines), "", false).load();
+    try {
+        StateResults::find(StateText::read(lines), "", false).load();
+    } catch (const Error& error) { // the user's objects come back all the same
+        ErrorReporter::instance().reportError(error);
+    }
     before.giveBackFrozenCopies(); // that loads have forgotten while no variable had them
     ReplacedResults::beginTakingBack();
     runState(lines);

@@ -149,8 +149,8 @@ void StateFiles::forget() {
 
 // "Save State" must not put other work into the file of this one.
 void StateFiles::followEngine() {
-    const QString scene = engine().tryQuery("scene").value_or("");
-    if (std::exchange(scene_, scene) == scene)
+    const std::optional<QString> scene = engine().tryQuery("scene");
+    if (!scene || std::exchange(scene_, *scene) == *scene)
         return;
     fileName_.clear();
     lastLoaded_.clear();

@@ -538,6 +538,27 @@ TEST_F(ChartsTest, KeepsItsHistoryWhenWhatFollowsIsStopped) {
     }
 }
 
+TEST_F(ChartsTest, AHistogramReturnsToTheTimestepThatIsShownWhenAnotherIsStopped) {
+    load("pump.res", writePump, ", timestep=4", 27);
+    chart("Chart Type = Histogram; Default Chart X Variable = Pressure", "Location = Chamber");
+    const auto getNumbers = [] {
+        return shown().get("Histogram Divisions") + shown().get("S Chart Line 1 Category Values");
+    };
+    const std::string before = getNumbers();
+    int looks = 0;
+    for (bool isDone = false; !isDone; looks += 1 + looks / 4) {
+        const StoppingUser user(looks);
+        try {
+            ZAQInterface::instance()->runUserText("> load timestep=10\n");
+            isDone = true;
+        } catch (const Interrupt&) {
+            ASSERT_EQ(getNumbers(), before) << looks;
+        }
+    }
+    EXPECT_GT(looks, 2);
+    EXPECT_NE(getNumbers(), before);
+}
+
 TEST_F(ChartsTest, SpectraShowTheTonesInTheUsersUnits) {
     load("tones.res", resultswriter::writeTones);
     run(probe);

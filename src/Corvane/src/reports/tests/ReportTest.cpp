@@ -92,6 +92,21 @@ TEST_F(ReportTest, ItemsComeGoAndHide) {
     EXPECT_EQ(ask("report preview data"), "");
 }
 
+TEST_F(ReportTest, SavingOneIsNoStepOfTheUser) {
+    load("duct.res", resultswriter::writeDuct);
+    ZAQInterface& user = *ZAQInterface::instance();
+    user.runUserText("PLANE: P\n  X = 1 [m]\nEND\n");
+    user.runUserText("PLANE: P\n  X = 2 [m]\nEND\n");
+    user.undo();
+    const std::string save = "> report save, format=preview\n";
+    user.runUserText(save);
+    user.redo();
+    EXPECT_EQ(value("/PLANE:P", "X"), "2 [m]");
+    user.runUserText(save);
+    user.undo();
+    EXPECT_EQ(value("/PLANE:P", "X"), "1 [m]");
+}
+
 TEST_F(ReportTest, ASessionGivesItemsTheOrderThatTheUserSaw) {
     write("items.cse", header + "TABLE: A\nEND\nTABLE: B\nEND\n> report hideitem=B\n> report showitem=B\n");
     run("> readsession filename=" + folder + "items.cse\n");

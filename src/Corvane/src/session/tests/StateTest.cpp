@@ -339,6 +339,8 @@ TEST_F(State, HoldsNoMisspeltParameterThatWasUndone) {
     ZAQInterface::instance()->runUserText("> undo\n");
     EXPECT_EQ(warnings, Names());
     EXPECT_FALSE(ObjectDB::instance()->getObjectByPath("/PLANE:P")->hasParam("Way"));
+    ZAQInterface::instance()->runUserText("PLANE: P\n  Wey =\nEND\n");
+    EXPECT_EQ(warnings.size(), 1u);
 }
 
 // Files of one name in two folders are two cases.
