@@ -102,6 +102,7 @@ class DataReader : public OpenCases {
     bool loadAgain(const std::vector<LoadRequest>& cases); // after a load that failed; false: not all can be read
     void closeCase(const std::string& caseName, bool cleanReferences);
     void removeCase(const std::string& caseName, bool keepsCaseObject);
+    static void keepAddedTimesteps(const std::string& caseName);
     void remakeVariables();
     void followRemainingCases();
     template <class... Parameters, class... Arguments>

@@ -15,6 +15,7 @@
 #include "yol/System/YOLFile.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerUpdateSentry.h"
+#include "yol/ZAQCore/ZAQInterface.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 #include <cstdlib>
@@ -44,6 +45,24 @@ bool haveEqualMeshes(const std::vector<int>& a, const std::vector<int>& b) {
 
 } // namespace
 
+// Those that were added so far come back when the user stops what changes them.
+void DataReader::keepAddedTimesteps(const std::string& caseName) {
+    const std::map<int, trovdi::DITransientInfo> before = getDI("", caseName)->getTransientInfoMap();
+    ZAQInterface::instance()->keepWayBack([=] {
+        TROVDIImp& results = *getDI("", caseName);
+        const std::map<int, trovdi::DITransientInfo> stopped = results.getTransientInfoMap();
+        for (const auto& [number, timestep] : stopped)
+            if (timestep.isAdded && !before.contains(number))
+                results.removeTimestep(number);
+        for (const auto& [number, timestep] : before)
+            if (timestep.isAdded && !stopped.contains(number))
+                results.addTimestep(timestep);
+        for (const auto& [number, timestep] : stopped)
+            RunRanges::instance().forgetTimestep(caseName, number);
+        VariableUtilities::markResults(results.getVariableInfoMap());
+    });
+}
+
 void DataReader::addTimestep(const std::string& fileName, const std::string& wantedCase, bool ignoreDuplicates) {
     const std::string caseName = nameOrActiveCase(wantedCase);
     const auto fail = [&](const char* text, const std::string& argument) {
@@ -70,6 +89,7 @@ void DataReader::addTimestep(const std::string& fileName, const std::string& wan
         const trovdi::DITransientInfo info = TROVDI::getTransientInfo(file);
         if (ignoreDuplicates && results->getTransientInfoMap().contains(info.timestep))
             return false;
+        keepAddedTimesteps(caseName);
         results->addTimestep(info);
         for (const auto& [number, timestep] : results->getTransientInfoMap())
             if (timestep.isAdded)
@@ -102,15 +122,15 @@ void DataReader::removeTimestep(int timestep, const std::string& wantedCase) {
         throw fail("Cannot remove timestep %1: it has not been added yet.");
     if (!found->second.isAdded)
         throw fail("Cannot remove timestep %1: only added timesteps can be removed.");
-    const bool isShown = results->getCurrentTimestep() == timestep;
+    if (results->getCurrentTimestep() == timestep)
+        changeTimestepByCase(-1, caseName, false);
+    keepAddedTimesteps(caseName);
     results->removeTimestep(timestep);
     RunRanges::instance().forgetTimestep(caseName, timestep);
     CaseObjects::deleteObjects(VariableUtilities::getVariablesToUnload()); // that it alone has had
     VariableUtilities::markResults(results->getVariableInfoMap());
     CaseUpdates::writeTimesteps(*CaseObjects::findCase(caseName), *results);
     tell(&CaseObserver::timestepsListed);
-    if (isShown)
-        changeTimestepByCase(-1, caseName, false);
 }
 
 void DataReader::changeTimestep(int timestep, const std::string& fileName, bool setMasterFile, bool quiet) {
