@@ -20,12 +20,15 @@ const AxisPlane axisPlanes[] = {
 
 } // namespace
 
-void PlaneZAQObject::processParameters(Triplet& a, Triplet& b, Triplet& c) const {
-    const Axes axes = getAxes();
-    const double apart = std::max(1.f, axes.origin.length() / 100);
-    a = axes.origin;
-    b = a + axes.direction1 * apart;
-    c = a + axes.direction2 * apart;
+bool PlaneZAQObject::processParameters(Triplet& a, Triplet& b, Triplet& c) const {
+    const std::optional<Axes> axes = findAxes();
+    if (!axes)
+        return false;
+    const double apart = std::max(1.f, axes->origin.length() / 100);
+    a = axes->origin;
+    b = a + axes->direction1 * apart;
+    c = a + axes->direction2 * apart;
+    return true;
 }
 
 PlaneZAQObject::Axes PlaneZAQObject::getAxes() const {
@@ -35,13 +38,12 @@ PlaneZAQObject::Axes PlaneZAQObject::getAxes() const {
     return axes;
 }
 
-bool PlaneZAQObject::isDefined() const {
+std::optional<PlaneZAQObject::Axes> PlaneZAQObject::findAxes() const {
     try {
-        (void)getAxes();
-        return true;
+        return getAxes();
     } catch (const data::invalid& problem) {
         Shortfalls::report({problem, errorType::warning});
-        return false;
+        return std::nullopt;
     }
 }
 

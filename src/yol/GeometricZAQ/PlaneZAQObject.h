@@ -4,6 +4,8 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/ZAQCore/ZAQObjectClass.h"
 
+#include <optional>
+
 namespace yol {
 
 // A plane, as PLANE and CLIP PLANE define it. It may be used without being in the database: make it, set its
@@ -13,11 +15,12 @@ class PlaneZAQObject : public ZAQObjectClass<PlaneZAQObject, GeometricZAQObject>
     struct Axes {
         Triplet origin, direction1, direction2; // directions of length 1, whose product is the normal
     };
-    Axes getAxes() const;   // throws yol::data::invalid when the parameters give no plane
-    bool isDefined() const; // the user is told when it isn't: for what goes on without the plane
+    Axes getAxes() const; // throws yol::data::invalid when the parameters give no plane
+    // For what goes on without the plane: the user is told why there is none.
+    std::optional<Axes> findAxes() const;
     // The same as three points: a and, along directions 1 and 2 from it, b and c. Far from the origin they lie further
-    // apart, as rounding would turn the plane.
-    void processParameters(Triplet& a, Triplet& b, Triplet& c) const;
+    // apart, as rounding would turn the plane. False: there is none.
+    bool processParameters(Triplet& a, Triplet& b, Triplet& c) const;
 
   private:
     Axes resolveOption() const;

@@ -61,10 +61,9 @@ std::string describeClipPlane(const ViewZAQObject& view) {
     const auto* plane = view.getBoolValue("Clip Scene")
                             ? dynamic_cast<const PlaneZAQObject*>(view.getValueAsObject("Clip Plane"))
                             : nullptr;
-    if (!plane || !plane->isDefined())
-        return "OFF";
     Triplet points[3];
-    plane->processParameters(points[0], points[1], points[2]);
+    if (!plane || !plane->processParameters(points[0], points[1], points[2]))
+        return "OFF";
     Names numbers;
     for (const Triplet& point : points)
         for (int i = 0; i < 3; ++i)

@@ -312,14 +312,16 @@ void fadeEdges(const Geometry& geometry, FloatYOLVectorConcrete& transparencies,
 
 void clearBehindPlanes(const Geometry& geometry, FloatYOLVectorConcrete& transparencies) {
     const TripletYOLVector& points = geometry.getVertices();
-    for (const ZAQObject* object : ObjectDB::instance()->getAllObjectsByType("CLIP PLANE"))
-        if (const auto* plane = dynamic_cast<const PlaneZAQObject*>(object); plane && plane->isDefined()) {
-            const auto [origin, direction1, direction2] = plane->getAxes();
-            const Triplet normal = direction1.cross(direction2); // towards what stays
-            for (size_t i = 0; i < points.size(); ++i)
-                if ((points[i] - origin).dot(normal) < 0)
-                    transparencies[i] = 1;
-        }
+    for (const ZAQObject* object : ObjectDB::instance()->getAllObjectsByType("CLIP PLANE")) {
+        const auto* plane = dynamic_cast<const PlaneZAQObject*>(object);
+        const auto axes = plane ? plane->findAxes() : std::nullopt;
+        if (!axes)
+            continue;
+        const Triplet normal = axes->direction1.cross(axes->direction2); // towards what stays
+        for (size_t i = 0; i < points.size(); ++i)
+            if ((points[i] - axes->origin).dot(normal) < 0)
+                transparencies[i] = 1;
+    }
 }
 
 // How much light passes each point of a slice, so that a cloud of one density looks the same at every resolution.

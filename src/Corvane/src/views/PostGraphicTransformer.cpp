@@ -59,10 +59,9 @@ std::string readMirror(const ZAQObject& settings) {
                      errorType::warning));
         return "OFF";
     }
-    if (!made && !mirror->isDefined())
-        return "OFF";
     Triplet a, b, c;
-    mirror->processParameters(a, b, c);
+    if (!mirror->processParameters(a, b, c))
+        return "OFF";
     return write(a) + ' ' + write(b) + ' ' + write(c);
 }
 
