@@ -61,9 +61,9 @@ void StreamlineZAQObject::render() {
 
 void StreamlineZAQObject::describeVariables(bool areThere) {
     if (areThere)
-        setRelatedVariables(*this,
-                            {describeVariable(StreamGeometry::getTimeName(getName()), "User Locations and Plots", "s"),
-                             describeVariable(StreamGeometry::getNumberName(getName()), "User Locations and Plots", "")});
+        setRelatedVariables(
+            *this, {describeVariable(StreamGeometry::getTimeName(getName()), "User Locations and Plots", "s"),
+                    describeVariable(StreamGeometry::getNumberName(getName()), "User Locations and Plots", "")});
     else
         setRelatedVariables(*this, {});
 }
