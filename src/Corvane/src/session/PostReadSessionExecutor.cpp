@@ -3,15 +3,23 @@
 #include "Corvane/src/session/PostBackCompatibilityFunctor.h"
 #include "yol/System/YOLFile.h"
 #include "yol/System/YOLStream.h"
+#include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/FileProcessing.h"
 #include "yol/ZAQCore/WriteStateExecutor.h"
 #include "yol/ZAQParseUtilities/ActionBuilder.h"
 
 namespace yol {
 
+// Who has added actions has made a session of it.
 static bool isSavedState(const std::string& file) {
     YOLStream stream(file);
-    return stream.isASCII() && stream.hasInput() && stream.getNextLine().starts_with(WriteStateExecutor::title);
+    if (!stream.isASCII() || !stream.hasInput() || !stream.getNextLine().starts_with(WriteStateExecutor::title))
+        return false;
+    while (stream.hasInput())
+        if (const std::string line = StringUtilities::simplifyWhitespace(stream.getNextLine());
+            line.starts_with('>') && line.find("viewersize") == std::string::npos) // which the cameras go with
+            return false;
+    return true;
 }
 
 // Other results may be loaded than those of a state: whoever reads states knows what still holds.
