@@ -56,8 +56,8 @@ void reportUnlessShown(const ErrorMsg& warning, bool isReason) noexcept {
     state().count += isReason ? 1 : 0;
 }
 
-void doubt(const std::string& subject, std::function<std::optional<ErrorMsg>()> check, bool isShownByWindow) {
-    if (!state().hasWindow || !isShownByWindow)
+void doubt(const std::string& subject, std::function<std::optional<ErrorMsg>()> check) {
+    if (!state().hasWindow)
         state().doubts[subject] = {std::move(check), ""};
 }
 

@@ -13,8 +13,8 @@ namespace yol::Shortfalls {
 void report(const ErrorMsg& warning) noexcept;
 // What may be wrong, though a later command can mend it, such as a cell that names a plane to come: `check` tells what
 // it is, or nothing once it is right. The console hears of it after the command; a batch run fails at its end if it
-// stays. isShownByWindow: its user needs no word.
-void doubt(const std::string& subject, std::function<std::optional<ErrorMsg>()> check, bool isShownByWindow = true);
+// stays.
+void doubt(const std::string& subject, std::function<std::optional<ErrorMsg>()> check);
 // The window shows it by itself. isReason: it ends a batch run.
 void reportUnlessShown(const ErrorMsg& warning, bool isReason) noexcept;
 

@@ -160,8 +160,9 @@ static void checkRegion(const ZAQObject& made, const std::string& casePath) {
     Shortfalls::report({withNameHint(text, made.getName(), known), errorType::warning});
 }
 
-// Results describe their variables; those to come, and turbo coordinates, may do so later.
-static void doubtVariable(const ZAQObject& made) {
+// Results describe their variables. Others may come later, with the next load or turbo coordinates, and keep these
+// settings: that is no reason to end a batch run.
+static void checkVariable(const ZAQObject& made) {
     const auto hasMeaning = [](const ZAQObject& variable) {
         return variable.getValue("Recipe") != "Standard" || !variable.getValue("Variable Dimensions").empty();
     };
@@ -171,19 +172,14 @@ static void doubtVariable(const ZAQObject& made) {
             known.push_back(variable->getName());
     if (known.empty() || hasMeaning(made))
         return;
-    const UserMsg text =
-        withNameHint(UserMsg("The loaded results have no variable '%1'.").arg(made.getName()), made.getName(), known);
-    const auto check = [=, path = made.getPath()]() -> std::optional<ErrorMsg> {
-        const ZAQObject* variable = ObjectDB::instance()->getObjectByPath(path);
-        return variable && !hasMeaning(*variable) ? std::optional(ErrorMsg(text, errorType::warning)) : std::nullopt;
-    };
-    Shortfalls::doubt(made.getPath(), check, false);
+    const UserMsg text = UserMsg("The loaded results have no variable '%1'.").arg(made.getName());
+    ErrorReporter::instance().reportError({withNameHint(text, made.getName(), known), errorType::warning});
 }
 
 void checkPlace(const ZAQObject& object) {
     const std::string parent = object.getParentPath(), &type = object.getType();
     if (object.isA("fundamental-variable"))
-        doubtVariable(object);
+        checkVariable(object);
     if (parent.starts_with("/DATA READER/CASE:") && (type == "DOMAIN" || object.isA("region")))
         checkRegion(object, parent);
     const TypePlace* place = findTypePlace(type);

@@ -46,7 +46,8 @@ QVector3D findUndeformed(QVector3D seen, const PickData& object) {
     if (scale.isEmpty() || scale.toDouble() == 1)
         return seen;
     const QString question = QString("undeformed point, %1, %2, %3, ").arg(seen.x()).arg(seen.y()).arg(seen.z());
-    return readPoint(engine().sendQuery(question + object.path + ", " + object.context)).value_or(seen);
+    const QString domain = object.context == object.path ? QString() : object.context;
+    return readPoint(engine().sendQuery(question + object.path + ", " + domain)).value_or(seen);
 }
 
 } // namespace

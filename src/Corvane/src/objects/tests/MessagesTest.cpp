@@ -1,6 +1,5 @@
 // What a user is told of names that mean nothing and of counts that are too large.
 #include "Corvane/src/loading/tests/EngineFixture.h"
-#include "yol/Error/Shortfalls.h"
 #include "yol/Error/WarningsOnce.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
@@ -19,7 +18,6 @@ class Messages : public EngineFixture {
         std::string answer;
         try {
             run(text);
-            Shortfalls::settleDoubts("");
         } catch (const Error& error) {
             answer = error.getMessage();
         }
@@ -94,12 +92,9 @@ TEST_F(Messages, AreNotGivenForPlacesWithOperatorsInTheirNames) {
     EXPECT_NEAR(evaluate("area()@A@1 + areaAve(X)@B+C@2 * area()@Inlet / 1 [m]"), 1.5, 1e-5);
 }
 
-TEST_F(Messages, AreNotGivenForVariablesThatComeLater) {
-    resultswriter::writePump(folder + "pump.res", 27);
-    for (const std::string& text :
-         Names{"SCALAR VARIABLE: Doubled;Recipe = Expression;Expression = 2 * Pressure;END",
-               "VECTOR VARIABLE: Total Mesh Displacement;User Units = mm;END;> load filename=" + folder + "pump.res",
-               "> close;SCALAR VARIABLE: Temperature;User Units = C;END"})
+TEST_F(Messages, AreNotGivenForVariablesThatHaveAMeaning) {
+    for (const std::string text : {"SCALAR VARIABLE: Doubled;Recipe = Expression;Expression = 2 * Pressure;END",
+                                   "> close;SCALAR VARIABLE: Temperature;User Units = C;END"}) // of the next results
         EXPECT_EQ(answerTo(text), "") << text;
 }
 
