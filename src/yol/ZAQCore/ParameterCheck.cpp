@@ -160,8 +160,8 @@ static void checkRegion(const ZAQObject& made, const std::string& casePath) {
     Shortfalls::report({withNameHint(text, made.getName(), known), errorType::warning});
 }
 
-// Results describe their variables. Others may come later, with the next load or turbo coordinates, and keep these
-// settings: that is no reason to end a batch run.
+// Results describe their variables. One that they don't have may come later, with turbo coordinates or the next load,
+// and keeps what was chosen for it: only a misspelt name deserves a word.
 static void checkVariable(const ZAQObject& made) {
     const auto hasMeaning = [](const ZAQObject& variable) {
         return variable.getValue("Recipe") != "Standard" || !variable.getValue("Variable Dimensions").empty();
@@ -170,7 +170,7 @@ static void checkVariable(const ZAQObject& made) {
     for (const ZAQObject* variable : ObjectDB::instance()->getAllObjectsByCategory("fundamental-variable"))
         if (hasMeaning(*variable))
             known.push_back(variable->getName());
-    if (known.empty() || hasMeaning(made))
+    if (hasMeaning(made) || findNearestNames(made.getName(), known).empty())
         return;
     const UserMsg text = UserMsg("The loaded results have no variable '%1'.").arg(made.getName());
     ErrorReporter::instance().reportError({withNameHint(text, made.getName(), known), errorType::warning});

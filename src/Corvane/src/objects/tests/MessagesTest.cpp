@@ -94,7 +94,7 @@ TEST_F(Messages, AreNotGivenForPlacesWithOperatorsInTheirNames) {
 
 TEST_F(Messages, AreNotGivenForVariablesThatHaveAMeaning) {
     for (const std::string text : {"SCALAR VARIABLE: Doubled;Recipe = Expression;Expression = 2 * Pressure;END",
-                                   "> close;SCALAR VARIABLE: Temperature;User Units = C;END"}) // of the next results
+                                   "SCALAR VARIABLE: Temperature;User Units = C;END"}) // of the next results
         EXPECT_EQ(answerTo(text), "") << text;
 }
 
