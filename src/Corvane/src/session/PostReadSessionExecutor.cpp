@@ -29,7 +29,7 @@ void PostReadSessionExecutor::invoke(const Names& tokens) {
     if (file.empty() || !isSavedState(file))
         return ReadSessionExecutor::invoke(tokens);
     ActionBuilder action("readstate");
-    action.addParam("filename", file);
+    action.addParam("filename", YOLFile::getFilePath(file));
     action.addParam("mode", "append");
     action.addParam("load", "false");
     const PathStackEntry playedFile(YOLFile::getPath(YOLFile::getFilePath(file)));
