@@ -616,24 +616,23 @@ struct ViewerInterface::Impl {
         if (fittedViewport > 0)
             sendAutoFit(fittedViewport, true);
     }
-    std::vector<std::string> keepFits() {
+    std::function<void()> keepFits() {
         std::set<int> fitted = getLeaders();
         std::erase_if(fitted, [this](int viewport) {
             return !getPlacement(stateOf(viewport).view, viewport).mustFit || describeContents(viewport).empty();
         });
         if (fitted.empty())
-            return {};
+            return [] {};
+        const ViewCameras before = cameras;
         needViewer();
         if (redraw)
             redraw->finishDrawing();
-        std::vector<std::string> views;
         for (const int viewport : fitted) {
             const std::string& view = stateOf(viewport).view;
             sendCamera(viewport, getPlacement(view, viewport));
             cameras.noteFit(view, requestCamera(viewport), describeContents(viewport));
-            views.push_back(view);
         }
-        return views;
+        return [this, before] { cameras = before; };
     }
 
     // --- A viewer has come
@@ -831,16 +830,11 @@ void ViewerInterface::noteCamera(const std::string& viewName, const CameraState&
     impl_->cameras.noteObject(viewName, camera);
 }
 
-std::vector<std::string> ViewerInterface::keepFits() try {
+std::function<void()> ViewerInterface::keepFits() try {
     const bool arePictures = impl_->expectsPictures && !hasWindow() && impl_->lodOff == 0;
-    return arePictures ? impl_->keepFits() : std::vector<std::string>();
+    return arePictures ? impl_->keepFits() : [] {};
 } catch (const comm::error&) { // the picture that needs that program will tell
-    return {};
-}
-
-void ViewerInterface::releaseFits(const std::vector<std::string>& views) {
-    for (const std::string& view : views)
-        impl_->cameras.release(view);
+    return [] {};
 }
 
 bool ViewerInterface::getViewerSize(int& width, int& height) {

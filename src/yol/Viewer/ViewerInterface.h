@@ -5,6 +5,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <set>
 #include <string>
@@ -73,9 +74,8 @@ class ViewerInterface {
     // The view has taken this camera from the viewer. It isn't sent back: by then the user may have turned on.
     void noteCamera(const std::string& viewName, const CameraState& camera);
     // Before a timestep changes: views without a window that are fitted to what they show keep this fit, so that
-    // pictures of many timesteps can be compared. Returns those that weren't fitted yet.
-    std::vector<std::string> keepFits();
-    void releaseFits(const std::vector<std::string>& views); // the timestep has not changed
+    // pictures of many timesteps can be compared. Returns the way back, for a timestep that doesn't change after all.
+    std::function<void()> keepFits();
     // Without a window what was set, else 700 by 700 and false.
     bool getViewerSize(int& width, int& height);
     // Where there is no window, pictures show as much as they would beside a window of this size.

@@ -42,7 +42,8 @@ void ZAQCoreAPI::processZAQ(const std::string& text, int updateMode) {
         const std::string object = Scheduler::instance().takeFailedObject();
         finish(); // observers hear of it too: what stood before the failure has changed
         errorLine_ = line;
-        errorObject_ = object;
+        if (const auto error = std::current_exception(); std::exchange(error_, error) != error)
+            errorObject_ = object; // else a text within this one has told
         throw;
     }
     finish();

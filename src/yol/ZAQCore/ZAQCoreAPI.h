@@ -5,6 +5,8 @@
 #include "yol/ZAQCore/ZAQUpdateInfo.h"
 #include "yol/ZAQParseUtilities/ZAQTypes.h"
 
+#include <exception>
+
 namespace yol {
 
 class TextRun;
@@ -105,6 +107,7 @@ class ZAQCoreAPI : public ObserverSubject {
     std::size_t firstSinceUpdate_ = 0;
     int errorLine_ = 0;
     std::string errorObject_;
+    std::exception_ptr error_;
     std::uint64_t texts_ = 0;
     int filesRead_ = 0; // that are being read, one inside the other
     bool isStopped_ = false;

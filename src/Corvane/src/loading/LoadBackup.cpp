@@ -45,7 +45,7 @@ void LoadBackup::clearUserObjects() {
                   kept = StateBackup::frozenCopies | StateBackup::instanceTransforms;
     userObjects_.backupObjects(kinds, kept, false);
     CaseObjects::deleteObjects(pathsOf(StateBackup::collectObjects(kinds, kept)));
-    ResultsExpressions::instance().forgetReplaced();
+    ResultsExpressions::forgetReplaced();
     for (const auto& [name, definition] : getExpressions())
         if (!DataReader::getSystemExpressions().contains(name))
             ExpressionsZAQObject::find()->setValue(name, "");

@@ -97,10 +97,8 @@ void LoadExecutor::invoke(const Names& tokens) {
         }
     if (!request.fileName.empty())
         set(CaseObjects::getReader(), "Load Domain Geometry On Demand", options.getBool("delay_volume"));
-    if (request.fileName.empty()) {
-        const Names fitted = ViewerInterface::instance()->keepFits();
-        ZAQInterface::instance()->keepWayBack([=] { ViewerInterface::instance()->releaseFits(fitted); });
-    }
+    if (request.fileName.empty())
+        ZAQInterface::instance()->keepWayBack(ViewerInterface::instance()->keepFits());
     reader_.load(request);
     FrozenCopies::forgetDeleted();
 }

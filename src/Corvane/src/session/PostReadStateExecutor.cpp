@@ -239,9 +239,13 @@ void PostReadStateExecutor::runState(const Names& lines) {
     StateResults::findInputFiles(state.objects, getStateFile());
     removeExpressions(state.objects, findResultsExpressions(state));
     std::set<std::string> casesOfState;
-    if (const ObjectBlock* reader = state.find("DATA READER"))
+    if (const auto reader = std::ranges::find(state.objects, "DATA READER", &ObjectBlock::type);
+        reader != state.objects.end()) {
         for (const ObjectBlock& child : reader->children)
             casesOfState.insert(child.name);
+        const std::string parameter = "Replaced Expressions", saved = StateText::getParameter(*reader, parameter);
+        StateText::setParameter(*reader, parameter, ResultsExpressions::instance().joinReplaced(saved));
+    }
     StateObjectFilter filter;
     filter.apply(state);
     defaultLegendPlots_ = std::move(filter.legendPlots);
@@ -280,6 +284,7 @@ void PostReadStateExecutor::deleteUserObjects() {
     countScene();
     ReadStateExecutor::deleteUserObjects(); // also suspended ones
     CaseObjects::deleteObjects(pathsOf(StateBackup::collectObjects(StateBackup::user, -1)));
+    ResultsExpressions::forgetReplaced();
     ZAQObject* const expressions = ExpressionsZAQObject::find();
     for (const auto& [name, definition] : expressions ? expressions->getParams() : ParamMap())
         if (!DataReader::getSystemExpressions().contains(name) && !ResultsExpressions::instance().isDefined(name))

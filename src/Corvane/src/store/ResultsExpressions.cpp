@@ -1,9 +1,51 @@
 #include "Corvane/src/store/ResultsExpressions.h"
 
+#include "Corvane/src/store/CaseObjects.h"
+#include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
 namespace yol {
+
+namespace {
+
+constexpr const char* replacedParameter = "Replaced Expressions";
+
+ZAQObject& getLibrary() {
+    if (!ExpressionsZAQObject::find())
+        ZAQCoreAPI::instance()->processZAQ("LIBRARY:\n  WYL:\n    EXPRESSIONS:\n    END\n  END\nEND\n", zaqUpdateLater);
+    return *ExpressionsZAQObject::find();
+}
+
+ParamMap readReplaced(const std::string& text) {
+    ParamMap replaced;
+    for (const std::string& line : StringUtilities::stringToVector(StringUtilities::getStringFromSafeZAQ(text), '\n'))
+        if (const size_t end = line.find('\t'); end != std::string::npos)
+            replaced[line.substr(0, end)] = line.substr(end + 1);
+    return replaced;
+}
+
+ParamMap getReplaced() {
+    const ZAQObject* reader = CaseObjects::findReader();
+    return reader ? readReplaced(reader->getValue(replacedParameter)) : ParamMap();
+}
+
+std::string writeReplaced(const ParamMap& replaced) {
+    std::string text;
+    for (const auto& [name, definition] : replaced)
+        text += name + '\t' + definition + '\n';
+    return StringUtilities::makeStringZAQSafe(text);
+}
+
+// An empty definition: nothing of the user waits under this name.
+void setReplaced(const std::string& name, const std::string& definition) {
+    ParamMap replaced = getReplaced();
+    if (definition.empty() ? replaced.erase(name) == 0 : std::exchange(replaced[name], definition) == definition)
+        return;
+    CaseObjects::set(CaseObjects::getReader(), replacedParameter, writeReplaced(replaced));
+}
+
+} // namespace
 
 ResultsExpressions& ResultsExpressions::instance() {
     static ResultsExpressions expressions;
@@ -11,21 +53,36 @@ ResultsExpressions& ResultsExpressions::instance() {
 }
 
 std::string ResultsExpressions::define(const std::string& name, const std::string& definition) {
-    if (!ExpressionsZAQObject::find())
-        ZAQCoreAPI::instance()->processZAQ("LIBRARY:\n  WYL:\n    EXPRESSIONS:\n    END\n  END\nEND\n", zaqUpdateLater);
-    ZAQObject& library = *ExpressionsZAQObject::find();
-    const std::string ofUser = !isDefined(name) && library.hasParam(name) ? library.getValue(name) : "";
+    ZAQObject& library = getLibrary();
     if (definition.empty()) {
-        const auto replaced = replaced_.extract(name);
-        library.setValue(name, replaced ? replaced.mapped() : "");
+        library.setValue(name, getReplaced()[name]);
+        setReplaced(name, "");
         told_.erase(name);
         return "";
     }
+    const bool isNew = !isDefined(name);
+    const std::string before = isNew && library.hasParam(name) ? library.getValue(name) : "";
     library.setValue(name, definition);
     const std::string& now = told_[name] = library.getValue(name);
-    if (ofUser.empty() || ofUser == now)
+    if (!isNew || before == now) // a state has brought it before
         return "";
-    return replaced_[name] = ofUser;
+    setReplaced(name, before);
+    return before;
+}
+
+void ResultsExpressions::forgetReplaced() {
+    if (ZAQObject* reader = CaseObjects::findReader())
+        CaseObjects::set(*reader, replacedParameter, std::string());
+}
+
+std::string ResultsExpressions::joinReplaced(const std::string& ofState) const {
+    ParamMap replaced = getReplaced();
+    for (const auto& [name, definition] : readReplaced(ofState))
+        if (isDefined(name))
+            replaced.emplace(name, definition);
+        else if (!getLibrary().hasParam(name))
+            getLibrary().setValue(name, definition);
+    return writeReplaced(replaced);
 }
 
 std::string ResultsExpressions::getTold(const std::string& name) const {

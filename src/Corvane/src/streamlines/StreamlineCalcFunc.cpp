@@ -114,17 +114,16 @@ Totals calcFrictionlines(StreamlineZAQObject& object, const StreamSettings& sett
     return totals;
 }
 
-void describeLines(StreamlineZAQObject& object, const Totals& totals) {
+std::string describeTotals(const Totals& totals) {
     Names items;
     for (const auto& [domain, count] : totals)
         items.insert(items.end(), {domain, std::to_string(count)});
-    object.setValue("Streamline Totals", StringUtilities::vectorToString(items, ','));
-    object.describeVariables();
+    return StringUtilities::vectorToString(items, ',');
 }
 
 } // namespace
 
-// Hidden lines can wait, unless their variables must come or go.
+// Hidden lines can wait, once they have their variables.
 bool StreamlineCalcFunc::isNeeded(const GeometricZAQObject& object) const {
     return GeometricCalcFunc::isNeeded(object) || !areResultsLoaded() ||
            !ObjectDB::instance()->hasObject("/SCALAR VARIABLE:" + StreamGeometry::getTimeName(object.getName()));
@@ -133,19 +132,16 @@ bool StreamlineCalcFunc::isNeeded(const GeometricZAQObject& object) const {
 void StreamlineCalcFunc::build(GeometricZAQObject& geometric) {
     auto& object = dynamic_cast<StreamlineZAQObject&>(geometric);
     object.deleteAllGeometry();
-    Totals totals;
-    try {
-        const StreamSettings settings = readSettings(object);
-        if (areResultsLoaded())
-            totals = object.getValue("Streamline Type") == "3D Streamline" ? calcStreamlines(object, settings)
-                                                                           : calcFrictionlines(object, settings);
-    } catch (...) {
-        object.deleteAllGeometry();
-        describeLines(object, {});
-        throw;
-    }
-    describeLines(object, totals);
-    if (areResultsLoaded() && !object.hasGeometry())
+    object.setValue("Streamline Totals", "");
+    // Also when the lines turn out to be impossible: whether somebody has tried must make no difference.
+    object.describeVariables(areResultsLoaded());
+    const StreamSettings settings = readSettings(object);
+    if (!areResultsLoaded())
+        return;
+    const bool isInSpace = object.getValue("Streamline Type") == "3D Streamline";
+    const Totals totals = isInSpace ? calcStreamlines(object, settings) : calcFrictionlines(object, settings);
+    object.setValue("Streamline Totals", describeTotals(totals));
+    if (!object.hasGeometry())
         explainIfEmpty(object, getLocatorObjects(object, "Location List"),
                        UserMsg("'%1' has no values where its lines start.").arg(object.getValue("Variable")));
 }

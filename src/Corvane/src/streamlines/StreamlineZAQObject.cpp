@@ -59,14 +59,11 @@ void StreamlineZAQObject::render() {
     });
 }
 
-void StreamlineZAQObject::describeVariables() {
-    const auto describe = [&](const std::string& name, const char* units) {
-        const auto [min, max] = getVariableRangeForType("Local", name, VarType::Current, VarLocation::Vertex);
-        return describeVariable(name, "User Locations and Plots", units, min, max);
-    };
-    if (hasGeometry())
-        setRelatedVariables(*this, {describe(StreamGeometry::getTimeName(getName()), "s"),
-                                    describe(StreamGeometry::getNumberName(getName()), "")});
+void StreamlineZAQObject::describeVariables(bool areThere) {
+    if (areThere)
+        setRelatedVariables(
+            *this, {describeVariable(StreamGeometry::getTimeName(getName()), "User Locations and Plots", "s"),
+                    describeVariable(StreamGeometry::getNumberName(getName()), "User Locations and Plots", "")});
     else
         setRelatedVariables(*this, {});
 }

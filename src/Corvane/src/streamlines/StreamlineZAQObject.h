@@ -13,8 +13,8 @@ class StreamlineZAQObject : public ZAQObjectClass<StreamlineZAQObject, PointClou
     std::string getColourVariableName() const override; // also for the modes "Time" and "Unique"
     void render() override;
 
-    // Makes the objects of the variables "Time on ..." and "Streamline Number on ..." for the lines as they are now.
-    void describeVariables();
+    // Makes or deletes the objects of the variables "Time on ..." and "Streamline Number on ...".
+    void describeVariables(bool areThere);
 };
 
 } // namespace yol

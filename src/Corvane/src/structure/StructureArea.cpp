@@ -27,7 +27,7 @@ void describeVariables(const GeometricZAQObject& surface, const VorynGeometry& g
     std::vector variables{describeVariable("Node Number" + onSurface, group, "", float(first), float(last))};
     for (const WallLoad& load : geometry.isMapped() ? getWallLoads() : std::span<const WallLoad>()) {
         const std::string units = UnitsConverter::instance().getBaseUnitsFromQuant(load.quantityType);
-        variables.push_back(describeVariable(load.name + onSurface, group, units, UNDEFINED, UNDEFINED));
+        variables.push_back(describeVariable(load.name + onSurface, group, units));
         variables.back().quantityType = load.quantityType;
         variables.back().type = load.components;
         variables.back().ranges.isValid = false;

@@ -242,6 +242,12 @@ TEST_F(State, GivesBackTheUsersExpressionWhenResultsThatReplacedItGo) {
     load("duct.res", resultswriter::writeDuct);
     EXPECT_FLOAT_EQ(evaluate("Inlet Speed"), 2);
     EXPECT_EQ(warnings.size(), 1u);
+    save("a.cst");
+    run("> unload case=Case duct\n");
+    EXPECT_FLOAT_EQ(evaluate("Inlet Speed"), 9);
+    reader.clearAndReset();
+    read("a.cst", whole);
+    EXPECT_FLOAT_EQ(evaluate("Inlet Speed"), 2);
     run("> unload case=Case duct\n");
     EXPECT_FLOAT_EQ(evaluate("Inlet Speed"), 9);
 }

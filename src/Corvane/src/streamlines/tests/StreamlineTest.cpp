@@ -399,10 +399,11 @@ TEST_F(Streamlines, RefuseBadParametersAndLeaveNothingBehind) {
           {"Location List = Nowhere",
            "No locators provided in location parameter 'Location List'. 'Nowhere' is no location."}}) {
         set(good);
-        EXPECT_EQ(relatedVariables(), (Names{"Time on Lines", "Streamline Number on Lines"}));
         EXPECT_FALSE(drawnParts().empty());
         set(bad);
         expectError(message);
+        EXPECT_EQ(relatedVariables(),
+                  (Names{"Time on Lines", "Streamline Number on Lines"})); // as when they are hidden
         EXPECT_TRUE(drawnParts().empty());
         EXPECT_FALSE(object().hasGeometry());
     }
