@@ -27,6 +27,9 @@ TEST(Calculators, ListEachOfAllCases) {
     EXPECT_TRUE(user.sees("105 [Pa]") && user.sees("110.5 [Pa]")) << user.read("Results").toStdString();
     EXPECT_TRUE(user.sees("areaAve(Pressure)@CASE:pump.Cut"));
     EXPECT_NEAR(user.evaluate("areaAve(Pressure)@CASE:pump.Cut"), 110.5, 1e-3);
+    user.choose("Function", "volumeAve").choose("Location", "Duct").press("Calculate"); // which the pump lacks
+    EXPECT_TRUE(user.box().isEmpty() && user.sees("110 [Pa]")) << user.box().toStdString();
+    user.choose("Function", "areaAve").choose("Location", "Cut");
     user.select("Mesh Calculator").choose("Case", "All Cases").press("Calculate");
     EXPECT_TRUE(user.sees("for Case duct") && user.sees("for Case pump"));
 
