@@ -160,8 +160,26 @@ static void checkRegion(const ZAQObject& made, const std::string& casePath) {
     Shortfalls::report({withNameHint(text, made.getName(), known), errorType::warning});
 }
 
+// Results describe their variables. One that they don't have may come later, with turbo coordinates or the next load,
+// and keeps what was chosen for it: only a misspelt name deserves a word.
+static void checkVariable(const ZAQObject& made) {
+    const auto hasMeaning = [](const ZAQObject& variable) {
+        return variable.getValue("Recipe") != "Standard" || !variable.getValue("Variable Dimensions").empty();
+    };
+    Names known;
+    for (const ZAQObject* variable : ObjectDB::instance()->getAllObjectsByCategory("fundamental-variable"))
+        if (hasMeaning(*variable))
+            known.push_back(variable->getName());
+    if (hasMeaning(made) || findNearestNames(made.getName(), known).empty())
+        return;
+    const UserMsg text = UserMsg("The loaded results have no variable '%1'.").arg(made.getName());
+    ErrorReporter::instance().reportError({withNameHint(text, made.getName(), known), errorType::warning});
+}
+
 void checkPlace(const ZAQObject& object) {
     const std::string parent = object.getParentPath(), &type = object.getType();
+    if (object.isA("fundamental-variable"))
+        checkVariable(object);
     if (parent.starts_with("/DATA READER/CASE:") && (type == "DOMAIN" || object.isA("region")))
         checkRegion(object, parent);
     const TypePlace* place = findTypePlace(type);
