@@ -7,6 +7,7 @@
 #include "Corvane/src/streamlines/StreamlineZAQObject.h"
 #include "Corvane/src/streamlines/StreamSeeds.h"
 #include "yol/Error/ProgressTracker.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -144,6 +145,11 @@ void StreamlineCalcFunc::build(GeometricZAQObject& geometric) {
     if (!object.hasGeometry())
         explainIfEmpty(object, getLocatorObjects(object, "Location List"),
                        UserMsg("'%1' has no values where its lines start.").arg(object.getValue("Variable")));
+    else if (std::ranges::all_of(object.getGeometryInStorage(),
+                                 [](const Geometry* lines) { return lines->getNumElements() == 0; }))
+        Shortfalls::report({UserMsg("%1: all lines end where they start. Choose another direction or another place.")
+                                .arg(object.getName()),
+                            errorType::warning});
 }
 
 } // namespace yol

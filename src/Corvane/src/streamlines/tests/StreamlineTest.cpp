@@ -407,6 +407,8 @@ TEST_F(Streamlines, RefuseBadParametersAndLeaveNothingBehind) {
         EXPECT_TRUE(drawnParts().empty());
         EXPECT_FALSE(object().hasGeometry());
     }
+    set(good + "; Location List = Outlet");
+    EXPECT_TRUE(warnings.back().starts_with("Lines: all lines end where they start.")) << warnings.back();
     set(good + "; Domain List = All duct Domains");
     load("pump.res", resultswriter::writePump, ", multifile=append", 8);
     run("> unload case=Case pump\n");
