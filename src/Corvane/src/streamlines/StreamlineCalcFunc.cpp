@@ -146,7 +146,7 @@ void StreamlineCalcFunc::build(GeometricZAQObject& geometric) {
         explainIfEmpty(object, getLocatorObjects(object, "Location List"),
                        UserMsg("'%1' has no values where its lines start.").arg(object.getValue("Variable")));
     else if (std::ranges::all_of(object.getGeometryInStorage(),
-                                 [](const Geometry* lines) { return lines->getNumElements() == 0; }))
+                                 [](const Geometry* lines) { return lines->getLines().size() == 0; }))
         Shortfalls::report({UserMsg("%1: all lines end where they start. Choose another direction or another place.")
                                 .arg(object.getName()),
                             errorType::warning});
