@@ -276,10 +276,11 @@ bool GraphicsZeltPS::BeginFrame() {
     text_ += "1 setlinecap\n1 setlinejoin\n";
     if (page_.landscape && !page_.encapsulated)
         text_ += points(page_.height) + " 0 translate\n90 rotate\n";
+    // Areas overlap a little: where a viewer smooths edges, what is behind would shine through between them.
     text_ += "/vc {setrgbcolor 3 copy pop moveto 0 360 arc closepath fill} def\n"
              "/v {3 copy pop moveto 0 360 arc closepath fill} def\n"
-             "/tc {setrgbcolor moveto lineto lineto closepath fill} def\n"
-             "/t {moveto lineto lineto closepath fill} def\n"
+             "/t {moveto lineto lineto closepath gsave 0.3 setlinewidth stroke grestore fill} def\n"
+             "/tc {setrgbcolor t} def\n"
              "/lc {setrgbcolor moveto lineto stroke} def\n"
              "/l {moveto lineto stroke} def\n"
              "/r {grestore gsave} def\n"

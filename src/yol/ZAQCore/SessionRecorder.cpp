@@ -26,6 +26,10 @@ SessionRecorder* SessionRecorder::instance() {
     return recorder;
 }
 
+static std::size_t countSessions() {
+    return PathStackEntry::getFolders().size();
+}
+
 // Whoever has written it by hand may have left its last line open.
 static bool endsWithLine(const std::string& file) {
     std::ifstream text(file, std::ios::binary);
@@ -45,7 +49,7 @@ void SessionRecorder::start(const std::string& file, bool append) {
     file_ = YOLFile::getFilePath(file);
     recorded_.clear();
     forgetText();
-    depth_ = depthAround_ = PathStackEntry::getFolders().size();
+    sessionsAround_ = countSessions();
 }
 
 void SessionRecorder::stop() {
@@ -54,10 +58,11 @@ void SessionRecorder::stop() {
 }
 
 void SessionRecorder::forgetText() {
-    for (std::string* text : {&written_, &kept_, &played_})
-        text->clear();
-    lastStatement_ = failing_ = lastPlayed_ = depth_ = depthAround_ = 0;
+    sessionsAround_ = 0;
+    statements_.clear();
     firstBlock_.reset();
+    played_.clear();
+    kept_.clear();
 }
 
 void SessionRecorder::beginText() {
@@ -81,7 +86,7 @@ void SessionRecorder::recordSurroundings() {
     const Surroundings before = std::exchange(recorded_, source_());
     for (const std::string& change : recorded_)
         if (!before.contains(change))
-            write(tidy(change));
+            append(tidy(change));
 }
 
 // What starts or ends a recording is no part of it: replayed, it would end one that the user has begun since, or
@@ -94,35 +99,44 @@ static bool isRecorded(std::string_view statement) {
 }
 
 static std::string mark(const std::string& text, std::string_view begin, std::string_view end) {
-    return std::string(begin) + '\n' + text + std::string(end) + '\n';
+    return text.empty() ? "" : std::string(begin) + '\n' + text + std::string(end) + '\n';
+}
+
+std::string SessionRecorder::join(std::span<const Statement> statements) {
+    std::string text;
+    for (const Statement& each : statements)
+        text += each.text;
+    return text;
 }
 
 void SessionRecorder::recordStatement(std::string_view statement) {
-    if (!stream_)
-        return;
-    const std::size_t outer = std::exchange(depth_, PathStackEntry::getFolders().size());
-    const std::string text = isRecorded(statement) ? tidy(statement) : "";
-    if (depth_ > depthAround_) {
-        if (depth_ > outer) // in place of the statement that plays this session
-            played_.resize(lastPlayed_);
-        lastPlayed_ = played_.size();
-        played_ += text;
-        return;
-    }
-    if (std::exchange(depthAround_, depth_) > 0) { // the recording has begun in a session, which goes on or has ended
-        recordSurroundings();
-        failing_ = written_.size();
-        firstBlock_.reset();
-    }
-    played_.clear();
-    lastPlayed_ = 0;
-    lastStatement_ = written_.size();
-    writeStatement(text);
+    if (stream_)
+        record(isRecorded(statement) ? tidy(statement) : "");
 }
 
 void SessionRecorder::recordTogether(std::string_view statements) {
     recordStatement(statements);
     markLast(togetherBegins, togetherEnds);
+}
+
+void SessionRecorder::recordStep(const std::string& text) {
+    if (stream_)
+        record(mark(tidy(text), stepBegins, stepEnds));
+}
+
+void SessionRecorder::record(const std::string& text) {
+    const std::size_t sessions = countSessions();
+    if (sessions > sessionsAround_) {
+        if (!played_.empty() && played_.back().sessions < sessions)
+            played_.pop_back(); // it plays this session
+        played_.push_back({text, sessions});
+        return;
+    }
+    played_.clear();
+    if (sessionsAround_ > 0)
+        recordSurroundings();
+    sessionsAround_ = sessions;
+    write(text);
 }
 
 static bool hasBlock(const std::string& statement) {
@@ -142,38 +156,27 @@ static bool needsResults(const std::string& statement) {
     return false;
 }
 
-void SessionRecorder::writeStatement(const std::string& text) {
-    const std::string end = std::string(togetherEnds) + '\n';
-    if (text.empty() || needsResults(text)) {
+void SessionRecorder::write(const std::string& text) {
+    const std::string begin = std::string(togetherBegins) + '\n', end = std::string(togetherEnds) + '\n';
+    if (text.empty() || text.starts_with(stepBegins) || sessionsAround_ > 0 || needsResults(text)) {
         firstBlock_.reset();
-        write(text);
     } else if (!firstBlock_) {
         if (hasBlock(text))
-            firstBlock_ = written_.size();
-        write(text);
-    } else if (written_.ends_with(end)) {
-        replaceEnd(written_.size() - end.size(), text + end);
+            firstBlock_ = statements_.size();
+    } else if (statements_.back().text == end) {
+        replaceEnd(statements_.size() - 1, text);
+        return append(end);
     } else if (hasBlock(text)) {
-        replaceEnd(*firstBlock_, mark(written_.substr(*firstBlock_) + text, togetherBegins, togetherEnds));
-    } else {
-        write(text);
+        replaceEnd(*firstBlock_, begin + join(std::span(statements_).subspan(*firstBlock_)) + text);
+        return append(end);
     }
-}
-
-void SessionRecorder::recordStep(const std::string& text) {
-    const std::string step = mark(tidy(text), stepBegins, stepEnds);
-    if (!playsAgain()) {
-        firstBlock_.reset();
-        return write(step);
-    }
-    if (const std::size_t outer = std::exchange(depth_, PathStackEntry::getFolders().size()); depth_ > outer)
-        played_.resize(lastPlayed_); // in place of the statement that plays this session
-    played_ += step;
+    append(text);
 }
 
 void SessionRecorder::keep() {
     firstBlock_.reset();
-    kept_ = depth_ > depthAround_ ? written_.substr(0, lastStatement_) + played_ : written_;
+    const std::span all(statements_);
+    kept_ = played_.empty() ? join(all) : join(all.first(all.size() - 1)) + join(played_);
 }
 
 void SessionRecorder::takeBack() {
@@ -186,36 +189,35 @@ void SessionRecorder::markFailure() {
     markLast(failedTextBegins, failedTextEnds);
 }
 
+// A text as a whole, or one statement of a session.
 void SessionRecorder::markLast(std::string_view begin, std::string_view end) {
-    const auto markEnd = [=](const std::string& text, std::size_t from) {
-        return from < text.size() ? mark(text.substr(from), begin, end) : "";
-    };
-    if (playsAgain())
-        played_.replace(lastPlayed_, std::string::npos, markEnd(played_, lastPlayed_));
-    else
-        replaceEnd(failing_, markEnd(written_, failing_));
+    if (countSessions() > sessionsAround_) {
+        if (!played_.empty())
+            played_.back().text = mark(played_.back().text, begin, end);
+        return;
+    }
+    const std::span all(statements_);
+    const auto ofText = static_cast<std::size_t>(std::ranges::find(all, 0u, &Statement::sessions) - all.begin());
+    const std::size_t first = std::min(ofText, all.size() - 1);
+    replaceEnd(first, mark(join(all.subspan(first)), begin, end));
 }
 
-bool SessionRecorder::playsAgain() const {
-    return PathStackEntry::getFolders().size() > depthAround_;
-}
-
-void SessionRecorder::replaceEnd(std::size_t begin, const std::string& text) {
-    const std::size_t length = written_.size() - begin;
-    if (!stream_ || written_.compare(begin, length, text) == 0)
+void SessionRecorder::replaceEnd(std::size_t first, const std::string& text) {
+    const std::string before = join(std::span(statements_).subspan(first));
+    if (!stream_ || before == text)
         return;
     std::error_code ignored; // then it is played, and takes its time
-    if (const std::uint64_t size = YOLFile::getSize(file_); size >= length)
-        std::filesystem::resize_file(file_, size - length, ignored);
-    written_.resize(begin);
-    write(text);
+    if (const std::uint64_t size = YOLFile::getSize(file_); size >= before.size())
+        std::filesystem::resize_file(file_, size - before.size(), ignored);
+    statements_.resize(first);
+    append(text);
 }
 
-void SessionRecorder::write(const std::string& text) {
+void SessionRecorder::append(const std::string& text) {
+    statements_.push_back({text, sessionsAround_});
     if (text.empty() || !stream_)
         return;
     const std::uint64_t before = YOLFile::getSize(file_);
-    written_ += text;
     *stream_ << text;
     stream_->getOstream().flush();
     if (stream_->getOstream())

@@ -6,7 +6,9 @@
 #include <memory>
 #include <optional>
 #include <set>
+#include <span>
 #include <string_view>
+#include <vector>
 
 namespace yol {
 
@@ -45,31 +47,30 @@ class SessionRecorder {
     SessionRecorder();
     ~SessionRecorder();
 
+    struct Statement {
+        std::string text;     // as it stands in the file; empty when it doesn't
+        std::size_t sessions; // that it belongs to
+    };
+    static std::string join(std::span<const Statement> statements);
+
     void forgetText();
-    bool playsAgain() const; // what runs now
-    void markLast(std::string_view begin, std::string_view end);
     void recordSurroundings();
-    void writeStatement(const std::string& text);
+    void record(const std::string& text);
     void write(const std::string& text);
-    void replaceEnd(std::size_t begin, const std::string& text);
+    void markLast(std::string_view begin, std::string_view end);
+    void replaceEnd(std::size_t first, const std::string& text);
+    void append(const std::string& text);
 
     std::unique_ptr<YOLStream> stream_;
     std::string file_;
     std::function<Surroundings()> source_;
     Surroundings recorded_;
 
-    // Of the running text
-    std::string written_;           // what the file has of it
-    std::size_t lastStatement_ = 0; // where that begins there
-    std::size_t failing_ = 0;       // and what would fail with it: the whole text, or one statement of a session
+    std::size_t sessionsAround_ = 0;        // that have begun before the recording, and go on
+    std::vector<Statement> statements_;     // of the running text: the end of the file
     std::optional<std::size_t> firstBlock_; // of those that are calculated together, with the ones to come
+    std::vector<Statement> played_;         // what has run of the last statement, when that plays a session
     std::string kept_;                      // what stays when the text is stopped
-
-    // Of the sessions that are being played within each other
-    std::size_t depth_ = 0;
-    std::size_t depthAround_ = 0; // those that have begun before the recording
-    std::string played_;          // what has run of the others
-    std::size_t lastPlayed_ = 0;  // where its last statement begins
 };
 
 // > session start, filename=/data/a.cse, mode=overwrite

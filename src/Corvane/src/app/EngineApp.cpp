@@ -33,6 +33,7 @@
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQInterface.h"
 #include "yol/ZAQParseUtilities/ActionBuilder.h"
+#include "yol/ZAQParseUtilities/ZAQLineReader.h"
 
 #include <csignal>
 #include <fstream>
@@ -239,6 +240,13 @@ void EngineApp::putToInitialState() {
         applyPreferences();
 }
 
+// Macros stand in comments, for the window's calculator; their file may hold nothing else.
+static bool hasCommands(const std::string& file) {
+    std::ifstream input = openInput(file);
+    const std::string text(std::istreambuf_iterator<char>(input), {});
+    return ZAQLineReader(text).next();
+}
+
 // Sessions that the user has every engine run: their paths come from the environment, never from the working directory.
 void EngineApp::runUserFiles() {
     const auto fromEnvironment = [](const char* name) {
@@ -254,6 +262,8 @@ void EngineApp::runUserFiles() {
                 warn(text);
                 continue;
             }
+            if (!hasCommands(file))
+                continue;
             ErrorLogFile::logEntry("Runs '" + file + "', named by " + variable + ".");
             runSession(file);
         }

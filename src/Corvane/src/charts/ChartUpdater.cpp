@@ -164,7 +164,7 @@ void ChartUpdater::keepForReturn() {
     const SchedulerObject* const event = chart_.findScheduler("render");
     ReplacedResults::Result* const result = event ? ReplacedResults::find(*event) : nullptr;
     if (result && !result->value)
-        result->value = std::make_shared<Numbers>(Numbers{data_, binEdges_, files_, inputs_, spectrumInputs_});
+        result->value = std::make_shared<Numbers>(getNumbers());
 }
 
 bool ChartUpdater::returnToKept() {
@@ -177,11 +177,8 @@ bool ChartUpdater::returnToKept() {
     return true;
 }
 
-void ChartUpdater::undoLoad() {
-    if (!beforeLoad_)
-        return;
-    giveBack(*beforeLoad_);
-    beforeLoad_.reset();
+void ChartUpdater::comeBack(const Numbers& numbers) {
+    giveBack(numbers);
     keepDataUntilUpdate();
     chart_.findScheduler("render")->setPending();
 }

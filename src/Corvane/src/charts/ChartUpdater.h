@@ -26,10 +26,16 @@ class ChartUpdater {
     void clearSpectra() { hasSpectra_ = false; }
     // What the next update clears, it does for another timestep being shown. That changes no history.
     void keepDataUntilUpdate() { keepsData_ = true; }
-    // A load that fails or is stopped leaves the numbers from before it.
-    void beginLoad() { beforeLoad_ = {data_, binEdges_, files_, inputs_, spectrumInputs_}; }
-    void endLoad() { beforeLoad_.reset(); }
-    void undoLoad();
+
+    // What the chart is drawn from, for when all that it shows comes back as it is now.
+    struct Numbers {
+        XYDataStorage data;
+        std::vector<double> binEdges;
+        std::map<std::string, std::string> files;
+        std::string inputs, spectrumInputs;
+    };
+    Numbers getNumbers() const { return {data_, binEdges_, files_, inputs_, spectrumInputs_}; }
+    void comeBack(const Numbers& numbers);
 
     // These are null when there is nothing, or when the chart waits for a refresh.
     const XYData* findValues(const ChartSeriesZAQObject&, const ChartLineZAQObject&) const;
@@ -42,13 +48,6 @@ class ChartUpdater {
     const std::vector<double>& getBinEdges() const { return binEdges_; } // none: the histogram has no values
 
   private:
-    struct Numbers {
-        XYDataStorage data;
-        std::vector<double> binEdges;
-        std::map<std::string, std::string> files;
-        std::string inputs, spectrumInputs;
-    };
-
     bool isFrozen() const;
     void giveBack(const Numbers& numbers);
     void keepForReturn(); // the numbers, before some of them go: the user may stop what replaces them
@@ -75,7 +74,6 @@ class ChartUpdater {
     std::map<std::string, std::string> files_; // by series
     std::string lostAlong_;                    // the axes whose logarithm leaves points out
     bool hasSpectra_ = false;
-    std::optional<Numbers> beforeLoad_;
     bool isUpdating_ = false;
     bool keepsData_ = false;
 };

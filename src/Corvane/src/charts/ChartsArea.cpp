@@ -118,15 +118,16 @@ std::string findAnalysedRange(const ZAQObject& object, const std::string&) {
 }
 
 class ChartObserver : public CaseObserver {
-    void aboutToLoad(const std::string&) override {
-        if (!DataReader::instance()->isRestoring())
-            tellAll(&ChartUpdater::beginLoad);
+    std::function<void()> remember() override {
+        std::map<std::string, ChartUpdater::Numbers> numbers;
+        for (ChartZAQObject* chart : ChartZAQObject::getAll())
+            numbers[chart->getPath()] = chart->getChartUpdater().getNumbers();
+        return [numbers = std::move(numbers)] {
+            for (ChartZAQObject* chart : ChartZAQObject::getAll())
+                if (const auto before = numbers.find(chart->getPath()); before != numbers.end())
+                    chart->getChartUpdater().comeBack(before->second);
+        };
     }
-    void loaded(const std::string&, bool) override {
-        if (!DataReader::instance()->isRestoring())
-            tellAll(&ChartUpdater::endLoad);
-    }
-    void loadUndone() override { tellAll(&ChartUpdater::undoLoad); }
 
     void resultsRead(const std::string&) override { recomputeAll(); }
     void gone(const std::string&) override { recomputeAll(); }
@@ -140,11 +141,6 @@ class ChartObserver : public CaseObserver {
                 chart->findScheduler("render")->setPending();
             }
         }
-    }
-
-    static void tellAll(void (ChartUpdater::*what)()) {
-        for (ChartZAQObject* chart : ChartZAQObject::getAll())
-            (chart->getChartUpdater().*what)();
     }
 
     static void recomputeAll() {

@@ -1,23 +1,26 @@
 #pragma once
 
+#include <functional>
 #include <string>
 
 namespace yol {
 
 // How an area above the loading hears of what happens to cases. app/Areas.cpp lists the observers in their order.
 //
-//     a load:     aboutToLoad, aboutToGo of each case that it replaces, resultsRead, loaded
+//     a load:     remember, aboutToGo of each case that it replaces, resultsRead, loaded
 //     a timestep: timestepChanged
 //     a timestep that is added or removed: timestepsListed
-//     an unload:  aboutToGo, gone
+//     an unload:  remember, aboutToGo, gone
 //
 // An exception from resultsRead, loaded or timestepChanged undoes the load.
 class CaseObserver {
   public:
     virtual ~CaseObserver() = default;
 
-    // Nothing has changed yet. Also when the case is there already and gets another file or other domains.
-    virtual void aboutToLoad(const std::string& /*caseName*/) {}
+    // Cases begin to change. What this gives runs when they have come back, after loadUndone.
+    virtual std::function<void()> remember() {
+        return [] {};
+    }
     // Its domains, regions and variables stand; the objects on them are not yet up to date.
     virtual void resultsRead(const std::string& /*caseName*/) {}
     // Objects and views are up to date, unless this case is one of several that are loaded together.

@@ -66,6 +66,9 @@ void DataReader::CasesBefore::renameReferences(const std::string& oldCase, const
 void DataReader::CasesBefore::beginChange(std::optional<int> shownTimestep) {
     isChanging_ = true;
     shownTimestep_ = shownTimestep;
+    if (!shownTimestep)
+        for (const std::unique_ptr<CaseObserver>& observer : reader_.observers_)
+            giveBackOthers_.push_back(observer->remember());
     if (isTimestepChangeInProgress())
         return;
     history_ = ZAQInterface::instance()->getHistory();
@@ -136,6 +139,8 @@ bool DataReader::CasesBefore::bringBackCases() {
     settings_.giveBack("", "");
     objects_.giveBackUserObjects();
     reader_.tell(&CaseObserver::loadUndone);
+    for (const auto& giveBack : giveBackOthers_)
+        giveBack();
     return areAllBack;
 }
 

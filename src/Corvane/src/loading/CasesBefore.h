@@ -46,6 +46,7 @@ class DataReader::CasesBefore {
     std::function<void()> giveBackReferences_ = [] {}; // of the user's objects, to the cases that go
     std::shared_ptr<const ZAQInterface::History> history_;
     std::function<void()> giveBackFrozenCopies_;
+    std::vector<std::function<void()>> giveBackOthers_; // of the areas above
     std::map<std::string, CaseSettings> unloaded_;
     std::map<std::string, std::string> readings_;
 };

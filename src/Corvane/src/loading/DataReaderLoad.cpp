@@ -243,7 +243,6 @@ void DataReader::CaseLoad::createRegions(TROVDIImp& results, const std::set<std:
 
 void DataReader::CaseLoad::loadEverything() {
     const bool isFirstFile = getDI() == nullptr || !plan_.appends;
-    reader_.tell(&CaseObserver::aboutToLoad, plan_.caseName);
     before_.take(plan_.caseName, !plan_.appends);
     viewsOfGone_ = findViewsOfGone();
     std::optional<TypedNumbers> typedNumbers;

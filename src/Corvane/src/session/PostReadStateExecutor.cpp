@@ -37,6 +37,7 @@ namespace yol {
 struct PostReadStateExecutor::Before {
     StateBackup objects;
     std::function<void()> giveBackFrozenCopies = FrozenCopies::remember();
+    std::function<void()> giveBackScene = rememberScene();
     std::shared_ptr<const ZAQInterface::History> history = ZAQInterface::instance()->getHistory();
 };
 
@@ -110,6 +111,7 @@ void PostReadStateExecutor::prepareStateContents(Names& lines, std::string& sett
 void PostReadStateExecutor::bringBack(const Before& before, bool isStopped) {
     const UninterruptedWork backToBefore;
     reader_.clearAndReset();
+    before.giveBackScene();
     const Names lines = StringUtilities::stringToVector(before.objects.getText(), '\n');
     try {
         StateResults::find(StateText::read(lines), "", false).load();
@@ -281,6 +283,7 @@ void PostReadStateExecutor::runState(const Names& lines) {
 
 // As when the state loads its results, but for what belongs to those that stay.
 void PostReadStateExecutor::deleteUserObjects() {
+    ZAQInterface::instance()->keepWayBack(rememberScene());
     countScene();
     ReadStateExecutor::deleteUserObjects(); // also suspended ones
     CaseObjects::deleteObjects(pathsOf(StateBackup::collectObjects(StateBackup::user, -1)));

@@ -25,6 +25,10 @@ void countScene() {
     ++sceneCount;
 }
 
+std::function<void()> rememberScene() {
+    return [count = sceneCount] { sceneCount = count; };
+}
+
 static SessionRecorder::Surroundings describeViews() {
     SessionRecorder::Surroundings texts;
     // Without a window only commands move a camera. And an empty view keeps the camera of the results before.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 
 namespace yol {
@@ -12,6 +13,7 @@ std::unique_ptr<CaseObserver> makeSessionObserver(); // closing all cases ends t
 
 // The user's work has made way for other work, or for none: the window must not save that in its place.
 void countScene();
+std::function<void()> rememberScene(); // for when the work of now comes back after all
 
 void stopSolutionMonitoring(); // afterwards none of its threads runs
 

@@ -26,6 +26,7 @@ class SolutionMonitor {
     // Waits up to ten minutes for the solver's first files, and loads them, or the final ones of a run that has ended.
     // False, with a warning, when it cannot.
     bool monitorRunDirectory(const std::string& directory);
+    bool isMonitoring() const { return case_.has_value(); }
     void stopMonitoring(); // the case keeps what it has
 
     void updateNow(bool showLatest); // nothing while automatic updates run

@@ -43,6 +43,7 @@ void SolutionMonitoringExecutor::invoke(const Names& tokens) {
     const std::map<std::string, std::string> words = readWords(tokens);
     if (words.contains("directory"))
         monitor_.monitorRunDirectory(words.at("directory"));
+    const bool isMonitoring = monitor_.isMonitoring();
     if (words.contains("stop"))
         monitor_.stopMonitoring();
     else if (words.contains("update"))
@@ -51,7 +52,8 @@ void SolutionMonitoringExecutor::invoke(const Names& tokens) {
         StringUtilities::isTrue(words.at("autoupdate")) ? monitor_.startAutoUpdate() : monitor_.stopAutoUpdate();
     else if (words.contains("gui_wait"))
         guiWaitForFinalResFile();
-    ZAQInterface::instance()->clearUndoStacks();
+    if (isMonitoring)
+        ZAQInterface::instance()->clearUndoStacks();
 }
 
 void SolutionMonitoringExecutor::guiWaitForFinalResFile() {

@@ -146,10 +146,14 @@ void Calculator::chooseLocation() {
 
 QStringList Calculator::casesToCalculate() const {
     QStringList cases = case_->getValue().split(',');
-    const QString own = getCaseNameFromPath(location_->getValue());
-    if (case_->isAllCasesSelected() && !own.isEmpty()) // a part of one case has no value in the others
-        cases = QStringList{own};
-    if (case_->isAllCasesSelected() && isCaseComparisonActive() && variable_->isEnabled())
+    if (!case_->isAllCasesSelected())
+        return cases;
+    QStringSet own; // a part of some cases has no value in the others
+    for (const QString& path : getLocationPaths(location_->getValue()))
+        own.insert(getCaseNameFromPath(path));
+    if (!own.empty() && !own.contains(""))
+        cases.removeIf([&](const QString& name) { return !own.contains(name); });
+    if (isCaseComparisonActive() && variable_->isEnabled())
         cases << differenceCaseLabel();
     return cases;
 }

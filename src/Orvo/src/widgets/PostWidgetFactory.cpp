@@ -14,7 +14,7 @@ ParamWgt* createSelector(QWidget* parent, const QString& name, const QString& ty
         LocatorOptions options{.types = qStringToQStringList(settings.value("location type").toUpper()),
                                .multiple = true};
         if (options.types.isEmpty())
-            options.categories = qStringToQStringList(settings.value("location category").toLower());
+            options.categories = qStringToQStringList(settings.value("location category", "point").toLower());
         return new LocatorParamWgt(parent, name, options);
     }
     if (type != "variable")

@@ -110,6 +110,8 @@ TEST_F(EngineJourney, EndsWithAnHonestResult) {
     write("bad.cse", "PLANE: Before\nEND\n> nonsense\nPLANE: After\nEND\n");
     write("quit.cse", "PLANE: Before\nEND\n> quit\n> nonsense\n");
     write("damaged.res", "nothing");
+    write("macros.cse", "#@macro Rise\n#@zaq PLANE: P\n#@zaq END\n");
+    ::setenv("TROVPOST_USER_MACROS", (folder + "macros.cse").c_str(), 1);
     unsigned short takenPort = 0;
     const Socket other(takenPort);
     const struct {
@@ -133,6 +135,7 @@ TEST_F(EngineJourney, EndsWithAnHonestResult) {
         EXPECT_NE(read("errors.txt").find(each.error), std::string::npos) << read("errors.txt");
         EXPECT_EQ(each.result == 0, read("errors.txt").empty()) << each.arguments << "\n" << read("errors.txt");
     }
+    ::unsetenv("TROVPOST_USER_MACROS");
 }
 
 TEST_F(EngineJourney, OddPreferencesAreLeftOut) {

@@ -243,6 +243,11 @@ TEST_F(Monitor, EndsWithItsCase) {
         errors.clear();
     }
     EXPECT_TRUE(hasSaid("Case Case channel no longer exists."));
+
+    ZAQInterface& user = *ZAQInterface::instance();
+    user.runUserText("PLANE: Cut\n  X = 0.4 [m]\nEND\n> solmon stop\n");
+    user.undo();
+    EXPECT_EQ(value("/PLANE:Cut", "X"), "0.5 [m]") << "nothing was followed any more";
 }
 
 TEST_F(Monitor, SaysWhatIsWrongWithARequest) {

@@ -1,3 +1,4 @@
+#include "Corvane/src/commands/IQHCorvane.h"
 #include "Corvane/src/commands/StateBackup.h"
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "io/samples/HalfDuct.h"
@@ -284,12 +285,23 @@ TEST_F(State, ThatCannotBeReadCostsNothing) {
          "conversion failed"},
         {"a syntax error", change("END\n", "END\nwhat is this\n"), "line"},
     };
+    const std::string scene = IQHCorvane().answerQuery("scene");
     for (const auto& state : states) {
         write("bad.cst", state.text);
         EXPECT_NE(errorOfReading("bad.cst", whole).find(state.reason), std::string::npos) << state.name;
         EXPECT_TRUE(exists("/PLANE:Mine")) << state.name;
         EXPECT_TRUE(exists(inlet)) << state.name;
     }
+    run("PLANE: Theirs\nEND\n");
+    save("theirs.cst");
+    run("> delete Theirs\n");
+    const std::string reading = "> readstate filename=" + folder + "theirs.cst";
+    for (const std::string& stopped : Names{reading + whole, reading + ", mode=overwrite"}) {
+        const StoppingUser user([] { return exists("/PLANE:Theirs"); });
+        EXPECT_THROW(ZAQInterface::instance()->runUserText(stopped), Interrupt) << stopped;
+        EXPECT_FALSE(exists("/PLANE:Theirs")) << stopped;
+    }
+    EXPECT_EQ(IQHCorvane().answerQuery("scene"), scene) << "the work is still the same";
 }
 
 TEST_F(State, LoadedResultsAreNeverWrittenOver) {

@@ -27,6 +27,9 @@ TEST(Calculators, ListEachOfAllCases) {
     EXPECT_TRUE(user.sees("105 [Pa]") && user.sees("110.5 [Pa]")) << user.read("Results").toStdString();
     EXPECT_TRUE(user.sees("areaAve(Pressure)@CASE:pump.Cut"));
     EXPECT_NEAR(user.evaluate("areaAve(Pressure)@CASE:pump.Cut"), 110.5, 1e-3);
+    user.choose("Function", "volumeAve").choose("Location", "Duct").press("Calculate"); // which the pump lacks
+    EXPECT_TRUE(user.box().isEmpty() && user.sees("110 [Pa]")) << user.box().toStdString();
+    user.choose("Function", "areaAve").choose("Location", "Cut");
     user.select("Mesh Calculator").choose("Case", "All Cases").press("Calculate");
     EXPECT_TRUE(user.sees("for Case duct") && user.sees("for Case pump"));
 
@@ -59,8 +62,9 @@ TEST(Calculators, RunAMacroOfTheUser) {
     QFile file(user.file("mine.cse"));
     ASSERT_TRUE(file.open(QFile::WriteOnly));
     file.write("#@macro Rise\n#@input End | location | location category = surface\n"
-               "#@input Start | float | quantity = Pressure; default = 100 [Pa]\n"
-               "#@zaq LIBRARY:\n#@zaq WYL:\n#@zaq EXPRESSIONS:\n#@zaq Rise = areaAve(Pressure)@${End} - ${Start}\n"
+               "#@input From | location\n#@input Offset | float | quantity = Pressure; default = 100 [Pa]\n"
+               "#@zaq LIBRARY:\n#@zaq WYL:\n#@zaq EXPRESSIONS:\n"
+               "#@zaq Rise = areaAve(Pressure)@${End} - ave(Pressure)@${From} + ${Offset}\n"
                "#@zaq END\n#@zaq END\n#@zaq END\n"
                "#@macro Cp Polar Plot\n#@input Own Input | text | default = mine\n");
     file.close();
@@ -69,8 +73,8 @@ TEST(Calculators, RunAMacroOfTheUser) {
     qunsetenv("TROVPOST_USER_MACROS");
     EXPECT_EQ(user.read("Own Input"), "mine"); // it has replaced the macro that is shown first
     EXPECT_TRUE(user.choose("Macro", "Rise").press("Calculate").box().contains("'End' needs a value"));
-    user.press("OK").choose("End", "Outlet").type("Start", "105").press("Calculate");
-    EXPECT_NEAR(user.evaluate("Rise"), 15, 1e-3);
+    user.press("OK").choose("End", "Outlet").choose("From", "Inlet").type("Offset", "5").press("Calculate");
+    EXPECT_NEAR(user.evaluate("Rise"), 25, 1e-3);
 }
 
 // The duct as a machine: 2 kg/s of a fluid of 1 kg/m^3 gain 20 Pa, and the outlet's 124 N act 0.5 m from the axis.
