@@ -8,6 +8,7 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ActionOptions.h"
 #include "yol/ZAQCore/ActionRegistry.h"
+#include "yol/ZAQCore/DependencyLinks.h"
 #include "yol/ZAQCore/FilesRead.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -83,8 +84,11 @@ void DeleteExecutor::invoke(const Names& tokens) {
                  : kept)
                 .push_back(object->getPath());
     }
-    for (const std::string& path : paths)
-        ObjectDB::instance()->deleteObject(path);
+    {
+        const DependencyLinks::Many together; // a group may name them all
+        for (const std::string& path : paths)
+            ObjectDB::instance()->deleteObject(path);
+    }
     forgetInViews(paths);
     if (!kept.empty())
         warn(UserMsg("Parts of the results and of the program cannot be deleted: '%1'.")

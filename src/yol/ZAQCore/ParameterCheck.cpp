@@ -163,8 +163,26 @@ bool isUnknownRegion(const ZAQObject& named) {
     return true;
 }
 
+// Results describe their variables. One that they don't have may come later, with turbo coordinates or the next load,
+// and keeps what was chosen for it: only a misspelt name deserves a word.
+static void checkVariable(const ZAQObject& made) {
+    const auto hasMeaning = [](const ZAQObject& variable) {
+        return variable.getValue("Recipe") != "Standard" || !variable.getValue("Variable Dimensions").empty();
+    };
+    Names known;
+    for (const ZAQObject* variable : ObjectDB::instance()->getAllObjectsByCategory("fundamental-variable"))
+        if (hasMeaning(*variable))
+            known.push_back(variable->getName());
+    if (hasMeaning(made) || findNearestNames(made.getName(), known).empty())
+        return;
+    const UserMsg text = UserMsg("The loaded results have no variable '%1'.").arg(made.getName());
+    ErrorReporter::instance().reportError({withNameHint(text, made.getName(), known), errorType::warning});
+}
+
 void checkPlace(const ZAQObject& object) {
     const std::string parent = object.getParentPath(), &type = object.getType();
+    if (object.isA("fundamental-variable"))
+        checkVariable(object);
     const TypePlace* place = findTypePlace(type);
     if (!place)
         return;

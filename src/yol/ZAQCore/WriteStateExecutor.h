@@ -16,6 +16,8 @@ struct CameraPositionUpdaterIF;
 // the parameters of the object STATE count. The old file stays until the new one is whole.
 class WriteStateExecutor : public ActionExecutor {
   public:
+    static constexpr std::string_view title = "# Lumora, "; // that each state begins with; the date follows
+
     // The extension is for file names without one.
     explicit WriteStateExecutor(const std::string& extension = "cst");
 

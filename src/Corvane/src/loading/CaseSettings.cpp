@@ -98,6 +98,7 @@ void CaseSettings::take() {
 
 void CaseSettings::takeReplaced(const std::string& caseName) {
     take();
+    options_.clear();
     shown_.clear();
     unloaded_ = caseName;
     const std::string part = partOfCase(caseName);
@@ -105,7 +106,7 @@ void CaseSettings::takeReplaced(const std::string& caseName) {
         std::erase_if(objects_, [&](const auto& entry) { return !entry.first.starts_with(part); });
     for (const ZAQObject* child : CaseObjects::findCase(caseName)->getChildObjects())
         if (CaseObjects::isOwnSetting(*child))
-            objects_[child->getPath()] = getChoices(*child);
+            options_[child->getPath().substr(part.size())] = getChoices(*child);
 }
 
 void CaseSettings::takeUnloaded(const std::string& caseName) {
@@ -118,11 +119,9 @@ void CaseSettings::takeUnloaded(const std::string& caseName) {
 }
 
 void CaseSettings::giveBackOptions(const std::string& newCase) const {
-    const std::string before = partOfCase(unloaded_), after = partOfCase(newCase);
-    for (const auto& [path, parameters] : objects_)
-        if (path.starts_with(before + "TBR OPTIONS") || path.starts_with(before + "OBJECT VIEW TRANSFORM"))
-            for (const auto& [name, value] : parameters)
-                CaseObjects::getOrCreate(after + path.substr(before.size())).setValue(name, value);
+    for (const auto& [place, parameters] : options_)
+        for (const auto& [name, value] : parameters)
+            CaseObjects::getOrCreate(partOfCase(newCase) + place).setValue(name, value);
 }
 
 void CaseSettings::giveBackUnloaded(const std::string& newCase) const {

@@ -25,7 +25,8 @@ class CaseSettings {
     // the new objects stays.
     void giveBack(const std::string& oldCase, const std::string& newCase) const;
 
-    // The case is loaded again. Its options come first: the results are read by them.
+    // The case is loaded again. Its options come first: the results are read by them. One that was there all the time
+    // has its own.
     void giveBackOptions(const std::string& newCase) const;
     void giveBackUnloaded(const std::string& newCase) const;
 
@@ -49,6 +50,7 @@ class CaseSettings {
     ObjectMap objects_;                     // by path: the parameters that differ from their defaults
     ObjectMap turboVariables_;              // by path: all
     std::map<std::string, Domain> domains_; // by path: all
+    ObjectMap options_;                     // of the case that went: by path within it
     std::string unloaded_;                  // the name of the case that was unloaded
     std::map<std::string, Names> shown_;    // by view: its parts
 };

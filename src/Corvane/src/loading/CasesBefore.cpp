@@ -7,13 +7,16 @@
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ProgressTracker.h"
+#include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ReplacedResults.h"
+#include "yol/ZAQCore/StepRecord.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 namespace yol {
 
 void DataReader::CasesBefore::take(const std::string& loadedCase, bool all) {
     loadedCase_ = loadedCase;
+    order_ = ObjectDB::instance()->getAllObjectPaths();
     activeCase_ = CaseObjects::getReader().getValue("Active Case Name");
     for (const ZAQObject* object : CaseObjects::getCases())
         if (object->getName() == loadedCase ||
@@ -93,6 +96,10 @@ void DataReader::CasesBefore::bringBack(bool isStopped) {
     // What the user has stopped, he gets back with the plots that were there.
     if (!isTimestepChangeInProgress() && !(isStopped && ReplacedResults::willBeTakenBack()))
         CaseUpdates::updateObjects();
+    {
+        const StepRecord::Scope isNoStep(nullptr);
+        ObjectDB::instance()->putInOrder(order_);
+    }
     if (areAllBack)
         giveBackHistory(isStopped);
 }

@@ -37,6 +37,7 @@ class DataReader::CasesBefore {
 
     DataReader& reader_;
     std::string loadedCase_;
+    Names order_; // of all objects
     std::vector<LoadRequest> cases_;
     std::string activeCase_;
     LoadBackup objects_;

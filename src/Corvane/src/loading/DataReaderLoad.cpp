@@ -98,7 +98,7 @@ class DataReader::CaseLoad {
     void buildDomains(TROVDIImp& results, const std::set<std::string>& domains);
     void createRegions(TROVDIImp& results, const std::set<std::string>& domains) const;
     void updateDomains(TROVDIImp& results, const std::set<std::string>& domains) const;
-    bool isBackAgain() const;                      // a case that was unloaded
+    bool areBackAgain() const;
     const std::string& getReplaced() const;        // the case whose place this one takes, or itself when it is added
     void takeOverSettings(const TROVDIImp&) const; // that the user has made before
     void readSurfaceGroups(TROVDIImp& results) const;
@@ -254,7 +254,7 @@ void DataReader::CaseLoad::loadEverything() {
 
     TROVDIImp& results = *getDI("", plan_.caseName);
     writeCase(results);
-    if (isBackAgain())
+    if (plan_.isNewCase && areBackAgain())
         reader_.unloaded_.at(plan_.fileName).giveBackOptions(plan_.caseName);
     CaseUpdates::takeSolutionUnits(plan_.caseName, isFirstFile);
     if (typedNumbers)
@@ -300,8 +300,12 @@ void DataReader::CaseLoad::removePrevious() {
     }
 }
 
-bool DataReader::CaseLoad::isBackAgain() const {
-    return plan_.isNewCase && reader_.unloaded_.contains(plan_.fileName);
+// Results that were there before. Those that only are read anew have their settings.
+bool DataReader::CaseLoad::areBackAgain() const {
+    const auto isReadAnew = [this](const LoadRequest& previous) {
+        return previous.caseName == plan_.caseName && previous.fileName == plan_.fileName;
+    };
+    return reader_.unloaded_.contains(plan_.fileName) && std::ranges::none_of(before_.getCases(), isReadAnew);
 }
 
 const std::string& DataReader::CaseLoad::getReplaced() const {
@@ -312,7 +316,7 @@ void DataReader::CaseLoad::takeOverSettings(const TROVDIImp& results) const {
     const std::string& predecessor = plan_.isNewCase ? getReplaced() : plan_.caseName; // whose settings it has
     before_.giveBackSettings(predecessor, plan_.caseName);
     const bool isSuccessor = plan_.isNewCase && before_.getCases().empty() && CaseObjects::getCases().size() == 1;
-    if (isBackAgain())
+    if (areBackAgain())
         reader_.unloaded_.at(plan_.fileName).giveBackUnloaded(plan_.caseName);
     else if (isSuccessor && !plan_.clearsObjects && reader_.unloaded_.contains(""))
         reader_.unloaded_.at("").giveBackUnloaded(plan_.caseName);

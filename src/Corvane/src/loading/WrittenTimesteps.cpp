@@ -33,7 +33,8 @@ static bool isWritten(const std::string& path) {
 // What a case is to show from now on; nothing when it stays as it is.
 static std::optional<std::string> findWanted(const ZAQObject& object, TROVDIImp& results) {
     const std::string told = object.getValue(parameter);
-    const bool isAsked = told != std::to_string(results.getCurrentTimestep()) && isWritten(object.getPath());
+    const std::string wanted = told == finalState ? std::to_string(results.getTimestepOfFinalState()) : told;
+    const bool isAsked = wanted != std::to_string(results.getCurrentTimestep()) && isWritten(object.getPath());
     const std::optional<int> nearest = remakeBladeRowTimesteps(object.getName(), results);
     if (isAsked || (nearest && told == finalState))
         return told;

@@ -12,8 +12,10 @@
 #include "yol/DataHandling/Triplet.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/GeometricZAQ/GeometricInterfaces.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/VariableData/VariableDefStoreBase.h"
 #include "yol/Viewer/ViewerInterface.h"
@@ -167,6 +169,34 @@ std::string answerTextQuery(const std::string& text) {
     return TextQueryEvaluator().evaluate(arguments[0], arguments[1], arguments[2], false);
 }
 
+// Where in the mesh lies what is seen at a point of a deformed object? x, y, z, the object, its domain
+std::string answerUndeformedPoint(const std::string& text) {
+    const Names arguments = IQHCorvane::splitArguments(text);
+    auto* object = arguments.size() < 5 ? nullptr : GeometricZAQObject::find(arguments[3]);
+    Geometry* geometry = object ? object->getGeometry(arguments[4]) : nullptr;
+    Triplet seen;
+    for (int axis = 0; axis < 3; ++axis)
+        if (!geometry || !StringUtilities::toNumber(arguments[static_cast<size_t>(axis)], seen[axis]))
+            return "";
+    const TripletYOLVector& vertices = geometry->getVertices();
+    Geometry shown(*geometry);
+    shown.getVertices() = getShownVertices(*object, *geometry);
+    shown.clearCache();
+    Triplet place;
+    std::vector<float> weights;
+    if (const Shape face = shown.findNearestFace(seen, place, weights).shape) {
+        Triplet point(0, 0, 0);
+        for (int i = 0; i < face.getNumVertices(); ++i)
+            point += vertices[face.getVertex(i)] * weights[static_cast<size_t>(i)];
+        return point.toString();
+    }
+    const auto distance = [&](const Triplet& vertex) { return (vertex - seen).length(); };
+    const auto nearest = std::ranges::min_element(shown.getVertices(), {}, distance);
+    return nearest == shown.getVertices().end()
+               ? ""
+               : (seen + vertices[nearest - shown.getVertices().begin()] - *nearest).toString();
+}
+
 } // namespace
 
 void registerObjectQueries() {
@@ -182,6 +212,7 @@ void registerObjectQueries() {
         {"locations with geometry", answerLocationsWithGeometry},
         {"get supplementary domain geometry paths for master geometries", answerSupplementaryPaths},
         {"viewer object paths by types", answerViewerPaths},
+        {"undeformed point", answerUndeformedPoint},
         {"get results expressions", answerFileExpressions},
         {"text query", answerTextQuery},
         {"expression preview data", answerExpressionPreview},

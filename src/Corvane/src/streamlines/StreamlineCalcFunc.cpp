@@ -8,6 +8,8 @@
 #include "Corvane/src/streamlines/StreamSeeds.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
+#include "yol/Error/WarningsOnce.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -121,6 +123,11 @@ std::string describeTotals(const Totals& totals) {
     return StringUtilities::vectorToString(items, ',');
 }
 
+bool hasLength(const StreamlineZAQObject& object) {
+    return std::ranges::any_of(object.getGeometryInStorage(),
+                               [](const Geometry* lines) { return lines->getLines().size() > 0; });
+}
+
 } // namespace
 
 // Hidden lines can wait, once they have their variables.
@@ -144,6 +151,9 @@ void StreamlineCalcFunc::build(GeometricZAQObject& geometric) {
     if (!object.hasGeometry())
         explainIfEmpty(object, getLocatorObjects(object, "Location List"),
                        UserMsg("'%1' has no values where its lines start.").arg(object.getValue("Variable")));
+    else if (!hasLength(object) && WarningsOnce::isNew(object.getPath() + " has no length"))
+        warn(UserMsg("%1: all lines end where they start. Choose another direction or another place.")
+                 .arg(object.getName()));
 }
 
 } // namespace yol

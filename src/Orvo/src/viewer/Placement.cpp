@@ -40,6 +40,16 @@ float findSpan(const QString& path) {
     return 0;
 }
 
+// With another deformation scale than 1 the mesh is seen elsewhere than it lies.
+QVector3D findUndeformed(QVector3D seen, const PickData& object) {
+    const QString scale = engine().getObjectParamValueByPath("/DEFORMATION INFO", "Deformation Scale");
+    if (scale.isEmpty() || scale.toDouble() == 1)
+        return seen;
+    const QString question = QString("undeformed point, %1, %2, %3, ").arg(seen.x()).arg(seen.y()).arg(seen.z());
+    const QString domain = object.context == object.path ? QString() : object.context;
+    return readPoint(engine().sendQuery(question + object.path + ", " + domain)).value_or(seen);
+}
+
 } // namespace
 
 UnitsOffer lengthUnits() {
@@ -82,7 +92,7 @@ std::optional<QVector3D> convertPickToCartesian(std::vector<float> picked, const
         converted = engine().convertMTSToXYZ(inOrder(1, 0), object.context);
     else if (frame.contains("Meridional"))
         converted = engine().convertATRToXYZ(inOrder(0, 1), object.context);
-    return readPoint(converted).value_or(QVector3D(picked[0], picked[1], picked[2]));
+    return findUndeformed(readPoint(converted).value_or(QVector3D(picked[0], picked[1], picked[2])), object);
 }
 
 std::vector<float> toAxialRadial(const std::vector<float>& point, const QString& axisFrom, const QString& axisTo) {

@@ -120,8 +120,9 @@ TEST_F(Places, GiveAResultOrSayWhyNot) {
             int points = 0;
             for (const Geometry* part : GeometricZAQObject::find("New")->getGeometry())
                 points += part->getNumVertices();
-            const bool isOutside = said.starts_with("New has no values"); // smaller than a hub, but there
-            EXPECT_NE(points > 0, (said.starts_with("New") && !isOutside) || said.find("Velocity") != std::string::npos)
+            const bool isThere = said.starts_with("New has no values") || // smaller than a hub
+                                 said.starts_with("New: all lines end where they start");
+            EXPECT_NE(points > 0, (said.starts_with("New") && !isThere) || said.find("Velocity") != std::string::npos)
                 << place.label << " on " << path << ": " << points << " points. " << said;
             run("> delete New\n");
         }

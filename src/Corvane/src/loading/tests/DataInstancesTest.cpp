@@ -1,6 +1,9 @@
+#include "Corvane/src/commands/IQHCorvane.h"
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "yol/GeomDataAccess/FunctionCalculator.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Utilities/StringUtilities.h"
 
 #include <numbers>
 
@@ -115,6 +118,25 @@ TEST_F(DataInstances, VibrateInThePhaseOfTheirPassage) {
         EXPECT_NEAR(evaluate("volume", rotor), 3 * std::numbers::pi / 4, 0.01);
     }
     EXPECT_TRUE(errors.empty()) << errors.front();
+}
+
+// The user points at what is drawn, and means what is there.
+TEST_F(DataInstances, APointThatIsSeenOnADeformedMeshIsFoundInIt) {
+    loadPassage(resultswriter::writeVibratingAnnulus);
+    run("DEFORMATION INFO:\n  Deformation Scale = 3\nEND\n");
+    GeometricZAQObject& hub = *GeometricZAQObject::find("Rotor Hub");
+    const TripletYOLVector& vertices = hub.getGeometry(rotor)->getVertices();
+    const auto* way = dynamic_cast<VectorVariable*>(hub.getVariable("Total Mesh Displacement", rotor));
+    ASSERT_TRUE(way);
+    float farthest = 0;
+    for (size_t i = 0; i < vertices.size(); ++i) {
+        const Triplet more = way->getTripletValues()[i] * 2.f, seen = vertices[i] + more;
+        const std::string found =
+            IQHCorvane().answerQuery("undeformed point, " + seen.toString() + ", " + hub.getPath() + ", " + rotor);
+        ASSERT_LT((Triplet(StringUtilities::stringToVector(found, ',')) - vertices[i]).length(), 1e-4) << found;
+        farthest = std::max(farthest, more.length());
+    }
+    EXPECT_GT(farthest, 0.05);
 }
 
 TEST_F(DataInstances, AreRefusedWhereOthersLie) {

@@ -61,6 +61,13 @@ TEST_F(Load, ATimestepThatIsWrittenIntoACaseIsShown) {
     EXPECT_EQ(write("777"), "10") << "there is no such timestep";
     EXPECT_EQ(write("0"), "0");
     EXPECT_EQ(scalar("Pressure", chamber), first);
+
+    EXPECT_EQ(write("-1"), "-1");
+    ZAQInterface& user = *ZAQInterface::instance();
+    user.runUserText("PLANE:Cut\nEND\n");
+    user.runUserText("DATA READER:\n  CASE: Case pump\n    Current Timestep = -1\n  END\nEND\n");
+    user.undo();
+    EXPECT_FALSE(exists("/PLANE:Cut")) << "the last one is shown already: nothing was loaded";
 }
 
 TEST_F(Load, GivesTheMeshAndValuesOnDemand) {
@@ -427,6 +434,7 @@ TEST_F(Load, NothingIsLeftOfWhatTheUserStops) {
             "PLANE:Cut\nEND\nSTREAMLINE:Lines\n  Location List = Cut\n  Number of Samples = 5\nEND\n");
         run("SCALAR VARIABLE:Time on Lines\n  User Units = ms\nEND\n> forceupdate\n");
         const std::string before = getAllObjects();
+        const Names domains = ObjectDB::instance()->getAllObjectPathsByType("DOMAIN");
         ZAQInterface& user = *ZAQInterface::instance();
         user.runUserText("PLANE:Cut\n  X = 0.3 [m]\nEND\n");
         user.undo();
@@ -438,6 +446,7 @@ TEST_F(Load, NothingIsLeftOfWhatTheUserStops) {
                 break;
             } catch (const Interrupt&) {
                 ASSERT_EQ(getAllObjects(), before) << action << " after " << looks;
+                ASSERT_EQ(ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"), domains) << action;
                 ++stops;
             }
             ASSERT_FALSE(user.redoStack().empty()) << action << " after " << looks;
@@ -657,7 +666,7 @@ TEST_F(Load, ACaseThatComesBackLooksAsItWasLeft) {
     run("DATA READER:\n CASE:Case pump\n  BOUNDARY:Piston\n   Transparency = 0.5\n  END\n  DOMAIN:Chamber\n"
         "   Number of Copies = 3\n  END\n END\nEND\nVIEW:View 1\n Object Visibility List = " +
         piston + "\nEND\n");
-    for (const char* options : {"", ", multifile=overwrite", ""}) {
+    for (const char* options : {"", ", multifile=overwrite", ", case=Case pump", ""}) {
         if (!*options)
             run("> unload case=Case pump\n");
         for (const char* file : {"duct.res", "pump.res"})

@@ -69,6 +69,7 @@ TEST_F(Messages, NameWhatWasMeant) {
            {"ISOSURFACE: D;Variable = Presure;END", "Did you mean 'Pressure'?"},
            {"CONTOUR: E;Location List = Inlt;END", "Did you mean 'Inlet' or 'inlet'?"},
            {"STREAMLINE: F;Location List = Inlet;Domain List = Duckt;END", "Did you mean 'Duct'?"},
+           {"SCALAR VARIABLE: Densty;Boundary Values = Hybrid;END", "Did you mean 'Density'?"},
            {"USER VECTOR VARIABLE: G;Recipe = Gradient;Variable to Gradient = Presure;END", "Did you mean 'Pressure'?"},
            {"USER SCALAR VARIABLE: H;Recipe = Vector Component;Variable = Velocty;END", "Did you mean 'Velocity'?"},
            {calculation("massflow", "", "Inlet"), "Did you mean 'massFlow'?"},
@@ -89,6 +90,12 @@ TEST_F(Messages, NameWhatWasMeant) {
 TEST_F(Messages, AreNotGivenForPlacesWithOperatorsInTheirNames) {
     EXPECT_EQ(answerTo("PLANE: A@1;X = 1 [m];END;PLANE: B+C@2;X = 0.5 [m];END"), "");
     EXPECT_NEAR(evaluate("area()@A@1 + areaAve(X)@B+C@2 * area()@Inlet / 1 [m]"), 1.5, 1e-5);
+}
+
+TEST_F(Messages, AreNotGivenForVariablesThatHaveAMeaning) {
+    for (const std::string text : {"SCALAR VARIABLE: Doubled;Recipe = Expression;Expression = 2 * Pressure;END",
+                                   "SCALAR VARIABLE: Temperature;User Units = C;END"}) // of the next results
+        EXPECT_EQ(answerTo(text), "") << text;
 }
 
 TEST_F(Messages, RefuseCountsOutOfRange) {

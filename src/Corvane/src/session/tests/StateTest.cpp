@@ -77,6 +77,19 @@ TEST_F(State, KnowsNoCaseThatWasOnlyNamed) {
     EXPECT_TRUE(errors.empty()) << errors.front();
 }
 
+TEST_F(State, OneThatIsPlayedLeavesOtherResultsTheirNames) {
+    load("duct.res", resultswriter::writeDuct);
+    run("PLANE: P\nEND\n");
+    save("a.cst");
+    run("> close\n");
+    load("pump.res", resultswriter::writePump);
+    run("> readsession filename=" + folder + "a.cst\n");
+    EXPECT_TRUE(exists("/PLANE:P"));
+    EXPECT_EQ(value("/DATA READER", "Current Results File"), folder + "pump.res");
+    EXPECT_FALSE(exists("/DATA READER/CASE:Case duct"));
+    EXPECT_TRUE(warnings.empty()) << warnings.front();
+}
+
 // They count in the units of the results that were loaded first, here millimetres, also when those are gone.
 TEST_F(State, NumbersWithoutUnitsMeanWhatTheyMeant) {
     load("exchanger.res", resultswriter::writeExchanger);

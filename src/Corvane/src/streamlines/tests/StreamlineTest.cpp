@@ -407,6 +407,11 @@ TEST_F(Streamlines, RefuseBadParametersAndLeaveNothingBehind) {
         EXPECT_TRUE(drawnParts().empty());
         EXPECT_FALSE(object().hasGeometry());
     }
+    warnings.clear();
+    set(good);
+    EXPECT_EQ(warnings, Names());
+    set(good + "; Location List = Outlet");
+    EXPECT_EQ(warnings, Names{"Lines: all lines end where they start. Choose another direction or another place."});
     set(good + "; Domain List = All duct Domains");
     load("pump.res", resultswriter::writePump, ", multifile=append", 8);
     run("> unload case=Case pump\n");

@@ -1,6 +1,7 @@
 #include "Orvo/src/reports/ProbeWindow.h"
 #include "Orvo/src/reports/tests/ReportsUser.h"
 #include "Orvo/src/widgets/CaseParamWgt.h"
+#include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiProxy/ViewUtilities.h"
 
 namespace {
@@ -33,6 +34,25 @@ TEST(Probe, ShowsTheValueAtATypedOrPickedPoint) {
     EXPECT_EQ(probed(user.send(QString(formula).arg(3))), "330 [Pa]");
     user.press("Close the probe");
     EXPECT_EQ(user.value("/INTERNAL POINT:Probe Point", "Point"), "");
+}
+
+// Which moves along z, so that the line of sight meets it elsewhere in the mesh.
+TEST(Probe, ReadsADeformedMeshWhereTheUserPoints) {
+    User user("annulus-vibrating");
+    user.send("DATA READER:\nCASE: Case annulus-vibrating\nBOUNDARY: Rotor Hub\nColour Mode = Variable\n"
+              "Colour Variable = Z\nEND\nEND\nEND\n> show Rotor Hub\n> hide Wireframe\n"
+              "> setcamera viewport=1, camera=-X\n");
+    user.menu("Tools", "Probe");
+    const auto probe = [](const QString& variable) {
+        return engine().evaluateExpression("probe(" + variable + ")@Probe Point").section(' ', 0, 0).toDouble();
+    };
+    user.clickInView({0.6, 0.5});
+    double seen = 0, z = 0, way = 0;
+    user.perform([&] { seen = probe("Z"); });
+    user.send("DEFORMATION INFO:\nDeformation Scale = 3\nEND\n").clickInView({0.6, 0.5});
+    user.perform([&] { z = probe("Z"), way = probe("Total Mesh Displacement Z"); });
+    EXPECT_GT(std::abs(way), 0.01);
+    EXPECT_NEAR(z + 2 * way, seen, 2e-3);
 }
 
 TEST(Probe, ItsMarkIsInTheViewWhereTheUserProbed) {
