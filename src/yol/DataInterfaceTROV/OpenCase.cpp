@@ -113,6 +113,7 @@ void OpenCase::addTimestep(const std::string& path, int number) {
     variables_.updateUnits(units_);
     takeStep(path, run, run.steps.back(), 0, info);
     steps_[number].addedFrom = path;
+    steps_[number].addedAs = number;
     markFinalState();
 }
 
@@ -174,6 +175,8 @@ int OpenCase::finalTimestep() const {
 
 // The last state of the run itself, whatever was added.
 void OpenCase::markFinalState() {
+    if (storedStep_) // the steps that took its place say it themselves
+        return;
     trovdi::DITransientInfo* last = nullptr;
     for (auto& [number, info] : timesteps_) {
         info.isFinalState = false;
@@ -209,6 +212,10 @@ void OpenCase::replaceTimesteps(std::map<int, trovdi::DITransientInfo> timesteps
         return;
     if (!storedStep_)
         storedStep_ = steps_.at(finalTimestep());
+    std::vector<std::pair<Step, trovdi::DITransientInfo>> added;
+    for (const auto& [number, step] : steps_)
+        if (!step.addedFrom.empty())
+            added.emplace_back(step, timesteps_.at(number));
     steps_.clear();
     for (const auto& mesh : meshes_)
         mesh->timesteps.clear();
@@ -218,6 +225,12 @@ void OpenCase::replaceTimesteps(std::map<int, trovdi::DITransientInfo> timesteps
         meshes_[storedStep_->mesh]->timesteps.insert(number);
     }
     timesteps_ = std::move(timesteps);
+    for (auto& [step, info] : added) {
+        info.timestep = timesteps_.contains(step.addedAs) ? timesteps_.rbegin()->first + 1 : step.addedAs;
+        meshes_[step.mesh]->timesteps.insert(info.timestep);
+        steps_[info.timestep] = step;
+        timesteps_[info.timestep] = info;
+    }
     if (!step(-1))
         currentTimestep_ = finalTimestep();
 }

@@ -36,6 +36,7 @@ class OpenCase {
         int when = 0; // the time level of its data sets there
         size_t mesh = 0;
         std::string addedFrom = {}; // the further file that has told of it; empty for those of the run
+        int addedAs = 0;            // its number, unless steps of the run that come later take it
     };
     struct Phase {
         std::string name;
@@ -91,7 +92,8 @@ class OpenCase {
     void takeResults(const std::string& path);
     const ResultsFile& surfacesFile() const; // that lists the surfaces; a running solver may add some
     void removeTimestep(int timestep);
-    // Replaces the list, for steps that are computed from one stored state.
+    // Replaces the run's own, for steps that are computed from one stored state. Added ones stay, behind the others
+    // where their numbers are taken.
     void replaceTimesteps(std::map<int, trovdi::DITransientInfo>);
 
     // --- Meshes and domains

@@ -145,19 +145,22 @@ static UserMsg describeWrongPlace(const std::string& type, const TypePlace& plac
         .arg(describePlace(type));
 }
 
-// Only a load makes the regions of a case: a text has misspelt one.
-static void checkRegion(const ZAQObject& made, const std::string& casePath) {
+bool isUnknownRegion(const ZAQObject& named) {
+    const std::string casePath = named.getParentPath();
+    if (!casePath.starts_with("/DATA READER/CASE:") || !(named.getType() == "DOMAIN" || named.isA("region")))
+        return false;
     Names known;
     for (const ZAQObject* object : ObjectDB::instance()->getAllObjects())
-        if (object->getType() == made.getType() && object->getParentPath() == casePath)
+        if (object->getType() == named.getType() && object->getParentPath() == casePath)
             known.push_back(object->getName());
     if (known.empty()) // a state may speak of a case that isn't loaded
-        return;
+        return false;
     const UserMsg text = UserMsg("'%1' has no %2 '%3'.")
                              .arg(StringUtilities::pathBaseName(casePath))
-                             .arg(made.getType())
-                             .arg(made.getName());
-    Shortfalls::report({withNameHint(text, made.getName(), known), errorType::warning});
+                             .arg(named.getType())
+                             .arg(named.getName());
+    Shortfalls::report({withNameHint(text, named.getName(), known), errorType::warning});
+    return true;
 }
 
 // Results describe their variables. One that they don't have may come later, with turbo coordinates or the next load,
@@ -180,8 +183,6 @@ void checkPlace(const ZAQObject& object) {
     const std::string parent = object.getParentPath(), &type = object.getType();
     if (object.isA("fundamental-variable"))
         checkVariable(object);
-    if (parent.starts_with("/DATA READER/CASE:") && (type == "DOMAIN" || object.isA("region")))
-        checkRegion(object, parent);
     const TypePlace* place = findTypePlace(type);
     if (!place)
         return;

@@ -578,6 +578,33 @@ TEST_F(Load, AddedTimestepsOfTheSameNumberFollowEachOther) {
     EXPECT_FALSE(exists(comparison));
 }
 
+TEST_F(Load, BladeRowsKeepTheirFinalStateAndAddedTimesteps) {
+    const std::string rows = "/DATA READER/CASE:Case rows", later = folder + "later.res";
+    load("rows.res", resultswriter::writeBladeRowAnnulus, "", 200);
+    const std::string own = value(rows, "Timestep List"), final = expression("Current Time Step");
+    std::filesystem::copy_file(folder + "rows.res", later);
+    run("> addtimestep filename=" + later + "\n> load timestep=105\n> load timestep=-1\n");
+    EXPECT_EQ(expression("Current Time Step"), final) << "not the last of the period";
+    const auto sample = [&](int count) {
+        run("DATA READER:\n  CASE:Case rows\n    TBR OPTIONS:\n      Timestep Sampling = Uniform\n"
+            "      Number of Timesteps = " +
+            std::to_string(count) + "\n    END\n  END\nEND\n");
+    };
+    sample(3);
+    EXPECT_EQ(value(rows, "Timestep List"), "100, 101, 102, 120");
+    sample(21);
+    EXPECT_EQ(value(rows, "Timestep List"), own + ", 120, 121") << "behind the others";
+    EXPECT_EQ(value(rows, "Additional Timestep Files"), later);
+}
+
+// As an object it would be a part of the results for all that works on them.
+TEST_F(Load, AMisspeltDomainIsNoDomain) {
+    load("duct.res", resultswriter::writeDuct);
+    run("DATA READER:\n  CASE:Case duct\n    DOMAIN:Dukt\n      Number of Copies = 2\n    END\n  END\nEND\n");
+    EXPECT_EQ(warnings.size(), 1u);
+    EXPECT_FALSE(exists("/DATA READER/CASE:Case duct/DOMAIN:Dukt"));
+}
+
 TEST_F(Load, TurnsTheRotorOnly) {
     load("annulus.res", resultswriter::writeTurningAnnulus, "", 500);
     const std::string rotor = "/DATA READER/CASE:Case annulus/DOMAIN:Rotor";
