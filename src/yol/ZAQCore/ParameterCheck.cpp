@@ -145,15 +145,19 @@ static UserMsg describeWrongPlace(const std::string& type, const TypePlace& plac
         .arg(describePlace(type));
 }
 
-bool isUnknownRegion(const ZAQObject& named) {
+bool isUnknownPart(const ZAQObject& named) {
     const std::string casePath = named.getParentPath();
-    if (!casePath.starts_with("/DATA READER/CASE:") || !(named.getType() == "DOMAIN" || named.isA("region")))
+    if (!casePath.starts_with("/DATA READER/CASE:") || !(named.getType() == "DOMAIN" || named.isA("res-dependent")))
         return false;
+    bool isLoaded = false; // a text may name parts before the load, which tells the domains their case
     Names known;
     for (const ZAQObject* object : ObjectDB::instance()->getAllObjects())
-        if (object->getType() == named.getType() && object->getParentPath() == casePath)
-            known.push_back(object->getName());
-    if (known.empty()) // a state may speak of a case that isn't loaded
+        if (object->getParentPath() == casePath) {
+            isLoaded |= object->getType() == "DOMAIN" && !object->getValue("Case Name").empty();
+            if (object->getType() == named.getType())
+                known.push_back(object->getName());
+        }
+    if (!isLoaded)
         return false;
     const UserMsg text = UserMsg("'%1' has no %2 '%3'.")
                              .arg(StringUtilities::pathBaseName(casePath))
@@ -171,7 +175,7 @@ static void checkVariable(const ZAQObject& made) {
     };
     Names known;
     for (const ZAQObject* variable : ObjectDB::instance()->getAllObjectsByCategory("fundamental-variable"))
-        if (hasMeaning(*variable))
+        if (hasMeaning(*variable) && variable->getValue("Related Object").empty()) // else it is a streamline's own
             known.push_back(variable->getName());
     if (hasMeaning(made) || findNearestNames(made.getName(), known).empty())
         return;

@@ -12,9 +12,9 @@ class ZAQObject;
 // other releases: they are taken as far as they are understood.
 void checkParameter(const ZAQObject& object, const std::string& parameter, const std::string& value, bool isCommand);
 
-// A region or domain that its case lacks, which is told: only a load makes those. As an object it would be taken for a
+// A domain, region … that its case lacks, which is told: only a load makes those. As an object it would be taken for a
 // part of the results by all that works on them.
-bool isUnknownRegion(const ZAQObject& named);
+bool isUnknownPart(const ZAQObject& named);
 
 // An object that a command makes where nothing looks at it, such as a title page within the report.
 void checkPlace(const ZAQObject& object);

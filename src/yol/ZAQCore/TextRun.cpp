@@ -178,7 +178,7 @@ void TextRun::apply(const ObjectBlock& block, const std::string& parentPath) {
             throw zaq::invalid(withNameHint(UserMsg("There is no object type '%1'.").arg(block.type), block.type,
                                             TypeDefinitions::instance().getTypes(),
                                             TypeDefinitions::instance().getTypesByCategory("geometry")));
-        if (updateMode_ == zaqUpdateNormal && isUnknownRegion(*made))
+        if (updateMode_ == zaqUpdateNormal && isUnknownPart(*made))
             return;
         setParameters(*made, block);
         line_ = block.line;

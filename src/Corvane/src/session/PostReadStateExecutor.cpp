@@ -241,12 +241,10 @@ void PostReadStateExecutor::runState(const Names& lines) {
     StateResults::findInputFiles(state.objects, getStateFile());
     removeExpressions(state.objects, findResultsExpressions(state));
     std::set<std::string> casesOfState;
-    if (const auto reader = std::ranges::find(state.objects, "DATA READER", &ObjectBlock::type);
-        reader != state.objects.end()) {
+    if (const ObjectBlock* reader = state.find("DATA READER")) {
         for (const ObjectBlock& child : reader->children)
             casesOfState.insert(child.name);
-        const std::string parameter = "Replaced Expressions", saved = StateText::getParameter(*reader, parameter);
-        StateText::setParameter(*reader, parameter, ResultsExpressions::instance().joinReplaced(saved));
+        ResultsExpressions::instance().takeReplaced(StateText::getParameter(*reader, "Replaced Expressions"));
     }
     StateObjectFilter filter;
     filter.apply(state);

@@ -80,7 +80,8 @@ std::string writeLoadText(ObjectBlock reader, const Names& cases, const std::str
         if (const std::string value = StateText::getParameter(reader, parameter); !value.empty())
             ofUser += std::string("  ") + parameter + " = " + value + "\n";
     std::erase_if(reader.parameters, [](const ObjectBlock::Parameter& parameter) { // the engine tells its own
-        return parameter.name.starts_with("File ") && parameter.name.ends_with(" Units");
+        return (parameter.name.starts_with("File ") && parameter.name.ends_with(" Units")) ||
+               parameter.name == "Replaced Expressions";
     });
     StateText::setParameter(reader, "Active Case Name", "");
     StateText::setParameter(reader, "Current Case List", StringUtilities::vectorToString(cases, ','));

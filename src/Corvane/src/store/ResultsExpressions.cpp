@@ -75,14 +75,14 @@ void ResultsExpressions::forgetReplaced() {
         CaseObjects::set(*reader, replacedParameter, std::string());
 }
 
-std::string ResultsExpressions::joinReplaced(const std::string& ofState) const {
-    ParamMap replaced = getReplaced();
+void ResultsExpressions::takeReplaced(const std::string& ofState) const {
     for (const auto& [name, definition] : readReplaced(ofState))
-        if (isDefined(name))
-            replaced.emplace(name, definition);
-        else if (!getLibrary().hasParam(name))
-            getLibrary().setValue(name, definition);
-    return writeReplaced(replaced);
+        if (!isDefined(name)) {
+            if (!getLibrary().hasParam(name))
+                getLibrary().setValue(name, definition);
+        } else if (!getReplaced().contains(name)) {
+            setReplaced(name, definition);
+        }
 }
 
 std::string ResultsExpressions::getTold(const std::string& name) const {

@@ -17,8 +17,8 @@ class ResultsExpressions {
     // results have defined, and gives that back.
     std::string define(const std::string& name, const std::string& definition);
     static void forgetReplaced();
-    // What "Replaced Expressions" says with those of a state. Those that no results define now hold again.
-    std::string joinReplaced(const std::string& ofState) const;
+    // Adds what "Replaced Expressions" says in a state. Those that no results define now hold again.
+    void takeReplaced(const std::string& ofState) const;
     bool isDefined(const std::string& name) const { return told_.contains(name); }
     std::string getTold(const std::string& name) const;   // "" for what no results define
     std::string getEdited(const std::string& name) const; // the user's definition; "" while that of the results holds

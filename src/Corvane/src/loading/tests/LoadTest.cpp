@@ -598,11 +598,14 @@ TEST_F(Load, BladeRowsKeepTheirFinalStateAndAddedTimesteps) {
 }
 
 // As an object it would be a part of the results for all that works on them.
-TEST_F(Load, AMisspeltDomainIsNoDomain) {
+TEST_F(Load, AMisspeltPartIsNoPart) {
     load("duct.res", resultswriter::writeDuct);
-    run("DATA READER:\n  CASE:Case duct\n    DOMAIN:Dukt\n      Number of Copies = 2\n    END\n  END\nEND\n");
-    EXPECT_EQ(warnings.size(), 1u);
-    EXPECT_FALSE(exists("/DATA READER/CASE:Case duct/DOMAIN:Dukt"));
+    for (const std::string part : {"DOMAIN:Dukt", "BOUNDARY:Inlt", "PARTICLE CLOUD:Drops"}) {
+        warnings.clear();
+        run("DATA READER:\n  CASE:Case duct\n    " + part + "\n      Visibility = On\n    END\n  END\nEND\n");
+        EXPECT_EQ(warnings.size(), 1u) << part;
+        EXPECT_FALSE(exists("/DATA READER/CASE:Case duct/" + part));
+    }
 }
 
 TEST_F(Load, TurnsTheRotorOnly) {

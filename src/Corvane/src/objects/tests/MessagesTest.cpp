@@ -94,7 +94,10 @@ TEST_F(Messages, AreNotGivenForPlacesWithOperatorsInTheirNames) {
 
 TEST_F(Messages, AreNotGivenForVariablesThatHaveAMeaning) {
     for (const std::string text : {"SCALAR VARIABLE: Doubled;Recipe = Expression;Expression = 2 * Pressure;END",
-                                   "SCALAR VARIABLE: Temperature;User Units = C;END"}) // of the next results
+                                   "SCALAR VARIABLE: Temperature;User Units = C;END", // of the next results
+                                   "STREAMLINE: A;Location List = Inlet;END",
+                                   "STREAMLINE: B;Location List = Inlet;END;"
+                                   "SCALAR VARIABLE: Time on B;User Units = ms;END"})
         EXPECT_EQ(answerTo(text), "") << text;
 }
 

@@ -66,7 +66,8 @@ TEST_F(State, SavedAgainIsTheSameText) {
 
 TEST_F(State, KnowsNoCaseThatWasOnlyNamed) {
     load("duct.res", resultswriter::writeDuct);
-    run("DATA READER:\n  CASE: Case later\n    BOUNDARY: Inlet\n      Colour = 1, 0, 0\n    END\n  END\nEND\n");
+    run("DATA READER:\n  CASE: Case later\n    BOUNDARY: Outlet\n    END\n"
+        "    BOUNDARY: Inlet\n      Colour = 1, 0, 0\n    END\n  END\nEND\n");
     load("pump.res", resultswriter::writePump, ", multifile=append");
     run("> load timestep=3\n");
     save("a.cst");
@@ -252,6 +253,9 @@ TEST_F(State, BringsNoExpressionOfItsResultsToOthers) {
 }
 
 TEST_F(State, GivesBackTheUsersExpressionWhenResultsThatReplacedItGo) {
+    load("pump.res", resultswriter::writePump);
+    save("pump.cst");
+    reader.clearAndReset();
     run("LIBRARY:\n  WYL:\n    EXPRESSIONS:\n      Inlet Speed = 9 [m s^-1]\n    END\n  END\nEND\n");
     load("duct.res", resultswriter::writeDuct);
     EXPECT_FLOAT_EQ(evaluate("Inlet Speed"), 2);
@@ -262,6 +266,8 @@ TEST_F(State, GivesBackTheUsersExpressionWhenResultsThatReplacedItGo) {
     reader.clearAndReset();
     read("a.cst", whole);
     EXPECT_FLOAT_EQ(evaluate("Inlet Speed"), 2);
+    EXPECT_EQ(warnings.size(), 1u) << "the user knows";
+    read("pump.cst", ", mode=append, load=true");
     run("> unload case=Case duct\n");
     EXPECT_FLOAT_EQ(evaluate("Inlet Speed"), 9);
 }
