@@ -92,16 +92,19 @@ void DataReader::CasesBefore::bringBack(bool isStopped) {
     reader_.unloaded_ = unloaded_;
     reader_.readings_ = readings_;
     if (reader_.isRestoring_)
-        return; // the file from before can't be read any more either
+        return;       // the file from before can't be read any more either
+    bringBackOrder(); // in which charts list their cases
     // What the user has stopped, he gets back with the plots that were there.
     if (!isTimestepChangeInProgress() && !(isStopped && ReplacedResults::willBeTakenBack()))
         CaseUpdates::updateObjects();
-    {
-        const StepRecord::Scope isNoStep(nullptr);
-        ObjectDB::instance()->putInOrder(order_);
-    }
+    bringBackOrder(); // of what that has made
     if (areAllBack)
         giveBackHistory(isStopped);
+}
+
+void DataReader::CasesBefore::bringBackOrder() const {
+    const StepRecord::Scope isNoStep(nullptr);
+    ObjectDB::instance()->putInOrder(order_);
 }
 
 // The mesh is still that from before, but for its place.

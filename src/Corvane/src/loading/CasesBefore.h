@@ -34,6 +34,7 @@ class DataReader::CasesBefore {
   private:
     bool returnToTimestep(); // false: that takes a whole load
     bool bringBackCases();   // false: not all can be read any more
+    void bringBackOrder() const;
 
     DataReader& reader_;
     std::string loadedCase_;

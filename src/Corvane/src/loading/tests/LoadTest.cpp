@@ -188,6 +188,7 @@ TEST_F(Load, UndoesALoadThatFailsLate) {
     load("pump.res", resultswriter::writePump, "", 8);
     load("duct.res", resultswriter::writeDuct, ", multifile=append");
     run("> load case=Case pump, timestep=4\nPLANE:Cut\n  Domain List = All pump Domains\nEND\n"
+        "CHART:Chart\n  CHART SERIES:Series\n    Location = Before\n  END\nEND\n"
         "LIBRARY:\n  WYL:\n    EXPRESSIONS:\n      Head = Pressure / 9.81 [m s^-2]\n    END\n  END\nEND\n"
         "DATA READER:\n  CASE:Case pump\n    BOUNDARY:Piston\n      Colour = 1, 0, 0\n    END\n"
         "    OBJECT VIEW TRANSFORM:\n      Apply Translation = On\n    END\n  END\nEND\n");
@@ -201,6 +202,8 @@ TEST_F(Load, UndoesALoadThatFailsLate) {
             EXPECT_NE(errors.front().find("damaged-vertex.res"), std::string::npos) << errors.front();
             EXPECT_EQ(getAllObjects(), before) << options << ", clear: " << clear;
         }
+    run("> load filename=" + folder + "damaged-vertex.res, case=Case pump\n");
+    EXPECT_EQ(value("/CHART:Chart/CHART SERIES:Series/CHART LINE:Chart Line 1", "Case Name"), "Case pump");
 }
 
 // The user reads what is wrong, not just that something is.
