@@ -94,7 +94,7 @@ bool isBatchRun() {
     return state().isBatchRun;
 }
 
-void tolerate() {
+void tellOpen() {
     std::vector<ErrorMsg> open;
     {
         const std::lock_guard lock(state().mutex);
@@ -102,6 +102,10 @@ void tolerate() {
     }
     for (const ErrorMsg& warning : open)
         ErrorReporter::instance().reportError(warning);
+}
+
+void tolerate() {
+    tellOpen();
     const std::lock_guard lock(state().mutex);
     state().toleratedErrors = ErrorReporter::instance().getErrorCount();
 }

@@ -23,7 +23,8 @@ void setBatchRun(bool isOn);
 bool isBatchRun();
 void setWindow(bool isThere);
 void requireNone();                          // throws Error after a shortfall, or an error that was only reported
-void tolerate();                             // those so far are no reason to stop: shortfalls become warnings after all
+void tellOpen();                             // shortfalls so far are warnings after all; errors still count
+void tolerate();                             // nor do these: all so far is no reason to stop
 void settleDoubts(const std::string& place); // after the command there
 void requireNoDoubts();                      // at the end; throws Error
 void forgetDoubts();

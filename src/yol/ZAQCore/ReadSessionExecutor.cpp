@@ -36,7 +36,7 @@ void ReadSessionExecutor::runLines(const Names& lines, const std::string& file, 
     if (!ZAQLineReader(whole).next())
         throw zaq::invalid(UserMsg("'%1' holds no session: there are no commands in it.").arg(file));
     const FileReadingScope reading("Session");
-    const Source source{file, sourceLines};
+    Source source{file, sourceLines};
     const auto getText = [&](auto begin, auto end) { // each line has the number that it has in the whole
         return std::string(static_cast<std::size_t>(begin - lines.begin()), '\n') +
                StringUtilities::vectorToString(Names(begin, end), '\n');
@@ -44,7 +44,11 @@ void ReadSessionExecutor::runLines(const Names& lines, const std::string& file, 
     const struct {
         std::string_view begin, end;
         std::function<void(const std::string& text)> run;
-    } marks[] = {{failedTextBegins, failedTextEnds, [&](const auto& text) { runFailedText(text, source); }},
+    } marks[] = {{failedTextBegins, failedTextEnds,
+                  [&](const auto& text) {
+                      source.hasFailures = true;
+                      runFailedText(text, source);
+                  }},
                  {stepBegins, stepEnds, [&](const auto& text) { runStep(text, source); }},
                  {togetherBegins, togetherEnds, [&](const auto& text) { runStatements(text, source, true); }}};
     const auto findMark = [&](const std::string& line) {
@@ -130,6 +134,8 @@ void ReadSessionExecutor::runStatements(const std::string& text, const Source& s
             together ? recorder.recordTogether(updated) : recorder.recordStatement(updated);
             core.processZAQ(updated, zaqUpdateNormal);
             isDone = true;
+            if (source.hasFailures)
+                Shortfalls::tellOpen();
             Shortfalls::requireNone();
             Shortfalls::settleDoubts(UserMsg("%1, line %2: ").arg(source.file).arg(line));
             core.updateNow(); // what came up meanwhile belongs to no later statement, which would leave it pending

@@ -23,6 +23,7 @@ class ReadSessionExecutor : public ZAQFileReadExecutor {
     struct Source { // where the lines come from
         std::string file;
         const std::vector<int>& lines;
+        bool hasFailures = false; // from when it was recorded: what they have left undone may come up at any later time
         int find(int line) const;
     };
     void runStatements(const std::string& text, const Source& source, bool together = false);

@@ -125,7 +125,7 @@ std::string describeTotals(const Totals& totals) {
 
 bool hasLength(const StreamlineZAQObject& object) {
     return std::ranges::any_of(object.getGeometryInStorage(),
-                               [](const Geometry* lines) { return lines->getLines().size() > 0; });
+                               [](const Geometry* lines) { return !lines->getLines().empty(); });
 }
 
 } // namespace

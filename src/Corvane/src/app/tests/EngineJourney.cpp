@@ -5,6 +5,7 @@
 #include "yol/System/ChannelCodec.h"
 #include "yol/System/ExternalProcess.h"
 #include "yol/System/Socket.h"
+#include "yol/ZAQCore/CommandFile.h"
 
 #include <gtest/gtest.h>
 #include <sys/wait.h>
@@ -547,4 +548,14 @@ TEST_F(EngineJourney, FollowsASolverWhileAGuiAsksWithoutPause) {
     const resultswriter::SolverRun next(folder + "next.dir", 64, steps);
     EXPECT_EQ(gui.ask("ZAQ", "> solmon directory=next.dir, autoupdate=on\n> quit\n"), "DONE ok") << gui.errors;
     EXPECT_EQ(engine.waitForEnd().str(), "exit code 0");
+}
+
+// The user has seen the deletion fail and gone on: what it has left undone, the text, is first needed for a picture.
+TEST_F(EngineJourney, ARecordedFailureEndsNoLaterCommand) {
+    write("a.cse", "> load filename=duct.res\nPLANE:P\nEND\nTEXT:T\n TEXT ITEM:Text Item 1\n  Text Item Active = On\n"
+                   "  Text String = <aa>\n  Embed Auto Annotation = On\n  Auto Annotation Type = Expression\n"
+                   "  Auto Annotation Expression = area()@P\n END\nEND\n" +
+                       std::string(failedTextBegins) + "\n> delete P\n" + std::string(failedTextEnds) +
+                       "\n> show T\n> print a.png\n");
+    EXPECT_EQ(run("-b a.cse"), 0) << read("errors.txt");
 }
