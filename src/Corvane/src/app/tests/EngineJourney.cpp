@@ -5,6 +5,7 @@
 #include "yol/System/ChannelCodec.h"
 #include "yol/System/ExternalProcess.h"
 #include "yol/System/Socket.h"
+#include "yol/ZAQCore/CommandFile.h"
 
 #include <gtest/gtest.h>
 #include <sys/wait.h>
@@ -278,6 +279,15 @@ TEST_F(EngineJourney, ABatchRunUndoesToo) {
     write("a.cse", "PLANE:P\n X = 0.5 [m]\nEND\nPLANE:P\n X = 1 [m]\nEND\n> undo\n> savestate filename=a.cst\n");
     EXPECT_EQ(run("-b a.cse"), 0) << read("errors.txt");
     EXPECT_NE(read("a.cst").find("X = 0.5 [m]"), std::string::npos);
+}
+
+TEST_F(EngineJourney, WhatFailedInARecordingEndsNoLaterCommand) {
+    const std::string text = "TEXT:T\n TEXT ITEM:Text Item 1\n  Text Item Active = On\n  Text String = <aa>\n"
+                             "  Embed Auto Annotation = On\n  Auto Annotation Type = Expression\n"
+                             "  Auto Annotation Expression = area()@P\n END\nEND\n";
+    write("a.cse", "> load filename=duct.res\nPLANE:P\nEND\n" + text + "> show T\n" + std::string(failedTextBegins) +
+                       "\n> delete P\n" + std::string(failedTextEnds) + "\nPLANE:New\nEND\n> print a.png\n");
+    EXPECT_EQ(run("-b a.cse"), 0) << read("errors.txt");
 }
 
 // What a command names may come after it.
