@@ -56,10 +56,16 @@ WarningsOnce::~WarningsOnce() {
 
 bool WarningsOnce::isNew(const std::string& subject) {
     const std::lock_guard lock(sinkMutex);
-    const bool isFirst = everTold.insert(subject).second;
+    const bool isRepeated = isKnownTrouble(subject);
+    everTold.insert(subject);
     const bool isFirstHere = onceScopes == 0 || warningsTold.insert(subject).second;
+    return isFirstHere && !isRepeated;
+}
+
+bool WarningsOnce::isKnownTrouble(const std::string& subject) {
+    const std::lock_guard lock(sinkMutex);
     const bool isRecurring = computedNow && computedNow->isRecurring(subject);
-    return isFirstHere && !isRecurring && (isFirst || knownTroublesScopes == 0);
+    return isRecurring || (knownTroublesScopes > 0 && everTold.contains(subject));
 }
 
 KnownTroubles::KnownTroubles() {

@@ -17,6 +17,8 @@ class WarningsOnce {
     // For a warning whose numbers change, as with each timestep of an animation: false when one lives and the subject
     // has come up before.
     static bool isNew(const std::string& subject);
+    // An object that is computed again has told it before: see the two below.
+    static bool isKnownTrouble(const std::string& subject);
 };
 
 // While one lives, objects are computed for another timestep, perhaps the tenth of a hundred. What has been told of

@@ -7,10 +7,12 @@
 #include "Corvane/src/views/ViewportUtilities.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/WarningsOnce.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Expressions/ExpressionScope.h"
 #include "yol/Units/Quantity.h"
 #include "yol/Units/UnitsConverter.h"
+#include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -121,7 +123,9 @@ std::string PostTextZAQObject::determineOverlayString(int version, int& lineCoun
                 if (!evaluateAnnotation(*item, version, value))
                     continue;
             } catch (const Error& error) { // the rest of the text is worth showing
-                Shortfalls::report({UserMsg("%1: %2").arg(getName()).arg(error.getText()), errorType::warning});
+                // The names that there are change with each new object.
+                if (!WarningsOnce::isKnownTrouble(withoutNameHint(error.getEnglishMessage())))
+                    Shortfalls::report({UserMsg("%1: %2").arg(getName()).arg(error.getText()), errorType::warning});
             }
             // Numbers come right-aligned for tables; in a sentence that is a gap.
             text = StringUtilities::replaceSubstring(text, "<aa>", StringUtilities::removeWhitespace(value));

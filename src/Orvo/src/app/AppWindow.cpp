@@ -358,7 +358,14 @@ void AppWindow::interruptOperation() {
     for (ZAQObjectEditor* editor : findChildren<ZAQObjectEditor*>())
         editor->stopApplying();
     engine_->sendInterrupt(EngineInterface::stopChartWork); // this one stops all other work too
-    showStatus(QUserMsg("The operation has been interrupted. The previous state will be restored."));
+    const QString promise = QUserMsg("The operation has been interrupted. The previous state will be restored.");
+    showStatus(promise);
+    // Then a message tells that it was, or all was done before the interruption came.
+    const auto withdraw = [this, promise] {
+        if (statusBar()->currentMessage() == promise)
+            statusBar()->clearMessage();
+    };
+    connect(&store(), &ConfigStore::processingModeChanged, this, withdraw, Qt::SingleShotConnection);
 }
 
 void AppWindow::undoOrRedo(bool isRedo) {

@@ -102,6 +102,13 @@ class LoadRequest {
 
     bool appends() const { return mode_ == "append" || (options_.appendResults && !loaded_.isEmpty()); }
 
+    // Also when a plot of the scene before has lost its location, which is an error.
+    bool areAllNewlyLoaded() const {
+        const QStringList now = collectLoadedResultsFiles();
+        return std::ranges::all_of(
+            files, [&](const ResultsFile& file) { return now.contains(file.path) && !loaded_.contains(file.path); });
+    }
+
   private:
     std::ptrdiff_t count(const QString& type) const { return std::ranges::count(files, type, &ResultsFile::type); }
 
@@ -252,7 +259,7 @@ bool ResultsLoader::load(QStringList files, const QString& mode, const QString& 
     if (leavesTurbo)
         window_.showPage("Outline");
     window_.showStatus(QUserMsg("Loading results file(s)..."));
-    const bool isLoaded = engine().runZAQ(text, false);
+    const bool isLoaded = engine().runZAQ(text, false) || request.areAllNewlyLoaded();
     if (leavesTurbo)
         window_.showPage("Turbo");
     if (!isLoaded)

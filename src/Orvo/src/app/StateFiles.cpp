@@ -89,21 +89,24 @@ bool StateFiles::read(const QString& file, bool overwrite, bool withResults, boo
         window_.resetGuiState();
     window_.showStatus(QUserMsg("Loading state file %1").arg(file));
     window_.lastDirectory = QFileInfo(file).absolutePath();
-    if (!engine().runZAQ(QStringActionBuilder("readstate")
-                             .addParam("filename", file)
-                             .addParam("mode", overwrite ? "overwrite" : "append")
-                             .addParam("load", truth(withResults))
-                             .addParam("keepexpressions", truth(keepExpressions))
-                             .getZAQ()))
-        return false;
+    const std::optional<QString> before = engine().tryQuery("scene");
+    const bool isWithoutError = engine().runZAQ(QStringActionBuilder("readstate")
+                                                    .addParam("filename", file)
+                                                    .addParam("mode", overwrite ? "overwrite" : "append")
+                                                    .addParam("load", truth(withResults))
+                                                    .addParam("keepexpressions", truth(keepExpressions))
+                                                    .getZAQ());
+    if (!isWithoutError && engine().tryQuery("scene") == before)
+        return false; // else only some of it is wrong, such as a plot without its location
     followEngine();
     lastLoaded_ = file;
     RecentFiles::states().add(file);
     if (isWhole) {
         window_.offer("resumeTurbo");
-        engine().setZAQSentToEngineFlag(false);
+        if (isWithoutError)
+            engine().setZAQSentToEngineFlag(false);
     }
-    return true;
+    return isWithoutError;
 }
 
 // ---- Saving

@@ -241,6 +241,19 @@ TEST(Window, LayoutAndOptionsComeBack) {
     EXPECT_NEAR(user.evaluate("area()@Outlet"), 1e4, 1);
 }
 
+TEST(Window, WhatWasLoadedIsRecentThoughAPlotHasLostItsLocation) {
+    User user("duct");
+    user.send("CONTOUR: Lost\n Location List = Outlet\nEND\n").makeResults("pump");
+    user.menu("File", "Load Results").chooseFile("pump.res");
+    EXPECT_TRUE(user.box().contains("Lost cannot use the location 'Outlet'.")) << user.box().toStdString();
+    user.press("OK");
+    EXPECT_TRUE(user.offers({"File", "Recent Results Files", "1. " + user.file("pump.res")}));
+
+    user.send("> savestate filename=a.cst\n").menu("File", "Load State").press("Proceed");
+    user.check("Replace current state").chooseFile("a.cst").press("OK");
+    EXPECT_TRUE(user.offers({"File", "Recent State Files", "1. " + user.file("a.cst")}));
+}
+
 TEST(Window, FitsASmallScreenWithLargeFonts) {
     const QSize screen(1366, 768 - 40); // less the title bar
     User user("duct");
