@@ -3,7 +3,6 @@
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/Failures.h"
 #include "yol/Error/UserMsg.h"
-#include "yol/Error/WarningsOnce.h"
 
 #include <algorithm>
 #include <map>
@@ -37,8 +36,6 @@ State& state() {
 } // namespace
 
 void report(const ErrorMsg& warning) noexcept {
-    if (WarningsOnce::isKnownTrouble(warning.getMessage()))
-        return; // it has ended the batch run, or was tolerated
     {
         const std::lock_guard lock(state().mutex);
         ++state().count;

@@ -281,15 +281,6 @@ TEST_F(EngineJourney, ABatchRunUndoesToo) {
     EXPECT_NE(read("a.cst").find("X = 0.5 [m]"), std::string::npos);
 }
 
-TEST_F(EngineJourney, WhatFailedInARecordingEndsNoLaterCommand) {
-    const std::string text = "TEXT:T\n TEXT ITEM:Text Item 1\n  Text Item Active = On\n  Text String = <aa>\n"
-                             "  Embed Auto Annotation = On\n  Auto Annotation Type = Expression\n"
-                             "  Auto Annotation Expression = area()@P\n END\nEND\n";
-    write("a.cse", "> load filename=duct.res\nPLANE:P\nEND\n" + text + "> show T\n" + std::string(failedTextBegins) +
-                       "\n> delete P\n" + std::string(failedTextEnds) + "\nPLANE:New\nEND\n> print a.png\n");
-    EXPECT_EQ(run("-b a.cse"), 0) << read("errors.txt");
-}
-
 // What a command names may come after it.
 TEST_F(EngineJourney, ABatchRunEndsWithTheNamesThatStayWrong) {
     const std::string table = "TABLE:T\n TABLE CELLS:\n  A1 = \"=area()@P\"\n END\nEND\n> load filename=duct.res\n";
