@@ -56,17 +56,17 @@ bool comesWithTexts(const ZAQObject& object) {
     return object.getPath() == "/HARDCOPY" || object.getPath() == "/ANIMATION";
 }
 
-// Or a new object of that name would be shown at once.
-void forgetInViews(const Names& paths) {
-    constexpr const char* visibilityList = "Object Visibility List";
-    for (ZAQObject* view : ObjectDB::instance()->getObjectsWithParameter(visibilityList)) {
-        std::string shown = view->getValue(visibilityList);
-        for (const std::string& path : paths)
-            if (StringUtilities::isInList(shown, path))
-                StringUtilities::removeFromList(shown, path);
-        if (shown != view->getValue(visibilityList))
-            view->setValue(visibilityList, shown);
-    }
+// Or a new object of that name would be shown at once, and have its place in the report.
+void forgetInLists(const Names& paths) {
+    for (const char* list : {"Object Visibility List", "Report Items", "Excluded Report Items"})
+        for (ZAQObject* owner : ObjectDB::instance()->getObjectsWithParameter(list)) {
+            std::string named = owner->getValue(list);
+            for (const std::string& path : paths)
+                if (StringUtilities::isInList(named, path))
+                    StringUtilities::removeFromList(named, path);
+            if (named != owner->getValue(list))
+                owner->setValue(list, named);
+        }
 }
 
 } // namespace
@@ -89,7 +89,7 @@ void DeleteExecutor::invoke(const Names& tokens) {
         for (const std::string& path : paths)
             ObjectDB::instance()->deleteObject(path);
     }
-    forgetInViews(paths);
+    forgetInLists(paths);
     if (!kept.empty())
         warn(UserMsg("Parts of the results and of the program cannot be deleted: '%1'.")
                  .arg(StringUtilities::vectorToString(kept, "', '")));

@@ -116,6 +116,10 @@ TEST_F(ReportTest, ASessionGivesItemsTheOrderThatTheUserSaw) {
     run("TABLE: C\nEND\n> savestate filename=" + state + "\nTABLE: D\nEND\n> readstate mode=append, filename=" + state +
         "\n");
     EXPECT_TRUE(value("/REPORT", "Report Items").ends_with("/TABLE:C,/TABLE:D"));
+    write("again.cse", header + "> report hideitem=C\n> delete C\nTABLE: C\nEND\n"); // the new one is another
+    run("> readsession filename=" + folder + "again.cse\n");
+    EXPECT_TRUE(value("/REPORT", "Report Items").ends_with("/TABLE:D,/TABLE:C"));
+    EXPECT_EQ(value("/REPORT", "Excluded Report Items"), "");
 }
 
 TEST_F(ReportTest, CommentsKeepTheirPicturesAndNothingElse) {
