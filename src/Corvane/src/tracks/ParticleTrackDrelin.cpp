@@ -132,9 +132,8 @@ std::vector<trovdi::DIVariableInfo> DrelinQuantities::describeVariables() const 
     }
     if (hasAll(cartesianVelocity)) {
         variables.push_back(
-            describeVariable(getName("Particle Velocity"), variableGroup, getUnits(cartesianVelocity[0]), 0, 0));
+            describeVariable(getName("Particle Velocity"), variableGroup, getUnits(cartesianVelocity[0])));
         variables.back().type = 3;
-        variables.back().ranges = trovdi::DIVarRanges::of(readVectors(cartesianVelocity), 3);
     }
     return variables;
 }

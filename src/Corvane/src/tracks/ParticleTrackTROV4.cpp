@@ -182,10 +182,8 @@ CaseTracks readTROV4Tracks(const ZAQObject& object, const std::string& file, con
     std::map<std::string, std::vector<float>> columns;
     for (size_t i = 0; i < text.quantities.size(); ++i)
         columns[text.quantities[i] + " on " + object.getName()] = std::move(text.columns[i]);
-    for (const auto& [name, values] : columns) {
-        const auto range = trovdi::DIVarRanges::of(values, 1);
-        tracks.variables.push_back(describeVariable(name, "User Locations and Plots", "", range.min, range.max));
-    }
+    for (const auto& [name, values] : columns)
+        tracks.variables.push_back(describeVariable(name, "User Locations and Plots", ""));
     auto readValues = [all = std::move(columns)](const std::string& name) {
         const auto column = all.find(name);
         return column == all.end() ? NodeValues() : NodeValues{column->second};
