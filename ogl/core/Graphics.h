@@ -133,8 +133,9 @@ class Graphics {
     bool ReflectInPlane(const float points[9]);
 
     // Cuts away what lies behind the plane through three model points, seen from the side of (b - a) x (c - a).
+    // What lies in the plane stays, as a slice that the plane follows: `scene` tells how far rounding may carry it.
     // Plane 0 belongs to the viewport, plane 1 to the object being drawn.
-    void SetClipPlane(int index, const float points[9]);
+    void SetClipPlane(int index, const float points[9], const Box& scene);
     void DisableClipPlane(int index) { clipPlanes_[index].reset(); }
     bool IsWithinClipPlanes(Vec3f model) const;
     // Each plane as a, b, c, d in eye coordinates; a point stays where a x + b y + c z + d >= 0.

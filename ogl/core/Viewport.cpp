@@ -381,7 +381,7 @@ bool Viewport::Draw(Graphics& g) {
 void Viewport::DrawObjects(Graphics& g) {
     SetupView(g);
     if (cuttingPlaneVisible_)
-        g.SetClipPlane(0, cuttingPlane_.data());
+        g.SetClipPlane(0, cuttingPlane_.data(), GetSceneBounds());
     const auto drawAll = [&](jeqGraphicObj::Pass::Kind kind) {
         for (jeqGraphicObj* object : objects_)
             if (g.IsDrawing())

@@ -311,6 +311,7 @@ void fadeEdges(const Geometry& geometry, FloatYOLVectorConcrete& transparencies,
 }
 
 void clearBehindPlanes(const Geometry& geometry, FloatYOLVectorConcrete& transparencies) {
+    constexpr float rounding = 1e-6f;
     const TripletYOLVector& points = geometry.getVertices();
     for (const ZAQObject* object : ObjectDB::instance()->getAllObjectsByType("CLIP PLANE")) {
         const auto* plane = dynamic_cast<const PlaneZAQObject*>(object);
@@ -319,7 +320,7 @@ void clearBehindPlanes(const Geometry& geometry, FloatYOLVectorConcrete& transpa
             continue;
         const Triplet normal = axes->direction1.cross(axes->direction2); // towards what stays
         for (size_t i = 0; i < points.size(); ++i)
-            if ((points[i] - axes->origin).dot(normal) < 0)
+            if ((points[i] - axes->origin).dot(normal) < -rounding * points[i].length())
                 transparencies[i] = 1;
     }
 }
