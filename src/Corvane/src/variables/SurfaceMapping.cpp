@@ -11,7 +11,8 @@ namespace yol {
 namespace {
 
 constexpr size_t batchSize = 1 << 16;
-constexpr double reach = 0.05; // of the boundary's extent
+constexpr double reach = 0.05;    // of the boundary's extent
+constexpr double rounding = 1e-6; // of the same
 
 } // namespace
 
@@ -26,13 +27,16 @@ SurfaceMapping::Search::Search(const std::vector<Geometry*>& parts, const Option
     extent_ = box.diagonal();
 }
 
-void SurfaceMapping::Search::find(const Triplet& point, Match& match, std::vector<float>& scratch) const {
+// Leaves the match as it is where nothing is nearer than the limit.
+double SurfaceMapping::Search::findNearest(const Triplet& point, const Triplet& outwards, double limit, Match& match,
+                                           std::vector<float>& scratch) const {
     std::vector<float>& weights = match.corners.weights;
-    double shortest = DBL_MAX;
-    match.part = -1;
+    double shortest = limit;
     for (size_t i = 0; i < parts_.size(); ++i) {
         Triplet place;
-        const shapeIndex found = parts_[i]->findNearestFace(point, place, scratch);
+        const shapeIndex found = outwards == Triplet()
+                                     ? parts_[i]->findNearestFace(point, place, scratch)
+                                     : parts_[i]->findNearestFaceAgainst(outwards, shortest, point, place, scratch);
         if (const double distance = (point - place).length(); found.isValid() && distance < shortest) {
             shortest = distance;
             match.face = found.shape;
@@ -41,8 +45,30 @@ void SurfaceMapping::Search::find(const Triplet& point, Match& match, std::vecto
             weights.swap(scratch);
         }
     }
+    return shortest;
+}
+
+void SurfaceMapping::Search::find(const Triplet& point, Match& match, std::vector<float>& scratch,
+                                  const Triplet& outwards) const {
+    constexpr double similar = 3; // distances: a model may lie nearer to one side, or beside a curved sheet
+    match.part = -1;
+    double shortest = findNearest(point, {}, DBL_MAX, match, scratch);
     if (match.part < 0)
         return;
+    const auto looksAway = [&] {
+        Triplet normal;
+        return match.face.getNormal(parts_[static_cast<size_t>(match.part)]->getVertices(), normal) &&
+               normal.dot(outwards) > -0.3f;
+    };
+    match.isOtherSide = false;
+    if (!(outwards == Triplet()) && !outwards.isUndefined() && looksAway()) {
+        const double limit = similar * shortest + rounding * extent_;
+        const double facing = findNearest(point, outwards, limit, match, scratch);
+        match.isOtherSide = facing < limit;
+        if (match.isOtherSide)
+            shortest = facing;
+    }
+    std::vector<float>& weights = match.corners.weights;
     const Shape& face = match.face;
     const double size = face.lengthScale(parts_[static_cast<size_t>(match.part)]->getVertices());
     const double layer = options_.layerTolerance / 100 * (options_.layerTolerance < 0 ? -size : extent_);
@@ -64,7 +90,7 @@ SurfaceMapping::Options SurfaceMapping::Options::fromPreferences() {
 }
 
 SurfaceMapping::SurfaceMapping(const TripletYOLVector& nodes, const std::vector<Geometry*>& parts,
-                               const Options& options) {
+                               const Options& options, const TripletYOLVector& outwards) {
     ProgressTracker progress(UserMsg("Interpolant Calculation"), false);
     progress.add("Vertex Iteration", 1, static_cast<int>(nodes.size() / batchSize + 1));
     progress.start("Vertex Iteration");
@@ -76,7 +102,7 @@ SurfaceMapping::SurfaceMapping(const TripletYOLVector& nodes, const std::vector<
         parallelFor(count, 512, [&](size_t begin, size_t end) {
             std::vector<float> scratch;
             for (size_t i = begin; i < end; ++i)
-                search.find(nodes[first + i], matches[i], scratch);
+                search.find(nodes[first + i], matches[i], scratch, outwards.empty() ? Triplet() : outwards[first + i]);
         });
         for (const Search::Match& match : std::span(matches).first(count)) {
             if (match.part >= 0)

@@ -22,21 +22,28 @@ struct SurfaceMapping {
         struct Match {
             int part = -1; // its position in the list; -1: the point is too far away
             bool isOnFace = false;
+            bool isOtherSide = false; // of a thin part, while the side that is nearer looks the other way
             Shape face;
             Triplet place; // the nearest one on it
             HybridInterpolantData corners;
         };
         Search(const std::vector<Geometry*>& parts, const Options& options);
-        void find(const Triplet& point, Match& match, std::vector<float>& scratch) const;
+        // Of two sides that are about equally near, as those of a sheet are to its middle, the one that the direction
+        // points away from is meant; it leads from there into the flow.
+        void find(const Triplet& point, Match& match, std::vector<float>& scratch, const Triplet& outwards = {}) const;
 
       private:
+        double findNearest(const Triplet& point, const Triplet& outwards, double limit, Match& match,
+                           std::vector<float>& scratch) const;
+
         const std::vector<Geometry*>& parts_;
         const Options options_;
         double extent_;
     };
 
-    // Each node goes to the nearest face of all parts.
-    SurfaceMapping(const TripletYOLVector& nodes, const std::vector<Geometry*>& parts, const Options& options);
+    // Each node goes to the nearest face of all parts. `outwards`: for each node, or none.
+    SurfaceMapping(const TripletYOLVector& nodes, const std::vector<Geometry*>& parts, const Options& options,
+                   const TripletYOLVector& outwards = {});
 
     // Its nodes are vertices of the parts, which it names by their domains.
     HybridInterpolant interpolant;

@@ -265,6 +265,23 @@ TEST_F(LoadsOnOwnSides, AModelOfTheSameFacesBearsTheSameForceHoweverTheMeshIsCut
     EXPECT_EQ(errors, Names());
 }
 
+// Programs write a block for each part, and leave out zeros at the ends of lines.
+TEST_F(LoadTransfer, AllBlocksOfAModelAreRead) {
+    const std::string whole = read("plate.cdb");
+    const size_t block = whole.find("EBLOCK"), first = whole.find('\n', whole.find('\n', block) + 1) + 1;
+    const size_t middle = whole.find('\n', first + (whole.rfind("-1") - first) / 2) + 1;
+    std::string parts =
+        whole.substr(0, middle) + "       -1\n" + whole.substr(block, first - block) + whole.substr(middle);
+    for (const char* zeros : {"  0.0000000000000E+00\n", "  0.0000000000000E+00\n", "  0.0000000000000E+00\n"})
+        parts = StringUtilities::replaceSubstring(parts, zeros, "\n");
+    std::ofstream(folder + "parts.cdb") << parts;
+    const StructuralModel one = readVorynFile(folder + "plate.cdb", "mm", true),
+                          two = readVorynFile(folder + "parts.cdb", "mm", true);
+    EXPECT_EQ(one.quadrilaterals.elementNumbers, two.quadrilaterals.elementNumbers);
+    EXPECT_EQ(one.triangles.elementNumbers, two.triangles.elementNumbers);
+    EXPECT_TRUE(std::ranges::equal(one.vertices, two.vertices));
+}
+
 TEST_F(LoadTransfer, DamagedModelFilesAreNamed) {
     const auto failureToRead = [&](const std::string& name) {
         return failureOf([&] { readVorynFile(folder + name, "mm", true); });
@@ -283,6 +300,72 @@ TEST_F(LoadTransfer, DamagedModelFilesAreNamed) {
     writeChanged("20000001 20000003 20000025", "20000001 20000025 20000025");
     EXPECT_EQ(readVorynFile(folder + "changed.cdb", "mm", false).triangles.elementNumbers, (std::vector{2, 7, 8}));
     EXPECT_TRUE(wasWarned("element 1."));
+}
+
+// However the elements lie on the plate: they may be few or many, and reach beyond it on some sides.
+TEST_F(LoadsOnOwnSides, AModelBearsWhatItsWallBears) {
+    load("plate.res", resultswriter::writeHeatedPlate, "", 32);
+    const struct {
+        int columns, rows;
+        std::array<double, 2> from, to;
+    } models[] = {{8, 4, {0, 0}, {0.2, 0.1}},
+                  {1, 1, {0, 0}, {0.2, 0.1}},
+                  {37, 19, {0, 0}, {0.2, 0.1}},
+                  {9, 5, {-0.025, 0}, {0.2, 0.1}},
+                  {7, 6, {-0.013, -0.03}, {0.241, 0.121}}};
+    for (const auto& [columns, rows, from, to] : models) {
+        SCOPED_TRACE(testing::Message() << columns << " x " << rows << " from " << from[0]);
+        const double width = (to[0] - from[0]) / columns, height = (to[1] - from[1]) / rows;
+        importModel("Plate", columns, rows, [&](int i, int j) {
+            return Place{from[0] + i * width, from[1] + j * height, 0};
+        });
+        for (const std::string quantity : {"force_x()", "force_z()", "torque_x()", "torque_y()", "torque_z()"}) {
+            const double wanted = evaluate(quantity + "@Plate");
+            EXPECT_NEAR(evaluate(quantity + "@Model"), wanted, 0.01 * std::abs(wanted)) << quantity;
+        }
+        for (const auto& [kind, wanted] : {std::pair{"Element Pressure", 9.0}, {"Element Heat Flux", 25.0}}) {
+            double sum = 0;
+            for (const auto& [element, load] : writeLoads(kind))
+                sum += load * width * height;
+            EXPECT_NEAR(sum, wanted, 0.01 * wanted) << kind;
+        }
+    }
+}
+
+// A sheet of 1 mm with 100 Pa above and 300 Pa below; both sides are one boundary. Its model has no thickness.
+TEST_F(LoadsOnOwnSides, AShellTakesTheSideThatItLooksAt) {
+    using namespace cgnsNodes;
+    Nodes sides;
+    for (const bool isAbove : {false, true}) {
+        Nodes places = lattice(5, 3, 2);
+        for (double& z : std::get<Reals>(places[2].data))
+            z = isAbove ? 0.0005 + z : -0.0005 - z;
+        sides.push_back(
+            with(zone(isAbove ? "Above" : "Below", {5, 3, 2, 4, 2, 1, 0, 0, 0}, places),
+                 {solution("Values", {array("Pressure", Reals(30, isAbove ? 100 : 300))}),
+                  {"ZoneBC",
+                   "ZoneBC_t",
+                   {},
+                   {{"Sheet", "BC_t", "BCWall", {{"PointRange", "IndexRange_t", Ints{1, 1, 1, 5, 3, 1}}}}}}}));
+    }
+    writeFile(folder + "sheet.cgns", {base("Base", 3, sides)});
+    run("> load filename=" + folder + "sheet.cgns\n");
+    for (const bool looksUp : {true, false}) {
+        importModel("Sheet", 4, 4, [&](int i, int j) { return Place{looksUp ? 1.0 * i : 4.0 - i, 0.5 * j, 0}; });
+        const std::map<int, double> loads = writeLoads("Element Pressure");
+        ASSERT_EQ(loads.size(), 16u);
+        for (const auto& [element, pressure] : loads)
+            EXPECT_NEAR(pressure, looksUp ? 100 : 300, 1e-3) << element;
+        EXPECT_NEAR(evaluate("force_z()@Model"), looksUp ? -800 : 2400, 0.01);
+        EXPECT_NEAR(evaluate("minVal(Pressure)@Model"), looksUp ? 100 : 300, 1e-3);
+        EXPECT_FALSE(wasWarned("look both ways"));
+    }
+    YOLFile::replaceContents(folder + "model.cdb", StringUtilities::replaceSubstring(
+                                                       read("model.cdb"), "        1        2        7        6",
+                                                       "        1        6        7        2"));
+    run("USER SURFACE: Model\n  Input File = " + folder + "model.cdb\nEND\n> forceupdate Model\n");
+    EXPECT_EQ(writeLoads("Element Pressure").at(1), 100);
+    EXPECT_TRUE(wasWarned("look both ways"));
 }
 
 // The rotor turns by a radian from step to step. Its loads turn with it, the model stays where it was read.
