@@ -8,6 +8,7 @@
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/parallelFor.h"
+#include "yol/Utilities/StringUtilities.h"
 
 #include <algorithm>
 #include <fstream>
@@ -119,6 +120,10 @@ std::string TROVDIImpCgns::getSetting(const std::string& name) const {
     if (name == "Renamed Variables")
         for (const auto& [inFile, here] : variables_.renamed())
             lines += "\n  " + inFile + ": " + here;
+    if (name == "Layer Thickness" && contents_.isTwoDimensional()) {
+        const std::string units = UnitsConverter::instance().getBaseUnitsFromQuant("Length");
+        return StringUtilities::toString(findLayerThickness()) + (contents_.hasLengthUnits ? " " + units : "");
+    }
     if (name != "Omissions")
         return lines;
     for (const auto& [what, names] : contents_.omissions) {
@@ -224,6 +229,7 @@ void TROVDIImpCgns::describeBoundaries() {
             boundary.path = path;
             boundary.solverName = patch.name;
             boundary.type = patch.type;
+            boundary.isUnknown = patch.source == CgnsZone::Patch::Source::remainingFaces;
             trovdi::DIBoundaryGeometryInfo& geometry = boundaryGeometries_[path];
             geometry.name = path;
             geometry.domains.insert(domainPaths_[z]);
@@ -454,10 +460,29 @@ static void clearRemainders(std::vector<float>& xyz) {
     });
 }
 
+// Plane flows are told per metre of width. What is smaller than that gets a sheet of a millimetre, or less, so that it
+// still looks like one.
+float TROVDIImpCgns::findLayerThickness() const {
+    double metre = 1, offset = 0;
+    if (contents_.hasLengthUnits)
+        UnitsConverter::instance().getConversionFactors("m", UnitsConverter::instance().getBaseUnitsFromQuant("Length"),
+                                                        metre, offset);
+    const double size = contents_.layerSize * lengths().scale * (1 + FLT_EPSILON);
+    double thickness = metre;
+    while (thickness > size && thickness > 1e-30)
+        thickness /= 1000;
+    return float(thickness);
+}
+
 std::vector<float> TROVDIImpCgns::readVertices(const CgnsZone& zone, int timestep) const {
     std::vector<float> xyz =
         zone.readVertices<float>(file_, stepIndex(timestep), units_.names()[UnitDimensions::ANGLE]);
     lengths().apply(xyz);
+    if (zone.isLayer()) {
+        const float thickness = findLayerThickness();
+        for (size_t i = size_t(zone.layerAxis), second = xyz.size() / 2; i < second; i += 3)
+            xyz[second + i] = xyz[i] + thickness;
+    }
     clearRemainders(xyz);
     return xyz;
 }

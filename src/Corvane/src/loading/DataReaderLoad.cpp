@@ -329,6 +329,12 @@ void DataReader::CaseLoad::tellOmissions(const TROVDIImp& results) const {
     if (const std::string omissions = results.getSetting("Omissions"); !omissions.empty())
         report(UserMsg("Some of what '%1' holds can't be shown:%2").arg(plan_.fileName).arg(omissions),
                errorType::warning);
+    if (const std::string thickness = results.getSetting("Layer Thickness"); !thickness.empty())
+        report(UserMsg("'%1' is two-dimensional. It is shown as a sheet with a thickness of %2, and areas, flows and "
+                       "forces are those of that width.")
+                   .arg(plan_.fileName)
+                   .arg(thickness),
+               errorType::warning);
     if (const std::string renamed = results.getSetting("Renamed Variables"); !renamed.empty())
         report(UserMsg("Variables of '%1' that are named like the program's own are called otherwise here:%2")
                    .arg(plan_.fileName)

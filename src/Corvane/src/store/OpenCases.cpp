@@ -229,17 +229,21 @@ std::unique_ptr<Variable> OpenCases::loadVariable(const std::string& name, const
     }
     forgetLooseValues(read.atVertices, *mesh);
 
-    // A field may stand at the vertices of some domains and in the elements of others.
+    const bool hasFaces = !read.onFaces.sets.empty();
+    undefined = !read.hasVertices() && !read.hasElements() &&
+                (includes(locations, VarLocation::Vertex) || (includes(locations, VarLocation::Element) && !hasFaces));
+    // A field may stand at the vertices of some domains and in the elements of others, and have no part in a solid.
     const VarLocation location =
-        read.hasElements() || (!read.hasVertices() && includes(locations, VarLocation::Element)) ? VarLocation::Element
-        : includes(locations, VarLocation::Face)                                                 ? VarLocation::Face
-                                                                                                 : VarLocation::Vertex;
+        undefined && !hasFaces ? VarLocation::Vertex
+        : read.hasElements() || (!read.hasVertices() && includes(locations, VarLocation::Element))
+            ? VarLocation::Element
+        : includes(locations, VarLocation::Face) ? VarLocation::Face
+                                                 : VarLocation::Vertex;
     std::unique_ptr<Variable> variable;
     if (read.components == 1)
         variable = std::make_unique<ScalarVariable>(VarType::Current, location);
     else
         variable = std::make_unique<VectorVariable>(VarType::Current, location);
-    undefined = includes(locations, VarLocation::Vertex) && !read.hasVertices() && !read.hasElements();
     VariableFiller filler(domain, *variable, info->second, *transformer_);
     filler.fillSets(read.onFaces.sets, VarLocation::Face);
     filler.fillSets(read.inElements.sets, VarLocation::Element);

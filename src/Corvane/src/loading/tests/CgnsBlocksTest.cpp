@@ -390,6 +390,64 @@ TEST_F(CgnsBlocks, MakeOneSurface) {
     }
 }
 
+// The file lists no joints. Two blocks of 2 m, one behind the other, and one line that begins in the first.
+TEST_F(CgnsBlocks, LetStreamlinesPassWhereNothingStandsBetweenThem) {
+    const auto atX = [](const char* type, int x) {
+        return Nodes{{"Side", "BC_t", type, {{"PointRange", "IndexRange_t", Ints{x, 1, 1, x, 3, 3}}}}};
+    };
+    const auto top = [](const char* name) {
+        return Node{name, "BC_t", "BCWall", {{"PointRange", "IndexRange_t", Ints{1, 1, 3, 3, 3, 3}}}};
+    };
+    const struct {
+        const char* name;
+        double start; // of the second block
+        Nodes onFirst, onSecond;
+        double end; // of the line
+    } cases[] = {{"they touch", 2, {}, {}, 4},
+                 {"they touch, and have a boundary elsewhere", 2, {top("High")}, {top("High")}, 4},
+                 {"they overlap", 1.3, {}, {}, 3.3},
+                 {"a gap", 2.05, {}, {}, 2},
+                 {"a thin wall", 2, atX("BCWall", 3), atX("BCWall", 1), 2},
+                 {"a wall that only the second block has", 2, {top("High")}, atX("BCWall", 1), 2},
+                 {"an outlet", 2, atX("BCOutflow", 3), {}, 2},
+                 {"an inlet", 2, {top("High")}, atX("BCInflow", 1), 2}};
+    for (const auto& [name, start, onFirst, onSecond, end] : cases) {
+        SCOPED_TRACE(name);
+        Nodes zones;
+        for (const bool isFirst : {true, false}) {
+            Nodes places = lattice(3, 3, 3);
+            for (double& x : std::get<Reals>(places[0].data))
+                x += isFirst ? 0 : start;
+            zones.push_back(
+                with(zone(isFirst ? "First" : "Second", {3, 3, 3, 2, 2, 2, 0, 0, 0}, places),
+                     {solution("Values", {array("VelocityX", Reals(27, 1)), array("VelocityY", Reals(27, 0)),
+                                          array("VelocityZ", Reals(27, 0))}),
+                      {"ZoneBC", "ZoneBC_t", {}, isFirst ? onFirst : onSecond}}));
+        }
+        writeFile(folder + "two.cgns", {base("Base", 3, zones)});
+        run("> load filename=" + folder +
+            "two.cgns\nPOINT:Seed\n  Point = 0.3, 0.7, 0.6 [m]\nEND\n"
+            "STREAMLINE:Lines\n  Location List = Seed\nEND\n");
+        EXPECT_NEAR(calculate("maxVal", "Lines"), end, 0.02);
+        run("> close\n");
+    }
+}
+
+// The joints are listed, and the flow doesn't vanish at them. But the plate between the two streams has no flow.
+TEST_F(CgnsBlocks, LetNoStreamlineThroughASolid) {
+    Nodes zones = BlockGrid{.blocks = {3, 1, 1}, .hasVelocity = true}.makeZones();
+    for (Node& part : zones[1].children)
+        std::erase_if(part.children, [](const Node& field) { return field.name.starts_with("Velocity"); });
+    for (Node& zone : zones) // the plate is thin
+        for (double& x : std::get<Reals>(zone.children[1].children[0].data))
+            x -= 1.9 * std::clamp(x - 2, 0.0, 2.0) / 2;
+    writeFile(folder + "plate.cgns", {base("Base", 3, zones)});
+    run("> load filename=" + folder +
+        "plate.cgns\nPOINT:Seed\n  Point = 0.3, 0.1, 0.1 [m]\nEND\n"
+        "STREAMLINE:Lines\n  Location List = Seed\nEND\n");
+    EXPECT_NEAR(calculate("maxVal", "Lines"), 2, 0.01);
+}
+
 // Which only lie in the same place.
 TEST_F(CgnsBlocks, CountTheTwoSidesOfAThinWall) {
     openWithBaffle({.blocks = {2, 1, 1}, .hasJoints = false}, {1, 1}, {3, 3});
