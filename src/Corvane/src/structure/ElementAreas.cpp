@@ -106,9 +106,13 @@ class FacesUnderElement {
         if (!isAnyNear && !isAnyOn)
             return;
         const bool isAtRim = isAnyBeside && (isAnyOn || isAnyNear);
-        const double wanted = 3 * element.getSide() / std::max(finest, element.getSide() / most); // for each face three
         isFine = !isAnyBeside && element.getSide() < 1.6 * finest;
-        if (const int n = std::clamp(int(std::ceil(wanted)), isAtRim ? many : few, most); n > few && !isFine)
+        if (isFine) {
+            area = element.getArea();
+            return;
+        }
+        const double wanted = 3 * element.getSide() / std::max(finest, element.getSide() / most); // for each face three
+        if (const int n = std::clamp(int(std::ceil(wanted)), isAtRim ? many : few, most); n > few)
             spots = element.divide(n);
         for (const Spot& spot : spots)
             if (lies(spot.place))

@@ -25,7 +25,7 @@ class ElementAreas {
     // keep their moments.
     using Shares = std::array<float, 4>;
 
-    // Calls visit(face, vertex, shares) for all that lies under an element.
+    // Calls visit(face, vertex, shares) for all that lies under an element, unless that is fine.
     template <class F>
     void forVertices(size_t element, F visit) const {
         for (size_t f = firstFaces_[element]; f < firstFaces_[element + 1]; ++f)

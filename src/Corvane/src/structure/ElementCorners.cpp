@@ -159,7 +159,11 @@ ElementCorners::ElementCorners(const Geometry& surface, const std::vector<Geomet
     takeParts(boundary);
     for (const Geometry* part : parts_)
         places_.push_back(part->getVertices());
-    const Search search(parts_, SurfaceMapping::Options::fromPreferences());
+    TripletYOLVector model = surface.getVertices();
+    for (const ShapeSet* set : surface.getFaceSets())
+        for (size_t i = 0; i < set->size(); ++i)
+            model.push_back((*set)[i].calcCentroid(surface.getVertices()));
+    const Search search(parts_, SurfaceMapping::Options::fromPreferences(), model);
     areas_ = ElementAreas(surface, parts_, search);
     const TripletYOLVector& nodes = surface.getVertices();
     std::vector<char> hasElement(nodes.size());

@@ -17,7 +17,8 @@ constexpr double rounding = 1e-6; // of the same
 } // namespace
 
 // Makes the search trees too, before many threads search.
-SurfaceMapping::Search::Search(const std::vector<Geometry*>& parts, const Options& options)
+SurfaceMapping::Search::Search(const std::vector<Geometry*>& parts, const Options& options,
+                               const TripletYOLVector& model)
     : parts_(parts), options_(options) {
     Extents box;
     for (const Geometry* part : parts) {
@@ -25,6 +26,25 @@ SurfaceMapping::Search::Search(const std::vector<Geometry*>& parts, const Option
         box.add(part->getExtents());
     }
     extent_ = box.diagonal();
+
+    constexpr size_t samples = 1000;
+    Match match;
+    std::vector<float> scratch;
+    double sum = 0;
+    size_t count = 0;
+    for (size_t i = 0; i < model.size(); i += model.size() / samples + 1) {
+        match.part = -1;
+        const double distance = findNearest(model[i], {}, DBL_MAX, match, scratch);
+        Triplet normal;
+        if (match.part < 0 || !match.face.getNormal(parts_[static_cast<size_t>(match.part)]->getVertices(), normal))
+            continue;
+        const double upright = std::fabs(normal.dot(model[i] - match.place));
+        if (distance - upright <= 0.1 * distance) { // not beside them
+            sum += upright;
+            ++count;
+        }
+    }
+    usualDistance_ = count > 0 ? sum / double(count) : 0;
 }
 
 // Leaves the match as it is where nothing is nearer than the limit.
@@ -50,7 +70,8 @@ double SurfaceMapping::Search::findNearest(const Triplet& point, const Triplet& 
 
 void SurfaceMapping::Search::find(const Triplet& point, Match& match, std::vector<float>& scratch,
                                   const Triplet& outwards) const {
-    constexpr double similar = 3; // distances: a model may lie nearer to one side, or beside a curved sheet
+    constexpr double similar =
+        3; // distances: the model may lie nearer to one side, or pass through it on a curved sheet
     match.part = -1;
     double shortest = findNearest(point, {}, DBL_MAX, match, scratch);
     if (match.part < 0)
@@ -62,7 +83,7 @@ void SurfaceMapping::Search::find(const Triplet& point, Match& match, std::vecto
     };
     match.isOtherSide = false;
     if (!(outwards == Triplet()) && !outwards.isUndefined() && looksAway()) {
-        const double limit = similar * shortest + rounding * extent_;
+        const double limit = similar * std::max(shortest, usualDistance_) + rounding * extent_;
         const double facing = findNearest(point, outwards, limit, match, scratch);
         match.isOtherSide = facing < limit;
         if (match.isOtherSide)
@@ -94,7 +115,7 @@ SurfaceMapping::SurfaceMapping(const TripletYOLVector& nodes, const std::vector<
     ProgressTracker progress(UserMsg("Interpolant Calculation"), false);
     progress.add("Vertex Iteration", 1, static_cast<int>(nodes.size() / batchSize + 1));
     progress.start("Vertex Iteration");
-    const Search search(parts, options);
+    const Search search(parts, options, outwards.empty() ? TripletYOLVector() : nodes);
     std::vector<Search::Match> matches(std::min(batchSize, nodes.size()));
     size_t onFaces = 0;
     for (size_t first = 0; first < nodes.size(); first += batchSize) {

@@ -27,7 +27,8 @@ struct SurfaceMapping {
             Triplet place; // the nearest one on it
             HybridInterpolantData corners;
         };
-        Search(const std::vector<Geometry*>& parts, const Options& options);
+        // `model`: where points will be asked for, if they have directions. It tells how far from the parts they lie.
+        Search(const std::vector<Geometry*>& parts, const Options& options, const TripletYOLVector& model = {});
         // Of two sides that are about equally near, as those of a sheet are to its middle, the one that the direction
         // points away from is meant; it leads from there into the flow.
         void find(const Triplet& point, Match& match, std::vector<float>& scratch, const Triplet& outwards = {}) const;
@@ -39,6 +40,7 @@ struct SurfaceMapping {
         const std::vector<Geometry*>& parts_;
         const Options options_;
         double extent_;
+        double usualDistance_ = 0; // of the model
     };
 
     // Each node goes to the nearest face of all parts. `outwards`: for each node, or none.

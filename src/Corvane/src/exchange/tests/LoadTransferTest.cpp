@@ -332,39 +332,48 @@ TEST_F(LoadsOnOwnSides, AModelBearsWhatItsWallBears) {
     }
 }
 
-// A sheet of 1 mm with 100 Pa above and 300 Pa below; both sides are one boundary. Its model has no thickness.
+// A sheet of 1 mm with 100 Pa above and 300 Pa below, flat or bent; both sides are one boundary. Its model has no
+// thickness, and may be coarse.
 TEST_F(LoadsOnOwnSides, AShellTakesTheSideThatItLooksAt) {
     using namespace cgnsNodes;
-    Nodes sides;
-    for (const bool isAbove : {false, true}) {
-        Nodes places = lattice(5, 3, 2);
-        for (double& z : std::get<Reals>(places[2].data))
-            z = isAbove ? 0.0005 + z : -0.0005 - z;
-        sides.push_back(
-            with(zone(isAbove ? "Above" : "Below", {5, 3, 2, 4, 2, 1, 0, 0, 0}, places),
-                 {solution("Values", {array("Pressure", Reals(30, isAbove ? 100 : 300))}),
-                  {"ZoneBC",
-                   "ZoneBC_t",
-                   {},
-                   {{"Sheet", "BC_t", "BCWall", {{"PointRange", "IndexRange_t", Ints{1, 1, 1, 5, 3, 1}}}}}}}));
+    for (const double bend : {0.05, 0.0}) {
+        const auto lift = [&](double x) { return bend * x * (4 - x); };
+        Nodes sides;
+        for (const bool isAbove : {false, true}) {
+            Nodes places = lattice(9, 3, 2);
+            Reals &x = std::get<Reals>(places[0].data), &z = std::get<Reals>(places[2].data);
+            for (size_t i = 0; i < x.size(); ++i) {
+                x[i] /= 2;
+                z[i] = lift(x[i]) + (isAbove ? 0.0005 + z[i] : -0.0005 - z[i]);
+            }
+            const Node sheet{"Sheet", "BC_t", "BCWall", {{"PointRange", "IndexRange_t", Ints{1, 1, 1, 9, 3, 1}}}};
+            sides.push_back(with(zone(isAbove ? "Above" : "Below", {9, 3, 2, 8, 2, 1, 0, 0, 0}, places),
+                                 {solution("Values", {array("Pressure", Reals(54, isAbove ? 100 : 300))}),
+                                  {"ZoneBC", "ZoneBC_t", {}, {sheet}}}));
+        }
+        writeFile(folder + "sheet.cgns", {base("Base", 3, sides)});
+        run("> load filename=" + folder + "sheet.cgns\n");
+        for (const int columns : {2, 4, 16})
+            for (const bool looksUp : {true, false}) {
+                importModel("Sheet", columns, 4, [&](int i, int j) {
+                    const double x = 4.0 / columns * (looksUp ? i : columns - i);
+                    return Place{x, 0.5 * j, lift(x)};
+                });
+                const std::map<int, double> loads = writeLoads("Element Pressure");
+                ASSERT_EQ(loads.size(), 4u * size_t(columns));
+                for (const auto& [element, pressure] : loads)
+                    EXPECT_NEAR(pressure, looksUp ? 100 : 300, 0.1) << element << " of " << columns;
+                EXPECT_NEAR(evaluate("force_z()@Model"), looksUp ? -800 : 2400, 1);
+                EXPECT_NEAR(evaluate("ave(Pressure)@Model"), looksUp ? 100 : 300, 1e-3);
+                EXPECT_FALSE(wasWarned("look both ways"));
+            }
     }
-    writeFile(folder + "sheet.cgns", {base("Base", 3, sides)});
-    run("> load filename=" + folder + "sheet.cgns\n");
-    for (const bool looksUp : {true, false}) {
-        importModel("Sheet", 4, 4, [&](int i, int j) { return Place{looksUp ? 1.0 * i : 4.0 - i, 0.5 * j, 0}; });
-        const std::map<int, double> loads = writeLoads("Element Pressure");
-        ASSERT_EQ(loads.size(), 16u);
-        for (const auto& [element, pressure] : loads)
-            EXPECT_NEAR(pressure, looksUp ? 100 : 300, 1e-3) << element;
-        EXPECT_NEAR(evaluate("force_z()@Model"), looksUp ? -800 : 2400, 0.01);
-        EXPECT_NEAR(evaluate("minVal(Pressure)@Model"), looksUp ? 100 : 300, 1e-3);
-        EXPECT_FALSE(wasWarned("look both ways"));
-    }
+    importModel("Sheet", 4, 4, [](int i, int j) { return Place{1.0 * i, 0.5 * j, 0}; });
     YOLFile::replaceContents(folder + "model.cdb", StringUtilities::replaceSubstring(
                                                        read("model.cdb"), "        1        2        7        6",
                                                        "        1        6        7        2"));
     run("USER SURFACE: Model\n  Input File = " + folder + "model.cdb\nEND\n> forceupdate Model\n");
-    EXPECT_EQ(writeLoads("Element Pressure").at(1), 100);
+    EXPECT_NEAR(writeLoads("Element Pressure").at(1), 300, 1e-3);
     EXPECT_TRUE(wasWarned("look both ways"));
 }
 

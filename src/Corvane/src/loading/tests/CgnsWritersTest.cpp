@@ -57,6 +57,7 @@ TEST_F(CgnsWriters, GiveCylindricalCoordinates) {
     grid[1].name = "CoordinateTheta";
     grid[2].name = "CoordinateX";
     for (const int container : {CGIO_FILE_HDF5, CGIO_FILE_ADF}) {
+        run("> close\n");
         open({base("Base", 3,
                    {units({"Kilogram", "Meter", "Second", "Kelvin", "Degree"}),
                     zone("Quarter", {3, 91, 41, 2, 90, 40, 0, 0, 0}, grid)})},
@@ -539,6 +540,11 @@ TEST_F(CgnsWriters, HaveACaseForEachBaseWithVolumes) {
     EXPECT_NE(errors[0].find("no base 'Coarse'"), std::string::npos) << errors[0];
     errors.clear();
     choose("Last Case");
+    for (const int container : {CGIO_FILE_HDF5, CGIO_FILE_ADF}) {
+        run("> close\n");
+        open({base("Whole", 3, {cubeOf(3)}), base("Part", 3, {cubeOf(4)})}, container);
+        EXPECT_EQ(pressures(), std::multiset{3.f}) << "the first one, whatever the names";
+    }
 }
 
 // A state names the zones that were loaded.
