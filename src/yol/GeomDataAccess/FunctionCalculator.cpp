@@ -302,10 +302,8 @@ VarLocation chooseLocation(Geometry& geometry, const Names& values, const Names&
         const Variable* variable = WeightedPoints::isAreaVector(name) ? nullptr : geometry.getVariable(name);
         return variable && variable->getGlobalType() == VarType::Local && geometry.hasVariable(name, VarLocation::Face);
     };
-    const auto isInElements = [&](const std::string& name) { // not so the velocity in a solid
-        const Variable* variable =
-            WeightedPoints::isAreaVector(name) ? nullptr : geometry.getVariable(name, false, VarLocation::Element);
-        return variable && variable->getSize(VarType::Current, VarLocation::Element) > 0;
+    const auto isInElements = [&](const std::string& name) {
+        return !WeightedPoints::isAreaVector(name) && geometry.getVariable(name, false, VarLocation::Element);
     };
     if (location == VarLocation::Element && !std::ranges::all_of(variables, isInElements)) // as areas of an assembly
         return VarLocation::Vertex;

@@ -25,6 +25,12 @@ VarLocation PointsOfGeometry::findLocation(const Geometry& geometry, const std::
     return location == VarLocation::Own ? VarLocation::Vertex : location;
 }
 
+// A domain may know a variable and have no part in it, as a solid in the velocity.
+bool PointsOfGeometry::fetch(const std::string& name) {
+    const Variable* variable = find(name);
+    return variable && (size_ == 0 || variable->getSize(VarType::Current, location_) > 0);
+}
+
 bool PointsOfGeometry::column(const std::string& name, int component, ExpressionColumn& column) {
     const Variable* variable = find(name);
     if (!variable)

@@ -22,7 +22,7 @@ class PointsOfGeometry : public ExpressionDataIF {
     static VarLocation findLocation(const Geometry& geometry, const std::vector<std::string>& expressions);
 
     size_t size() const override { return size_; }
-    bool fetch(const std::string& name) override { return find(name) != nullptr; }
+    bool fetch(const std::string& name) override;
     bool column(const std::string& name, int component, ExpressionColumn& column) override;
 
   protected:

@@ -446,6 +446,13 @@ TEST_F(CgnsBlocks, LetNoStreamlineThroughASolid) {
         "plate.cgns\nPOINT:Seed\n  Point = 0.3, 0.1, 0.1 [m]\nEND\n"
         "STREAMLINE:Lines\n  Location List = Seed\nEND\n");
     EXPECT_NEAR(calculate("maxVal", "Lines"), 2, 0.01);
+
+    run("USER SCALAR VARIABLE:Twice\n  Expression = 2 * Velocity u\nEND\n");
+    const char* const everywhere = "CASE:plate.";
+    EXPECT_NEAR(calculate("minVal", everywhere, "Velocity u"), 100 + 0.5 + 5 + 10, 1e-3)
+        << "the solid has no part in it";
+    EXPECT_NEAR(calculate("minVal", everywhere, "Twice"), 2 * (100 + 0.5 + 5 + 10), 1e-3);
+    EXPECT_NEAR(calculate("volumeAve", everywhere, "Velocity u / Velocity u"), 1, 1e-5);
 }
 
 // Which only lie in the same place.
