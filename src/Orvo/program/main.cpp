@@ -1,6 +1,7 @@
 #include "ogl/window/Display.h"
 #include "Orvo/src/app/AppWindow.h"
 #include "Orvo/src/base/ConfigStore.h"
+#include "yol/Error/describeException.h"
 #include "yol/Error/TranslationManager.h"
 #include "yol/Exception/ErrorLogFile.h"
 #include "yol/GuiApplication/MessageHandler.h"
@@ -73,6 +74,6 @@ int main(int argc, char** argv) {
     } catch (const yol::Error& error) {
         return tellUnexpectedError(error.getMessage());
     } catch (const std::exception& error) {
-        return tellUnexpectedError(error.what());
+        return tellUnexpectedError(yol::describeException(error).shown);
     }
 }

@@ -111,8 +111,8 @@ Range getShownRange(GeometricZAQObject& object, const std::string& variable, Var
         return range;
     // Between two vectors that point in different directions lie shorter ones.
     constexpr float mostShortened = 0.1f;
-    const std::vector<Variable*> shown = kind == "Local" ? object.getVariable(variable) : std::vector<Variable*>();
-    if (!shown.empty() && shown.front()->isVector() && range.second - range.first < mostShortened * getLargest(range)) {
+    const Variable* const shown = kind == "Local" ? object.findVariable(variable) : nullptr;
+    if (shown && shown->isVector() && range.second - range.first < mostShortened * getLargest(range)) {
         const Range whole = object.getVariableRangeForType("Global", variable, type, VarLocation::Vertex);
         if (const Range same = withoutRounding(whole); same.first == same.second)
             return same;
@@ -310,7 +310,7 @@ void GeometricZAQObject::setGeometry(const std::string& domain, GeometryAutoPtr 
         geometries_[domain] = {std::move(newGeometry), meshRevision(domain)};
     else
         geometries_.erase(domain);
-    localRanges_.clear();
+    forgetAboutValues();
     renderNeed_ = std::max<int>(renderNeed_, geometry);
 }
 
@@ -325,7 +325,7 @@ void GeometricZAQObject::deleteAllGeometry() {
     }
     geometries_.clear();
     wholeParts_.clear();
-    localRanges_.clear();
+    forgetAboutValues();
     renderNeed_ = everything;
 }
 
@@ -384,17 +384,36 @@ Variable* GeometricZAQObject::getVariable(const std::string& name, const std::st
     return stored ? stored->getVariable(name) : nullptr;
 }
 
+// It is asked for each domain that is drawn, and there may be thousands.
+Variable* GeometricZAQObject::findVariable(const std::string& name) {
+    bringUpToDate();
+    if (const auto known = domainsWith_.find(name); known != domainsWith_.end())
+        return known->second ? getVariable(name, *known->second) : nullptr;
+    for (const std::string& domain : getDomainList())
+        if (Variable* const variable = getVariable(name, domain)) {
+            domainsWith_[name] = domain;
+            return variable;
+        }
+    domainsWith_[name].reset();
+    return nullptr;
+}
+
+void GeometricZAQObject::forgetAboutValues() {
+    localRanges_.clear();
+    domainsWith_.clear();
+}
+
 // Who throws values away has read nothing.
 void GeometricZAQObject::deleteVariable(const std::string& name) {
     for (const auto& [domain, stored] : geometries_)
         stored.geometry->deleteVariable(name);
-    localRanges_.clear();
+    forgetAboutValues();
 }
 
 void GeometricZAQObject::deleteAllVariables() {
     for (const auto& [domain, stored] : geometries_)
         stored.geometry->deleteAllVariables();
-    localRanges_.clear();
+    forgetAboutValues();
 }
 
 std::string GeometricZAQObject::getColourMode() const {
@@ -507,14 +526,14 @@ void GeometricZAQObject::topSchedulerFired() {
 }
 
 void GeometricZAQObject::geometrySchedulerFired() {
-    localRanges_.clear();
+    forgetAboutValues();
     renderNeed_ = std::max<int>(renderNeed_, geometry);
 }
 
 void GeometricZAQObject::colourSchedulerFired() {
     if (getColourMode() == "Variable")
         expectVariable(*this, "Colour Variable");
-    localRanges_.clear();
+    forgetAboutValues();
     renderNeed_ = std::max<int>(renderNeed_, attributes);
 }
 
@@ -530,7 +549,9 @@ void GeometricZAQObject::render() {
     bringUpToDate();
     if (doesGraphicsUpdateNeedGeometry())
         purgeFromViewer();
-    const std::string variable = getColourVariableName();
+    std::string variable = getColourVariableName();
+    if (!variable.empty() && !findVariable(variable))
+        variable.clear();
     std::vector<GeometryAutoPtr> opened; // null where the part itself is drawn
     std::vector<const Geometry*> parts;
     try {
@@ -577,9 +598,10 @@ void GeometricZAQObject::applyColours(GraphicObject& graphic, const std::string&
     graphic.setColourMode(name.empty() ? "Constant" : getColourMode());
     if (name.empty())
         return;
-    Variable* variable = getVariable(name, domain);
+    const bool isAnywhere = findVariable(name);
+    Variable* variable = isAnywhere ? getVariable(name, domain) : nullptr;
     if (!variable) {
-        if (getVariable(name).empty()) // else this domain is drawn in the colour of undefined values
+        if (!isAnywhere) // else this domain is drawn in the colour of undefined values
             Shortfalls::report(
                 {describeUnknownVariable(name, UserMsg("Couldn't find variable %1 for %2.").arg(name).arg(getName())),
                  errorType::warning});
@@ -685,7 +707,7 @@ bool GeometricZAQObject::isVisible(bool checkViews) const {
     for (int viewport = 1; manager && viewport <= manager->getNumViewports(); ++viewport)
         if (const ViewZAQObject* view = manager->getViewObjectInViewport(viewport);
             // By the list itself: a view that filters leaves out what isn't drawn yet.
-            view && view->ViewZAQObject::getObjectVisibilitySet().contains(getPath()))
+            view && view->getListed().contains(getPath()))
             return true;
     return false;
 }

@@ -67,6 +67,7 @@ class GeometricZAQObject : public ZAQObjectClass<GeometricZAQObject> {
     // --- Variables and colour
     std::vector<Variable*> getVariable(const std::string& name);                       // of the domains that have it
     virtual Variable* getVariable(const std::string& name, const std::string& domain); // null when there is none
+    Variable* findVariable(const std::string& name); // of some domain that has it; null when none has
     virtual void deleteVariable(const std::string& name);
     virtual void deleteAllVariables();
 
@@ -124,6 +125,7 @@ class GeometricZAQObject : public ZAQObjectClass<GeometricZAQObject> {
     void bringUpToDate();
     void tellOfMissingDomains() const;
     void tellIfEmpty() const;
+    void forgetAboutValues();
     std::pair<float, float> getLocalRange(const std::string& variable, VarType type, VarLocation location);
 
     struct Stored {
@@ -136,6 +138,7 @@ class GeometricZAQObject : public ZAQObjectClass<GeometricZAQObject> {
     using Built = std::pair<decltype(geometries_), WholeParts>;
     using RangeKey = std::tuple<std::string, VarType, VarLocation>;
     std::map<RangeKey, std::pair<float, float>> localRanges_;
+    std::map<std::string, std::optional<std::string>> domainsWith_; // by variable: one, for findVariable()
     bool useVisibility_ = true;
     bool postponed_ = false; // hidden while its geometry was due
     bool demanded_ = false;  // being built although hidden

@@ -1,5 +1,6 @@
 #include "yol/UserInterface/GUIInterface.h"
 
+#include "yol/Error/describeException.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/System/Socket.h"
 #include "yol/UserInterface/DatabaseQueries.h"
@@ -251,7 +252,7 @@ void GUIInterface::answer(const ChannelFrame& frame) {
     } catch (const Error& error) {
         send("FAIL", error.getMessage(), frame.id);
     } catch (const std::exception& error) {
-        send("FAIL", error.what(), frame.id);
+        send("FAIL", describeException(error).shown, frame.id);
     }
 }
 

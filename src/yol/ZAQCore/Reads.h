@@ -96,6 +96,8 @@ class Reads {
     // The events that have read it. What else was made from it is outdated from now on.
     static std::vector<SchedulerObject*> takeReaders(Fact fact);
     static void forget(SchedulerObject& event); // it is about to be destroyed
+    // It depends on these too, sorted, as if it had read them when it ran last.
+    static void add(SchedulerObject& event, const std::vector<Fact>& facts);
 
   private:
     struct Readers {

@@ -38,6 +38,8 @@ std::string find(const std::string& name, const TROVDIImp& results) {
         return ofTimestep.at(name);
     if (std::string ofFile = results.getExpressionDefinition(name); !ofFile.empty())
         return ofFile;
+    if (results.getTurboComponentInfoMap().empty())
+        return ""; // asked for each domain, and there may be thousands
     const std::set<std::string> domains = DataStorage::instance()->getLoadedDomainsForCase(results.getCaseName());
     const ParamMap ofMachine = RegionUtilities::getDomainExpressions(results, domains);
     const auto found = ofMachine.find(name);

@@ -34,6 +34,23 @@ Node verticesOf(const std::string& name, Ints vertices) {
 
 } // namespace
 
+// Whatever lies where such a range is cut off, it isn't what was meant.
+TEST_F(CgnsWriters, MayNameBoundariesBeyondTheirZoneWhichAreLeftOutWithAWord) {
+    const Node wide = conditions(
+        {condition("Low", "Vertex", {1, 1, 1, 1, 3, 3}), condition("Too High", "Vertex", {4, 1, 1, 4, 9, 3}),
+         condition("Behind", "IFaceCenter", {7, 1, 1, 7, 2, 2}), condition("Before", "Vertex", {0, 1, 1, 0, 3, 3})});
+    const Node faces = section("Faces", quad4, {2, 3}, {connectivity({1, 2, 4, 3, 5, 6, 8, 7})});
+    const Node ofElements =
+        conditions({condition("Sides", "FaceCenter", {2, 3}), condition("Lost", "FaceCenter", {3, 90})});
+    open({base("Base", 3, {units(si), with(block("Wide"), {wide}), cube({hexahedron(), faces, ofElements})})});
+    EXPECT_NEAR(calculate("area", "Low"), 4, 1e-6);
+    EXPECT_NEAR(calculate("area", "Sides"), 2, 1e-6);
+    for (const char* name : {"Too High", "Behind", "Before", "Lost"}) {
+        EXPECT_NE(allWarnings().find(name), std::string::npos) << name;
+        EXPECT_EQ(GeometricZAQObject::find(name), nullptr) << name;
+    }
+}
+
 TEST_F(CgnsWriters, GiveZonesAndSingleArraysUnitsOfTheirOwn) {
     const Node normalised{"DataClass", "DataClass_t", "NormalizedByDimensional"};
     const auto factors = [](double scale, double offset) {
