@@ -60,14 +60,29 @@ void CSVParser::parse() {
         throw data::error(UserMsg("Cannot read the file '%1'.").arg(fileName_));
 }
 
-void CSVParser::parseLine(std::string_view line) {
+// Spreadsheets write each row as wide as the widest.
+std::string_view CSVParser::withoutEmptyEnd(std::string_view line) const {
+    constexpr std::string_view emptyText = "\"\"";
+    while (separator != ' ' && !line.empty()) {
+        std::string_view rest = line;
+        if (rest.ends_with(emptyText) && StringUtilities::trimmed(rest.substr(0, rest.size() - 2)).ends_with(separator))
+            rest = StringUtilities::trimmed(rest.substr(0, rest.size() - emptyText.size()));
+        if (!rest.ends_with(separator))
+            break;
+        line = StringUtilities::trimmed(rest.substr(0, rest.size() - 1));
+    }
+    return line;
+}
+
+void CSVParser::parseLine(const std::string_view wholeLine) {
+    const std::string_view line = withoutEmptyEnd(wholeLine);
     if (line.empty() || line.starts_with("##"))
         return;
     if (line.front() == '[' && line.back() == ']' && line.find('[', 1) == std::string_view::npos)
         return beginPart(line.substr(1, line.size() - 2));
     switch (part_) {
     case Part::name:
-        nextName_ = line;
+        nextName_ = isQuoted(line) ? line.substr(1, line.size() - 2) : line;
         part_ = Part::other;
         return;
     case Part::none: // a file without sections
@@ -84,6 +99,7 @@ void CSVParser::parseLine(std::string_view line) {
         else {
             readHeader(isHeader ? fields : std::vector<std::string_view>(fields.size()));
             sections_.back().hasNames = isHeader;
+            mostColumns_ = split(wholeLine).size() + wholeLine.ends_with(separator); // split leaves out the last
             if (!isHeader)
                 readRow(fields, line);
         }
@@ -141,6 +157,10 @@ void CSVParser::readHeader(const std::vector<std::string_view>& fields) {
 
 void CSVParser::readRow(const std::vector<std::string_view>& fields, std::string_view line) {
     std::vector<Column>& columns = sections_.back().columns;
+    const size_t rows = columns.front().values.size();
+    while (columns.size() < std::min(fields.size(), mostColumns_)) // those at the end had no name
+        columns.push_back(
+            {"Column " + std::to_string(columns.size() + 1), "", std::vector<float>(rows, UNDEFINED), ""});
     bool hasNumber = false;
     for (size_t i = 0; i < columns.size(); ++i) {
         float value = UNDEFINED;

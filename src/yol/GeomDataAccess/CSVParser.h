@@ -58,7 +58,8 @@ class CSVParser {
   private:
     enum class Part { none, name, data, faces, lines, frame, other };
 
-    void parseLine(std::string_view line);
+    std::string_view withoutEmptyEnd(std::string_view line) const;
+    void parseLine(std::string_view wholeLine);
     void beginPart(std::string_view keyword);
     void readHeader(const std::vector<std::string_view>& fields);
     void readRow(const std::vector<std::string_view>& fields, std::string_view line);
@@ -73,6 +74,7 @@ class CSVParser {
     std::map<std::string, std::string> frame_; // of those that follow
     Part part_ = Part::none;
     int lineNumber_ = 0;
+    std::size_t mostColumns_ = 0; // of the newest section
 };
 
 } // namespace yol

@@ -31,6 +31,10 @@ class EngineChannel : public QObject {
     ~EngineChannel() override;
     void initialize(std::unique_ptr<EngineProtocolInterface> connection);
     void close(); // an engine that was started for this GUI ends
+    // The GUI has to go, and nobody has asked the user about his work: the engine keeps it before it ends.
+    void abandon();
+    // The file for that. Empty: what is there now is not to be kept, as it has another copy.
+    void keepWorkIn(const QString& file);
     bool isConnected() const { return isConnected_; }
 
     // Returns at once; the state counts as unsaved, and a panel update follows the work. An empty text is not sent.
@@ -95,6 +99,7 @@ class EngineChannel : public QObject {
     std::map<std::uint64_t, std::optional<yol::ChannelFrame>> awaited_; // requests that somebody waits for
     std::map<std::string, std::string> answers_;
     std::map<QString, QString> prepended_;
+    QString keptFile_;
     std::deque<std::function<void()>> postponed_;
     QTimer lockTimer_, signalTimer_;
 };

@@ -72,6 +72,8 @@ const PictureFormat& findPictureFormat(const std::string& name) {
 // An absolute path with an extension of the format: that of another one is replaced.
 std::filesystem::path makePicturePath(const std::string& name, const PictureFormat& format) {
     std::filesystem::path path = std::filesystem::absolute(name);
+    if (isStream(name))
+        return path;
     const std::string extension = StringUtilities::toUpperCase(path.extension().string());
     const auto* known = std::ranges::find_if(
         pictureFormats, [&](const PictureFormat& f) { return extension == '.' + std::string(f.name); });
@@ -103,20 +105,15 @@ class UnfinishedPicture {
     }
 
     // For the viewer, which knows one extension of each format where the user may want another: "a.jpeg".
-    fs::path getPath() const {
-        const fs::path path = picture_.getUnfinishedPath();
-        return picture_.isDevice() ? path : fs::path(path).replace_extension(extension_);
-    }
+    fs::path getPath() const { return fs::path(picture_.getUnfinishedPath()).replace_extension(extension_); }
     // False when there is no picture or it can't take its place.
     bool finish() {
-        if (!picture_.isDevice()) {
-            std::error_code error;
-            if (fs::file_size(getPath(), error) == 0 || error)
-                return false;
-            fs::rename(getPath(), picture_.getUnfinishedPath(), error);
-            if (error)
-                return false;
-        }
+        std::error_code error;
+        if (fs::file_size(getPath(), error) == 0 || error)
+            return false;
+        fs::rename(getPath(), picture_.getUnfinishedPath(), error);
+        if (error)
+            return false;
         picture_.commitAll(); // VRML makes a file of each viewport
         return true;
     }

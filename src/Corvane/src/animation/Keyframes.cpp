@@ -8,6 +8,7 @@
 #include "Corvane/src/session/StateCases.h"
 #include "Corvane/src/session/StateObjectFilter.h"
 #include "Corvane/src/session/StateResults.h"
+#include "Corvane/src/session/StateRole.h"
 #include "Corvane/src/session/StateText.h"
 #include "Corvane/src/session/StateUnits.h"
 #include "Corvane/src/store/CaseObjects.h"
@@ -142,6 +143,10 @@ struct AnimationFile {
             StateText::read(keyframe.state);
             followFiles(keyframe.state, file);
         }
+        Names recorded;
+        for (const auto& [then, now] : filesFound)
+            recorded.push_back(then);
+        StateResults::warnOfNamesakes(recorded, file);
         for (const std::string& name :
              StringUtilities::stringToVector(StateText::getParameter(settings, "Keyframe List"), ','))
             if (std::ranges::none_of(keyframes, [&](const Keyframe& keyframe) { return keyframe.object.name == name; }))
@@ -256,6 +261,7 @@ void Keyframes::load(const std::string& file) {
     action.addParam("load", "true");
     if (RunningEngine::isEmbedded())
         action.addParam("loadnotovalin", "true");
+    const StateRole role(StateRole::exactScene);
     run(action.getZAQ());
 }
 

@@ -5,6 +5,7 @@
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/DomainTransformer.h"
 #include "Corvane/src/store/LooseValues.h"
+#include "Corvane/src/store/NoNumbers.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/Error/SystemMsg.h"
@@ -176,6 +177,20 @@ struct ReadValues {
     bool hasElements() const {
         return std::ranges::any_of(inElements.sets, [](const auto& set) { return !set.second.empty(); });
     }
+    void warnOfNoNumbers(const std::string& variable, const std::string& domain) const {
+        const auto size = static_cast<std::size_t>(components);
+        if (hasVertices())
+            NoNumbers::warnOfValues(variable, domain, NoNumbers::count(atVertices.values, size),
+                                    atVertices.values.size() / size, "vertices");
+        for (const auto& [values, points] : {std::pair{&inElements, "elements"}, std::pair{&onFaces, "faces"}}) {
+            std::size_t missing = 0, all = 0;
+            for (const auto& [set, ofSet] : values->sets) {
+                missing += NoNumbers::count(ofSet, size);
+                all += ofSet.size() / size;
+            }
+            NoNumbers::warnOfValues(variable, domain, missing, all, points);
+        }
+    }
 };
 
 ReadValues readValues(const trovdi::DIVariableInfo& info, VarLocation locations, const std::string& domain,
@@ -228,6 +243,7 @@ std::unique_ptr<Variable> OpenCases::loadVariable(const std::string& name, const
         throwUnreadable(name, *results, failure);
     }
     forgetLooseValues(read.atVertices, *mesh);
+    read.warnOfNoNumbers(name, domain);
 
     const bool hasFaces = !read.onFaces.sets.empty();
     undefined = !read.hasVertices() && !read.hasElements() &&

@@ -78,6 +78,30 @@ TEST_F(CgnsWriters, GiveZonesAndSingleArraysUnitsOfTheirOwn) {
     }
 }
 
+// A vertex that no cell has may hold anything.
+TEST_F(CgnsWriters, LeaveWhatIsNoNumberAfterARunThatBlewUp) {
+    const auto write = [this](size_t place, size_t value) {
+        Nodes places = lattice(3, 2, 2);
+        for (Node& axis : places)
+            std::get<Reals>(axis.data).push_back(0);
+        std::get<Reals>(places[1].data)[place] = NAN;
+        Reals pressure(13, 7);
+        pressure[value] = INFINITY;
+        open({base("Base", 3,
+                   {with(zone("Duct", {13, 2, 0}, places),
+                         {hexahedra(3, 2, 2), solution("Values", {array("Pressure", pressure)})})})});
+        evaluate("ave(Pressure)@Duct");
+        evaluate("ave(Pressure)@Duct");
+        return allWarnings();
+    };
+    EXPECT_EQ(write(12, 12), "");
+    EXPECT_NE(write(0, 12).find("1 of the 13 vertices of 'Duct' have no place"), std::string::npos) << allWarnings();
+    EXPECT_EQ(warnings.size(), 1u);
+    EXPECT_NE(write(12, 5).find("'Pressure' has no value at 1 of the 13 vertices of 'Duct'"), std::string::npos)
+        << allWarnings();
+    EXPECT_EQ(warnings.size(), 1u);
+}
+
 TEST_F(CgnsWriters, WriteTetrahedraAsCollapsedHexahedra) {
     Longs corners;
     for (const auto& [b, c] : {std::pair{2, 4}, {4, 3}, {3, 7}, {7, 5}, {5, 6}, {6, 2}})
