@@ -20,7 +20,7 @@ bool isOneOf(std::string_view characters, char c) {
     return characters.find(c) != std::string_view::npos;
 }
 
-// A vector in brackets counts by its length.
+// A vector in brackets counts by its length. "(null, null, null)" has none.
 bool readNumber(std::string_view field, float& value) {
     if (field.empty() || !isOneOf("([{<", field.front()))
         return readTextValue(field, value);
@@ -28,12 +28,12 @@ bool readNumber(std::string_view field, float& value) {
         return false;
     double sum = 0;
     for (const std::string& part : StringUtilities::stringToVector(field.substr(1, field.size() - 2), ',')) {
-        double component = 0;
-        if (!StringUtilities::toNumber(part, component))
+        float component = 0;
+        if (!readTextValue(part, component))
             return false;
-        sum += component * component;
+        sum += component == UNDEFINED ? INFINITY : double(component) * component;
     }
-    value = static_cast<float>(std::sqrt(sum));
+    value = sum < INFINITY ? static_cast<float>(std::sqrt(sum)) : UNDEFINED;
     return true;
 }
 

@@ -157,6 +157,10 @@ void buildSample(GeometricZAQObject& object, BoundedPlane plane) {
 
 } // namespace
 
+Triplet PlaneCalcFunc::getMiddle(const PlaneZAQObject& plane) {
+    return readPlane(plane).centre;
+}
+
 SidesOfSurface PlaneCalcFunc::getSides(const PlaneZAQObject& object, const Geometry& geometry) {
     const BoundedPlane plane = readPlane(object);
     const bool isInverted = object.getBoolValue("Invert Plane Bound") && object.getValue("Plane Type") == "Slice";

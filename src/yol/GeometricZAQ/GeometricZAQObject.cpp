@@ -62,16 +62,19 @@ float findSmallestAboveZero(const std::vector<Variable*>& variables, VarType typ
     return smallest;
 }
 
-// What belongs to a figure keeps its colours when a case is loaded that the figure doesn't show. Null: it belongs to
-// none, or the figure shows nothing of it now.
+// What belongs to a figure keeps its colours when a case is loaded that the figure doesn't show, and so does what a
+// figure shows that is seen alone. Null: there is none, or it shows nothing of the object now.
 const ViewZAQObject* findFigure(const GeometricZAQObject& object) {
+    const ViewZAQObject* figure = nullptr;
     for (const ZAQObject* view : ObjectDB::instance()->getAllObjectsByType("VIEW"))
         if (StringUtilities::isInList(view->getValue("Local Object List"), object.getPath())) {
-            const auto& figure = dynamic_cast<const ViewZAQObject&>(*view);
-            const auto isShown = [&](const std::string& domain) { return figure.showsDomain(domain); };
-            return std::ranges::any_of(object.getDomainList(), isShown) ? &figure : nullptr;
+            figure = dynamic_cast<const ViewZAQObject*>(view);
+            break;
         }
-    return nullptr;
+    if (!figure)
+        figure = ViewportManagerZAQObject::getShownFigure();
+    const auto isShown = [&](const std::string& domain) { return figure->showsDomain(domain); };
+    return figure && std::ranges::any_of(object.getDomainList(), isShown) ? figure : nullptr;
 }
 
 std::vector<Variable*> getShownVariable(GeometricZAQObject& object, const std::string& name) {
@@ -467,8 +470,14 @@ std::pair<float, float> GeometricZAQObject::getVariableRangeForType(const std::s
     if (!object)
         throw data::notFound(describeUnknownVariable(variable, UserMsg("Cannot find variable '%1'.").arg(variable)));
     const GeometryInfoInterface* info = Geometry::getGeometryInfo();
-    const auto range = info ? info->getGlobalRange(object->getName(), type == VarType::Hybrid) : std::nullopt;
+    const auto range =
+        info ? info->getGlobalRange(object->getName(), type == VarType::Hybrid, getCasesOfRanges()) : std::nullopt;
     return range ? *range : getLocalRange(variable, type, location);
+}
+
+std::string GeometricZAQObject::getCasesOfRanges() const {
+    const ViewZAQObject* figure = findFigure(*this);
+    return figure ? Reads::findCasesOf(*figure) : "";
 }
 
 float GeometricZAQObject::getFloatValueOf(const std::string& variable, const ZAQObject& holder,

@@ -80,6 +80,8 @@ class GeometricZAQObject : public ZAQObjectClass<GeometricZAQObject> {
     // A value of the variable that the user has written. Throws data::invalid when its units are those of something
     // else.
     static float getFloatValueOf(const std::string& variable, const ZAQObject& holder, const std::string& parameter);
+    // Over which "Global" ranges go: those that there were when its figure was made. "": all.
+    std::string getCasesOfRanges() const;
     // rangeKind "Global": of the variable object; "Local": over this object; "User Specified": "Min" and "Max".
     std::pair<float, float> getVariableRangeForType(const std::string& rangeKind, const std::string& variable,
                                                     VarType type, VarLocation location);

@@ -123,7 +123,10 @@ Reads::Calculation::Calculation(SchedulerObject* event, Kind kind)
     : event_(event), kind_(kind), outer_(std::exchange(current_, this)) {
     if (event) {
         anyDomain_.emplace("");
-        ownCases_.emplace(findCases_ ? findCases_(*event->getOwner()) : "");
+        anyCase_.emplace("");
+        ownCases_.emplace("");
+        if (const std::string own = findCasesOf(*event->getOwner()); !own.empty())
+            ownCases_.emplace(own);
     }
 }
 

@@ -15,10 +15,12 @@
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
+#include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/System/Directory.h"
 #include "yol/System/YOLFile.h"
 #include "yol/System/YOLStream.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQObject.h"
@@ -37,8 +39,8 @@ void run(const std::string& text) {
     ZAQCoreAPI::instance()->processZAQ(text, zaqUpdateNormal);
 }
 
-const ZAQObject& find(const std::string& name) {
-    const ZAQObject* keyframe = ObjectDB::instance()->getObjectByPath("/KEYFRAME:" + name);
+ZAQObject& find(const std::string& name) {
+    ZAQObject* keyframe = ObjectDB::instance()->getObjectByPath("/KEYFRAME:" + name);
     if (!keyframe)
         throw zaq::invalid(UserMsg("Object '%1' does not exist.").arg(name));
     return *keyframe;
@@ -80,11 +82,22 @@ ObjectMap toMap(const StateText& state) {
     return objects;
 }
 
+// Without a window a view is fitted only when a picture needs it. The keyframe holds where the camera was then.
 void writeState(const std::string& path) {
+    ViewerInterface::instance()->keepFits();
     ActionBuilder action("savestate");
     action.addParam("filename", path);
     action.addParam("mode", "overwrite");
     run(action.getZAQ());
+}
+
+std::string findFittedViews() {
+    Names fitted;
+    for (const ZAQObject* view : ObjectDB::instance()->getAllObjectsByType("VIEW"))
+        if (!ViewerInterface::instance()->hasWindow() &&
+            dynamic_cast<const ViewZAQObject&>(*view).getCamera().isUnset())
+            fitted.push_back(view->getName());
+    return StringUtilities::vectorToString(fitted, ", ");
 }
 
 Names getList() {
@@ -192,6 +205,7 @@ std::string Keyframes::add(const std::string& after) {
     ZAQObject& keyframe = CaseObjects::getOrCreate("/KEYFRAME:" + name);
     keyframe.setValue("Keyframe Name", name);
     keyframe.setValue("Keyframe Filename", name + ".cst");
+    keyframe.setValue("Fitted Views", findFittedViews());
 
     Names list = getList();
     const auto before = std::ranges::find(list, after);
@@ -202,6 +216,11 @@ std::string Keyframes::add(const std::string& after) {
 
 void Keyframes::modify(const std::string& name) {
     writeState(getStatePath(find(name)));
+    find(name).setValue("Fitted Views", findFittedViews());
+}
+
+std::set<std::string> Keyframes::getFittedViews(const std::string& name) {
+    return StringUtilities::stringToSet(find(name).getValue("Fitted Views"), ',');
 }
 
 void Keyframes::remove(const std::string& name) {

@@ -275,7 +275,7 @@ static bool printsPictures(const std::string& session) {
         return false;
     std::ifstream file = openInput(session);
     for (std::string line; std::getline(file, line);)
-        for (const char* action : {"print", "report", "readsession"})
+        for (const char* action : {"print", "report", "animate", "readsession"})
             if (line.starts_with("> " + std::string(action)) || line.starts_with(">" + std::string(action)))
                 return true;
     return false;

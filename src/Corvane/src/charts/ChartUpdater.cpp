@@ -10,6 +10,7 @@
 #include "Corvane/src/store/ComparedCases.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
@@ -360,6 +361,16 @@ void ChartUpdater::gatherChartData(const std::vector<ChartSeriesZAQObject*>& mis
     }
 }
 
+// Of a variable, or made of such variables alone.
+static bool showsDifferences(const ChartSeriesZAQObject& series) {
+    const std::string text = series.plotsExpression()          ? series.getSource()
+                             : series.getChart().isTimeChart() ? series.getSetting("Time Chart Variable")
+                             : isUprightProfile(series)        ? series.getSetting("Chart X Variable")
+                                                               : series.getSetting("Chart Y Variable");
+    const std::set<std::string> variables = ExpressionEvaluator::getVariablesUsed(text, true, "");
+    return !variables.empty() && std::ranges::all_of(variables, isDifferenceVariable);
+}
+
 void ChartUpdater::addDifferenceLine(const ChartSeriesZAQObject& series) {
     const XYData *first = nullptr, *second = nullptr;
     const ChartLineZAQObject* difference = nullptr;
@@ -373,6 +384,10 @@ void ChartUpdater::addDifferenceLine(const ChartSeriesZAQObject& series) {
     }
     if (!difference || !first || !second || findValues(series, *difference)) // a variable may have given it
         return;
+    if (showsDifferences(series)) { // in the lines of both cases
+        data_[series.getName()][difference->getName()] = *first;
+        return;
+    }
     const bool isAbsolute = findComparison()->getBoolValue("Absolute Value of Difference");
     const auto turned = [](XYData line) {
         std::swap(line.x, line.y);

@@ -87,6 +87,33 @@ ValueStatistics getStatistics(const FieldValues& values) {
             .smallestPositive = all.positive < FLT_MAX ? all.positive : 0};
 }
 
+ValueStatistics getStatisticsOverTime(const XYData& history) {
+    ValueStatistics statistics = getStatistics(history.y.values);
+    std::vector<size_t> points;
+    for (size_t i = 0; i < history.size(); ++i)
+        if (history.hasPoint(i))
+            points.push_back(i);
+    const auto getStep = [&](size_t i) { // to the next point
+        return double(history.x.values[points[i + 1]]) - history.x.values[points[i]];
+    };
+    if (points.size() < 2)
+        return statistics;
+    double time = 0, sum = 0, squares = 0;
+    for (size_t i = 0; i < points.size(); ++i) {
+        const double before = getStep(i == 0 ? 0 : i - 1), after = getStep(std::min(i, points.size() - 2));
+        if (!(before > 0 && after > 0))
+            return statistics;
+        const double weight = (before + after) / 2, value = history.y.values[points[i]] - statistics.mean;
+        time += weight;
+        sum += weight * value;
+        squares += weight * value * value;
+    }
+    const double shift = sum / time, count = double(points.size());
+    statistics.mean += shift;
+    statistics.variance = std::max(squares / time - shift * shift, 0.) * count / (count - 1);
+    return statistics;
+}
+
 void reportChartWarning(const MessageText& text, const CodePlace& place) {
     ErrorReporter::instance().reportError({text, errorType::warning, place});
 }

@@ -51,6 +51,8 @@ struct ValueStatistics {
     double smallestPositive = 0;
 };
 ValueStatistics getStatistics(const FieldValues& values);
+// Of y, where each point counts for the time around it: solvers take short and long steps. x must grow.
+ValueStatistics getStatisticsOverTime(const XYData& history);
 
 // first - second, at each x of either line where the other one has values. A line that turns back in x, as round a
 // blade, has several there: those count that lie nearest to each other.

@@ -12,6 +12,7 @@
 #include "Corvane/src/regions/RegionUtilities.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
+#include "Corvane/src/store/OwnCases.h"
 #include "Corvane/src/store/ResultsExpressions.h"
 #include "Corvane/src/store/RunRanges.h"
 #include "Corvane/src/variables/VariableUtilities.h"
@@ -505,6 +506,8 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
     DataStorage::instance()->readCustomVariables();
     reader_.unloaded_.erase(plan_.fileName);
     reader_.tell(isWholeCase ? &CaseObserver::resultsRead : &CaseObserver::timestepChanged, plan_.caseName);
+    if (isWholeCase && !plan_.appends && !isBack)
+        releaseOwnCases(true);
     const bool isOneOfMany = reader_.isReloading_ && !plan_.isNewCase;
     if (!isBack)
         updateObjectsAndViews(isOneOfMany);

@@ -107,7 +107,7 @@ bool StateObjectFilter::keep(ObjectBlock& block, const ZAQPath& parent) {
     });
     for (ObjectBlock::Parameter& parameter : block.parameters) {
         renameCase(parameter.value);
-        if (block.type == "VIEW" && parameter.name == "Valid Case")
+        if ((block.type == "VIEW" && parameter.name == "Valid Case") || parameter.name == "Default Case Name")
             renameCasesOfView(parameter.value);
         if (block.type == "DEFAULT LEGEND" && parameter.name == "Legend Plot")
             legendPlots[block.name] = parameter.value;

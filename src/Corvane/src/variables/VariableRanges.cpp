@@ -13,6 +13,7 @@
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Units/UnitsConverter.h"
+#include "yol/Utilities/Meanwhile.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/Reads.h"
@@ -27,6 +28,12 @@ using Range = VariableZAQObject::Range;
 
 namespace {
 
+Names wantedCases; // whose range is being found; none: of all
+
+bool isWanted(const std::string& caseName) {
+    return wantedCases.empty() || std::ranges::count(wantedCases, caseName) > 0;
+}
+
 void widen(Range& range, float min, float max) {
     if (!isDefined(min) || !isDefined(max) || !std::isfinite(min) || !std::isfinite(max))
         return;
@@ -40,6 +47,8 @@ std::vector<DomainGeometricZAQObject*> getDomains() {
         (void)all->getValue("Member List");
     std::vector<DomainGeometricZAQObject*> domains;
     for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByType("DOMAIN")) {
+        if (!isWanted(object->getValue("Case Name")))
+            continue;
         domains.push_back(&dynamic_cast<DomainGeometricZAQObject&>(*object));
         SchedulerObject* const event = domains.back()->findScheduler("geometry");
         Reads::noteResult(*event);
@@ -91,7 +100,7 @@ struct InFiles {
         std::vector<TROVDIImp*> all;
         for (const ZAQObject* object : CaseObjects::getCases())
             if (TROVDIImp* results = OpenCases::getDI("", object->getName());
-                results && results->getVariableInfoMap().contains(field))
+                results && isWanted(object->getName()) && results->getVariableInfoMap().contains(field))
                 all.push_back(results);
         return all;
     }
@@ -185,7 +194,8 @@ Range VariableZAQObject::findRange(bool isHybrid) const {
     }
     if (getBoolValue("Is Local Variable")) { // an average lies between the values that it is made of
         VariableZAQObject* source = VariableUtilities::findVariableObject(getValue("Variable"));
-        return source && source != this ? source->getRange(isHybrid) : findRangeOfValues(isHybrid);
+        return source && source != this ? source->getRange(isHybrid, StringUtilities::vectorToString(wantedCases, ", "))
+                                        : findRangeOfValues(isHybrid);
     }
     const std::vector<std::string>& system = TROVDIImp::getSystemVarNameList();
     const auto axis = static_cast<size_t>(std::find(system.begin(), system.begin() + 3, getName()) - system.begin());
@@ -204,13 +214,14 @@ Range VariableZAQObject::findRange(bool isHybrid) const {
     return range;
 }
 
-Range VariableZAQObject::getRange(bool isHybrid) {
+Range VariableZAQObject::getRange(bool isHybrid, const std::string& cases) {
     SchedulerObject* const event = findScheduler("top");
     Reads::noteResult(*event);
-    if (const auto known = ranges_.find(isHybrid); known != ranges_.end() && !event->isPending())
+    if (const auto known = ranges_.find({isHybrid, cases}); known != ranges_.end() && !event->isPending())
         return known->second;
     const Reads::Calculation reading(event, Reads::Calculation::Kind::more);
-    return ranges_[isHybrid] = findRange(isHybrid);
+    const Meanwhile ofCases(wantedCases, StringUtilities::stringToVector(cases, ','));
+    return ranges_[{isHybrid, cases}] = findRange(isHybrid);
 }
 
 Range VariableZAQObject::getGlobalRange(bool isHybrid) {

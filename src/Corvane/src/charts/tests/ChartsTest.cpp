@@ -452,6 +452,66 @@ TEST_F(ChartsTest, AHistoryStaysWhenAnotherChartHasASeriesOfItsName) {
     EXPECT_EQ(value("/CHART:C", "Refresh Required"), "No");
 }
 
+TEST_F(ChartsTest, ADifferenceOverTimeComparesWhatLiesAtTheSameTime) {
+    load("pump.res", writePump, "", 27);
+    writePump(folder + "second.res", 27);
+    writeDuct(folder + "duct.res", 2);
+    run(probe);
+    chart("Chart Type = Time; Default Time Chart Variable = Pressure.Difference", "Time Chart Location = Probe");
+    for (const std::string other : {"second", "duct"}) {
+        run("> load filename=" + folder + other + ".res, multifile=append\n" +
+            block("DATA READER:", "",
+                  block("CASE COMPARISON:", "Case Name 1 = Case pump; Mode Is Active = On; "
+                                            "Absolute Value of Difference = Off; Case Name 2 = Case " +
+                                                other)));
+        for (const int shown : {10, 3}) {
+            reader.changeTimestepByCase(shown, "Case pump", false);
+            run("> chart refresh=all\n");
+            const Numbers ofPump = numbers("Line Y Data");
+            ASSERT_EQ(ofPump.size(), 11u);
+            EXPECT_EQ(std::ranges::max(ofPump) - std::ranges::min(ofPump) > 1, other == "duct") << shown;
+            EXPECT_EQ(ofLine("Case Name", 3), "Difference");
+            EXPECT_EQ(numbers("Line Y Data", 3), ofPump) << "not a difference of differences";
+        }
+        run("> unload case=Case " + other + "\n");
+    }
+    chart(history, "");
+}
+
+TEST_F(ChartsTest, AHistoryCountsEachPointForTheTimeAroundIt) {
+    XYData history;
+    for (const auto& [time, value] : {std::pair{0.f, 10.f}, {1.f, 10.f}, {2.f, 10.f}, {10.f, 50.f}})
+        history.add(time, value);
+    EXPECT_DOUBLE_EQ(getStatisticsOverTime(history).mean, (10 * (1 + 1 + 4.5) + 50 * 8) / 14.5);
+    history.x.values = {0, 1, 2, 3};
+    EXPECT_DOUBLE_EQ(getStatisticsOverTime(history).mean, 20);
+    EXPECT_DOUBLE_EQ(getStatisticsOverTime(history).variance, getStatistics(history.y.values).variance);
+}
+
+// As the window makes it, with a look of its own.
+TEST_F(ChartsTest, ATurboChartGetsALineForEachMachine) {
+    load("annulus.res", resultswriter::writeAnnulus, "", 500);
+    run("> turbo init\n" + block("INTERNAL TURBO LINE: Way", "Option = Inlet to Outlet; Streamwise Points = 5"));
+    const std::string name = "Inlet to Outlet Chart",
+                      lines = "/CHART:" + name + "/CHART SERIES:S/CHART LINE:Chart Line ";
+    run(block("CHART: " + name, "",
+              block("CHART SERIES: S",
+                    "Location = Way; Chart Line Custom Data Selection = True; Chart X Variable = Streamwise Location; "
+                    "Chart Y Variable = Pressure ACA on Way",
+                    block("CHART LINE: Chart Line 1", "Auto Chart Line Colour = Off; Chart Line Colour = 0, 0, 1; "
+                                                      "Chart Line Style = None; Chart Symbol Style = Diamond"))));
+    const Numbers before = numbers("Line Y Data", 1, name);
+    load("fan.res", resultswriter::writeCompressorAnnulus, ", multifile=append", 500);
+    run("> turbo init\n");
+    EXPECT_EQ(numbers("Line Y Data", 1, name), before);
+    EXPECT_EQ(numbers("Line Y Data", 2, name).size(), before.size());
+    EXPECT_EQ(value(lines + "2", "Case Name"), "Case fan");
+    EXPECT_EQ(value(lines + "2", "Chart Symbol Style"), "Diamond");
+    EXPECT_NE(value(lines + "2", "Chart Line Colour"), value(lines + "1", "Chart Line Colour"));
+    run("> unload case=Case fan\n");
+    EXPECT_EQ(numbers("Line Y Data", 1, name), before);
+}
+
 TEST_F(ChartsTest, CasesThatAHistoryNamesKeepStepOrStandWhereTheyAreShown) {
     load("pump.res", writePump, "", 27);
     std::filesystem::copy_file(folder + "pump.res", folder + "second.res");

@@ -859,6 +859,10 @@ TEST_F(Load, KeepsSeveralCasesInStep) {
     run("DATA READER:\n  Timestep Sync Mode = Off\nEND\n");
     reader.changeTimestepByCase(6, "Case pump", false);
     EXPECT_EQ(steps(), "6 5");
+    run("DATA READER:\n  Timestep Sync Mode = By Time Value\n  CASE:Case second\n    File Time Units = ms\n  "
+        "END\nEND\n");
+    reader.changeTimestep(4, folder + "pump.res", true, false);
+    EXPECT_EQ(steps(), "4 10") << "0.4 s are long after its last ms";
 }
 
 TEST_F(Load, ShowsNothingOfACaseWithoutAMatchingTimestep) {
