@@ -90,7 +90,7 @@ void TextRun::finishSoFar() {
     update();
 }
 
-// Nothing else: the text may be half way through what belongs together.
+// Updates the objects that arrange views, and nothing else: the text may be half way through what belongs together.
 void TextRun::arrangeViews() {
     arrangesViews_ = false;
     std::vector<SchedulerObject*> events;
@@ -102,8 +102,9 @@ void TextRun::arrangeViews() {
     Scheduler::instance().update(events);
 }
 
-// What keeps a moment keeps that of its own statement: it is made before this one changes what it is made from. Yet the
-// text may also name things first and define them later.
+// Some objects keep how others are when they are calculated first, such as a frozen copy. Those that an earlier statement
+// has made are calculated here, before this block changes what they copy. They can't be calculated at once: the text may
+// name things first and define them later.
 void TextRun::keepMoment(const ObjectBlock& block) {
     if (!hasMoment_)
         return;
