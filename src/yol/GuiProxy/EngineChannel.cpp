@@ -130,9 +130,9 @@ std::optional<std::string> EngineChannel::ask(const char* kind, const std::strin
     return std::move(answer->payload);
 }
 
-void EngineChannel::sendInterrupt(yol::InterruptCode code) {
+void EngineChannel::sendInterrupt(int code) {
     if (isConnected_)
-        connection_->send({"INTERRUPT", lastCommand_, std::to_string(static_cast<int>(code))});
+        connection_->send({"INTERRUPT", lastCommand_, std::to_string(code)});
 }
 
 // ---- Waiting

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "yol/GuiProxy/EngineProtocolInterface.h"
-#include "yol/System/ChannelCodec.h"
 
 #include <deque>
 #include <functional>
@@ -26,7 +25,7 @@ struct ProcessingModeObserver {
 class EngineChannel : public QObject {
     Q_OBJECT
   public:
-    using enum yol::InterruptCode;
+    enum InterruptCode { stopKeyframeAnimation, stopWork, stopQuickAnimation, stopTimestepAnimation, stopChartWork };
 
     explicit EngineChannel(yol::ProcessingModeObserver* observer);
     ~EngineChannel() override;
@@ -47,7 +46,7 @@ class EngineChannel : public QObject {
     QString sendQuery(const QString& query, bool wait = true);
     std::string sendLongQuery(const QString& query);       // for megabytes: the answer stays in UTF-8
     std::optional<QString> tryQuery(const QString& query); // for answers that one can do without: fails silently
-    void sendInterrupt(yol::InterruptCode code);
+    void sendInterrupt(int code);
     void beginStep() { isNewStep_ = true; } // for what comes neither from mouse nor keyboard
 
     bool waitUntilNotBusy(float seconds = -1); // false: the time is over or the engine gone

@@ -75,7 +75,7 @@ class GUIInterface : public UserInterface {
     std::deque<ChannelFrame> frames_;
     std::atomic<bool> isConnected_{false};
 
-    static constexpr int interruptCodes = static_cast<int>(InterruptCode::count);
+    static constexpr int interruptCodes = 5;
     std::atomic<bool> interrupts_[interruptCodes] = {};
     std::atomic<std::uint64_t> lastFinished_{0}; // id of the newest text that is done
     bool isActionStopped_ = false;               // by the user: what still comes of it doesn't run

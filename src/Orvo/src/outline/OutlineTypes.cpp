@@ -44,7 +44,7 @@ bool isFolderType(const QString& type) {
 static bool isOfCategory(const QString& type, const QString& category) {
     static QHash<QString, QStringSet> known;
     QStringSet& types = known[category];
-    if (types.isEmpty()) // at first the engine may not be there
+    if (types.empty()) // at first the engine may not be there
         types = engine().getTypesByCategory(category);
     return types.contains(type);
 }
