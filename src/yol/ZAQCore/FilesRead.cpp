@@ -36,17 +36,20 @@ void note(const std::string& path) {
     Reads::note(Reads::named(stamp, path));
 }
 
-void lookAgain(const std::string& path) {
+bool lookAgain(const std::string& path) {
     const auto found = files().find(path);
     if (found == files().end())
-        return;
+        return true;
     Stamps outdated = std::exchange(found->second, {});
-    if (const std::string stamp = getStamp(path); outdated.erase(stamp) > 0)
+    const std::string stamp = getStamp(path);
+    const bool isAsBefore = outdated.erase(stamp) > 0;
+    if (isAsBefore)
         found->second.insert(stamp);
     if (!outdated.empty())
         ReplacedResults::forget();
-    for (const std::string& stamp : outdated)
-        Reads::changed(Reads::named(stamp, path));
+    for (const std::string& before : outdated)
+        Reads::changed(Reads::named(before, path));
+    return !isAsBefore || !stamp.empty();
 }
 
 void followReplaced() {

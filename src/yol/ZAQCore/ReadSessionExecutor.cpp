@@ -144,10 +144,8 @@ void ReadSessionExecutor::runStatements(const std::string& text, const Source& s
         }
     } catch (const Error& error) {
         int line = reader.line;
-        if (isDone && firstLine > 0)
-            line = firstLine;
-        else if (firstLine > 0 && core.getErrorLine() > 0)
-            line = keepsLines ? linesBefore + core.getErrorLine() : firstLine;
+        if (firstLine > 0 && (isDone || core.getErrorLine() > 0))
+            line = keepsLines && core.getErrorLine() > 0 ? linesBefore + core.getErrorLine() : firstLine;
         throw zaq::error(
             tellPlace(source.file, source.find(line), error, isDone ? "" : core.getErrorPrefix(error.getMessage())),
             error.getErrorType(), error.getPlace());

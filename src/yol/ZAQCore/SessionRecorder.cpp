@@ -60,7 +60,7 @@ void SessionRecorder::stop() {
 void SessionRecorder::forgetText() {
     sessionsAround_ = 0;
     statements_.clear();
-    firstBlock_.reset();
+    firstEdit_.reset();
     played_.clear();
     kept_.clear();
 }
@@ -159,22 +159,21 @@ static bool needsResults(const std::string& statement) {
 void SessionRecorder::write(const std::string& text) {
     const std::string begin = std::string(togetherBegins) + '\n', end = std::string(togetherEnds) + '\n';
     if (text.empty() || text.starts_with(stepBegins) || sessionsAround_ > 0 || needsResults(text)) {
-        firstBlock_.reset();
-    } else if (!firstBlock_) {
-        if (hasBlock(text))
-            firstBlock_ = statements_.size();
+        firstEdit_.reset();
+    } else if (!firstEdit_) { // it may delete what a later one makes anew
+        firstEdit_ = statements_.size();
     } else if (statements_.back().text == end) {
         replaceEnd(statements_.size() - 1, text);
         return append(end);
     } else if (hasBlock(text)) {
-        replaceEnd(*firstBlock_, begin + join(std::span(statements_).subspan(*firstBlock_)) + text);
+        replaceEnd(*firstEdit_, begin + join(std::span(statements_).subspan(*firstEdit_)) + text);
         return append(end);
     }
     append(text);
 }
 
 void SessionRecorder::keep() {
-    firstBlock_.reset();
+    firstEdit_.reset();
     const std::span all(statements_);
     kept_ = played_.empty() ? join(all) : join(all.first(all.size() - 1)) + join(played_);
 }

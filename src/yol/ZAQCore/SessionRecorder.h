@@ -66,11 +66,11 @@ class SessionRecorder {
     std::function<Surroundings()> source_;
     Surroundings recorded_;
 
-    std::size_t sessionsAround_ = 0;        // that have begun before the recording, and go on
-    std::vector<Statement> statements_;     // of the running text: the end of the file
-    std::optional<std::size_t> firstBlock_; // of those that are calculated together, with the ones to come
-    std::vector<Statement> played_;         // what has run of the last statement, when that plays a session
-    std::string kept_;                      // what stays when the text is stopped
+    std::size_t sessionsAround_ = 0;       // that have begun before the recording, and go on
+    std::vector<Statement> statements_;    // of the running text: the end of the file
+    std::optional<std::size_t> firstEdit_; // of those that are calculated together, with the ones to come
+    std::vector<Statement> played_;        // what has run of the last statement, when that plays a session
+    std::string kept_;                     // what stays when the text is stopped
 };
 
 // > session start, filename=/data/a.cse, mode=overwrite

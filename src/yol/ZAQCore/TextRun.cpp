@@ -1,6 +1,7 @@
 #include "yol/ZAQCore/TextRun.h"
 
 #include "yol/Error/ErrorReporter.h"
+#include "yol/Error/Failures.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Utilities/NameHints.h"
@@ -90,7 +91,7 @@ void TextRun::finishSoFar() {
     update();
 }
 
-// Nothing else: the text may be half way through what belongs together.
+// Updates the objects that arrange views, and nothing else: the text may be half way through what belongs together.
 void TextRun::arrangeViews() {
     arrangesViews_ = false;
     std::vector<SchedulerObject*> events;
@@ -102,8 +103,9 @@ void TextRun::arrangeViews() {
     Scheduler::instance().update(events);
 }
 
-// What keeps a moment keeps that of its own statement: it is made before this one changes what it is made from. Yet the
-// text may also name things first and define them later.
+// Some objects keep how others are when they are calculated first, such as a frozen copy. Those that an earlier
+// statement has made are calculated here, before this block changes what they copy. They can't be calculated at once:
+// the text may name things first and define them later.
 void TextRun::keepMoment(const ObjectBlock& block) {
     if (!hasMoment_)
         return;
@@ -194,9 +196,15 @@ void TextRun::apply(const ObjectBlock& block, const std::string& parentPath) {
 void TextRun::setParameters(ZAQObject& object, const ObjectBlock& block) {
     for (const ObjectBlock::Parameter& parameter : block.parameters) {
         line_ = parameter.line;
+        const unsigned failures = countFailures();
         checkParameter(object, parameter.name, parameter.value, updateMode_ == zaqUpdateNormal);
+        if (doubtfulLine_ == 0 && countFailures() > failures)
+            doubtfulLine_ = line_;
         object.setValue(parameter.name, parameter.value);
-        FilesRead::lookAgain(parameter.value); // who names a file once more means what it holds now
+        // Who names a file once more means what it holds now, and wants to hear if it is still missing.
+        if (!FilesRead::lookAgain(parameter.value) && updateMode_ == zaqUpdateNormal)
+            if (auto* reader = dynamic_cast<GenericZAQObject*>(&object))
+                reader->setPending();
     }
     hasMoment_ |= updateMode_ == zaqUpdateNormal && keepsMoment_ && keepsMoment_(object);
 }

@@ -17,8 +17,9 @@ class TextRun {
         : updateMode_(updateMode), firstPending_(firstPending), isOutermost_(isOutermost) {}
 
     void run(const std::string& text);
-    void update();                        // what became pending since the run began
-    int getLine() const { return line_; } // of the statement that runs; 0 during the update at the end
+    void update();                                        // what became pending since the run began
+    int getLine() const { return line_; }                 // of the statement that runs; 0 during the update at the end
+    int getDoubtfulLine() const { return doubtfulLine_; } // the first that says something unknown; 0: none
 
     // Tells objects that will keep how others are when they are calculated next, whatever becomes of them later.
     using MomentKeeper = bool (*)(const ZAQObject& object);
@@ -38,6 +39,7 @@ class TextRun {
     std::size_t firstPending_;
     bool isOutermost_;
     int line_ = 0;
+    int doubtfulLine_ = 0;
     bool arrangesViews_ = false; // once that is updated: what the text says of them later is meant to stay
     bool hasMoment_ = false;     // that an object of it will keep, which wasn't calculated yet
     static inline MomentKeeper keepsMoment_ = nullptr;

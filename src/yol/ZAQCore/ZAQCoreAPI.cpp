@@ -30,6 +30,7 @@ void ZAQCoreAPI::processZAQ(const std::string& text, int updateMode) {
     TextRun* const outer = std::exchange(run_, &run);
     const auto finish = [&] {
         run_ = outer;
+        errorLine_ = run.getDoubtfulLine();
         if (isOutermost) {
             ChangeJournal::instance().stop();
             tellChanges(zaqNotify::textProcessed);

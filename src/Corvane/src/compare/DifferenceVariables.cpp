@@ -35,7 +35,7 @@ namespace {
 
 constexpr size_t valuesInBlock = 1 << 16;
 
-// --- Which variables have one
+// --- Which variables have a difference
 
 bool canHaveDifference(const ZAQObject& variable) {
     static const std::set<std::string> ofMeshOrSurfaces = {
@@ -53,7 +53,7 @@ bool canHaveDifference(const ZAQObject& variable) {
     return !ofMeshOrSurfaces.contains(base);
 }
 
-// The others get theirs when a plot or a chart shows them.
+// These variables get their difference with the comparison, the others when a plot or a chart shows it.
 bool getsDifferenceUnasked(const ZAQObject& variable) {
     static const BoolFromEnvironment onlyMainOnes("YOL_NOT_ALL_DIFF_VARS");
     if (onlyMainOnes)
@@ -78,7 +78,7 @@ void deleteWithComponents(const std::string& name) {
     CaseObjects::deleteObjects(paths);
 }
 
-// --- Where the other values are
+// --- Where the values of the other case are
 
 Names getAvailableDomains(const std::string& alias) {
     const ZAQObject* object = CaseObjects::findCase(resolveComparisonCaseName(alias, false));
@@ -90,7 +90,7 @@ Names getAvailableDomains(const std::string& alias) {
     return domains;
 }
 
-// Meshes of the other case, copies among them: passages may have been meshed or turned to other angles there.
+// The meshes of the other case from which a domain takes values, copies among them: passages may have been meshed or turned to other angles there.
 struct Sources {
     std::string twin; // of the same name, or the only one; "" when the cases have domains of other names
     Names others;
@@ -176,7 +176,7 @@ void subtract(const VectorVariable& first, const VectorVariable& second, const V
     result.setTripletValues(std::move(values), which);
 }
 
-// Of each kind of values that both have; undefined when there is none.
+// The difference of one kind of values (at vertices, in elements), where both cases have it; else undefined.
 template <class Kind>
 std::unique_ptr<Variable> makeDifferenceOf(const Kind& own, const Variable* other, bool isOwnFirst, size_t count) {
     auto result = std::make_unique<Kind>();
@@ -238,7 +238,7 @@ std::unique_ptr<Interpolant> findAtWall(const TripletYOLVector& points, const st
     return found->getDomains().empty() ? nullptr : std::move(found);
 }
 
-// What `way` doesn't find, the other function looks for.
+// Looks with `find` for the points that `way` doesn't have.
 template <class Find>
 std::unique_ptr<Interpolant> complete(std::unique_ptr<Interpolant> way, const TripletYOLVector& points, Find find) {
     TripletYOLVector left;
@@ -261,8 +261,8 @@ std::unique_ptr<Interpolant> complete(std::unique_ptr<Interpolant> way, const Tr
     return all;
 }
 
-// What lies in or at the twin has its values, though other domains reach there too, as at the rim of a rotor. Where the
-// twin ends elsewhere, its neighbours go on.
+// Points in or at the twin domain get its values, though others reach there too, as at the rim of a rotor. Where the twin
+// ends before them, its neighbours go on.
 std::unique_ptr<Interpolant> findInOthers(const TripletYOLVector& points, const Names& domains, bool isFirstTwin) {
     const size_t first = isFirstTwin ? 1 : domains.size();
     std::unique_ptr<Interpolant> way = findInside(points, {domains.begin(), domains.begin() + ptrdiff_t(first)});
@@ -281,7 +281,7 @@ const DomainGeometry* getMovingMesh(const std::string& path) {
         SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path));
 }
 
-// Only these go on with the twin: a stator that touches the rim of a rotor doesn't.
+// Domains that go on where the twin ends move as it does: a stator that touches the rim of a rotor doesn't.
 Names findThoseThatMoveLike(const std::string& twin, const Names& domains) {
     std::vector<const DomainGeometry*> meshes{getMovingMesh(twin)};
     std::ranges::transform(domains, std::back_inserter(meshes), getMovingMesh);

@@ -3,6 +3,7 @@
 #include "Corvane/src/objects/ContourCalcFunc.h"
 #include "Corvane/src/objects/ContourZAQObject.h"
 #include "Corvane/src/objects/ExpressionPreviewZAQObject.h"
+#include "Corvane/src/objects/FileLocationZAQObject.h"
 #include "Corvane/src/objects/LocationBuilders.h"
 #include "Corvane/src/objects/PointCloudGeometricZAQObject.h"
 #include "Corvane/src/objects/VectorPlotCalcFunc.h"
@@ -21,6 +22,7 @@ void registerObjects() {
     SymbolGeometricZAQObject::registerBaseType();
     PointCloudGeometricZAQObject::registerBaseType();
     ContourZAQObject::registerBaseType();
+    FileLocationZAQObject::registerBaseType();
     ExpressionPreviewZAQObject::registerBaseType();
 
     CalcRegister::registerCalcFunctions();

@@ -24,7 +24,7 @@ const OldViewport oldViewports[] = {{"VIEWER", "View 1", {"Camera 1", "Default T
                                     {"Viewport 2", "View 3", {"Camera 3", "Default TROV Camera VP2"}},
                                     {"Viewport 3", "View 4", {"Camera 4", "Default TROV Camera VP3"}}};
 
-// They were visible unless they said otherwise.
+// Objects of these types were visible unless they said otherwise.
 const std::set<std::string> graphicTypes = {"PLANE",
                                             "STREAMLINE",
                                             "TEXT",
@@ -48,7 +48,7 @@ const std::set<std::string> graphicTypes = {"PLANE",
 const std::set<std::string> standardViews = {"+X", "+Y",        "+Z",          "-X",          "-Y",
                                              "-Z", "Isometric", "Isometric X", "Isometric Y", "Isometric Z"};
 
-// Empty for any other name.
+// The view that took the place of an old viewport; empty for any other name.
 std::string findViewOfViewport(const std::string& name) {
     const auto found = std::ranges::find(oldViewports, name, &OldViewport::name);
     return found == std::end(oldViewports) ? "" : found->view;
@@ -65,7 +65,7 @@ std::string orFirstView(const std::string& view) {
     return view.empty() ? "View 1" : view;
 }
 
-// Also of a text that counts viewports as we do now.
+// The number of a viewport that is named as before release 11, or counted as now.
 std::string viewportNumber(const std::string& name) {
     for (const OldViewport& viewport : oldViewports)
         if (const std::string number(1, viewport.view.back());
@@ -80,7 +80,7 @@ bool isOldViewportLayout(const Statement& statement) {
     return statement.isParameter("Viewport Layout") && layouts.contains(statement.value);
 }
 
-// viewports: those beside the viewer.
+// The layout for an old one. viewports: those beside the viewer.
 std::string makeLayout(const std::string& old, const std::string& viewports) {
     static const std::map<std::string, std::string> ofThree = {{"Horizontal", "Horizontal And Right Split"},
                                                                {"Vertical", "Vertical And Bottom Split"},
@@ -237,7 +237,7 @@ std::optional<Statement> ViewConversion::useCamera(const std::string& name, cons
     return Statement::object("CAMERA", "", (isDefined ? cameras_ : lastCameras_).at(name));
 }
 
-// False when nothing is left of it.
+// Turns the action into one for a view. False when nothing is left of it.
 bool ViewConversion::convertSetCamera(Statement& action) {
     std::string viewport = "VIEWER", camera;
     for (const std::string& token : StringUtilities::stringToVector(action.value, ',')) {

@@ -2,7 +2,7 @@
 
 #include "Corvane/src/streamlines/StreamGeometry.h"
 #include "Corvane/src/tracks/LineDrawing.h"
-#include "Corvane/src/tracks/RelatedVariables.h"
+#include "Corvane/src/variables/RelatedVariables.h"
 #include "yol/GeomDataAccess/Locations.h"
 
 namespace yol {

@@ -6,7 +6,7 @@
 #include "Corvane/src/structure/TransferDiagnostics.h"
 #include "Corvane/src/structure/VorynGeometry.h"
 #include "Corvane/src/structure/WallLoads.h"
-#include "Corvane/src/tracks/RelatedVariables.h"
+#include "Corvane/src/variables/RelatedVariables.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"

@@ -3,7 +3,7 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/tracks/LineDrawing.h"
 #include "Corvane/src/tracks/ParticleGeometry.h"
-#include "Corvane/src/tracks/RelatedVariables.h"
+#include "Corvane/src/variables/RelatedVariables.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"

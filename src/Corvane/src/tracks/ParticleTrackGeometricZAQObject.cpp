@@ -2,8 +2,8 @@
 
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/tracks/DrelinTrackFile.h"
-#include "Corvane/src/tracks/RelatedVariables.h"
 #include "Corvane/src/tracks/TrackSource.h"
+#include "Corvane/src/variables/RelatedVariables.h"
 #include "yol/DynamicLoader/Calculations.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"

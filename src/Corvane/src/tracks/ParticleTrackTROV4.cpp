@@ -1,8 +1,8 @@
 // The text files in which version 4 of the solver wrote particle tracks.
 
 #include "Corvane/src/tracks/ParticleTrackUtils.h"
-#include "Corvane/src/tracks/RelatedVariables.h"
 #include "Corvane/src/tracks/TrackSource.h"
+#include "Corvane/src/variables/RelatedVariables.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Utilities/InputFile.h"

@@ -185,8 +185,10 @@ bool InputLock::takeKey(QWidget& widget, const QKeyEvent& key) {
     }
     if (isModifier(key.key()))
         return false;
-    if (isPressed && widget.window()->windowType() == Qt::Popup && !widget.isVisible())
-        return true; // a list has taken it when Qt asked, and closed; the editor around would take it too
+    if (widget.window()->windowType() == Qt::Popup && widget.isVisible())
+        offeredToList_ = isPressed ? offeredToList_ : key.timestamp();
+    else if (isPressed && widget.window()->windowType() == Qt::Popup)
+        return takeKeyOfClosedList(*widget.window(), key);
     if (command_ == Command::announced) {
         const bool isStillAsked =
             !isPressed && key.timestamp() == announced_; // the parents of the widget, about this key
@@ -212,6 +214,16 @@ bool InputLock::takeKey(QWidget& widget, const QKeyEvent& key) {
     while (isMessage(window) && window->parentWidget())
         window = window->parentWidget()->window();
     hold(HeldKey{key.key(), key.modifiers(), key.text(), window, key.timestamp(), fate == Fate::behindMessage});
+    return true;
+}
+
+// Who types fast has pressed it while the list was still open, or closing: it is for what lies behind.
+bool InputLock::takeKeyOfClosedList(const QWidget& list, const QKeyEvent& key) {
+    if (key.timestamp() == offeredToList_)
+        return true; // the list has taken it when Qt asked, and closed; the editor around would take it too
+    const QWidget* behind = list.focusProxy() ? list.focusProxy() : list.parentWidget();
+    hold(HeldKey{key.key(), key.modifiers(), key.text(), behind ? behind->window() : &mainWindow(), key.timestamp(),
+                 false});
     return true;
 }
 

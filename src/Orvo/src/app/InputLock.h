@@ -50,6 +50,7 @@ class InputLock : public QObject {
     bool eventFilter(QObject* watched, QEvent* event) override;
     bool takeMouse(QWidget& widget, const QMouseEvent& event, bool isAtWindow);
     bool takeKey(QWidget& widget, const QKeyEvent& key);
+    bool takeKeyOfClosedList(const QWidget& list, const QKeyEvent& key);
     bool isCommandToLock(const QKeyEvent& key);
     void clickBeside(const QWidget& completions, const QMouseEvent& press);
 
@@ -75,8 +76,9 @@ class InputLock : public QObject {
     std::optional<HeldClick> last_; // that was carried out
     bool isPressHeld_ = false;      // then the moves and the release belong to it
     bool isTaking_ = false;
-    bool isLifted_ = false; // by the user, though the engine still works
-    LastKey lastKey_;       // since the last click
+    bool isLifted_ = false;           // by the user, though the engine still works
+    LastKey lastKey_;                 // since the last click
+    std::uint64_t offeredToList_ = 0; // when the key was pressed that an open list was asked about last
     enum class Command { none, announced, running } command_ = Command::none; // that was typed in this turn
     std::uint64_t announced_ = 0;                                             // when
     QElapsedTimer opening_; // since the last input that may have opened a dialog

@@ -196,7 +196,7 @@ void pointForm(const FormBuilder& form) {
     definition.row("Option", "Method");
     addPoint(definition, "Point").shownIf(is("Option", "XYZ"));
     const Rows extreme = definition.section().usedIf(isOneOf("Option", {"Variable Minimum", "Variable Maximum"}));
-    addLocations(extreme, "Location", {}, {.categories = {"line", "surface", "volume"}});
+    addLocations(extreme, "Location", {}, {.categories = {"domain", "line", "surface", "volume"}}); // first all domains
     addPlotVariable(extreme);
     addNodeNumber(definition).shownIf(is("Option", "Node Number"));
     geometry.row("Nearest Node Number", "Nearest Node").shownIf({isNearestNodeCurrent});

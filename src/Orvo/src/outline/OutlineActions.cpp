@@ -228,7 +228,7 @@ void OutlineActions::show(const Selection& nodes, bool isVisible) const {
             switched[object]["Mode Is Active"] = stringFromBool(isVisible);
         else if (model.isReportEntry(node))
             reported << object;
-        else if (showHideTypes.contains(type))
+        else if (isShowableType(type))
             drawn << object;
     }
     if (!drawn.isEmpty())
@@ -301,13 +301,10 @@ Action OutlineActions::newObject(const QString& type) const {
 }
 
 Action OutlineActions::newObjectOnLocations(const QString& type, bool needsSurfaces) const {
-    static const QStringList surfaces = {
-        "BOUNDARY",    "PRIMITIVE2D",   "COMPOSITE",    "PLANE",         "ISO CLIP",           "ISOSURFACE",
-        "RES SURFACE", "SURFACE GROUP", "USER SURFACE", "TURBO SURFACE", "VORTEX CORE REGION", "SURFACE OF REVOLUTION"};
     return {[this, type](const Selection& nodes) {
                 workspace_.newObjectWithSettings(type, {{"Location List", objectsOf(nodes).join(',')}});
             },
-            needsSurfaces ? allAre(oneOf(surfaces)) : allAre(isObject)};
+            needsSurfaces ? allAre(isSurfaceType) : allAre(isObject)};
 }
 
 Action OutlineActions::newLegend() const {

@@ -11,14 +11,6 @@ const QStringList userObjectTypes = {
     "INSTANCE TRANSFORM", "ISO CLIP", "ISOSURFACE", "LEGEND", "LINE", "PARTICLE TRACK", "PLANE", "POINT", "POINT CLOUD",
     "POLYLINE", "STREAMLINE", "SURFACE GROUP", "SURFACE OF REVOLUTION", "TEXT", "TURBO LINE", "TURBO SURFACE",
     "USER SURFACE", "VECTOR", "VOLUME", "VORTEX CORE REGION", "WIREFRAME"};
-
-const QStringList showHideTypes = {
-    "BOUNDARY", "CHART LINE", "COMPOSITE", "COMPOSITE PERIODIC", "COMPOSITE INTER BLOCK", "CONTOUR", "VOLUME RENDERING",
-    "COORDINATE FRAME", "DEFAULT LEGEND", "DIFFERENCE OBJECT", "INTERNAL TABLE", "ISO CLIP", "ISOSURFACE", "LEGEND",
-    "LINE", "PARTICLE CLOUD", "PARTICLE TRACK", "PLANE", "POINT", "POINT CLOUD", "POLYLINE", "PRIMITIVE2D",
-    "PRIMITIVE3D", "RES PARTICLE TRACK", "RES SURFACE", "STREAMLINE", "SUBDOMAIN", "SURFACE GROUP",
-    "SURFACE OF REVOLUTION", "TEXT", "TURBO LINE", "TURBO SURFACE", "USER SURFACE", "VECTOR", "VOLUME",
-    "VORTEX CORE REGION", "WIREFRAME"};
 // clang-format on
 
 const QStringList reportOptionTypes = {"FILE INFORMATION OPTIONS", "MESH STATISTICS OPTIONS", "PHYSICS SUMMARY OPTIONS",
@@ -48,13 +40,31 @@ bool isFolderType(const QString& type) {
     return names.contains(type) || type.startsWith(folders::localObjectsPrefix);
 }
 
+// The types don't change while the program runs.
+static bool isOfCategory(const QString& type, const QString& category) {
+    static QHash<QString, QStringSet> known;
+    QStringSet& types = known[category];
+    if (types.empty()) // at first the engine may not be there
+        types = engine().getTypesByCategory(category);
+    return types.contains(type);
+}
+
+bool isShowableType(const QString& type) {
+    return type == "CHART LINE" || type == "INTERNAL TABLE" || isOfCategory(type, "viewer-viewable");
+}
+
+bool isSurfaceType(const QString& type) {
+    static const QStringList others = {"DIFFERENCE OBJECT", "COMPOSITE PERIODIC", "COMPOSITE INTER BLOCK"};
+    return isOfCategory(type, "surface") && !others.contains(type);
+}
+
 bool isColourMapType(const QString& type) {
     return type == "COLOUR MAP" || type == "SYSTEM COLOUR MAP";
 }
 
 bool isDeletableType(const QString& type) {
     static const QStringList always = {"VIEW", "COLOUR MAP", "CHART SERIES"};
-    return always.contains(type) || engine().getTypesByCategory("deletable").contains(type);
+    return always.contains(type) || isOfCategory(type, "deletable");
 }
 
 bool isDuplicableType(const QString& type) {

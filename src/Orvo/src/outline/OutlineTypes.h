@@ -23,11 +23,12 @@ inline QString lastName(const yol::ZAQPath& path) {
 yol::ZAQPath toEnginePath(const yol::ZAQPath& node, yol::TreeAndLeafReadModel&);
 
 extern const QStringList userObjectTypes; // in the order of the outline
-extern const QStringList showHideTypes;
 extern const QStringList reportItemTypes;
 extern const QStringList reportOptionTypes;
 
 bool isFolderType(const QString& type); // of a node that stands for no object
+bool isShowableType(const QString& type); // it has a box to tick, and "Show" and "Hide"
+bool isSurfaceType(const QString& type);  // plots can be put on it
 bool isColourMapType(const QString& type);
 bool isDeletableType(const QString& type);
 bool isDuplicableType(const QString& type);

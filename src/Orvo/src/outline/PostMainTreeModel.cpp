@@ -289,7 +289,7 @@ bool PostMainTreeModel::hasParameter(const ZAQPath& node, const std::string& nam
     if (name != "Visibility")
         return TreeModelAdaptorBase::hasParameter(node, name);
     const QString type = lastType(intToExtObjectPath(node));
-    return showHideTypes.contains(type) || reportItemTypes.contains(type);
+    return isShowableType(type) || reportItemTypes.contains(type);
 }
 
 std::string PostMainTreeModel::getParameterValue(const ZAQPath& node, const std::string& name) {

@@ -154,7 +154,7 @@ class Menus {
     }
 
     void forVisibility() {
-        if (!showHideTypes.contains(type_))
+        if (!isShowableType(type_))
             return;
         add("Show", actions_.setVisibility(true, true));
         add("Hide", actions_.setVisibility(false, true), "hide");

@@ -201,6 +201,7 @@ QString LocatorParamWgt::describe(const QString& value) const {
     for (const QString& item : splitValue(ownPart(value))) {
         const QString name = getLocationDisplayName(item, item.startsWith('/') && isLocationNameShared(item));
         const bool isThere = options_.entries.contains(item) || name == "All Domains" ||
+                             engine().doesObjectExist("/DOMAIN GROUP:" + name) ||
                              std::ranges::any_of(getLocationPaths(item), isOffered);
         names << (isThere ? name : markedAsMissing(name));
     }

@@ -1,4 +1,4 @@
-#include "Corvane/src/tracks/RelatedVariables.h"
+#include "Corvane/src/variables/RelatedVariables.h"
 
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
