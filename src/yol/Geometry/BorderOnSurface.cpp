@@ -200,9 +200,7 @@ class MissingParts {
     // The other end of an edge that leads away from the surface; without one the node itself.
     int findBeyond(LocalNode corner) const {
         const Shape& element = face_.element.shape;
-        const auto isAway = [&](LocalNode node) {
-            return !(sides_.get()[element.getVertex(node)] & NodeSides::Near);
-        };
+        const auto isAway = [&](LocalNode node) { return !(sides_.get()[element.getVertex(node)] & NodeSides::Near); };
         for (int f = 0, count = element.getNumFaces(); f < count; ++f) {
             const auto face = element.getFace(f);
             const auto at = std::ranges::find(face, corner);

@@ -114,6 +114,8 @@ double findRounding(const Geometry& mesh, size_t count, const std::function<doub
         return getRounding(level);
     const auto middle = distances.begin() + std::ptrdiff_t(distances.size() / 2);
     std::ranges::nth_element(distances, middle);
+    if (std::fabs(level) > 0.1 * *middle) // it tells itself how large such numbers are
+        return getRounding(level);
     const double slope = 4 * *middle / size; // as if the values grew evenly
     return std::max(getRounding(level), getRounding(mesh.getExtents()) * slope);
 }
