@@ -177,6 +177,7 @@ SidesOfSurface PlaneCalcFunc::getSides(const PlaneZAQObject& object, const Geome
         sides.beyond.push_back(isInverted ? -beyond : beyond);
     }
     settleOnSurface(geometry, sides.inFront);
+    sides.rounding = getRounding(geometry.getExtents());
     return sides;
 }
 

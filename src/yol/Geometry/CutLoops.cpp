@@ -44,11 +44,62 @@ void pairAlongLine(std::span<Step> steps, const PlaceOf& placeOf) {
     }
 }
 
+using Faces = std::vector<std::span<const LocalNode>>;
+
+// Where cells change their size, a face may leave out nodes on its edges that the face behind such an edge has. Here
+// each face has them all.
+class WholeFaces {
+  public:
+    explicit WholeFaces(const Faces& faces) {
+        for (const auto& face : faces)
+            forSides(face, [&](LocalNode from, LocalNode to) { sides_.emplace_back(from, to); });
+        std::ranges::sort(sides_);
+        std::erase_if(sides_, [all = sides_](const Side& side) { // the face behind has it, too
+            return std::ranges::binary_search(all, Side(side.second, side.first));
+        });
+        lists_.resize(faces.size());
+        for (size_t f = 0; f < faces.size(); ++f)
+            forSides(faces[f], [&](LocalNode from, LocalNode to) {
+                lists_[f].push_back(from);
+                if (std::ranges::binary_search(sides_, Side(from, to)))
+                    addNodesBetween(from, to, lists_[f]);
+            });
+    }
+    Faces get() const { return {lists_.begin(), lists_.end()}; }
+
+  private:
+    using Side = std::pair<LocalNode, LocalNode>;
+
+    template <class F>
+    static void forSides(std::span<const LocalNode> face, F fn) {
+        for (size_t i = 0; i < face.size(); ++i)
+            fn(face[i], face[i + 1 < face.size() ? i + 1 : 0]);
+    }
+
+    // The faces behind go the other way. A node between two ends has no other way to go.
+    void addNodesBetween(LocalNode from, LocalNode to, std::vector<LocalNode>& list) const {
+        const auto sidesFrom = [&](LocalNode node) { return std::ranges::equal_range(sides_, node, {}, &Side::first); };
+        for (const Side& first : sidesFrom(to)) {
+            std::vector<LocalNode> between;
+            LocalNode node = first.second;
+            while (node != from && std::ranges::size(sidesFrom(node)) == 1 && between.size() < sides_.size()) {
+                between.push_back(node);
+                node = sidesFrom(node).front().second;
+            }
+            if (node == from) {
+                list.insert(list.end(), between.rbegin(), between.rend());
+                return;
+            }
+        }
+    }
+
+    std::vector<Side> sides_; // that only one face has
+    std::vector<std::vector<LocalNode>> lists_;
+};
+
 // Faces with more than four corners belong to polyhedra on both sides.
 template <class PlaceOf>
-void findLoops(std::span<const std::span<const LocalNode>> faces, const uint8_t* isInside, const PlaceOf& placeOf,
-               CutLoops& loops) {
-    thread_local std::vector<Step> steps;
+void findSteps(const Faces& faces, const uint8_t* isInside, const PlaceOf& placeOf, std::vector<Step>& steps) {
     steps.clear();
     for (const std::span<const LocalNode> face : faces) {
         const size_t count = face.size(), before = steps.size();
@@ -64,6 +115,19 @@ void findLoops(std::span<const std::span<const LocalNode>> faces, const uint8_t*
         if (count > 4 && steps.size() > before + 1)
             pairAlongLine(std::span(steps).subspan(before), placeOf);
     }
+}
+
+bool isClosed(const std::vector<Step>& steps) {
+    return std::ranges::all_of(
+        steps, [&](const Step& step) { return std::ranges::find(steps, step.to, &Step::from) != steps.end(); });
+}
+
+template <class PlaceOf>
+void findLoops(const Faces& faces, const uint8_t* isInside, const PlaceOf& placeOf, CutLoops& loops) {
+    thread_local std::vector<Step> steps;
+    findSteps(faces, isInside, placeOf, steps);
+    if (!isClosed(steps))
+        findSteps(WholeFaces(faces).get(), isInside, placeOf, steps);
     while (!steps.empty()) {
         const Crossing start = steps.back().from;
         Crossing at = start;
@@ -154,7 +218,7 @@ void splitWhereNotConvex(const PlaceOf& placeOf, CutLoops& loops) {
 }
 
 std::vector<CutLoops> makeTable(const ElementTable& shape) {
-    std::vector<std::span<const LocalNode>> faces;
+    Faces faces;
     for (int f = 0; f < shape.faces; ++f)
         faces.push_back(shape.face(f));
     std::vector<CutLoops> table(size_t{1} << shape.nodes);
@@ -171,7 +235,7 @@ std::vector<CutLoops> makeTable(const ElementTable& shape) {
 } // namespace
 
 void findCutLoops(const Shape& element, const uint8_t* isInside, const PlaceOfEdge& placeOf, CutLoops& loops) {
-    thread_local std::vector<std::span<const LocalNode>> faces;
+    thread_local Faces faces;
     faces.clear();
     for (int f = 0, count = element.getNumFaces(); f < count; ++f)
         faces.push_back(element.getFace(f));

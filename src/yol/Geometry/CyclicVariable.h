@@ -21,10 +21,10 @@ struct ValueCycle {
 
 class CyclicVariable : public ScalarVariable {
   public:
-    CyclicVariable(FloatYOLVectorConcrete values, const ValueCycle& itsCycle)
-        : ScalarVariable(std::move(values), VarType::System), cycle(itsCycle) {}
+    CyclicVariable(FloatYOLVectorConcrete values, const ValueCycle& itsCycle, std::vector<int> itsHubs = {})
+        : ScalarVariable(std::move(values), VarType::System), cycle(itsCycle), hubs(std::move(itsHubs)) {}
     std::unique_ptr<Variable> clone() const override {
-        auto copy = std::make_unique<CyclicVariable>(FloatYOLVectorConcrete(getFloatValues()), cycle);
+        auto copy = std::make_unique<CyclicVariable>(FloatYOLVectorConcrete(getFloatValues()), cycle, hubs);
         copy->setName(getName());
         copy->setDomain(getDomain());
         copy->setTimestep(getTimestep());
@@ -32,6 +32,7 @@ class CyclicVariable : public ScalarVariable {
     }
 
     const ValueCycle cycle;
+    const std::vector<int> hubs; // vertices at which all values meet, as on the axis; they have some mean value
 };
 
 inline std::optional<ValueCycle> findCycle(const Variable* variable) {

@@ -2,6 +2,7 @@
 
 #include "ElementInterpolant.h"
 #include "GeometryCache.h"
+#include "LineNormals.h"
 #include "ShapeTables.h"
 #include "SideTable.h"
 #include "ValueOwners.h"
@@ -290,6 +291,10 @@ std::unique_ptr<Geometry> Geometry::makeMovedPart(const Geometry& domainCopy) co
     part->vertices_ = vertices_;
     domainCopy.transformer_.transformVertices(part->vertices_);
     part->lines_ = lines_;
+    if (TripletYOLVector normals = getLineNormals(*this); !normals.empty()) {
+        domainCopy.transformer_.transformDirections(normals);
+        setLineNormals(*part, std::move(normals));
+    }
     part->faceSets_ = faceSets_;
     part->elementSets_ = elementSets_;
     part->hasFaceData_ = hasFaceData_;

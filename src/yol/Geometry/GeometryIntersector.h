@@ -11,7 +11,7 @@ namespace yol {
 // Each face carries the number of the element that it was cut from (ShapeSet::getNum), counted through all element
 // sets.
 //
-// Both return true where the domain lies in front and is only touched, see CutPart.
+// Both return true where some of it lies in the border of the domain, see CutPart.
 class GeometryIntersector {
   public:
     // The plane normal * x = d.

@@ -78,6 +78,7 @@ SidesOfSurface TurboCut::getSides(Geometry& geometry) const {
     } else if (cone) {
         sides.inFront = getDistances(points, *cone, coordinates->cylindrical);
         settleOnSurface(geometry, sides.inFront);
+        sides.rounding = getRounding(geometry.getExtents());
     } else if (variable == CoordVariable::Theta) {
         const HalfPlane plane(geometry.getDomain(), value, coordinates->cylindrical);
         for (const Triplet& point : points) {
@@ -85,6 +86,7 @@ SidesOfSurface TurboCut::getSides(Geometry& geometry) const {
             sides.beyond.push_back((plane.origin - point).dot(plane.outwards));
         }
         settleOnSurface(geometry, sides.inFront);
+        sides.rounding = getRounding(geometry.getExtents());
     } else {
         sides.inFront = VertexValues(TurboVariables::getTurboVariableName(variable), VarType::Current).at(geometry);
         const float cut = getValueWithin(*coordinates);

@@ -460,6 +460,15 @@ TEST_F(CgnsBlocks, CountTheTwoSidesOfAThinWall) {
     openWithBaffle({.blocks = {2, 1, 1}, .hasJoints = false}, {1, 1}, {3, 3});
     EXPECT_EQ(evaluate("count()@Baffle"), 8) << "faces, as the values are in the cells";
     EXPECT_NEAR(evaluate("sum(Area)@Baffle"), 8, 1e-5);
+
+    run("PLANE: Section\n  Option = XY Plane\nEND\nPOLYLINE: Around\n  Option = Boundary Intersection\n"
+        "  Boundary List = Baffle\n  Location = Section\nEND\n");
+    for (const char* z : {"0", "1", "1.3"}) { // in a side, in a layer of nodes and in cells
+        run(std::string("PLANE: Section\n  Z = ") + z + " [m]\nEND\n");
+        EXPECT_NEAR(evaluate("length()@Around"), 4, 1e-5) << z;
+        EXPECT_NEAR(evaluate("lengthInt(Normal X)@Around"), 0, 1e-5) << z;
+        EXPECT_NEAR(evaluate("lengthInt(abs(Normal X))@Around"), 4, 1e-5) << z;
+    }
 }
 
 // The wall covers one row of cells: all corners of its faces lie in the joint, or on the outside.
