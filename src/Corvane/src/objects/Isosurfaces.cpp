@@ -78,7 +78,7 @@ float findVortexLevel(VariableZAQObject& variable, float fraction) {
     const VariableZAQObject::Range range = variable.getRange(false);
     if (!range.isKnown())
         return 0;
-    const float side = variable.hasParam("Iso Level Index") ? variable.getFloatValue("Iso Level Index") : 0;
+    const float side = variable.getValue("Iso Level Index").empty() ? 0 : variable.getFloatValue("Iso Level Index");
     const float from = side == 0 ? range.min : std::clamp(0.f, range.min, range.max);
     return from + fraction * ((side < 0 ? range.min : range.max) - from);
 }

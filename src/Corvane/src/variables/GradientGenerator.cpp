@@ -12,6 +12,7 @@
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/parallelFor.h"
@@ -33,6 +34,23 @@ std::string findSource(const std::string& name) {
         return name.substr(0, name.size() - gradientSuffix.size());
     const GenericZAQObject* object = DataStorage::instance()->getVariableObject(name);
     return object && object->getValue("Recipe") == "Gradient" ? object->getValue("Variable to Gradient") : "";
+}
+
+// The variable of whose slopes alone another is made, also by expressions; "" for any other.
+std::string findOriginal(const std::string& name) {
+    if (const std::string source = findSource(name); !source.empty())
+        return source;
+    const GenericZAQObject* object = DataStorage::instance()->getVariableObject(name);
+    const std::string recipe = object ? object->getValue("Recipe") : "";
+    if (recipe == "Vector Component")
+        return findOriginal(object->getValue("Variable"));
+    std::string original;
+    if (recipe == "Expression")
+        for (const std::string& used : ExpressionEvaluator::getVariablesUsed(
+                 Geometry::getGeometryInfo()->getVariableExpressions(name), false, name))
+            if (original = findOriginal(used); original.empty())
+                return "";
+    return original;
 }
 
 // 0 to 2 for "….Gradient X" to "… Z", else -1.
@@ -78,8 +96,9 @@ struct Source {
             inElements = scalar->isComponent() ? DataStorage::instance()->getVariable(name, domain.getName()) : scalar;
     }
 
-    // The variable of whose slopes this is a component; "" for any other.
-    std::string findOriginal() const { return scalar->isComponent() ? findSource(scalar->getVectorName()) : ""; }
+    std::string findOriginal() const {
+        return yol::findOriginal(scalar->isComponent() ? scalar->getVectorName() : scalar->getName());
+    }
 
     TripletYOLVector calculate(TROVDIImp& results, JointSums& joints, Wanted wanted) const {
         if (scalar->isUndef(VarType::Current))

@@ -479,23 +479,25 @@ struct PlacedSlope {
 PlacedSlope findSlope(const Shape& element, const TripletYOLVector& vertices, const SharedArray<Sample>& samples) {
     constexpr double flatness = 1e-10; // thinner than any layer whose places the mesh can tell
     const std::span<const int> nodes = nodesOf(element);
-    thread_local ValuedCorners<1> corners, known;
-    corners.clear();
-    known.clear();
+    ValuedCorner<1> few[8];
+    ValuedCorners<1> many(nodes.size() > std::size(few) ? nodes.size() : 0);
+    const std::span corners(many.empty() ? few : many.data(), nodes.size());
     const TripletD first(vertices[size_t(nodes[0])]);
     const double part = 1 / static_cast<double>(nodes.size());
     PlacedSlope found;
     double longest = 0;
-    for (const int node : nodes) {
-        const Sample& sample = samples[size_t(node)];
-        const TripletD place = TripletD(vertices[size_t(node)]) - first + sample.offset;
-        corners.push_back({place, {sample.value}});
-        if (sample.weight > 0)
-            known.push_back(corners.back());
-        found.centre += (place - sample.offset) * part;
+    bool isWhole = true;
+    for (size_t i = 0; i < nodes.size(); ++i) {
+        const Sample& sample = samples[size_t(nodes[i])];
+        const TripletD at = TripletD(vertices[size_t(nodes[i])]) - first, place = at + sample.offset;
+        corners[i] = {place, {sample.value}};
+        isWhole &= sample.weight > 0;
+        found.centre += at * part;
         found.place += place * (2 * part);
-        longest = std::max(longest, (place - corners[0].place).length());
+        const TripletD way = place - corners[0].place;
+        longest = std::max(longest, way.dot(way));
     }
+    longest = std::sqrt(longest);
     TripletD slope[1];
     const auto solve = [&] {
         ElementSlopes<1> faces;
@@ -506,9 +508,13 @@ PlacedSlope findSlope(const Shape& element, const TripletYOLVector& vertices, co
             faces = sumFaces<1>(element, corners);
         return std::abs(faces.volume()) > flatness * longest * longest * longest && faces.solve(slope);
     };
-    const bool isWhole = known.size() == corners.size();
-    if (!isWhole || (!solve() && !(thicken(element, vertices, corners) && solve())))
+    if (!isWhole || (!solve() && !(thicken(element, vertices, corners) && solve()))) {
+        ValuedCorners<1> known;
+        for (size_t i = 0; i < nodes.size(); ++i)
+            if (samples[size_t(nodes[i])].weight > 0)
+                known.push_back(corners[i]);
         fitSlopes<1>(known, slope);
+    }
     found.slope = slope[0];
     found.place -=
         found.centre; // the samples are means of the element and its neighbours: it is in the middle of these

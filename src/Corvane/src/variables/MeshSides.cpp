@@ -136,36 +136,59 @@ struct NearNodes {
     size_t count = 0;
 };
 
+// Sums over the depths of the elements around a node, for tetrahedra: their slopes come from all that touch them.
+struct Moments {
+    double count = 0, first = 0, second = 0, third = 0;
+    void add(double depth) {
+        ++count;
+        first += depth;
+        second += depth * depth;
+        third += depth * depth * depth;
+    }
+};
+
 // How deep the places lie for which slopes at the nodes stand.
 std::vector<Mean> findSlopeDepths(const std::vector<Shape>& elements, const NearNodes& near,
                                   const TripletYOLVector& vertices, const std::vector<float>& depths,
                                   MeshSides::Values values) {
-    std::vector<Mean> samples(near.count), slopes(near.count);
-    const auto at = [&](std::vector<Mean>& means, int node) -> Mean& {
-        return means[size_t(near.numbers[size_t(node)])];
-    };
+    std::vector<Moments> samples(near.count);
+    std::vector<Mean> slopes(near.count);
+    const auto numberOf = [&](int node) { return size_t(near.numbers[size_t(node)]); };
     const auto middleOf = [&](const Shape& element) {
         return NearNodes::meanOf(element, [&](int node) { return double(depths[size_t(node)]); });
     };
-    if (values == MeshSides::Values::inElements)
-        for (const Shape& element : elements)
+    const auto depthOfSlope = [&](const Shape& element) {
+        const double middle = middleOf(element);
+        if (element.getType() != ShapeType::Tetrahedron)
+            return 2 * NearNodes::meanOf(
+                           element,
+                           [&](int node) { return samples[numberOf(node)].first / samples[numberOf(node)].count; }) -
+                   middle;
+        double squares = 0, cubes = 0;
+        for (const int node : NearNodes::nodesOf(element)) {
+            const auto& [count, first, second, third] = samples[numberOf(node)];
+            squares += second - 2 * middle * first + middle * middle * count;
+            cubes += third - 3 * middle * second + 3 * middle * middle * first - middle * middle * middle * count;
+        }
+        return squares > 0 ? middle + cubes / (2 * squares) : middle;
+    };
+    for (const Shape& element : elements)
+        if (values == MeshSides::Values::inElements)
             for (const int node : NearNodes::nodesOf(element))
-                at(samples, node).add(middleOf(element), 1);
+                samples[numberOf(node)].add(middleOf(element));
     for (const Shape& element : elements) {
         const std::span<const int> nodes = NearNodes::nodesOf(element);
         if (values == MeshSides::Values::atVertices) {
             const double share = std::abs(element.volume(vertices)) / double(nodes.size());
             for (const int node : nodes)
-                at(slopes, node).add(middleOf(element), share);
+                slopes[numberOf(node)].add(middleOf(element), share);
             continue;
         }
         const Triplet centre = element.calcCentroid(vertices);
-        double depth = middleOf(element);
-        if (element.getType() != ShapeType::Tetrahedron) // whose own place counts in thin layers
-            depth = 2 * NearNodes::meanOf(element, [&](int node) { return at(samples, node).get(); }) - depth;
+        const double depth = depthOfSlope(element);
         for (const int node : nodes)
             if (const float distance = (vertices[size_t(node)] - centre).length(); distance > 0)
-                at(slopes, node).add(depth, 1 / double(distance));
+                slopes[numberOf(node)].add(depth, 1 / double(distance));
     }
     return slopes;
 }

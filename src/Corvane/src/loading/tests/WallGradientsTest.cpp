@@ -167,10 +167,11 @@ TEST_F(WallGradients, OfGradientsHoldUpToTheSides) {
     for (const bool isInCells : {false, true}) {
         openWithSlope({0.1, 1, "hexahedra", isInCells, true},
                       [](double depth, double x) { return depth * depth + 3 * x * x; });
-        run("USER VECTOR VARIABLE:Second\n  Recipe = Gradient\n  Variable to Gradient = Slope Y\nEND\n"
+        run("USER SCALAR VARIABLE:Flux\n  Expression = 5 * Slope Y\nEND\n"
+            "USER VECTOR VARIABLE:Second\n  Recipe = Gradient\n  Variable to Gradient = Flux\nEND\n"
             "USER VECTOR VARIABLE:Along\n  Recipe = Gradient\n  Variable to Gradient = Slope X\nEND\n");
         for (const char* extreme : {"minVal", "maxVal"}) {
-            EXPECT_NEAR(calculate(extreme, "Pipe", "Second Y"), 2, 0.02) << isInCells;
+            EXPECT_NEAR(calculate(extreme, "Pipe", "Second Y"), 10, 0.1) << isInCells;
             EXPECT_NEAR(calculate(extreme, "Pipe", "Along X"), 6, 0.06) << isInCells;
         }
     }
