@@ -22,7 +22,7 @@ void forEdges(const Shape& element, F visit) {
     }
 }
 
-constexpr double thickest = 0.5; // of the cells' length: elsewhere slopes change little from one to the next
+constexpr double thickest = 0.1; // of the cells' length: only such layers are there to tell how a slope goes on
 
 bool hasThinElements(const Geometry& mesh) {
     constexpr size_t samples = 4096;
