@@ -106,6 +106,7 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource {
     // The values of a variable at the vertices or in the cells of a zone, vectors interleaved; none when it has none
     // there.
     FieldValues readValues(const CgnsVariables::Entry&, bool atCells, const CgnsZone&, int timestep) const;
+    FieldValues readQuotient(const CgnsVariables::Entry&, bool atCells, const CgnsZone&, int timestep) const;
 
     std::string caseName_;
     const std::shared_ptr<const CgnsSource> source_;

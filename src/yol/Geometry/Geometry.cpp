@@ -6,16 +6,14 @@
 #include "ShapeTables.h"
 #include "SideTable.h"
 #include "ValueOwners.h"
-#include "yol/DataHandling/OuterFaces.h"
 #include "yol/DataHandling/SetNames.h"
+#include "yol/Geometry/ElementLists.h"
 #include "yol/Geometry/EveryTimestep.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <atomic>
 
 namespace yol {
-
-namespace {
 
 std::vector<ElementList> listElements(const std::vector<const ShapeSet*>& sets) {
     std::vector<ElementList> lists;
@@ -41,6 +39,8 @@ std::vector<ElementList> listElements(const std::vector<const ShapeSet*>& sets) 
     }
     return lists;
 }
+
+namespace {
 
 uint64_t newRevision() {
     static std::atomic<uint64_t> last{0};

@@ -44,21 +44,48 @@ void writeMeshStatistics(ZAQObject& domain, const Geometry& mesh) {
         domain.setValue(parameter, std::to_string(counts[type]));
 }
 
-// The distance between neighbouring numbers that may stand for a place there, in lengths of the elements' edges.
-double findCoarseness(const DomainGeometry& mesh) {
-    constexpr size_t samples = 1000;
+// The distance between neighbouring numbers that may stand for a place in a mesh.
+struct Coarseness {
+    double inCells = 0;  // in mean lengths of the elements' edges
+    double inLayers = 0; // in the height of the thinnest ones, but for a few
+};
+
+float shortestEdge(const Shape& element, const TripletYOLVector& vertices) {
+    float shortest = FLT_MAX;
+    for (int f = 0; f < element.getNumFaces(); ++f) {
+        const std::span<const LocalNode> face = element.getFace(f);
+        for (size_t i = 0; i < face.size(); ++i) {
+            const auto at = [&](size_t corner) { return vertices[size_t(element.getVertex(face[corner]))]; };
+            if (const float length = (at(i) - at(i + 1 < face.size() ? i + 1 : 0)).length(); length > 0)
+                shortest = std::min(shortest, length);
+        }
+    }
+    return shortest;
+}
+
+Coarseness findCoarseness(const DomainGeometry& mesh) {
+    constexpr size_t samples = 1000, few = 200; // one in so many may be thinner
+    const TripletYOLVector& vertices = mesh.getVertices();
+    const auto spacing = [](float place) { return double(std::nextafter(std::abs(place), FLT_MAX) - std::abs(place)); };
     const Extents& extents = mesh.getExtents();
     float farthest = 0;
     for (size_t c = 0; c < 3 && !extents.min.isUndefined(); ++c)
         farthest = std::max({farthest, std::abs(extents.min[c]), std::abs(extents.max[c])});
     double length = 0;
-    size_t count = 0;
+    std::vector<double> inLayers;
     for (const ShapeSet* set : mesh.getElementSets())
-        for (size_t i = 0; i < set->size(); i += set->size() / samples + 1, ++count) {
+        for (size_t i = 0; i < set->size(); i += set->size() / samples + 1) {
             const std::span<const int> nodes = set->getVertices(i);
-            length += (mesh.getVertices()[size_t(nodes[1])] - mesh.getVertices()[size_t(nodes[0])]).length();
+            const Triplet& first = vertices[size_t(nodes[0])];
+            length += (vertices[size_t(nodes[1])] - first).length();
+            const float place = std::max({std::abs(first.x()), std::abs(first.y()), std::abs(first.z())});
+            inLayers.push_back(spacing(place) / double(shortestEdge((*set)[i], vertices)));
         }
-    return length > 0 ? double(std::nextafter(farthest, FLT_MAX) - farthest) * double(count) / length : 0;
+    if (!(length > 0))
+        return {};
+    const auto most = inLayers.begin() + int64_t(inLayers.size() / few);
+    std::ranges::nth_element(inLayers, most, std::greater());
+    return {spacing(farthest) * double(inLayers.size()) / length, *most};
 }
 
 } // namespace
@@ -225,7 +252,7 @@ void DomainGeometricZAQObject::rebuildGeometries(const std::vector<DomainGeometr
     const bool isOneByOne =
         !std::ranges::all_of(meshes, [](const Mesh& m) { return m.results->canReadDomainsAtOnce(); });
     const size_t atOnce = isOneByOne ? 1 : 64;
-    std::pair<double, std::string> coarsest;
+    std::pair<double, std::string> coarsest, thinnest;
     std::size_t withoutPlace = 0, vertices = 0;
     Names incomplete;
     ProgressTracker progress(UserMsg("Loading"), true);
@@ -239,7 +266,9 @@ void DomainGeometricZAQObject::rebuildGeometries(const std::vector<DomainGeometr
         parallelFor(some.size(), 1,
                     [&](size_t i, size_t) { some[i].geometry = some[i].domain->readMesh(*some[i].results); });
         for (Mesh& mesh : some) {
-            coarsest = std::max(coarsest, {findCoarseness(*mesh.geometry), mesh.domain->getName()});
+            const auto [inCells, inLayers] = findCoarseness(*mesh.geometry);
+            coarsest = std::max(coarsest, {inCells, mesh.domain->getName()});
+            thinnest = std::max(thinnest, {inLayers, mesh.domain->getName()});
             if (const std::size_t missing = NoNumbers::countPlaces(*mesh.geometry); missing > 0) {
                 withoutPlace += missing;
                 vertices += mesh.geometry->getVertices().size();
@@ -255,6 +284,11 @@ void DomainGeometricZAQObject::rebuildGeometries(const std::vector<DomainGeometr
                  "cell, and volumes, areas and gradients are wrong by as much. Write it with an origin near by.")
                  .arg(coarsest.second)
                  .arg(static_cast<int>(std::ceil(50 * coarsest.first))));
+    else if (constexpr double tolerable = 0.05; thinnest.first > tolerable)
+        warn(UserMsg("'%1' has layers of cells that are too thin for their distance from the origin. Their places are "
+                     "rounded by up to %2 % of their height, and gradients in them, as at walls, are wrong by as much.")
+                 .arg(thinnest.second)
+                 .arg(static_cast<int>(std::ceil(100 * thinnest.first))));
 }
 
 void DomainGeometricZAQObject::rememberResultsSettings() {

@@ -25,7 +25,7 @@ static JoinedDomains findJoinedDomains(const std::string& domain) {
                 joined.domains.emplace(path, uint32_t(meshes.size()));
                 meshes.push_back(mesh);
             }
-    joined.vertices = SharedNodes::find(meshes, *results, "");
+    joined.vertices = SharedNodes::find(meshes, *results, "", SharedNodes::Common::places);
     return joined;
 }
 

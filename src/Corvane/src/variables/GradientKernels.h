@@ -29,10 +29,17 @@ TripletYOLVector calcScalarGradientVertexLS(const FloatYOLVector& values, const 
 // From values in the elements and on the boundaries. component: 0 to 2 of a vector variable, -1 for a scalar.
 TripletYOLVector calcScalarGradientElement(const Variable& variable, int component, const DomainGeometry& mesh,
                                            TROVDIImp& results);
-// The fits at joints, if there are any, have the values on all sides.
+// The samples at joints, if there are any, have the values on all sides.
+enum class Wanted { slopes, places };
 TripletYOLVector calcScalarGradientElementLS(const Variable& variable, int component, const DomainGeometry& mesh,
-                                             TROVDIImp& results, JointSums& joints);
-void collectFits(const Variable& variable, int component, const DomainGeometry& mesh, TROVDIImp& results,
-                 JointSums& joints); // on this side
+                                             TROVDIImp& results, JointSums& joints, Wanted wanted = Wanted::slopes);
+void collectSamples(const Variable& variable, int component, const DomainGeometry& mesh, TROVDIImp& results,
+                    JointSums& joints); // on this side
+
+// From gradients. At the sides of a mesh these are made of the elements on one side of a node, and belong to a place
+// within it: offsets lead there from the nodes. Those of gradients that come from values at the vertices:
+TripletYOLVector calcPlacesOfSlopes(const Geometry& mesh, JointSums& joints);
+TripletYOLVector calcGradientOfSlopes(const FloatYOLVector& values, const TripletYOLVector& offsets,
+                                      const Geometry& mesh, JointSums& joints);
 
 } // namespace yol

@@ -108,6 +108,14 @@ TEST_F(SpectrumTest, AToneOnAnEdgeCountsInTheBandAbove) {
     EXPECT_NEAR(spectrum.curve.y.values[6], 93.98 - 16.1, 0.01);
 }
 
+TEST_F(SpectrumTest, AnAmplitudeOfOnePascalHas94Decibels) {
+    for (const XFunction function : {XFunction::frequency, XFunction::octavePref}) {
+        const ChartSpectrum spectrum(sine(100, 1000, 0.001),
+                                     {{.xFunction = function, .yFunction = YFunction::soundAmplitude}});
+        EXPECT_NEAR(std::ranges::max(spectrum.curve.y.values), 93.98 + 20 * std::log10(std::sqrt(2)), 0.01);
+    }
+}
+
 TEST_F(SpectrumTest, RoundedTimesAreEvenButALastLongStepIsNot) {
     const ChartSpectrum late(sine(500, 2000, 1e-5, 10), {});
     EXPECT_TRUE(warnings.empty());

@@ -222,6 +222,67 @@ TEST_F(CgnsBlocks, HaveOneGradientAtAJoint) {
     }
 }
 
+// The heat flows from a block of a steep slope into one of a flat one.
+TEST_F(CgnsBlocks, HaveInCommonWhatTheirMaterialsAllow) {
+    struct Way {
+        const char* name;
+        std::array<bool, 2> areSolid;
+        std::array<const char*, 2> families;
+        bool hasWall, haveOneTemperature, haveOneSlope;
+    };
+    const BlockGrid grid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}, .pressure = [](double x, double, double) {
+                             return x < 3 ? 10 * x : 27 + x;
+                         }};
+    for (const auto& [name, areSolid, families, hasWall, haveOneTemperature, haveOneSlope] :
+         {Way{"a fluid", {false, false}, {"Stator", "Rotor"}, false, true, true},
+          {"fluids with a wall between them", {false, false}, {"", ""}, true, false, false},
+          {"a fluid and a solid", {false, true}, {"", ""}, false, false, false},
+          {"the same with a wall", {true, false}, {"", ""}, true, false, false},
+          {"two solids", {true, true}, {"Steel", "Copper"}, false, true, false},
+          {"solids of which the file tells nothing", {true, true}, {"", ""}, false, true, false},
+          {"one solid", {true, true}, {"Steel", "Steel"}, false, true, true}})
+        for (const bool isUnstructured : {false, true}) {
+            SCOPED_TRACE(name);
+            BlockGrid blocks = grid;
+            blocks.isUnstructured = isUnstructured;
+            Nodes zones = blocks.makeZones();
+            for (const size_t side : {0u, 1u}) {
+                for (Node& part : zones[side].children) {
+                    if (part.label == "FlowSolution_t") {
+                        for (Node& field : part.children)
+                            field.name = field.name == "Pressure" ? "Temperature" : field.name;
+                        if (!areSolid[side])
+                            part.children.push_back(array("Pressure", Reals(27, 5)));
+                    }
+                    if (part.label == "ZoneBC_t" && hasWall)
+                        for (const Node& joint : zones[side].children)
+                            if (joint.label == "ZoneGridConnectivity_t")
+                                part.children.push_back({"Plate", "BC_t", "BCWall", {joint.children[0].children[0]}});
+                }
+                if (*families[side])
+                    zones[side].children.push_back({"FamilyName", "FamilyName_t", families[side]});
+            }
+            const std::string path = folder + "materials.cgns";
+            writeFile(path, {base("Base", 3, zones)});
+            run("> load filename=" + path +
+                "\nUSER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+            std::set<long> temperatures, slopes; // in hundredths
+            const auto collectAtJoint = [](std::set<long>& values) {
+                return [&](const Triplet& at, float value) {
+                    if (at[0] == 3)
+                        values.insert(std::lround(100 * value));
+                };
+            };
+            forNodes("Temperature", collectAtJoint(temperatures));
+            forNodes("Slope X", collectAtJoint(slopes));
+            EXPECT_EQ(temperatures, haveOneTemperature ? std::set<long>{2775} : std::set<long>({2500, 3050}));
+            if (haveOneSlope)
+                EXPECT_EQ(slopes.size(), 1u);
+            else
+                EXPECT_EQ(slopes, std::set<long>({100, 1000}));
+        }
+}
+
 // One side of the block is the axis: each of its elements sees a slice of what lies around it. Another side of a cone
 // is only its tip.
 TEST_F(CgnsBlocks, KnowTheSlopeAtAnAxisAndATip) {

@@ -254,3 +254,36 @@ TEST_F(CgnsWriters, NameOtherFieldsLikeThoseThatEverythingNeeds) {
     EXPECT_NEAR(calculate("volumeAve", "Cube", "Velocity 2"), 5, 1e-6);
     EXPECT_NEAR(calculate("volumeAve", "Cube", "Pressure"), 7, 1e-6);
 }
+
+// A flow that turns where x is 1 m, and is strained at 3 m.
+TEST_F(CgnsWriters, TellOnlyWhatAFlowKeeps) {
+    constexpr double density = 2;
+    Reals momentum[3];
+    for (int v = 0; v < 4 * 3 * 3; ++v) {
+        const double x = v % 4, y = v / 4 % 3, z = v / 12;
+        momentum[0].push_back(density);
+        momentum[1].push_back(-density * x * z);
+        momentum[2].push_back(density * (2 - x) * y);
+    }
+    open({base(
+        "Base", 3,
+        {units(si),
+         with(block("Hill"), {solution("Values", {array("Density", Reals(36, density)), array("MomentumX", momentum[0]),
+                                                  array("MomentumY", momentum[1]), array("MomentumZ", momentum[2]),
+                                                  array("EnergyStagnationDensity", Reals(36, 5)),
+                                                  array("ReynoldsStressXX", Reals(36, 1)),
+                                                  array("SkinFrictionMagnitude", Reals(36, 1))})})})});
+    EXPECT_NEAR(calculate("maxVal", "Hill", "Velocity w"), 4, 1e-5);
+    EXPECT_NEAR(calculate("maxVal", "Hill", "Velocity.Invariant Q"), 1, 1e-4);
+    for (const char* name : {"EnergyStagnationDensity", "ReynoldsStressXX", "SkinFrictionMagnitude"})
+        EXPECT_EQ(variable(name).units, "Pa") << name;
+
+    // The level lies between 0 and the strongest vortex, however strong the strain is elsewhere.
+    for (const auto& [method, strongest] : {std::pair("Q-Criterion", "maxVal(Velocity.Invariant Q)@Hill"),
+                                            {"Lambda 2-Criterion", "minVal(Velocity.Lambda 2)@Hill"}}) {
+        run(std::string("VORTEX CORE REGION:Core\n  Method Name = ") + method + "\n  Fractional Value = 0.25\nEND\n");
+        EXPECT_NEAR(std::stod(value("/VORTEX CORE REGION:Core", "Actual Isosurface Value")), evaluate(strongest) / 4,
+                    1e-4)
+            << method;
+    }
+}
