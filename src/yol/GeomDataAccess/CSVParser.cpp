@@ -3,6 +3,9 @@
 #include "yol/DataHandling/Triplet.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
+#include "yol/Units/Quantity.h"
+#include "yol/Units/UnitsConverter.h"
+#include "yol/Units/UnitSpellings.h"
 #include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/TextFields.h"
@@ -21,7 +24,7 @@ bool isOneOf(std::string_view characters, char c) {
 }
 
 // A vector in brackets counts by its length.
-bool readNumber(std::string_view field, float& value) {
+bool readNumber(std::string_view field, double& value) {
     if (field.empty() || !isOneOf("([{<", field.front()))
         return readTextValue(field, value);
     if (field.size() < 3 || !isOneOf(")]}>", field.back()))
@@ -33,7 +36,20 @@ bool readNumber(std::string_view field, float& value) {
             return false;
         sum += component * component;
     }
-    value = static_cast<float>(std::sqrt(sum));
+    value = std::sqrt(sum);
+    return true;
+}
+
+// "313.15 [K]", as cells of tables have it. In the units of its column, which it may be the first to tell.
+bool readQuantity(std::string_view field, CSVParser::Column& column, double& value) {
+    Quantity quantity{std::string(field)};
+    if (!quantity.isValid() || quantity.getUnits().empty())
+        return false;
+    if (column.units.empty())
+        column.units = quantity.getUnits();
+    if (!UnitsConverter::instance().canConvert(quantity.getUnits(), column.units))
+        return false;
+    value = quantity.convertTo(column.units).getVal();
     return true;
 }
 
@@ -75,10 +91,13 @@ void CSVParser::parseLine(std::string_view line) {
         part_ = Part::data;
         [[fallthrough]];
     case Part::data: {
+        if (sections_.back().columns.empty())
+            findSeparator(line);
         const std::vector<std::string_view> fields = split(line);
-        float number = 0;
-        const bool isHeader = std::ranges::any_of(
-            fields, [&](std::string_view field) { return !field.empty() && !readNumber(field, number); });
+        double number = 0;
+        const bool isHeader = std::ranges::any_of(fields, [&](std::string_view field) {
+            return !field.empty() && !readField(field, number) && !Quantity(std::string(field)).isValid();
+        });
         if (!sections_.back().columns.empty())
             readRow(fields, line);
         else {
@@ -100,6 +119,27 @@ void CSVParser::parseLine(std::string_view line) {
     case Part::other:
         return;
     }
+}
+
+// Spreadsheets of countries where decimals follow a comma write semicolons between the fields, and others tabs.
+void CSVParser::findSeparator(std::string_view firstLine) {
+    if (separator != ',')
+        return;
+    const bool hasCommas = split(firstLine).size() > 1;
+    for (const char other : {';', '\t'}) {
+        separator = other;
+        const std::vector<std::string_view> fields = split(firstLine);
+        double number = 0;
+        if (fields.size() > 1 &&
+            (!hasCommas || std::ranges::all_of(fields, [&](auto field) { return readField(field, number); })))
+            return;
+    }
+    separator = ',';
+}
+
+bool CSVParser::readField(std::string_view field, double& value) const {
+    const bool hasDecimalComma = separator != ',' && std::ranges::count(field, ',') == 1 && field.front() != '(';
+    return readNumber(hasDecimalComma ? StringUtilities::replaceSubstring(field, ",", ".") : std::string(field), value);
 }
 
 void CSVParser::beginPart(std::string_view keyword) {
@@ -133,6 +173,8 @@ void CSVParser::readHeader(const std::vector<std::string_view>& fields) {
         column.name = StringUtilities::trimmed(field.substr(0, bracket));
         if (bracket != std::string_view::npos)
             column.units = StringUtilities::trimmed(field.substr(bracket + 1, field.find(']', bracket) - bracket - 1));
+        if (const std::string meant = findMeantUnits(column.units); !meant.empty())
+            column.units = meant;
         if (column.name.empty())
             column.name = "Column " + std::to_string(columns.size() + 1);
         columns.push_back(std::move(column));
@@ -143,9 +185,9 @@ void CSVParser::readRow(const std::vector<std::string_view>& fields, std::string
     std::vector<Column>& columns = sections_.back().columns;
     bool hasNumber = false;
     for (size_t i = 0; i < columns.size(); ++i) {
-        float value = UNDEFINED;
+        double value = UNDEFINED;
         const std::string_view field = i < fields.size() ? fields[i] : "";
-        const bool isRead = readNumber(field, value);
+        const bool isRead = readField(field, value) || readQuantity(field, columns[i], value);
         hasNumber |= isRead && !field.empty();
         if (!isRead && columns[i].firstWord.empty())
             columns[i].firstWord =
