@@ -3,6 +3,9 @@
 #include "yol/DataHandling/Triplet.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
+#include "yol/Units/Quantity.h"
+#include "yol/Units/UnitsConverter.h"
+#include "yol/Units/UnitSpellings.h"
 #include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/TextFields.h"
@@ -21,19 +24,32 @@ bool isOneOf(std::string_view characters, char c) {
 }
 
 // A vector in brackets counts by its length. "(null, null, null)" has none.
-bool readNumber(std::string_view field, float& value) {
+bool readNumber(std::string_view field, double& value) {
     if (field.empty() || !isOneOf("([{<", field.front()))
         return readTextValue(field, value);
     if (field.size() < 3 || !isOneOf(")]}>", field.back()))
         return false;
     double sum = 0;
     for (const std::string& part : StringUtilities::stringToVector(field.substr(1, field.size() - 2), ',')) {
-        float component = 0;
+        double component = 0;
         if (!readTextValue(part, component))
             return false;
-        sum += component == UNDEFINED ? INFINITY : double(component) * component;
+        sum += component == UNDEFINED ? INFINITY : component * component;
     }
-    value = sum < INFINITY ? static_cast<float>(std::sqrt(sum)) : UNDEFINED;
+    value = sum < INFINITY ? std::sqrt(sum) : UNDEFINED;
+    return true;
+}
+
+// "313.15 [K]", as cells of tables have it. In the units of its column, which it may be the first to tell.
+bool readQuantity(std::string_view field, CSVParser::Column& column, double& value) {
+    Quantity quantity{std::string(field)};
+    if (!quantity.isValid() || quantity.getUnits().empty())
+        return false;
+    if (column.units.empty())
+        column.units = quantity.getUnits();
+    if (!UnitsConverter::instance().canConvert(quantity.getUnits(), column.units))
+        return false;
+    value = quantity.convertTo(column.units).getVal();
     return true;
 }
 
@@ -60,14 +76,18 @@ void CSVParser::parse() {
         throw data::error(UserMsg("Cannot read the file '%1'.").arg(fileName_));
 }
 
-// Spreadsheets write each row as wide as the widest.
+// Spreadsheets write each row as wide as the widest. Before the first of a table nobody knows with which separators.
 std::string_view CSVParser::withoutEmptyEnd(std::string_view line) const {
     constexpr std::string_view emptyText = "\"\"";
+    const bool isKnown = separator != ',' || (!sections_.empty() && !sections_.back().columns.empty());
+    const auto endsField = [&](std::string_view text) {
+        return text.ends_with(separator) || (!isKnown && text.ends_with(';'));
+    };
     while (separator != ' ' && !line.empty()) {
         std::string_view rest = line;
-        if (rest.ends_with(emptyText) && StringUtilities::trimmed(rest.substr(0, rest.size() - 2)).ends_with(separator))
+        if (rest.ends_with(emptyText) && endsField(StringUtilities::trimmed(rest.substr(0, rest.size() - 2))))
             rest = StringUtilities::trimmed(rest.substr(0, rest.size() - emptyText.size()));
-        if (!rest.ends_with(separator))
+        if (!endsField(rest))
             break;
         line = StringUtilities::trimmed(rest.substr(0, rest.size() - 1));
     }
@@ -90,10 +110,13 @@ void CSVParser::parseLine(const std::string_view wholeLine) {
         part_ = Part::data;
         [[fallthrough]];
     case Part::data: {
+        if (sections_.back().columns.empty())
+            findSeparator(line);
         const std::vector<std::string_view> fields = split(line);
-        float number = 0;
-        const bool isHeader = std::ranges::any_of(
-            fields, [&](std::string_view field) { return !field.empty() && !readNumber(field, number); });
+        double number = 0;
+        const bool isHeader = std::ranges::any_of(fields, [&](std::string_view field) {
+            return !field.empty() && !readField(field, number) && !Quantity(std::string(field)).isValid();
+        });
         if (!sections_.back().columns.empty())
             readRow(fields, line);
         else {
@@ -116,6 +139,27 @@ void CSVParser::parseLine(const std::string_view wholeLine) {
     case Part::other:
         return;
     }
+}
+
+// Spreadsheets of countries where decimals follow a comma write semicolons between the fields, and others tabs.
+void CSVParser::findSeparator(std::string_view firstLine) {
+    if (separator != ',')
+        return;
+    const bool hasCommas = split(firstLine).size() > 1;
+    for (const char other : {';', '\t'}) {
+        separator = other;
+        const std::vector<std::string_view> fields = split(firstLine);
+        double number = 0;
+        if (fields.size() > 1 &&
+            (!hasCommas || std::ranges::all_of(fields, [&](auto field) { return readField(field, number); })))
+            return;
+    }
+    separator = ',';
+}
+
+bool CSVParser::readField(std::string_view field, double& value) const {
+    const bool hasDecimalComma = separator != ',' && std::ranges::count(field, ',') == 1 && field.front() != '(';
+    return readNumber(hasDecimalComma ? StringUtilities::replaceSubstring(field, ",", ".") : std::string(field), value);
 }
 
 void CSVParser::beginPart(std::string_view keyword) {
@@ -149,6 +193,8 @@ void CSVParser::readHeader(const std::vector<std::string_view>& fields) {
         column.name = StringUtilities::trimmed(field.substr(0, bracket));
         if (bracket != std::string_view::npos)
             column.units = StringUtilities::trimmed(field.substr(bracket + 1, field.find(']', bracket) - bracket - 1));
+        if (const std::string meant = findMeantUnits(column.units); !meant.empty())
+            column.units = meant;
         if (column.name.empty())
             column.name = "Column " + std::to_string(columns.size() + 1);
         columns.push_back(std::move(column));
@@ -160,12 +206,12 @@ void CSVParser::readRow(const std::vector<std::string_view>& fields, std::string
     const size_t rows = columns.front().values.size();
     while (columns.size() < std::min(fields.size(), mostColumns_)) // those at the end had no name
         columns.push_back(
-            {"Column " + std::to_string(columns.size() + 1), "", std::vector<float>(rows, UNDEFINED), ""});
+            {"Column " + std::to_string(columns.size() + 1), "", std::vector<double>(rows, UNDEFINED), ""});
     bool hasNumber = false;
     for (size_t i = 0; i < columns.size(); ++i) {
-        float value = UNDEFINED;
+        double value = UNDEFINED;
         const std::string_view field = i < fields.size() ? fields[i] : "";
-        const bool isRead = readNumber(field, value);
+        const bool isRead = readField(field, value) || readQuantity(field, columns[i], value);
         hasNumber |= isRead && !field.empty();
         if (!isRead && columns[i].firstWord.empty())
             columns[i].firstWord =

@@ -13,6 +13,7 @@
 #include "yol/GeometricZAQ/ExpectedVariable.h"
 #include "yol/GeometricZAQ/GeometricInterfaces.h"
 #include "yol/GeometricZAQ/PictureFile.h"
+#include "yol/GeometricZAQ/RangeAboveZero.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
@@ -45,21 +46,6 @@ uint64_t meshRevision(const std::string& domain) {
     const GeometryInfoInterface* info = Geometry::getGeometryInfo();
     const Geometry* mesh = info && !domain.empty() ? info->getDomainGeometry(domain) : nullptr;
     return mesh ? mesh->getRevision() : 0;
-}
-
-// UNDEFINED when there is none.
-float findSmallestAboveZero(const std::vector<Variable*>& variables, VarType type) {
-    float smallest = UNDEFINED;
-    for (const Variable* variable : variables) {
-        const auto* vector = dynamic_cast<const VectorVariable*>(variable);
-        const FloatYOLVectorConcrete values =
-            vector ? getLengths(vector->getTripletValues({type}))
-                   : FloatYOLVectorConcrete(dynamic_cast<const ScalarVariable&>(*variable).getFloatValues({type}));
-        for (const float value : values)
-            if (value > 0)
-                smallest = std::min(smallest, value);
-    }
-    return smallest;
 }
 
 // What belongs to a figure keeps its colours when a case is loaded that the figure doesn't show, and so does what a
@@ -445,7 +431,9 @@ std::pair<float, float> GeometricZAQObject::getColourVariableRange() {
         return range;
     if (!(range.second > 0))
         throw data::invalid(UserMsg("%1: a logarithmic scale needs a range above 0.").arg(getName()));
-    // Velocities begin at 0, their logarithms at the smallest above it.
+    const std::string kind = getValue(hasParam("Contour Range") ? "Contour Range" : "Range");
+    if (kind != "Local")
+        return getRangeAboveZero(*this, range, kind, name, type);
     const RangeKey key{nameWithCases(*this, name) + " above 0", type, VarLocation::Vertex};
     const auto known = localRanges_.find(key);
     const float smallest =

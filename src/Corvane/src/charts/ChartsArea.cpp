@@ -90,7 +90,7 @@ std::string findStatistic(const ZAQObject& object, const std::string& name) {
         isHistory
             ? getStatisticsOverTime(*data)
             : getStatistics(data->binTotals.empty() ? data->y.values
-                                                    : FieldValues(data->binTotals.begin(), data->binTotals.end()));
+                                                    : ChartNumbers(data->binTotals.begin(), data->binTotals.end()));
     const auto describe = [figure = figures.at(name)](const ValueStatistics& statistics, const std::string& units) {
         const bool isSquared = figure == &ValueStatistics::variance && !units.empty();
         return StringUtilities::floatAndUnitsToString(float(statistics.*figure),

@@ -11,7 +11,9 @@
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/GeometricZAQ/RangeAboveZero.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/Meanwhile.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -140,32 +142,43 @@ Range VariableZAQObject::findRangeInFiles(bool isHybrid) const {
     return range;
 }
 
-Range VariableZAQObject::findRangeOfValues(bool isHybrid, const std::string& inCase) const {
-    // What belongs to objects, as tracks and averages along a line do, or is made of that, has values on those alone.
+// What belongs to objects, as tracks and averages along a line do, or is made of that, has values on those alone.
+static std::vector<Geometry*> findPlacesWithValues(const VariableZAQObject& variable, const std::string& inCase) {
     std::vector<Geometry*> places;
     bool isOfObjects = false;
-    const auto addOwnersOf = [&](const VariableZAQObject& variable) {
-        for (const std::string& path : StringUtilities::stringToVector(variable.getValue("Related Object"), ','))
+    const auto addOwnersOf = [&](const VariableZAQObject& source) {
+        for (const std::string& path : StringUtilities::stringToVector(source.getValue("Related Object"), ','))
             if (GeometricZAQObject* owner = GeometricZAQObject::find(path)) {
                 std::ranges::copy(owner->getGeometry(), std::back_inserter(places));
                 isOfObjects = true;
             }
     };
-    addOwnersOf(*this);
-    if (getValue("Recipe") == "Expression")
-        for (const std::string& name : ExpressionEvaluator::getVariablesUsed(getExpressions(), false, ""))
-            if (const VariableZAQObject* source = VariableUtilities::findVariableObject(name))
-                addOwnersOf(*source);
+    addOwnersOf(variable);
+    const Names expressions = Geometry::getGeometryInfo()->getVariableExpressions(variable.getName());
+    for (const std::string& name : ExpressionEvaluator::getVariablesUsed(expressions, false, ""))
+        if (const VariableZAQObject* source = VariableUtilities::findVariableObject(name))
+            addOwnersOf(*source);
     if (!isOfObjects)
         for (const std::string& path : getAllPlaces())
             if (path.starts_with(inCase) && isReady(path))
                 places.push_back(DataStorage::instance()->getGeometry(path));
+    return places;
+}
 
-    const VarType type = isHybrid ? VarType::Hybrid : isA("user-variable") ? VarType::Current : VarType::Conservative;
+static VarType getTypeOfValues(const VariableZAQObject& variable, bool isHybrid) {
+    return isHybrid ? VarType::Hybrid : variable.isA("user-variable") ? VarType::Current : VarType::Conservative;
+}
+
+Range VariableZAQObject::findRangeOfValues(bool isHybrid, const std::string& inCase) const {
+    const VarType type = getTypeOfValues(*this, isHybrid);
     Range range;
-    for (Geometry* place : places)
-        if (const Variable* variable = place ? place->getVariable(getName()) : nullptr)
-            widen(range, variable->getMin(type), variable->getMax(type));
+    for (Geometry* place : findPlacesWithValues(*this, inCase)) {
+        // Between the values of cells lie means alone.
+        const VarLocation location =
+            place && !isHybrid ? PointsOfGeometry::findLocation(*place, {getName()}) : VarLocation::Vertex;
+        if (const Variable* variable = place ? place->getVariable(getName(), false, location) : nullptr)
+            widen(range, variable->getMin(type, location), variable->getMax(type, location));
+    }
     return range;
 }
 
@@ -224,6 +237,25 @@ Range VariableZAQObject::getRange(bool isHybrid, const std::string& cases) {
     return ranges_[{isHybrid, cases}] = findRange(isHybrid);
 }
 
+// In the places and timesteps that its range goes over, so that a moving picture keeps its colours.
+static float findAboveZero(const std::string& name, bool isHybrid) {
+    VariableZAQObject* variable = VariableUtilities::findVariableObject(name);
+    if (!variable || !variable->getGlobalRange(isHybrid).isKnown())
+        return UNDEFINED;
+    const InFiles inFiles(*variable);
+    float smallest = UNDEFINED;
+    for (TROVDIImp* results : inFiles.getResults())
+        if (!variable->isA("user-variable") && !results->getVariableInfoMap().at(inFiles.field).fourier)
+            smallest =
+                std::min(smallest, RunRanges::instance().findAboveZero(inFiles.field, inFiles.component, *results));
+    if (isDefined(smallest) && !isHybrid)
+        return smallest;
+    for (Geometry* place : findPlacesWithValues(*variable, ""))
+        if (Variable* values = place ? place->getVariable(variable->getName()) : nullptr)
+            smallest = std::min(smallest, findSmallestAboveZero({values}, getTypeOfValues(*variable, isHybrid)));
+    return smallest;
+}
+
 Range VariableZAQObject::getGlobalRange(bool isHybrid) {
     const bool isWanted =
         !isA("user-variable") || getValue("Recipe") != "Expression" || getBoolValue("Calculate Global Range");
@@ -258,6 +290,7 @@ std::string findRangeLimit(const ZAQObject& object, const std::string& name) {
 
 void VariableZAQObject::registerBaseType() {
     ZAQObjectClass::registerBaseType();
+    setAboveZeroFinder(findAboveZero);
     for (const RangeParameter& parameter : rangeParameters)
         ResultParameters::define(parameter.name, findRangeLimit);
 }

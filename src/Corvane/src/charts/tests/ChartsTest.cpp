@@ -196,15 +196,15 @@ TEST_F(ChartsTest, DifferencesExistWhereBothLinesDo) {
     for (const float x : {7.f, 5.f, 1.f})
         b.add(x, x);
     const XYData difference = subtractLines(a, b, false);
-    EXPECT_EQ(difference.x.values, (FieldValues{1, 2, 4, UNDEFINED, 6, 7}));
-    EXPECT_EQ(difference.y.values, (FieldValues{9, 18, 36, UNDEFINED, 54, 63}));
+    EXPECT_EQ(difference.x.values, (ChartNumbers{1, 2, 4, UNDEFINED, 6, 7}));
+    EXPECT_EQ(difference.y.values, (ChartNumbers{9, 18, 36, UNDEFINED, 54, 63}));
 
     XYData loop, other; // there and back again, as round a blade
     for (const auto& [x, y] : {std::pair{0.f, 1.f}, {1.f, 5.f}, {2.f, 1.f}, {UNDEFINED, 0.f}, {1.f, -3.f}}) {
         loop.add(x, y);
         other.add(x, 2 * y);
     }
-    EXPECT_EQ(subtractLines(loop, other, false).y.values, (FieldValues{-1, -5, -1, UNDEFINED, 3}));
+    EXPECT_EQ(subtractLines(loop, other, false).y.values, (ChartNumbers{-1, -5, -1, UNDEFINED, 3}));
 }
 
 // Each mesh begins somewhere else round the blade, and the blades may be apart by more than their thickness.
@@ -762,6 +762,39 @@ TEST_F(ChartsTest, ARefreshReadsFilesThatHaveChanged) {
                   : run("> chart refresh=all\n");
         EXPECT_EQ(numbers("Line Y Data"), Numbers({3, last}));
     }
+}
+
+// A test rig, an hour after its start.
+TEST_F(ChartsTest, LateTimesKeepTheirDigits) {
+    std::string rows = "Time [s], p [Pa]\n";
+    for (int i = 0; i < 5; ++i)
+        rows += "3600.000" + std::to_string(i) + ", 1\n";
+    write("rig.csv", rows);
+    chart("", "Chart Series Type = From File; Chart Line Filename = " + folder + "rig.csv");
+    EXPECT_EQ(numbers("Line X Data"), Numbers({3600, 3600.0001, 3600.0002, 3600.0003, 3600.0004}));
+    EXPECT_NE(exported().find("\n3.6000001e+03, "), std::string::npos);
+}
+
+TEST_F(ChartsTest, TablesOfOtherProgramsAreUnderstood) {
+    for (const char* text : {"t [ms];T [°C]\n0;20,5\n1;21\n", "t [ms]\tT [deg C]\n0\t20.5\n1\t21\n", "0;20,5\n1;21\n",
+                             "t, T\n0 [ms], 20.5 [C]\n1 [ms], 294.15 [K]\n"}) {
+        write("other.csv", text);
+        run("UNIT SYSTEM:\nPreferred Units System = Custom\nCustom Units Setting = Time,ms,Temperature,C\nEND\n");
+        chart("", "Chart Series Type = From File; Chart Line Filename = " + folder + "other.csv");
+        EXPECT_EQ(numbers("Line X Data"), Numbers({0, 1})) << text;
+        EXPECT_EQ(numbers("Line Y Data"), Numbers({20.5, 21})) << text;
+    }
+    EXPECT_TRUE(warnings.empty()) << warnings[0];
+    write("other.csv", "t [s], p [Pascals]\n0, 1\n1, 2\n");
+    run("> chart refresh=all\n");
+    EXPECT_TRUE(wasWarned("The numbers of 'p' are shown as they are: 'Pascals' is not a unit."));
+}
+
+TEST_F(ChartsTest, AHistogramCountsCellsWhereTheResultsAreInCells) {
+    load("duct.res", resultswriter::writeElementDuct, "", 1000);
+    chart("Chart Type = Histogram; Default Chart X Variable = Pressure", "Location = Duct");
+    const Numbers totals = numbers("Category Values");
+    EXPECT_EQ(sum(totals), evaluate("count()@Duct"));
 }
 
 TEST_F(ChartsTest, LinesOfOneTitleLoseNoColumn) {
