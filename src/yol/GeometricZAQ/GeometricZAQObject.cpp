@@ -217,13 +217,6 @@ std::vector<std::string> GeometricZAQObject::getDomainList() const {
     return domains;
 }
 
-std::vector<std::string> GeometricZAQObject::getAvailableDomainList() const {
-    std::vector<std::string> domains = getDomainList();
-    const AvailableDomains available(*this);
-    std::erase_if(domains, [&](const std::string& domain) { return !domain.empty() && !available.contains(domain); });
-    return domains;
-}
-
 // --- Geometry
 
 // Regions are parts of meshes, whose revision tells what is to be made anew: nothing else follows a mesh that turns.

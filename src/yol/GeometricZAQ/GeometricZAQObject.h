@@ -35,7 +35,6 @@ class GeometricZAQObject : public ZAQObjectClass<GeometricZAQObject> {
     std::vector<std::string> getAvailableDomainNameList() const;
     std::vector<std::string> getMissingDomains() const; // that are in no open case
     std::vector<std::string> getDomainList() const;     // those for which it has geometry, sorted
-    std::vector<std::string> getAvailableDomainList() const;
     bool isAvailable() const { return available_; }
     bool isAvailable(const std::string& domain) const;
     virtual int getNumCopies() const { return 0; } // of a domain's mesh (see SupplementaryGeometryUtilities)

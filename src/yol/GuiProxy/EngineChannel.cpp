@@ -143,9 +143,9 @@ std::optional<std::string> EngineChannel::ask(const char* kind, const std::strin
     return std::move(answer->payload);
 }
 
-void EngineChannel::sendInterrupt(int code) {
+void EngineChannel::sendInterrupt(yol::InterruptCode code) {
     if (isConnected_)
-        connection_->send({"INTERRUPT", lastCommand_, std::to_string(code)});
+        connection_->send({"INTERRUPT", lastCommand_, std::to_string(static_cast<int>(code))});
 }
 
 // ---- Waiting

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "yol/GuiProxy/EngineProtocolInterface.h"
+#include "yol/System/ChannelCodec.h"
 
 #include <deque>
 #include <functional>
@@ -25,7 +26,7 @@ struct ProcessingModeObserver {
 class EngineChannel : public QObject {
     Q_OBJECT
   public:
-    enum InterruptCode { stopKeyframeAnimation, stopWork, stopQuickAnimation, stopTimestepAnimation, stopChartWork };
+    using enum yol::InterruptCode;
 
     explicit EngineChannel(yol::ProcessingModeObserver* observer);
     ~EngineChannel() override;
@@ -50,7 +51,7 @@ class EngineChannel : public QObject {
     QString sendQuery(const QString& query, bool wait = true);
     std::string sendLongQuery(const QString& query);       // for megabytes: the answer stays in UTF-8
     std::optional<QString> tryQuery(const QString& query); // for answers that one can do without: fails silently
-    void sendInterrupt(int code);
+    void sendInterrupt(yol::InterruptCode code);
     void beginStep() { isNewStep_ = true; } // for what comes neither from mouse nor keyboard
 
     bool waitUntilNotBusy(float seconds = -1); // false: the time is over or the engine gone

@@ -215,15 +215,18 @@ void GUIInterface::interrupt(const ChannelFrame& frame) {
     if (code < 0 || code >= interruptCodes || frame.id <= lastFinished_)
         return;
     interrupts_[code] = true;
-    if (code == 1 || code == 4) // chart work is stopped with 4, whatever runs
+    if (code == static_cast<int>(InterruptCode::stopWork) || code == static_cast<int>(InterruptCode::stopEverything))
         requestAbort();
 }
 
 bool GUIInterface::interruptReceived(const std::string& name) {
-    static const std::map<std::string, int> codes = {
-        {"AnimationStop", 0}, {"QuickAnimationStop", 2}, {"TimeAnimationStop", 3}, {"ChartOperationStop", 4}};
+    static const std::map<std::string, InterruptCode> codes = {
+        {"AnimationStop", InterruptCode::stopKeyframeAnimation},
+        {"QuickAnimationStop", InterruptCode::stopQuickAnimation},
+        {"TimeAnimationStop", InterruptCode::stopTimestepAnimation},
+        {"ChartOperationStop", InterruptCode::stopEverything}};
     const auto code = codes.find(name);
-    return code != codes.end() && interrupts_[code->second];
+    return code != codes.end() && interrupts_[static_cast<int>(code->second)];
 }
 
 void GUIInterface::commandEnded() {

@@ -84,7 +84,7 @@ class GUIInterface : public UserInterface {
     std::atomic<bool> hasTakenLeave_{false}, isServed_{false}; // all that it wanted is done
     std::atomic<bool> isConnected_{false};
 
-    static constexpr int interruptCodes = 5;
+    static constexpr int interruptCodes = static_cast<int>(InterruptCode::count);
     std::atomic<bool> interrupts_[interruptCodes] = {};
     std::atomic<std::uint64_t> lastFinished_{0}; // id of the newest text that is done
     bool isActionStopped_ = false;               // by the user: what still comes of it doesn't run

@@ -463,8 +463,4 @@ void SchedulerObject::update(bool dependentsToo) {
         scheduler.update({&self, 1});
 }
 
-bool SchedulerObject::setCatchExceptions(bool on) {
-    return Scheduler::instance().setCatchExceptions(on);
-}
-
 } // namespace yol
