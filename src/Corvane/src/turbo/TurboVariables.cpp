@@ -360,7 +360,7 @@ VariableZAQObject::Range findThetaRange() {
     VariableZAQObject::Range whole;
     for (const std::string& domain : DataStorage::instance()->getLoadedDomains()) {
         CTransform& transform = CTransformDB::instance()->getObjectByDomainPath(domain);
-        const Names paths = SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths({domain}, false);
+        const Names paths = transform.getMeshes(domain);
         if (paths.empty() || !transform.isInitialized(domain, ConversionType::Cylindrical))
             continue;
         if (!DataStorage::instance()->getGeometryInStorage(domain))
