@@ -163,6 +163,20 @@ TEST(Program, TheWorkOutlivesTheWindow) {
     }
 }
 
+// A console that was ended from outside, perhaps in another folder.
+TEST(Program, OffersTheWorkOfAnEngineWithoutWindow) {
+    User user("duct");
+    const QString dump = user.file("state/lumora/dump.cst"), declined = user.file("state/lumora/dump_1.cst");
+    user.send("PLANE: Cut\n  Option = YZ Plane\n  X = 1 [m]\nEND\n> savestate filename=" + dump + "\n");
+    EXPECT_TRUE(user.restart().box().startsWith("Backup Recovery"));
+    user.press("No").menu("File", "Quit");
+    EXPECT_TRUE(QFile::rename(declined, dump)) << "declined, and kept";
+    EXPECT_TRUE(user.restart().box().startsWith("Backup Recovery"));
+    EXPECT_NEAR(user.press("Yes").evaluate("area()@Cut"), 1, 1e-4);
+    user.menu("File", "Quit").press("Quit");
+    EXPECT_FALSE(QFile::exists(dump));
+}
+
 TEST(Program, LoadsAndSavesForTheHostingPlatform) {
     const User user;
     QProcess platform;
