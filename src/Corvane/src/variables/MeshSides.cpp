@@ -258,14 +258,14 @@ MeshSides::MeshSides(const Geometry& mesh, const std::vector<int>& joints, Value
     const std::vector<Step> steps = findSteps(elements, vertices, depths);
     const auto stepsFrom = [&](int node) { return std::ranges::equal_range(steps, node, {}, &Step::from); };
     const auto depthAt = [&](int node) { return slopeDepths[size_t(near.numbers[size_t(node)])].get(); };
-    std::vector<Neighbour> next, deeper;
+    std::vector<Part> next, deeper;
     for (auto step = steps.begin(); step != steps.end(); step = stepsFrom(step->from).end()) {
         if (depths[size_t(step->from)] > 0)
             continue;
         next.assign(1, {step->from, 1});
         for (int i = 0; i < stepsIn; ++i) {
             deeper.clear();
-            for (const Neighbour& one : next) {
+            for (const Part& one : next) {
                 const auto further = stepsFrom(one.node);
                 if (further.empty())
                     deeper.push_back(one);
@@ -281,37 +281,66 @@ MeshSides::MeshSides(const Geometry& mesh, const std::vector<int>& joints, Value
             beyond += double(weight) * depthAt(node);
         if (!(own > 0 && own < farthest * (beyond - own)))
             continue;
-        const size_t first = neighbours_.size();
-        neighbours_.insert(neighbours_.end(), next.begin(), next.end());
-        ends_.push_back({step->from, float(own / (beyond - own)), first, neighbours_.size()});
+        const auto factor = float(own / (beyond - own));
+        const size_t first = parts_.size();
+        parts_.push_back({step->from, factor});
+        for (const auto& [node, weight] : next)
+            parts_.push_back({node, -factor * weight});
+        ends_.push_back({step->from, first, parts_.size()});
     }
+    addMiddles(elements, depths);
+}
+
+// Some nodes on the side of a polyhedron have none above them: there it goes on as beside them.
+void MeshSides::addMiddles(const std::vector<Shape>& elements, const std::vector<float>& depths) {
+    std::vector<std::pair<int, size_t>> beside; // nodes, and ends
+    const auto findEnd = [&](int node) { return std::ranges::equal_range(ends_, node, {}, &End::node); };
+    for (const Shape& element : elements)
+        if (element.getType() == ShapeType::Polyhedron)
+            forEdges(element, [&](int a, int b) {
+                if (depths[size_t(a)] > 0 || depths[size_t(b)] > 0 || !findEnd(a).empty())
+                    return;
+                if (const auto end = findEnd(b); !end.empty())
+                    beside.emplace_back(a, size_t(end.begin() - ends_.begin()));
+            });
+    std::ranges::sort(beside);
+    beside.erase(std::unique(beside.begin(), beside.end()), beside.end());
+    for (auto next = beside.begin(); next != beside.end();) {
+        const auto same = std::ranges::equal_range(next, beside.end(), next->first, {}, &std::pair<int, size_t>::first);
+        const size_t first = parts_.size();
+        for (const auto& [node, end] : same)
+            for (size_t i = ends_[end].first; i < ends_[end].last; ++i)
+                parts_.push_back({parts_[i].node, parts_[i].weight / float(same.size())});
+        ends_.push_back({next->first, first, parts_.size()});
+        next = same.end();
+    }
+}
+
+template <class F>
+void MeshSides::add(TripletYOLVector& values, F valueOf) const {
+    std::vector<Triplet> changes;
+    for (const End& end : ends_) {
+        Triplet& change = changes.emplace_back();
+        bool isKnown = !values[size_t(end.node)].isUndefined();
+        for (size_t i = end.first; i < end.last; ++i) {
+            isKnown &= !values[size_t(parts_[i].node)].isUndefined();
+            change += valueOf(parts_[i].node, end.node) * double(parts_[i].weight);
+        }
+        if (!isKnown)
+            change = {};
+    }
+    for (size_t i = 0; i < ends_.size(); ++i)
+        if (Triplet& value = values[size_t(ends_[i].node)]; !value.isUndefined())
+            value += changes[i];
 }
 
 void MeshSides::extend(TripletYOLVector& slopes) const {
-    for (const End& end : ends_) {
-        Triplet& slope = slopes[size_t(end.node)];
-        Triplet next;
-        bool isKnown = !slope.isUndefined();
-        for (size_t i = end.first; i < end.last; ++i) {
-            const auto& [node, weight] = neighbours_[i];
-            isKnown &= !slopes[size_t(node)].isUndefined();
-            next += slopes[size_t(node)] * double(weight);
-        }
-        if (isKnown)
-            slope += (slope - next) * double(end.factor);
-    }
+    add(slopes, [&](int node, int) { return slopes[size_t(node)]; });
 }
 
 void MeshSides::extendPlaces(TripletYOLVector& offsets, const TripletYOLVector& vertices) const {
-    for (const End& end : ends_) {
-        const Triplet& vertex = vertices[size_t(end.node)];
-        Triplet next;
-        for (size_t i = end.first; i < end.last; ++i) {
-            const auto& [node, weight] = neighbours_[i];
-            next += (vertices[size_t(node)] - vertex + offsets[size_t(node)]) * double(weight);
-        }
-        offsets[size_t(end.node)] += (offsets[size_t(end.node)] - next) * double(end.factor);
-    }
+    add(offsets,
+        [&](int node, int end) { return vertices[size_t(node)] - vertices[size_t(end)] + offsets[size_t(node)]; });
 }
 
 } // namespace yol
