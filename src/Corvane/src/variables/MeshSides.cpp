@@ -58,19 +58,20 @@ void findSides(const Geometry& mesh, const std::vector<int>& joints, std::vector
             ++last;
         const bool hasTip = element.getType() == ShapeType::Tetrahedron || element.getType() == ShapeType::Pyramid;
         const double volume = (hasTip ? 3 : 1) * std::abs(element.volume(mesh.getVertices())); // area times height
+        std::vector<Triplet> areas;
+        for (size_t i = first; i < last; ++i)
+            areas.push_back(element.getAreaVectorForFace(faces[i].face, mesh.getVertices()));
         for (size_t i = first; i < last; ++i) {
-            const double area = double(element.getAreaVectorForFace(faces[i].face, mesh.getVertices()).length());
-            if (volume > thickest * area * std::sqrt(area))
-                continue;
-            const std::span<const LocalNode> corners = element.getFace(faces[i].face);
-            const auto touches = [&](const ElementFace& other) {
-                return std::ranges::any_of(element.getFace(other.face), [&](LocalNode corner) {
-                    return std::ranges::find(corners, corner) != corners.end();
-                });
+            const Triplet& own = areas[i - first];
+            const double area = double(own.length());
+            const auto isOpposite = [&](const Triplet& other) {
+                constexpr float straight = -0.9f;
+                return own.dot(other) < straight * own.length() * other.length();
             };
+            const std::span<const LocalNode> corners = element.getFace(faces[i].face);
             const auto isAtJoint = [&](LocalNode corner) { return isJoint[size_t(element.getVertex(corner))] != 0; };
-            if (std::ranges::all_of(corners, isAtJoint) ||
-                !std::all_of(faces.begin() + int64_t(first), faces.begin() + int64_t(last), touches))
+            if (volume > thickest * area * std::sqrt(area) || std::ranges::any_of(areas, isOpposite) ||
+                std::ranges::all_of(corners, isAtJoint))
                 continue;
             for (const LocalNode corner : corners)
                 depths[size_t(element.getVertex(corner))] = 0;
