@@ -104,6 +104,47 @@ std::vector<Shape> findNextLayer(const Geometry& mesh, const std::vector<float>&
     return elements;
 }
 
+// Gives a depth to the nodes of these elements that are next to known ones. In a thin element long edges run along the
+// layer: nodes that only these reach lie as deep as those beside them.
+void addDepths(const std::vector<Shape>& elements, const TripletYOLVector& vertices, std::vector<float>& depths) {
+    constexpr float half = 0.5f;
+    std::vector<std::pair<int, float>> found;
+    const auto lengthOf = [&](int a, int b) { return (vertices[size_t(b)] - vertices[size_t(a)]).length(); };
+    const auto take = [&] {
+        for (const auto& [node, depth] : found)
+            depths[size_t(node)] = std::min(depths[size_t(node)], depth);
+    };
+    const auto visitOpenEdges = [&](const Shape& element, auto visit) {
+        float shortest = FLT_MAX, longest = 0;
+        forEdges(element, [&](int a, int b) {
+            shortest = std::min(shortest, lengthOf(a, b));
+            longest = std::max(longest, lengthOf(a, b));
+        });
+        const bool isThin = shortest < half * longest;
+        forEdges(element, [&](int a, int b) {
+            if (depths[size_t(a)] < FLT_MAX && depths[size_t(b)] == FLT_MAX)
+                visit(a, b, isThin && lengthOf(a, b) > half * longest);
+        });
+    };
+    for (const Shape& element : elements)
+        visitOpenEdges(element, [&](int a, int b, bool isAlong) {
+            if (!isAlong)
+                found.emplace_back(b, depths[size_t(a)] + lengthOf(a, b));
+        });
+    take();
+    std::vector<int> isNew;
+    for (const auto& [node, depth] : found)
+        isNew.push_back(node);
+    std::ranges::sort(isNew);
+    found.clear();
+    for (const Shape& element : elements)
+        visitOpenEdges(element, [&](int a, int b, bool isAlong) {
+            if (isAlong && std::ranges::binary_search(isNew, a))
+                found.emplace_back(b, depths[size_t(a)]);
+        });
+    take();
+}
+
 struct Mean {
     double sum = 0, weight = 0;
     void add(double value, double share) {
@@ -234,19 +275,9 @@ MeshSides::MeshSides(const Geometry& mesh, const std::vector<int>& joints, Value
     std::vector<float> depths(vertices.size(), FLT_MAX);
     findSides(mesh, joints, depths);
     std::vector<Shape> elements;
-    std::vector<std::pair<int, float>> found;
     for (int layer = 0; layer < layers; ++layer) {
-        found.clear();
         const std::vector<Shape> next = findNextLayer(mesh, depths, layer == 0);
-        for (const Shape& element : next)
-            forEdges(element, [&](int a, int b) {
-                if (depths[size_t(a)] == FLT_MAX)
-                    std::swap(a, b);
-                if (depths[size_t(a)] < FLT_MAX && depths[size_t(b)] == FLT_MAX)
-                    found.emplace_back(b, depths[size_t(a)] + (vertices[size_t(b)] - vertices[size_t(a)]).length());
-            });
-        for (const auto& [node, depth] : found)
-            depths[size_t(node)] = std::min(depths[size_t(node)], depth);
+        addDepths(next, vertices, depths);
         elements.insert(elements.end(), next.begin(), next.end());
     }
     const auto placeOf = [](const Shape& element) {
