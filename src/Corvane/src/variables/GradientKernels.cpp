@@ -522,7 +522,7 @@ PlacedSlope findSlope(const Shape& element, const TripletYOLVector& vertices, co
 }
 
 // Brings what a function finds in each element to its nodes: find(element) gives a slope, or none. In place of the
-// slopes, `wanted` may be the offsets from the nodes to where they are.
+// slopes, `wanted` may be their places.
 template <class F>
 TripletYOLVector spread(const Geometry& mesh, Wanted wanted, JointSums& joints, F find) {
     const TripletYOLVector& vertices = mesh.getVertices();

@@ -58,19 +58,20 @@ void findSides(const Geometry& mesh, const std::vector<int>& joints, std::vector
             ++last;
         const bool hasTip = element.getType() == ShapeType::Tetrahedron || element.getType() == ShapeType::Pyramid;
         const double volume = (hasTip ? 3 : 1) * std::abs(element.volume(mesh.getVertices())); // area times height
+        std::vector<Triplet> areas;
+        for (size_t i = first; i < last; ++i)
+            areas.push_back(element.getAreaVectorForFace(faces[i].face, mesh.getVertices()));
         for (size_t i = first; i < last; ++i) {
-            const double area = double(element.getAreaVectorForFace(faces[i].face, mesh.getVertices()).length());
-            if (volume > thickest * area * std::sqrt(area))
-                continue;
-            const std::span<const LocalNode> corners = element.getFace(faces[i].face);
-            const auto touches = [&](const ElementFace& other) {
-                return std::ranges::any_of(element.getFace(other.face), [&](LocalNode corner) {
-                    return std::ranges::find(corners, corner) != corners.end();
-                });
+            const Triplet& own = areas[i - first];
+            const double area = double(own.length());
+            const auto isOpposite = [&](const Triplet& other) {
+                constexpr float straight = -0.9f;
+                return own.dot(other) < straight * own.length() * other.length();
             };
+            const std::span<const LocalNode> corners = element.getFace(faces[i].face);
             const auto isAtJoint = [&](LocalNode corner) { return isJoint[size_t(element.getVertex(corner))] != 0; };
-            if (std::ranges::all_of(corners, isAtJoint) ||
-                !std::all_of(faces.begin() + int64_t(first), faces.begin() + int64_t(last), touches))
+            if (volume > thickest * area * std::sqrt(area) || std::ranges::any_of(areas, isOpposite) ||
+                std::ranges::all_of(corners, isAtJoint))
                 continue;
             for (const LocalNode corner : corners)
                 depths[size_t(element.getVertex(corner))] = 0;
@@ -101,6 +102,47 @@ std::vector<Shape> findNextLayer(const Geometry& mesh, const std::vector<float>&
             elements.insert(elements.end(), block.begin(), block.end());
     }
     return elements;
+}
+
+// Gives a depth to the nodes of these elements that are next to known ones. In a thin element long edges run along the
+// layer: nodes that only these reach lie as deep as those beside them.
+void addDepths(const std::vector<Shape>& elements, const TripletYOLVector& vertices, std::vector<float>& depths) {
+    constexpr float half = 0.5f;
+    std::vector<std::pair<int, float>> found;
+    const auto lengthOf = [&](int a, int b) { return (vertices[size_t(b)] - vertices[size_t(a)]).length(); };
+    const auto take = [&] {
+        for (const auto& [node, depth] : found)
+            depths[size_t(node)] = std::min(depths[size_t(node)], depth);
+    };
+    const auto visitOpenEdges = [&](const Shape& element, auto visit) {
+        float shortest = FLT_MAX, longest = 0;
+        forEdges(element, [&](int a, int b) {
+            shortest = std::min(shortest, lengthOf(a, b));
+            longest = std::max(longest, lengthOf(a, b));
+        });
+        const bool isThin = shortest < half * longest;
+        forEdges(element, [&](int a, int b) {
+            if (depths[size_t(a)] < FLT_MAX && depths[size_t(b)] == FLT_MAX)
+                visit(a, b, isThin && lengthOf(a, b) > half * longest);
+        });
+    };
+    for (const Shape& element : elements)
+        visitOpenEdges(element, [&](int a, int b, bool isAlong) {
+            if (!isAlong)
+                found.emplace_back(b, depths[size_t(a)] + lengthOf(a, b));
+        });
+    take();
+    std::vector<int> isNew;
+    for (const auto& [node, depth] : found)
+        isNew.push_back(node);
+    std::ranges::sort(isNew);
+    found.clear();
+    for (const Shape& element : elements)
+        visitOpenEdges(element, [&](int a, int b, bool isAlong) {
+            if (isAlong && std::ranges::binary_search(isNew, a))
+                found.emplace_back(b, depths[size_t(a)]);
+        });
+    take();
 }
 
 struct Mean {
@@ -233,19 +275,9 @@ MeshSides::MeshSides(const Geometry& mesh, const std::vector<int>& joints, Value
     std::vector<float> depths(vertices.size(), FLT_MAX);
     findSides(mesh, joints, depths);
     std::vector<Shape> elements;
-    std::vector<std::pair<int, float>> found;
     for (int layer = 0; layer < layers; ++layer) {
-        found.clear();
         const std::vector<Shape> next = findNextLayer(mesh, depths, layer == 0);
-        for (const Shape& element : next)
-            forEdges(element, [&](int a, int b) {
-                if (depths[size_t(a)] == FLT_MAX)
-                    std::swap(a, b);
-                if (depths[size_t(a)] < FLT_MAX && depths[size_t(b)] == FLT_MAX)
-                    found.emplace_back(b, depths[size_t(a)] + (vertices[size_t(b)] - vertices[size_t(a)]).length());
-            });
-        for (const auto& [node, depth] : found)
-            depths[size_t(node)] = std::min(depths[size_t(node)], depth);
+        addDepths(next, vertices, depths);
         elements.insert(elements.end(), next.begin(), next.end());
     }
     const auto placeOf = [](const Shape& element) {
@@ -258,14 +290,14 @@ MeshSides::MeshSides(const Geometry& mesh, const std::vector<int>& joints, Value
     const std::vector<Step> steps = findSteps(elements, vertices, depths);
     const auto stepsFrom = [&](int node) { return std::ranges::equal_range(steps, node, {}, &Step::from); };
     const auto depthAt = [&](int node) { return slopeDepths[size_t(near.numbers[size_t(node)])].get(); };
-    std::vector<Neighbour> next, deeper;
+    std::vector<Part> next, deeper;
     for (auto step = steps.begin(); step != steps.end(); step = stepsFrom(step->from).end()) {
         if (depths[size_t(step->from)] > 0)
             continue;
         next.assign(1, {step->from, 1});
         for (int i = 0; i < stepsIn; ++i) {
             deeper.clear();
-            for (const Neighbour& one : next) {
+            for (const Part& one : next) {
                 const auto further = stepsFrom(one.node);
                 if (further.empty())
                     deeper.push_back(one);
@@ -281,37 +313,66 @@ MeshSides::MeshSides(const Geometry& mesh, const std::vector<int>& joints, Value
             beyond += double(weight) * depthAt(node);
         if (!(own > 0 && own < farthest * (beyond - own)))
             continue;
-        const size_t first = neighbours_.size();
-        neighbours_.insert(neighbours_.end(), next.begin(), next.end());
-        ends_.push_back({step->from, float(own / (beyond - own)), first, neighbours_.size()});
+        const auto factor = float(own / (beyond - own));
+        const size_t first = parts_.size();
+        parts_.push_back({step->from, factor});
+        for (const auto& [node, weight] : next)
+            parts_.push_back({node, -factor * weight});
+        ends_.push_back({step->from, first, parts_.size()});
     }
+    addMiddles(elements, depths);
+}
+
+// Some nodes on the side of a polyhedron have none above them: there it goes on as beside them.
+void MeshSides::addMiddles(const std::vector<Shape>& elements, const std::vector<float>& depths) {
+    std::vector<std::pair<int, size_t>> beside; // nodes, and ends
+    const auto findEnd = [&](int node) { return std::ranges::equal_range(ends_, node, {}, &End::node); };
+    for (const Shape& element : elements)
+        if (element.getType() == ShapeType::Polyhedron)
+            forEdges(element, [&](int a, int b) {
+                if (depths[size_t(a)] > 0 || depths[size_t(b)] > 0 || !findEnd(a).empty())
+                    return;
+                if (const auto end = findEnd(b); !end.empty())
+                    beside.emplace_back(a, size_t(end.begin() - ends_.begin()));
+            });
+    std::ranges::sort(beside);
+    beside.erase(std::unique(beside.begin(), beside.end()), beside.end());
+    for (auto next = beside.begin(); next != beside.end();) {
+        const auto same = std::ranges::equal_range(next, beside.end(), next->first, {}, &std::pair<int, size_t>::first);
+        const size_t first = parts_.size();
+        for (const auto& [node, end] : same)
+            for (size_t i = ends_[end].first; i < ends_[end].last; ++i)
+                parts_.push_back({parts_[i].node, parts_[i].weight / float(same.size())});
+        ends_.push_back({next->first, first, parts_.size()});
+        next = same.end();
+    }
+}
+
+template <class F>
+void MeshSides::add(TripletYOLVector& values, F valueOf) const {
+    std::vector<Triplet> changes;
+    for (const End& end : ends_) {
+        Triplet& change = changes.emplace_back();
+        bool isKnown = !values[size_t(end.node)].isUndefined();
+        for (size_t i = end.first; i < end.last; ++i) {
+            isKnown &= !values[size_t(parts_[i].node)].isUndefined();
+            change += valueOf(parts_[i].node, end.node) * double(parts_[i].weight);
+        }
+        if (!isKnown)
+            change = {};
+    }
+    for (size_t i = 0; i < ends_.size(); ++i)
+        if (Triplet& value = values[size_t(ends_[i].node)]; !value.isUndefined())
+            value += changes[i];
 }
 
 void MeshSides::extend(TripletYOLVector& slopes) const {
-    for (const End& end : ends_) {
-        Triplet& slope = slopes[size_t(end.node)];
-        Triplet next;
-        bool isKnown = !slope.isUndefined();
-        for (size_t i = end.first; i < end.last; ++i) {
-            const auto& [node, weight] = neighbours_[i];
-            isKnown &= !slopes[size_t(node)].isUndefined();
-            next += slopes[size_t(node)] * double(weight);
-        }
-        if (isKnown)
-            slope += (slope - next) * double(end.factor);
-    }
+    add(slopes, [&](int node, int) { return slopes[size_t(node)]; });
 }
 
 void MeshSides::extendPlaces(TripletYOLVector& offsets, const TripletYOLVector& vertices) const {
-    for (const End& end : ends_) {
-        const Triplet& vertex = vertices[size_t(end.node)];
-        Triplet next;
-        for (size_t i = end.first; i < end.last; ++i) {
-            const auto& [node, weight] = neighbours_[i];
-            next += (vertices[size_t(node)] - vertex + offsets[size_t(node)]) * double(weight);
-        }
-        offsets[size_t(end.node)] += (offsets[size_t(end.node)] - next) * double(end.factor);
-    }
+    add(offsets,
+        [&](int node, int end) { return vertices[size_t(node)] - vertices[size_t(end)] + offsets[size_t(node)]; });
 }
 
 } // namespace yol

@@ -18,18 +18,21 @@ class MeshSides {
     void extendPlaces(TripletYOLVector& offsets, const TripletYOLVector& vertices) const;
 
   private:
-    struct Neighbour {
+    struct Part {
         int node;
-        float weight; // they add up to 1
+        float weight;
     };
-    struct End {
+    struct End { // changes by the sum of its parts, whose weights add up to 0
         int node;
-        float factor; // of the change from the next nodes to this one
         size_t first, last;
     };
 
+    void addMiddles(const std::vector<Shape>& elements, const std::vector<float>& depths);
+    template <class F>
+    void add(TripletYOLVector& values, F valueOf) const;
+
     std::vector<End> ends_;
-    std::vector<Neighbour> neighbours_; // within the mesh
+    std::vector<Part> parts_;
 };
 
 } // namespace yol
