@@ -105,7 +105,8 @@ static void doubtName(const ZAQObject& object, const ParameterFacets& facets, co
 static void checkPlainNumbers(const ZAQObject& object, const ParameterFacets& facets, const std::string& value) {
     const int quantity = UnitSystemTypes::quantityIndex(facets.quantity);
     const std::string units = UnitsConverter::instance().getBaseUnitsFromQuant(facets.quantity);
-    if (quantity < 0 || units == UnitSystemTypes::siUnits(quantity) || value == facets.defaultValue)
+    if (quantity < 0 || units == UnitSystemTypes::siUnits(quantity) || value == facets.defaultValue ||
+        object.getValue(facets.name) == value)
         return;
     const auto isPlain = [](const std::string& item) {
         const Quantity number(item);
@@ -131,7 +132,7 @@ void checkParameter(const ZAQObject& object, const std::string& parameter, const
     const ParameterFacets* facets = index < 0 ? nullptr : type->parameters[static_cast<std::size_t>(index)].get();
     if (facets && isCommand)
         doubtName(object, *facets, value);
-    if (facets && isCommand && object.getValue(parameter) != value)
+    if (facets && isCommand)
         checkPlainNumbers(object, *facets, value);
     if (facets &&
         (isAllowedValue(*facets, StringUtilities::simplifyWhitespace(value)) || object.getValue(parameter) == value))
