@@ -215,10 +215,12 @@ class MissingParts {
         corners_.push_back(isInside(corner) ? CutEdge{node, beyond} : CutEdge{beyond, node});
     }
 
-    // The other end of an edge that leads away from the surface; without one the node itself.
+    // The other end of an edge that leads away from the surface and isn't cut; without one the node itself.
     int findBeyond(LocalNode corner) const {
         const Shape& element = face_.element.shape;
-        const auto isAway = [&](LocalNode node) { return !(sides_.get()[element.getVertex(node)] & NodeSides::Near); };
+        const uint8_t* const sides = sides_.get();
+        const unsigned own = sides[element.getVertex(corner)] & NodeSides::Inside;
+        const auto isAway = [&](LocalNode node) { return sides[element.getVertex(node)] == own; }; // and not near
         for (int f = 0, count = element.getNumFaces(); f < count; ++f) {
             const auto face = element.getFace(f);
             const auto at = std::ranges::find(face, corner);
