@@ -8,7 +8,7 @@
 namespace yol {
 namespace {
 
-// A face whose nodes are all near the surface.
+// A face that is near the surface with all nodes, or with all that lie on one side of it.
 struct NearFace {
     std::array<int, 4> key; // its size and its lowest nodes: elements on both sides have the same
     uint32_t element;       // in the list
@@ -27,6 +27,17 @@ std::array<int, 4> makeKey(std::span<const LocalNode> face, const int* nodes) {
     return key;
 }
 
+bool isNear(std::span<const LocalNode> face, const int* nodes, const uint8_t* sides) {
+    unsigned near = 0, farInside = 0, farOutside = 0;
+    for (const LocalNode corner : face) {
+        const unsigned side = sides[nodes[corner]], isFar = (side & NodeSides::Near) == 0;
+        near += !isFar;
+        farInside += isFar & side;
+        farOutside += isFar & ~side;
+    }
+    return near > 0 && (farInside == 0 || farOutside == 0);
+}
+
 std::vector<NearFace> findNearFaces(const std::vector<BorderOnSurface::Element>& elements, const NodeSides& sides) {
     constexpr size_t grain = 1 << 10;
     std::vector<std::vector<NearFace>> found((elements.size() + grain - 1) / grain);
@@ -35,8 +46,7 @@ std::vector<NearFace> findNearFaces(const std::vector<BorderOnSurface::Element>&
             const Shape& element = elements[i].shape;
             const int* const nodes = element.getVertices();
             for (int f = 0, count = element.getNumFaces(); f < count; ++f)
-                if (const auto face = element.getFace(f); std::ranges::all_of(
-                        face, [&](LocalNode corner) { return sides.get()[nodes[corner]] & NodeSides::Near; }))
+                if (const auto face = element.getFace(f); isNear(face, nodes, sides.get()))
                     found[begin / grain].push_back({makeKey(face, nodes), static_cast<uint32_t>(i), f});
         }
     });
@@ -87,7 +97,7 @@ std::optional<BorderFace> findPlaceOf(const BorderOnSurface::Element& element, i
         return std::nullopt;
     const double middle = sum / size;
     if (distances.normal) {
-        constexpr double alike = 0.99;
+        constexpr double alike = 0.65; // else a plane that leaves the mesh at an angle ends there
         const TripletD outwards(element.shape.getAreaVectorForFace(face, mesh.getVertices()));
         const double along = outwards.dot(*distances.normal);
         return std::fabs(along) > alike * outwards.length()
@@ -161,6 +171,8 @@ class MissingParts {
     MissingParts(const BorderFace& face, const NodeSides& sides) : face_(face), sides_(sides) {}
 
     void addTo(std::vector<BorderOnSurface::Part>& parts) {
+        if (!isNear())
+            return;
         const size_t size = face_.corners.size();
         size_t first = 0; // before which a run begins
         while (first < size && (isMissing(first) || !isMissing(first + 1)))
@@ -187,6 +199,12 @@ class MissingParts {
   private:
     bool isInside(size_t corner) const { return sides_.get()[face_.node(corner)] & NodeSides::Inside; }
     bool isMissing(size_t corner) const { return isInside(corner) == face_.isBelowElement; }
+    bool isNear() const { // what is missing
+        for (size_t i = 0; i < face_.corners.size(); ++i)
+            if (isMissing(i) && !(sides_.get()[face_.node(i)] & NodeSides::Near))
+                return false;
+        return true;
+    }
 
     void addCrossing(size_t corner) {
         const int node = face_.node(corner), next = face_.node(corner + 1);
@@ -197,10 +215,12 @@ class MissingParts {
         corners_.push_back(isInside(corner) ? CutEdge{node, beyond} : CutEdge{beyond, node});
     }
 
-    // The other end of an edge that leads away from the surface; without one the node itself.
+    // The other end of an edge that leads away from the surface and isn't cut; without one the node itself.
     int findBeyond(LocalNode corner) const {
         const Shape& element = face_.element.shape;
-        const auto isAway = [&](LocalNode node) { return !(sides_.get()[element.getVertex(node)] & NodeSides::Near); };
+        const uint8_t* const sides = sides_.get();
+        const unsigned own = sides[element.getVertex(corner)] & NodeSides::Inside;
+        const auto isAway = [&](LocalNode node) { return sides[element.getVertex(node)] == own; }; // and not near
         for (int f = 0, count = element.getNumFaces(); f < count; ++f) {
             const auto face = element.getFace(f);
             const auto at = std::ranges::find(face, corner);
@@ -238,7 +258,6 @@ BorderOnSurface::BorderOnSurface(const Geometry& mesh, const std::vector<Element
     for (const NearFace& face : nearFaces)
         if (const auto found = findPlaceOf(elements[face.element], face.face, mesh, distances))
             faces.push_back(*found);
-    isAny_ = !faces.empty();
     const Neighbours neighbours(mesh, faces);
     for (const BorderFace& face : faces) {
         const BorderFace* neighbour = neighbours.find(mesh, face);
@@ -246,6 +265,11 @@ BorderOnSurface::BorderOnSurface(const Geometry& mesh, const std::vector<Element
         if (!neighbour || (isGap && !face.isBelowElement))
             MissingParts(face, sides).addTo(parts_);
     }
+    isAny_ = !parts_.empty() || std::ranges::any_of(faces, [&](const BorderFace& face) {
+        return std::ranges::all_of(face.corners, [&](LocalNode corner) {
+            return sides.get()[face.element.shape.getVertex(corner)] & NodeSides::Near;
+        });
+    });
 }
 
 } // namespace yol

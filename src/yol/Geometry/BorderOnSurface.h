@@ -33,7 +33,7 @@ class BorderOnSurface {
         std::function<double(int)> at;
         std::optional<TripletD> normal;
     };
-    // The elements with three nodes or more near the surface.
+    // The elements with a node near the surface.
     BorderOnSurface(const Geometry& mesh, const std::vector<Element>& elements, const NodeSides& sides,
                     const Distances& distances);
 

@@ -52,7 +52,7 @@ void CutFaces::cutFixed(const Run& run, const NodeSides& nodeSides, Block& block
         if (sum == 0 || sum == count || sum >= NodeSides::Undefined)
             continue;
         const unsigned near = sum / NodeSides::Near, inside = sum % NodeSides::Near;
-        if (near >= 3 && (near < count || run.hasThinElements))
+        if (near > 0 && (near < count || run.hasThinElements))
             block.near.push_back({run.index, (*run.set)[i]});
         if (inside == 0 || inside == count)
             continue;
@@ -78,7 +78,7 @@ void CutFaces::cutPolyhedra(const Run& run, const NodeSides& nodeSides, const Pl
         }
         if (!isDefined)
             continue;
-        if (near >= 3 && (near < nodes.size() || run.hasThinElements))
+        if (near > 0 && (near < nodes.size() || run.hasThinElements))
             block.near.push_back({run.index, (*run.set)[i]});
         if (inside == 0 || inside == nodes.size())
             continue;

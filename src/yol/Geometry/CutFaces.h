@@ -18,7 +18,7 @@ class CutFaces {
         size_t firstCorner;
     };
 
-    // What is cut at the border of the mesh, found from the elements that have three nodes or more near the surface.
+    // What is cut at the border of the mesh, found from the elements that have a node near the surface.
     // Those that have all of them there only count when they are asked for: in an even field that may be all elements.
     struct Border {
         bool hasThinElements;
