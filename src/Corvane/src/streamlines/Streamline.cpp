@@ -1,5 +1,6 @@
 #include "Corvane/src/streamlines/Streamline.h"
 
+#include "yol/Error/ProgressTracker.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
 
 namespace yol {
@@ -28,6 +29,7 @@ std::vector<StreamParts> Streamline::traceAll(std::span<const StreamDomainInfo> 
         domain.mesh->getExtents();
         if (domain.boundaryFaces)
             domain.boundaryFaces->getBoundaryFacesInElement(0, 0);
+        progress.throwWhenAborted(); // in a large mesh that takes its time
     }
     const auto trace = [&](const StreamSeed& seed, std::span<StreamPoints> output, const std::atomic<bool>& isStopped) {
         Streamline(domains, seed, settings, output).trace(isStopped);
