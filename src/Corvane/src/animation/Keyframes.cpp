@@ -61,17 +61,19 @@ std::string getStatePath(const ZAQObject& keyframe) {
     return getStatePath(keyframe.getValue("Keyframe Filename"));
 }
 
-// Its cases have the names that they have now.
-Names readLines(const std::string& name) {
+// Its cases have the names that they have now, or those of the open ones that take their place.
+Names readLines(const std::string& name, bool isForOpenCases = false) {
     Names lines = YOLStream(getStatePath(find(name))).getFileAsVector();
     StateCases cases;
     cases.match(lines, "", false);
+    if (isForOpenCases)
+        cases.pairOthers(lines);
     cases.rename(lines);
     return lines;
 }
 
-StateText readObjects(const std::string& name) {
-    StateText state = StateText::read(readLines(name));
+StateText readObjects(const std::string& name, bool isForOpenCases) {
+    StateText state = StateText::read(readLines(name, isForOpenCases));
     StateUnits(state).addTo(state.objects);
     return state;
 }
@@ -238,11 +240,11 @@ void Keyframes::removeAll() {
 }
 
 ObjectMap Keyframes::readState(const std::string& name) {
-    return toMap(readObjects(name));
+    return toMap(readObjects(name, false));
 }
 
 ObjectMap Keyframes::readStateForResults(const std::string& name) {
-    StateText state = readObjects(name);
+    StateText state = readObjects(name, true);
     StateObjectFilter().apply(state);
     return toMap(state);
 }

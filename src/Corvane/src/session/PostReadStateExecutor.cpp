@@ -92,7 +92,10 @@ void PostReadStateExecutor::prepareStateContents(Names& lines, std::string& sett
     const bool isReplaced = isLoadModeSet() && getReadStateMode() == "Overwrite";
     if (!isReplaced) {
         StateCases cases;
-        cases.match(preview, getStateFile(), isLoadModeSet() || loadNoTovalin_);
+        const bool loadsOthers = isLoadModeSet() || loadNoTovalin_;
+        cases.match(preview, getStateFile(), loadsOthers);
+        if (!loadsOthers)
+            cases.pairOthers(preview);
         cases.rename(preview);
         cases.rename(lines);
         if (isAddedToWork())

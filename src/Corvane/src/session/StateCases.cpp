@@ -120,11 +120,10 @@ void StateCases::match(const Names& state, const std::string& stateFile, bool lo
                 here = name + " " + std::to_string(copy);
         take(name, here);
     }
-    if (!loadsOthers)
-        pairOthers(listCases(state), listOpenCases());
 }
 
-void StateCases::pairOthers(const Names& ofState, const Names& open) {
+void StateCases::pairOthers(const Names& state) {
+    const Names ofState = listCases(state), open = listOpenCases();
     Names others, unnamed = open;
     for (const std::string& name : ofState)
         if (std::erase(unnamed, names_.at(name)) == 0)
