@@ -63,19 +63,17 @@ class SurfaceBuilder {
     }
 
     // Adds faces and their vertices. shareOf(edge) tells where an edge is cut, counted from the node behind.
-    template <class F>
-    void add(const CutFaces& cut, F shareOf) {
+    template <class F, class PlaceOf>
+    void add(const CutFaces& cut, F shareOf, PlaceOf placeOf) {
         const std::vector<CutEdge>& edges = cut.getEdges();
         const size_t first = entries_.size();
         entries_.resize(first + edges.size());
         points_.resize(first + edges.size());
         parallelFor(edges.size(), 1 << 12, [&](size_t begin, size_t end) {
-            const TripletYOLVector& vertices = domain_.getVertices();
             for (size_t i = begin; i < end; ++i) {
                 const auto [outside, inside] = edges[i];
                 const double share = shareOf(edges[i]);
-                points_[first + i] = Triplet(
-                    between(vertices[static_cast<size_t>(outside)], vertices[static_cast<size_t>(inside)], share));
+                points_[first + i] = Triplet(placeOf(edges[i]));
                 entries_[first + i] = {outside, inside, static_cast<float>(share)};
             }
         });
@@ -285,7 +283,12 @@ bool cutLinear(Geometry* result, const std::string& domainPath, const Geometry& 
         if (found == NodeSides::Cut::none)
             return;
         const auto placeOf = [&](const CutEdge& edge) {
-            return between(vertices[size_t(edge.outside)], vertices[size_t(edge.inside)], shareOf(edge));
+            const TripletD place =
+                between(vertices[size_t(edge.outside)], vertices[size_t(edge.inside)], shareOf(edge));
+            const double from = settled(size_t(edge.outside)), to = settled(size_t(edge.inside));
+            const bool isBeside =
+                surface.normal && (from > 0 || to < 0); // a corner of the border: the plane stays flat
+            return isBeside ? place - *surface.normal * (from > 0 ? from : to) : place;
         };
         const auto findBorder = [&](const std::vector<BorderOnSurface::Element>& near) {
             const BorderOnSurface border(
@@ -295,7 +298,7 @@ bool cutLinear(Geometry* result, const std::string& domainPath, const Geometry& 
             return border.getParts();
         };
         memory.faces.find(setsOf(domain), memory.sides, placeOf, {surface.normal.has_value(), findBorder});
-        builder.add(memory.faces, shareOf);
+        builder.add(memory.faces, shareOf, placeOf);
         if (memory.faces.getMemory() > largestScratch)
             memory = {};
     });
