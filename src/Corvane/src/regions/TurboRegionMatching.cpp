@@ -39,13 +39,17 @@ bool isFromOthers(const std::string& domain) {
     return results && results->getInterfaceType() == trovdi::DIInterfaceType::cgns;
 }
 
-bool liesIn(const ZAQObject& region, const std::string& domain) {
-    const Names domains = dynamic_cast<const GeometricZAQObject&>(region).getDomainNameList();
-    return isFromOthers(domain) ? std::ranges::find(domains, domain) != domains.end() : domains == Names{domain};
+Names getDomains(const ZAQObject& region) {
+    return dynamic_cast<const GeometricZAQObject&>(region).getDomainNameList();
+}
+
+bool reaches(const ZAQObject& region, const std::string& domain) {
+    const Names domains = getDomains(region);
+    return std::ranges::find(domains, domain) != domains.end();
 }
 
 Names findRegionsByName(const std::string& kind, const std::string& domain, const Names& words) {
-    const bool isBlade = kind == "Blade Region";
+    const bool isBlade = kind == "Blade Region", mayGoOn = isFromOthers(domain);
     Names paths;
     for (const std::string type :
          {"BOUNDARY", "PRIMITIVE2D", "COMPOSITE", "COMPOSITE PERIODIC", "COMPOSITE INTER BLOCK"}) {
@@ -54,7 +58,7 @@ Names findRegionsByName(const std::string& kind, const std::string& domain, cons
             if (std::ranges::any_of(words, [&](const std::string& word) { return holdsWord(name, word); }) &&
                 !(isBlade && name.find("blade tip") != std::string::npos) &&
                 (!type.starts_with("COMPOSITE") || StringUtilities::isInList(object->getValue("Dimensions"), "2")) &&
-                liesIn(*object, domain))
+                (mayGoOn ? reaches(*object, domain) : getDomains(*object) == Names{domain}))
                 paths.push_back(object->getPath());
         }
         if (isBlade && type == "BOUNDARY" && !paths.empty())
@@ -97,12 +101,11 @@ Names findPeriodicBoundaries(bool isSecond, const std::string& domain) {
             second.insert(joint.side2.begin(), joint.side2.end());
     Names joints, named;
     for (const ZAQObject* object : ObjectDB::instance()->getAllObjectsByType("BOUNDARY")) {
-        if (!liesIn(*object, domain))
-            continue;
-        if (object->getValue("Boundary Type") == "PERIODIC" && second.contains(object->getPath()) == isSecond)
-            joints.push_back(object->getPath());
-        if (findPeriodicSide(object->getName()) == (isSecond ? 2 : 1))
-            named.push_back(object->getPath());
+        const bool isJoint =
+            object->getValue("Boundary Type") == "PERIODIC" && second.contains(object->getPath()) == isSecond;
+        const bool isNamed = findPeriodicSide(object->getName()) == (isSecond ? 2 : 1);
+        if ((isJoint || isNamed) && reaches(*object, domain))
+            (isJoint ? joints : named).push_back(object->getPath());
     }
     return joints.empty() ? named : joints;
 }
@@ -110,7 +113,7 @@ Names findPeriodicBoundaries(bool isSecond, const std::string& domain) {
 Names findBoundariesByType(const std::string& type, const std::string& domain) {
     Names paths;
     for (const ZAQObject* object : ObjectDB::instance()->getAllObjectsByType("BOUNDARY"))
-        if (object->getValue("Boundary Type") == type && liesIn(*object, domain))
+        if (object->getValue("Boundary Type") == type && reaches(*object, domain))
             paths.push_back(object->getPath());
     return paths;
 }

@@ -308,8 +308,10 @@ static std::optional<PerfectGas> findGas(const std::string& phase, const std::st
         const bool isKnown = isDefined(pressures[i]) && isDefined(densities[i]) && isDefined(temperatures[i]);
         return isKnown ? (pressures[i] + reference) / (double(densities[i]) * temperatures[i]) : NAN;
     });
-    constexpr double rounding = 0.02; // of means in elements
-    if (!(constant > 0) || !(scatter < rounding))
+    constexpr double even = 1e-5, rounding = 0.02; // of means in elements
+    const double ofDensity = findMean(count, [&](size_t i) { return double(densities[i]); }).second;
+    const bool keepsItsDensity = ofDensity < even && scatter > even; // whatever the pressure
+    if (!(constant > 0) || !(scatter < rounding) || keepsItsDensity)
         return std::nullopt;
     const double heatCapacity = findHeatCapacity(phase, domain, temperatures, constant);
     const double ratio = heatCapacity / (heatCapacity - constant);
