@@ -57,7 +57,7 @@ struct Block {
 
 // Pairs of meshes that have nodes in common, and move alike.
 std::set<std::pair<size_t, size_t>> findTouching(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results) {
-    const auto nodes = SharedNodes::find(meshes, results, "");
+    const auto nodes = SharedNodes::find(meshes, results, "", SharedNodes::Common::places);
     const std::vector<size_t> frames = StationaryFrame::findFrames(meshes, results);
     std::set<std::pair<size_t, size_t>> touching;
     for (size_t group = 0; group < nodes->size(); ++group)
