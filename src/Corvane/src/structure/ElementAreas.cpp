@@ -145,11 +145,12 @@ class FacesUnderElement {
             4 * FLT_EPSILON * std::max({std::fabs(place[0]), std::fabs(place[1]), std::fabs(place[2])});
         if (along.length() <= std::max(DividedElement::rounding * element_.getSide(), precision))
             return true;
-        // Seen from beside an edge of the face, the boundary may go on there, around it.
+        // Seen from beside an edge of the face, the boundary may go on there, around it: also with faces that are too
+        // steep to bear loads of this element, as at the nose of a wing.
         constexpr double steepest = 0.87; // sine of the angle at which it does
         const double step = std::max(0.02 * match_.face.lengthScale(getVertices(match_)), 4 * precision);
         const TripletD beyond = on + along * (step / along.length());
-        search_.find(Triplet(beyond), next_, scratch_, element_.getNormal());
+        search_.find(Triplet(beyond), next_, scratch_);
         return next_.part >= 0 && (beyond - TripletD(next_.place)).length() < steepest * step;
     }
 
