@@ -460,16 +460,17 @@ static void clearRemainders(std::vector<float>& xyz) {
     });
 }
 
-// Plane flows are told per metre of width. What is smaller than that gets a sheet of a millimetre, or less, so that it
-// still looks like one.
+// Plane flows are told per metre of width. Beside what is much smaller, a metre would hide the flow and swallow its
+// smallest cells: that gets a sheet of a millimetre, or less.
 float TROVDIImpCgns::findLayerThickness() const {
+    constexpr double most = 10; // longest sides
     double metre = 1, offset = 0;
     if (contents_.hasLengthUnits)
         UnitsConverter::instance().getConversionFactors("m", UnitsConverter::instance().getBaseUnitsFromQuant("Length"),
                                                         metre, offset);
     const double size = contents_.layerSize * lengths().scale * (1 + FLT_EPSILON);
     double thickness = metre;
-    while (thickness > size && thickness > 1e-30)
+    while (thickness > most * size && thickness > 1e-30)
         thickness /= 1000;
     return float(thickness);
 }

@@ -39,10 +39,9 @@ class DividedElement {
         for (int i = 0; i < n; ++i)
             for (int j = 0; j < n; ++j)
                 if (polygon_.size() == 4) {
-                    // A little aslant, so that no row of them runs along the edges of faces.
-                    constexpr double slant = 0.3;
-                    const double u = (i + 0.5 + slant * ((j + 0.5) * step - 0.5)) * step,
-                                 v = (j + 0.5 - slant / 2 * ((i + 0.5) * step - 0.5)) * step;
+                    // Each row is aslant by a step: so it doesn't run along the edge of a boundary, which would count it
+                    // as a whole or not at all.
+                    const double u = (i + (j + 0.5) * step) * step, v = (j + 1 - (i + 0.5) * step) * step;
                     const TripletD alongU = (polygon_[1] - polygon_[0]) * (1 - v) + (polygon_[2] - polygon_[3]) * v,
                                    alongV = (polygon_[3] - polygon_[0]) * (1 - u) + (polygon_[2] - polygon_[1]) * u;
                     add(spots, {(1 - u) * (1 - v), u * (1 - v), u * v, (1 - u) * v}, alongU.cross(alongV).length());
@@ -98,25 +97,31 @@ class FacesUnderElement {
             isAnyNear |= (place - TripletD(match_.place)).length() < element.getSide() / few;
             finest = std::min<double>(finest, match_.face.lengthScale(getVertices(match_)));
         };
+        const auto isFineFor = [&](double faces) {
+            isFine = !isAnyBeside && element.getSide() < faces * finest;
+            area = isFine ? element.getArea() : 0;
+            return isFine;
+        };
+        for (const TripletD& corner : element.getCorners())
+            look(corner);
+        if (isFineFor(0.5)) // no need to look within it
+            return;
         std::vector<Spot> spots = element.divide(few);
         for (const Spot& spot : spots)
             look(spot.place);
-        for (const TripletD& corner : element.getCorners())
-            look(corner);
-        if (!isAnyNear && !isAnyOn)
+        if ((!isAnyNear && !isAnyOn) || isFineFor(1.6))
             return;
         const bool isAtRim = isAnyBeside && (isAnyOn || isAnyNear);
-        isFine = !isAnyBeside && element.getSide() < 1.6 * finest;
-        if (isFine) {
-            area = element.getArea();
-            return;
-        }
         const double wanted = 3 * element.getSide() / std::max(finest, element.getSide() / most); // for each face three
         if (const int n = std::clamp(int(std::ceil(wanted)), isAtRim ? many : few, most); n > few)
             spots = element.divide(n);
         for (const Spot& spot : spots)
             if (lies(spot.place))
                 add(spot);
+        if (area < 4 * DividedElement::rounding * element.getArea()) { // the boundary ends at its edge
+            faces.clear();
+            area = 0;
+        }
     }
 
     struct Piece {
@@ -145,11 +150,12 @@ class FacesUnderElement {
             4 * FLT_EPSILON * std::max({std::fabs(place[0]), std::fabs(place[1]), std::fabs(place[2])});
         if (along.length() <= std::max(DividedElement::rounding * element_.getSide(), precision))
             return true;
-        // Seen from beside an edge of the face, the boundary may go on there, around it.
+        // Seen from beside an edge of the face, the boundary may go on there, around it: also with faces that are too
+        // steep to bear loads of this element, as at the nose of a wing.
         constexpr double steepest = 0.87; // sine of the angle at which it does
         const double step = std::max(0.02 * match_.face.lengthScale(getVertices(match_)), 4 * precision);
         const TripletD beyond = on + along * (step / along.length());
-        search_.find(Triplet(beyond), next_, scratch_, element_.getNormal());
+        search_.find(Triplet(beyond), next_, scratch_);
         return next_.part >= 0 && (beyond - TripletD(next_.place)).length() < steepest * step;
     }
 

@@ -159,11 +159,15 @@ ElementCorners::ElementCorners(const Geometry& surface, const std::vector<Geomet
     takeParts(boundary);
     for (const Geometry* part : parts_)
         places_.push_back(part->getVertices());
-    TripletYOLVector model = surface.getVertices();
+    TripletYOLVector model = surface.getVertices(), outwards(model.size());
     for (const ShapeSet* set : surface.getFaceSets())
-        for (size_t i = 0; i < set->size(); ++i)
+        for (size_t i = 0; i < set->size(); ++i) {
             model.push_back((*set)[i].calcCentroid(surface.getVertices()));
-    const Search search(parts_, SurfaceMapping::Options::fromPreferences(), model);
+            Triplet normal;
+            (*set)[i].getNormal(surface.getVertices(), normal);
+            outwards.push_back(normal);
+        }
+    const Search search(parts_, SurfaceMapping::Options::fromPreferences(), model, outwards);
     areas_ = ElementAreas(surface, parts_, search);
     const TripletYOLVector& nodes = surface.getVertices();
     std::vector<char> hasElement(nodes.size());

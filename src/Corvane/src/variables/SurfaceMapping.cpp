@@ -13,12 +13,17 @@ namespace {
 constexpr size_t batchSize = 1 << 16;
 constexpr double reach = 0.05;    // of the boundary's extent
 constexpr double rounding = 1e-6; // of the same
+constexpr double similar = 3;     // distances
+
+bool isDirection(const Triplet& outwards) {
+    return !(outwards == Triplet()) && !outwards.isUndefined();
+}
 
 } // namespace
 
 // Makes the search trees too, before many threads search.
 SurfaceMapping::Search::Search(const std::vector<Geometry*>& parts, const Options& options,
-                               const TripletYOLVector& model)
+                               const TripletYOLVector& model, const TripletYOLVector& outwards)
     : parts_(parts), options_(options) {
     Extents box;
     for (const Geometry* part : parts) {
@@ -26,12 +31,19 @@ SurfaceMapping::Search::Search(const std::vector<Geometry*>& parts, const Option
         box.add(part->getExtents());
     }
     extent_ = box.diagonal();
+    compareWith(model, outwards);
+}
 
+// How far from the boundary the model lies, and which way it looks. Some of its places tell.
+void SurfaceMapping::Search::compareWith(const TripletYOLVector& model, const TripletYOLVector& outwards) {
     constexpr size_t samples = 1000;
+    struct Sample {
+        Triplet place, outwards;
+        double distance;
+    };
+    std::vector<Sample> above;
     Match match;
     std::vector<float> scratch;
-    double sum = 0;
-    size_t count = 0;
     for (size_t i = 0; i < model.size(); i += model.size() / samples + 1) {
         match.part = -1;
         const double distance = findNearest(model[i], {}, DBL_MAX, match, scratch);
@@ -39,12 +51,38 @@ SurfaceMapping::Search::Search(const std::vector<Geometry*>& parts, const Option
         if (match.part < 0 || !match.face.getNormal(parts_[static_cast<size_t>(match.part)]->getVertices(), normal))
             continue;
         const double upright = std::fabs(normal.dot(model[i] - match.place));
-        if (distance - upright <= 0.1 * distance) { // not beside them
-            sum += upright;
-            ++count;
-        }
+        if (distance - upright <= 0.1 * distance) // not beside them
+            above.push_back({model[i], outwards[i], upright});
     }
-    usualDistance_ = count > 0 ? sum / double(count) : 0;
+    for (const Sample& sample : above)
+        usualDistance_ += sample.distance / double(above.size());
+
+    // The outside of a solid has elements that look each way. Those that lie on the boundary tell which is meant.
+    struct Way {
+        double closeness = 0, distance = 0, count = 0;
+    };
+    const auto compare = [&](float sign) {
+        Way way;
+        for (const Sample& sample : above)
+            if (const double limit = findLimit(sample.distance);
+                isDirection(sample.outwards) &&
+                findNearest(sample.place, sample.outwards * sign, limit, match, scratch) < limit) {
+                way.closeness += 1 / (sample.distance + 0.1 * usualDistance_ + rounding * extent_);
+                way.distance += sample.distance;
+                ++way.count;
+            }
+        return way;
+    };
+    const Way outside = compare(1), inside = compare(-1);
+    isTurned_ = inside.closeness > outside.closeness;
+    const Way& way = isTurned_ ? inside : outside;
+    facingDistance_ = way.count > 0 ? way.distance / way.count : 0;
+}
+
+// Up to there a side of a thin part counts as about as near as one at that distance: the model may lie nearer to one of
+// them, or pass through it on a curved sheet.
+double SurfaceMapping::Search::findLimit(double distance) const {
+    return similar * std::max(distance, usualDistance_) + rounding * extent_;
 }
 
 // Leaves the match as it is where nothing is nearer than the limit.
@@ -70,24 +108,26 @@ double SurfaceMapping::Search::findNearest(const Triplet& point, const Triplet& 
 
 void SurfaceMapping::Search::find(const Triplet& point, Match& match, std::vector<float>& scratch,
                                   const Triplet& outwards) const {
-    constexpr double similar =
-        3; // distances: the model may lie nearer to one side, or pass through it on a curved sheet
     match.part = -1;
     double shortest = findNearest(point, {}, DBL_MAX, match, scratch);
     if (match.part < 0)
         return;
+    const Triplet direction = isTurned_ ? outwards * -1 : outwards;
     const auto looksAway = [&] {
         Triplet normal;
         return match.face.getNormal(parts_[static_cast<size_t>(match.part)]->getVertices(), normal) &&
-               normal.dot(outwards) > -0.3f;
+               normal.dot(direction) > -0.3f;
     };
     match.isOtherSide = false;
-    if (!(outwards == Triplet()) && !outwards.isUndefined() && looksAway()) {
-        const double limit = similar * std::max(shortest, usualDistance_) + rounding * extent_;
-        const double facing = findNearest(point, outwards, limit, match, scratch);
+    if (isDirection(outwards) && looksAway()) {
+        const double limit = findLimit(shortest), facing = findNearest(point, direction, limit, match, scratch);
         match.isOtherSide = facing < limit;
-        if (match.isOtherSide)
+        if (match.isOtherSide) {
             shortest = facing;
+        } else if (shortest > similar * facingDistance_ + rounding * extent_) {
+            match.part = -1; // the back of a solid
+            return;
+        }
     }
     std::vector<float>& weights = match.corners.weights;
     const Shape& face = match.face;
@@ -115,7 +155,7 @@ SurfaceMapping::SurfaceMapping(const TripletYOLVector& nodes, const std::vector<
     ProgressTracker progress(UserMsg("Interpolant Calculation"), false);
     progress.add("Vertex Iteration", 1, static_cast<int>(nodes.size() / batchSize + 1));
     progress.start("Vertex Iteration");
-    const Search search(parts, options, outwards.empty() ? TripletYOLVector() : nodes);
+    const Search search(parts, options, outwards.empty() ? TripletYOLVector() : nodes, outwards);
     std::vector<Search::Match> matches(std::min(batchSize, nodes.size()));
     size_t onFaces = 0;
     for (size_t first = 0; first < nodes.size(); first += batchSize) {

@@ -332,6 +332,60 @@ TEST_F(LoadsOnOwnSides, AModelBearsWhatItsWallBears) {
     }
 }
 
+// The plate is the top of a solid, whose model goes on around an edge and along the bottom.
+TEST_F(LoadsOnOwnSides, TheBackOfASolidBearsNothing) {
+    load("plate.res", resultswriter::writeHeatedPlate, "", 32);
+    constexpr int columns = 5, rows = 3;
+    for (const double thickness : {0.0002, 0.004, 0.05})
+        for (const bool looksUp : {true, false}) {
+            SCOPED_TRACE(testing::Message() << thickness << (looksUp ? " up" : " down"));
+            importModel("Plate", columns, 2 * rows + 1, [&](int i, int j) {
+                const double x = 0.2 / columns * (looksUp ? i : columns - i);
+                return Place{x, 0.1 / rows * std::min(j, 2 * rows + 1 - j), j > rows ? -thickness : 0};
+            });
+            for (const std::string quantity : {"force_x()", "force_z()", "torque_x()", "torque_y()"}) {
+                const double wanted = evaluate(quantity + "@Plate");
+                EXPECT_NEAR(evaluate(quantity + "@Model"), wanted, 0.01 * std::abs(wanted)) << quantity;
+            }
+            EXPECT_EQ(writeLoads("Element Pressure").size(), size_t(columns * rows));
+        }
+}
+
+// A wing of an elliptic section, in a pressure that rises by 300 Pa/m along x and 2000 Pa/m along z. In the model, a
+// single element may be its nose.
+TEST_F(LoadsOnOwnSides, ACoarseModelOfAWingBearsItsNoseToo) {
+    using namespace cgnsNodes;
+    constexpr int around = 64, layers = 4;
+    constexpr double halfThickness = 0.06, pi = std::numbers::pi;
+    Nodes places = lattice(around + 1, layers, 2);
+    Reals &x = std::get<Reals>(places[0].data), &y = std::get<Reals>(places[1].data),
+          &z = std::get<Reals>(places[2].data), pressure;
+    for (size_t i = 0; i < x.size(); ++i) {
+        const double angle = 2 * pi * x[i] / around, away = y[i];
+        y[i] = z[i];
+        x[i] = (1 + away) * std::cos(angle);
+        z[i] = (halfThickness + away) * std::sin(angle);
+        pressure.push_back(1000 + 300 * x[i] + 2000 * z[i]);
+    }
+    const Node wing{"Wing", "BC_t", "BCWall", {{"PointRange", "IndexRange_t", Ints{1, 1, 1, around + 1, 1, 2}}}};
+    writeFile(folder + "wing.cgns",
+              {base("Base", 3,
+                    {with(zone("Air", {around + 1, layers, 2, around, layers - 1, 1, 0, 0, 0}, places),
+                          {solution("Values", {array("Pressure", pressure)}), {"ZoneBC", "ZoneBC_t", {}, {wing}}})})});
+    run("> load filename=" + folder + "wing.cgns\n");
+    for (const int columns : {13, 20, 64})
+        for (const int way : {1, -1}) {
+            SCOPED_TRACE(columns * way);
+            importModel("Wing", columns, 2, [&](int i, int j) {
+                const double angle = way * 2 * pi * i / columns;
+                return Place{std::cos(angle), 0.5 * j, halfThickness * std::sin(angle)};
+            });
+            const double volume = 0.5 * columns * std::sin(2 * pi / columns) * halfThickness;
+            EXPECT_NEAR(evaluate("force_x()@Model"), -300 * volume, 1);
+            EXPECT_NEAR(evaluate("force_z()@Model"), -2000 * volume, 0.05 * 2000 * volume);
+        }
+}
+
 // A sheet of 1 mm with 100 Pa above and 300 Pa below, flat or bent; both sides are one boundary. Its model has no
 // thickness, and may be coarse.
 TEST_F(LoadsOnOwnSides, AShellTakesTheSideThatItLooksAt) {
