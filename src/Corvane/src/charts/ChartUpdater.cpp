@@ -8,6 +8,7 @@
 #include "Corvane/src/charts/SeriesLines.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
+#include "Corvane/src/store/OwnCases.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
@@ -182,6 +183,32 @@ void ChartUpdater::comeBack(const Numbers& numbers) {
     giveBack(numbers);
     keepDataUntilUpdate();
     chart_.findScheduler("render")->setPending();
+}
+
+std::vector<ZAQObject*> ChartUpdater::getCases() const {
+    std::vector<ZAQObject*> cases = CaseObjects::getCases();
+    std::erase_if(cases, [&](const ZAQObject* object) {
+        return !ownCases_.empty() && std::ranges::count(ownCases_, object->getName()) == 0;
+    });
+    return cases;
+}
+
+void ChartUpdater::showOwnCases(const std::function<void()>& publish) {
+    const Names own = StringUtilities::stringToVector(findOwnCases(chart_), ',');
+    if (own.empty() || own.size() == CaseObjects::getCases().size())
+        return publish();
+    const Numbers ofAll = getNumbers();
+    std::exception_ptr failure;
+    try {
+        const Meanwhile alone(ownCases_, own);
+        publish();
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    validateLines();
+    comeBack(ofAll);
+    if (failure)
+        std::rethrow_exception(failure);
 }
 
 void ChartUpdater::clearAllData() {

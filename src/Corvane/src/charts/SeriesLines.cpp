@@ -31,9 +31,12 @@ bool canShow(const ChartSeriesZAQObject& series, const std::string& caseName) {
 Names getCasesToShow(const ChartSeriesZAQObject& series) {
     if (series.dataFromFile())
         return {};
-    const std::vector<ZAQObject*> cases = CaseObjects::getCases();
+    const std::vector<ZAQObject*> cases = series.getChart().getChartUpdater().getCases();
     const bool haveSameHistory = series.getChart().isTimeChart() && areComparedCasesOfOneFile();
-    const bool areCompared = isComparisonModeActive() && !haveSameHistory;
+    const auto isOfComparison = [](const ZAQObject* object) { return isComparedCase(object->getName()); };
+    const bool areCompared = isComparisonModeActive() && !haveSameHistory &&
+                             std::ranges::count_if(cases, isOfComparison) ==
+                                 std::ranges::count_if(CaseObjects::getCases(), isOfComparison);
     Names names;
     for (const ZAQObject* object : cases)
         if (const std::string& name = object->getName();
@@ -144,7 +147,8 @@ bool validateCaseInLine(ChartSeriesZAQObject& series) {
     for (size_t count = series.getLines().size(); count < std::max<size_t>(cases.size(), 1); ++count)
         addLine(series);
     shareOutCases(series, cases);
-    return describeLines(series) != before;
+    return std::ranges::any_of(describeLines(series),
+                               [&](const std::string& line) { return std::ranges::count(before, line) == 0; });
 }
 
 } // namespace yol

@@ -60,8 +60,8 @@ void keepOwnCases(const std::string& active, const Names& loaded) {
     std::ranges::copy_if(loaded, std::back_inserter(now), [&](const std::string& name) { return name != active; });
     for (ZAQObject* object : getKeepers()) {
         const std::string own = object->getValue(ownCases);
-        const bool isFigure = object->getType() == "VIEW" && object->getBoolValue("Is A Figure");
-        if (!getLoaded(own).empty() || !(isFigure || hasFormulas(*object)))
+        const bool isPicture = object->hasParam("Is A Figure") && object->getBoolValue("Is A Figure"); // views, charts
+        if (!getLoaded(own).empty() || !(isPicture || hasFormulas(*object)))
             continue;
         // It may belong to a case that is unloaded, and comes back.
         object->setValue(ownCases, own.empty() ? StringUtilities::vectorToString(now, ", ") : own + ", " + active);

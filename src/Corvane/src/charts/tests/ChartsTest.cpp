@@ -1,3 +1,4 @@
+#include "Corvane/src/charts/ChartZAQObject.h"
 #include "Corvane/src/charts/HistogramData.h"
 #include "Corvane/src/commands/IQHCorvane.h"
 #include "Corvane/src/loading/tests/EngineFixture.h"
@@ -510,6 +511,45 @@ TEST_F(ChartsTest, ATurboChartGetsALineForEachMachine) {
     EXPECT_NE(value(lines + "2", "Chart Line Colour"), value(lines + "1", "Chart Line Colour"));
     run("> unload case=Case fan\n");
     EXPECT_EQ(numbers("Line Y Data", 1, name), before);
+}
+
+TEST_F(ChartsTest, WhatIsPublishedOfADesignStaysAsItIsBesideAnother) {
+    load("pump.res", writePump, "", 27);
+    run(centre + probe + "> chart refresh=all\n");
+    const std::map<std::string, std::pair<std::string, std::string>> kinds = {
+        {"Profile", {pressureAlongX, "Location = Centre"}},
+        {"Histogram", {"Chart Type = Histogram; Default Chart X Variable = Pressure", "Location = Centre"}},
+        {"History", {history, "Time Chart Location = Probe"}}};
+    const auto publish = [](const std::string& name) {
+        std::string text;
+        ChartUpdater& updater = ChartZAQObject::find(name).getChartUpdater();
+        updater.showOwnCases([&] {
+            updater.updateChart(true);
+            text = ask("chart view data, /CHART:" + name);
+        });
+        return text;
+    };
+    std::map<std::string, std::string> published;
+    for (const auto& [name, settings] : kinds) {
+        chart(settings.first, settings.second, name);
+        published[name] = publish(name);
+        EXPECT_EQ(ChartMessage(published[name]).getList("Chart Line Names").size(), 1u);
+    }
+    load("duct.res", writeDuct, ", multifile=append", 27);
+    for (const char* mode : {"Off", "On", "Off"}) {
+        run(block("DATA READER:", "",
+                  block("CASE COMPARISON:", "Case Name 1 = Case pump; Case Name 2 = Case duct; Mode Is Active = " +
+                                                std::string(mode))));
+        run("> chart refresh=all\n");
+        for (const auto& [name, text] : published) {
+            const std::string live = ask("chart view data, /CHART:" + name);
+            EXPECT_GE(ChartMessage(live).getList("Chart Line Names").size(), 2u) << name;
+            EXPECT_EQ(publish(name), text) << name;
+            EXPECT_EQ(ask("chart view data, /CHART:" + name), live) << name << " goes on showing all";
+        }
+    }
+    run("CHART: Profile\n  Default Case Name =\nEND\n");
+    EXPECT_EQ(ChartMessage(publish("Profile")).getList("Chart Line Names").size(), 2u) << "as the user wants it now";
 }
 
 TEST_F(ChartsTest, CasesThatAHistoryNamesKeepStepOrStandWhereTheyAreShown) {
