@@ -234,6 +234,9 @@ TEST_F(CgnsWriters, TellOnlyWhatAFlowKeeps) {
                                                   array("SkinFrictionMagnitude", Reals(36, 1))})})})});
     EXPECT_NEAR(calculate("maxVal", "Hill", "Velocity w"), 4, 1e-5);
     EXPECT_NEAR(calculate("maxVal", "Hill", "Velocity.Invariant Q"), 1, 1e-4);
+    run("USER VECTOR VARIABLE:Bend\n  Recipe = Gradient\n  Variable to Gradient = Velocity.Curl Z\nEND\n");
+    for (const char* extreme : {"minVal", "maxVal"}) // up to the sides
+        EXPECT_NEAR(calculate(extreme, "Hill", "Bend Z"), -1, 1e-4);
     for (const char* name : {"EnergyStagnationDensity", "ReynoldsStressXX", "SkinFrictionMagnitude"})
         EXPECT_EQ(variable(name).units, "Pa") << name;
 

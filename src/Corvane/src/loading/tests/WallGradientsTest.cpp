@@ -164,15 +164,17 @@ TEST_F(WallGradients, WarnWhereTheMeshIsTooFineForItsPlace) {
 
 // The gradient at a side is made of what lies on one side of it.
 TEST_F(WallGradients, OfGradientsHoldUpToTheSides) {
-    for (const bool isInCells : {false, true}) {
-        openWithSlope({0.1, 1, "hexahedra", isInCells, true},
-                      [](double depth, double x) { return depth * depth + 3 * x * x; });
-        run("USER SCALAR VARIABLE:Flux\n  Expression = 5 * Slope Y\nEND\n"
-            "USER VECTOR VARIABLE:Second\n  Recipe = Gradient\n  Variable to Gradient = Flux\nEND\n"
-            "USER VECTOR VARIABLE:Along\n  Recipe = Gradient\n  Variable to Gradient = Slope X\nEND\n");
-        for (const char* extreme : {"minVal", "maxVal"}) {
-            EXPECT_NEAR(calculate(extreme, "Pipe", "Second Y"), 10, 0.1) << isInCells;
-            EXPECT_NEAR(calculate(extreme, "Pipe", "Along X"), 6, 0.06) << isInCells;
+    for (const char* shape : {"hexahedra", "tetrahedra"})
+        for (const bool isInCells : {false, true}) {
+            openWithSlope({0.1, 1, shape, isInCells, true},
+                          [](double depth, double x) { return depth * depth + 3 * x * x; });
+            run("USER SCALAR VARIABLE:Flux\n  Expression = 5 * Slope Y\nEND\n"
+                "USER VECTOR VARIABLE:Second\n  Recipe = Gradient\n  Variable to Gradient = Flux\nEND\n"
+                "USER VECTOR VARIABLE:Along\n  Recipe = Gradient\n  Variable to Gradient = Slope X\nEND\n");
+            const double tolerance = shape == std::string("hexahedra") ? 0.01 : 0.7; // at single corners
+            for (const char* extreme : {"minVal", "maxVal"}) {
+                EXPECT_NEAR(calculate(extreme, "Pipe", "Second Y"), 10, 10 * tolerance) << shape << isInCells;
+                EXPECT_NEAR(calculate(extreme, "Pipe", "Along X"), 6, 6 * tolerance) << shape << isInCells;
+            }
         }
-    }
 }
