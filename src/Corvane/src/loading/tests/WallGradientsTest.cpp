@@ -20,7 +20,7 @@ struct Layers {
     std::string shape; // "hexahedra", "prisms", "tetrahedra", "polyhedra"
     bool isInCells;    // where the values lie
     bool isFlat = false;
-    double fromOrigin = 0;
+    double fromOrigin = 0, alongWall = 0; // where the wall begins: its height, and X
 
     static constexpr int along = 6, up = 8;
 
@@ -32,7 +32,7 @@ struct Layers {
             for (int j = 0; j <= along; ++j)
                 for (int i = 0; i <= along; ++i) {
                     const double way = (j - along / 2) * length, angle = isFlat ? 0 : way / radius;
-                    points.push_back({i * length, (radius - depth) * std::cos(angle) - radius + fromOrigin,
+                    points.push_back({alongWall + i * length, (radius - depth) * std::cos(angle) - radius + fromOrigin,
                                       isFlat ? way : (radius - depth) * std::sin(angle)});
                 }
         std::vector<Longs> cells;
@@ -156,8 +156,9 @@ TEST_F(WallGradients, GoOnToTheWall) {
 }
 
 TEST_F(WallGradients, WarnWhereTheMeshIsTooFineForItsPlace) {
-    for (const double fromOrigin : {0., 5.}) {
-        openWithSlope({1e-4, 20, "hexahedra", true, false, fromOrigin}, [](double depth, double) { return depth; });
+    for (const auto& [fromOrigin, alongWall] : {std::pair(0., 0.), {5., 0.}, {0., 5.}}) {
+        openWithSlope({1e-4, 20, "hexahedra", true, false, fromOrigin, alongWall},
+                      [](double depth, double) { return depth; });
         EXPECT_EQ(allWarnings().find("too thin") != std::string::npos, fromOrigin > 0) << allWarnings();
     }
 }
