@@ -653,7 +653,9 @@ FieldValues TROVDIImpCgns::readQuotient(const CgnsVariables::Entry& entry, bool 
     parallelFor(parts.size(), 1 << 16, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
             for (size_t c = i * components; c < (i + 1) * components; ++c)
-                values[c] = parts[i] == 0 || values[c] == trovdi::undefined ? trovdi::undefined : values[c] / parts[i];
+                values[c] = parts[i] == 0 || parts[i] == trovdi::undefined || values[c] == trovdi::undefined
+                                ? trovdi::undefined
+                                : values[c] / parts[i];
     });
     return values;
 }

@@ -50,23 +50,33 @@ struct Coarseness {
     double inLayers = 0; // in the height of the thinnest ones, but for a few
 };
 
-float shortestEdge(const Shape& element, const TripletYOLVector& vertices) {
-    float shortest = FLT_MAX;
+double spacingAt(float place) {
+    return double(std::nextafter(std::abs(place), FLT_MAX) - std::abs(place));
+}
+
+// Of the shortest edge, which leads across the layer: along it, places may be rounded as they like.
+double roundingOfLayer(const Shape& element, const TripletYOLVector& vertices) {
+    double shortest = FLT_MAX, rounding = 0;
     for (int f = 0; f < element.getNumFaces(); ++f) {
         const std::span<const LocalNode> face = element.getFace(f);
         for (size_t i = 0; i < face.size(); ++i) {
             const auto at = [&](size_t corner) { return vertices[size_t(element.getVertex(face[corner]))]; };
-            if (const float length = (at(i) - at(i + 1 < face.size() ? i + 1 : 0)).length(); length > 0)
-                shortest = std::min(shortest, length);
+            const Triplet place = at(i), edge = at(i + 1 < face.size() ? i + 1 : 0) - place;
+            const auto length = double(edge.length());
+            if (!(length > 0 && length < shortest))
+                continue;
+            shortest = length;
+            rounding = 0;
+            for (size_t c = 0; c < 3; ++c)
+                rounding += std::abs(double(edge[c])) * spacingAt(place[c]) / (length * length);
         }
     }
-    return shortest;
+    return rounding;
 }
 
 Coarseness findCoarseness(const DomainGeometry& mesh) {
     constexpr size_t samples = 1000, few = 200; // one in so many may be thinner
     const TripletYOLVector& vertices = mesh.getVertices();
-    const auto spacing = [](float place) { return double(std::nextafter(std::abs(place), FLT_MAX) - std::abs(place)); };
     const Extents& extents = mesh.getExtents();
     float farthest = 0;
     for (size_t c = 0; c < 3 && !extents.min.isUndefined(); ++c)
@@ -76,16 +86,14 @@ Coarseness findCoarseness(const DomainGeometry& mesh) {
     for (const ShapeSet* set : mesh.getElementSets())
         for (size_t i = 0; i < set->size(); i += set->size() / samples + 1) {
             const std::span<const int> nodes = set->getVertices(i);
-            const Triplet& first = vertices[size_t(nodes[0])];
-            length += (vertices[size_t(nodes[1])] - first).length();
-            const float place = std::max({std::abs(first.x()), std::abs(first.y()), std::abs(first.z())});
-            inLayers.push_back(spacing(place) / double(shortestEdge((*set)[i], vertices)));
+            length += (vertices[size_t(nodes[1])] - vertices[size_t(nodes[0])]).length();
+            inLayers.push_back(roundingOfLayer((*set)[i], vertices));
         }
     if (!(length > 0))
         return {};
     const auto most = inLayers.begin() + int64_t(inLayers.size() / few);
     std::ranges::nth_element(inLayers, most, std::greater());
-    return {spacing(farthest) * double(inLayers.size()) / length, *most};
+    return {spacingAt(farthest) * double(inLayers.size()) / length, *most};
 }
 
 } // namespace

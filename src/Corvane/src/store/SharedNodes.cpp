@@ -313,6 +313,18 @@ void addTouchingFaces(const trovdi::DIJoints& joints, const std::map<std::string
     std::ranges::set_difference(behindWalls, open, std::back_inserter(touching.behindWalls)); // not at a wall's rim
 }
 
+// The nodes on joints, ascending, that touch none of their faces but walls.
+std::vector<Place> findClosedNodes(const std::vector<trovdi::DIJoints::Side>& sides,
+                                   const std::map<std::string, uint32_t>& numbers, const Walls& walls) {
+    std::vector<Place> closed;
+    for (const trovdi::DIJoints::Side& side : sides)
+        if (const auto number = numbers.find(side.domain); number != numbers.end())
+            for (const int node : walls.findClosed(number->second, side.faceSet, [](const auto&) { return false; }))
+                closed.push_back({number->second, uint32_t(node)});
+    std::ranges::sort(closed);
+    return closed;
+}
+
 // A line of nodes on a side of a block that lie in one place: only all elements around an axis know the slope there.
 void addShrunkSides(const trovdi::DIJoints& joints, const std::map<std::string, uint32_t>& numbers,
                     const std::vector<const DomainGeometry*>& meshes, std::vector<Pair>& pairs) {
@@ -379,6 +391,14 @@ std::shared_ptr<const SharedNodes> SharedNodes::find(const std::vector<const Dom
     addShrunkSides(joints, numbers, meshes, pairs);
 
     std::vector<HangingNode> hanging = findHangingNodes(joints, numbers, meshes, pairs);
+    const std::vector<Place> closed =
+        hanging.empty() ? std::vector<Place>() : findClosedNodes(joints.sides, numbers, walls);
+    const auto isClosed = [&](const Place& place) { return std::ranges::binary_search(closed, place); };
+    const auto isBehindWall = [&](const HangingNode& node) {
+        return isClosed(node.place) || std::ranges::all_of(node.nodes, [&](uint32_t other) {
+                   return isClosed({node.neighbour, other});
+               });
+    };
     auto shared = std::make_shared<const SharedNodes>(pairs, meshes.size(), hanging);
     last = {std::move(revisions), {}};
     const std::vector<size_t> frames = StationaryFrame::findFrames(meshes, results);
@@ -390,7 +410,9 @@ std::shared_ptr<const SharedNodes> SharedNodes::find(const std::vector<const Dom
             return isApart(pair.first.mesh, pair.second.mesh) ||
                    (kind > Common::places && std::ranges::binary_search(touching.behindWalls, pair));
         };
-        const auto isNodeApart = [&](const HangingNode& node) { return isApart(node.place.mesh, node.neighbour); };
+        const auto isNodeApart = [&](const HangingNode& node) {
+            return isApart(node.place.mesh, node.neighbour) || (kind > Common::places && isBehindWall(node));
+        };
         if (std::erase_if(pairs, isPairApart) + std::erase_if(hanging, isNodeApart) > 0)
             shared = std::make_shared<const SharedNodes>(pairs, meshes.size(), hanging);
         last.kinds[{kind, false}] = last.kinds[{kind, true}] = shared;

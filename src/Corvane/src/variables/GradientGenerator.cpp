@@ -11,6 +11,7 @@
 #include "Corvane/src/variables/VariableDimensions.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
+#include "Corvane/src/variables/VortexCoreVariableGenerator.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
@@ -37,18 +38,20 @@ std::string findSource(const std::string& name) {
 }
 
 // The variable of whose slopes alone another is made, also by expressions; "" for any other.
-std::string findOriginal(const std::string& name) {
+std::string findOriginal(const std::string& name, const std::string& domain) {
     if (const std::string source = findSource(name); !source.empty())
         return source;
+    if (const std::string velocity = findVelocityOfSlopes(name, domain); !velocity.empty())
+        return VariableUtilities::getVectorComponentNames(velocity).front().second;
     const GenericZAQObject* object = DataStorage::instance()->getVariableObject(name);
     const std::string recipe = object ? object->getValue("Recipe") : "";
     if (recipe == "Vector Component")
-        return findOriginal(object->getValue("Variable"));
+        return findOriginal(object->getValue("Variable"), domain);
     std::string original;
     if (recipe == "Expression")
         for (const std::string& used : ExpressionEvaluator::getVariablesUsed(
                  Geometry::getGeometryInfo()->getVariableExpressions(name), false, name))
-            if (original = findOriginal(used); original.empty())
+            if (original = findOriginal(used, domain); original.empty())
                 return "";
     return original;
 }
@@ -97,7 +100,7 @@ struct Source {
     }
 
     std::string findOriginal() const {
-        return yol::findOriginal(scalar->isComponent() ? scalar->getVectorName() : scalar->getName());
+        return yol::findOriginal(scalar->isComponent() ? scalar->getVectorName() : scalar->getName(), mesh->getName());
     }
 
     TripletYOLVector calculate(TROVDIImp& results, JointSums& joints, Wanted wanted) const {
@@ -113,9 +116,9 @@ struct Source {
                                         : calcScalarGradientVertex(values, *mesh, joints);
     }
 
-    void collectSamples(TROVDIImp& results, JointSums& joints) const {
+    void collectSamples(TROVDIImp& results, JointSums& joints, Wanted wanted) const {
         if (inElements && !joints.nodes.empty() && !scalar->isUndef(VarType::Current))
-            yol::collectSamples(*inElements, component, *mesh, results, joints);
+            yol::collectSamples(*inElements, component, *mesh, results, wanted, joints);
     }
 
     DomainGeometry* mesh;
@@ -216,6 +219,51 @@ std::shared_ptr<const MeshSides> findSides(const DomainGeometry& mesh, const std
     return sides;
 }
 
+using Components = std::array<const FloatYOLVector*, 3>;
+
+// The gradients of three quantities in all domains that have them.
+std::array<std::vector<TripletYOLVector>, 3>
+calculateThree(const std::vector<Components>& sources, const std::vector<DomainGeometry*>& meshes, Joints& joints) {
+    std::array<std::vector<TripletYOLVector>, 3> gradients;
+    gradients.fill(std::vector<TripletYOLVector>(meshes.size()));
+    std::array<std::vector<JointSums>, 3> ofComponents;
+    ofComponents.fill(std::vector<JointSums>(meshes.size()));
+    forDomains(meshes, [&](size_t i) {
+        std::array<JointSums, 3> atJoints;
+        for (JointSums& ofMesh : atJoints)
+            ofMesh.nodes = joints.ofMeshes[i].nodes;
+        if (sources[i][0]) {
+            std::array<TripletYOLVector, 3> made = calcScalarGradientsVertex(sources[i], *meshes[i], atJoints);
+            for (size_t c = 0; c < 3; ++c)
+                gradients[c][i] = std::move(made[c]);
+        }
+        for (size_t c = 0; c < 3; ++c)
+            ofComponents[c][i] = std::move(atJoints[c]);
+    });
+    for (size_t c = 0; c < 3; ++c) {
+        joints.ofMeshes = std::move(ofComponents[c]);
+        joints.writeTo(gradients[c]);
+    }
+    return gradients;
+}
+
+void takeToPlaces(std::vector<TripletYOLVector>& gradients, const std::vector<TripletYOLVector>& offsets,
+                  const std::vector<DomainGeometry*>& meshes, Joints& joints) {
+    std::vector<std::vector<FloatYOLVectorComponent>> components(meshes.size());
+    std::vector<Components> sources(meshes.size());
+    for (size_t i = 0; i < meshes.size(); ++i)
+        if (!gradients[i].empty() && !offsets[i].empty()) {
+            for (int c = 0; c < 3; ++c)
+                components[i].emplace_back(offsets[i], c);
+            sources[i] = {&components[i][0], &components[i][1], &components[i][2]};
+        }
+    const std::array<std::vector<TripletYOLVector>, 3> ofOffsets = calculateThree(sources, meshes, joints);
+    forDomains(meshes, [&](size_t i) {
+        if (sources[i][0])
+            takeToPlaces(gradients[i], {&ofOffsets[0][i], &ofOffsets[1][i], &ofOffsets[2][i]});
+    });
+}
+
 // The gradients of a variable in those domains that need them and have it; or where these are those of the field.
 std::vector<TripletYOLVector> calculateTogether(const std::string& name, const std::vector<DomainGeometry*>& meshes,
                                                 const std::vector<bool>& isNeeded, TROVDIImp& results, Wanted wanted) {
@@ -240,17 +288,16 @@ std::vector<TripletYOLVector> calculateTogether(const std::string& name, const s
     Joints joints(meshes, results, name, countOf(true) == 0 || countOf(false) == 0);
     forDomains(meshes, [&](size_t i) {
         if (sources[i])
-            sources[i]->collectSamples(results, joints.ofMeshes[i]);
+            sources[i]->collectSamples(results, joints.ofMeshes[i], wanted);
     });
     joints.addUp(&JointSums::samples);
     forDomains(meshes, [&](size_t i) {
-        if (sources[i] && !places.empty() && !places[i].empty())
-            gradients[i] =
-                calcGradientOfSlopes(sources[i]->scalar->getFloatValues(), places[i], *meshes[i], joints.ofMeshes[i]);
-        else if (sources[i])
+        if (sources[i])
             gradients[i] = sources[i]->calculate(results, joints.ofMeshes[i], wanted);
     });
     joints.writeTo(gradients);
+    if (!places.empty())
+        takeToPlaces(gradients, places, meshes, joints);
     if (places.empty() && !usesLeastSquares && !usesGreenGauss && !usesElementGradients())
         forDomains(meshes, [&](size_t i) {
             if (gradients[i].empty() || sources[i]->scalar->isUndef(VarType::Current))
@@ -333,7 +380,7 @@ void GradientGenerator::prepareComponents(const std::string& vector, const std::
         return;
     const auto gradientOf = [](const std::string& component) { return component + std::string(gradientSuffix); };
     const std::vector<DomainGeometry*> meshes = findTouching(*mesh, *results);
-    std::vector<std::array<const FloatYOLVector*, 3>> sources(meshes.size());
+    std::vector<Components> sources(meshes.size());
     for (const auto& [index, component] : components)
         for (size_t i = 0; i < meshes.size(); ++i) {
             const std::string gradient = gradientOf(component);
@@ -343,24 +390,10 @@ void GradientGenerator::prepareComponents(const std::string& vector, const std::
                 return;
             sources[i][static_cast<size_t>(index)] = &source->getFloatValues();
         }
-    std::array<std::vector<TripletYOLVector>, 3> gradients;
-    for (std::vector<TripletYOLVector>& ofDomains : gradients)
-        ofDomains.resize(meshes.size());
     Joints joints(meshes, *results, vector);
-    std::array<std::vector<JointSums>, 3> ofComponents;
-    ofComponents.fill(std::vector<JointSums>(meshes.size()));
-    forDomains(meshes, [&](size_t i) {
-        std::array<JointSums, 3> atJoints = {joints.ofMeshes[i], joints.ofMeshes[i], joints.ofMeshes[i]};
-        std::array<TripletYOLVector, 3> made = calcScalarGradientsVertex(sources[i], *meshes[i], atJoints);
-        for (size_t c = 0; c < 3; ++c) {
-            gradients[c][i] = std::move(made[c]);
-            ofComponents[c][i] = std::move(atJoints[c]);
-        }
-    });
+    std::array<std::vector<TripletYOLVector>, 3> gradients = calculateThree(sources, meshes, joints);
     for (const auto& [index, component] : components) {
         const auto c = static_cast<size_t>(index);
-        joints.ofMeshes = std::move(ofComponents[c]);
-        joints.writeTo(gradients[c]);
         forDomains(meshes, [&](size_t i) {
             findSides(*meshes[i], joints.ofMeshes[i].nodes, MeshSides::Values::atVertices)->extend(gradients[c][i]);
         });

@@ -416,6 +416,16 @@ TripletYOLVector calcScalarGradientElement(const Variable& variable, int compone
 
 namespace {
 
+// As seen from its first node, so that nothing is lost to rounding.
+TripletD centreOf(const Shape& element, const TripletYOLVector& vertices) {
+    const std::span<const int> nodes = nodesOf(element);
+    const TripletD first(vertices[size_t(nodes[0])]);
+    TripletD centre;
+    for (const int node : nodes)
+        centre += TripletD(vertices[size_t(node)]) - first;
+    return centre * (1 / static_cast<double>(nodes.size()));
+}
+
 // Calls visit(node, offset from there to the element's centre, value) for the nodes of an element that has a value.
 template <class F>
 void visitNodes(const Shape& element, const ElementSource& values, const TripletYOLVector& vertices, F visit) {
@@ -423,25 +433,27 @@ void visitNodes(const Shape& element, const ElementSource& values, const Triplet
     const std::span<const int> nodes = nodesOf(element);
     if (!isDefined(value) || element.calcCentroid(vertices).isUndefined())
         return;
-    const auto at = [&](int node) { return TripletD(vertices[static_cast<size_t>(node)]); };
-    const TripletD first = at(nodes[0]);
-    TripletD centre;
+    const TripletD first(vertices[size_t(nodes[0])]), centre = centreOf(element, vertices);
     for (const int node : nodes)
-        centre += at(node) - first;
-    centre *= 1.0 / static_cast<double>(nodes.size());
-    for (const int node : nodes)
-        visit(node, centre - (at(node) - first), value);
+        visit(node, centre - (TripletD(vertices[size_t(node)]) - first), value);
+}
+
+// Of which slopes are wanted, or their places: those of half the square of a distance are its offsets.
+double valueFor(Wanted wanted, const TripletD& offset, float value) {
+    return wanted == Wanted::slopes ? double(value) : 0.5 * offset.dot(offset);
 }
 
 // On boundaries the values there count instead of those in the elements.
-void takeBoundaryValues(const ElementSource& values, const TripletYOLVector& vertices, SharedArray<Sample>& samples) {
+void takeBoundaryValues(const ElementSource& values, const TripletYOLVector& vertices, Wanted wanted,
+                        SharedArray<Sample>& samples) {
     std::vector<bool> isOnBoundary(vertices.size());
     values.forBoundaryFaces([&](const FacePolygon& face, const std::vector<size_t>& nodes, float value) {
         for (const size_t node : nodes) {
             if (!isOnBoundary[node])
                 samples[node] = {};
             isOnBoundary[node] = true;
-            samples[node].add(face.mean() - TripletD(vertices[node]), value);
+            const TripletD offset = face.mean() - TripletD(vertices[node]);
+            samples[node].add(offset, valueFor(wanted, offset, value));
         }
     });
 }
@@ -469,31 +481,26 @@ bool thicken(const Shape& element, const TripletYOLVector& vertices, std::span<V
     return true;
 }
 
-// A slope in an element, and the place where it is that of the field.
-struct PlacedSlope {
-    TripletD slope, place, centre; // the last two seen from the element's first node
-};
-
 // The slope between the samples at the corners of an element. In a thin layer at a curved wall all samples lie below
 // the wall's tangent by the same height as the elements do, and the slope across the layer stays what it is.
-PlacedSlope findSlope(const Shape& element, const TripletYOLVector& vertices, const SharedArray<Sample>& samples) {
+// For places, the samples are those of half the square of the distance from each node; from the element's first node it
+// has another value.
+TripletD findSlope(const Shape& element, const TripletYOLVector& vertices, const SharedArray<Sample>& samples,
+                   Wanted wanted) {
     constexpr double flatness = 1e-10; // thinner than any layer whose places the mesh can tell
     const std::span<const int> nodes = nodesOf(element);
     ValuedCorner<1> few[8];
     ValuedCorners<1> many(nodes.size() > std::size(few) ? nodes.size() : 0);
     const std::span corners(many.empty() ? few : many.data(), nodes.size());
     const TripletD first(vertices[size_t(nodes[0])]);
-    const double part = 1 / static_cast<double>(nodes.size());
-    PlacedSlope found;
     double longest = 0;
     bool isWhole = true;
     for (size_t i = 0; i < nodes.size(); ++i) {
         const Sample& sample = samples[size_t(nodes[i])];
         const TripletD at = TripletD(vertices[size_t(nodes[i])]) - first, place = at + sample.offset;
-        corners[i] = {place, {sample.value}};
+        corners[i] = {place,
+                      {wanted == Wanted::slopes ? sample.value : sample.value + at.dot(at * 0.5 + sample.offset)}};
         isWhole &= sample.weight > 0;
-        found.centre += at * part;
-        found.place += place * (2 * part);
         const TripletD way = place - corners[0].place;
         longest = std::max(longest, way.dot(way));
     }
@@ -515,28 +522,23 @@ PlacedSlope findSlope(const Shape& element, const TripletYOLVector& vertices, co
                 known.push_back(corners[i]);
         fitSlopes<1>(known, slope);
     }
-    found.slope = slope[0];
-    found.place -=
-        found.centre; // the samples are means of the element and its neighbours: it is in the middle of these
-    return found;
+    return slope[0];
 }
 
-// Brings what a function finds in each element to its nodes: find(element) gives a slope, or none. In place of the
-// slopes, `wanted` may be their places.
+// Brings what a function finds in each element to its nodes: find(element) gives a slope, or its place as seen from the
+// element's first node, or none.
 template <class F>
 TripletYOLVector spread(const Geometry& mesh, Wanted wanted, JointSums& joints, F find) {
     const TripletYOLVector& vertices = mesh.getVertices();
     const UndefinedVertices undefined(mesh);
     const auto add = [&](const Shape& element, size_t, size_t, VertexSums<WeightedSum>& sums) {
-        const std::optional<PlacedSlope> found = undefined.isIn(element) ? std::nullopt : find(element);
+        const std::optional<TripletD> found = undefined.isIn(element) ? std::nullopt : find(element);
         if (!found)
             return;
-        const std::span<const int> nodes = nodesOf(element);
-        const TripletD first(vertices[size_t(nodes[0])]);
-        for (const int node : nodes) {
+        const TripletD centre = centreOf(element, vertices), first(vertices[size_t(element.getVertex(0))]);
+        for (const int node : nodesOf(element)) {
             const TripletD at = TripletD(vertices[size_t(node)]) - first;
-            addByDistance(Triplet(wanted == Wanted::slopes ? found->slope : found->place - at), at - found->centre,
-                          sums[node]);
+            addByDistance(Triplet(wanted == Wanted::slopes ? *found : *found - at), at - centre, sums[node]);
         }
     };
     const SharedArray<WeightedSum> sums = sumAtVertices<WeightedSum>(mesh, add);
@@ -549,7 +551,7 @@ TripletYOLVector spread(const Geometry& mesh, Wanted wanted, JointSums& joints, 
 } // namespace
 
 void collectSamples(const Variable& variable, int component, const DomainGeometry& mesh, TROVDIImp& results,
-                    JointSums& joints) {
+                    Wanted wanted, JointSums& joints) {
     const ElementSource values(variable, component, mesh, results);
     std::vector<bool> isShared(mesh.getVertices().size());
     for (const int node : joints.nodes)
@@ -558,8 +560,8 @@ void collectSamples(const Variable& variable, int component, const DomainGeometr
     const auto isAtJoint = [&](int node) { return isShared[static_cast<size_t>(node)]; };
     const auto add = [&](int node, const TripletD& offset, float value) {
         if (isAtJoint(node))
-            joints.samples[size_t(std::ranges::lower_bound(joints.nodes, node) - joints.nodes.begin())].add(offset,
-                                                                                                            value);
+            joints.samples[size_t(std::ranges::lower_bound(joints.nodes, node) - joints.nodes.begin())].add(
+                offset, valueFor(wanted, offset, value));
     };
     for (const ShapeSet* set : mesh.getElementSets())
         for (size_t i = 0; i < set->size() && !joints.nodes.empty(); ++i)
@@ -572,14 +574,15 @@ TripletYOLVector calcScalarGradientElementLS(const Variable& variable, int compo
     const ElementSource values(variable, component, mesh, results);
     const TripletYOLVector& vertices = mesh.getVertices();
     const auto collect = [&](const Shape& element, size_t, size_t, VertexSums<Sample>& sums) {
-        visitNodes(element, values, vertices,
-                   [&](int node, const TripletD& offset, float value) { sums[node].add(offset, value); });
+        visitNodes(element, values, vertices, [&](int node, const TripletD& offset, float value) {
+            sums[node].add(offset, valueFor(wanted, offset, value));
+        });
     };
     SharedArray<Sample> samples = sumAtVertices<Sample>(mesh, collect);
     for (size_t i = 0; i < joints.samples.size(); ++i)
         samples[static_cast<size_t>(joints.nodes[i])] = joints.samples[i];
     if (!variable.getFaceSetNames().empty())
-        takeBoundaryValues(values, vertices, samples);
+        takeBoundaryValues(values, vertices, wanted, samples);
     parallelFor(samples.size(), 1 << 14, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
             if (Sample& sample = samples[i]; sample.weight > 0) {
@@ -589,13 +592,12 @@ TripletYOLVector calcScalarGradientElementLS(const Variable& variable, int compo
     });
     const ThinTetrahedra thinOnes(mesh);
     const auto valueOf = [&](const Shape& element) { return values[element]; };
-    return spread(mesh, wanted, joints, [&](const Shape& element) -> std::optional<PlacedSlope> {
+    return spread(mesh, wanted, joints, [&](const Shape& element) -> std::optional<TripletD> {
         if (!isDefined(values[element]))
             return std::nullopt;
-        PlacedSlope found = findSlope(element, vertices, samples);
         if (const std::optional<TripletD> slope = thinOnes.findSlope(element, valueOf))
-            return PlacedSlope{*slope, found.centre, found.centre};
-        return found;
+            return wanted == Wanted::slopes ? *slope : centreOf(element, vertices);
+        return findSlope(element, vertices, samples, wanted);
     });
 }
 
@@ -608,10 +610,19 @@ TripletYOLVector calcPlacesOfSlopes(const Geometry& mesh, JointSums& joints) {
         if (undefined.isIn(element))
             return;
         const std::span<const int> nodes = nodesOf(element);
-        const double share = std::abs(element.volume(vertices)) / static_cast<double>(nodes.size());
-        const Triplet centre = element.calcCentroid(vertices);
-        for (const int node : nodes)
-            sums[node] += WeightedSum(centre - vertices[size_t(node)], share);
+        thread_local ValuedCorners<1> corners;
+        corners.clear();
+        for (const int node : nodes) {
+            const TripletD at = TripletD(vertices[size_t(node)]) - TripletD(vertices[size_t(nodes[0])]);
+            corners.push_back({at, {0.5 * at.dot(at)}}); // its slope is the place
+        }
+        const ElementSlopes<1> faces = sumFaces<1>(element, corners);
+        TripletD place[1];
+        if (!faces.solve(place))
+            return;
+        for (size_t i = 0; i < nodes.size(); ++i)
+            sums[nodes[i]] += WeightedSum(Triplet(place[0] - corners[i].place),
+                                          std::abs(faces.volume()) / static_cast<double>(nodes.size()));
     };
     const SharedArray<WeightedSum> sums = sumAtVertices<WeightedSum>(mesh, add);
     joints.sums.clear();
@@ -620,22 +631,42 @@ TripletYOLVector calcPlacesOfSlopes(const Geometry& mesh, JointSums& joints) {
     return divide(sums, Triplet());
 }
 
-TripletYOLVector calcGradientOfSlopes(const FloatYOLVector& given, const TripletYOLVector& offsets,
-                                      const Geometry& mesh, JointSums& joints) {
-    const VertexValues values(given);
-    SharedArray<Sample> samples(mesh.getVertices().size());
-    for (size_t i = 0; i < samples.size(); ++i)
-        if (values.has(static_cast<int>(i)) && !offsets[i].isUndefined())
-            samples[i].add(TripletD(offsets[i]), values[static_cast<int>(i)]);
-    TripletYOLVector gradients =
-        spread(mesh, Wanted::slopes, joints, [&](const Shape& element) -> std::optional<PlacedSlope> {
-            const auto isKnown = [&](int node) { return samples[size_t(node)].weight > 0; };
-            if (std::ranges::none_of(nodesOf(element), isKnown))
-                return std::nullopt;
-            return findSlope(element, mesh.getVertices(), samples);
-        });
-    values.leaveOutUndefined(gradients);
-    return gradients;
+namespace {
+
+// Undoes a stretching, which is given by what becomes of the axes. Where they are nearly in a plane, as where a mesh is
+// a single layer, nothing changes across it.
+TripletD unstretch(const TripletD& gradient, const std::array<TripletD, 3>& axes) {
+    constexpr double flattest = 0.04; // a corner of hexahedra has 0.05
+    const TripletD across[] = {axes[1].cross(axes[2]), axes[2].cross(axes[0]), axes[0].cross(axes[1])};
+    if (const double volume = axes[0].dot(across[0]); volume > flattest)
+        return TripletD(gradient.dot(across[0]), gradient.dot(across[1]), gradient.dot(across[2])) * (1 / volume);
+    constexpr double faint = 1e-3;
+    TripletD found;
+    for (int step = 0; step < 2; ++step) { // the second takes back what the first has lost by holding
+        LinearFit fit;
+        for (size_t i = 0; i < 3; ++i) {
+            const TripletD row(axes[0][i], axes[1][i], axes[2][i]);
+            fit.add(row, gradient[i] - row.dot(found));
+        }
+        fit.hold(faint);
+        if (TripletD more; fit.solve(more, 0))
+            found += more;
+    }
+    return found;
+}
+
+} // namespace
+
+void takeToPlaces(TripletYOLVector& gradients, const std::array<const TripletYOLVector*, 3>& ofOffsets) {
+    parallelFor(gradients.size(), 1 << 14, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            std::array<TripletD, 3> axes = {TripletD(1, 0, 0), TripletD(0, 1, 0), TripletD(0, 0, 1)};
+            for (size_t c = 0; c < 3; ++c)
+                axes[c] += TripletD((*ofOffsets[c])[i]);
+            if (!gradients[i].isUndefined())
+                gradients[i] = Triplet(unstretch(TripletD(gradients[i]), axes));
+        }
+    });
 }
 
 } // namespace yol

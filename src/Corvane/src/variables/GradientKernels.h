@@ -36,12 +36,13 @@ enum class Wanted { slopes, places };
 TripletYOLVector calcScalarGradientElementLS(const Variable& variable, int component, const DomainGeometry& mesh,
                                              TROVDIImp& results, JointSums& joints, Wanted wanted = Wanted::slopes);
 void collectSamples(const Variable& variable, int component, const DomainGeometry& mesh, TROVDIImp& results,
-                    JointSums& joints); // on this side
+                    Wanted wanted, JointSums& joints); // on this side
 
 // From gradients. At the sides of a mesh these are made of the elements on one side of a node, and belong to a place
 // within it: offsets lead there from the nodes. Those of gradients that come from values at the vertices:
 TripletYOLVector calcPlacesOfSlopes(const Geometry& mesh, JointSums& joints);
-TripletYOLVector calcGradientOfSlopes(const FloatYOLVector& values, const TripletYOLVector& offsets,
-                                      const Geometry& mesh, JointSums& joints);
+// Makes gradients of such values, taken as if they belonged to the nodes, those of the field. Needs the gradients of
+// the offsets' three components.
+void takeToPlaces(TripletYOLVector& gradients, const std::array<const TripletYOLVector*, 3>& ofOffsets);
 
 } // namespace yol

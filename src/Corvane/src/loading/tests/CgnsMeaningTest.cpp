@@ -196,7 +196,8 @@ TEST_F(CgnsWriters, NameTheCellsBesideBoundaries) {
 
 // Eight cubes of 1 m beside 27 smaller ones. The joint comes in two parts, which have nodes in common.
 TEST_F(CgnsWriters, GiveCellValuesThatGoOnWhereFacesDontMatch) {
-    const auto box = [](const char* name, const char* neighbour, int cells, double from) {
+    bool hasWall = false;
+    const auto box = [&](const char* name, const char* neighbour, int cells, double from) {
         const int nodes = cells + 1, side = from > 0 ? 1 : nodes;
         Nodes grid = scaled(lattice(nodes, nodes, nodes), 2.0 / cells);
         for (double& x : std::get<Reals>(grid[0].data))
@@ -212,12 +213,23 @@ TEST_F(CgnsWriters, GiveCellValuesThatGoOnWhereFacesDontMatch) {
                               neighbour,
                               {{"GridConnectivityType", "GridConnectivityType_t", "Abutting"},
                                {"PointRange", "IndexRange_t", Ints{side, 1, low, side, nodes, high}}}});
+        Nodes walls;
+        if (hasWall)
+            walls.push_back(
+                {"Plate", "BC_t", "BCWall", {{"PointRange", "IndexRange_t", Ints{side, 1, 1, side, nodes, nodes}}}});
         return with(zone(name, {nodes, nodes, nodes, cells, cells, cells, 0, 0, 0}, grid),
                     {solution("Values", {location("CellCenter"), array("Pressure", pressure)}),
-                     {"Joints", "ZoneGridConnectivity_t", {}, joints}});
+                     {"Joints", "ZoneGridConnectivity_t", {}, joints},
+                     {"Conditions", "ZoneBC_t", {}, walls}});
     };
-    open({base("Base", 3, {box("Left", "Right", 2, 0), box("Right", "Left", 3, 2)})});
-    EXPECT_NEAR(scalar("Pressure", *store.getLoadedDomains().begin()).at(14), 21, 1e-4) << "in the middle of the joint";
+    const auto openBoth = [&] { open({base("Base", 3, {box("Left", "Right", 2, 0), box("Right", "Left", 3, 2)})}); };
+    const auto inTheMiddle = [&] { return scalar("Pressure", *store.getLoadedDomains().begin()).at(14); };
+    hasWall = true;
+    openBoth();
+    EXPECT_NEAR(inTheMiddle(), 16, 1e-4) << "from one side alone";
+    hasWall = false;
+    openBoth();
+    EXPECT_NEAR(inTheMiddle(), 21, 1e-4);
     run("VOLUME:Whole\n  Option = Isovolume\n  Variable = X\n  Isovolume Intersection Mode = Above Value\n"
         "  Value 1 = -1 [m]\nEND\n");
     EXPECT_NEAR(evaluate("sum(Area)@Whole"), 40, 1e-4) << "of the whole box";
@@ -275,6 +287,9 @@ TEST_F(CgnsWriters, TellOnlyWhatAFlowKeeps) {
                                                   array("SkinFrictionMagnitude", Reals(36, 1))})})})});
     EXPECT_NEAR(calculate("maxVal", "Hill", "Velocity w"), 4, 1e-5);
     EXPECT_NEAR(calculate("maxVal", "Hill", "Velocity.Invariant Q"), 1, 1e-4);
+    run("USER VECTOR VARIABLE:Bend\n  Recipe = Gradient\n  Variable to Gradient = Velocity.Curl Z\nEND\n");
+    for (const char* extreme : {"minVal", "maxVal"}) // up to the sides
+        EXPECT_NEAR(calculate(extreme, "Hill", "Bend Z"), -1, 1e-4);
     for (const char* name : {"EnergyStagnationDensity", "ReynoldsStressXX", "SkinFrictionMagnitude"})
         EXPECT_EQ(variable(name).units, "Pa") << name;
 

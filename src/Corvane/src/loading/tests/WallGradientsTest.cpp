@@ -20,7 +20,7 @@ struct Layers {
     std::string shape; // "hexahedra", "prisms", "tetrahedra", "polyhedra"
     bool isInCells;    // where the values lie
     bool isFlat = false;
-    double fromOrigin = 0;
+    double fromOrigin = 0, alongWall = 0; // where the wall begins: its height, and X
 
     static constexpr int along = 6, up = 8;
 
@@ -32,7 +32,7 @@ struct Layers {
             for (int j = 0; j <= along; ++j)
                 for (int i = 0; i <= along; ++i) {
                     const double way = (j - along / 2) * length, angle = isFlat ? 0 : way / radius;
-                    points.push_back({i * length, (radius - depth) * std::cos(angle) - radius + fromOrigin,
+                    points.push_back({alongWall + i * length, (radius - depth) * std::cos(angle) - radius + fromOrigin,
                                       isFlat ? way : (radius - depth) * std::sin(angle)});
                 }
         std::vector<Longs> cells;
@@ -156,23 +156,26 @@ TEST_F(WallGradients, GoOnToTheWall) {
 }
 
 TEST_F(WallGradients, WarnWhereTheMeshIsTooFineForItsPlace) {
-    for (const double fromOrigin : {0., 5.}) {
-        openWithSlope({1e-4, 20, "hexahedra", true, false, fromOrigin}, [](double depth, double) { return depth; });
+    for (const auto& [fromOrigin, alongWall] : {std::pair(0., 0.), {5., 0.}, {0., 5.}}) {
+        openWithSlope({1e-4, 20, "hexahedra", true, false, fromOrigin, alongWall},
+                      [](double depth, double) { return depth; });
         EXPECT_EQ(allWarnings().find("too thin") != std::string::npos, fromOrigin > 0) << allWarnings();
     }
 }
 
 // The gradient at a side is made of what lies on one side of it.
 TEST_F(WallGradients, OfGradientsHoldUpToTheSides) {
-    for (const bool isInCells : {false, true}) {
-        openWithSlope({0.1, 1, "hexahedra", isInCells, true},
-                      [](double depth, double x) { return depth * depth + 3 * x * x; });
-        run("USER SCALAR VARIABLE:Flux\n  Expression = 5 * Slope Y\nEND\n"
-            "USER VECTOR VARIABLE:Second\n  Recipe = Gradient\n  Variable to Gradient = Flux\nEND\n"
-            "USER VECTOR VARIABLE:Along\n  Recipe = Gradient\n  Variable to Gradient = Slope X\nEND\n");
-        for (const char* extreme : {"minVal", "maxVal"}) {
-            EXPECT_NEAR(calculate(extreme, "Pipe", "Second Y"), 10, 0.1) << isInCells;
-            EXPECT_NEAR(calculate(extreme, "Pipe", "Along X"), 6, 0.06) << isInCells;
+    for (const char* shape : {"hexahedra", "tetrahedra"})
+        for (const bool isInCells : {false, true}) {
+            openWithSlope({0.1, 1, shape, isInCells, true},
+                          [](double depth, double x) { return depth * depth + 3 * x * x; });
+            run("USER SCALAR VARIABLE:Flux\n  Expression = 5 * Slope Y\nEND\n"
+                "USER VECTOR VARIABLE:Second\n  Recipe = Gradient\n  Variable to Gradient = Flux\nEND\n"
+                "USER VECTOR VARIABLE:Along\n  Recipe = Gradient\n  Variable to Gradient = Slope X\nEND\n");
+            const double tolerance = shape == std::string("hexahedra") ? 0.01 : 0.7; // at single corners
+            for (const char* extreme : {"minVal", "maxVal"}) {
+                EXPECT_NEAR(calculate(extreme, "Pipe", "Second Y"), 10, 10 * tolerance) << shape << isInCells;
+                EXPECT_NEAR(calculate(extreme, "Pipe", "Along X"), 6, 6 * tolerance) << shape << isInCells;
+            }
         }
-    }
 }
