@@ -35,6 +35,10 @@
 #include "yol/ZAQParseUtilities/ActionBuilder.h"
 #include "yol/ZAQParseUtilities/ZAQLineReader.h"
 
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
 #include <csignal>
 #include <cstdio>
 #include <fstream>
@@ -226,9 +230,24 @@ static void saveState(const std::string& file) {
     ErrorReporter::instance().reportError({UserMsg("The state was saved to '%1'.").arg(file), errorType::information});
 }
 
+// At the end of a login several engines may do so at once.
+class FolderLock {
+  public:
+    explicit FolderLock(const std::string& folder) : file_(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
+        flock(file_, LOCK_EX);
+    }
+    ~FolderLock() { close(file_); }
+    FolderLock(const FolderLock&) = delete;
+    FolderLock& operator=(const FolderLock&) = delete;
+
+  private:
+    const int file_;
+};
+
 // An earlier dump may be work that nobody has been offered yet: it stays, under another name.
 static void saveDump() {
     const std::string folder = Directory::TROVPostDirectory();
+    const FolderLock lock(folder.empty() ? "." : folder);
     const std::string name = (folder.empty() ? "." : folder) + "/dump", file = name + ".cst";
     std::string kept;
     for (int number = 1; kept.empty() || YOLFile::exists(kept); ++number)

@@ -34,6 +34,23 @@ QString makeSaveAction(const QString& file) {
         .getZAQ();
 }
 
+// Also to another file system, where a full disk must leave the one that there is.
+bool moveFile(const QString& from, const QString& to) {
+    if (QFile::exists(to))
+        return false;
+    if (std::rename(QFile::encodeName(from), QFile::encodeName(to)) == 0)
+        return true;
+    QFile file(from);
+    if (!file.open(QIODevice::ReadOnly))
+        return false;
+    try {
+        yol::YOLFile::replaceContents(QFile::encodeName(to).toStdString(), file.readAll().toStdString());
+    } catch (const yol::Error&) {
+        return false; // it stays where it is
+    }
+    return file.remove();
+}
+
 // The case's name without the number of its run: "rotor_003" gives "rotor".
 QString getDefaultStateName() {
     QString name =
@@ -240,7 +257,7 @@ bool StateFiles::offerRecovery() {
         isRecovered = offer(dump, QUserMsg("An engine that was ended on %1 has kept its work.\n"
                                            "Do you want to recover this simulation?")
                                       .arg(QLocale().toString(elsewhere.lastModified(), QLocale::ShortFormat)));
-        if (isRecovered && QFile::exists(dump))
+        if (isRecovered && engine().isConnected() && QFile::exists(dump))
             takeDump(dump);
     }
     if (!isRecovered && inFolder.exists())
@@ -255,8 +272,10 @@ bool StateFiles::offerRecovery() {
 void StateFiles::takeDump(const QString& dump) {
     if (QFile::exists(autoSaveFile_))
         putAside(autoSaveFile_);
-    if (autoSaveFile_.isEmpty() || !QFile::rename(dump, autoSaveFile_))
-        recoveredDump_ = dump;
+    if (!autoSaveFile_.isEmpty() && moveFile(dump, autoSaveFile_))
+        return;
+    recoveredDump_ = dump;
+    knownChanges_[dump] = QFileInfo(dump).lastModified();
 }
 
 // What is recovered has no other copy: it counts as unsaved. A save that is declined or could only be read in part is
@@ -272,6 +291,8 @@ bool StateFiles::offer(const QString& file, const QString& question) {
         window_.offer("resumeTurbo");
         return true;
     }
+    if (!engine().isConnected()) // the program ends meanwhile: the next start offers it again
+        return true;
     const QString kept = putAside(file);
     if (isWanted)
         Q_EMIT engine().error(
@@ -322,6 +343,6 @@ void StateFiles::removeBackups() {
     if (!autoSaveFile_.isEmpty())
         QFile::remove(autoSaveFile_);
     autoSaveLock_.reset();
-    if (!recoveredDump_.isEmpty())
-        QFile::remove(recoveredDump_);
+    if (!recoveredDump_.isEmpty() && QFileInfo(recoveredDump_).lastModified() == knownChanges_[recoveredDump_])
+        QFile::remove(recoveredDump_); // else another engine has left its work there since
 }

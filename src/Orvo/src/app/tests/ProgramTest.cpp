@@ -168,7 +168,8 @@ TEST(Program, OffersTheWorkOfAnEngineWithoutWindow) {
     User user("duct");
     const QString dump = user.file("state/lumora/dump.cst"), declined = user.file("state/lumora/dump_1.cst");
     user.send("PLANE: Cut\n  Option = YZ Plane\n  X = 1 [m]\nEND\n> savestate filename=" + dump + "\n");
-    EXPECT_TRUE(user.restart().box().startsWith("Backup Recovery"));
+    for (const char* occasion : {"at first", "after an end without an answer"})
+        EXPECT_TRUE(user.restart().box().startsWith("Backup Recovery")) << occasion;
     user.press("No").menu("File", "Quit");
     EXPECT_TRUE(QFile::rename(declined, dump)) << "declined, and kept";
     EXPECT_TRUE(user.restart().box().startsWith("Backup Recovery"));
