@@ -254,6 +254,8 @@ void ZAQObjectEditor::addEdits(ParamCollection& state) const {
 }
 
 void ZAQObjectEditor::doUpdateZAQ() {
+    if (!hasUnappliedEdits())
+        isTouched_ = false; // what the form changes on its own from now on is nothing that the user has done
     const ParamCollection object = readObject();
     const bool isTakenBack = std::exchange(isStopped_, false) && isStateApplied();
     const bool isFresh = std::exchange(startsAfresh_, false) || isTakenBack, isNew = isFresh && !isStateApplied();

@@ -105,7 +105,7 @@ class ZAQObjectEditor : public ZAQObjectWidget {
     ParamCollection sent_; // since then
     bool startsAfresh_ = true;
     bool isStopped_ = false; // what was sent
-    bool isTouched_ = false; // by the user, since the object was opened
+    bool isTouched_ = false; // by the user, since all was applied
 
     QLabel* caption_;
     QTabWidget* tabs_;

@@ -163,6 +163,10 @@ void TextRun::runBlock(const ObjectBlock& block) {
                            .arg(StringUtilities::removeFromEnd(end, "\n")));
 }
 
+static bool isEmpty(const ObjectBlock& block) {
+    return block.parameters.empty() && block.children.empty();
+}
+
 void TextRun::apply(const ObjectBlock& block, const std::string& parentPath) {
     line_ = block.line;
     ZAQPath path(parentPath);
@@ -170,8 +174,11 @@ void TextRun::apply(const ObjectBlock& block, const std::string& parentPath) {
     ObjectDB& objects = *ObjectDB::instance();
     if (ZAQObject* known = objects.getObjectByPath(path.getFullPath())) {
         setParameters(*known, block);
-        if (auto* computed = dynamic_cast<GenericZAQObject*>(known))
+        if (auto* computed = dynamic_cast<GenericZAQObject*>(known)) {
             Scheduler::instance().takeUp(*computed);
+            if (updateMode_ == zaqUpdateNormal && isEmpty(block) && Scheduler::instance().hasFailed(*computed))
+                computed->setPending(); // an "Apply" without a change wants to hear why it fails
+        }
     } else {
         if (block.type.starts_with('/'))
             refusePath(block);

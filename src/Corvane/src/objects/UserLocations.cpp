@@ -3,7 +3,7 @@
 #include "Corvane/src/objects/LocationBuilders.h"
 #include "Corvane/src/objects/RotationAxis.h"
 #include "Corvane/src/objects/SurfaceFiles.h"
-#include "Corvane/src/variables/VariableUtilities.h"
+#include "Corvane/src/variables/RelatedVariables.h"
 #include "yol/DataInterfaceBase/DIVariableInfo.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
@@ -45,8 +45,9 @@ std::string getInputFile(const GeometricZAQObject& object) {
 // The variables that came with the file, as objects that can be chosen and have a range.
 void showVariables(const GeometricZAQObject& object, const Geometry& geometry,
                    const std::vector<FileVariable>& variables) {
+    std::vector<trovdi::DIVariableInfo> infos;
     for (const FileVariable& variable : variables) {
-        trovdi::DIVariableInfo info;
+        trovdi::DIVariableInfo& info = infos.emplace_back();
         info.name = variable.name;
         info.group = "User Defined";
         info.units = variable.units;
@@ -57,22 +58,18 @@ void showVariables(const GeometricZAQObject& object, const Geometry& geometry,
         info.ranges.isValid = isDefined(values->getMin());
         info.ranges.min = values->getMin();
         info.ranges.max = values->getMax();
-        VariableUtilities::Options options;
-        options.relatedObject = object.getPath();
-        options.isLocal = true;
-        VariableUtilities::createVariableZAQObject(info, options);
     }
+    setRelatedVariables(object, infos);
 }
 
 GeometryAutoPtr readFile(GeometricZAQObject& object) {
     std::vector<FileVariable> variables;
     GeometryAutoPtr geometry =
         readDataFile(getInputFile(object), object.getValue("Input Block"), object.getName(), variables);
-    if (object.getBoolValue("Add Local Variable"))
-        showVariables(object, *geometry, variables);
-    else
-        for (const FileVariable& variable : variables)
+    if (!object.getBoolValue("Add Local Variable"))
+        for (const FileVariable& variable : std::exchange(variables, {}))
             geometry->deleteVariable(variable.name);
+    showVariables(object, *geometry, variables);
     return geometry;
 }
 
@@ -317,23 +314,28 @@ void offsetSurface(GeometricZAQObject& surface) {
 // --- Options
 
 using Builder = void (*)(GeometricZAQObject&);
-using Options = std::map<std::string, Builder>;
 
-const Options polylineOptions = {
-    {"From File", readPolyline}, {"Boundary Intersection", intersectBoundaries}, {"From Contour", takeContourLine}};
-Options surfaceOptions = {{"From File", readSurface},
-                          {"From STL File", readTriangles},
-                          {"Boundary Intersection", clipBoundaries},
-                          {"From Contour", takeContourBand},
-                          {"Transformed Surface", transformSurface},
-                          {"Offset From Surface", offsetSurface}};
+struct Option {
+    Builder build;
+    bool bringsVariables = false; // else those of an earlier option go
+};
+using Options = std::map<std::string, Option>;
+
+const Options polylineOptions = {{"From File", {readPolyline, true}},
+                                 {"Boundary Intersection", {intersectBoundaries}},
+                                 {"From Contour", {takeContourLine}}};
+Options surfaceOptions = {{"From File", {readSurface, true}},          {"From STL File", {readTriangles}},
+                          {"Boundary Intersection", {clipBoundaries}}, {"From Contour", {takeContourBand}},
+                          {"Transformed Surface", {transformSurface}}, {"Offset From Surface", {offsetSurface}}};
 
 void buildBy(const Options& options, GeometricZAQObject& object) {
     const std::string option = object.getValue("Option");
-    const auto builder = options.find(option);
-    if (builder == options.end())
+    const auto found = options.find(option);
+    if (found == options.end())
         refuse(object, "it cannot be made by '" + option + "'.");
-    builder->second(object);
+    if (!found->second.bringsVariables)
+        setRelatedVariables(object, {});
+    found->second.build(object);
 }
 
 } // namespace
@@ -343,7 +345,7 @@ void buildPolyline(GeometricZAQObject& line) {
 }
 
 void addUserSurfaceOption(const std::string& option, Builder build) {
-    surfaceOptions[option] = build;
+    surfaceOptions[option] = {build, true};
 }
 
 void buildUserSurface(GeometricZAQObject& surface) {

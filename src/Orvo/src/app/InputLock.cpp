@@ -394,8 +394,8 @@ void InputLock::HeldKey::carryOut() const {
     QPointer<QWidget> receiver = window->focusWidget() ? window->focusWidget() : window;
     while (receiver != window && !receiver->isVisible()) // its editor has closed
         receiver = receiver->parentWidget();
-    if (isFromMessage && receiver->inherits("QOpenGLWidget"))
-        return;
+    if (isFromMessage && (receiver->inherits("QOpenGLWidget") || receiver->inherits("QAbstractButton")))
+        return; // it was typed as text, not as a command
     if (qt_sendShortcutOverrideEvent(receiver, 0, key, modifiers, text, false, 1))
         return;
     for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {

@@ -136,7 +136,7 @@ void Calculator::showEvent(QShowEvent* event) {
 void Calculator::chooseLocation() {
     const QStringList offered = location_->getOfferedPaths();
     const auto isOffered = [&](const QString& path) { return offered.contains(path); };
-    if (std::ranges::any_of(getLocationPaths(location_->getValue()), isOffered))
+    if (isOffered(groupPath()) || std::ranges::any_of(getLocationPaths(location_->getValue()), isOffered))
         return;
     const Choices choices = location_->getChoices();
     location_->setValue(choices.empty() ? "" : choices.front().value);
@@ -144,12 +144,19 @@ void Calculator::chooseLocation() {
 
 // --- Calculating
 
+// Of the chosen location, should that be one such as "All Domains".
+QString Calculator::groupPath() const {
+    return "/DOMAIN GROUP:" + getNameFromPath(location_->getValue());
+}
+
 QStringList Calculator::casesToCalculate() const {
     QStringList cases = case_->getValue().split(',');
     if (!case_->isAllCasesSelected())
         return cases;
+    const bool isGroup = engine().doesObjectExist(groupPath());
     QStringSet own; // a part of some cases has no value in the others
-    for (const QString& path : getLocationPaths(location_->getValue()))
+    for (const QString& path : getLocationPaths(isGroup ? engine().getObjectParamValueByPath(groupPath(), "Member List")
+                                                        : location_->getValue()))
         own.insert(getCaseNameFromPath(path));
     if (!own.empty() && !own.contains(""))
         cases.removeIf([&](const QString& name) { return !own.contains(name); });
@@ -215,9 +222,8 @@ QString Calculator::equivalentExpression(const QString& caseName) const {
         text += "_" + direction.right(1).toLower() + (frame == "Global" ? "" : "_" + frame);
     const bool isDifference = caseName == differenceCaseLabel();
     text += "(" + argument(variable_) + (isDifference ? ".Difference" : "") + ")@";
-    const QString group = "/DOMAIN GROUP:" + getNameFromPath(location_->getValue()); // "All Domains"
-    if (engine().doesObjectExist(group)) {
-        const QString place = getDomainsInExpression(group, caseName);
+    if (engine().doesObjectExist(groupPath())) {
+        const QString place = getDomainsInExpression(groupPath(), caseName);
         return place.isEmpty() ? "" : text + "CASE:" + caseName + "." + place;
     }
     if (case_->hasSeveralCases() && !isDifference)

@@ -24,6 +24,7 @@ class Calculator : public CalculatorPage {
     void chooseLocation();
 
     void calculateCases() override;
+    QString groupPath() const;
     QStringList casesToCalculate() const;
     ParamMap arguments(const QString& caseName) const;
     QString header(bool isDifference) const;

@@ -108,6 +108,14 @@ LocatorSelectionDialog::Items buildLocationTree(QStringList paths) {
     return root.children;
 }
 
+// All domains stand first in a list, then those of each case, what the user knows best, joints between domains, and
+// last the many regions of the mesh.
+int rankOf(const QString& type, const QString& name, const QString& boundaryType) {
+    if (type == "DOMAIN GROUP")
+        return name == "All Domains" ? 0 : 1;
+    return isMeshRegionType(type) ? 4 : boundaryType == "INTERFACE" ? 3 : 2;
+}
+
 bool hasComponentPrefix(const QString& item) {
     return item.contains(':') && !item.section(':', 0, 0).contains('/');
 }
@@ -167,12 +175,11 @@ QStringList LocatorParamWgt::getOfferedPaths() const {
 }
 
 Choices LocatorParamWgt::listChoices() const {
-    // Groups of domains, then what the user knows best, joints between domains, and the many regions of the mesh last.
     std::map<std::tuple<int, QString, QString>, QStringList> pathsByName;
     QStringMap kinds = engine().getParamForAllObjects("Boundary Type");
     for (const QString& path : getOfferedPaths()) {
-        const QString type = getTypeFromPath(path), name = getNameFromPath(path);
-        const int rank = type == "DOMAIN GROUP" ? 0 : isMeshRegionType(type) ? 3 : kinds[path] == "INTERFACE" ? 2 : 1;
+        const QString name = getNameFromPath(path);
+        const int rank = rankOf(getTypeFromPath(path), name, kinds[path]);
         pathsByName[{rank, name.toLower(), name}] << path;
     }
     Choices choices;

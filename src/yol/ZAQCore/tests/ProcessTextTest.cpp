@@ -154,6 +154,17 @@ TEST_F(ProcessText, AStepThatReportsAnErrorCanStillBeTakenBack) {
     EXPECT_EQ(wholeState(), before);
 }
 
+TEST_F(ProcessText, ABlockWithoutAChangeTellsAgainWhyItsObjectFails) {
+    const std::string bad = "PLANE: P\nX = bad\nEND\n";
+    EXPECT_NE(errorOf(bad), "");
+    EXPECT_EQ(errorOf("PLANE: P\nColour = 0, 0, 1\nEND"), "") << "that is another matter";
+    EXPECT_NE(errorOf("PLANE: P\nEND"), "");
+    run("PLANE: P\nX = 1\nEND");
+    takeCalculated();
+    run("PLANE: P\nEND");
+    EXPECT_EQ(takeCalculated(), Names()) << "all is well";
+}
+
 // However the commands come and whatever they do, undoing all of them gives what was there before, and redoing them
 // what was there after.
 TEST_F(ProcessText, StepsLeadToTheSameStatesBothWays) {

@@ -56,6 +56,19 @@ TEST_F(ObjectFilesTest, ExportedSurfacesComeBackWithTheirValues) {
     EXPECT_NEAR(areaOf("/CONTOUR:Bands"), 1, 1e-6);
 }
 
+TEST_F(ObjectFilesTest, VariablesOfAFileGoWithIt) {
+    const auto hasObject = [](const char* path) { return ZAQCoreAPI::instance()->hasObject(path); };
+    std::string whole = std::string(exported) + "\n[Faces]\n0, 1, 2, 3\n";
+    write("surface.csv", whole);
+    write("other.csv", whole.replace(whole.find("Load"), 4, "Wear"));
+    run("USER SURFACE:Read\n  Input File = " + folder + "surface.csv\nEND\n");
+    run("USER SURFACE:Read\n  Input File = " + folder + "other.csv\nEND\n");
+    EXPECT_FALSE(hasObject("/SCALAR VARIABLE:Load on Read"));
+    EXPECT_TRUE(hasObject("/SCALAR VARIABLE:Wear on Read"));
+    run("> delete Read\n");
+    EXPECT_FALSE(hasObject("/SCALAR VARIABLE:Wear on Read"));
+}
+
 // Also when nobody names it again. What is gone from the disk stays in the scene.
 TEST_F(ObjectFilesTest, AReplacedFileIsReadWithTheNextCommand) {
     write("surface.csv", std::string(exported) + "\n[Faces]\n0, 1, 2, 3\n");

@@ -597,8 +597,8 @@ TEST_F(State, WhatACommandCalculatesIsNotTakenBackWithTheNextOne) {
     EXPECT_EQ(value("/USER SCALAR VARIABLE:U", "Quantity Type"), "Length");
 }
 
-// The text of an undo runs as a whole, as it did then: nothing follows its single statements.
-TEST_F(State, SessionsUndoWhatTheUserUndid) {
+// Each runs as a whole, as it did then, also that of an undo: nothing follows its single statements.
+TEST_F(State, ASessionRepeatsTheTextsOfTheUser) {
     const auto startAnew = [this] {
         reader.clearAndReset();
         load("duct.res", resultswriter::writeDuct);
@@ -621,6 +621,10 @@ TEST_F(State, SessionsUndoWhatTheUserUndid) {
           "USER SCALAR VARIABLE: U\n Expression = 3 * Pressure\nEND\n", "> delete F\n", undo},
          [] { return std::to_string(std::lround(evaluate("volumeAve(F)@Duct"))); },
          "110"},
+        {{"PLANE: P\n Option = YZ Plane\nEND\nCONTOUR: C\n Location List = P\nEND\n",
+          "> delete P\nPLANE: P\n Option = YZ Plane\n X = 1.5\nEND\n"},
+         [] { return value("/PLANE:P", "X"); },
+         "1.5"},
     };
     for (const auto& sample : cases) {
         startAnew();

@@ -29,6 +29,9 @@ TEST(Calculators, ListEachOfAllCases) {
     EXPECT_NEAR(user.evaluate("areaAve(Pressure)@CASE:pump.Cut"), 110.5, 1e-3);
     user.choose("Function", "volumeAve").choose("Location", "Duct").press("Calculate"); // which the pump lacks
     EXPECT_TRUE(user.box().isEmpty() && user.sees("110 [Pa]")) << user.box().toStdString();
+    user.choose("Function", "maxVal").choose("Location", "All duct Domains").press("Calculate");
+    EXPECT_EQ(user.read("Location"), "All duct Domains");
+    EXPECT_EQ(user.read("Results").count("[Pa]"), 1) << user.read("Results").toStdString();
     user.choose("Function", "areaAve").choose("Location", "Cut");
     user.select("Mesh Calculator").choose("Case", "All Cases").press("Calculate");
     EXPECT_TRUE(user.sees("for Case duct") && user.sees("for Case pump"));

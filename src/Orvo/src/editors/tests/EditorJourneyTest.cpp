@@ -595,6 +595,10 @@ TEST(Editors, CompareTwoDifferentCases) {
     edit(user, comparison).check("Case Comparison Active").choose("Case 1", "other").press("Apply");
     EXPECT_EQ(user.value(comparison, "Case Name 1"), "Case other");
     EXPECT_EQ(user.value(comparison, "Case Name 2"), "Case duct");
+
+    user.send("> load filename=" + user.makeResults("duct", "third.res") + ", multifile=append\n");
+    user.send("> unload case=Case other\n");
+    EXPECT_EQ(user.doubleClick("Wireframe").box().toStdString(), "") << "nobody has changed anything";
 }
 
 TEST(Editors, DontCompareACaseWithItselfAfterCancel) {
