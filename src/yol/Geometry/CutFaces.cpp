@@ -63,7 +63,8 @@ void CutFaces::cutFixed(const Run& run, const NodeSides& nodeSides, Block& block
     }
 }
 
-void CutFaces::cutPolyhedra(const Run& run, const NodeSides& nodeSides, const PlaceOfEdge& placeOf, Block& block) {
+void CutFaces::cutPolyhedra(const Run& run, const TripletYOLVector& vertices, const NodeSides& nodeSides,
+                            const PlaceOfEdge& placeOf, Block& block) {
     const uint8_t* const sides = nodeSides.get();
     std::vector<uint8_t> isInside;
     CutLoops loops;
@@ -85,7 +86,7 @@ void CutFaces::cutPolyhedra(const Run& run, const NodeSides& nodeSides, const Pl
         isInside.clear();
         for (const int node : nodes)
             isInside.push_back(sides[node] & NodeSides::Inside);
-        findCutLoops((*run.set)[i], isInside.data(), placeOf, loops);
+        findCutLoops((*run.set)[i], vertices, isInside.data(), placeOf, loops);
         cutElement((*run.set)[i], loops, run.index, block);
     }
 }
@@ -105,8 +106,8 @@ size_t CutFaces::cutBorder(const std::vector<Run>& runs, const Border& border) {
     return runs.size() + 1;
 }
 
-void CutFaces::find(const std::vector<std::pair<int, const ShapeSet*>>& sets, const NodeSides& sides,
-                    const PlaceOfEdge& placeOf, const Border& border) {
+void CutFaces::find(const std::vector<std::pair<int, const ShapeSet*>>& sets, const TripletYOLVector& vertices,
+                    const NodeSides& sides, const PlaceOfEdge& placeOf, const Border& border) {
     std::vector<Run> runs;
     for (const auto& [index, set] : sets)
         for (size_t begin = 0; begin < set->size(); begin += elementsPerBlock)
@@ -130,7 +131,7 @@ void CutFaces::find(const std::vector<std::pair<int, const ShapeSet*>>& sets, co
         case ShapeType::Pyramid:
             return cutFixed<ShapeType::Pyramid>(run, sides, block);
         case ShapeType::Polyhedron:
-            return cutPolyhedra(run, sides, placeOf, block);
+            return cutPolyhedra(run, vertices, sides, placeOf, block);
         default:
             return;
         }

@@ -25,8 +25,8 @@ class CutFaces {
         std::function<std::vector<BorderOnSurface::Part>(const std::vector<BorderOnSurface::Element>& near)> find;
     };
     // Each set comes with its index.
-    void find(const std::vector<std::pair<int, const ShapeSet*>>& sets, const NodeSides& sides,
-              const PlaceOfEdge& placeOf, const Border& border);
+    void find(const std::vector<std::pair<int, const ShapeSet*>>& sets, const TripletYOLVector& vertices,
+              const NodeSides& sides, const PlaceOfEdge& placeOf, const Border& border);
 
     const std::vector<Face>& getFaces() const { return faces_; }
     const std::vector<CutEdge>& getEdges() const { return edges_; } // = vertices
@@ -59,7 +59,8 @@ class CutFaces {
     static void cutElement(const Shape& element, const CutLoops& loops, int set, Block& block);
     template <ShapeType type>
     static void cutFixed(const Run& run, const NodeSides& sides, Block& block);
-    static void cutPolyhedra(const Run& run, const NodeSides& sides, const PlaceOfEdge& placeOf, Block& block);
+    static void cutPolyhedra(const Run& run, const TripletYOLVector& vertices, const NodeSides& sides,
+                             const PlaceOfEdge& placeOf, Block& block);
     size_t cutBorder(const std::vector<Run>& runs, const Border& border);
     void numberCorners();
 

@@ -4,6 +4,7 @@
 
 #include <limits>
 #include <numeric>
+#include <optional>
 
 namespace yol {
 namespace {
@@ -50,7 +51,7 @@ using Faces = std::vector<std::span<const LocalNode>>;
 // each face has them all.
 class WholeFaces {
   public:
-    explicit WholeFaces(const Faces& faces) {
+    WholeFaces(const Faces& faces, std::function<TripletD(LocalNode)> placeOf) : placeOf_(std::move(placeOf)) {
         for (const auto& face : faces)
             forSides(face, [&](LocalNode from, LocalNode to) { sides_.emplace_back(from, to); });
         std::ranges::sort(sides_);
@@ -76,23 +77,31 @@ class WholeFaces {
             fn(face[i], face[i + 1 < face.size() ? i + 1 : 0]);
     }
 
-    // The faces behind go the other way. A node between two ends has no other way to go.
+    // The faces behind go the other way, straight on from node to node. Other sides turn off there, or lead further.
     void addNodesBetween(LocalNode from, LocalNode to, std::vector<LocalNode>& list) const {
-        const auto sidesFrom = [&](LocalNode node) { return std::ranges::equal_range(sides_, node, {}, &Side::first); };
-        for (const Side& first : sidesFrom(to)) {
-            std::vector<LocalNode> between;
-            LocalNode node = first.second;
-            while (node != from && std::ranges::size(sidesFrom(node)) == 1 && between.size() < sides_.size()) {
-                between.push_back(node);
-                node = sidesFrom(node).front().second;
+        constexpr double straight = 0.7; // the cosine of an angle
+        const TripletD end = placeOf_(from), back = end - placeOf_(to);
+        std::vector<LocalNode> between;
+        for (LocalNode node = to; node != from; between.push_back(node)) {
+            const TripletD place = placeOf_(node);
+            double best = straight;
+            std::optional<LocalNode> next;
+            for (const Side& side : std::ranges::equal_range(sides_, node, {}, &Side::first)) {
+                const TripletD there = placeOf_(side.second), way = there - place;
+                const double along = way.dot(back) / (way.length() * back.length());
+                if (along > best && (side.second == from || (end - there).dot(back) > 0)) {
+                    best = along;
+                    next = side.second;
+                }
             }
-            if (node == from) {
-                list.insert(list.end(), between.rbegin(), between.rend());
+            if (!next)
                 return;
-            }
+            node = *next;
         }
+        list.insert(list.end(), between.rbegin() + 1, between.rend());
     }
 
+    const std::function<TripletD(LocalNode)> placeOf_;
     std::vector<Side> sides_; // that only one face has
     std::vector<std::vector<LocalNode>> lists_;
 };
@@ -122,12 +131,7 @@ bool isClosed(const std::vector<Step>& steps) {
         steps, [&](const Step& step) { return std::ranges::find(steps, step.to, &Step::from) != steps.end(); });
 }
 
-template <class PlaceOf>
-void findLoops(const Faces& faces, const uint8_t* isInside, const PlaceOf& placeOf, CutLoops& loops) {
-    thread_local std::vector<Step> steps;
-    findSteps(faces, isInside, placeOf, steps);
-    if (!isClosed(steps))
-        findSteps(WholeFaces(faces).get(), isInside, placeOf, steps);
+void joinSteps(std::vector<Step>& steps, CutLoops& loops) {
     while (!steps.empty()) {
         const Crossing start = steps.back().from;
         Crossing at = start;
@@ -226,24 +230,32 @@ std::vector<CutLoops> makeTable(const ElementTable& shape) {
         uint8_t isInside[8] = {};
         for (int node = 0; node < shape.nodes; ++node)
             isInside[node] = number >> node & 1;
-        findLoops(
-            faces, isInside, [](const Crossing&) { return TripletD(); }, table[number]);
+        std::vector<Step> steps;
+        findSteps(
+            faces, isInside, [](const Crossing&) { return TripletD(); }, steps);
+        joinSteps(steps, table[number]);
     }
     return table;
 }
 
 } // namespace
 
-void findCutLoops(const Shape& element, const uint8_t* isInside, const PlaceOfEdge& placeOf, CutLoops& loops) {
+void findCutLoops(const Shape& element, const TripletYOLVector& vertices, const uint8_t* isInside,
+                  const PlaceOfEdge& placeOf, CutLoops& loops) {
     thread_local Faces faces;
+    thread_local std::vector<Step> steps;
     faces.clear();
     for (int f = 0, count = element.getNumFaces(); f < count; ++f)
         faces.push_back(element.getFace(f));
     const auto placeOfCrossing = [&, nodes = element.getVertices()](const Crossing& crossing) {
         return placeOf({nodes[crossing.outside], nodes[crossing.inside]});
     };
+    const auto placeOfNode = [&](LocalNode node) { return TripletD(vertices[size_t(element.getVertex(node))]); };
     loops.clear();
-    findLoops(faces, isInside, placeOfCrossing, loops);
+    findSteps(faces, isInside, placeOfCrossing, steps);
+    if (!isClosed(steps))
+        findSteps(WholeFaces(faces, placeOfNode).get(), isInside, placeOfCrossing, steps);
+    joinSteps(steps, loops);
     splitWhereNotConvex(placeOfCrossing, loops);
 }
 

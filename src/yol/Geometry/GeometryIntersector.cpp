@@ -1,8 +1,8 @@
 #include "GeometryIntersector.h"
 
 #include "CutFaces.h"
-#include "CyclicVariable.h"
 #include "OnSurface.h"
+#include "SurfaceOps.h"
 #include "yol/DataHandling/VectorLengths.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -297,7 +297,7 @@ bool cutLinear(Geometry* result, const std::string& domainPath, const Geometry& 
             isInBorder = border.isAny();
             return border.getParts();
         };
-        memory.faces.find(setsOf(domain), memory.sides, placeOf, {surface.normal.has_value(), findBorder});
+        memory.faces.find(setsOf(domain), vertices, memory.sides, placeOf, {surface.normal.has_value(), findBorder});
         builder.add(memory.faces, shareOf, placeOf);
         if (memory.faces.getMemory() > largestScratch)
             memory = {};
@@ -326,20 +326,6 @@ class ValuesAtNodes {
         return [data = data_, stride = stride_, limit = limit_](size_t vertex) {
             const float value = data[vertex * stride];
             return isDefined(value) ? value - limit : noValue;
-        };
-    }
-    // Values on the other side don't count, for there they jump. All surfaces end at the hubs.
-    auto functionRound(const CyclicVariable& variable) const {
-        std::vector<bool> isHub(variable.hubs.empty() ? 0 : size_);
-        for (const int hub : variable.hubs)
-            isHub[static_cast<size_t>(hub)] = true;
-        return [data = data_, stride = stride_, limit = limit_, cycle = variable.cycle,
-                isHub = std::move(isHub)](size_t vertex) {
-            if (!isHub.empty() && isHub[vertex])
-                return 0.0;
-            const float value = data[vertex * stride];
-            const double above = cycle.difference(value, limit);
-            return isDefined(value) && std::fabs(above) < cycle.length() / 3 ? above : noValue;
         };
     }
 
@@ -375,19 +361,31 @@ bool GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::st
 bool GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::string& domainPath,
                                                 const Geometry* domain, const Variable* variable, VarType type,
                                                 double value) {
-    const auto* cyclic = dynamic_cast<const CyclicVariable*>(variable);
-    if (!variable || (!cyclic && !mayReach(variable->getMin(type), variable->getMax(type), value)))
+    if (!variable || !mayReach(variable->getMin(type), variable->getMax(type), value))
         return false;
     const ValuesAtNodes values(*variable, type, value);
     if (values.size() != domain->getVertices().size())
         return false;
-    if (cyclic) {
-        const double rounding = getRounding(double{cyclic->cycle.length()});
-        return cutLinear(surface, domainPath, *domain, values.functionRound(*cyclic), {{rounding, 4 * rounding}});
-    }
     const double rounding = findRounding(
         *domain, values.size(), [&, above = values.function()](size_t v) { return above(v) + value; }, value);
     return cutLinear(surface, domainPath, *domain, values.function(), {{rounding, 4 * rounding}});
+}
+
+bool GeometryIntersector::intersectWithHalfPlane(std::unique_ptr<Geometry>& surface, const std::string& domainPath,
+                                                 const Geometry& domain, const HalfPlane& half) {
+    const TripletD origin(half.origin), outwards(half.outwards);
+    surface = std::make_unique<Geometry>();
+    const bool isInBorder =
+        intersectWithGeometry(surface.get(), domainPath, &domain, half.normal, TripletD(half.normal).dot(origin));
+    const double rounding = getRounding(domain.getExtents());
+    FloatYOLVectorConcrete distances(surface->getVertices().size());
+    for (size_t i = 0; i < distances.size(); ++i) {
+        const double away = (TripletD(surface->getVertices()[i]) - origin).dot(outwards);
+        distances[i] = std::fabs(away) <= rounding ? 0 : static_cast<float>(away);
+    }
+    if (std::ranges::any_of(distances, [](float away) { return away < 0; }))
+        surface = SurfaceOps::clip(*surface, distances, 0, SurfaceOps::Side::AtLeast);
+    return isInBorder;
 }
 
 } // namespace yol

@@ -114,10 +114,10 @@ double findRounding(const Geometry& mesh, size_t count, const std::function<doub
         return getRounding(level);
     const auto middle = distances.begin() + std::ptrdiff_t(distances.size() / 2);
     std::ranges::nth_element(distances, middle);
-    if (std::fabs(level) > 0.1 * *middle) // it tells itself how large such numbers are
-        return getRounding(level);
     const double slope = 4 * *middle / size; // as if the values grew evenly
-    return std::max(getRounding(level), getRounding(mesh.getExtents()) * slope);
+    // A level that isn't nearly 0 tells itself how large the numbers are, but not those of a mesh far from the origin.
+    const double part = std::fabs(level) > 0.1 * *middle ? 0.1 : 1;
+    return std::max(getRounding(level), part * getRounding(mesh.getExtents()) * slope);
 }
 
 void settleOnSurface(const Geometry& mesh, FloatYOLVector& distances) {

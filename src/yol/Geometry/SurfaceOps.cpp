@@ -132,12 +132,22 @@ class LevelCutter {
     std::vector<Place> places_;
 };
 
+double getRange(const FloatYOLVector& values) {
+    float low = FLT_MAX, high = -FLT_MAX;
+    for (size_t i = 0; i < values.size(); ++i)
+        if (isDefined(values[i])) {
+            low = std::min(low, values[i]);
+            high = std::max(high, values[i]);
+        }
+    return std::max(0.0, double{high} - low);
+}
+
 // The lines on which a value that is given at the vertices has one of the levels. Each face has the piece between its
 // parts above and below. A side that lies on the level belongs to the line where any of its faces leaves the level.
 class LevelLines {
   public:
     LevelLines(const Geometry& surface, const FloatYOLVector& values, const std::vector<float>& levels)
-        : surface_(surface), levels_(levels), cutter_(surface, values, levels),
+        : surface_(surface), levels_(levels), range_(getRange(values)), cutter_(surface, values, levels),
           points_(PointNumbers::toleranceIn(surface.getExtents())) {
         cutter_.forFaces([&](std::span<const int> corners, int, int) { addLevelsOf(corners); });
     }
@@ -164,12 +174,16 @@ class LevelLines {
                    end = std::ranges::upper_bound(levels_, high.value);
         if (first < end)
             normal_ = getNormal(corners, surface_.getVertices());
-        for (auto level = first; level != end; ++level) {
-            // No line runs where the values are even but for rounding, at the level itself.
-            const double rounding = getRounding(double{*level});
-            if (*level - low.value > rounding || high.value - *level > rounding)
+        for (auto level = first; level != end; ++level)
+            if (const double noise = getNoise(*level); *level - low.value > noise || high.value - *level > noise)
                 addPiece(places, static_cast<int>(level - levels_.begin()));
-        }
+    }
+
+    // No line runs where the values are even but for this, at the level itself. Where all of them differ by little, as
+    // an absolute pressure at low speed, each step counts, unless the whole surface has no more than a few.
+    double getNoise(float level) const {
+        const double rounding = getRounding(double{level});
+        return range_ <= 4 * rounding ? range_ : std::min(rounding, range_ / 1000);
     }
 
     void addPiece(const std::vector<LevelCutter::Place>& places, int level) {
@@ -226,6 +240,7 @@ class LevelLines {
 
     const Geometry& surface_;
     const std::vector<float>& levels_;
+    const double range_; // of the values
     LevelCutter cutter_;
     std::vector<Corner> corners_;
     Triplet normal_;                           // of the face

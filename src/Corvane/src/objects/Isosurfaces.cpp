@@ -35,11 +35,13 @@ void cutByValue(GeometricZAQObject& object, const std::string& name, VarType typ
             return nullptr;
         min = std::min(min, variable->getMin(type));
         max = std::max(max, variable->getMax(type));
-        if (!axis && !findCycle(variable) && !mayReach(variable->getMin(type), variable->getMax(type), value))
+        const auto* angle = dynamic_cast<const CyclicVariable*>(variable);
+        if (!axis && !angle && !mayReach(variable->getMin(type), variable->getMax(type), value))
             return nullptr;
-        return [&, variable](GeometryAutoPtr& result) {
-            if (axis ? GeometryIntersector::intersectWithGeometry(result.get(), path, &mesh, *axis, value)
-                     : GeometryIntersector::intersectWithGeometry(result.get(), path, &mesh, variable, type, value))
+        return [&, variable, angle](GeometryAutoPtr& result) {
+            if (angle  ? GeometryIntersector::intersectWithHalfPlane(result, path, mesh, angle->getIsosurface(value))
+                : axis ? GeometryIntersector::intersectWithGeometry(result.get(), path, &mesh, *axis, value)
+                       : GeometryIntersector::intersectWithGeometry(result.get(), path, &mesh, variable, type, value))
                 result = std::make_unique<CutPart>(std::move(*result), true);
         };
     });

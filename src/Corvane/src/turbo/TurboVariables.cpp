@@ -178,9 +178,8 @@ List tabulate(size_t count, F valueAt) {
 }
 
 // A vertex on the axis has no angle of its own: it takes the mean of those that share its elements, faces and lines.
-// Gives these vertices.
-std::vector<int> fillThetaOnAxis(const Geometry& geometry, FloatYOLVectorConcrete& theta,
-                                 const std::function<bool(size_t)>& isOnAxis) {
+void fillThetaOnAxis(const Geometry& geometry, FloatYOLVectorConcrete& theta,
+                     const std::function<bool(size_t)>& isOnAxis) {
     std::vector<uint8_t> isFilled(theta.size());
     std::atomic<bool> isAny = false;
     parallelFor(theta.size(), 1 << 13, [&](size_t begin, size_t end) {
@@ -191,7 +190,7 @@ std::vector<int> fillThetaOnAxis(const Geometry& geometry, FloatYOLVectorConcret
             }
     });
     if (!isAny)
-        return {};
+        return;
     struct Sum {
         double theta = 0;
         int count = 0;
@@ -219,12 +218,8 @@ std::vector<int> fillThetaOnAxis(const Geometry& geometry, FloatYOLVectorConcret
     const IntYOLVector& lines = geometry.getLines();
     for (size_t i = 0; i + 1 < lines.size(); i += 2)
         add(std::array{lines[i], lines[i + 1]});
-    std::vector<int> onAxis;
-    for (const auto& [vertex, sum] : sums) {
+    for (const auto& [vertex, sum] : sums)
         theta[vertex] = static_cast<float>(sum.theta / sum.count);
-        onAxis.push_back(vertex);
-    }
-    return onAxis;
 }
 
 std::optional<CTransformImp_XYZ2ART> findAxis(CoordVariable kind, const std::string& domain) {
@@ -244,11 +239,10 @@ float getCylindricalValue(CoordVariable kind, const CTransformImp_XYZ2ART& conve
     return static_cast<float>(kind == CoordVariable::Axial ? both.axial : both.radial);
 }
 
-std::unique_ptr<Variable> makeTheta(FloatYOLVectorConcrete values, const CTransformImp_XYZ2ART& axis,
-                                    std::vector<int> onAxis) {
+std::unique_ptr<Variable> makeTheta(FloatYOLVectorConcrete values, const CTransformImp_XYZ2ART& axis) {
     const auto seam = static_cast<float>(-axis.getThetaOffset());
     return std::make_unique<CyclicVariable>(std::move(values), ValueCycle{seam, seam + static_cast<float>(fullTurn)},
-                                            std::move(onAxis));
+                                            [axis](double theta) { return axis.getHalfPlane(theta); });
 }
 
 } // namespace
@@ -286,8 +280,8 @@ std::unique_ptr<Variable> makeValues(const Entry& entry, const std::string& doma
             points.size(), [&](size_t i) { return getCylindricalValue(kind, axis, points[i]); });
         if (kind != CoordVariable::Theta)
             return std::make_unique<ScalarVariable>(std::move(values), VarType::System);
-        std::vector<int> onAxis = fillThetaOnAxis(geometry, values, [&](size_t i) { return axis.isOnAxis(points[i]); });
-        return makeTheta(std::move(values), axis, std::move(onAxis));
+        fillThetaOnAxis(geometry, values, [&](size_t i) { return axis.isOnAxis(points[i]); });
+        return makeTheta(std::move(values), axis);
     }
     if (!isBladeAligned(entry))
         return scalar([&](size_t i) { return coordinates.getValue(kind, placeAt(i)); });
@@ -321,12 +315,12 @@ bool createLocalTurboVariable(const std::string& name, Geometry& geometry) {
         geometry.makeSystemVariable(name, std::move(values), VarLocation::Vertex);
         return true;
     }
-    std::vector<int> onAxis = fillThetaOnAxis(geometry, values, [&](size_t i) {
+    fillThetaOnAxis(geometry, values, [&](size_t i) {
         const CTransformImp_XYZ2ART* axis = axisAt(i);
         return axis && axis->isOnAxis(points[i]);
     });
     const auto first = std::ranges::find_if(axes, [](const auto& axis) { return axis.has_value(); });
-    std::unique_ptr<Variable> theta = makeTheta(std::move(values), **first, std::move(onAxis));
+    std::unique_ptr<Variable> theta = makeTheta(std::move(values), **first);
     theta->setName(name);
     geometry.addVariable(std::move(theta), VarLocation::Vertex);
     return true;

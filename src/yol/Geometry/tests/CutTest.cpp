@@ -193,6 +193,27 @@ TEST(Cut, APlaneInASideHasAllOfIt) {
             }
 }
 
+// Such values carry the rounding of the places that they were computed from, which may be large numbers.
+TEST(Cut, AnIsosurfaceOfAWayAlongASlopeHasAllOfASide) {
+    const MixedBox box(5, 0);
+    for (const float away : {0.f, 500.f})
+        for (const float start : {0.f, 1.f, 0.6f}) {
+            Geometry mesh(box.geometry);
+            FloatYOLVectorConcrete way;
+            for (Triplet& p : mesh.getVertices()) {
+                p = Triplet(0.6f * p.x() - 0.8f * p.y() + away, 0.8f * p.x() + 0.6f * p.y(), p.z());
+                way.push_back(0.6f * (p.x() - away) + 0.8f * p.y() - start);
+            }
+            const ScalarVariable variable(std::move(way), VarType::System);
+            for (const float side : {0.f, 1.f}) {
+                Geometry surface;
+                GeometryIntersector::intersectWithGeometry(&surface, domain, &mesh, &variable, VarType::Current,
+                                                           side - start);
+                EXPECT_NEAR(totalArea(surface).length(), 1, 1e-3) << away << " " << start << " " << side;
+            }
+        }
+}
+
 TEST(Cut, AnIsosurfaceIsClosedAndPointsToHigherValues) {
     const MixedBox box(12);
     const auto distance =
@@ -269,25 +290,37 @@ TEST(Cut, ACellAroundAStepIsCutLikeItsParts) {
     expectSameAreas(makeStep(true), makeStep(false), Triplet(0.7f, 0.9f, 0.4f));
 }
 
-// Two sides of the cell have the faces of smaller neighbours. The others leave out the nodes between them.
+// Sides of the cell have the faces of smaller neighbours. Others leave out the nodes between them.
 TEST(Cut, ACellBesideSmallerOnesIsCutAsAWhole) {
-    Geometry cell, whole;
-    for (int i = 0; i < 27; ++i)
-        cell.getVertices().push_back(Triplet(float(i % 3), float(i / 3 % 3), float(i / 9)));
-    whole.getVertices() = cell.getVertices();
-    makePolyhedron((*cell.addElementSet(0, ShapeType::Polyhedron, 1))[0],
-                   {{0, 6, 8, 2}, // below, to the left, in front and behind
-                    {0, 18, 24, 6},
-                    {0, 2, 20, 18},
-                    {6, 24, 26, 8},
-                    {18, 19, 22, 21}, // above
-                    {19, 20, 23, 22},
-                    {21, 22, 25, 24},
-                    {22, 23, 26, 25},
-                    {2, 5, 14, 11}, // to the right
-                    {5, 8, 17, 14},
-                    {11, 14, 23, 20},
-                    {14, 17, 26, 23}});
-    whole.addElementSet(0, ShapeType::Hexahedron, 0)->adopt({0, 2, 6, 8, 18, 20, 24, 26}, 8, 0, 27, "cell");
-    expectSameAreas(cell, whole, Triplet(0.9f, 1.1f, 0.8f));
+    const auto at = [](int x, int y, int z) { return x + 5 * y + 25 * z; };
+    using Faces = std::vector<std::vector<int>>;
+    const auto right = [&](int y, int z, int size) {
+        return std::vector{at(4, y, z), at(4, y + size, z), at(4, y + size, z + size), at(4, y, z + size)};
+    };
+    const auto above = [&](int x, int y, int size) {
+        return std::vector{at(x, y, 4), at(x + size, y, 4), at(x + size, y + size, 4), at(x, y + size, 4)};
+    };
+    const std::vector<int> below{at(0, 0, 0), at(0, 4, 0), at(4, 4, 0), at(4, 0, 0)};
+    const Faces halves{right(0, 0, 2), right(2, 0, 2), right(0, 2, 2), right(2, 2, 2)};
+    const std::pair<const char*, Faces> cases[] = {
+        {"on two sides", {below, above(0, 0, 2), above(2, 0, 2), above(0, 2, 2), above(2, 2, 2)}},
+        {"one face has the nodes", {{at(0, 0, 0), at(0, 4, 0), at(4, 4, 0), at(4, 2, 0), at(4, 0, 0)}, above(0, 0, 4)}},
+        {"of two sizes", {below, above(0, 0, 4), right(0, 0, 1), right(1, 0, 1), right(0, 1, 1), right(1, 1, 1)}},
+    };
+    for (const auto& [name, some] : cases) {
+        SCOPED_TRACE(name);
+        Faces faces(some);
+        faces.push_back({at(0, 0, 0), at(0, 0, 4), at(0, 4, 4), at(0, 4, 0)});
+        faces.push_back({at(0, 0, 0), at(4, 0, 0), at(4, 0, 4), at(0, 0, 4)});
+        faces.push_back({at(0, 4, 0), at(0, 4, 4), at(4, 4, 4), at(4, 4, 0)});
+        const bool isPartSmaller = std::ranges::find(some, right(0, 0, 1)) != some.end();
+        faces.insert(faces.end(), halves.begin() + isPartSmaller, halves.end());
+        Geometry cell, whole;
+        for (int i = 0; i < 125; ++i)
+            cell.getVertices().push_back(Triplet(float(i % 5), float(i / 5 % 5), float(i / 25)) * 0.5f);
+        whole.getVertices() = cell.getVertices();
+        makePolyhedron((*cell.addElementSet(0, ShapeType::Polyhedron, 1))[0], faces);
+        whole.addElementSet(0, ShapeType::Hexahedron, 0)->adopt({0, 4, 20, 24, 100, 104, 120, 124}, 8, 0, 125, "cell");
+        expectSameAreas(cell, whole, Triplet(0.9f, 1.1f, 0.8f));
+    }
 }
