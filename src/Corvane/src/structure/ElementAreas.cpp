@@ -24,24 +24,35 @@ class DividedElement {
   public:
     DividedElement(const Shape& face, const TripletYOLVector& nodes) : polygon_(face, nodes) {
         normal_ = Triplet(polygon_.normal().value_or(TripletD()));
-        for (size_t i = 0; i < polygon_.size(); ++i)
-            side_ = std::max(side_, (polygon_[i] - polygon_[(i + 1) % polygon_.size()]).length());
+        for (size_t i = 0; i < polygon_.size(); ++i) {
+            double& side = sides_[i % 2];
+            side = std::max(side, (polygon_[i] - polygon_[(i + 1) % polygon_.size()]).length());
+        }
+        if (polygon_.size() == 3)
+            sides_.fill(getSide());
     }
 
     const Triplet& getNormal() const { return normal_; }
-    double getSide() const { return side_; } // the longest
+    double getSide() const { return std::max(sides_[0], sides_[1]); } // the longest
     double getArea() const { return polygon_.areaVector().length(); }
 
-    // n x n parts.
-    std::vector<Spot> divide(int n) const {
+    // Into parts of about the same length and width. From `least` to `most` along each side.
+    std::vector<Spot> divide(double size, int least, int most) const {
+        const auto count = [&](double side) { return std::clamp(int(std::ceil(side / size)), least, most); };
+        return divide(count(sides_[0]), count(sides_[1]));
+    }
+    // n x m parts; of a triangle n x n.
+    std::vector<Spot> divide(int n, int m) const {
+        constexpr int shuffle = 67; // a prime above any n
         std::vector<Spot> spots;
-        const double step = 1.0 / n;
+        const double step = 1.0 / n, stepAcross = 1.0 / m;
         for (int i = 0; i < n; ++i)
-            for (int j = 0; j < n; ++j)
+            for (int j = 0; j < m; ++j)
                 if (polygon_.size() == 4) {
-                    // Each row is aslant by a step: so it doesn't run along the edge of a boundary, which would count it
-                    // as a whole or not at all.
-                    const double u = (i + (j + 0.5) * step) * step, v = (j + 1 - (i + 0.5) * step) * step;
+                    // No row of them runs along the edge of a boundary, which would count it as a whole or not at all:
+                    // each has a shift of its own.
+                    const auto shift = [](int row, int rows) { return (shuffle * row % rows + 0.5) / rows; };
+                    const double u = (i + shift(j, m)) * step, v = (j + shift(n - 1 - i, n)) * stepAcross;
                     const TripletD alongU = (polygon_[1] - polygon_[0]) * (1 - v) + (polygon_[2] - polygon_[3]) * v,
                                    alongV = (polygon_[3] - polygon_[0]) * (1 - u) + (polygon_[2] - polygon_[1]) * u;
                     add(spots, {(1 - u) * (1 - v), u * (1 - v), u * v, (1 - u) * v}, alongU.cross(alongV).length());
@@ -76,7 +87,7 @@ class DividedElement {
 
     FacePolygon polygon_;
     Triplet normal_;
-    double side_ = 0;
+    std::array<double, 2> sides_{}; // along u and v
 };
 
 // Finds the faces under one element.
@@ -106,15 +117,14 @@ class FacesUnderElement {
             look(corner);
         if (isFineFor(0.5)) // no need to look within it
             return;
-        std::vector<Spot> spots = element.divide(few);
+        std::vector<Spot> spots = element.divide(few, few);
         for (const Spot& spot : spots)
             look(spot.place);
         if ((!isAnyNear && !isAnyOn) || isFineFor(1.6))
             return;
         const bool isAtRim = isAnyBeside && (isAnyOn || isAnyNear);
-        const double wanted = 3 * element.getSide() / std::max(finest, element.getSide() / most); // for each face three
-        if (const int n = std::clamp(int(std::ceil(wanted)), isAtRim ? many : few, most); n > few)
-            spots = element.divide(n);
+        if (isAtRim || element.getSide() > finest)
+            spots = element.divide(finest / 2, isAtRim ? many : few, most);
         for (const Spot& spot : spots)
             if (lies(spot.place))
                 add(spot);
