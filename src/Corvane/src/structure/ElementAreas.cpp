@@ -156,9 +156,9 @@ class FacesUnderElement {
     // Whether the boundary is there, and doesn't end beside the place.
     bool lies(const TripletD& place) {
         search_.find(Triplet(place), match_, scratch_, element_.getNormal());
+        isBetweenSides |= match_.isOtherSide;
         if (match_.part < 0)
             return false;
-        isBetweenSides |= match_.isOtherSide;
         const FacePolygon face(match_.face, getVertices(match_));
         const TripletD normal = face.normal().value_or(TripletD()), on(match_.place), away = place - on;
         const TripletD along = away - normal * normal.dot(away);

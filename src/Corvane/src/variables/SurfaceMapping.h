@@ -22,7 +22,7 @@ struct SurfaceMapping {
         struct Match {
             int part = -1; // its position in the list; -1: the point is too far away
             bool isOnFace = false;
-            bool isOtherSide = false; // of a thin part, while the side that is nearer looks the other way
+            bool isOtherSide = false; // of a thin part: the side that is nearer looks the other way
             Shape face;
             Triplet place; // the nearest one on it
             HybridInterpolantData corners;
