@@ -108,7 +108,7 @@ class CDBReader {
     void readFurtherBlocks(bool needsElements) {
         bool hasElements = false;
         while (tryNextLine())
-            if (!line_.starts_with("EBLOCK")) {
+            if (!StringUtilities::toUpperCase(StringUtilities::trimmed(line_)).starts_with("EBLOCK")) {
                 if (takeCommand())
                     readNodes();
             } else if (needsElements) {

@@ -24,24 +24,53 @@ class DividedElement {
   public:
     DividedElement(const Shape& face, const TripletYOLVector& nodes) : polygon_(face, nodes) {
         normal_ = Triplet(polygon_.normal().value_or(TripletD()));
-        for (size_t i = 0; i < polygon_.size(); ++i)
-            side_ = std::max(side_, (polygon_[i] - polygon_[(i + 1) % polygon_.size()]).length());
+        for (size_t i = 0; i < polygon_.size(); ++i) {
+            double& side = sides_[i % 2];
+            side = std::max(side, (polygon_[i] - polygon_[(i + 1) % polygon_.size()]).length());
+        }
+        if (polygon_.size() == 3)
+            sides_.fill(getSide());
     }
 
     const Triplet& getNormal() const { return normal_; }
-    double getSide() const { return side_; } // the longest
+    double getSide() const { return std::max(sides_[0], sides_[1]); } // the longest
     double getArea() const { return polygon_.areaVector().length(); }
 
-    // n x n parts.
-    std::vector<Spot> divide(int n) const {
+    // Into parts that are about as long as wide.
+    std::vector<Spot> divide(double size) const {
+        const auto count = [&](double side) { return std::clamp(int(std::ceil(side / size)), few, most); };
+        return divide(count(sides_[0]), count(sides_[1]));
+    }
+    // Finer, for an element that reaches beyond the boundary.
+    std::vector<Spot> divideAtRim(double size) const {
+        const int n = std::clamp(int(std::ceil(getSide() / size)), most / 2, most);
+        return divide(n, n);
+    }
+    std::vector<Spot> divideRoughly() const { return divide(few, few); }
+    std::vector<TripletD> getCorners() const { // but for rounding
+        std::vector<TripletD> corners;
+        for (size_t i = 0; i < polygon_.size(); ++i)
+            corners.push_back(polygon_[i] + (polygon_.mean() - polygon_[i]) * (2 * rounding));
+        return corners;
+    }
+
+    static constexpr double rounding = 1e-3; // of the element's side, by which a place may lie beside the boundary
+
+  private:
+    static constexpr int few = 2, most = 64; // parts along a side
+
+    // n x m parts; of a triangle n x n. Their rows are a little aslant: along the edge of a boundary or a face, they
+    // would count as a whole or not at all.
+    std::vector<Spot> divide(int n, int m) const {
         std::vector<Spot> spots;
-        const double step = 1.0 / n;
+        const double step = 1.0 / n, stepAcross = 1.0 / m;
         for (int i = 0; i < n; ++i)
-            for (int j = 0; j < n; ++j)
+            for (int j = 0; j < m; ++j)
                 if (polygon_.size() == 4) {
-                    // Each row is aslant by a step: so it doesn't run along the edge of a boundary, which would count it
-                    // as a whole or not at all.
-                    const double u = (i + (j + 0.5) * step) * step, v = (j + 1 - (i + 0.5) * step) * step;
+                    // Both ways as much aslant, so that forces keep their levers.
+                    const double slant = 1.0 / std::max(n, m),
+                                 u = (i + 0.5) * step + slant * ((j + 0.5) * stepAcross - 0.5),
+                                 v = (j + 0.5) * stepAcross - slant * ((i + 0.5) * step - 0.5);
                     const TripletD alongU = (polygon_[1] - polygon_[0]) * (1 - v) + (polygon_[2] - polygon_[3]) * v,
                                    alongV = (polygon_[3] - polygon_[0]) * (1 - u) + (polygon_[2] - polygon_[1]) * u;
                     add(spots, {(1 - u) * (1 - v), u * (1 - v), u * v, (1 - u) * v}, alongU.cross(alongV).length());
@@ -58,16 +87,6 @@ class DividedElement {
             spot.area *= sum > 0 ? getArea() / sum : 0;
         return spots;
     }
-    std::vector<TripletD> getCorners() const { // but for rounding
-        std::vector<TripletD> corners;
-        for (size_t i = 0; i < polygon_.size(); ++i)
-            corners.push_back(polygon_[i] + (polygon_.mean() - polygon_[i]) * (2 * rounding));
-        return corners;
-    }
-
-    static constexpr double rounding = 1e-3; // of the element's side, by which a place may lie beside the boundary
-
-  private:
     void add(std::vector<Spot>& spots, const std::array<double, 4>& levers, double area) const {
         Spot& spot = spots.emplace_back(Spot{{}, levers, area});
         for (size_t i = 0; i < polygon_.size(); ++i)
@@ -76,7 +95,7 @@ class DividedElement {
 
     FacePolygon polygon_;
     Triplet normal_;
-    double side_ = 0;
+    std::array<double, 2> sides_{}; // along u and v
 };
 
 // Finds the faces under one element.
@@ -84,7 +103,6 @@ class FacesUnderElement {
   public:
     FacesUnderElement(const Search& search, const std::vector<Geometry*>& parts, const DividedElement& element)
         : search_(search), parts_(parts), element_(element) {
-        constexpr int few = 2, many = 32, most = 64;
         // First a rough look: does the boundary end here, and how fine is it?
         bool isAnyOn = false, isAnyBeside = false, isAnyNear = false;
         double finest = DBL_MAX;
@@ -94,7 +112,7 @@ class FacesUnderElement {
             isAnyBeside |= !isOn;
             if (match_.part < 0)
                 return;
-            isAnyNear |= (place - TripletD(match_.place)).length() < element.getSide() / few;
+            isAnyNear |= (place - TripletD(match_.place)).length() < element.getSide() / 2;
             finest = std::min<double>(finest, match_.face.lengthScale(getVertices(match_)));
         };
         const auto isFineFor = [&](double faces) {
@@ -106,15 +124,13 @@ class FacesUnderElement {
             look(corner);
         if (isFineFor(0.5)) // no need to look within it
             return;
-        std::vector<Spot> spots = element.divide(few);
+        std::vector<Spot> spots = element.divideRoughly();
         for (const Spot& spot : spots)
             look(spot.place);
         if ((!isAnyNear && !isAnyOn) || isFineFor(1.6))
             return;
         const bool isAtRim = isAnyBeside && (isAnyOn || isAnyNear);
-        const double wanted = 3 * element.getSide() / std::max(finest, element.getSide() / most); // for each face three
-        if (const int n = std::clamp(int(std::ceil(wanted)), isAtRim ? many : few, most); n > few)
-            spots = element.divide(n);
+        spots = isAtRim ? element.divideAtRim(finest / 2) : element.divide(finest / 2);
         for (const Spot& spot : spots)
             if (lies(spot.place))
                 add(spot);
@@ -140,9 +156,9 @@ class FacesUnderElement {
     // Whether the boundary is there, and doesn't end beside the place.
     bool lies(const TripletD& place) {
         search_.find(Triplet(place), match_, scratch_, element_.getNormal());
+        isBetweenSides |= match_.isOtherSide;
         if (match_.part < 0)
             return false;
-        isBetweenSides |= match_.isOtherSide;
         const FacePolygon face(match_.face, getVertices(match_));
         const TripletD normal = face.normal().value_or(TripletD()), on(match_.place), away = place - on;
         const TripletD along = away - normal * normal.dot(away);

@@ -36,7 +36,7 @@ class ElementAreas {
     float getCover(size_t element) const { return covers_[element]; }
     // Whether that is all of it, with faces that aren't smaller: then what its corners have tells all.
     bool isFine(size_t element) const { return areFine_[element]; }
-    // Whether some elements lie between two sides of the boundary, so that their normals decide.
+    // Whether some elements lie between two sides of the boundary, or on the back of a solid, so that normals decide.
     bool hasTwoSides() const { return hasTwoSides_; }
 
   private:

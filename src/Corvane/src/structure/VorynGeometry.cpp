@@ -105,8 +105,8 @@ const ElementCorners& VorynGeometry::getCorners() const {
     if (!corners_ || !corners_->follow(boundaries)) {
         corners_ = std::make_unique<ElementCorners>(*this, boundaries);
         if (corners_->getAreas().hasTwoSides() && !isOriented(*this))
-            warn(UserMsg("%1 lies between two sides of '%2', and its elements look both ways: some take the loads of "
-                         "one side, some those of the other. Turn them in the structural model.")
+            warn(UserMsg("Neighbouring elements of %1 look both ways, so they don't bear the loads of the same side of "
+                         "'%2'. Turn them in the structural model.")
                      .arg(getSurface().getName())
                      .arg(getBoundary().getName()));
     }

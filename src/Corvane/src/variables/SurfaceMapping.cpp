@@ -109,6 +109,7 @@ double SurfaceMapping::Search::findNearest(const Triplet& point, const Triplet& 
 void SurfaceMapping::Search::find(const Triplet& point, Match& match, std::vector<float>& scratch,
                                   const Triplet& outwards) const {
     match.part = -1;
+    match.isOtherSide = false;
     double shortest = findNearest(point, {}, DBL_MAX, match, scratch);
     if (match.part < 0)
         return;
@@ -118,7 +119,6 @@ void SurfaceMapping::Search::find(const Triplet& point, Match& match, std::vecto
         return match.face.getNormal(parts_[static_cast<size_t>(match.part)]->getVertices(), normal) &&
                normal.dot(direction) > -0.3f;
     };
-    match.isOtherSide = false;
     if (isDirection(outwards) && looksAway()) {
         const double limit = findLimit(shortest), facing = findNearest(point, direction, limit, match, scratch);
         match.isOtherSide = facing < limit;
@@ -126,6 +126,7 @@ void SurfaceMapping::Search::find(const Triplet& point, Match& match, std::vecto
             shortest = facing;
         } else if (shortest > similar * facingDistance_ + rounding * extent_) {
             match.part = -1; // the back of a solid
+            match.isOtherSide = true;
             return;
         }
     }

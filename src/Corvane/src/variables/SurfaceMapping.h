@@ -22,12 +22,13 @@ struct SurfaceMapping {
         struct Match {
             int part = -1; // its position in the list; -1: the point is too far away
             bool isOnFace = false;
-            bool isOtherSide = false; // of a thin part, while the side that is nearer looks the other way
+            bool isOtherSide = false; // of a thin part: the side that is nearer looks the other way
             Shape face;
             Triplet place; // the nearest one on it
             HybridInterpolantData corners;
         };
-        // `model`: where points will be asked for, if they have directions; `outwards`: these, as far as they are known.
+        // `model`: where points will be asked for, if they have directions; `outwards`: these, as far as they are
+        // known.
         Search(const std::vector<Geometry*>& parts, const Options& options, const TripletYOLVector& model = {},
                const TripletYOLVector& outwards = {});
         // Of two sides that are about equally near, as those of a sheet are to its middle, the one that the direction

@@ -249,6 +249,8 @@ TEST_F(CgnsWriters, MakeALayerOfTwoDimensions) {
     open({base("Base", 2, {units({"Kilogram", "Millimeter", "Second", "Kelvin", "Degree"}), sheet})});
     EXPECT_NEAR(calculate("area", "West"), 1, 1e-5) << "mm^2";
     EXPECT_NE(allWarnings().find("thickness of 1 mm"), std::string::npos) << allWarnings();
+    open({base("Base", 2, {units({"Kilogram", "Foot", "Second", "Kelvin", "Degree"}), sheet})});
+    EXPECT_NEAR(calculate("area", "West"), 3.28084, 1e-4) << "ft^2: a metre, though the case is 0.6 m long";
 }
 
 TEST_F(CgnsWriters, GiveSurfacesWithOrWithoutVolumes) {
