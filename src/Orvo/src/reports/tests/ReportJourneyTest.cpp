@@ -77,8 +77,8 @@ TEST(Reports, ThePreviewTellsWhenItIsOld) {
 TEST(Reports, OfADesignStayTheSameBesideAnother) {
     ReportsUser user("duct");
     user.send("TABLE: Table\nTABLE CELLS:\nA1 = \"=maxVal(Pressure)@Cut\"\nA2 = \"=area()@Iso\"\nEND\nEND\n"
-              "TEXT: Note\nTEXT ITEM: Text Item 1\nEmbed Auto Annotation = On\nAuto Annotation Type = Expression\n"
-              "Auto Annotation Expression = maxVal(X)@Outlet\nEND\nEND\n"
+              "TEXT: Note\nTEXT ITEM: Text Item 1\nText Item Active = On\nEmbed Auto Annotation = On\n"
+              "Auto Annotation Type = Expression\nAuto Annotation Expression = maxVal(X)@Outlet\nEND\nEND\n"
               "PLANE: Cut\nX = 0.25 * maxVal(X)@Outlet\nColour Mode = Variable\nColour Variable = Pressure\n"
               "Range = Global\nEND\nISOSURFACE: Iso\nVariable = X\nValue = 0.8 * maxVal(X)@Outlet\nEND\n"
               "CONTOUR: Bands\nLocation List = Iso\nColour Variable = Y\nEND\n"
