@@ -39,6 +39,13 @@ void StateObjectFilter::matchCases(const StateText& state) {
         newCase_ = *unnamed.begin();
         foreignCases_.clear();
     }
+    unnamed.erase(newCase_);
+    if (const ObjectBlock* reader = state.find("DATA READER"); reader && !unnamed.empty()) {
+        const std::string active = StateText::getParameter(*reader, "Active Case Name");
+        caseOfNumbers_ = !oldCase_.empty() && active == oldCase_ ? newCase_ : active;
+        if (!CaseObjects::findCase(caseOfNumbers_))
+            caseOfNumbers_.clear();
+    }
 }
 
 // The results that are loaded now describe their parts and variables themselves. A state holds what older ones said.
@@ -105,10 +112,13 @@ bool StateObjectFilter::keep(ObjectBlock& block, const ZAQPath& parent) {
                (isThetaFound && parameter.name.find("Zero Theta Point") != std::string::npos) ||
                (block.type == "FILE PROCESSING" && ownOfEngine.contains(parameter.name));
     });
+    const bool isPicture = block.type == "VIEW" || block.type == "CHART"; // which shows all cases
     for (ObjectBlock::Parameter& parameter : block.parameters) {
         renameCase(parameter.value);
         if ((block.type == "VIEW" && parameter.name == "Valid Case") || parameter.name == "Default Case Name")
             renameCasesOfView(parameter.value);
+        if (parameter.name == "Default Case Name" && parameter.value.empty() && !isPicture)
+            parameter.value = caseOfNumbers_;
         if (block.type == "DEFAULT LEGEND" && parameter.name == "Legend Plot")
             legendPlots[block.name] = parameter.value;
     }
