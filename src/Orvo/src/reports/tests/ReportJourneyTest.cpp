@@ -111,6 +111,9 @@ TEST(Reports, OfADesignStayTheSameBesideAnother) {
     for (const char* name : {"Table", "Note", "Cut", "Iso", "Bands", "Arrows", "Rise", "Heap", "Centre", "Spot", "F"})
         user.doubleClick(name);
     expectTheSame("looked at");
+    user.doubleClick("Rise").press("Apply");
+    EXPECT_EQ(user.value("/CHART:Rise", "Default Case Name"), "") << "it shows the new lines from now on";
+    user.send("CHART: Rise\nDefault Case Name = Case duct\nEND\n");
     user.send("DATA READER:\nCASE COMPARISON:\nCase Name 1 = Case duct\nCase Name 2 = Case duct-variant\n"
               "Mode Is Active = On\nEND\nEND\n");
     expectTheSame("compared");
