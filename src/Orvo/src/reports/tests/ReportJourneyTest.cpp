@@ -111,6 +111,10 @@ TEST(Reports, OfADesignStayTheSameBesideAnother) {
     for (const char* name : {"Table", "Note", "Cut", "Iso", "Bands", "Arrows", "Rise", "Heap", "Centre", "Spot", "F"})
         user.doubleClick(name);
     expectTheSame("looked at");
+    user.tab("Report Viewer").press("Refresh");
+    EXPECT_FALSE(user.sees("press Refresh"));
+    expectTheSame("previewed");
+    EXPECT_FALSE(user.sees("press Refresh")) << "publishing changes nothing";
     user.doubleClick("Rise").press("Apply");
     EXPECT_EQ(user.value("/CHART:Rise", "Default Case Name"), "") << "it shows the new lines from now on";
     user.send("CHART: Rise\nDefault Case Name = Case duct\nEND\n");
