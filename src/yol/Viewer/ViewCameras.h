@@ -44,6 +44,7 @@ class ViewCameras {
 
     // Within a movie a fit holds whatever comes and goes, or the frames would zoom.
     void beginMovie() { isMovie_ = true; }
+    void dropMovieFit(const std::string& view) { movieFits_.erase(view); }
     void endMovie();
 
   private:

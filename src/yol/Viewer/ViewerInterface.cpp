@@ -797,6 +797,12 @@ void ViewerInterface::centerView(int viewport) {
         impl_->fit(viewport);
 }
 
+void ViewerInterface::centerFrame(int viewport) {
+    if (impl_->isInLayout(viewport))
+        impl_->cameras.dropMovieFit(impl_->stateOf(viewport).view);
+    centerView(viewport);
+}
+
 void ViewerInterface::centerView(bool allViewports) {
     const int last = allViewports ? impl_->countViewports() : 1;
     for (int viewport = 1; viewport <= last; ++viewport)

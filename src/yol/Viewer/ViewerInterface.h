@@ -64,7 +64,8 @@ class ViewerInterface {
     void applyLayout(const ViewerLayout& layout);
     void centerView(int viewport); // from 1
     void centerView(bool allViewports);
-    void centerUnplacedViews(); // all but those that a session or state has placed
+    void centerFrame(int viewport); // the same within a movie, whose frames keep the first fit otherwise
+    void centerUnplacedViews();     // all but those that a session or state has placed
     void setCamera(int viewport, const std::string& viewName, const CameraState& camera);
     CameraState getCamera(const std::string& viewName, int viewport);
     // Of a view that no viewport shows: as the user has left it in the window, unless `own` has been set since.

@@ -382,15 +382,27 @@ void FrameStates::normaliseChanging() {
     }
 }
 
-// A frame that is looked at alone shows all that is there, where nobody has placed the cameras. Those of a movie go
-// from one keyframe to the next.
-static void fitViews(const std::string& earlier, const std::string& later) {
+bool FrameStates::turns(const ZAQObject& view) const {
+    const auto camera = changing_.find(view.getPath() + "/CAMERA");
+    if (camera == changing_.end())
+        return false;
+    const auto read = [](const ParamMap& end) {
+        const auto found = end.find("Rotation Quaternion");
+        return found == end.end() ? "" : found->second;
+    };
+    return read(camera->second.first) != read(camera->second.second);
+}
+
+// Where nobody has placed the cameras, a frame that is looked at alone shows all that is there. So do those of a movie
+// while the view turns: halfway between two fitted ones the scene would be cut off. Else it would breathe with all that
+// moves in it.
+void FrameStates::fitViews(const std::string& earlier, const std::string& later) const {
     const std::set<std::string> before = Keyframes::getFittedViews(earlier), after = Keyframes::getFittedViews(later);
     const ViewportManagerZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject();
     for (int viewport = 1; manager && viewport <= manager->getNumViewports(); ++viewport)
         if (const ViewZAQObject* view = manager->getViewObjectInViewport(viewport);
-            view && before.contains(view->getName()) && after.contains(view->getName()))
-            ViewerInterface::instance()->centerView(viewport);
+            view && before.contains(view->getName()) && after.contains(view->getName()) && (!isMovie_ || turns(*view)))
+            ViewerInterface::instance()->centerFrame(viewport);
 }
 
 void FrameStates::show(const Names& keyframes, const AnimationFrameInfo::Position& position, bool onlyChanges) {
@@ -427,7 +439,7 @@ void FrameStates::show(const Names& keyframes, const AnimationFrameInfo::Positio
     run(frame, zaqUpdateLater);
     const Scheduler::Catching catching; // the frame is shown without what fails in it
     ZAQCoreAPI::instance()->updateNow();
-    if (!isMovie_ && !later.empty())
+    if (!later.empty())
         fitViews(earlier, later);
 }
 

@@ -4,6 +4,8 @@
 
 namespace yol {
 
+class ZAQObject;
+
 // Gives the engine the state of a frame: that of a keyframe, or one between two. It keeps the two that it read last.
 class FrameStates {
   public:
@@ -23,6 +25,8 @@ class FrameStates {
 
     void takeObjects(const ObjectMap& keyframe);
     void normaliseChanging();
+    bool turns(const ZAQObject& view) const;
+    void fitViews(const std::string& earlier, const std::string& later) const;
 
     bool isMovie_ = false;
     // Objects that the user had deleted, with their serials: they go with the keyframes that show them. A new one that

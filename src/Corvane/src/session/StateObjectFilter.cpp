@@ -34,6 +34,10 @@ void StateObjectFilter::matchCases(const StateText& state) {
     areResultsOthers_ = unnamed.size() == CaseObjects::getCases().size();
     areResultsPresent_ =
         !foreignCases_.empty() || !CaseObjects::getCases().empty() || !DataReader::getCurrentCaseList().empty();
+    if (const ObjectBlock* reader = state.find("DATA READER"); reader && !unnamed.empty())
+        if (const std::string active = StateText::getParameter(*reader, "Active Case Name");
+            CaseObjects::findCase(active))
+            caseOfNumbers_ = active;
 }
 
 // The results that are loaded now describe their parts and variables themselves. A state holds what older ones said.
@@ -98,9 +102,12 @@ bool StateObjectFilter::keep(ObjectBlock& block, const ZAQPath& parent) {
                (isThetaFound && parameter.name.find("Zero Theta Point") != std::string::npos) ||
                (block.type == "FILE PROCESSING" && ownOfEngine.contains(parameter.name));
     });
+    const bool isPicture = block.type == "VIEW" || block.type == "CHART"; // which shows all cases
     for (ObjectBlock::Parameter& parameter : block.parameters) {
         if ((block.type == "VIEW" && parameter.name == "Valid Case") || parameter.name == "Default Case Name")
             removeCasesOfView(parameter.value);
+        if (parameter.name == "Default Case Name" && parameter.value.empty() && !isPicture)
+            parameter.value = caseOfNumbers_;
         if (block.type == "DEFAULT LEGEND" && parameter.name == "Legend Plot")
             legendPlots[block.name] = parameter.value;
     }

@@ -3,7 +3,6 @@
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/Utilities/StringUtilities.h"
-#include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ObjectDB.h"
 
 #include <algorithm>
@@ -73,12 +72,10 @@ void keepOwnCases(const std::string& active, const Names& loaded) {
 std::string findOwnCases(const ZAQObject& object) {
     if (CaseObjects::getCases().size() < 2)
         return "";
-    const ZAQPath path(object.getPath());
-    const ZAQObject* const whole =
-        path.size() == 1 ? &object : ObjectDB::instance()->getObjectByPath("/" + path.getComponent(0));
-    return whole && whole->hasParam(ownCases)
-               ? StringUtilities::vectorToString(getLoaded(whole->getValue(ownCases)), ", ")
-               : "";
+    const ZAQObject* whole = &object;
+    while (whole && !whole->hasParam(ownCases))
+        whole = ObjectDB::instance()->getObjectByPath(whole->getParentPath());
+    return whole ? StringUtilities::vectorToString(getLoaded(whole->getValue(ownCases)), ", ") : "";
 }
 
 std::string findMissingOwnCases(const ZAQObject& object) {

@@ -350,9 +350,12 @@ void resetTurboVariables(bool cylindricalToo) {
 }
 
 // It sizes the symbols of turbo views, so it is known without values; but no mesh is read for it.
-VariableZAQObject::Range findThetaRange() {
+VariableZAQObject::Range findThetaRange(const Names& domains) {
     VariableZAQObject::Range whole;
-    for (const std::string& domain : DataStorage::instance()->getLoadedDomains()) {
+    const std::set<std::string> loaded = DataStorage::instance()->getLoadedDomains();
+    for (const std::string& domain : domains) {
+        if (!loaded.contains(domain))
+            continue;
         CTransform& transform = CTransformDB::instance()->getObjectByDomainPath(domain);
         const Names paths = transform.getMeshes(domain);
         if (paths.empty() || !transform.isInitialized(domain, ConversionType::Cylindrical))

@@ -35,7 +35,7 @@ bool createLocalTurboVariable(const std::string& name, Geometry& geometry);
 void updateObjects();
 // The coordinates are others now: what is made of them follows.
 void resetTurboVariables(bool cylindricalToo);
-VariableZAQObject::Range findThetaRange();
+VariableZAQObject::Range findThetaRange(const Names& domains);
 
 } // namespace TurboVariables
 

@@ -191,19 +191,21 @@ void VariableZAQObject::widenBySurfaces(Range& range) const {
     }
 }
 
-static std::map<std::string, Range (*)()>& rangeFinders() {
-    static std::map<std::string, Range (*)()> finders;
+static std::map<std::string, Range (*)(const Names&)>& rangeFinders() {
+    static std::map<std::string, Range (*)(const Names&)> finders;
     return finders;
 }
 
-void VariableZAQObject::setRangeFinder(const std::string& variable, Range (*find)()) {
+void VariableZAQObject::setRangeFinder(const std::string& variable, Range (*find)(const Names& domains)) {
     rangeFinders()[variable] = find;
 }
 
 Range VariableZAQObject::findRange(bool isHybrid) const {
     if (const auto finder = rangeFinders().find(getName()); finder != rangeFinders().end() && !isA("user-variable")) {
-        getDomains(); // on which it depends
-        return finder->second();
+        Names domains;
+        for (const DomainGeometricZAQObject* domain : getDomains())
+            domains.push_back(domain->getPath());
+        return finder->second(domains);
     }
     if (getBoolValue("Is Local Variable")) { // an average lies between the values that it is made of
         VariableZAQObject* source = VariableUtilities::findVariableObject(getValue("Variable"));

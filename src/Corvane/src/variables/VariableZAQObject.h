@@ -37,7 +37,7 @@ class VariableZAQObject : public ZAQObjectClass<VariableZAQObject> {
     // cases: with commas between them, for what shows no others; "": all.
     Range getRange(bool isHybrid, const std::string& cases = "");
     // For a variable whose range is known without its values.
-    static void setRangeFinder(const std::string& variable, Range (*find)());
+    static void setRangeFinder(const std::string& variable, Range (*find)(const Names& domains));
     // The same, but nothing for variables for which the user doesn't want it. Also the parameters "VarMin", "VarMax",
     // "HybridMin" and "HybridMax".
     Range getGlobalRange(bool isHybrid);

@@ -336,10 +336,20 @@ TEST_F(PictureJourney, OfAKeyframeIsFittedAsWhenThatWasMade) {
     const std::string size = ", Width=320, Height=240\n";
     ASSERT_EQ(runSession("> load filename=duct.res\n> show Walls\n> setcamera viewport=1, camera=+X\n> centerview\n"
                          "> animate new=\n> setcamera viewport=1, camera=+Y\n> centerview\n> print made.png" +
-                         size + "> animate new=\n> animate Begin\n> animate play=forward\n> print played.png" + size),
+                         size + "> animate new=\n> animate goto=6\n> print halfway.png" + size +
+                         "ANIMATION:\n  Save Hardcopy = On\n  Animation Hardcopy Filename = movie.mp4\n"
+                         "  Keep Intermediate Files = On\n  MPEG Size = 320 x 240\nEND\n"
+                         "> animate Begin\n> animate play=forward\n> print played.png" +
+                         size),
               0)
         << errors();
     EXPECT_TRUE(Picture(folder + "played.png").looksLike(Picture(folder + "made.png")));
+    // Small ones, for frames of movies have harder edges.
+    const std::string shrink = " -vf scale=80:60:flags=area ";
+    ASSERT_EQ(shell("ffmpeg -v error -i AnimationFrame000006.jpg" + shrink + "frame.png && ffmpeg -v error -i " +
+                    "halfway.png" + shrink + "whole.png"),
+              0);
+    EXPECT_TRUE(Picture(folder + "frame.png").looksLike(Picture(folder + "whole.png"))) << "nothing is cut off";
 }
 
 TEST_F(PictureJourney, OfAFigureIsTheSameBesideOtherResults) {

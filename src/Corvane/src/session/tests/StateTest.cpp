@@ -91,6 +91,19 @@ TEST_F(State, OneThatIsPlayedLeavesOtherResultsTheirNames) {
     EXPECT_TRUE(warnings.empty()) << warnings.front();
 }
 
+TEST_F(State, AddedBesideOtherResultsSpeaksOfItsOwn) {
+    load("duct.res", resultswriter::writeDuct);
+    run("PLANE: P\n  Option = YZ Plane\n  X = 0.25 * maxVal(X)@Outlet\nEND\n");
+    save("a.cst");
+    load("variant.res", resultswriter::writeDuctVariant, ", multifile=append");
+    run("> delete P\n");
+    read("a.cst", ", mode=append, load=false");
+    EXPECT_NEAR(evaluate("maxVal(X)@P"), 0.5, 1e-5) << "not 0.375, as in the active case";
+    run("> unload case=Case duct\n");
+    read("a.cst", ", mode=overwrite, load=false");
+    EXPECT_NEAR(evaluate("maxVal(X)@P"), 0.375, 1e-5) << "in the place of its results";
+}
+
 // They count in the units of the results that were loaded first, here millimetres, also when those are gone.
 TEST_F(State, NumbersWithoutUnitsMeanWhatTheyMeant) {
     load("exchanger.res", resultswriter::writeExchanger);

@@ -3,12 +3,15 @@
 #include "Corvane/src/turbo/tests/TurboFixture.h"
 #include "Corvane/src/turbo/TurboInfo.h"
 #include "Corvane/src/turbo/TurboViews.h"
+#include "Corvane/src/variables/VariableUtilities.h"
+#include "Corvane/src/variables/VariableZAQObject.h"
 #include "io/DataSetWriter.h"
 #include "io/reader/File.h"
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 
 #include <fstream>
+#include <numbers>
 
 namespace yol {
 namespace {
@@ -99,6 +102,20 @@ TEST_F(TurboCoordinates, AreTheSameWhicheverTimestepWasAskedFirst) {
     }
     ASSERT_FALSE(theta[0].empty());
     EXPECT_EQ(theta[0], theta[1]); // without rounding
+}
+
+// For figures of one machine beside another.
+TEST_F(TurboCoordinates, KnowTheRangeOfEachMachine) {
+    loadMachine("annulus", resultswriter::writeAnnulus, 500);
+    load("passage.res", resultswriter::writePassage, ", multifile=append", 2000);
+    run("> turbo init\n");
+    VariableZAQObject* const theta = VariableUtilities::findVariableObject("Theta");
+    const auto getWidth = [&](const std::string& cases) {
+        const VariableZAQObject::Range range = theta->getRange(false, cases);
+        return range.max - range.min;
+    };
+    EXPECT_NEAR(getWidth("Case annulus"), std::numbers::pi / 6, 1e-4);
+    EXPECT_GT(getWidth(""), 0.6);
 }
 
 // A passage of 30 degrees whose hub is the axis itself, which may lie anywhere: vertices on it have a chance angle.

@@ -74,6 +74,57 @@ TEST(Reports, ThePreviewTellsWhenItIsOld) {
     EXPECT_FALSE(user.send("> report save, format=HTML, name=out\n").sees(notice)) << "publishing changes nothing";
 }
 
+TEST(Reports, OfADesignStayTheSameBesideAnother) {
+    ReportsUser user("duct");
+    user.send("TABLE: Table\nTABLE CELLS:\nA1 = \"=maxVal(Pressure)@Cut\"\nA2 = \"=area()@Iso\"\nEND\nEND\n"
+              "TEXT: Note\nTEXT ITEM: Text Item 1\nText Item Active = On\nEmbed Auto Annotation = On\n"
+              "Auto Annotation Type = Expression\nAuto Annotation Expression = maxVal(X)@Outlet\nEND\nEND\n"
+              "PLANE: Cut\nX = 0.25 * maxVal(X)@Outlet\nColour Mode = Variable\nColour Variable = Pressure\n"
+              "Range = Global\nEND\nISOSURFACE: Iso\nVariable = X\nValue = 0.8 * maxVal(X)@Outlet\nEND\n"
+              "CONTOUR: Bands\nLocation List = Iso\nColour Variable = Y\nEND\n"
+              "VECTOR: Arrows\nLocation List = Cut\nEND\nPOINT: Spot\nPoint = 0.5 * maxVal(X)@Outlet, 0.5, 0.5\nEND\n"
+              "LINE: Centre\nPoint 1 = 0, 0.5, 0.5\nPoint 2 = 0.5 * maxVal(X)@Outlet, 0.5, 0.5\nEND\n"
+              "CHART: Rise\nDefault Chart X Variable = X\nDefault Chart Y Variable = Pressure\n"
+              "CHART SERIES: S\nLocation = Centre\nEND\nEND\n"
+              "CHART: Heap\nChart Type = Histogram\nDefault Chart X Variable = Pressure\n"
+              "CHART SERIES: S\nLocation = Cut\nEND\nEND\n"
+              "> show Cut, Bands, Arrows, Note, Spot, Centre, Wireframe\n");
+    user.menu("Insert", "Figure").name("F");
+    const auto publish = [&user](const QString& name) {
+        user.send("> report save, format=HTML, outdir=., name=" + name + "\n");
+        const QString page = user.contents(name + ".htm");
+        return page.mid(page.lastIndexOf("User Data"))
+            .remove(QRegularExpression("(Table |TABLE)\\d+"))
+            .replace(name, "");
+    };
+    const QString before = publish("before");
+    ASSERT_TRUE(before.contains("1.050e+02 [Pa]")) << before.toStdString();
+    const auto expectTheSame = [&](const char* when) {
+        EXPECT_EQ(publish("after").toStdString(), before.toStdString()) << when;
+        for (const QString& name : QDir(user.file("before_files")).entryList({"Chart*.png", "Figure*.png"}))
+            EXPECT_LT(difference(QImage(user.file("before_files/" + name)), QImage(user.file("after_files/" + name))),
+                      1e-5)
+                << when << ": " << name.toStdString();
+    };
+    user.send("> load filename=" + user.makeResults("duct-variant") + ", multifile=append\n");
+    expectTheSame("loaded");
+    for (const char* name : {"Table", "Note", "Cut", "Iso", "Bands", "Arrows", "Rise", "Heap", "Centre", "Spot", "F"})
+        user.doubleClick(name);
+    expectTheSame("looked at");
+    user.tab("Report Viewer").press("Refresh");
+    EXPECT_FALSE(user.sees("press Refresh"));
+    expectTheSame("previewed");
+    EXPECT_FALSE(user.sees("press Refresh")) << "publishing changes nothing";
+    user.doubleClick("Rise").press("Apply");
+    EXPECT_EQ(user.value("/CHART:Rise", "Default Case Name"), "") << "it shows the new lines from now on";
+    user.send("CHART: Rise\nDefault Case Name = Case duct\nEND\n");
+    user.send("DATA READER:\nCASE COMPARISON:\nCase Name 1 = Case duct\nCase Name 2 = Case duct-variant\n"
+              "Mode Is Active = On\nEND\nEND\n");
+    expectTheSame("compared");
+    user.send("> unload case=Case duct-variant\n");
+    expectTheSame("alone again");
+}
+
 TEST(Reports, EscapeStopsTheirFigures) {
     ReportsUser user("duct");
     QString figures;
