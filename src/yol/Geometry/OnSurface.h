@@ -63,7 +63,7 @@ std::vector<uint8_t> findNodesOnSurface(const Geometry& mesh, size_t count, cons
         unsigned any = 0;
         for (size_t node = begin; node < end; ++node) {
             const double away = std::fabs(distance(node));
-            any |= unsigned(away > 0) & unsigned(away <= rounding);
+            any |= unsigned(away > 0) & unsigned(away <= 2 * rounding);
         }
         if (any)
             isAnyNear = true;
