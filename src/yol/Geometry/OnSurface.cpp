@@ -87,18 +87,17 @@ void leaveOutThinElements(const Geometry& mesh, const std::function<double(size_
 
 } // namespace
 
-std::vector<uint8_t> chooseNodesOnSurface(const Geometry& mesh, size_t count,
+std::vector<uint8_t> chooseNodesOnSurface(const Geometry& mesh, size_t count, const std::vector<size_t>& candidates,
                                           const std::function<double(size_t)>& distance, double rounding) {
-    const double limit = drawLimit(count, distance, rounding);
+    const double limit = drawLimit(
+        candidates.size(), [&](size_t i) { return distance(candidates[i]); }, rounding);
     std::vector<uint8_t> near(count);
-    std::atomic<bool> isAnyNear = false;
-    parallelFor(count, 1 << 16, [&](size_t begin, size_t end) {
-        for (size_t node = begin; node < end; ++node)
-            if (const double away = std::fabs(distance(node)); away > 0 && away <= limit) {
-                near[node] = 1;
-                isAnyNear = true;
-            }
-    });
+    bool isAnyNear = false;
+    for (const size_t node : candidates)
+        if (std::fabs(distance(node)) <= limit) {
+            near[node] = 1;
+            isAnyNear = true;
+        }
     if (!isAnyNear)
         return {};
     leaveOutThinElements(mesh, distance, near);
