@@ -4,7 +4,6 @@
 #include "yol/DataHandling/TripletYOLVector.h"
 #include "yol/Utilities/parallelFor.h"
 
-#include <atomic>
 #include <cfloat>
 #include <cmath>
 #include <cstdint>
