@@ -45,11 +45,13 @@ void CutFaces::cutFixed(const Run& run, const NodeSides& nodeSides, Block& block
     const std::vector<CutLoops>& table = getCutTable(type);
     const uint8_t* const sides = nodeSides.get();
     const int* nodes = run.set->vertices() + run.begin * count;
-    for (size_t i = run.begin; i < run.end; ++i, nodes += count) {
-        unsigned sum = 0;
-        for (unsigned k = 0; k < count; ++k)
-            sum += sides[nodes[k]];
-        if (sum == 0 || sum == count || sum >= NodeSides::Undefined)
+    const auto addSides = [&]<size_t... k>(std::index_sequence<k...>) { // no loop: this is most of a cut
+        return (unsigned{sides[nodes[k]]} + ...);
+    };
+    for (size_t i = run.begin, end = run.end; i < end; ++i, nodes += count) {
+        const unsigned sum = addSides(std::make_index_sequence<count>());
+        const bool isOnOneSide = sum * (sum - count) == 0; // 0 or count, but in one branch: which of them is chance
+        if (isOnOneSide || sum >= NodeSides::Undefined)
             continue;
         const unsigned near = sum / NodeSides::Near, inside = sum % NodeSides::Near;
         if (near > 0 && (near < count || run.hasThinElements))

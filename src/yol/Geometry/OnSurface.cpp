@@ -28,17 +28,19 @@ CommonRounding::~CommonRounding() {
 
 double drawLimit(size_t count, const std::function<double(size_t)>& distance, double rounding) {
     constexpr size_t grain = 1 << 16;
+    // Places are typed as round numbers. Their distances shall not lie where it is chance in which domain they count.
+    const double about = 1.13 * rounding, least = about / 2, most = about * 2;
     std::vector<std::vector<double>> found((count + grain - 1) / grain);
     parallelFor(count, grain, [&](size_t begin, size_t end) {
         for (size_t node = begin; node < end; ++node)
-            if (const double away = std::fabs(distance(node)); away > rounding / 2 && away < rounding * 2)
+            if (const double away = std::fabs(distance(node)); away > least && away < most)
                 found[begin / grain].push_back(away);
     });
-    std::vector<double> distances{rounding / 2, rounding * 2};
+    std::vector<double> distances{least, most};
     for (const std::vector<double>& some : found)
         distances.insert(distances.end(), some.begin(), some.end());
     std::ranges::sort(distances);
-    double limit = rounding, widest = 0;
+    double limit = about, widest = 0;
     for (size_t i = 0; i + 1 < distances.size(); ++i)
         if (const double gap = distances[i + 1] / distances[i]; gap > widest) {
             widest = gap;
@@ -85,18 +87,17 @@ void leaveOutThinElements(const Geometry& mesh, const std::function<double(size_
 
 } // namespace
 
-std::vector<uint8_t> chooseNodesOnSurface(const Geometry& mesh, size_t count,
+std::vector<uint8_t> chooseNodesOnSurface(const Geometry& mesh, size_t count, const std::vector<size_t>& candidates,
                                           const std::function<double(size_t)>& distance, double rounding) {
-    const double limit = drawLimit(count, distance, rounding);
+    const double limit = drawLimit(
+        candidates.size(), [&](size_t i) { return distance(candidates[i]); }, rounding);
     std::vector<uint8_t> near(count);
-    std::atomic<bool> isAnyNear = false;
-    parallelFor(count, 1 << 16, [&](size_t begin, size_t end) {
-        for (size_t node = begin; node < end; ++node)
-            if (const double away = std::fabs(distance(node)); away > 0 && away <= limit) {
-                near[node] = 1;
-                isAnyNear = true;
-            }
-    });
+    bool isAnyNear = false;
+    for (const size_t node : candidates)
+        if (std::fabs(distance(node)) <= limit) {
+            near[node] = 1;
+            isAnyNear = true;
+        }
     if (!isAnyNear)
         return {};
     leaveOutThinElements(mesh, distance, near);

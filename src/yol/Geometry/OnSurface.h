@@ -4,7 +4,6 @@
 #include "yol/DataHandling/TripletYOLVector.h"
 #include "yol/Utilities/parallelFor.h"
 
-#include <atomic>
 #include <cfloat>
 #include <cmath>
 #include <cstdint>
@@ -54,21 +53,22 @@ double drawLimit(size_t count, const std::function<double(size_t)>& distance, do
 
 // A mark for each node that lies on a surface but for rounding; none when there is no such node. Elements around such a
 // node reach much further, for in a thin layer far from the origin the same distance is a real one.
-std::vector<uint8_t> chooseNodesOnSurface(const Geometry& mesh, size_t count,
+std::vector<uint8_t> chooseNodesOnSurface(const Geometry& mesh, size_t count, const std::vector<size_t>& candidates,
                                           const std::function<double(size_t)>& distance, double rounding);
 template <class Distance>
 std::vector<uint8_t> findNodesOnSurface(const Geometry& mesh, size_t count, const Distance& distance, double rounding) {
-    std::atomic<bool> isAnyNear = false;
-    parallelFor(count, 1 << 16, [&](size_t begin, size_t end) {
-        unsigned any = 0;
-        for (size_t node = begin; node < end; ++node) {
-            const double away = std::fabs(distance(node));
-            any |= unsigned(away > 0) & unsigned(away <= rounding);
-        }
-        if (any)
-            isAnyNear = true;
+    constexpr size_t grain = 1 << 16;
+    std::vector<std::vector<size_t>> found((count + grain - 1) / grain);
+    parallelFor(count, grain, [&](size_t begin, size_t end) {
+        for (size_t node = begin; node < end; ++node)
+            if (const double away = std::fabs(distance(node)); away > 0 && away <= 3 * rounding)
+                found[begin / grain].push_back(node);
     });
-    return isAnyNear ? chooseNodesOnSurface(mesh, count, distance, rounding) : std::vector<uint8_t>();
+    std::vector<size_t> candidates;
+    for (const std::vector<size_t>& some : found)
+        candidates.insert(candidates.end(), some.begin(), some.end());
+    return candidates.empty() ? std::vector<uint8_t>()
+                              : chooseNodesOnSurface(mesh, count, candidates, distance, rounding);
 }
 
 // Makes the distances of such nodes 0, which count from a surface of points.

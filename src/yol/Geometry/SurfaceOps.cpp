@@ -150,11 +150,15 @@ class LevelLines {
         : surface_(surface), levels_(levels), range_(getRange(values)), cutter_(surface, values, levels),
           points_(PointNumbers::toleranceIn(surface.getExtents())) {
         cutter_.forFaces([&](std::span<const int> corners, int, int) { addLevelsOf(corners); });
+        leaveOutCoveredSides();
+        for (const auto& [ends, side] : sides_)
+            if (side.faces > 0)
+                addLine(ends.first, ends.second, side.level, side.normal);
     }
 
     const std::vector<int>& getLevels() const { return levelOfLine_; }
     std::unique_ptr<Geometry> finish() {
-        const bool isInBorder = std::ranges::any_of(sides_, [](const auto& side) { return side.second == 1; });
+        const bool isInBorder = std::ranges::any_of(sides_, [](const auto& side) { return side.second.faces == 1; });
         return std::make_unique<CutPart>(std::move(*cutter_.result().finish()), isInBorder);
     }
 
@@ -163,6 +167,11 @@ class LevelLines {
         float above;
         int vertex; // of the line, where it lies on the level
         bool operator==(const Corner& o) const { return above == 0 && o.above == 0 && vertex == o.vertex; }
+    };
+    struct Side {
+        int faces = 0; // that leave the level here
+        int level = 0;
+        Triplet normal = {}; // of the first
     };
 
     void addLevelsOf(std::span<const int> corners) {
@@ -206,7 +215,7 @@ class LevelLines {
                 to = next.vertex;
         }
         if (isBelow && from != to)
-            addLine(from, to, level);
+            addLine(from, to, level, normal_);
     }
 
     // Where regions of one surface meet, each has vertices of its own, and so have the two sides of a thin wall: those
@@ -221,7 +230,9 @@ class LevelLines {
         const auto same = std::ranges::find_if(
             known, [&](int vertex) { return vertex == place.from || isOnSameSide(vertex, place.from); });
         const int vertex = same == known.end() ? known.emplace_back(place.from) : *same;
-        return cutter_.add({vertex, vertex, 0, 0, 0});
+        const int added = cutter_.add({vertex, vertex, 0, 0, 0});
+        places_.try_emplace(added, surface_.getVertices()[static_cast<size_t>(vertex)]);
+        return added;
     }
     bool isOnSameSide(int vertex, int other) const {
         const TripletYOLVector& normals = surface_.getVertexNormals();
@@ -229,12 +240,55 @@ class LevelLines {
     }
 
     void addSide(int from, int to, int level) {
-        if (from != to && ++sides_[std::minmax(from, to)] == 1)
-            addLine(from, to, level);
+        if (from == to)
+            return;
+        Side& side = sides_[std::minmax(from, to)];
+        if (++side.faces == 1) {
+            side.level = level;
+            side.normal = normal_;
+        }
     }
 
-    void addLine(int from, int to, int level) {
-        cutter_.result().addLine(from, to, normal_);
+    // Where faces change their size, a long side of one lies upon the short ones of others.
+    void leaveOutCoveredSides() {
+        std::multimap<int, int> ways; // along sides of a single face
+        for (const auto& [ends, side] : sides_)
+            if (side.faces == 1) {
+                ways.emplace(ends.first, ends.second);
+                ways.emplace(ends.second, ends.first);
+            }
+        for (auto& [ends, side] : sides_)
+            if (side.faces == 1)
+                if (const std::vector<int> nodes = findWayBeside(ends.first, ends.second, ways); !nodes.empty()) {
+                    side.faces = 0;
+                    for (size_t i = 0; i + 1 < nodes.size(); ++i)
+                        sides_[std::minmax(nodes[i], nodes[i + 1])].faces = 2;
+                }
+    }
+
+    // Straight from one end of a side to the other, over others. Empty when there is no such way.
+    std::vector<int> findWayBeside(int from, int to, const std::multimap<int, int>& ways) const {
+        constexpr double straight = 0.99; // the cosine of an angle
+        const TripletD end = places_.at(to), along = end - places_.at(from);
+        std::vector<int> nodes{from};
+        while (nodes.back() != to) {
+            const auto [first, last] = ways.equal_range(nodes.back());
+            const auto leadsOn = [&](const std::pair<const int, int>& way) {
+                const TripletD there = places_.at(way.second), step = there - places_.at(way.first);
+                return std::pair(way.first, way.second) != std::pair(from, to) &&
+                       step.dot(along) > straight * step.length() * along.length() &&
+                       (way.second == to || (end - there).dot(along) > 0);
+            };
+            const auto next = std::find_if(first, last, leadsOn);
+            if (next == last)
+                return {};
+            nodes.push_back(next->second);
+        }
+        return nodes;
+    }
+
+    void addLine(int from, int to, int level, const Triplet& normal) {
+        cutter_.result().addLine(from, to, normal);
         levelOfLine_.push_back(level);
     }
 
@@ -243,10 +297,11 @@ class LevelLines {
     const double range_; // of the values
     LevelCutter cutter_;
     std::vector<Corner> corners_;
-    Triplet normal_;                           // of the face
-    PointNumbers points_;                      // on a level
-    std::vector<std::vector<int>> vertices_;   // of the surface, by their place
-    std::map<std::pair<int, int>, int> sides_; // with the number of their faces that leave the level
+    Triplet normal_;                         // of the face
+    PointNumbers points_;                    // on a level
+    std::vector<std::vector<int>> vertices_; // of the surface, by their place
+    std::map<int, TripletD> places_;         // of vertices of the line
+    std::map<std::pair<int, int>, Side> sides_;
     std::vector<int> levelOfLine_;
 };
 

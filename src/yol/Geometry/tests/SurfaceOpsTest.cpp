@@ -122,6 +122,17 @@ TEST(LevelLines, AreWholeWhereTheyMeetTheMesh) {
     }
 }
 
+TEST(LevelLines, CountOnceAlongFacesOfTwoSizes) {
+    Geometry surface; // a large face at x < 2, two small ones behind it
+    surface.getVertices() = {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}, {3, 0, 0}, {3, 1, 0}, {2, 1, 0}, {3, 2, 0}};
+    surface.addFaceSet("QUAD", ShapeType::Quadrilateral, 0)
+        ->adopt({0, 1, 2, 3, 1, 4, 5, 6, 6, 5, 7, 2}, 4, 0, 8, "surface");
+    for (const float level : {2.f, 1.5f, 3.f}) {
+        const auto values = valuesOf(surface, [](const Triplet& p) { return p.x(); });
+        EXPECT_NEAR(totalLength(*SurfaceOps::clip(surface, values, level, SurfaceOps::Side::Equal)), 2, 1e-5) << level;
+    }
+}
+
 TEST(LevelLines, AreNoneOfRoundingButThoseOfSmallSlopes) {
     const MixedBox box(20, 0);
     Geometry plane;
