@@ -197,14 +197,14 @@ std::shared_ptr<const MeshSides> findSides(const DomainGeometry& mesh, const std
                                            MeshSides::Values values) {
     struct Known {
         uint64_t revision;
-        size_t joints;
+        std::vector<int> joints; // others, once a neighbour is there or has gone
         MeshSides::Values values;
         std::shared_ptr<const MeshSides> sides;
     };
     static std::mutex mutex;
     static std::map<std::string, std::vector<Known>> known; // by domain
     const auto isSame = [&](const Known& each) {
-        return each.revision == mesh.getRevision() && each.joints == joints.size() && each.values == values;
+        return each.revision == mesh.getRevision() && each.joints == joints && each.values == values;
     };
     {
         const std::lock_guard lock(mutex);
@@ -215,7 +215,7 @@ std::shared_ptr<const MeshSides> findSides(const DomainGeometry& mesh, const std
     }
     const auto sides = std::make_shared<const MeshSides>(mesh, joints, values);
     const std::lock_guard lock(mutex);
-    known[mesh.getName()].push_back({mesh.getRevision(), joints.size(), values, sides});
+    known[mesh.getName()].push_back({mesh.getRevision(), joints, values, sides});
     return sides;
 }
 
