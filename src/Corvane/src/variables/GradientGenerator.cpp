@@ -121,6 +121,12 @@ struct Source {
             yol::collectSamples(*inElements, component, *mesh, results, wanted, joints);
     }
 
+    MeshSides::Values findValues() const {
+        return !inElements                             ? MeshSides::Values::atVertices
+               : inElements->getFaceSetNames().empty() ? MeshSides::Values::inElements
+                                                       : MeshSides::Values::inElementsAndOnSides;
+    }
+
     DomainGeometry* mesh;
     const ScalarVariable* scalar = nullptr; // null when the domain has no such variable
     const Variable* inElements = nullptr;
@@ -302,8 +308,7 @@ std::vector<TripletYOLVector> calculateTogether(const std::string& name, const s
         forDomains(meshes, [&](size_t i) {
             if (gradients[i].empty() || sources[i]->scalar->isUndef(VarType::Current))
                 return;
-            const auto values = sources[i]->inElements ? MeshSides::Values::inElements : MeshSides::Values::atVertices;
-            const auto sides = findSides(*meshes[i], joints.ofMeshes[i].nodes, values);
+            const auto sides = findSides(*meshes[i], joints.ofMeshes[i].nodes, sources[i]->findValues());
             if (wanted == Wanted::slopes)
                 sides->extend(gradients[i]);
             else

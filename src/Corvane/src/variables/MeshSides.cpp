@@ -206,13 +206,24 @@ std::vector<Mean> findSlopeDepths(const std::vector<Shape>& elements, const Near
     const auto middleOf = [&](const Shape& element) {
         return NearNodes::meanOf(element, [&](int node) { return double(depths[size_t(node)]); });
     };
+    const auto isOnSide = [&](int node) {
+        return values == MeshSides::Values::inElementsAndOnSides && depths[size_t(node)] == 0;
+    };
     const auto depthOfSlope = [&](const Shape& element) {
         const double middle = middleOf(element);
-        if (element.getType() != ShapeType::Tetrahedron)
-            return 2 * NearNodes::meanOf(
-                           element,
-                           [&](int node) { return samples[numberOf(node)].first / samples[numberOf(node)].count; }) -
-                   middle;
+        if (element.getType() != ShapeType::Tetrahedron) { // half the square of the depth has it for its slope
+            const auto placeAt = [&](int node) {
+                return samples[numberOf(node)].first / samples[numberOf(node)].count;
+            };
+            const double mean = NearNodes::meanOf(element, placeAt);
+            double spread = 0, rise = 0;
+            for (const int node : NearNodes::nodesOf(element)) {
+                const double place = placeAt(node) - mean;
+                spread += place * place;
+                rise += place * samples[numberOf(node)].second / (2 * samples[numberOf(node)].count);
+            }
+            return spread > 0 ? rise / spread : middle;
+        }
         double squares = 0, cubes = 0;
         for (const int node : NearNodes::nodesOf(element)) {
             const auto& [count, first, second, third] = samples[numberOf(node)];
@@ -222,9 +233,9 @@ std::vector<Mean> findSlopeDepths(const std::vector<Shape>& elements, const Near
         return squares > 0 ? middle + cubes / (2 * squares) : middle;
     };
     for (const Shape& element : elements)
-        if (values == MeshSides::Values::inElements)
+        if (values != MeshSides::Values::atVertices)
             for (const int node : NearNodes::nodesOf(element))
-                samples[numberOf(node)].add(middleOf(element));
+                samples[numberOf(node)].add(isOnSide(node) ? 0 : middleOf(element));
     for (const Shape& element : elements) {
         const std::span<const int> nodes = NearNodes::nodesOf(element);
         if (values == MeshSides::Values::atVertices) {
@@ -275,7 +286,7 @@ std::vector<Step> findSteps(const std::vector<Shape>& elements, const TripletYOL
 
 MeshSides::MeshSides(const Geometry& mesh, const std::vector<int>& joints, Values values) {
     // Slopes that come from elements reach farther.
-    const int layers = values == Values::inElements ? 4 : 2, stepsIn = values == Values::inElements ? 2 : 1;
+    const int layers = values == Values::atVertices ? 2 : 4, stepsIn = values == Values::atVertices ? 1 : 2;
     if (mesh.hasUndefinedVertices() || !hasThinElements(mesh))
         return;
     const TripletYOLVector& vertices = mesh.getVertices();
