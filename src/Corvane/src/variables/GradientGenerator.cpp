@@ -121,6 +121,12 @@ struct Source {
             yol::collectSamples(*inElements, component, *mesh, results, wanted, joints);
     }
 
+    MeshSides::Values findValues() const {
+        return !inElements                             ? MeshSides::Values::atVertices
+               : inElements->getFaceSetNames().empty() ? MeshSides::Values::inElements
+                                                       : MeshSides::Values::inElementsAndOnSides;
+    }
+
     DomainGeometry* mesh;
     const ScalarVariable* scalar = nullptr; // null when the domain has no such variable
     const Variable* inElements = nullptr;
@@ -197,14 +203,14 @@ std::shared_ptr<const MeshSides> findSides(const DomainGeometry& mesh, const std
                                            MeshSides::Values values) {
     struct Known {
         uint64_t revision;
-        size_t joints;
+        std::vector<int> joints; // others, once a neighbour is there or has gone
         MeshSides::Values values;
         std::shared_ptr<const MeshSides> sides;
     };
     static std::mutex mutex;
     static std::map<std::string, std::vector<Known>> known; // by domain
     const auto isSame = [&](const Known& each) {
-        return each.revision == mesh.getRevision() && each.joints == joints.size() && each.values == values;
+        return each.revision == mesh.getRevision() && each.joints == joints && each.values == values;
     };
     {
         const std::lock_guard lock(mutex);
@@ -215,7 +221,7 @@ std::shared_ptr<const MeshSides> findSides(const DomainGeometry& mesh, const std
     }
     const auto sides = std::make_shared<const MeshSides>(mesh, joints, values);
     const std::lock_guard lock(mutex);
-    known[mesh.getName()].push_back({mesh.getRevision(), joints.size(), values, sides});
+    known[mesh.getName()].push_back({mesh.getRevision(), joints, values, sides});
     return sides;
 }
 
@@ -302,8 +308,7 @@ std::vector<TripletYOLVector> calculateTogether(const std::string& name, const s
         forDomains(meshes, [&](size_t i) {
             if (gradients[i].empty() || sources[i]->scalar->isUndef(VarType::Current))
                 return;
-            const auto values = sources[i]->inElements ? MeshSides::Values::inElements : MeshSides::Values::atVertices;
-            const auto sides = findSides(*meshes[i], joints.ofMeshes[i].nodes, values);
+            const auto sides = findSides(*meshes[i], joints.ofMeshes[i].nodes, sources[i]->findValues());
             if (wanted == Wanted::slopes)
                 sides->extend(gradients[i]);
             else

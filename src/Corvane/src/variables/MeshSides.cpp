@@ -22,7 +22,9 @@ void forEdges(const Shape& element, F visit) {
     }
 }
 
-constexpr double thickest = 0.1; // of the cells' length: only such layers are there to tell how a slope goes on
+// Heights of layers, in lengths of their cells: only thin ones are there to tell how a slope goes on, and from there to
+// the thickest it counts less and less.
+constexpr double thin = 0.1, thickest = 0.3;
 
 bool hasThinElements(const Geometry& mesh) {
     constexpr size_t samples = 4096;
@@ -35,15 +37,16 @@ bool hasThinElements(const Geometry& mesh) {
                 shortest = std::min(shortest, length);
                 longest = std::max(longest, length);
             });
-            if (double(shortest) < thickest * double(longest))
+            if (double(shortest) < thin * double(longest))
                 return true;
         }
     return false;
 }
 
 // Gives a depth of 0 to the nodes of thin elements where nothing is on the other side of a face, and the mesh isn't a
-// single layer.
-void findSides(const Geometry& mesh, const std::vector<int>& joints, std::vector<float>& depths) {
+// single layer. Returns the height of the thickest element at each of them.
+std::vector<float> findSides(const Geometry& mesh, const std::vector<int>& joints, std::vector<float>& depths) {
+    std::vector<float> heights(depths.size());
     const std::vector<const ShapeSet*> sets = mesh.getElementSets();
     const std::vector<ElementFace> faces = findOuterFaces(listElements(sets), mesh.getVertices().size());
     std::vector<char> isJoint(mesh.getVertices().size());
@@ -63,20 +66,24 @@ void findSides(const Geometry& mesh, const std::vector<int>& joints, std::vector
             areas.push_back(element.getAreaVectorForFace(faces[i].face, mesh.getVertices()));
         for (size_t i = first; i < last; ++i) {
             const Triplet& own = areas[i - first];
-            const double area = double(own.length());
+            const double height = volume / std::pow(double(own.length()), 1.5);
             const auto isOpposite = [&](const Triplet& other) {
                 constexpr float straight = -0.9f;
                 return own.dot(other) < straight * own.length() * other.length();
             };
             const std::span<const LocalNode> corners = element.getFace(faces[i].face);
             const auto isAtJoint = [&](LocalNode corner) { return isJoint[size_t(element.getVertex(corner))] != 0; };
-            if (volume > thickest * area * std::sqrt(area) || std::ranges::any_of(areas, isOpposite) ||
+            if (!(height <= thickest) || std::ranges::any_of(areas, isOpposite) ||
                 std::ranges::all_of(corners, isAtJoint))
                 continue;
-            for (const LocalNode corner : corners)
-                depths[size_t(element.getVertex(corner))] = 0;
+            for (const LocalNode corner : corners) {
+                const auto node = size_t(element.getVertex(corner));
+                depths[node] = 0;
+                heights[node] = std::max(heights[node], float(height));
+            }
         }
     }
+    return heights;
 }
 
 // The elements that touch nodes of known depth, in the order of the mesh; but for the first layer not those that have
@@ -199,13 +206,24 @@ std::vector<Mean> findSlopeDepths(const std::vector<Shape>& elements, const Near
     const auto middleOf = [&](const Shape& element) {
         return NearNodes::meanOf(element, [&](int node) { return double(depths[size_t(node)]); });
     };
+    const auto isOnSide = [&](int node) {
+        return values == MeshSides::Values::inElementsAndOnSides && depths[size_t(node)] == 0;
+    };
     const auto depthOfSlope = [&](const Shape& element) {
         const double middle = middleOf(element);
-        if (element.getType() != ShapeType::Tetrahedron)
-            return 2 * NearNodes::meanOf(
-                           element,
-                           [&](int node) { return samples[numberOf(node)].first / samples[numberOf(node)].count; }) -
-                   middle;
+        if (element.getType() != ShapeType::Tetrahedron) { // half the square of the depth has it for its slope
+            const auto placeAt = [&](int node) {
+                return samples[numberOf(node)].first / samples[numberOf(node)].count;
+            };
+            const double mean = NearNodes::meanOf(element, placeAt);
+            double spread = 0, rise = 0;
+            for (const int node : NearNodes::nodesOf(element)) {
+                const double place = placeAt(node) - mean;
+                spread += place * place;
+                rise += place * samples[numberOf(node)].second / (2 * samples[numberOf(node)].count);
+            }
+            return spread > 0 ? rise / spread : middle;
+        }
         double squares = 0, cubes = 0;
         for (const int node : NearNodes::nodesOf(element)) {
             const auto& [count, first, second, third] = samples[numberOf(node)];
@@ -215,9 +233,9 @@ std::vector<Mean> findSlopeDepths(const std::vector<Shape>& elements, const Near
         return squares > 0 ? middle + cubes / (2 * squares) : middle;
     };
     for (const Shape& element : elements)
-        if (values == MeshSides::Values::inElements)
+        if (values != MeshSides::Values::atVertices)
             for (const int node : NearNodes::nodesOf(element))
-                samples[numberOf(node)].add(middleOf(element));
+                samples[numberOf(node)].add(isOnSide(node) ? 0 : middleOf(element));
     for (const Shape& element : elements) {
         const std::span<const int> nodes = NearNodes::nodesOf(element);
         if (values == MeshSides::Values::atVertices) {
@@ -268,12 +286,12 @@ std::vector<Step> findSteps(const std::vector<Shape>& elements, const TripletYOL
 
 MeshSides::MeshSides(const Geometry& mesh, const std::vector<int>& joints, Values values) {
     // Slopes that come from elements reach farther.
-    const int layers = values == Values::inElements ? 4 : 2, stepsIn = values == Values::inElements ? 2 : 1;
+    const int layers = values == Values::atVertices ? 2 : 4, stepsIn = values == Values::atVertices ? 1 : 2;
     if (mesh.hasUndefinedVertices() || !hasThinElements(mesh))
         return;
     const TripletYOLVector& vertices = mesh.getVertices();
     std::vector<float> depths(vertices.size(), FLT_MAX);
-    findSides(mesh, joints, depths);
+    const std::vector<float> heights = findSides(mesh, joints, depths);
     std::vector<Shape> elements;
     for (int layer = 0; layer < layers; ++layer) {
         const std::vector<Shape> next = findNextLayer(mesh, depths, layer == 0);
@@ -313,7 +331,8 @@ MeshSides::MeshSides(const Geometry& mesh, const std::vector<int>& joints, Value
             beyond += double(weight) * depthAt(node);
         if (!(own > 0 && own < farthest * (beyond - own)))
             continue;
-        const auto factor = float(own / (beyond - own));
+        const double share = std::min((thickest - double(heights[size_t(step->from)])) / (thickest - thin), 1.);
+        const auto factor = float(share * own / (beyond - own));
         const size_t first = parts_.size();
         parts_.push_back({step->from, factor});
         for (const auto& [node, weight] : next)

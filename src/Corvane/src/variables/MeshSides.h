@@ -10,7 +10,7 @@ namespace yol {
 class MeshSides {
   public:
     // Where the values are from which the slopes are made. `joints`: nodes where the mesh goes on in another.
-    enum class Values { atVertices, inElements };
+    enum class Values { atVertices, inElements, inElementsAndOnSides };
     MeshSides(const Geometry& mesh, const std::vector<int>& joints, Values values);
 
     void extend(TripletYOLVector& slopes) const;
