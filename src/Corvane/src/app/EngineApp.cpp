@@ -8,6 +8,7 @@
 #include "Corvane/src/session/PostWriteStateExecutor.h"
 #include "Corvane/src/session/SessionArea.h"
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/NoNumbers.h"
 #include "Corvane/src/variables/CalculatorExecutors.h"
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/Archive/TemporaryFolder.h"
@@ -151,6 +152,11 @@ static void noteTurnedCameras() try { CameraPositionHandler::takeTurned(); } cat
     ErrorReporter::instance().reportError(error);
 }
 
+struct CommandScope {
+    const NoNumbers::Sums missingValues; // also of what the viewer's update computes
+    const ViewerUpdateSentry picture;
+};
+
 void EngineApp::makeUserInterface() {
     Shortfalls::setBatchRun(options_.mode == EngineOptions::batch);
     Shortfalls::setWindow(options_.mode == EngineOptions::gui);
@@ -180,7 +186,7 @@ void EngineApp::makeUserInterface() {
         if (std::ranges::any_of(std::array{"CAMERA", "Synchronize Camera", "undo", "redo", "delete", "copy"},
                                 [&](const char* word) { return zaq.find(word) != std::string::npos; }))
             noteTurnedCameras();
-        return std::make_shared<ViewerUpdateSentry>();
+        return std::make_shared<CommandScope>();
     });
 }
 
