@@ -267,6 +267,13 @@ static void saveDump() {
     }
 }
 
+// Work may stop so late that the user has started anew, and the next window has the file for its own.
+bool EngineApp::isTakenByOther(const std::string& file) const {
+    std::ifstream lock(file + ".lock");
+    pid_t owner = 0;
+    return lock >> owner && owner != starter_ && kill(owner, 0) == 0;
+}
+
 void EngineApp::keepWork(const std::optional<std::string>& chosenFile) {
     isSaving_ = true;
     if (const int signal = signal_; signal != 0)
@@ -289,7 +296,7 @@ void EngineApp::keepWork(const std::optional<std::string>& chosenFile) {
             return false;
         }
     };
-    if (!isForWindow || !attempt([&] { saveState(*chosenFile); }))
+    if (!isForWindow || isTakenByOther(*chosenFile) || !attempt([&] { saveState(*chosenFile); }))
         attempt(saveDump);
 }
 
