@@ -8,6 +8,7 @@
 #include "Corvane/src/session/PostWriteStateExecutor.h"
 #include "Corvane/src/session/SessionArea.h"
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/NoNumbers.h"
 #include "Corvane/src/variables/CalculatorExecutors.h"
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/Archive/TemporaryFolder.h"
@@ -151,6 +152,11 @@ static void noteTurnedCameras() try { CameraPositionHandler::takeTurned(); } cat
     ErrorReporter::instance().reportError(error);
 }
 
+struct CommandScope {
+    const NoNumbers::Sums missingValues; // also of what the viewer's update computes
+    const ViewerUpdateSentry picture;
+};
+
 void EngineApp::makeUserInterface() {
     Shortfalls::setBatchRun(options_.mode == EngineOptions::batch);
     Shortfalls::setWindow(options_.mode == EngineOptions::gui);
@@ -180,7 +186,7 @@ void EngineApp::makeUserInterface() {
         if (std::ranges::any_of(std::array{"CAMERA", "Synchronize Camera", "undo", "redo", "delete", "copy"},
                                 [&](const char* word) { return zaq.find(word) != std::string::npos; }))
             noteTurnedCameras();
-        return std::make_shared<ViewerUpdateSentry>();
+        return std::make_shared<CommandScope>();
     });
 }
 
@@ -261,6 +267,13 @@ static void saveDump() {
     }
 }
 
+// Work may stop so late that the user has started anew, and the next window has the file for its own.
+bool EngineApp::isTakenByOther(const std::string& file) const {
+    std::ifstream lock(file + ".lock");
+    pid_t owner = 0;
+    return lock >> owner && owner != starter_ && kill(owner, 0) == 0;
+}
+
 void EngineApp::keepWork(const std::optional<std::string>& chosenFile) {
     isSaving_ = true;
     if (const int signal = signal_; signal != 0)
@@ -283,7 +296,7 @@ void EngineApp::keepWork(const std::optional<std::string>& chosenFile) {
             return false;
         }
     };
-    if (!isForWindow || !attempt([&] { saveState(*chosenFile); }))
+    if (!isForWindow || isTakenByOther(*chosenFile) || !attempt([&] { saveState(*chosenFile); }))
         attempt(saveDump);
 }
 

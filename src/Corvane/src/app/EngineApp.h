@@ -2,6 +2,8 @@
 
 #include "Corvane/src/app/EngineOptions.h"
 
+#include <unistd.h>
+
 #include <atomic>
 #include <memory>
 #include <optional>
@@ -50,9 +52,11 @@ class EngineApp {
     void endWithoutWindow();
     void breakOff(int code);
     void keepWork(const std::optional<std::string>& chosenFile);
+    bool isTakenByOther(const std::string& file) const;
 
     EngineOptions options_;
     std::unique_ptr<UserInterface> interface_;
+    const pid_t starter_ = getppid(); // the window, if there is one
     bool isServer_ = false;
     std::atomic<int> signal_{0}; // that ends the engine
     std::atomic<bool> isSaving_{false};

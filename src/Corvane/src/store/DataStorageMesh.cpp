@@ -114,8 +114,7 @@ void DataStorage::updateDomainVertices(const std::string& caseName, const std::s
         TripletYOLVector vertices, &ofFile = mesh->getVerticesOfFile();
         const bool isRead = readVertices(*results, domain, shown.size(), vertices);
         if (isRead)
-            NoNumbers::warnOfPlaces("'" + StringUtilities::pathBaseName(domain) + "'",
-                                    NoNumbers::countPlaces(*mesh, vertices), vertices.size());
+            NoNumbers::warnOfPlaces(domain, NoNumbers::countPlaces(*mesh, vertices), vertices.size());
         if (!isRead && !isPlacedAnew)
             continue;
         const TripletYOLVector& until = ofFile.empty() ? shown : ofFile;

@@ -14,7 +14,6 @@
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/parallelFor.h"
-#include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/SchedulerObject.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
@@ -206,7 +205,7 @@ Geometry* DomainGeometricZAQObject::buildGeometry() {
     if (!results)
         return nullptr;
     std::unique_ptr<DomainGeometry> mesh = readMesh(*results);
-    NoNumbers::warnOfPlaces("'" + getName() + "'", NoNumbers::countPlaces(*mesh), mesh->getVertices().size());
+    NoNumbers::warnOfPlaces(getPath(), NoNumbers::countPlaces(*mesh), mesh->getVertices().size());
     return takeMesh(std::move(mesh));
 }
 
@@ -261,8 +260,6 @@ void DomainGeometricZAQObject::rebuildGeometries(const std::vector<DomainGeometr
         !std::ranges::all_of(meshes, [](const Mesh& m) { return m.results->canReadDomainsAtOnce(); });
     const size_t atOnce = isOneByOne ? 1 : 64;
     std::pair<double, std::string> coarsest, thinnest;
-    std::size_t withoutPlace = 0, vertices = 0;
-    Names incomplete;
     ProgressTracker progress(UserMsg("Loading"), true);
     for (size_t first = 0; first < meshes.size(); first += atOnce)
         progress.add(meshes[first].domain->getName(), 1, 1);
@@ -277,15 +274,11 @@ void DomainGeometricZAQObject::rebuildGeometries(const std::vector<DomainGeometr
             const auto [inCells, inLayers] = findCoarseness(*mesh.geometry);
             coarsest = std::max(coarsest, {inCells, mesh.domain->getName()});
             thinnest = std::max(thinnest, {inLayers, mesh.domain->getName()});
-            if (const std::size_t missing = NoNumbers::countPlaces(*mesh.geometry); missing > 0) {
-                withoutPlace += missing;
-                vertices += mesh.geometry->getVertices().size();
-                incomplete.push_back(mesh.domain->getName());
-            }
+            NoNumbers::warnOfPlaces(mesh.domain->getPath(), NoNumbers::countPlaces(*mesh.geometry),
+                                    mesh.geometry->getVertices().size());
             mesh.domain->takeMesh(std::move(mesh.geometry));
         }
     }
-    NoNumbers::warnOfPlaces("'" + StringUtilities::vectorToString(incomplete, "', '") + "'", withoutPlace, vertices);
     if (constexpr double harmless = 0.01; coarsest.first > harmless)
         warn(UserMsg(
                  "The mesh of '%1' lies far from the origin. Its places are rounded by up to %2 % of the length of a "

@@ -6,11 +6,78 @@
 #include "yol/Error/WarningsOnce.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQParseUtilities/ZAQTypes.h"
 
 #include <atomic>
 #include <cmath>
+#include <map>
+#include <mutex>
+#include <utility>
 
 namespace yol {
+
+namespace {
+
+struct Sum {
+    std::size_t missing = 0, all = 0;
+    Names domains;
+};
+std::mutex sumsMutex;
+int livingSums = 0;
+using Subject = std::pair<std::string, std::string>; // a variable, or none for places; "vertices" and so on
+std::map<Subject, Sum> sums;
+
+std::string list(const Names& domains) {
+    constexpr std::size_t most = 3;
+    const Names first(domains.begin(), domains.begin() + std::ptrdiff_t(std::min(domains.size(), most)));
+    const std::string text = "'" + StringUtilities::vectorToString(first, "', '") + "'";
+    return domains.size() <= most ? text : UserMsg("%1 and %2 more").arg(text).arg(domains.size() - most).str();
+}
+
+void tell(const Subject& subject, const Sum& sum) {
+    const auto& [variable, points] = subject;
+    if (variable.empty())
+        warn(UserMsg("%1 of the %2 vertices of %3 have no place: the results hold infinite coordinates, or some that "
+                     "are no number. The elements around them are left out of volumes, areas and everything else.")
+                 .arg(sum.missing)
+                 .arg(sum.all)
+                 .arg(list(sum.domains)));
+    else
+        warn(UserMsg("'%1' has no value at %2 of the %3 %4 of %5: the results hold infinite values there, or some that "
+                     "are no number. Everything that is computed leaves them out.")
+                 .arg(variable)
+                 .arg(sum.missing)
+                 .arg(sum.all)
+                 .arg(points)
+                 .arg(list(sum.domains)));
+}
+
+void add(const Subject& subject, const std::string& domain, std::size_t missing, std::size_t all) {
+    if (missing == 0 || !WarningsOnce::isNew("no numbers: " + subject.first + domain))
+        return;
+    const std::lock_guard lock(sumsMutex);
+    Sum alone, &sum = livingSums > 0 ? sums[subject] : alone;
+    sum.missing += missing;
+    sum.all += all;
+    sum.domains.push_back(StringUtilities::pathBaseName(domain));
+    if (livingSums == 0)
+        tell(subject, sum);
+}
+
+} // namespace
+
+NoNumbers::Sums::Sums() {
+    const std::lock_guard lock(sumsMutex);
+    ++livingSums;
+}
+
+NoNumbers::Sums::~Sums() {
+    const std::lock_guard lock(sumsMutex);
+    if (--livingSums > 0)
+        return;
+    for (const auto& [subject, sum] : std::exchange(sums, {}))
+        tell(subject, sum);
+}
 
 std::size_t NoNumbers::count(std::span<const float> values, std::size_t components) {
     std::atomic<std::size_t> found = 0;
@@ -48,25 +115,11 @@ std::size_t NoNumbers::countPlaces(const DomainGeometry& mesh, const TripletYOLV
 
 void NoNumbers::warnOfValues(const std::string& variable, const std::string& domain, std::size_t missing,
                              std::size_t all, const char* points) {
-    if (missing > 0 && WarningsOnce::isNew("no numbers: " + variable + domain))
-        warn(UserMsg(
-                 "'%1' has no value at %2 of the %3 %4 of '%5': the results hold infinite values there, or some that "
-                 "are no number. Everything that is computed leaves them out.")
-                 .arg(variable)
-                 .arg(missing)
-                 .arg(all)
-                 .arg(points)
-                 .arg(StringUtilities::pathBaseName(domain)));
+    add({variable, points}, domain, missing, all);
 }
 
-void NoNumbers::warnOfPlaces(const std::string& where, std::size_t missing, std::size_t all) {
-    if (missing > 0 && WarningsOnce::isNew("no places: " + where))
-        warn(UserMsg(
-                 "%1 of the %2 vertices of %3 have no place: the results hold infinite coordinates, or some that are "
-                 "no number. The elements around them are left out of volumes, areas and everything else.")
-                 .arg(missing)
-                 .arg(all)
-                 .arg(where));
+void NoNumbers::warnOfPlaces(const std::string& domain, std::size_t missing, std::size_t all) {
+    add({"", "vertices"}, domain, missing, all);
 }
 
 } // namespace yol

@@ -21,7 +21,16 @@ std::size_t countPlaces(const DomainGeometry& mesh, const TripletYOLVector& vert
 // `points`: "vertices", "elements" or "faces".
 void warnOfValues(const std::string& variable, const std::string& domain, std::size_t missing, std::size_t all,
                   const char* points);
-void warnOfPlaces(const std::string& where, std::size_t missing, std::size_t all);
+void warnOfPlaces(const std::string& domain, std::size_t missing, std::size_t all);
+
+// While one lives, what is missing in many domains is told at its end, once for all of them.
+class Sums {
+  public:
+    Sums();
+    ~Sums();
+    Sums(const Sums&) = delete;
+    Sums& operator=(const Sums&) = delete;
+};
 
 } // namespace NoNumbers
 

@@ -1,6 +1,7 @@
 // What a CGNS file says exactly counts before what others would mean by the same.
 
 #include "Corvane/src/loading/tests/CgnsWriters.h"
+#include "Corvane/src/store/NoNumbers.h"
 
 using namespace yol;
 
@@ -87,17 +88,23 @@ TEST_F(CgnsWriters, LeaveWhatIsNoNumberAfterARunThatBlewUp) {
         std::get<Reals>(places[1].data)[place] = NAN;
         Reals pressure(13, 7);
         pressure[value] = INFINITY;
-        open({base("Base", 3,
-                   {with(zone("Duct", {13, 2, 0}, places),
-                         {hexahedra(3, 2, 2), solution("Values", {array("Pressure", pressure)})})})});
-        evaluate("ave(Pressure)@Duct");
-        evaluate("ave(Pressure)@Duct");
+        const auto part = [&](const char* name) {
+            return with(zone(name, {13, 2, 0}, places),
+                        {hexahedra(3, 2, 2), solution("Values", {array("Pressure", pressure)})});
+        };
+        {
+            const NoNumbers::Sums ofCommand;
+            open({base("Base", 3, {part("Duct"), part("Tank")})});
+            for (const char* place : {"Duct", "Tank", "Duct"})
+                evaluate(std::string("ave(Pressure)@") + place);
+        }
         return allWarnings();
     };
     EXPECT_EQ(write(12, 12), "");
-    EXPECT_NE(write(0, 12).find("1 of the 13 vertices of 'Duct' have no place"), std::string::npos) << allWarnings();
+    EXPECT_NE(write(0, 12).find("2 of the 26 vertices of 'Duct', 'Tank' have no place"), std::string::npos)
+        << allWarnings();
     EXPECT_EQ(warnings.size(), 1u);
-    EXPECT_NE(write(12, 5).find("'Pressure' has no value at 1 of the 13 vertices of 'Duct'"), std::string::npos)
+    EXPECT_NE(write(12, 5).find("'Pressure' has no value at 2 of the 26 vertices of 'Duct', 'Tank'"), std::string::npos)
         << allWarnings();
     EXPECT_EQ(warnings.size(), 1u);
 }
