@@ -104,12 +104,15 @@ void CTransform::updateRows(const ZAQObject& object) {
     rows_.emplace(domains, *axis);
     if (OpenCases::getDI("", caseName_)->getInterfaceType() == trovdi::DIInterfaceType::cgns) {
         bool hasFound = false;
-        for (ZAQObject* domain : present) {
+        for (const ZAQObject* domain : domains) {
+            const Names blocks = rows_->getBlocks(domain->getPath());
+            if (blocks.front() != domain->getPath())
+                continue;
             std::set<std::string> missing;
             for (const std::string kind : {"Hub", "Shroud", "Blade"})
-                if (!rows_->has(domain->getPath(), kind))
+                if (!rows_->has(blocks.front(), kind))
                     missing.insert(kind + " Region");
-            hasFound |= findWallsByShape(*domain, *axis, missing);
+            hasFound |= findWallsByShape(blocks, *axis, missing);
         }
         if (hasFound)
             rows_.emplace(domains, *axis);

@@ -18,46 +18,79 @@ double findMeanRadius(const Geometry& geometry, const CTransformImp_XYZ2ART& axi
     return sum / static_cast<double>(geometry.getVertices().size());
 }
 
-// "" when it tells nothing.
-std::string findKind(const Geometry& wall, const Geometry& mesh, const CTransformImp_XYZ2ART& axis) {
-    constexpr double limit = 0.2; // of a normal's part: facets and fillets have some around the axis
-    double around = 0, across = 0;
-    const TripletYOLVector& centres = wall.getFaceCenters();
-    for (size_t face = 0; face < centres.size(); ++face) {
-        around += std::abs(wall.getFaceNormals()[face].dot(axis.getThetaDirection(centres[face])));
-        across += std::abs(wall.getFaceNormals()[face].dot(axis.getRadialDirection(centres[face])));
+// What the parts of a wall in all blocks tell together: one of them may be a disc, of which nothing tells the side.
+class WallShape {
+  public:
+    void add(const Geometry& part, double radiusOfMesh, const CTransformImp_XYZ2ART& axis) {
+        const TripletYOLVector& centres = part.getFaceCenters();
+        double around = 0, across = 0;
+        for (size_t face = 0; face < centres.size(); ++face) {
+            around += std::abs(part.getFaceNormals()[face].dot(axis.getThetaDirection(centres[face])));
+            across += std::abs(part.getFaceNormals()[face].dot(axis.getRadialDirection(centres[face])));
+        }
+        const auto count = static_cast<double>(centres.size());
+        count_ += count;
+        around_ += around;
+        if (across >= limit * count)
+            outwards_ += count * (findMeanRadius(part, axis) - radiusOfMesh);
     }
-    const double least = limit * static_cast<double>(centres.size());
-    if (around >= least)
-        return "Blade Region";
-    if (across < least)
-        return "";
-    return findMeanRadius(wall, axis) < findMeanRadius(mesh, axis) ? "Hub Region" : "Shroud Region";
-}
+
+    // "" when it tells nothing.
+    std::string findKind() const {
+        if (around_ >= limit * count_)
+            return count_ > 0 ? "Blade Region" : "";
+        return outwards_ < 0 ? "Hub Region" : outwards_ > 0 ? "Shroud Region" : "";
+    }
+
+  private:
+    static constexpr double limit = 0.2; // of a normal's part: facets and fillets have some around the axis
+
+    double count_ = 0, around_ = 0;
+    double outwards_ = 0; // from the middle of the mesh
+};
 
 } // namespace
 
-bool findWallsByShape(ZAQObject& domain, const CTransformImp_XYZ2ART& axis, const std::set<std::string>& wanted) {
-    const std::string& path = domain.getPath();
-    const Geometry* mesh = DataStorage::instance()->getGeometry(path);
-    if (!mesh || wanted.empty())
+bool findWallsByShape(const std::vector<std::string>& blocks, const CTransformImp_XYZ2ART& axis,
+                      const std::set<std::string>& wanted) {
+    if (wanted.empty())
         return false;
     std::set<std::string> known;
-    for (const char* parameter : {"Hub Region", "Shroud Region", "Blade Region"})
-        known.merge(StringUtilities::stringToSet(domain.getValue(parameter), ','));
-    std::map<std::string, Names> found;
-    for (ZAQObject* boundary : ObjectDB::instance()->getObjectsByType(domain.getParentPath(), "BOUNDARY")) {
-        const Geometry* wall = boundary->getValue("Boundary Type") == "WALL" && !known.contains(boundary->getPath())
-                                   ? dynamic_cast<GeometricZAQObject&>(*boundary).getGeometry(path)
-                                   : nullptr;
-        if (!wall || wall->getNumFaces() == 0)
+    std::map<std::string, double> radii; // of the meshes
+    for (const std::string& block : blocks) {
+        const Geometry* mesh = DataStorage::instance()->getGeometry(block);
+        if (!mesh)
             continue;
-        if (const std::string kind = findKind(*wall, *mesh, axis); wanted.contains(kind))
-            found[kind].push_back(boundary->getPath());
+        radii[block] = findMeanRadius(*mesh, axis);
+        for (const char* parameter : {"Hub Region", "Shroud Region", "Blade Region"})
+            known.merge(
+                StringUtilities::stringToSet(ObjectDB::instance()->getObjectByPath(block)->getValue(parameter), ','));
     }
-    for (const auto& [parameter, walls] : found)
-        domain.setValueWithoutPending(parameter, StringUtilities::vectorToString(walls, ','));
-    return !found.empty();
+    bool hasFound = false;
+    const std::string ofCase = ObjectDB::instance()->getObjectByPath(blocks.front())->getParentPath();
+    for (ZAQObject* boundary : ObjectDB::instance()->getObjectsByType(ofCase, "BOUNDARY")) {
+        if (boundary->getValue("Boundary Type") != "WALL" || known.contains(boundary->getPath()))
+            continue;
+        auto& wall = dynamic_cast<GeometricZAQObject&>(*boundary);
+        WallShape shape;
+        std::vector<std::string> touched;
+        for (const std::string& block : wall.getDomainNameList())
+            if (const Geometry* part = radii.contains(block) ? wall.getGeometry(block) : nullptr;
+                part && part->getNumFaces() > 0) {
+                shape.add(*part, radii[block], axis);
+                touched.push_back(block);
+            }
+        const std::string kind = shape.findKind();
+        if (!wanted.contains(kind))
+            continue;
+        hasFound = true;
+        for (const std::string& block : touched) {
+            ZAQObject& domain = *ObjectDB::instance()->getObjectByPath(block);
+            const std::string before = domain.getValue(kind);
+            domain.setValueWithoutPending(kind, before.empty() ? wall.getPath() : before + "," + wall.getPath());
+        }
+    }
+    return hasFound;
 }
 
 } // namespace yol

@@ -160,6 +160,40 @@ TEST_F(CgnsMachines, HaveTheFiguresOfTheirMacros) {
     }
 }
 
+// One design after the other, in which the walls have names or none, and one block may hold discs only.
+TEST_F(CgnsMachines, FollowAnImpellerWhateverItsWallsAreCalled) {
+    const std::vector<std::string> expressions = {"area()@At Span", "areaAve(M Prime)@At Span"};
+    const auto measureSpan = [&] {
+        make("TURBO SURFACE:At Span", "Span = 0.9");
+        Numbers numbers = measure(expressions);
+        run("> delete /TURBO SURFACE:At Span\n");
+        return numbers;
+    };
+    loadMachine("impeller", resultswriter::writeImpeller);
+    run("> turbo init\n");
+    const Numbers own = measureSpan();
+    MachineAsCgns machine;
+    std::vector<std::string> files;
+    for (const double end : {0.5, 1.0})
+        for (const bool hasNames : {true, false}) {
+            machine.blockOf = [end](const MachineAsCgns::Element& e) {
+                return std::hypot(e.centre.x(), e.centre.y()) > end ? "Behind" : "Front";
+            };
+            machine.nameOf = [hasNames](const std::string& name) -> std::string {
+                if (name == "Entry" || name == "Exit")
+                    return name == "Entry" ? "Inlet" : "Outlet";
+                return name.starts_with("Gap") ? "" : hasNames ? shorten(name) : number(name);
+            };
+            files.push_back("impeller " + std::to_string(files.size()) + ".cgns");
+            machine.write(folder + files.back(), caseName);
+        }
+    for (const std::string& file : files) {
+        SCOPED_TRACE(file);
+        loadFile(file);
+        expectAlike(own, measureSpan());
+    }
+}
+
 // A volute or a duct beside the rotor is no fault, unless the user takes it for a row.
 TEST_F(CgnsMachines, MayHaveMoreThanBladeRows) {
     loadMachine("annulus", resultswriter::writeAnnulus);
