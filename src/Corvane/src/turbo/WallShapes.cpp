@@ -18,7 +18,7 @@ double findMeanRadius(const Geometry& geometry, const CTransformImp_XYZ2ART& axi
     return sum / static_cast<double>(geometry.getVertices().size());
 }
 
-// What the parts of a wall in all blocks tell together: one of them may be a disc, of which nothing tells the side.
+// What the parts of a wall in all blocks tell together. Of a disc nothing tells the side.
 class WallShape {
   public:
     void add(const Geometry& part, double radiusOfMesh, const CTransformImp_XYZ2ART& axis) {
@@ -49,6 +49,37 @@ class WallShape {
     double outwards_ = 0; // from the middle of the mesh
 };
 
+struct Wall {
+    GeometricZAQObject* object;
+    std::vector<std::string> blocks; // of the row, that it touches
+    std::string kind;
+};
+
+template <class F>
+void forPoints(const Wall& wall, const CTransformImp_XYZ2ART& axis, F visit) {
+    for (const std::string& block : wall.blocks)
+        for (const Triplet& vertex : wall.object->getGeometry(block)->getVertices())
+            visit(axis.toMeridional(vertex));
+}
+
+// Hub or shroud, if the disc goes on in one of them at its inner or outer end.
+std::string findKindBeside(const Wall& disc, const std::vector<Wall>& walls, const CTransformImp_XYZ2ART& axis) {
+    MeridionalPoint inner{0, DBL_MAX}, outer{0, -DBL_MAX};
+    forPoints(disc, axis, [&](const MeridionalPoint& point) {
+        inner = point.radial < inner.radial ? point : inner;
+        outer = point.radial > outer.radial ? point : outer;
+    });
+    const double rounding = 1e-3 * (outer - inner).length();
+    std::set<std::string> kinds;
+    for (const Wall& wall : walls)
+        if (wall.kind == "Hub Region" || wall.kind == "Shroud Region")
+            forPoints(wall, axis, [&](const MeridionalPoint& point) {
+                if (std::min((point - inner).length(), (point - outer).length()) < rounding)
+                    kinds.insert(wall.kind);
+            });
+    return kinds.size() == 1 ? *kinds.begin() : "";
+}
+
 } // namespace
 
 bool findWallsByShape(const std::vector<std::string>& blocks, const CTransformImp_XYZ2ART& axis,
@@ -66,28 +97,40 @@ bool findWallsByShape(const std::vector<std::string>& blocks, const CTransformIm
             known.merge(
                 StringUtilities::stringToSet(ObjectDB::instance()->getObjectByPath(block)->getValue(parameter), ','));
     }
-    bool hasFound = false;
+    std::vector<Wall> walls;
     const std::string ofCase = ObjectDB::instance()->getObjectByPath(blocks.front())->getParentPath();
     for (ZAQObject* boundary : ObjectDB::instance()->getObjectsByType(ofCase, "BOUNDARY")) {
         if (boundary->getValue("Boundary Type") != "WALL" || known.contains(boundary->getPath()))
             continue;
-        auto& wall = dynamic_cast<GeometricZAQObject&>(*boundary);
+        Wall wall{dynamic_cast<GeometricZAQObject*>(boundary), {}, ""};
         WallShape shape;
-        std::vector<std::string> touched;
-        for (const std::string& block : wall.getDomainNameList())
-            if (const Geometry* part = radii.contains(block) ? wall.getGeometry(block) : nullptr;
+        for (const std::string& block : wall.object->getDomainNameList())
+            if (const Geometry* part = radii.contains(block) ? wall.object->getGeometry(block) : nullptr;
                 part && part->getNumFaces() > 0) {
                 shape.add(*part, radii[block], axis);
-                touched.push_back(block);
+                wall.blocks.push_back(block);
             }
-        const std::string kind = shape.findKind();
-        if (!wanted.contains(kind))
+        wall.kind = shape.findKind();
+        if (!wall.blocks.empty())
+            walls.push_back(std::move(wall));
+    }
+    for (bool mayFindMore = true; mayFindMore;) {
+        mayFindMore = false;
+        for (Wall& wall : walls)
+            if (wall.kind.empty()) {
+                wall.kind = findKindBeside(wall, walls, axis);
+                mayFindMore |= !wall.kind.empty();
+            }
+    }
+    bool hasFound = false;
+    for (const Wall& wall : walls) {
+        if (!wanted.contains(wall.kind))
             continue;
         hasFound = true;
-        for (const std::string& block : touched) {
+        for (const std::string& block : wall.blocks) {
             ZAQObject& domain = *ObjectDB::instance()->getObjectByPath(block);
-            const std::string before = domain.getValue(kind);
-            domain.setValueWithoutPending(kind, before.empty() ? wall.getPath() : before + "," + wall.getPath());
+            const std::string before = domain.getValue(wall.kind), path = wall.object->getPath();
+            domain.setValueWithoutPending(wall.kind, before.empty() ? path : before + "," + path);
         }
     }
     return hasFound;

@@ -184,6 +184,7 @@ TEST_F(CgnsMachines, FollowAnImpellerWhateverItsWallsAreCalled) {
                     return name == "Entry" ? "Inlet" : "Outlet";
                 return name.starts_with("Gap") ? "" : hasNames ? shorten(name) : number(name);
             };
+            machine.isOwnName = !hasNames;
             files.push_back("impeller " + std::to_string(files.size()) + ".cgns");
             machine.write(folder + files.back(), caseName);
         }
