@@ -263,11 +263,25 @@ void RegionUtilities::updateDomainsInformation(const std::set<std::string>& doma
 
 void RegionUtilities::nameTurboRegions(ZAQObject& domain) {
     const TROVDIImp* results = OpenCases::getDI(domain.getPath(), "");
-    const auto isChosen = [&](const auto& kind) { return !domain.getValue(kind.first).empty(); };
-    if (!results || findComponent(*results, domain.getPath()) || std::ranges::any_of(kinds, isChosen))
+    if (!results || findComponent(*results, domain.getPath()))
+        return;
+    const auto exists = [](const std::string& region) { return GeometricZAQObject::find(region) != nullptr; };
+    bool hasChosen = false, hasLost = false; // those of the results before may have had other names
+    for (const auto& [parameter, regions] : kinds) {
+        const Names chosen = StringUtilities::stringToVector(domain.getValue(parameter), ',');
+        if (chosen.empty())
+            continue;
+        const bool isThere = std::ranges::any_of(chosen, exists);
+        (isThere ? hasChosen : hasLost) = true;
+        if (!isThere)
+            domain.setValueWithoutPending(parameter, "");
+    }
+    if (hasChosen && !hasLost)
         return;
     std::set<std::string> assigned;
     for (const auto& [parameter, regions] : kinds) {
+        if (!domain.getValue(parameter).empty())
+            continue;
         const std::set<std::string> found = matchTurboRegions(parameter, domain.getPath(), {}, assigned);
         assigned.insert(found.begin(), found.end());
         domain.setValueWithoutPending(parameter, StringUtilities::setToString(found, ','));

@@ -105,9 +105,14 @@ BladeRows::BladeRows(const std::vector<const ZAQObject*>& domains, const CTransf
     }
     for (const auto& [path, text] : settings_) {
         if (rowOf_.emplace(path, rows_.size()).second)
-            rows_.push_back({{path}, ""});
+            rows_.push_back({{path}, "", {}});
         rows_[rowOf_[path]].description += text;
     }
+    for (const ZAQObject* domain : domains)
+        for (const ComponentSettings& settings : ComponentSettings::of(*domain))
+            for (const char* kind : {"Hub", "Shroud", "Blade"})
+                if (!settings.getObjects(kind).empty())
+                    rows_[rowOf_[domain->getPath()]].kinds.insert(kind);
 }
 
 bool BladeRows::know(const ZAQObject& domain) const {
@@ -118,6 +123,17 @@ bool BladeRows::know(const ZAQObject& domain) const {
 BladeRows::Names BladeRows::getBlocks(const std::string& domain) const {
     const auto row = rowOf_.find(domain);
     return row == rowOf_.end() ? Names{domain} : rows_[row->second].blocks;
+}
+
+bool BladeRows::has(const std::string& domain, const std::string& kind) const {
+    const auto row = rowOf_.find(domain);
+    return row != rowOf_.end() && rows_[row->second].kinds.contains(kind);
+}
+
+bool BladeRows::isOutside(const std::string& domain) const {
+    const auto row = rowOf_.find(domain);
+    return row != rowOf_.end() && !rows_[row->second].isBetweenWalls() &&
+           std::ranges::any_of(rows_, &Row::isBetweenWalls);
 }
 
 std::string BladeRows::describe(const std::string& domain) const {

@@ -3,6 +3,7 @@
 #include "Corvane/src/turbo/ComponentSettings.h"
 
 #include <map>
+#include <set>
 
 namespace yol {
 
@@ -21,6 +22,10 @@ class BladeRows {
 
     // The paths of all domains in its row, itself among them.
     Names getBlocks(const std::string& domain) const;
+    // Does any of them have regions of this kind, such as "Hub"?
+    bool has(const std::string& domain, const std::string& kind) const;
+    // Ducts and volutes have no hub or no shroud. They are no rows where another domain is one.
+    bool isOutside(const std::string& domain) const;
     // All that the coordinates of several blocks are made from, but for the axis.
     std::string describe(const std::string& domain) const;
 
@@ -28,6 +33,9 @@ class BladeRows {
     struct Row {
         Names blocks;
         std::string description;
+        std::set<std::string> kinds; // of its regions
+
+        bool isBetweenWalls() const { return kinds.contains("Hub") && kinds.contains("Shroud"); }
     };
     std::vector<Row> rows_;
     std::map<std::string, size_t> rowOf_;

@@ -100,14 +100,23 @@ void CTransform::updateRows(const ZAQObject& object) {
     });
     for (ZAQObject* domain : present)
         RegionUtilities::nameTurboRegions(*domain);
-    const auto hasWall = [](const ZAQObject* domain) {
-        return !domain->getValue("Hub Region").empty() || !domain->getValue("Shroud Region").empty();
-    };
-    if (OpenCases::getDI("", caseName_)->getInterfaceType() == trovdi::DIInterfaceType::cgns &&
-        std::ranges::none_of(present, hasWall))
-        for (ZAQObject* domain : present)
-            findWallsByShape(*domain, *axis);
-    rows_.emplace(std::vector<const ZAQObject*>(present.begin(), present.end()), *axis);
+    const std::vector<const ZAQObject*> domains(present.begin(), present.end());
+    rows_.emplace(domains, *axis);
+    if (OpenCases::getDI("", caseName_)->getInterfaceType() == trovdi::DIInterfaceType::cgns) {
+        bool hasFound = false;
+        for (const ZAQObject* domain : domains) {
+            const Names blocks = rows_->getBlocks(domain->getPath());
+            if (blocks.front() != domain->getPath())
+                continue;
+            std::set<std::string> missing;
+            for (const std::string kind : {"Hub", "Shroud", "Blade"})
+                if (!rows_->has(blocks.front(), kind))
+                    missing.insert(kind + " Region");
+            hasFound |= findWallsByShape(blocks, *axis, missing);
+        }
+        if (hasFound)
+            rows_.emplace(domains, *axis);
+    }
     for (const auto& [path, domain] : domains_) {
         auto* other = dynamic_cast<GenericZAQObject*>(ObjectDB::instance()->getObjectByPath(path));
         if (other && other != &object && rows_->getBlocks(path).size() > 1)
@@ -120,6 +129,11 @@ void CTransform::updateRows(const ZAQObject& object) {
 std::string CTransform::describe(const ComponentSettings& component) const {
     const std::string& path = component.domain.getPath();
     return rows_ && rows_->getBlocks(path).size() > 1 ? rows_->describe(path) : component.describe();
+}
+
+bool CTransform::isOutside(const std::string& domain) const {
+    return rows_ && OpenCases::getDI("", caseName_)->getInterfaceType() == trovdi::DIInterfaceType::cgns &&
+           rows_->isOutside(domain);
 }
 
 Names CTransform::getBlocks(const std::string& path) const {
@@ -205,6 +219,11 @@ CTransform::Component CTransform::makeComponent(const ComponentSettings& setting
                                          : nullptr};
         blocks.push_back(ComponentSettings::of(*ObjectDB::instance()->getObjectByPath(block)).front());
     }
+    if (isOutside(path)) {
+        warn(UserMsg("Domain '%1' has no hub or no shroud, so it is no component of the machine.")
+                 .arg(settings.domain.getName()));
+        return {description, nullptr};
+    }
     return {description, makeConverter(settings, blocks, getAxis(path))};
 }
 
@@ -220,7 +239,7 @@ bool CTransform::tellComponents(ZAQObject& object, const Domain& domain, bool is
     if (!isChanged)
         return false;
     isOrdered_ = false;
-    if (initialised.empty() && !failed.empty())
+    if (initialised.empty() && !failed.empty() && !isOutside(object.getPath()))
         ErrorReporter::instance().reportError(
             {UserMsg("Cannot initialize turbo mode for domain '%1'.\nEnsure that turbo regions or lines and rotation\n"
                      "axis are correctly defined for all the components\nin this domain.")

@@ -25,7 +25,8 @@ class CTransform {
     // --- Following the parameters. Cheap when nothing has changed, and then false. Faults are reported, once.
 
     bool concerns(const ZAQObject& domain) const; // it asks for an axis, or has had one until now
-    bool updateAxes();                            // of all domains, for they share the origin of theta
+    // Of all domains, for they share the origin of theta. Only this one's parameters can have changed.
+    bool updateAxes(const ZAQObject& changed);
     bool updateComponents(ZAQObject& domain);
     void forgetFailures(const std::string& domain); // so that the next update tries again
     void beginThetaHere();                          // where the domains begin now: writes the user's point
@@ -38,6 +39,9 @@ class CTransform {
     // same number.
     std::vector<std::string> getBlocks(const std::string& domain) const;
     std::vector<std::string> getMeshes(const std::string& domain) const; // of all of them, and of all their copies
+
+    // A file that names no components may hold ducts and volutes, too: no fault, unless the user asks for one.
+    bool isOutside(const std::string& domain) const;
 
     // --- Converting
 
@@ -82,7 +86,7 @@ class CTransform {
     std::vector<ZAQObject*> getDomainObjects() const;
     using Axes = std::vector<const CTransformImp_XYZ2ART*>; // of the domains before one, each line once
 
-    bool updateAxis(ZAQObject& object, const Axes& earlier);
+    bool updateAxis(ZAQObject& object, const Axes& earlier, bool mayHaveChanged);
     AxisSettings readAxisSettings(ZAQObject& object, const Domain& domain) const;
     void setAxis(ZAQObject& object, Domain& domain, const Axes& earlier);
     void shareZeroTheta(const Domain& from);

@@ -94,11 +94,11 @@ bool CTransform::concerns(const ZAQObject& object) const {
     return wantsAxis(object) || (domain && (domain->settings || !domain->components.empty()));
 }
 
-bool CTransform::updateAxes() {
+bool CTransform::updateAxes(const ZAQObject& changed) {
     bool isChanged = false;
     Axes axes;
     for (ZAQObject* object : getDomainObjects()) {
-        isChanged |= updateAxis(*object, axes);
+        isChanged |= updateAxis(*object, axes, object == &changed);
         if (const auto& axis = domains_[object->getPath()].cylindrical; axis && &findLeading(*axis, axes) == &*axis)
             axes.push_back(&*axis);
     }
@@ -109,7 +109,7 @@ bool CTransform::updateAxes() {
     return isChanged;
 }
 
-bool CTransform::updateAxis(ZAQObject& object, const Axes& earlier) {
+bool CTransform::updateAxis(ZAQObject& object, const Axes& earlier, bool mayHaveChanged) {
     Domain& domain = domains_[object.getPath()];
     const bool hadAxis = domain.cylindrical.has_value();
     if (!wantsAxis(object)) {
@@ -117,10 +117,12 @@ bool CTransform::updateAxis(ZAQObject& object, const Axes& earlier) {
         domain.cylindrical.reset();
         return hadAxis;
     }
-    object.setValueWithoutPending("Ignore Theta Offset", "false");
     const std::optional<AxisSettings> before = domain.settings;
     try {
-        domain.settings = readAxisSettings(object, domain);
+        if (mayHaveChanged || !before) { // it takes long where there are hundreds
+            object.setValueWithoutPending("Ignore Theta Offset", "false");
+            domain.settings = readAxisSettings(object, domain);
+        }
         const bool isLedAnew =
             hadAxis && !countAlike(*domain.cylindrical, findLeading({before->from, before->to}, earlier));
         if (domain.settings == before && !isLedAnew)

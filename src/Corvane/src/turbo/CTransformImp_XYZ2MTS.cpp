@@ -203,7 +203,9 @@ bool CTransformImp_XYZ2MTS::holds(float streamwise) const {
 
 TurboPlace CTransformImp_XYZ2MTS::toPlace(const MeridionalMesh::Place& inMesh) const {
     const MeridionalMesh& mesh = getBackgroundMesh();
-    const float streamwise = offset_ + static_cast<float>(mesh.valueAt(Space::StreamwiseLocation, inMesh));
+    constexpr double rounding = 1e-5; // of vertices in inlet and outlet: these are whole places of their own
+    const double local = mesh.valueAt(Space::StreamwiseLocation, inMesh), nearest = std::round(local);
+    const float streamwise = offset_ + static_cast<float>(std::abs(local - nearest) < rounding ? nearest : local);
     const bool sharesDomain = isFollowed_ && !elementSets_.empty(); // then the number alone must tell the component
     return {sharesDomain && streamwise >= offset_ + 1 ? std::nextafter(offset_ + 1, 0.f) : streamwise,
             static_cast<float>(inMesh.row / static_cast<double>(mesh.rows() - 1))};

@@ -107,6 +107,11 @@ void registerTurbo() {
     IQHCorvane::registerQueryFunction("is cylindrical initialized", [](const std::string& domain) {
         return answerInitialized(domain, CTransform::ConversionType::Cylindrical);
     });
+    IQHCorvane::registerQueryFunction("domains of blade row", [](const std::string& argument) {
+        const std::string domain(StringUtilities::trimmed(argument));
+        return StringUtilities::vectorToString(
+            CTransformDB::instance()->getObjectByDomainPath(domain).getBlocks(domain), ',');
+    });
     IQHCorvane::registerQueryFunction("convert mts to xyz", convertMTSToXYZ);
     IQHCorvane::registerQueryFunction("convert atr to xyz", convertATRToXYZ);
 }

@@ -8,6 +8,7 @@
 #include "Corvane/src/turbo/CTransformDB.h"
 #include "Corvane/src/turbo/TurboVariables.h"
 #include "Corvane/src/turbo/TurboViews.h"
+#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -111,11 +112,41 @@ void resetTurboObjects() {
     }
 }
 
-void announceChange(bool isOfAxes) {
-    TurboVariables::resetTurboVariables(isOfAxes);
-    resetTurboObjects();
-    redrawTurboViews();
-}
+// Every change concerns the variables on all domains. While many of these change together, it is told once, at the end.
+class Changes {
+  public:
+    void tell(bool isOfAxes) {
+        isToBeTold_ = true;
+        isOfAxes_ |= isOfAxes;
+        if (isHeld_)
+            return;
+        isToBeTold_ = false;
+        TurboVariables::resetTurboVariables(std::exchange(isOfAxes_, false));
+        resetTurboObjects();
+        redrawTurboViews();
+    }
+
+    template <class F>
+    void tellAfter(F change) {
+        const bool wasHeld = std::exchange(isHeld_, true);
+        const auto release = [&] {
+            isHeld_ = wasHeld;
+            if (isToBeTold_)
+                tell(false);
+        };
+        try {
+            change();
+        } catch (...) {
+            release();
+            throw;
+        }
+        release();
+    }
+
+  private:
+    bool isHeld_ = false, isToBeTold_ = false, isOfAxes_ = false;
+};
+Changes changes;
 
 // Domains that were no components, with their former "Components to Initialize".
 using Newcomers = std::vector<std::pair<GenericZAQObject*, std::string>>;
@@ -150,9 +181,15 @@ void initializeTurbo(const NameSet& names, const NameSet& cases) {
         switchOn(*domain, components);
         tryAgain(*domain);
     }
+    changes.tellAfter([] { ZAQCoreAPI::instance()->updateNow(); });
     ZAQCoreAPI::instance()->updateNow();
     std::erase_if(newcomers,
                   [](const auto& newcomer) { return !newcomer.first->getValue("Initialized Components").empty(); });
+    for (const auto& [domain, before] : newcomers)
+        if (!names.empty() &&
+            CTransformDB::instance()->getObjectByDomainPath(domain->getPath()).isOutside(domain->getPath()))
+            ErrorReporter::instance().reportError(
+                {UserMsg("Domain '%1' can't be initialized: choose its hub and shroud first.").arg(domain->getName())});
     giveUp(newcomers);
 }
 
@@ -189,11 +226,11 @@ void followParameters(DomainGeometricZAQObject& domain) {
     CTransform& transform = CTransformDB::instance()->getObjectByDomainPath(domain.getPath());
     if (!transform.concerns(domain)) // what follows looks at all domains, and there may be thousands
         return;
-    const bool hasOtherAxes = transform.updateAxes();
+    const bool hasOtherAxes = transform.updateAxes(domain);
     const bool hasOtherComponents = transform.updateComponents(domain);
     TurboVariables::updateObjects();
     if (hasOtherAxes || hasOtherComponents)
-        announceChange(hasOtherAxes);
+        changes.tell(hasOtherAxes);
     if (precomputes)
         precompute(domain.getPath());
 }
@@ -202,8 +239,10 @@ void followResults(const std::string& caseName) {
     const std::vector<GenericZAQObject*> domains = getDomains({caseName});
     for (GenericZAQObject* domain : domains)
         domain->findScheduler("turbo")->setPending();
-    for (GenericZAQObject* domain : domains) // before the plots that show turbo variables
-        domain->findScheduler("cylindrical")->update(false);
+    changes.tellAfter([&] {
+        for (GenericZAQObject* domain : domains) // before the plots that show turbo variables
+            domain->findScheduler("cylindrical")->update(false);
+    });
     TurboVariables::updateObjects();
 }
 

@@ -18,37 +18,122 @@ double findMeanRadius(const Geometry& geometry, const CTransformImp_XYZ2ART& axi
     return sum / static_cast<double>(geometry.getVertices().size());
 }
 
-bool runsRound(const Geometry& wall, const CTransformImp_XYZ2ART& axis) {
-    constexpr double limit = 0.2; // of a normal's part around the axis: facets and fillets have some
-    double sum = 0;
-    for (size_t face = 0; face < wall.getFaceCenters().size(); ++face)
-        sum += std::abs(wall.getFaceNormals()[face].dot(axis.getThetaDirection(wall.getFaceCenters()[face])));
-    return sum < limit * static_cast<double>(wall.getFaceCenters().size());
+// What the parts of a wall in all blocks tell together. Of a disc nothing tells the side.
+class WallShape {
+  public:
+    void add(const Geometry& part, double radiusOfMesh, const CTransformImp_XYZ2ART& axis) {
+        const TripletYOLVector& centres = part.getFaceCenters();
+        double around = 0, across = 0;
+        for (size_t face = 0; face < centres.size(); ++face) {
+            around += std::abs(part.getFaceNormals()[face].dot(axis.getThetaDirection(centres[face])));
+            across += std::abs(part.getFaceNormals()[face].dot(axis.getRadialDirection(centres[face])));
+        }
+        const auto count = static_cast<double>(centres.size());
+        count_ += count;
+        around_ += around;
+        if (across >= limit * count)
+            outwards_ += count * (findMeanRadius(part, axis) - radiusOfMesh);
+    }
+
+    // "" when it tells nothing.
+    std::string findKind() const {
+        if (around_ >= limit * count_)
+            return count_ > 0 ? "Blade Region" : "";
+        return outwards_ < 0 ? "Hub Region" : outwards_ > 0 ? "Shroud Region" : "";
+    }
+
+  private:
+    static constexpr double limit = 0.2; // of a normal's part: facets and fillets have some around the axis
+
+    double count_ = 0, around_ = 0;
+    double outwards_ = 0; // from the middle of the mesh
+};
+
+struct Wall {
+    GeometricZAQObject* object;
+    std::vector<std::string> blocks; // of the row, that it touches
+    std::string kind;
+};
+
+template <class F>
+void forPoints(const Wall& wall, const CTransformImp_XYZ2ART& axis, F visit) {
+    for (const std::string& block : wall.blocks)
+        for (const Triplet& vertex : wall.object->getGeometry(block)->getVertices())
+            visit(axis.toMeridional(vertex));
+}
+
+// Hub or shroud, if the disc goes on in one of them at its inner or outer end.
+std::string findKindBeside(const Wall& disc, const std::vector<Wall>& walls, const CTransformImp_XYZ2ART& axis) {
+    MeridionalPoint inner{0, DBL_MAX}, outer{0, -DBL_MAX};
+    forPoints(disc, axis, [&](const MeridionalPoint& point) {
+        inner = point.radial < inner.radial ? point : inner;
+        outer = point.radial > outer.radial ? point : outer;
+    });
+    const double rounding = 1e-3 * (outer - inner).length();
+    std::set<std::string> kinds;
+    for (const Wall& wall : walls)
+        if (wall.kind == "Hub Region" || wall.kind == "Shroud Region")
+            forPoints(wall, axis, [&](const MeridionalPoint& point) {
+                if (std::min((point - inner).length(), (point - outer).length()) < rounding)
+                    kinds.insert(wall.kind);
+            });
+    return kinds.size() == 1 ? *kinds.begin() : "";
 }
 
 } // namespace
 
-void findWallsByShape(ZAQObject& domain, const CTransformImp_XYZ2ART& axis) {
-    const std::string& path = domain.getPath();
-    const Geometry* mesh = DataStorage::instance()->getGeometry(path);
-    if (!mesh)
-        return;
-    std::map<std::string, Names> found;
-    for (ZAQObject* boundary : ObjectDB::instance()->getObjectsByType(domain.getParentPath(), "BOUNDARY")) {
-        const Geometry* wall = boundary->getValue("Boundary Type") == "WALL"
-                                   ? dynamic_cast<GeometricZAQObject&>(*boundary).getGeometry(path)
-                                   : nullptr;
-        if (!wall || wall->getNumFaces() == 0)
+bool findWallsByShape(const std::vector<std::string>& blocks, const CTransformImp_XYZ2ART& axis,
+                      const std::set<std::string>& wanted) {
+    if (wanted.empty())
+        return false;
+    std::set<std::string> known;
+    std::map<std::string, double> radii; // of the meshes
+    for (const std::string& block : blocks) {
+        const Geometry* mesh = DataStorage::instance()->getGeometry(block);
+        if (!mesh)
             continue;
-        const bool isInside = findMeanRadius(*wall, axis) < findMeanRadius(*mesh, axis);
-        found[!runsRound(*wall, axis) ? "Blade Region"
-              : isInside              ? "Hub Region"
-                                      : "Shroud Region"]
-            .push_back(boundary->getPath());
+        radii[block] = findMeanRadius(*mesh, axis);
+        for (const char* parameter : {"Hub Region", "Shroud Region", "Blade Region"})
+            known.merge(
+                StringUtilities::stringToSet(ObjectDB::instance()->getObjectByPath(block)->getValue(parameter), ','));
     }
-    for (const auto& [parameter, walls] : found)
-        if (domain.getValue(parameter).empty())
-            domain.setValueWithoutPending(parameter, StringUtilities::vectorToString(walls, ','));
+    std::vector<Wall> walls;
+    const std::string ofCase = ObjectDB::instance()->getObjectByPath(blocks.front())->getParentPath();
+    for (ZAQObject* boundary : ObjectDB::instance()->getObjectsByType(ofCase, "BOUNDARY")) {
+        if (boundary->getValue("Boundary Type") != "WALL" || known.contains(boundary->getPath()))
+            continue;
+        Wall wall{dynamic_cast<GeometricZAQObject*>(boundary), {}, ""};
+        WallShape shape;
+        for (const std::string& block : wall.object->getDomainNameList())
+            if (const Geometry* part = radii.contains(block) ? wall.object->getGeometry(block) : nullptr;
+                part && part->getNumFaces() > 0) {
+                shape.add(*part, radii[block], axis);
+                wall.blocks.push_back(block);
+            }
+        wall.kind = shape.findKind();
+        if (!wall.blocks.empty())
+            walls.push_back(std::move(wall));
+    }
+    for (bool mayFindMore = true; mayFindMore;) {
+        mayFindMore = false;
+        for (Wall& wall : walls)
+            if (wall.kind.empty()) {
+                wall.kind = findKindBeside(wall, walls, axis);
+                mayFindMore |= !wall.kind.empty();
+            }
+    }
+    bool hasFound = false;
+    for (const Wall& wall : walls) {
+        if (!wanted.contains(wall.kind))
+            continue;
+        hasFound = true;
+        for (const std::string& block : wall.blocks) {
+            ZAQObject& domain = *ObjectDB::instance()->getObjectByPath(block);
+            const std::string before = domain.getValue(wall.kind), path = wall.object->getPath();
+            domain.setValueWithoutPending(wall.kind, before.empty() ? path : before + "," + path);
+        }
+    }
+    return hasFound;
 }
 
 } // namespace yol

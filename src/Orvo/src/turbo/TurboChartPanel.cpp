@@ -60,7 +60,19 @@ const QRegularExpression& comparisonMark() {
     return mark;
 }
 
-// Those that the chart was applied to, or else the first with a blade: they may have been another machine's.
+// All blocks that make up the blade row of a domain.
+QString findRow(const QString& domain) {
+    const QStringVector names = engine().getObjectsByType("DOMAIN"), paths = engine().getObjectPathsByType("DOMAIN");
+    const auto own = static_cast<size_t>(std::ranges::find(names, domain) - names.begin());
+    const QStringVector blocks = splitValue(engine().sendQuery("domains of blade row, " + paths.at(own)));
+    QStringVector row;
+    for (size_t i = 0; i < paths.size(); ++i)
+        if (i == own || std::ranges::find(blocks, paths[i]) != blocks.end())
+            row.push_back(names[i]);
+    return qStringVectorToQString(row);
+}
+
+// Those that the chart was applied to, or else the first row with a blade: they may have been another machine's.
 QString findLoadedDomains() {
     const QString applied = engine().getObjectParamValueByPath(loadingSurface, "Domain List");
     if (!DomainListExpander().expandDomains(applied).empty())
@@ -68,7 +80,7 @@ QString findLoadedDomains() {
     const QStringVector domains = engine().getObjectsByType("DOMAIN");
     const auto hasBlade = [](const QString& domain) { return !getBladePaths(domain).empty(); };
     const auto found = std::ranges::find_if(domains, hasBlade);
-    return found != domains.end() ? *found : domains.empty() ? applied : domains.front();
+    return found != domains.end() ? findRow(*found) : domains.empty() ? applied : domains.front();
 }
 
 ParamCollection describeBladeSection(const QString& domains) {

@@ -1,3 +1,4 @@
+#include "Corvane/src/commands/IQHCorvane.h"
 #include "Corvane/src/turbo/tests/MachineAsCgns.h"
 #include "Corvane/src/turbo/tests/TurboFixture.h"
 
@@ -25,6 +26,11 @@ std::string number(const std::string& name) {
     const std::map<std::string, std::string> walls = {{"Hub", "Wall 1"}, {"Shroud", "Wall 2"}, {"Blade", "Wall 3"}};
     const auto wall = walls.find(shorten(name));
     return wall == walls.end() ? shorten(name) : wall->second;
+}
+
+// Somebody has named the rotor's walls only.
+std::string numberStator(const std::string& name) {
+    return name.starts_with("Stator") ? number(name) : shorten(name);
 }
 
 class CgnsMachines : public TurboFixture {
@@ -100,12 +106,15 @@ TEST_F(CgnsMachines, GiveTheNumbersOfTheSolversOwn) {
         for (const auto& [name, isOther] : cuts) {
             machine.blockOf = [&isOther = isOther](const Element& e) { return e.domain + (isOther(e) ? " A" : " B"); };
             machine.place = name == "one block" ? [](const Triplet& p) { return Triplet(p.z(), p.x(), p.y()); } : slant;
-            machine.nameOf = name == "one block" ? number : shorten;
+            machine.nameOf = name == "one block" ? number : name == "side by side" ? numberStator : shorten;
             machine.write(folder + name + ".cgns", caseName);
         }
         for (const auto& [name, isOther] : cuts) {
             SCOPED_TRACE(caseName + ", " + name);
             loadFile(name + ".cgns");
+            const Names halves = IQHCorvane::splitArguments(IQHCorvane().answerQuery(
+                "domains of blade row, " + ObjectDB::instance()->getAllObjectsByType("DOMAIN")[0]->getPath()));
+            EXPECT_EQ(halves.size(), name == "one block" ? 1u : 2u);
             setUp();
             expectAlike(own, measure(expressions));
             run(removal);
@@ -121,11 +130,17 @@ TEST_F(CgnsMachines, HaveTheFiguresOfTheirMacros) {
                                                  {"Total Temperature", "Total Temperature in Stn Frame"},
                                                  {"Ratio of Specific Heats", "1.4"},
                                                  {"Liquid Density", "1000 [kg m^-3]"}};
-    const std::tuple<const char*, std::string (*)(const std::string&, int64_t), const char*, const char*> runs[] = {
-        {"pump", resultswriter::writePumpAnnulus, "pumpPerformTurbo.cse", "Turbo Pump Efficiency"},
-        {"compressor", resultswriter::writeCompressorAnnulus, "compressorPerformTurbo.cse",
-         "Turbo Compressor Isentropic Efficiency"}};
-    for (const auto& [name, write, macro, figure] : runs) {
+    inputs.insert({{"Number of Passages", "12"}, {"Machine Axis", "z"}, {"Reference Pressure", "Reference Pressure"}});
+    const auto beside = [](const Triplet& p) { return p + Triplet(0.5f, -2, 1); };
+    const std::tuple<const char*, std::string (*)(const std::string&, int64_t), const char*, const char*,
+                     std::function<Triplet(const Triplet&)>>
+        runs[] = {{"pump", resultswriter::writePumpAnnulus, "pumpPerformTurbo.cse", "Turbo Pump Efficiency", slant},
+                  {"compressor", resultswriter::writeCompressorAnnulus, "compressorPerformTurbo.cse",
+                   "Turbo Compressor Isentropic Efficiency", slant},
+                  {"any pump", resultswriter::writePumpAnnulus, "pumpPerform.cse", "Pump Efficiency", beside},
+                  {"any compressor", resultswriter::writeCompressorAnnulus, "compressorPerform.cse",
+                   "Compressor Isentropic Efficiency", beside}};
+    for (const auto& [name, write, macro, figure, place] : runs) {
         SCOPED_TRACE(name);
         loadMachine(name, write);
         run("> turbo init\n");
@@ -137,12 +152,64 @@ TEST_F(CgnsMachines, HaveTheFiguresOfTheirMacros) {
         const Numbers own = measure({figure, torque});
         MachineAsCgns machine;
         machine.speeds = {{"Rotor", 100}};
-        machine.place = slant;
-        machine.write(folder + "slanted.cgns", caseName);
-        loadFile("slanted.cgns");
+        machine.place = place;
+        machine.write(folder + "moved.cgns", caseName);
+        loadFile("moved.cgns");
         runMacro(macro, inputs);
         expectAlike(own, measure({figure, torque}));
     }
+}
+
+// One design after the other, in which the walls have names or none, and one block may hold discs only.
+TEST_F(CgnsMachines, FollowAnImpellerWhateverItsWallsAreCalled) {
+    const std::vector<std::string> expressions = {"area()@At Span", "areaAve(M Prime)@At Span"};
+    const auto measureSpan = [&] {
+        make("TURBO SURFACE:At Span", "Span = 0.9");
+        Numbers numbers = measure(expressions);
+        run("> delete /TURBO SURFACE:At Span\n");
+        return numbers;
+    };
+    loadMachine("impeller", resultswriter::writeImpeller);
+    run("> turbo init\n");
+    const Numbers own = measureSpan();
+    MachineAsCgns machine;
+    std::vector<std::string> files;
+    for (const double end : {0.5, 1.0})
+        for (const bool hasNames : {true, false}) {
+            machine.blockOf = [end](const MachineAsCgns::Element& e) {
+                return std::hypot(e.centre.x(), e.centre.y()) > end ? "Behind" : "Front";
+            };
+            machine.nameOf = [hasNames](const std::string& name) -> std::string {
+                if (name == "Entry" || name == "Exit")
+                    return name == "Entry" ? "Inlet" : "Outlet";
+                return name.starts_with("Gap") ? "" : hasNames ? shorten(name) : number(name);
+            };
+            machine.isOwnName = !hasNames;
+            files.push_back("impeller " + std::to_string(files.size()) + ".cgns");
+            machine.write(folder + files.back(), caseName);
+        }
+    for (const std::string& file : files) {
+        SCOPED_TRACE(file);
+        loadFile(file);
+        expectAlike(own, measureSpan());
+    }
+}
+
+// A volute or a duct beside the rotor is no fault, unless the user takes it for a row.
+TEST_F(CgnsMachines, MayHaveMoreThanBladeRows) {
+    loadMachine("annulus", resultswriter::writeAnnulus);
+    MachineAsCgns machine;
+    machine.speeds = {{"Rotor", 100}};
+    machine.nameOf = [](const std::string& name) { return name.starts_with("Stator") ? "" : shorten(name); };
+    machine.write(folder + "duct and rotor.cgns", caseName);
+    run("> load filename=" + folder + "duct and rotor.cgns\n");
+    warnings.clear();
+    run("> turbo init\n");
+    EXPECT_EQ(errors, Names());
+    EXPECT_TRUE(wasTold("'Stator' has no hub or no shroud"));
+    EXPECT_EQ(evaluate("maxVal(Streamwise Location)@Rotor"), 1);
+    run("> turbo init=Stator\n");
+    EXPECT_TRUE(wasTold("Domain 'Stator' can't be initialized"));
 }
 
 // Air is compressed on its way to rest, water isn't.

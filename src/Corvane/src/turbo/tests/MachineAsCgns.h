@@ -21,6 +21,7 @@ struct MachineAsCgns {
     std::function<Triplet(const Triplet&)> place = [](const Triplet& point) { return point; }; // turned and shifted
     // What boundaries are called there; "": their faces belong to none.
     std::function<std::string(const std::string&)> nameOf = [](const std::string& name) { return name; };
+    bool isOwnName = false;               // of each block: "Front Hub"
     std::map<std::string, double> speeds; // of domains that turn about the z axis of the case
     float referencePressure = 101325;
 
@@ -104,9 +105,10 @@ struct MachineAsCgns {
         Node zone = cgnsNodes::zone(name, {int64_t(block.nodes.size()), count, 0}, std::move(coordinates));
         zone.children.push_back(section("Cells", 17, {1, count}, {array("ElementConnectivity", block.cells)}));
         int64_t last = count;
-        for (const auto& [boundary, faces] : block.boundaries) {
-            if (boundary.empty())
+        for (const auto& [part, faces] : block.boundaries) {
+            if (part.empty())
                 continue;
+            const std::string boundary = isOwnName ? name + " " + part : part;
             const int64_t first = last + 1;
             last += int64_t(faces.size() / 4);
             zone.children.push_back(

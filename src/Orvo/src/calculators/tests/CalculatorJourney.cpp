@@ -106,6 +106,8 @@ TEST(Calculators, TheirOwnMacrosFollowTheTextbook) {
     user.type("Reference Pressure", "0").press("Calculate");
     EXPECT_NEAR(user.evaluate("Compressor Isentropic Efficiency"), (ideal - 1) / 0.08, 1e-4);
     runOnDuct("Gas Turbine Performance", "Outlet", "Inlet").choose("Total Temperature", "Temperature");
+    user.press("Calculate");
+    EXPECT_NEAR(user.evaluate("Turbine Inlet Total Pressure"), 101325 + 120, 0.1) << "relative to that of the results";
     user.type("Reference Pressure", "0").press("Calculate");
     EXPECT_NEAR(user.evaluate("Turbine Isentropic Efficiency"), (1 - 1 / 1.08) / (1 - 1 / ideal), 1e-4);
 
