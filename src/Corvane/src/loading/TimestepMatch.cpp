@@ -15,10 +15,10 @@ bool TimestepMatch::setMaster(const CaseObjects::Timesteps& timesteps, int wante
     mode_ = reader.getValue("Timestep Sync Mode");
     const char* criterion = mode_ == "By Time Step" ? "Timestep Match Criterion" : "Timevalue Match Criterion";
     takesNearest_ = reader.getValue(criterion) == "Nearest Available";
-    static const std::map<std::string, float> tolerances = {
-        {"Within 1 %", 0.01f}, {"Within 5 %", 0.05f}, {"Within 10 %", 0.1f}};
+    static const std::map<std::string, double> tolerances = {
+        {"Within 1 %", 0.01}, {"Within 5 %", 0.05}, {"Within 10 %", 0.1}};
     const auto tolerance = tolerances.find(reader.getValue(criterion));
-    tolerance_ = tolerance == tolerances.end() ? 1e-6f : tolerance->second;
+    tolerance_ = tolerance == tolerances.end() ? 1e-6 : tolerance->second;
 
     const auto shown = std::find_if(timesteps.begin(), timesteps.end(), [&](const auto& entry) {
         return wanted < 0 ? entry.second.isFinalState || entry.first == -1 : entry.first == wanted;
@@ -42,11 +42,11 @@ int TimestepMatch::find(const CaseObjects::Timesteps& timesteps) const {
         return static_cast<size_t>(index_) < timesteps.size() ? std::next(timesteps.begin(), index_)->first
                                                               : TROVDIImp::noTimestep;
     const bool byAngle = mode_ == "By Crank Angle";
-    const float target = byAngle ? crankAngle_ : time_;
+    const double target = byAngle ? crankAngle_ : time_;
     if (target == UNDEFINED)
         return timestep_;
     int nearest = TROVDIImp::noTimestep;
-    const float value = CaseObjects::findNearestTimestep(
+    const double value = CaseObjects::findNearestTimestep(
         timesteps, target, byAngle ? CaseObjects::TimeMeasure::crankAngle : CaseObjects::TimeMeasure::time, nearest);
     return takesNearest_ || value == target || isNear(target, value) ? nearest : TROVDIImp::noTimestep;
 }
@@ -56,10 +56,10 @@ int TimestepMatch::findByNumber(const CaseObjects::Timesteps& timesteps) const {
                                                           : TROVDIImp::noTimestep;
 }
 
-bool TimestepMatch::isNear(float target, float value) const {
-    const float difference = std::fabs(target - value);
-    return (target != 0 && difference / std::fabs(target) < tolerance_) ||
-           (value != 0 && difference / std::fabs(value) < tolerance_);
+bool TimestepMatch::isNear(double target, double value) const {
+    const double difference = std::abs(target - value);
+    return (target != 0 && difference / std::abs(target) < tolerance_) ||
+           (value != 0 && difference / std::abs(value) < tolerance_);
 }
 
 } // namespace yol

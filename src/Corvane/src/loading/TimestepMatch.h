@@ -15,13 +15,13 @@ class TimestepMatch {
 
   private:
     int findByNumber(const CaseObjects::Timesteps& timesteps) const;
-    bool isNear(float target, float value) const;
+    bool isNear(double target, double value) const;
 
     std::string mode_;
     bool takesNearest_ = false;
-    float tolerance_ = 0;
+    double tolerance_ = 0;
     int timestep_ = -1;
-    float time_ = UNDEFINED;
+    double time_ = UNDEFINED;
     float crankAngle_ = UNDEFINED;
     long index_ = 0;
 };

@@ -187,7 +187,7 @@ TEST(UnitSystemHandler, PrefersTheUsersUnits) {
         EXPECT_EQ(handler.getPreferredUnitsFromUnits(c.units), c.preferred) << c.system << ": " << c.units;
     }
 
-    float value = 300;
+    double value = 300;
     std::string units = "K";
     handler.system = "US Customary";
     handler.convertToUserUnits(value, units);
