@@ -10,7 +10,7 @@ namespace trovdi {
 struct DITransientInfo {
     int timestep = 0;             // the key of the transient map, taken by setCurrentTimestep
     int accumulatedTimestep = -1; // the solver's own count, -1 when not known
-    float time = 0;               // in the file's time units
+    double time = 0;              // in the file's time units
     float phase = undefined;      // of a blade-row period
     float crankAngle = undefined; // in base angle units
     std::string configurationName;

@@ -1,5 +1,7 @@
 #include "yol/DataInterfaceCGNS/CgnsSteps.h"
 
+#include "yol/Utilities/StringUtilities.h"
+
 #include <algorithm>
 #include <cmath>
 #include <utility>
@@ -151,12 +153,21 @@ void noteGaps(const Steps& steps, const CgnsZone& zone, CgnsOmissions& omissions
             omissions["timesteps for which a zone has no solution"].insert(std::to_string(steps[step].number));
 }
 
+// The "0.1" of a file in single precision is that of another one in double precision.
+std::vector<double> readTimes(const CgnsFile& file, const CgnsNode* node) {
+    std::vector<double> times = file.read<double>(node);
+    for (double& time : times)
+        if (node->type == "R4")
+            StringUtilities::toNumber(StringUtilities::toString(float(time)), time);
+    return times;
+}
+
 } // namespace
 
 Steps readCgnsSteps(const CgnsFile& file, const CgnsZone& zone) {
     Steps steps;
     if (const CgnsNode* iterative = zone.base->labelled("BaseIterativeData_t")) {
-        const std::vector<double> times = file.read<double>(iterative->named("TimeValues"));
+        const std::vector<double> times = readTimes(file, iterative->named("TimeValues"));
         const std::vector<int> iterations = file.read<int>(iterative->named("IterationValues"));
         steps.resize(std::max(times.size(), iterations.size()));
         for (size_t i = 0; i < times.size(); ++i)

@@ -91,7 +91,7 @@ TROVDIImpCgns::TROVDIImpCgns(DIOpenOptions options)
     for (const CgnsStep& step : contents_.steps) {
         trovdi::DITransientInfo& info = timesteps_[step.number];
         info.timestep = step.number;
-        info.time = float(step.time.value_or(0));
+        info.time = step.time.value_or(0);
         info.isFull = true;
         info.configurationName = contents_.chosenCase;
         info.isFinalState = step.number == contents_.steps.back().number;

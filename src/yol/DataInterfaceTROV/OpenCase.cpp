@@ -146,7 +146,7 @@ void OpenCase::takeStep(const std::string& path, const RunInfo& run, const RunIn
     UnitDimensions angle;
     angle.setValue(UnitDimensions::ANGLE, 1);
     info.accumulatedTimestep = source.accumulated;
-    info.time = float(source.time);
+    info.time = source.time;
     info.isFull = source.isFull;
     if (run.hasCrankAngles)
         info.crankAngle = units_.toBase(angle)(source.crankAngle);
@@ -317,7 +317,7 @@ std::optional<int> OpenCase::findStandIn(const std::string& what, const std::str
     const Step* wanted = step(timestep);
     if (!wanted || !takeFromNearestFullStep_ || ownField(what, where, timestep).set)
         return std::nullopt;
-    const float time = timesteps_.at(timestep == -1 ? currentTimestep_ : timestep).time;
+    const double time = timesteps_.at(timestep == -1 ? currentTimestep_ : timestep).time;
     const trovdi::DITransientInfo* nearest = nullptr;
     for (const auto& [other, info] : timesteps_)
         if (info.isFull && steps_.at(other).mesh == wanted->mesh &&

@@ -154,7 +154,7 @@ std::map<int, trovdi::DITransientInfo> BladeRowTimes::timesteps(const std::vecto
         trovdi::DITransientInfo& step = steps[number];
         step.timestep = number;
         step.phase = phases[i];
-        step.time = phases[i] * info.period + info.timeOffset;
+        step.time = double(phases[i]) * info.period + info.timeOffset;
         step.isFull = true;
         if (number == info.referenceTimestep)
             step.isFinalState = true;
@@ -169,7 +169,7 @@ std::map<int, trovdi::DITransientInfo> BladeRowTimes::timesteps(const std::vecto
 float BladeRowTimes::phaseOf(const trovdi::DITransientInfo& step) const {
     if (step.phase != trovdi::undefined)
         return step.phase;
-    return info.period > 0 ? (step.time - info.timeOffset) / info.period : 0;
+    return info.period > 0 ? float((step.time - info.timeOffset) / info.period) : 0;
 }
 
 } // namespace yol

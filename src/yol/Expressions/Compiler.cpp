@@ -267,6 +267,10 @@ class Compiler {
 
     // Variables hold 0.3 as 0.300000012. A limit beside one is rounded likewise, or it would lie above or below it.
     void roundAlike(const Node& node, std::array<int, 3>& operands) {
+        const Value& first = values_[operands[0]];
+        if ((node.operation == Operation::roundDown || node.operation == Operation::roundUp) && first.isSingle &&
+            first.operation != Operation::column) // "floor(X / 0.1 [m])" is 7 at 0.7 m
+            operands[0] = addOperation(Operation::toNearWhole, operands[0]);
         const bool isComparison = node.operation >= Operation::less && node.operation <= Operation::notEqual,
                    isSign = node.operation == Operation::sign || node.operation == Operation::step;
         if (!isComparison && !isSign)

@@ -64,6 +64,12 @@ INLINE double toSingle(double x) {
     return std::bit_cast<double>((bits + lost / 2 + ((bits >> 29) & 1)) & ~lost);
 }
 
+INLINE double toNearWhole(double x) {
+    constexpr double precision = 1.0 / (1 << 23);
+    const double whole = std::nearbyint(x);
+    return std::fabs(x - whole) <= precision * std::fabs(x) ? whole : x;
+}
+
 INLINE void fill(double* out, int count, double value) {
     for (int i = 0; i < count; ++i)
         out[i] = value;
@@ -144,6 +150,8 @@ void compute(Operation operation, const Operand operands[3], double* out, int co
         return EACH(-a);
     case Operation::toSingle:
         return EACH(whereDefined(a, toSingle(a)));
+    case Operation::toNearWhole:
+        return EACH(whereDefined(a, toNearWhole(a)));
     case Operation::less:
         return EACH2(whereDefined(a, b, a < b ? 1.0 : 0.0));
     case Operation::lessOrEqual:

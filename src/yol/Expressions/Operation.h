@@ -13,7 +13,8 @@ enum class Operation : unsigned char {
     divide,
     power,
     negate,
-    toSingle, // rounded as the values of variables are
+    toSingle,    // rounded as the values of variables are
+    toNearWhole, // 7 for 6.9999999, which single precision can't tell from it
     less,
     lessOrEqual,
     equal,

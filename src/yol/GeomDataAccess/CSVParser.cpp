@@ -112,6 +112,8 @@ void CSVParser::parseLine(const std::string_view wholeLine) {
     case Part::data: {
         if (sections_.back().columns.empty())
             findSeparator(line);
+        else if (separator == ',' && sections_.back().getNumRows() == 0)
+            checkSeparator(line);
         const std::vector<std::string_view> fields = split(line);
         double number = 0;
         const bool isHeader = std::ranges::any_of(fields, [&](std::string_view field) {
@@ -123,6 +125,7 @@ void CSVParser::parseLine(const std::string_view wholeLine) {
             readHeader(isHeader ? fields : std::vector<std::string_view>(fields.size()));
             sections_.back().hasNames = isHeader;
             mostColumns_ = split(wholeLine).size() + wholeLine.ends_with(separator); // split leaves out the last
+            header_ = line;
             if (!isHeader)
                 readRow(fields, line);
         }
@@ -157,9 +160,25 @@ void CSVParser::findSeparator(std::string_view firstLine) {
     separator = ',';
 }
 
+// The comma in "Time;Pressure, absolute" parts no fields: the first numbers tell.
+void CSVParser::checkSeparator(std::string_view firstNumbers) {
+    for (const char other : {';', '\t'}) {
+        separator = other;
+        const std::vector<std::string_view> fields = split(firstNumbers), names = split(header_);
+        double number = 0;
+        if (fields.size() > 1 && fields.size() == names.size() &&
+            std::ranges::all_of(fields, [&](auto field) { return readField(field, number); })) {
+            sections_.back().columns.clear();
+            return readHeader(names);
+        }
+    }
+    separator = ',';
+}
+
 bool CSVParser::readField(std::string_view field, double& value) const {
     const bool hasDecimalComma = separator != ',' && std::ranges::count(field, ',') == 1 && field.front() != '(';
-    return readNumber(hasDecimalComma ? StringUtilities::replaceSubstring(field, ",", ".") : std::string(field), value);
+    return hasDecimalComma ? readNumber(StringUtilities::replaceSubstring(field, ",", "."), value)
+                           : readNumber(field, value);
 }
 
 void CSVParser::beginPart(std::string_view keyword) {

@@ -61,6 +61,7 @@ class CSVParser {
     std::string_view withoutEmptyEnd(std::string_view line) const;
     void parseLine(std::string_view wholeLine);
     void findSeparator(std::string_view firstLine);
+    void checkSeparator(std::string_view firstNumbers);
     bool readField(std::string_view field, double& value) const;
     void beginPart(std::string_view keyword);
     void readHeader(const std::vector<std::string_view>& fields);
@@ -73,6 +74,7 @@ class CSVParser {
     std::string fileName_;
     std::vector<Section> sections_;
     std::string nextName_;                     // of the section that begins with the next [Data]
+    std::string header_;                       // the first line of the section
     std::map<std::string, std::string> frame_; // of those that follow
     Part part_ = Part::none;
     int lineNumber_ = 0;

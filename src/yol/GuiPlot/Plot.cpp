@@ -16,8 +16,8 @@ std::vector<double> withBreaks(const std::vector<float>& values) {
     return result;
 }
 
-std::pair<float, float> endsOf(const AxisScale& scale) {
-    return {float(scale.range().min), float(scale.range().max)};
+std::pair<double, double> endsOf(const AxisScale& scale) {
+    return {scale.range().min, scale.range().max};
 }
 
 } // namespace
@@ -55,11 +55,11 @@ void Plot::addLine(const QString& name, const std::vector<float>& x, const std::
     update();
 }
 
-std::pair<float, float> Plot::getXAxisRanges() const {
+std::pair<double, double> Plot::getXAxisRanges() const {
     return endsOf(ChartPainter(chart_, size(), this).xScale());
 }
 
-std::pair<float, float> Plot::getYAxisRanges() const {
+std::pair<double, double> Plot::getYAxisRanges() const {
     return endsOf(ChartPainter(chart_, size(), this).yScale());
 }
 

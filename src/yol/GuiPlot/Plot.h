@@ -32,8 +32,8 @@ class Plot : public QWidget {
                  const Chart::LineProperties& = {});
 
     // Minimum and maximum as shown.
-    std::pair<float, float> getXAxisRanges() const;
-    std::pair<float, float> getYAxisRanges() const;
+    std::pair<double, double> getXAxisRanges() const;
+    std::pair<double, double> getYAxisRanges() const;
 
     // Black on white: laid out for the one size and enlarged to the other. Null when there is no memory for it.
     static QImage print(const Chart&, QSize image, QSize layout);

@@ -14,8 +14,8 @@ struct Spelling {
 };
 
 constexpr Spelling characters[] = {{"°", "deg "}, {"º", "deg "}, {"℃", "deg C"}, {"℉", "deg F"},  {"µ", "u"},
-                                   {"μ", "u"},    {"Ω", "Ohm"},  {"⁻", "^-"},    {"−", "-"},      {"·", " "},
-                                   {"⋅", " "},    {"×", " "},    {"•", " "},     {"\u00a0", " "}, {"¹", "^1"},
+                                   {"μ", "u"},    {"Ω", "Ohm"},  {"⁻", "^-"},    {"−", "-"},      {"·", "."},
+                                   {"⋅", "."},    {"×", "."},    {"•", "."},     {"\u00a0", " "}, {"¹", "^1"},
                                    {"²", "^2"},   {"³", "^3"},   {"⁴", "^4"},    {"^-^", "^-"}};
 
 constexpr Spelling words[] = {
@@ -50,8 +50,20 @@ std::pair<size_t, size_t> findDegrees(std::string_view text) {
     return {text.npos, 0};
 }
 
-// "m3" -> "m^3", "rpm" -> "rev min^-1"
+// "W/m2K" -> "W/m2.K"
+std::string partUnits(std::string_view text) {
+    std::string result;
+    for (const char c : text) {
+        if (!result.empty() && isDigit(result.back()) && isLetter(c))
+            result += '.';
+        result += c;
+    }
+    return result;
+}
+
+// "m3" -> "m^3", "rpm" -> "rev min^-1", "N.m" -> "N m", "J/kg.K" -> "J/kg-K"
 std::string respellWords(std::string_view text) {
+    const char joint = text.find('/') != text.npos ? '-' : ' '; // a blank would end what the stroke holds for
     std::string result;
     for (size_t i = 0; i < text.size();) {
         const size_t begin = i;
@@ -66,10 +78,10 @@ std::string respellWords(std::string_view text) {
             result += word;
         if (i == text.size())
             break;
-        const bool isBetweenUnits = text[i] == '.' && !word.empty() && i + 1 < text.size() && isLetter(text[i + 1]);
+        const bool isBetweenUnits = text[i] == '.' && i > 0 && i + 1 < text.size() && isLetter(text[i + 1]);
         if (!word.empty() && isDigit(text[i]))
             result += '^';
-        result += isBetweenUnits ? ' ' : text[i];
+        result += isBetweenUnits ? joint : text[i];
         ++i;
     }
     return result;
@@ -87,7 +99,7 @@ std::string findMeantUnits(std::string_view text) {
         meant = StringUtilities::replaceSubstring(meant, written, spelling);
     for (auto [begin, length] = findDegrees(meant); length > 0; std::tie(begin, length) = findDegrees(meant))
         meant.erase(begin, length);
-    meant = StringUtilities::trimmed(respellWords(meant));
+    meant = StringUtilities::trimmed(respellWords(partUnits(meant)));
     return !meant.empty() && meant != text && isUnit(meant) ? meant : "";
 }
 

@@ -154,12 +154,14 @@ std::string UnitSystemHandler::getUnitsFromSystemAndUnits(const std::string& sys
     }
 }
 
-void UnitSystemHandler::convertToUserUnits(float& value, std::string& units, const std::string& type) const {
+void UnitSystemHandler::convertToUserUnits(double& value, std::string& units, const std::string& type) const {
     const UnitsConverter& converter = UnitsConverter::instance();
     const std::string from = units.empty() ? converter.getBaseUnitsFromQuant(type) : units;
     const std::string preferred = getPreferredUnitsFromUnits(from, type);
-    if (converter.convertUnits(from, preferred, value, value))
-        units = preferred;
+    if (!converter.canConvert(from, preferred))
+        return;
+    value = Quantity(value, from).convertTo(preferred).getVal();
+    units = preferred;
 }
 
 } // namespace yol

@@ -36,7 +36,7 @@ class UnitSystemHandler {
     Quantity inPreferredUnits(Quantity value) const;
     std::string getUnitsFromSystemAndUnits(const std::string& system, const std::string& units) const;
     // Converts a value and names its new units.
-    void convertToUserUnits(float& value, std::string& units, const std::string& type = "") const;
+    void convertToUserUnits(double& value, std::string& units, const std::string& type = "") const;
 };
 
 } // namespace yol

@@ -28,6 +28,11 @@ std::string FloatFormatUtilities::getFormatStringFromPrecisionAndType(int precis
     return "%10." + std::to_string(std::max(0, precision)) + (type == scientific ? "e" : "f");
 }
 
+int FloatFormatUtilities::countDigits(double number, double distance) {
+    const double digits = std::ceil(std::log10(std::abs(number) / distance)) + 3;
+    return digits > 6 ? static_cast<int>(std::min(digits, 15.)) : 6; // also for 0, and where nothing else is
+}
+
 std::vector<std::string> FloatFormatUtilities::tellApart(const std::vector<float>& numbers, const std::string& format) {
     constexpr int mostDigits = 8; // behind the point; no float has more to tell
     const std::set<float> sorted(numbers.begin(), numbers.end());

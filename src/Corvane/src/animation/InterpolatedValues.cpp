@@ -196,20 +196,19 @@ int interpolateTimestep(const CaseObjects::Timesteps& timesteps, const std::stri
                         float fraction) {
     if (method != "Timestep" && method != "TimeValue" && method != "Sequential")
         throw internal::error(UserMsg("Invalid value set for '%1' parameter.").arg("Timestep Interpolation Method"));
-    std::map<int, float> places; // of the timesteps, in the measure of the method
+    std::map<int, double> places; // of the timesteps, in the measure of the method
     for (const auto& [timestep, info] : timesteps)
-        places.emplace(timestep,
-                       method == "TimeValue"
-                           ? info.time
-                           : static_cast<float>(method == "Timestep" ? timestep : static_cast<int>(places.size())));
+        places.emplace(timestep, method == "TimeValue"  ? info.time
+                                 : method == "Timestep" ? timestep
+                                                        : static_cast<int>(places.size()));
     const int last = places.empty() ? -1 : places.rbegin()->first;
     const auto from = places.find(earlier == -1 ? last : earlier), to = places.find(later == -1 ? last : later);
     if (from == places.end() || to == places.end())
         throw internal::error(UserMsg("Specified Timestep(s) don't exist."));
-    const float way = (to->second - from->second) * fraction;
-    const float target = method == "Sequential" ? from->second + std::round(way)
-                         : method == "Timestep" ? std::round(from->second + way)
-                                                : from->second + way;
+    const double way = (to->second - from->second) * fraction;
+    const double target = method == "Sequential" ? from->second + std::round(way)
+                          : method == "Timestep" ? std::round(from->second + way)
+                                                 : from->second + way;
     auto nearest = from;
     for (auto place = places.begin(); place != places.end(); ++place)
         if (std::abs(place->second - target) < std::abs(nearest->second - target))

@@ -29,25 +29,26 @@ class Measure {
     }
 
     const std::string& getName() const { return name_; }
-    float of(int timestep) const {
+    double of(int timestep) const {
         const trovdi::DITransientInfo& info = timesteps_.at(timestep);
-        return name_ == "Time" ? info.time : name_ == "Crank Angle" ? info.crankAngle : static_cast<float>(timestep);
+        return name_ == "Time" ? info.time : name_ == "Crank Angle" ? info.crankAngle : timestep;
     }
-    int findNearest(float value) const { // of two the later one
+    int findNearest(double value) const { // of two the later one
         int nearest = timesteps_.begin()->first;
         for (const auto& [timestep, info] : timesteps_)
             if (std::abs(of(timestep) - value) <= std::abs(of(nearest) - value))
                 nearest = timestep;
         return nearest;
     }
-    std::optional<float> read(const std::string& parameter) const {
+    std::optional<double> read(const std::string& parameter) const {
         const ZAQObject& settings = getAnimationObject();
         if (settings.getValue(parameter).empty())
             return std::nullopt;
-        return settings.getFloatValue(parameter, units_);
+        Quantity value = settings.getQuantityValue(parameter);
+        return (units_.empty() ? value.convertToBase() : value.convertTo(units_)).getVal();
     }
     // The end of the range ("Start" or "End") as the user has given it in this measure, else that of the timestep.
-    float getBound(const std::string& end, int timestep) const {
+    double getBound(const std::string& end, int timestep) const {
         const ZAQObject& settings = getAnimationObject();
         const bool isGiven =
             settings.getBoolValue("TimeAnim Specify Range") && settings.getValue("TimeAnim Control Variable") == name_;
@@ -79,16 +80,16 @@ std::vector<int> applyRange(std::vector<int> list, const CaseObjects::Timesteps&
 }
 
 std::vector<int> takeEvery(const std::vector<int>& list, const Measure& measure) {
-    const float interval = measure.read("TimeAnim " + measure.getName() + " Interval").value_or(0);
-    const float start = measure.getBound("Start", list.front()), end = measure.getBound("End", list.back());
+    const double interval = measure.read("TimeAnim " + measure.getName() + " Interval").value_or(0);
+    const double start = measure.getBound("Start", list.front()), end = measure.getBound("End", list.back());
     if (!(interval > 0) || (end - start) / interval > mostFrames)
         throw data::invalid(UserMsg("No valid %1 Interval is provided.").arg(measure.getName()));
     if (measure.getName() == "Timestep" && interval == 1)
         return list;
-    const float beforeEnd = measure.getName() == "Timestep" ? 1 : 0.01f * interval; // the end itself comes anyway
+    const double beforeEnd = measure.getName() == "Timestep" ? 1 : 0.01 * interval; // the end itself comes anyway
     std::vector<int> chosen = {list.front()};
-    for (int i = 1; i < mostFrames && start + static_cast<float>(i) * interval <= end - beforeEnd; ++i)
-        chosen.push_back(measure.findNearest(start + static_cast<float>(i) * interval));
+    for (int i = 1; i < mostFrames && start + i * interval <= end - beforeEnd; ++i)
+        chosen.push_back(measure.findNearest(start + i * interval));
     chosen.push_back(list.back());
     return chosen;
 }
@@ -98,11 +99,10 @@ std::vector<int> takeNumber(const std::vector<int>& list, const Measure& measure
     if (frames < 2)
         throw data::invalid(
             UserMsg("The Number Of Frames '%1' provided for the animation must be at least 2.").arg(frames));
-    const float start = measure.getBound("Start", list.front()), end = measure.getBound("End", list.back());
+    const double start = measure.getBound("Start", list.front()), end = measure.getBound("End", list.back());
     std::vector<int> chosen = {list.front()};
     for (int i = 1; i < frames - 1; ++i)
-        chosen.push_back(
-            measure.findNearest(start + static_cast<float>(i) * (end - start) / static_cast<float>(frames - 1)));
+        chosen.push_back(measure.findNearest(start + i * (end - start) / (frames - 1)));
     chosen.push_back(list.back());
     return chosen;
 }

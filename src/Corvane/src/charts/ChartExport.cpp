@@ -38,13 +38,25 @@ std::string scientific(double value) {
     return {digits, std::to_chars(digits, digits + sizeof digits, value, std::chars_format::scientific, 8).ptr};
 }
 
-// With all digits where a float would lose some, as of a late time.
-std::string scientificInFull(double value) {
-    if (double(float(value)) == value)
-        return scientific(value);
-    char digits[32];
-    return {digits, std::to_chars(digits, digits + sizeof digits, value, std::chars_format::scientific).ptr};
-}
+// Nine digits tell a float. Others have more where those would lose some, as of a late time.
+class NumberWriter {
+  public:
+    explicit NumberWriter(const ChartNumbers& all)
+        : isSingle_(std::ranges::all_of(all, [](double value) { return double(float(value)) == value; })) {}
+
+    std::string operator()(double value) const {
+        std::string text = scientific(value);
+        double written = value;
+        if (isSingle_ ||
+            (StringUtilities::toNumber(text, written) && std::abs(written - value) <= 3e-14 * std::abs(value)))
+            return text;
+        char digits[32];
+        return {digits, std::to_chars(digits, digits + sizeof digits, value, std::chars_format::scientific).ptr};
+    }
+
+  private:
+    const bool isSingle_;
+};
 
 // Commas and brackets mean something in the line of the labels.
 std::string getLabel(const ChartValues& values) {
@@ -55,6 +67,7 @@ std::string getLabel(const ChartValues& values) {
 }
 
 Block getPoints(const XYData& data, bool splitCutLines) {
+    const NumberWriter writeX(data.x.values), writeY(data.y.values);
     Names x, y;
     bool isAfterGap = false;
     for (size_t i = 0; i < data.size(); ++i) {
@@ -66,8 +79,8 @@ Block getPoints(const XYData& data, bool splitCutLines) {
             x.push_back("undef");
             y.push_back("undef");
         }
-        x.push_back(scientificInFull(data.x.values[i]));
-        y.push_back(scientificInFull(data.y.values[i]));
+        x.push_back(writeX(data.x.values[i]));
+        y.push_back(writeY(data.y.values[i]));
     }
     return {"", {{getLabel(data.x), std::move(x)}}, {{getLabel(data.y), std::move(y)}}};
 }

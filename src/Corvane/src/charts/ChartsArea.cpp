@@ -11,6 +11,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/CSVParser.h"
 #include "yol/MonitorData/MonitorUtils.h"
+#include "yol/Utilities/FloatFormatUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ResultParameters.h"
@@ -110,14 +111,21 @@ std::string findPeaks(const ZAQObject& object, const std::string&) {
     return StringUtilities::vectorToString(peaks, ',');
 }
 
+std::string writeRange(double min, double max) {
+    const auto write = [distance = max - min](double end) {
+        const int digits = FloatFormatUtilities::countDigits(end, distance);
+        return StringUtilities::toString(end, "%12." + std::to_string(digits) + "g");
+    };
+    return write(min) + "," + write(max);
+}
+
 // The part of the history that the last spectrum was made from.
 std::string findAnalysedRange(const ZAQObject& object, const std::string&) {
     const auto& chart = dynamic_cast<const ChartZAQObject&>(object);
     std::string range;
     for (const auto& [series, line] : chart.getLinesInOrder())
         if (const ChartSpectrum* spectrum = chart.getChartUpdater().findSpectrum(*series, *line))
-            range = StringUtilities::toString(spectrum->signalMin, "%12g") + "," +
-                    StringUtilities::toString(spectrum->signalMax, "%12g");
+            range = writeRange(spectrum->signalMin, spectrum->signalMax);
     return range;
 }
 

@@ -75,10 +75,10 @@ class ChartTravel {
     std::map<std::string, int> start_;
 };
 
-float inUnits(Quantity quantity, const std::string& units) {
+double inUnits(Quantity quantity, const std::string& units) {
     if (!quantity.isValid())
         return UNDEFINED;
-    return float((units.empty() ? quantity : quantity.convertTo(units)).getVal());
+    return (units.empty() ? quantity : quantity.convertTo(units)).getVal();
 }
 
 // Throws for an expression that has no meaning, before any timestep is loaded for it.
@@ -109,13 +109,13 @@ class History {
     void startCase(const std::string& caseName, const CaseObjects::Timesteps& steps) {
         drawn_ = {-FLT_MAX, FLT_MAX};
         for (const auto& [timestep, step] : steps)
-            if (const std::optional<float> x = findKnownX(caseName, step); x && !isInRange(*x, range_))
+            if (const std::optional<double> x = findKnownX(caseName, step); x && !isInRange(*x, range_))
                 *x < range_.first ? drawn_.first = std::max(drawn_.first, *x)
                                   : drawn_.second = std::min(drawn_.second, *x);
     }
 
     bool needs(const std::string& caseName, const trovdi::DITransientInfo& step) const {
-        const std::optional<float> x = findKnownX(caseName, step);
+        const std::optional<double> x = findKnownX(caseName, step);
         return !x || isInRange(*x, drawn_);
     }
 
@@ -146,11 +146,11 @@ class History {
         series_.getChart().findScheduler("top")->update(false); // with the locations and variables that they name
         series_.findScheduler("top")->update(false);
         const ExpressionScope ofCase(DataReader::getCasePath(caseName) + "/");
-        const std::optional<float> known = findKnownX(caseName, step);
-        const float x = known ? *known : evaluate(data_.x);
+        const std::optional<double> known = findKnownX(caseName, step);
+        const double x = known ? *known : evaluate(data_.x);
         if (!FloatUtilities::isValidFloat(x))
             return;
-        const float y = series_.plotsExpression() ? evaluate(data_.y) : getValueAtPoint(caseName);
+        const double y = series_.plotsExpression() ? evaluate(data_.y) : getValueAtPoint(caseName);
         if (FloatUtilities::isValidFloat(y))
             data_.add(x, series_.plotsExpression() && series_.isOn("Time Variable Absolute Value") ? std::abs(y) : y);
         else
@@ -173,24 +173,24 @@ class History {
     }
 
     // What is known without loading the timestep.
-    std::optional<float> findKnownX(const std::string& caseName, const trovdi::DITransientInfo& step) const {
+    std::optional<double> findKnownX(const std::string& caseName, const trovdi::DITransientInfo& step) const {
         const std::string& word = data_.x.name;
         if (word == "Time" || word == "t")
             return inUnits(Quantity(step.time, getTimeUnits(caseName)), data_.x.units);
         if (word == "Accumulated Time Step" || word == "atstep" || word == "Current Time Step" || word == "ctstep")
-            return float(step.accumulatedTimestep >= 0 ? step.accumulatedTimestep : step.timestep);
+            return step.accumulatedTimestep >= 0 ? step.accumulatedTimestep : step.timestep;
         if (word == "Sequence Step" || word == "sstep")
-            return float(step.timestep);
+            return step.timestep;
         if (word == "Phase" && isDefined(step.phase))
             return step.phase;
         return {};
     }
 
-    float evaluate(const ChartValues& axis) const {
+    double evaluate(const ChartValues& axis) const {
         return inUnits(ExpressionEvaluator::evalSingleValue(axis.name, series_.getName()), axis.units);
     }
 
-    float getValueAtPoint(const std::string& caseName) const {
+    double getValueAtPoint(const std::string& caseName) const {
         const std::vector<LocationPart> parts =
             getLocationParts(series_.getSource(), caseName, series_.getKindOfLocation());
         if (parts.empty())
@@ -203,7 +203,7 @@ class History {
     const ChartSeriesZAQObject& series_;
     const ChartLineZAQObject& line_;
     XYData data_;
-    std::pair<float, float> range_{-FLT_MAX, FLT_MAX}, drawn_ = range_;
+    std::pair<double, double> range_{-FLT_MAX, FLT_MAX}, drawn_ = range_;
     std::optional<Error> failure_;
     bool hasGaps_ = false;
 };

@@ -38,9 +38,10 @@ struct XYData {
     void addBreak();
 };
 
-// A time in single precision may lie just beside the limit that names it.
+// A value in single precision may lie just beside the limit that names it. Late in a run that would be many timesteps.
 inline bool isInRange(double x, const std::pair<double, double>& range) {
-    return x >= range.first - 1e-6 * std::abs(x) && x <= range.second + 1e-6 * std::abs(x);
+    const double tolerance = std::min(1e-6 * std::abs(x), 1e-3 * (range.second - range.first));
+    return x >= range.first - tolerance && x <= range.second + tolerance;
 }
 
 using SeriesData = std::map<std::string, XYData>;        // by the names of the lines

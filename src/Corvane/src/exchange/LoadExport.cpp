@@ -304,8 +304,8 @@ std::string getTimeOfFlow(const Names& cases) {
     const TROVDIImp& results = *OpenCases::getDI("", cases.front());
     const auto& timesteps = results.getTransientInfoMap();
     const auto shown = timesteps.find(results.getCurrentTimestep());
-    const float time = shown == timesteps.end() ? 0 : shown->second.time;
-    return StringUtilities::toString(UnitsConverter::instance().convertUnits(getTimeUnits(cases.front()), "s", time));
+    const double time = shown == timesteps.end() ? 0 : shown->second.time;
+    return StringUtilities::toString(Quantity(time, getTimeUnits(cases.front())).convertTo("s").getVal(), "%.14g");
 }
 
 // Those of the user, one for each timestep; or none.

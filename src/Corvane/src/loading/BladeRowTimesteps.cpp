@@ -73,7 +73,7 @@ std::optional<int> remakeBladeRowTimesteps(const std::string& caseName, TROVDIIm
     if (!results.isTBRCase() || !stampOf(caseName).isOutdated())
         return std::nullopt;
     const auto shown = results.getTransientInfoMap().find(results.getCurrentTimestep());
-    const float time = shown == results.getTransientInfoMap().end() ? 0 : shown->second.time;
+    const double time = shown == results.getTransientInfoMap().end() ? 0 : shown->second.time;
     makeBladeRowTimesteps(caseName, results);
     int nearest = TROVDIImp::noTimestep;
     CaseObjects::findNearestTimestep(results.getTransientInfoMap(), time, CaseObjects::TimeMeasure::time, nearest);

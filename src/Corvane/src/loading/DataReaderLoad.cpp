@@ -478,7 +478,7 @@ void DataReader::CaseLoad::writeTimestep(const TROVDIImp& results) {
     if (isToldToReader)
         set(CaseObjects::getReader(), "Current Timestep", timestep_);
     set(caseObject, "Current Timevalue",
-        shown == timesteps.end() ? "0" : StringUtilities::toString(shown->second.time));
+        shown == timesteps.end() ? "0" : StringUtilities::toString(shown->second.time, "%.14g"));
     CaseUpdates::writeTimesteps(caseObject, results);
     set(caseObject, "Current Mesh File", results.getCurrentMeshFile());
     set(caseObject, "Current Configuration Name",

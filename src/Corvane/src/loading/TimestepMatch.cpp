@@ -3,7 +3,7 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/TimeUnits.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
-#include "yol/Units/UnitsConverter.h"
+#include "yol/Units/Quantity.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 #include <ranges>
@@ -26,10 +26,10 @@ bool TimestepMatch::setMaster(const std::string& caseName, int wanted) {
     mode_ = reader.getValue("Timestep Sync Mode");
     const char* criterion = mode_ == "By Time Step" ? "Timestep Match Criterion" : "Timevalue Match Criterion";
     takesNearest_ = reader.getValue(criterion) == "Nearest Available";
-    static const std::map<std::string, float> tolerances = {
-        {"Within 1 %", 0.01f}, {"Within 5 %", 0.05f}, {"Within 10 %", 0.1f}};
+    static const std::map<std::string, double> tolerances = {
+        {"Within 1 %", 0.01}, {"Within 5 %", 0.05}, {"Within 10 %", 0.1}};
     const auto tolerance = tolerances.find(reader.getValue(criterion));
-    tolerance_ = tolerance == tolerances.end() ? 1e-6f : tolerance->second;
+    tolerance_ = tolerance == tolerances.end() ? 1e-6 : tolerance->second;
 
     const auto shown = std::find_if(timesteps.begin(), timesteps.end(), [&](const auto& entry) {
         return wanted < 0 ? entry.second.isFinalState || entry.first == -1 : entry.first == wanted;
@@ -57,28 +57,28 @@ int TimestepMatch::find(const std::string& caseName) const {
     if (mode_ == "By Crank Angle")
         return findNearest(timesteps, CaseObjects::TimeMeasure::crankAngle, crankAngle_);
     const std::string units = getTimeUnits(caseName);
-    const float time = time_ == UNDEFINED || units == timeUnits_
-                           ? time_
-                           : static_cast<float>(UnitsConverter::instance().convertUnits(timeUnits_, units, time_));
+    const double time = time_ == UNDEFINED || units == timeUnits_
+                            ? time_
+                            : Quantity(time_, timeUnits_).convertTo(units).getVal();
     return mode_ == "Off" && !isWithin(timesteps, time) ? TROVDIImp::noTimestep
                                                         : findNearest(timesteps, CaseObjects::TimeMeasure::time, time);
 }
 
 int TimestepMatch::findNearest(const CaseObjects::Timesteps& timesteps, CaseObjects::TimeMeasure measure,
-                               float target) const {
+                               double target) const {
     if (target == UNDEFINED)
         return timestep_;
     int nearest = TROVDIImp::noTimestep;
-    const float value = CaseObjects::findNearestTimestep(timesteps, target, measure, nearest);
+    const double value = CaseObjects::findNearestTimestep(timesteps, target, measure, nearest);
     return takesNearest_ || value == target || isNear(target, value) ? nearest : TROVDIImp::noTimestep;
 }
 
 // Half a step counts too. What doesn't change with time is there at all times.
-bool TimestepMatch::isWithin(const CaseObjects::Timesteps& timesteps, float time) {
+bool TimestepMatch::isWithin(const CaseObjects::Timesteps& timesteps, double time) {
     if (timesteps.size() < 2 || time == UNDEFINED)
         return true;
     const auto [first, last] = std::ranges::minmax(timesteps | std::views::values, {}, &trovdi::DITransientInfo::time);
-    const float halfStep = (last.time - first.time) / static_cast<float>(timesteps.size() - 1) / 2;
+    const double halfStep = (last.time - first.time) / static_cast<double>(timesteps.size() - 1) / 2;
     return time >= first.time - halfStep && time <= last.time + halfStep;
 }
 
@@ -87,10 +87,10 @@ int TimestepMatch::findByNumber(const CaseObjects::Timesteps& timesteps) const {
                                                           : TROVDIImp::noTimestep;
 }
 
-bool TimestepMatch::isNear(float target, float value) const {
-    const float difference = std::fabs(target - value);
-    return (target != 0 && difference / std::fabs(target) < tolerance_) ||
-           (value != 0 && difference / std::fabs(value) < tolerance_);
+bool TimestepMatch::isNear(double target, double value) const {
+    const double difference = std::abs(target - value);
+    return (target != 0 && difference / std::abs(target) < tolerance_) ||
+           (value != 0 && difference / std::abs(value) < tolerance_);
 }
 
 } // namespace yol

@@ -16,15 +16,15 @@ class TimestepMatch {
 
   private:
     int findByNumber(const CaseObjects::Timesteps& timesteps) const;
-    int findNearest(const CaseObjects::Timesteps& timesteps, CaseObjects::TimeMeasure measure, float target) const;
-    static bool isWithin(const CaseObjects::Timesteps& timesteps, float time);
-    bool isNear(float target, float value) const;
+    int findNearest(const CaseObjects::Timesteps& timesteps, CaseObjects::TimeMeasure measure, double target) const;
+    static bool isWithin(const CaseObjects::Timesteps& timesteps, double time);
+    bool isNear(double target, double value) const;
 
     std::string mode_;
     bool takesNearest_ = false;
-    float tolerance_ = 0;
+    double tolerance_ = 0;
     int timestep_ = -1;
-    float time_ = UNDEFINED;
+    double time_ = UNDEFINED;
     std::string timeUnits_; // each run may count in its own
     float crankAngle_ = UNDEFINED;
     long index_ = 0;

@@ -32,7 +32,7 @@ struct Units {
         if (factor != 1)
             label = " [" + name + "]";
     }
-    float factor = 1;
+    double factor = 1;
     std::string label;
 };
 

@@ -81,11 +81,11 @@ std::string getDomainGroupPath(const std::string& groupName) {
     return "/DOMAIN GROUP:" + groupName;
 }
 
-float findNearestTimestep(const Timesteps& timesteps, float target, TimeMeasure measure, int& timestep) {
-    float nearest = UNDEFINED;
+double findNearestTimestep(const Timesteps& timesteps, double target, TimeMeasure measure, int& timestep) {
+    double nearest = UNDEFINED;
     for (const auto& [number, info] : timesteps) {
-        const float value = measure == TimeMeasure::time ? info.time : info.crankAngle;
-        if (nearest == UNDEFINED || std::fabs(value - target) <= std::fabs(nearest - target)) {
+        const double value = measure == TimeMeasure::time ? info.time : info.crankAngle;
+        if (nearest == UNDEFINED || std::abs(value - target) <= std::abs(nearest - target)) {
             nearest = value;
             timestep = number;
         }

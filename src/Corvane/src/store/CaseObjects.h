@@ -44,7 +44,7 @@ using Timesteps = std::map<int, trovdi::DITransientInfo>;
 enum class TimeMeasure { time, crankAngle };
 // The timestep whose time or crank angle is nearest, and that value; of two equally near the later one. UNDEFINED for a
 // case without timesteps.
-float findNearestTimestep(const Timesteps& timesteps, float target, TimeMeasure measure, int& timestep);
+double findNearestTimestep(const Timesteps& timesteps, double target, TimeMeasure measure, int& timestep);
 int findNearestTimestep(const Timesteps& timesteps, int wanted); // by its number, of two the earlier one
 UserMsg describeMissingTimestep(int timestep, const std::string& caseName);
 

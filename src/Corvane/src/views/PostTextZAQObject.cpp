@@ -48,7 +48,7 @@ std::string evaluateExpression(ZAQObject& item) {
     const Quantity result = ExpressionEvaluator::evalSingleValue(item.getValue("Auto Annotation Expression"), "");
     if (!result.isValid())
         return "undefined";
-    auto value = static_cast<float>(result.getVal());
+    double value = result.getVal();
     std::string units = result.getUnits();
     const EngineUnitSystemHandler& handler = *EngineUnitSystemHandler::instance();
     // A temperature may be a difference: it keeps a scale that begins at absolute zero.

@@ -13,6 +13,7 @@
 #include "yol/System/YOLFile.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/cTime.h"
+#include "yol/Utilities/FloatFormatUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -170,7 +171,7 @@ std::string tellTimestep(const Question& question) {
     });
 }
 
-std::string writeInUserUnits(float value, std::string units, const std::string& quantity, const std::string& format) {
+std::string writeInUserUnits(double value, std::string units, const std::string& quantity, const std::string& format) {
     if (value == trovdi::undefined)
         return "Unavailable";
     EngineUnitSystemHandler::instance()->convertToUserUnits(value, units, quantity);
@@ -178,9 +179,20 @@ std::string writeInUserUnits(float value, std::string units, const std::string& 
            (units.empty() ? "" : " [ " + units + " ]");
 }
 
+// A clock in the picture must not stand still late in a run.
+std::string chooseTimeFormat(const trovdi::DITransientInfo& shown, const std::string& caseName) {
+    double gap = INFINITY; // to the nearest other one
+    for (const auto& [number, other] : OpenCases::getDI()->getTransientInfoMap(caseName))
+        if (other.time != shown.time)
+            gap = std::min(gap, std::abs(other.time - shown.time));
+    const int digits = FloatFormatUtilities::countDigits(shown.time, gap);
+    return digits == 6 ? "" : "%12." + std::to_string(digits) + "g";
+}
+
 std::string tellTimeValue(const Question& question) {
     return askTimesteps(question, [&](const trovdi::DITransientInfo& info, const std::string& caseName) {
-        return writeInUserUnits(info.time, getTimeUnits(caseName), "Time", question.argument);
+        return writeInUserUnits(info.time, getTimeUnits(caseName), "Time",
+                                question.argument.empty() ? chooseTimeFormat(info, caseName) : question.argument);
     });
 }
 

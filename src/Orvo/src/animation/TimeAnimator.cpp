@@ -98,13 +98,16 @@ void TimeAnimator::addRange() {
 static std::map<QString, std::array<QString, 2>> getWholeRun(const TimestepTable& table) {
     if (table.rows.empty())
         return {};
-    const Timestep &first = table.rows.front(), &last = table.rows.back();
+    const int end = int(table.rows.size()) - 1;
+    const auto write = [&](double Timestep::*measure, int row, const QString& units) {
+        return withUnits(table.write(measure, row), units);
+    };
     std::map<QString, std::array<QString, 2>> run = {
-        {"Timestep", {QString::number(first.step), QString::number(last.step)}},
-        {"Time", {withUnits(first.time, table.timeUnits), withUnits(last.time, table.timeUnits)}}};
+        {"Timestep", {QString::number(table.rows.front().step), QString::number(table.rows.back().step)}},
+        {"Time", {write(&Timestep::time, 0, table.timeUnits), write(&Timestep::time, end, table.timeUnits)}}};
     if (table.hasCrankAngles)
-        run["Crank Angle"] = {withUnits(first.crankAngle, table.angleUnits),
-                              withUnits(last.crankAngle, table.angleUnits)};
+        run["Crank Angle"] = {write(&Timestep::crankAngle, 0, table.angleUnits),
+                              write(&Timestep::crankAngle, end, table.angleUnits)};
     return run;
 }
 
@@ -183,11 +186,10 @@ void TimeAnimator::showTimestep(int index) {
     if (index >= std::ssize(table_.rows))
         return current_->clear();
     const auto measure = getMeasure();
-    const Timestep& row = table_.rows[index];
     label_->setText(!measure                     ? translated("Current Timestep:")
                     : measure == &Timestep::time ? translated("Current Time [ %1 ]:").arg(table_.timeUnits)
                                                  : translated("Current Crank Angle [ %1 ]:").arg(table_.angleUnits));
-    current_->setText(measure ? QString::number(row.*measure) : QString::number(row.step));
+    current_->setText(measure ? table_.write(measure, index) : QString::number(table_.rows[index].step));
 }
 
 void TimeAnimator::takeTypedValue() {

@@ -55,13 +55,13 @@ class TimestepModel : public QAbstractTableModel {
         case column::solverStep:
             return QString::number(row.solverStep);
         case column::time:
-            return QString::number(row.time);
+            return table_.write(&Timestep::time, index.row());
         case column::type:
             return describeType(row);
         case column::phase:
             return row.phase ? QString::number(*row.phase) : QString();
         default:
-            return QString::number(row.crankAngle);
+            return table_.write(&Timestep::crankAngle, index.row());
         }
     }
 

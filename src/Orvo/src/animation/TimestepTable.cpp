@@ -7,6 +7,7 @@
 #include "yol/GuiProxy/GuiUnitSystemHandler.h"
 #include "yol/GuiUtilities/QStringActionBuilder.h"
 #include "yol/GuiWidgets/Ranges.h"
+#include "yol/Utilities/FloatFormatUtilities.h"
 
 namespace {
 
@@ -91,6 +92,15 @@ int TimestepTable::indexNearest(double Timestep::*measure, double value) const {
 
 bool TimestepTable::variesIn(double Timestep::*measure) const {
     return std::ranges::any_of(rows, [&](const Timestep& row) { return row.*measure != rows.front().*measure; });
+}
+
+QString TimestepTable::write(double Timestep::*measure, int row) const {
+    const double value = rows[row].*measure;
+    double gap = INFINITY; // to the nearest other one
+    for (const int other : {row - 1, row + 1})
+        if (other >= 0 && other < std::ssize(rows) && rows[other].*measure != value)
+            gap = std::min(gap, std::abs(rows[other].*measure - value));
+    return QString::number(value, 'g', yol::FloatFormatUtilities::countDigits(value, gap));
 }
 
 QString makeTimestepZAQ(const QString& caseName, int step) {

@@ -29,6 +29,8 @@ struct TimestepTable {
     int indexNearest(double Timestep::*measure, double value) const; // of two the later one
     bool variesIn(double Timestep::*measure) const;
     double fromFileTime(double time) const { return time * fileTimeScale; }
+    // With as many digits as it takes to tell the timesteps apart.
+    QString write(double Timestep::*measure, int row) const;
 
     QString caseName;
     std::vector<Timestep> rows;

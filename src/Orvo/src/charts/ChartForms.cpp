@@ -11,6 +11,7 @@
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiProxy/GuiUnitSystemHandler.h"
 #include "yol/GuiWidgets/TextWidgets.h"
+#include "yol/Utilities/FloatFormatUtilities.h"
 
 namespace {
 
@@ -48,7 +49,10 @@ QStringList shownRange(const QString& chart, const QString& axis) {
         own.setChartPath(chart);
     const Plot& plot = view->getPlot();
     const auto [min, max] = axis == "X" ? plot.getXAxisRanges() : plot.getYAxisRanges();
-    return {QString::number(min), QString::number(max)};
+    const auto write = [distance = max - min](double end) {
+        return QString::number(end, 'g', yol::FloatFormatUtilities::countDigits(end, distance));
+    };
+    return {write(min), write(max)};
 }
 
 void addAxisLook(const Rows& tab, const QString& axis) {

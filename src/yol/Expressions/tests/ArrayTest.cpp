@@ -46,7 +46,7 @@ TEST_F(Arrays, LimitsAreRoundedAsTheValuesAre) {
          {"X == 0.3 [m]", "0.3 [m] <= X", "X <= 30 [cm]", "Temperature >= 40 [C]", "Temperature == 104 [F]",
           "step(Temperature - 40 [C])", "X - 0.3 [m] == 0", "2 * X == 0.6 [m]", "Temperature > 313.149 [K]",
           "Temperature < 313.151 [K]", "1 - sign(X - 0.3 [m])", "maxVal(Temperature)@inlet >= 40 [C]",
-          "X^20 < 1e-10 [m^20]", "1.00000001 > 1"})
+          "X^20 < 1e-10 [m^20]", "1.00000001 > 1", "ceil(X / 0.1 [m]) == 3", "floor(X / 0.30001 [m]) == 0"})
         EXPECT_EQ(evaluate({text})[0], 1) << text;
 }
 

@@ -155,8 +155,8 @@ TEST_F(PlotTest, BreaksLeaveGapsAndNoMarkOnTheRange) {
     Plot plot;
     plot.resize(600, 400);
     plot.addLine("Line", {0, FLT_MAX, 10, 99}, {0, FLT_MAX, 20});
-    EXPECT_EQ(plot.getXAxisRanges(), std::pair(0.f, 10.f));
-    EXPECT_EQ(plot.getYAxisRanges(), std::pair(0.f, 20.f));
+    EXPECT_EQ(plot.getXAxisRanges(), std::pair(0., 10.));
+    EXPECT_EQ(plot.getYAxisRanges(), std::pair(0., 20.));
 }
 
 TEST_F(PlotTest, OneSpikeAmongManyPointsIsSeen) {

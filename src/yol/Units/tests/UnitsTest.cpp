@@ -75,11 +75,21 @@ TEST(UnitsConverter, Converts) {
 // As other programs and people write them. What isn't this program's spelling is refused with a hint.
 TEST(UnitSpellings, FindsWhatIsMeant) {
     const std::pair<const char*, const char*> cases[] = {
-        {"°C", "C"},           {"deg F", "F"},      {"µm", "um"},
-        {"m3/h", "m^3/h"},     {"kg/m³", "kg/m^3"}, {"W·m⁻²·K⁻¹", "W m^-2 K^-1"},
-        {"rpm", "rev min^-1"}, {"m2", "m^2"},       {"N.m", "N m"},
-        {"°", "deg"},          {"m", ""},           {"furlongs", ""},
+        {"°C", "C"},
+        {"deg F", "F"},
+        {"µm", "um"},
+        {"m3/h", "m^3/h"},
+        {"kg/m³", "kg/m^3"},
+        {"W·m⁻²·K⁻¹", "W m^-2 K^-1"},
+        {"rpm", "rev min^-1"},
+        {"m2", "m^2"},
+        {"N.m", "N m"},
+        {"°", "deg"},
+        {"m", ""},
+        {"furlongs", ""},
         {"H2O", ""},
+        {"W/m2K", "W/m^2-K"},
+        {"J/kg·K", "J/kg-K"},
     };
     for (const auto& [written, meant] : cases)
         EXPECT_EQ(findMeantUnits(written), meant) << written;
@@ -177,7 +187,7 @@ TEST(UnitSystemHandler, PrefersTheUsersUnits) {
         EXPECT_EQ(handler.getPreferredUnitsFromUnits(c.units), c.preferred) << c.system << ": " << c.units;
     }
 
-    float value = 300;
+    double value = 300;
     std::string units = "K";
     handler.system = "US Customary";
     handler.convertToUserUnits(value, units);

@@ -2,6 +2,7 @@
 #include "Corvane/src/charts/HistogramData.h"
 #include "Corvane/src/commands/IQHCorvane.h"
 #include "Corvane/src/loading/tests/EngineFixture.h"
+#include "io/DataSetWriter.h"
 #include "io/samples/HalfDuct.h"
 #include "yol/ChartChannel/ChartMessage.h"
 #include "yol/System/ExternalProcess.h"
@@ -432,8 +433,8 @@ TEST_F(ChartsTest, HistoriesMatchTheFormulasAndLeaveTheTimestep) {
     user.redo();
     chart("X Axis Automatic Range = Off; Min X = 0.1; Max X = 300 [ms]", "");
     EXPECT_EQ(exported(),
-              "[Name]\nSeries 1 at Probe\n\n[Data]\nTime [ s ],Pressure [ Pa ]\n1.00000001e-01, 1.01500000e+02\n"
-              "2.00000003e-01, 1.02500000e+02\n3.00000012e-01, 1.03500000e+02\n\n\n");
+              "[Name]\nSeries 1 at Probe\n\n[Data]\nTime [ s ],Pressure [ Pa ]\n1.00000000e-01, 1.01500000e+02\n"
+              "2.00000000e-01, 1.02500000e+02\n3.00000000e-01, 1.03500000e+02\n\n\n");
     EXPECT_NEAR(numbers("Line X Data").back(), 0.4, 1e-6) << "the line ends within the chart";
 }
 
@@ -812,12 +813,27 @@ TEST_F(ChartsTest, LateTimesKeepTheirDigits) {
     write("rig.csv", rows);
     chart("", "Chart Series Type = From File; Chart Line Filename = " + folder + "rig.csv");
     EXPECT_EQ(numbers("Line X Data"), Numbers({3600, 3600.0001, 3600.0002, 3600.0003, 3600.0004}));
-    EXPECT_NE(exported().find("\n3.6000001e+03, "), std::string::npos);
+    EXPECT_NE(exported().find("\n3.60000010e+03, "), std::string::npos);
+}
+
+// A run of 0.1 ms a step, an hour after its start.
+TEST_F(ChartsTest, LateTimestepsAreToldApart) {
+    writePump(folder + "late.res", 27);
+    Numbers times(11);
+    for (size_t i = 0; i < times.size(); ++i)
+        times[i] = 3600 + 1e-4 * double(i);
+    solverfile::DataSetWriter(folder + "late.res").write({"R/STEP/TIME"}, times);
+    run("> load filename=" + folder + "late.res, timestep=4\n");
+    EXPECT_EQ(evaluate("Time"), times[4]);
+    chart(history, "Time Chart Type = Expression; Time Chart Expression = Time - 3600 [s]");
+    run("> chart refresh=all\n");
+    EXPECT_EQ(numbers("Line X Data"), times);
+    expectFormula([](double t) { return t - 3600; }, 1e-12);
 }
 
 TEST_F(ChartsTest, TablesOfOtherProgramsAreUnderstood) {
-    for (const char* text : {"t [ms];T [°C]\n0;20,5\n1;21\n", "t [ms]\tT [deg C]\n0\t20.5\n1\t21\n", "0;20,5\n1;21\n",
-                             "t, T\n0 [ms], 20.5 [C]\n1 [ms], 294.15 [K]\n"}) {
+    for (const char* text : {"t [ms];T, inside [°C]\n0;20,5\n1;21\n", "t [ms]\tT [deg C]\n0\t20.5\n1\t21\n",
+                             "0;20,5\n1;21\n", "t, T\n0 [ms], 20.5 [C]\n1 [ms], 294.15 [K]\n"}) {
         write("other.csv", text);
         run("UNIT SYSTEM:\nPreferred Units System = Custom\nCustom Units Setting = Time,ms,Temperature,C\nEND\n");
         chart("", "Chart Series Type = From File; Chart Line Filename = " + folder + "other.csv");

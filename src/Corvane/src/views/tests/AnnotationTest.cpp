@@ -1,6 +1,7 @@
 #include "Corvane/src/app/StartTexts.h"
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "Corvane/src/views/PostTextZAQObject.h"
+#include "io/DataSetWriter.h"
 #include "io/samples/HalfDuct.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/Viewer/GraphicObject.h"
@@ -52,6 +53,18 @@ TEST_F(AnnotationTest, TellsWhatTheResultsShow) {
     for (const auto& each : cases)
         EXPECT_EQ(lines(item(each.text, each.type, each.settings)), each.expected) << each.type;
     EXPECT_EQ(errors, std::vector<std::string>());
+}
+
+TEST_F(AnnotationTest, TheClockGoesOnLateInARun) {
+    resultswriter::writePump(folder + "late.res", 27);
+    std::vector<double> times(11);
+    for (size_t i = 0; i < times.size(); ++i)
+        times[i] = 3600 + 1e-4 * double(i);
+    solverfile::DataSetWriter(folder + "late.res").write({"R/STEP/TIME"}, times);
+    for (const auto& [step, text] : {std::pair{"4", "3600.0004 [ s ]\n"}, {"10", "3600.001 [ s ]\n"}}) {
+        run("> load filename=" + folder + "late.res, timestep=" + step + "\n");
+        EXPECT_EQ(lines(item("<aa>", "Time Value")), text);
+    }
 }
 
 TEST_F(AnnotationTest, LeavesOutLinesThatAreOff) {

@@ -1,5 +1,6 @@
 #include "Orvo/journey/User.h"
 #include "Orvo/src/animation/TimestepSelector.h"
+#include "Orvo/src/animation/TimestepTable.h"
 #include "Orvo/src/base/CaseComparison.h"
 #include "Orvo/src/base/MainWindowIF.h"
 
@@ -19,6 +20,15 @@ QStringList columnOf(User& user, const QString& title) {
 
 void load(User& user, int step) {
     user.perform([&] { user.visible<TimestepSelector>().first()->selectTimestep(step); }).press("Apply");
+}
+
+TEST(TimestepTable, LateTimesAreToldApart) {
+    TimestepTable table;
+    for (const double time : {0.1 + 0.2, 3600.0001, 3600.0002})
+        table.rows.push_back({.time = time});
+    const std::pair<int, const char*> cases[] = {{0, "0.3"}, {1, "3600.0001"}, {2, "3600.0002"}};
+    for (const auto& [row, text] : cases)
+        EXPECT_EQ(table.write(&Timestep::time, row).toStdString(), text);
 }
 
 TEST(TimestepSelector, ListsAndLoadsTheStepsOfACase) {
