@@ -13,6 +13,8 @@
 #include <unistd.h>
 
 #include <clocale>
+#include <cstdlib>
+#include <exception>
 #include <filesystem>
 #include <fstream>
 #include <iostream>
@@ -59,8 +61,26 @@ bool convert(jeqViewer& viewer, const Arguments& arguments) {
     return viewer.WriteOutputFile(true, false);
 }
 
+// An engine waits for its picture as long as this program lives. Where the system refuses further threads, Qt would
+// wait for them without end, and so may the usual report of an exception that nobody catches.
+void endWhenThreadsFail() {
+    std::set_terminate([] {
+        constexpr std::string_view text =
+            "Pallix ends: something has failed unexpectedly, such as a thread to start.\n";
+        (void)!::write(STDERR_FILENO, text.data(), text.size());
+        std::_Exit(1);
+    });
+    static QtMessageHandler tellUsually = nullptr;
+    tellUsually = qInstallMessageHandler([](QtMsgType type, const QMessageLogContext& place, const QString& text) {
+        tellUsually(type, place, text);
+        if (text.startsWith("QThread::start: Thread creation error"))
+            std::_Exit(1);
+    });
+}
+
 // Serves an engine, or carries out what the files hold.
 int runHeadless(int argc, char** argv, const Arguments& arguments) {
+    endWhenThreadsFail();
     ::setenv("QT_QPA_PLATFORM", "offscreen", 1);
     const QGuiApplication application(argc, argv); // fonts
     std::setlocale(LC_NUMERIC, "C");               // for the numbers in pictures

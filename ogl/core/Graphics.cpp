@@ -163,8 +163,18 @@ bool Graphics::ReflectInPlane(const float points[9]) {
     return true;
 }
 
-void Graphics::SetClipPlane(int index, const float points[9]) {
-    clipPlanes_[index] = planeInEyeSpace(Plane(points), matrices.GetMatrix(MatrixStack::modelView));
+void Graphics::SetClipPlane(int index, const float points[9], const Box& scene) {
+    constexpr float rounding = 1e-5f; // of the largest coordinate, for those who compute a slice and draw it
+    float largest = 0;
+    const auto note = [&](Vec3f p) { largest = std::max({largest, std::abs(p.x), std::abs(p.y), std::abs(p.z)}); };
+    note({points[0], points[1], points[2]});
+    if (!scene.isEmpty()) {
+        note(scene.min);
+        note(scene.max);
+    }
+    Plane plane(points);
+    plane.distance -= rounding * largest;
+    clipPlanes_[index] = planeInEyeSpace(plane, matrices.GetMatrix(MatrixStack::modelView));
 }
 
 bool Graphics::IsWithinClipPlanes(Vec3f model) const {

@@ -3,6 +3,7 @@
 #include "ogl/core/Matrix.h"
 #include "ogl/core/Mesh.h"
 
+#include <algorithm>
 #include <array>
 #include <optional>
 #include <string>
@@ -126,6 +127,10 @@ class Graphics {
 
     // How much the depth grows where the scene goes back by the width of a pixel, at the pivot's distance.
     float PixelDepth() const;
+    // Lines on faces have one depth across their width: faces step back by their slope over so many pixels, or the
+    // half of a thick line that lies deeper would be hidden.
+    float LineReach() const { return std::max(widestLine_ * settings.pixelScale / 2, 1.f); }
+    void SetWidestLine(float width) { widestLine_ = width; } // of those on faces, in pixels of the screen
 
     // Shifts, then scales about a centre, then turns by an angle (degrees) about the line through two points.
     void ApplyObjectTransform(float angle, const float axis[6], const float shift[3], const Vec3f* centre = nullptr,
@@ -134,8 +139,9 @@ class Graphics {
     bool ReflectInPlane(const float points[9]);
 
     // Cuts away what lies behind the plane through three model points, seen from the side of (b - a) x (c - a).
+    // What lies in the plane stays, as a slice that the plane follows: `scene` tells how far rounding may carry it.
     // Plane 0 belongs to the viewport, plane 1 to the object being drawn.
-    void SetClipPlane(int index, const float points[9]);
+    void SetClipPlane(int index, const float points[9], const Box& scene);
     void DisableClipPlane(int index) { clipPlanes_[index].reset(); }
     bool IsWithinClipPlanes(Vec3f model) const;
     // Each plane as a, b, c, d in eye coordinates; a point stays where a x + b y + c z + d >= 0.
@@ -154,5 +160,6 @@ class Graphics {
   private:
     bool drawing_ = true;
     PixelRect viewport_;
+    float widestLine_ = 1;
     std::array<std::optional<std::array<double, 4>>, 2> clipPlanes_;
 };

@@ -29,9 +29,10 @@ Rasteriser::Surface::Texture textureOf(const SurfaceStyle& style, QImage& conver
 // Which sides of faces are seen, and how far back they lie, so that lines on them are seen whole.
 class FaceSides {
   public:
-    FaceSides(const SurfaceStyle& style, bool isFrontPositive, float pixelDepth, bool areStepsEven)
+    FaceSides(const SurfaceStyle& style, bool isFrontPositive, const Graphics& graphics, bool areStepsEven)
         : culling_(style.culling), step_(static_cast<float>(style.polygonOffset)), isFrontPositive_(isFrontPositive),
-          pixelDepth_(pixelDepth), areStepsEven_(areStepsEven) {}
+          pixelDepth_(graphics.PixelDepth()), reach_(areStepsEven ? 1 : graphics.LineReach()),
+          areStepsEven_(areStepsEven) {}
 
     // Puts a triangle back; false when it isn't seen.
     bool take(std::array<Rasteriser::Corner, 3>& v) const {
@@ -48,7 +49,7 @@ class FaceSides {
                                                      std::abs((v[2].z - v[0].z) * bx - (v[1].z - v[0].z) * cx)) /
                                                 std::abs(area);
         const float steps = step_ + (isFront ? 0 : 0.5f);
-        const float back = steps * (std::min(slope, steepest * pixelDepth_) + pixelDepth_ / 2);
+        const float back = steps * (reach_ * std::min(slope, steepest * pixelDepth_) + pixelDepth_ / 2);
         for (Rasteriser::Corner& corner : v)
             corner.z += back;
         return true;
@@ -59,7 +60,7 @@ class FaceSides {
     const int culling_;
     const float step_;
     const bool isFrontPositive_;
-    const float pixelDepth_;
+    const float pixelDepth_, reach_;
     const bool areStepsEven_;
 };
 
@@ -200,7 +201,7 @@ void GraphicsZeltRaster::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& sty
         colour = convert ? ConvertColor(colour) : colour;
     surface.colourTable = colourTable;
     const Rasteriser::Fetch fetch = fetchAttributes(mesh, style, surface.lit || surface.texture.reflect);
-    const FaceSides sides(style, !projector.modelView().isMirroring(), PixelDepth(), evenSteps_);
+    const FaceSides sides(style, !projector.modelView().isMirroring(), *this, evenSteps_);
     paintFaces(
         surface, mesh.triangles.size() / 3,
         [&](uint32_t begin, uint32_t end, Rasteriser::Sink& sink) {

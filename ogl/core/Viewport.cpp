@@ -381,7 +381,13 @@ bool Viewport::Draw(Graphics& g) {
 void Viewport::DrawObjects(Graphics& g) {
     SetupView(g);
     if (cuttingPlaneVisible_)
-        g.SetClipPlane(0, cuttingPlane_.data());
+        g.SetClipPlane(0, cuttingPlane_.data(), GetSceneBounds());
+    int widestLine = 1;
+    for (const jeqGraphicObj* object : objects_)
+        if (const ObjectAttributes& a = object->attributes();
+            object->IsShown() && a.lines && (a.faces || a.polygonOffset == 1))
+            widestLine = std::max(widestLine, a.lineWidth);
+    g.SetWidestLine(static_cast<float>(widestLine));
     const auto drawAll = [&](jeqGraphicObj::Pass::Kind kind) {
         for (jeqGraphicObj* object : objects_)
             if (g.IsDrawing())

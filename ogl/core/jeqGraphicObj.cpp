@@ -777,7 +777,7 @@ void jeqGraphicObj::Draw(Graphics& g, const Pass& pass) {
     if (!hasShapes(pass))
         return;
     if (attributes_.cuttingPlaneVisible)
-        g.SetClipPlane(1, attributes_.cuttingPlane.data());
+        g.SetClipPlane(1, attributes_.cuttingPlane.data(), GetModelBounds());
     if (pass.kind != Pass::texts)
         forEachCopy(g, [&](int instance) {
             drawFaces(g, pass, instance);

@@ -606,15 +606,15 @@ struct GraphicsOGL::Impl {
         gl->glCullFace(sides == SurfaceStyle::backFaces ? GL_BACK : GL_FRONT);
     }
     // Moves faces back so that lines on them are seen: by their slope over some pixels, within limits.
-    void stepBack(float steps, float pixelDepth) {
+    void stepBack(float steps, float pixelDepth, float reach = 1) {
         if (steps <= 0)
             return gl->glDisable(GL_POLYGON_OFFSET_FILL);
         constexpr float smallestStep = 1.f / (1 << 24), steepest = 4.5f;
         gl->glEnable(GL_POLYGON_OFFSET_FILL);
         if (offsetClamp)
-            offsetClamp(steps, steps * pixelDepth / 2 / smallestStep, steps * steepest * pixelDepth);
+            offsetClamp(steps * reach, steps * pixelDepth / 2 / smallestStep, steps * reach * steepest * pixelDepth);
         else
-            gl->glPolygonOffset(steps, steps * pixelDepth / 2 / smallestStep);
+            gl->glPolygonOffset(steps * reach, steps * pixelDepth / 2 / smallestStep);
     }
     void drawChunks(const MeshBuffers& mesh, GLuint program, const Matrix4& toClip) {
         const GLint firstPrimitive = gl->glGetUniformLocation(program, "firstPrimitive");
@@ -832,7 +832,7 @@ void GraphicsOGL::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& style) {
                                Matrix4::translation(buffers.origin.x, buffers.origin.y, buffers.origin.z);
         const auto draw = [&](int culling, float steps) {
             d.cull(culling);
-            d.stepBack(steps, PixelDepth());
+            d.stepBack(steps, PixelDepth(), LineReach());
             if (plainly)
                 d.gl->glDisable(GL_MULTISAMPLE);
             d.drawChunks(buffers, program, toClip);

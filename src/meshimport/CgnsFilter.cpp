@@ -122,8 +122,9 @@ class CgnsFilter {
             warn(std::to_string(turned_) + " elements were inside out and have been turned.");
         if (contents.isTwoDimensional())
             warn("The mesh is two-dimensional. It has become one layer of cells.");
-        for (const char* const kind : {"links that lead nowhere", "zones without coordinates",
-                                       "elements of an unknown kind", "boundary conditions without faces"})
+        for (const char* const kind :
+             {"links that lead nowhere", "zones without coordinates", "elements of an unknown kind",
+              "boundary conditions without faces", "boundary conditions that reach beyond their zone"})
             if (const auto found = contents.omissions.find(kind); found != contents.omissions.end())
                 warn(std::string("The file has ") + kind + ", which have been left out: " + list(found->second) + ".");
     }

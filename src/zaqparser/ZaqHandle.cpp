@@ -1,5 +1,6 @@
 #include "zaqparser/ZaqHandle.h"
 
+#include "yol/Utilities/NameParseUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
 
 #include <algorithm>
@@ -198,6 +199,12 @@ Error checkName(zaqHandle& handle, std::string_view what, std::string_view name)
     if (name.empty())
         return "invalid " + kind + ": must be non-empty.";
     const std::string subject = "invalid " + kind + " \"" + std::string(name) + "\": ";
+    if (kind == "object name") { // results and users choose them: "Case run-1", "2nd wall (hot)"
+        for (const char c : name)
+            if (!yol::NameParseUtilities::isLegalChar(c) && c != '\t')
+                return zaqSetError(handle, subject + "contains invalid character '" + c + "'");
+        return {};
+    }
     if (!isLetter(name.front()) && name.front() != '_' && name.front() != '%')
         return zaqSetError(handle, subject + "leading character must be alphabetic or '_'");
     for (const char c : name.substr(1))

@@ -114,7 +114,7 @@ Error parseZAQLineH(zaqHandle& handle, std::string_view line, unsigned flags) {
     }
     if (const std::size_t colon = statement.find(':'); colon != std::string_view::npos) {
         const auto [type, name] = partsAt(colon);
-        return openObject(handle, type, name, replaces);
+        return openObject(handle, type, StringUtilities::replaceSubstring(name, "\\#", "#"), replaces);
     }
     return zaqSetError(handle, "parseZAQLineH: syntax error near \"" + std::string(statement) + "\"");
 }

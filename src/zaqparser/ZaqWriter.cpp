@@ -25,7 +25,7 @@ static std::string parameterLine(const zaqNode& node) {
 }
 
 static std::string headerLine(const zaqNode& node) {
-    return node.name.empty() ? node.type + ":" : node.type + ": " + node.name;
+    return node.name.empty() ? node.type + ":" : node.type + ": " + writableValue(node.name);
 }
 
 static void getPartialZAQH(const zaqNode& node, const std::string& indent, bool includeLibrary, Texts& lines) {

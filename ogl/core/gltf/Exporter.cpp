@@ -115,7 +115,7 @@ const Index* Exporter::makeIndex(std::span<const uint16_t> data) {
 // A scene is several files: old ones go when all new ones are there.
 static void replaceScene(jeqViewer& viewer, const std::string& path) {
     yol::FileReplacement scene(path);
-    GraphicsGLTF::Exporter(viewer, scene.isDevice() ? path : scene.getUnfinishedPath()).write();
+    GraphicsGLTF::Exporter(viewer, scene.getUnfinishedPath()).write();
     scene.commitAll();
 }
 

@@ -55,14 +55,15 @@ void sendSquare(ViewerIFSocket& link) {
     link.SendCommand(ViewerCommand::CENTER_VIEW);
 }
 
-// The colour where a model point is seen, a little beside the lines.
-QColor colourAt(jeqViewer& viewer, const QImage& picture, Vec3f point) {
+// The colour where a model point is seen, or some pixels to the right and above.
+QColor colourAt(jeqViewer& viewer, const QImage& picture, Vec3f point, int beside = 0) {
     Graphics g;
     g.SetSize(picture.width(), picture.height());
     viewer.currentViewport()->SetupView(g);
     Vec3f window;
     g.Project(point, window);
-    return picture.pixelColor(static_cast<int>(window.x), picture.height() - 1 - static_cast<int>(window.y));
+    return picture.pixelColor(static_cast<int>(window.x) + beside,
+                              picture.height() - 1 - static_cast<int>(window.y) - beside);
 }
 
 void expectNear(QColor colour, int r, int g, int b, int tolerance = 3) {
@@ -196,10 +197,14 @@ TEST(Scene, MeshLinesAreSeenWholeOnATiltedSurface) {
     slope.show({{ViewerToken::OBJECT_LINE_WIDTH, "3"}});
     lookFromFront(stream);
     stream.replayInto(viewer);
-    const QImage picture = drawScene(viewer, 600, 600);
-    for (float t = 0.03f; t < 0.97f; t += 0.01f) {
-        EXPECT_GT(colourAt(viewer, picture, {t, 0.5f, -.85f}).red(), 200) << t;
-        EXPECT_GT(colourAt(viewer, picture, {0.5f, t, -1.7f * t}).red(), 200) << t;
+    for (const int scale : {1, 4}) { // on the screen, and on paper, where the lines have as many more pixels
+        viewer.graphics().settings.pixelScale = static_cast<float>(scale);
+        const QImage picture = drawScene(viewer, 600 * scale, 600 * scale);
+        for (float t = 0.03f; t < 0.97f; t += 0.01f)
+            for (const int beside : {0, 1 - scale, scale - 1}) {
+                EXPECT_GT(colourAt(viewer, picture, {t, 0.5f, -.85f}, beside).red(), 200) << t << " " << scale;
+                EXPECT_GT(colourAt(viewer, picture, {0.5f, t, -1.7f * t}, beside).red(), 200) << t << " " << scale;
+            }
     }
 }
 

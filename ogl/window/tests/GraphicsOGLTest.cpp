@@ -306,6 +306,58 @@ void fillScene(SceneStream& stream, bool withScreen) {
     lookFromFront(stream);
 }
 
+// Its corners lie in the plane but for the rounding of their numbers, on either side.
+TEST(GraphicsOGL, ASliceInAClipPlaneStaysWhole) {
+    constexpr int side = 20;
+    const Vec3f origin{300, -200, 100}, u = normalised(Vec3f{1, 0.3f, 0.2f}), v = normalised(cross({0.1f, 0.2f, 1}, u));
+    const auto at = [&](float a, float b) { return origin + a * u + b * v; };
+    const auto countPixels = [&](float away, bool isClipped, bool withOpenGL) {
+        const Vec3f shift = away * cross(u, v);
+        std::vector<float> corners;
+        std::vector<int> faces;
+        for (int j = 0; j <= side; ++j)
+            for (int i = 0; i <= side; ++i) {
+                const Vec3f p = at(static_cast<float>(i) * 0.1f - 1, static_cast<float>(j) * 0.1f - 1) + shift;
+                corners.insert(corners.end(), {p.x, p.y, p.z});
+                const int k = i + j * (side + 1);
+                if (i < side && j < side)
+                    faces.insert(faces.end(), {4, k, k + 1, k + side + 2, k + side + 1});
+            }
+        SceneStream stream;
+        ObjectStream slice(stream, "slice");
+        slice->WriteVertices(corners);
+        slice->WriteFaces(side * side, faces);
+        slice->WriteSingleValue(ViewerToken::FACE_COLOR, 1);
+        std::ostringstream points;
+        points.precision(9);
+        for (const Vec3f& p : {origin, at(1, 0), at(0, 1)})
+            points << p.x << ' ' << p.y << ' ' << p.z << ' ';
+        slice.show({{ViewerToken::VIEWPORT_CLIP_PLANE, isClipped ? points.str() : "OFF"}},
+                   {{ViewerToken::OBJECT_LIGHTING, 0}});
+        lookFromFront(stream);
+        jeqViewer viewer;
+        viewer.SetWindowSize(300, 200);
+        stream.replayInto(viewer);
+        Offscreen surface;
+        GraphicsOGL graphics(viewer.graphics().settings, surface);
+        graphics.SetSize(300, 200);
+        EXPECT_TRUE(viewer.DrawWith(graphics));
+        const QImage image = withOpenGL ? graphics.GetImage() : drawScene(viewer, 300, 200, false);
+        int count = 0;
+        for (int y = 0; y < image.height(); ++y)
+            for (int x = 0; x < image.width(); ++x)
+                count += image.pixelColor(x, y) == QColor(255, 0, 0);
+        return count;
+    };
+    for (const bool withOpenGL : {true, false}) {
+        const int whole = countPixels(0, false, withOpenGL);
+        EXPECT_GT(whole, 3000);
+        EXPECT_EQ(countPixels(0, true, withOpenGL), whole);
+        EXPECT_EQ(countPixels(0.02f, true, withOpenGL), countPixels(0.02f, false, withOpenGL));
+        EXPECT_EQ(countPixels(-0.02f, true, withOpenGL), 0);
+    }
+}
+
 TEST(GraphicsOGL, ShowsWhatPicturesWithoutADisplayShow) {
     for (const bool withScreen : {false, true}) {
         SceneStream stream;

@@ -1,9 +1,11 @@
 #include "ogl/window/Display.h"
 #include "Orvo/src/app/AppWindow.h"
 #include "Orvo/src/base/ConfigStore.h"
+#include "yol/Error/describeException.h"
 #include "yol/Error/TranslationManager.h"
 #include "yol/Exception/ErrorLogFile.h"
 #include "yol/GuiApplication/MessageHandler.h"
+#include "yol/GuiProxy/EngineInterface.h"
 #include "yol/System/SignalHandler.h"
 
 #include <csignal>
@@ -17,13 +19,15 @@ void logFailure(const std::string& text) {
     std::cerr << text << std::endl;
 }
 
-// On a thread of its own. The window ends its engine in good order, unless it hangs; nothing is saved.
+// On a thread of its own. The engine keeps the work, also where the window hangs.
 void endBySignal(int signal) {
     logFailure(
         yol::UserMsg("Gui - signal %1 was caught: %2").arg(signal).arg(yol::SignalHandler::g_signalName.at(signal)));
     QMetaObject::invokeMethod(qApp, [] {
-        if (MainWindowIF::instance())
-            static_cast<AppWindow&>(mainWindow()).quitApplication(1);
+        if (!MainWindowIF::instance())
+            return;
+        engine().abandon();
+        static_cast<AppWindow&>(mainWindow()).quitApplication(1);
     });
     std::this_thread::sleep_for(std::chrono::seconds(5));
     std::_Exit(1);
@@ -60,7 +64,7 @@ int main(int argc, char** argv) {
     QApplication::setApplicationName("Lumora");
     QApplication::setQuitOnLastWindowClosed(false); // a hosting platform may hide the window
     yol::SignalHandler::addDefaultSignalHandler();
-    yol::SignalHandler::addSignalHandler({SIGINT, SIGTERM}, endBySignal);
+    yol::SignalHandler::addSignalHandler({SIGHUP, SIGINT, SIGTERM}, endBySignal);
     for (const char* dictionary : {"Orvo", "DataHandling"})
         yol::TranslationManager::requirePackageDictionary(dictionary);
     yol::TranslationManager::initialize();
@@ -73,6 +77,6 @@ int main(int argc, char** argv) {
     } catch (const yol::Error& error) {
         return tellUnexpectedError(error.getMessage());
     } catch (const std::exception& error) {
-        return tellUnexpectedError(error.what());
+        return tellUnexpectedError(yol::describeException(error).shown);
     }
 }

@@ -104,6 +104,10 @@ std::vector<int> DefFile::readNumbers(const DataSetName& name, int low, int high
     return numbers;
 }
 
+int DefFile::readCountOfParts(const DataSetName& name) const {
+    return readNumbers(name, 0, static_cast<int>(file_.sets().size()), 1)[0];
+}
+
 std::vector<int> DefFile::readOffsets(const DataSetName& name, size_t owners, int base, size_t values) const {
     std::vector<int> offsets =
         readNumbers(name, base, base + static_cast<int>(values), owners == anyCount ? anyCount : owners + 1);

@@ -38,6 +38,8 @@ class DefFile {
     // Numbers from `low` to `high`.
     std::vector<int> readNumbers(const DataSetName& name, int low, int high, size_t count = anyCount) const;
     int readCount(const DataSetName& name) const { return readNumbers(name, 0, INT_MAX, 1)[0]; }
+    // Of things that have data sets of their own, so that there can't be more of them than of those.
+    int readCountOfParts(const DataSetName& name) const;
     // Where the lists of the owners begin among `values` entries, and where the last one ends. The file counts from
     // `base`, the result from 0.
     std::vector<int> readOffsets(const DataSetName& name, size_t owners, int base, size_t values) const;

@@ -69,7 +69,7 @@ StoredZone::StoredZone(const DefFile& file, const std::string& where) {
             if (std::exchange(elements[number - 1], {set, index++}).set != none)
                 file.refuse(name, format("The element %d appears twice.", number));
     }
-    for (int set = 1, count = file.readCount({"G/NFS", where}); set <= count; ++set) {
+    for (int set = 1, count = file.readCountOfParts({"G/NFS", where}); set <= count; ++set) {
         const std::vector<int> records = file.readInts({"G/KELPF", format("%s/FS%d", where, set)});
         faces.emplace_back();
         for (size_t i = 0; i + 1 < records.size(); i += 2)
@@ -304,7 +304,7 @@ bool SolutionCopy::isElementBased() const {
 bool SolutionCopy::compareWith(const DefFile& target) {
     if (!hasSameObjects(target))
         return false;
-    for (int zone = 1, count = target.readCount({"G/NZN"}); zone <= count; ++zone) {
+    for (int zone = 1, count = target.readCountOfParts({"G/NZN"}); zone <= count; ++zone) {
         const std::string where = format("ZN%d", zone);
         if (!source_.has({"G/ILTPES", where}))
             return false;

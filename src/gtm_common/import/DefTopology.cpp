@@ -5,7 +5,7 @@
 namespace gtm {
 
 DefTopology::DefTopology(ImportedMesh& imported, const DefFile& file, bool hasOldNames)
-    : imported_(imported), file_(file), zoneCount_(file.readCount({"G/NZN"})) {
+    : imported_(imported), file_(file), zoneCount_(file.readCountOfParts({"G/NZN"})) {
     const Routine routine("ImportedMesh_loadTopologyFromDef",
                           "Load the topology directly from a definition/results file.");
     // Counts are believed when a list is as long.

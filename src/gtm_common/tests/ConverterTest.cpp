@@ -226,6 +226,16 @@ TEST_F(Converter, NamesThatNeedNoChangeStayWithTheirSurfaces) {
     }
 }
 
+TEST_F(Converter, NoFileIsBelievedToHaveMoreZonesThanDataSets) {
+    BlockFile().write(path("in.gmo"));
+    write("in.zaq", physicsOf("body", {{"Wall", allSides}}));
+    convert("in.gmo", "in.zaq");
+    fs::rename(path("out.def"), path("in.def"));
+    DataSetWriter(path("in.def")).write({"G/NZN"}, INT_MAX);
+    for (const char* const source : {"in.def out.def", "-Def in.def out.def"})
+        expectRefusal(source, "2147483647");
+}
+
 TEST_F(Converter, SimplifyingMergesSurfaces) {
     BlockFile block;
     block.composites = {{"sides", {"low", "high"}}, {"entry", {"inlet"}}};

@@ -5,8 +5,10 @@
 #include "yol/GeometricZAQ/OverlayZAQObject.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
+#include "yol/Utilities/FloatFormatUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/GraphicObject.h"
+#include "yol/ZAQAPI/TypeDefinitions.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 #include "yol/ZAQCore/ObjectNames.h"
 
@@ -40,17 +42,28 @@ std::vector<float> chooseTickValues(GeometricZAQObject& plot, int count) {
     return values;
 }
 
-// The values at the ticks and where they stand along the bar.
-std::vector<std::pair<float, float>> placeTicks(const std::vector<float>& values, const GeometricZAQObject& plot) {
+// Where the values stand along the bar.
+std::vector<float> placeTicks(const std::vector<float>& values, const GeometricZAQObject& plot) {
     const float first = values.front(), last = values.back();
     const bool isLogarithmic = plot.getValue("Colour Scale") == "Logarithmic" && first > 0;
-    std::vector<std::pair<float, float>> ticks;
+    std::vector<float> places;
     for (const float value : values) {
         const float part =
             isLogarithmic ? std::log(value / first) / std::log(last / first) : (value - first) / (last - first);
-        ticks.emplace_back(last > first ? std::clamp(part, 0.f, 1.f) : 0.5f, value);
+        places.push_back(last > first ? std::clamp(part, 0.f, 1.f) : 0.5f);
     }
-    return ticks;
+    return places;
+}
+
+// In the format that the user has chosen. The one that legends begin with takes more digits where it needs them.
+std::vector<std::string> writeNumbers(const OverlayZAQObject& legend, const std::vector<float>& values) {
+    const std::string format = legend.getValue("Legend Format");
+    if (format == TypeDefinitions::instance().findParameter("Legend Format")->defaultValue)
+        return FloatFormatUtilities::tellApart(values, format);
+    std::vector<std::string> texts;
+    for (const float value : values)
+        texts.push_back(StringUtilities::removeWhitespace(StringUtilities::toString(value, format)));
+    return texts;
 }
 
 LegendSpec describe(const OverlayZAQObject& legend, GeometricZAQObject& plot, const std::vector<float>& values) {
@@ -72,13 +85,15 @@ LegendSpec describe(const OverlayZAQObject& legend, GeometricZAQObject& plot, co
     spec.textHeight = legend.getFloatValue("Text Height");
 
     std::string units;
-    for (const auto& [place, value] : placeTicks(values, plot)) {
-        float shown = value;
+    std::vector<float> shown = values;
+    for (float& value : shown) {
         units.clear();
-        EngineUnitSystemHandler::instance()->convertToPreferredUnits(variable, shown, units);
-        const std::string number = StringUtilities::toString(shown, legend.getValue("Legend Format"));
-        spec.ticks.emplace_back(place, StringUtilities::removeWhitespace(number));
+        EngineUnitSystemHandler::instance()->convertToPreferredUnits(variable, value, units);
     }
+    const std::vector<std::string> numbers = writeNumbers(legend, shown);
+    const std::vector<float> places = placeTicks(values, plot);
+    for (size_t i = 0; i < places.size(); ++i)
+        spec.ticks.emplace_back(places[i], numbers[i]);
     if (legend.getBoolValue("Show Legend Units") && !units.empty())
         spec.units = "[" + units + "]";
 

@@ -51,6 +51,16 @@ List joined(const std::vector<List>& blocks) {
     return all;
 }
 
+char* writeNumber(char* begin, char* end, float number) {
+    return std::to_chars(begin, end, number).ptr;
+}
+
+// 0.1 for what was the float 0.1.
+char* writeNumber(char* begin, char* end, double number) {
+    const auto single = static_cast<float>(number);
+    return single == number ? writeNumber(begin, end, single) : std::to_chars(begin, end, number).ptr;
+}
+
 template <class Number>
 std::string listOf(std::span<const Number> numbers) {
     std::vector<std::string> blocks(numbers.size() / numbersInBlock + 1);
@@ -59,7 +69,7 @@ std::string listOf(std::span<const Number> numbers) {
         for (size_t i = first * numbersInBlock; i < std::min(last * numbersInBlock, numbers.size()); ++i)
             blocks[first]
                 .append(i > 0 ? "; " : "")
-                .append(digits, std::to_chars(digits, digits + sizeof digits, numbers[i]).ptr);
+                .append(digits, writeNumber(digits, digits + sizeof digits, numbers[i]));
     });
     return joined(blocks);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <map>
 #include <string>
 #include <utility>
 #include <vector>
@@ -12,6 +13,7 @@ struct DIJoints {
     struct Pairs {
         std::string domain, otherDomain;           // may be the same
         std::vector<std::pair<int, int>> vertices; // from 0
+        int faceSet = 0;                           // of the first domain; 0 when the results don't tell
     };
     std::vector<Pairs> pairs;
     // Domains and numbers of face sets whose partners only their places tell; they may have none.
@@ -26,6 +28,10 @@ struct DIJoints {
     // Domains that are blocks, with their vertices along three directions: a side may have shrunk to a line, as at an
     // axis.
     std::vector<std::pair<std::string, std::array<int, 3>>> blocks;
+    // Face sets that are walls. A joint may be one at the same time: then what lies behind it is another matter.
+    std::vector<std::pair<std::string, int>> walls;
+    // Domains in which nothing flows, with what tells their material; "" where nothing does.
+    std::map<std::string, std::string> solids;
 };
 
 } // namespace trovdi

@@ -47,6 +47,7 @@ struct DIBoundaryInfo {
     std::string type;       // "INLET", "WALL", "SYMMETRY", "INTERFACE", "PERIODIC" …
     std::set<int> timesteps;
     bool isPermeable = false;
+    bool isUnknown = false; // the results say nothing of these faces; other domains may touch them
     std::vector<std::string> regions;
 };
 

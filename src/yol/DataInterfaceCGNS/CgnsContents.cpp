@@ -89,7 +89,7 @@ void CgnsContents::readZones(const CgnsFile& file, const CgnsChoice& choice) {
                                 "The file has no base '" + choice.caseName +
                                     "' any more. It has: " + StringUtilities::vectorToString(cases, ',') + ".");
     else if (choice.isOneCase && cases.size() > 1)
-        chosenCase = cases.back();
+        chosenCase = cases.front();
     for (const std::string& name : cases)
         if (!chosenCase.empty() && choice.caseName.empty() && name != chosenCase)
             omissions["other bases (load the file as separate cases to see them)"].insert(name);
@@ -154,6 +154,7 @@ void CgnsContents::makeLayers(const CgnsFile& file) {
     if (!(*shortest < flatness * *longest))
         return;
     zones.swap(surfaces);
+    layerSize = *longest;
     for (CgnsZone& zone : zones) {
         zone.layerAxis = int(shortest - sides);
         zone.layerThickness = thickness * *longest;

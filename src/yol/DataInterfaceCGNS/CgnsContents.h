@@ -7,7 +7,7 @@ namespace yol {
 // Of a file whose bases repeat a mesh, or hold other ones: each base with volumes is a case of its own.
 struct CgnsChoice {
     const CgnsNode* onlyBase = nullptr; // nothing else of the file
-    bool isOneCase = false;             // one base with volumes, and all surfaces: the last, unless caseName is there
+    bool isOneCase = false;             // one base with volumes, and all surfaces: the first, unless caseName is there
     std::string caseName{};             // alone, this base and no other
 };
 
@@ -24,6 +24,7 @@ struct CgnsContents {
     CgnsUnits units;                // of most of what it holds, as far as the file says
     bool hasLengthUnits = true;     // false where it calls the coordinates normalised or dimensionless
     CgnsOmissions omissions;
+    double layerSize = 0; // the longest side of a two-dimensional case
 
     bool isTwoDimensional() const { return !zones.empty() && zones[0].isLayer(); }
     bool hasRotor() const {

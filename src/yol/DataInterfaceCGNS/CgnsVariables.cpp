@@ -41,6 +41,35 @@ constexpr Known knownVariables[] = {
     {"TurbulentDissipationRate", "Turbulence Eddy Frequency", {0, 0, -1, 0}, ""},
 };
 
+// The rest of the standard's names keep their own here. Each also stands for its components.
+struct Dimensions {
+    const char* standard;
+    float exponents[4];
+};
+constexpr Dimensions otherDimensions[] = {
+    {"DensityStagnation", {1, -3, 0, 0}},
+    {"EnergyKinetic", {0, 2, -2, 0}},
+    {"EnergyStagnation", {0, 2, -2, 0}},
+    {"EnergyStagnationDensity", {1, -1, -2, 0}},
+    {"IdealGasConstant", {0, 2, -2, -1}},
+    {"MassFlow", {1, 0, -1, 0}},
+    {"Potential", {0, 2, -1, 0}},
+    {"PressureDynamic", {1, -1, -2, 0}},
+    {"ReynoldsStress", {1, -1, -2, 0}},
+    {"SkinFriction", {1, -1, -2, 0}},
+    {"SpecificHeatPressure", {0, 2, -2, -1}},
+    {"SpecificHeatVolume", {0, 2, -2, -1}},
+    {"StreamFunction", {0, 2, -1, 0}},
+    {"ThermalConductivity", {1, 1, -3, -1}},
+    {"TurbulentDistance", {0, 1, 0, 0}},
+    {"TurbulentSANuTilde", {0, 2, -1, 0}},
+    {"VelocityNormal", {0, 1, -1, 0}},
+    {"VelocitySoundStagnation", {0, 1, -1, 0}},
+    {"VelocityTangential", {0, 1, -1, 0}},
+    {"ViscosityEddyKinematic", {0, 2, -1, 0}},
+    {"ViscosityKinematic", {0, 2, -1, 0}},
+};
+
 // In small letters and without separators.
 std::string plain(const std::string& name) {
     std::string letters;
@@ -55,6 +84,25 @@ const Known* findKnown(const std::string& name) {
     const auto known = std::ranges::find_if(
         knownVariables, [&](const Known& k) { return plain(k.standard) == wanted || plain(k.name) == wanted; });
     return known == std::end(knownVariables) ? nullptr : known;
+}
+
+const float* findDimensions(const std::string& name, const Known* known) {
+    if (known)
+        return known->dimensions;
+    std::string wanted = plain(name);
+    if (wanted.ends_with("magnitude"))
+        wanted.resize(wanted.size() - std::string_view("magnitude").size());
+    const auto other = std::ranges::find_if(otherDimensions, [&](const Dimensions& each) {
+        const std::string whole = plain(each.standard);
+        return wanted.starts_with(whole) && wanted.size() <= whole.size() + 2 &&
+               wanted.find_first_not_of("xyz", whole.size()) == std::string::npos;
+    });
+    return other == std::end(otherDimensions) ? nullptr : other->exponents;
+}
+
+// Values that a solid has as well.
+bool isOfFlow(const Known& known) {
+    return !std::set<std::string>{"Density", "Temperature", "EnergyInternal", "Enthalpy"}.contains(known.standard);
 }
 
 bool isVectorQuantity(const Known& known) {
@@ -147,8 +195,8 @@ struct Component {
 // Exponents of mass, length, time, temperature and angle.
 UnitDimensions readDimensions(const CgnsFile& file, const Field& field, const Known* known) {
     std::vector<float> exponents = file.read<float>(field.place[0]->labelled("DimensionalExponents_t"));
-    if (exponents.empty() && known)
-        exponents.assign(known->dimensions, known->dimensions + 4);
+    if (const float* usual = findDimensions(field.name, known); exponents.empty() && usual)
+        exponents.assign(usual, usual + 4);
     UnitDimensions dimensions;
     for (size_t q = 0; q < std::min<size_t>(exponents.size(), 5); ++q)
         dimensions.setValue(int(q), exponents[q]);
@@ -220,6 +268,10 @@ CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents,
             name = makeName(standard) + " " + std::to_string(copy);
         if (isTaken(NameParseUtilities::makeLegalName(standard)))
             renamed_[standard] = name;
+        if (known && isOfFlow(*known))
+            ofFlows_.insert(parts.begin(), parts.end());
+        if (known && std::string_view(known->standard) == "Temperature")
+            temperatures_.insert(parts.begin(), parts.end());
 
         Entry& entry = entries_[name];
         entry.fields = parts;
@@ -239,10 +291,37 @@ CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents,
         for (int q = 0; q < UnitDimensions::count; ++q)
             info.dimensions[q] = entry.dimensions.getValue(q);
     }
+    makeVelocity(hasRotor);
     for (const Known& known : knownVariables)
         if (hasRotor && known.dependsOnFrame)
             completeFrames(known.name);
     updateUnits();
+}
+
+// Solvers that keep what is conserved may write nothing else.
+void CgnsVariables::makeVelocity(bool hasRotor) {
+    const std::string density = "Density", name = hasRotor ? "Velocity" + std::string(ofStationaryFrame) : "Velocity";
+    const auto momentum = entries_.find("Momentum"), divisor = entries_.find(density);
+    if (momentum == entries_.end() || divisor == entries_.end() || entries_.contains("Velocity") ||
+        entries_.contains(name) || infos_.at("Momentum").type != 3 ||
+        momentum->second.isAtCells != divisor->second.isAtCells ||
+        momentum->second.isAtVertices != divisor->second.isAtVertices)
+        return;
+    const Known& velocity = *findKnown("Velocity");
+    const bool hasUnits = momentum->second.dimensions != UnitDimensions();
+    Entry entry = momentum->second;
+    entry.divisor = density;
+    entry.dimensions = UnitDimensions();
+    for (int q = 0; hasUnits && q < 4; ++q)
+        entry.dimensions.setValue(q, velocity.dimensions[q]);
+    trovdi::DIVariableInfo info = infos_.at("Momentum");
+    info.name = name;
+    info.solverName = velocity.standard;
+    info.quantityType = hasUnits ? velocity.quantity : "";
+    for (int q = 0; q < UnitDimensions::count; ++q)
+        info.dimensions[q] = entry.dimensions.getValue(q);
+    entries_.emplace(name, std::move(entry));
+    infos_.emplace(name, std::move(info));
 }
 
 // Both names are there as soon as the file has one: zones that stand still have the same values by both, and for a
@@ -273,6 +352,11 @@ void CgnsVariables::completeFrames(const std::string& inRotor) {
 const std::vector<std::string>& CgnsVariables::Entry::fieldsIn(const CgnsZone& zone) const {
     const bool isSeenAlike = !zone.rotation && !inOtherFrame.empty();
     return isSeenAlike && !zone.hasField(fields[0]) ? inOtherFrame : fields;
+}
+
+bool CgnsVariables::isSolid(const CgnsZone& zone) const {
+    const auto isThere = [&](const std::string& field) { return !field.empty() && zone.hasField(field); };
+    return std::ranges::any_of(temperatures_, isThere) && std::ranges::none_of(ofFlows_, isThere);
 }
 
 void CgnsVariables::updateUnits() {

@@ -18,6 +18,7 @@ class CgnsVariables {
         std::vector<std::string> inOtherFrame;        // the same as another frame sees it; none for most
         bool isAtVertices = false, isAtCells = false; // in some zone; both where zones differ
         UnitDimensions dimensions;                    // none for values that the file calls normalised or dimensionless
+        std::string divisor{};                        // the variable by which its fields are to be divided, if any
 
         const std::vector<std::string>& fieldsIn(const CgnsZone&) const;
     };
@@ -31,15 +32,19 @@ class CgnsVariables {
     const std::map<std::string, trovdi::DIVariableInfo>& infos() const { return infos_; }
     // Those that would hide variables of the engine: their names in the file, and here.
     const std::map<std::string, std::string>& renamed() const { return renamed_; }
+    // Whether a zone tells its temperature and nothing of a flow.
+    bool isSolid(const CgnsZone&) const;
     void updateUnits();
     void setRanges(const std::string& name, const trovdi::DIVarRanges& ranges) { infos_.at(name).ranges = ranges; }
 
   private:
+    void makeVelocity(bool hasRotor);
     void completeFrames(const std::string& inRotor);
 
     std::map<std::string, Entry> entries_;
     std::map<std::string, trovdi::DIVariableInfo> infos_;
     std::map<std::string, std::string> renamed_;
+    std::set<std::string> ofFlows_, temperatures_; // fields, by their names in the file
 };
 
 } // namespace yol

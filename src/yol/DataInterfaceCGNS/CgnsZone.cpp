@@ -388,6 +388,26 @@ bool CgnsZone::readPoints(const CgnsFile& file, const CgnsNode& owner, Patch& pa
     return true;
 }
 
+// Of a patch that reads as a place elsewhere no face is the one that was meant. The rind has places beside the zone's.
+bool CgnsZone::reachesBeyond(const CgnsFile& file, const Patch& patch) const {
+    if (!isStructured) {
+        int last = int(vertices());
+        for (const CgnsNode* elements : node->all("Elements_t"))
+            for (const int end : file.read<int>(elements->named("ElementRange")))
+                last = std::max(last, end);
+        return std::ranges::min(patch.points) < 1 || std::ranges::max(patch.points) > last;
+    }
+    const CgnsNode* const grid = node->labelled("GridCoordinates_t");
+    std::vector<int> rind = grid ? readRind(file, *grid) : std::vector<int>();
+    rind.resize(6);
+    const size_t axes = size_t(std::max(dimension, 1));
+    for (size_t i = 0; i < patch.points.size(); ++i)
+        if (const size_t d = i % axes;
+            patch.points[i] < 1 - rind[2 * d] || patch.points[i] > vertexSize[d] + rind[2 * d + 1])
+            return true;
+    return false;
+}
+
 void CgnsZone::readConditions(const CgnsFile& file, CgnsOmissions& omissions) {
     for (const CgnsNode* conditions : node->all("ZoneBC_t"))
         for (const CgnsNode* condition : conditions->all("BC_t")) {
@@ -397,10 +417,12 @@ void CgnsZone::readConditions(const CgnsFile& file, CgnsOmissions& omissions) {
             for (const std::string& familyName : patch.families)
                 if (const CgnsNode* family = findFamily(*base, familyName); family && patch.type.empty())
                     patch.type = boundaryType(file.text(family->labelled("FamilyBC_t")));
-            if (readPoints(file, *condition, patch) && (dimension < 3 || patch.location != "EdgeCenter"))
-                patches.push_back(std::move(patch));
-            else
+            if (!readPoints(file, *condition, patch) || (dimension == 3 && patch.location == "EdgeCenter"))
                 omissions["boundary conditions without faces"].insert(patch.name);
+            else if (reachesBeyond(file, patch))
+                omissions["boundary conditions that reach beyond their zone"].insert(patch.name);
+            else
+                patches.push_back(std::move(patch));
         }
 }
 

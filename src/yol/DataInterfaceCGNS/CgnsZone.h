@@ -125,6 +125,7 @@ struct CgnsZone {
     void readConditions(const CgnsFile&, CgnsOmissions&);
     void readJoints(const CgnsFile&);
     bool readPoints(const CgnsFile&, const CgnsNode&, Patch&) const;
+    bool reachesBeyond(const CgnsFile&, const Patch&) const;
     void addSectionPatches(const CgnsFile&);
     bool isCoveredByVertices(const CgnsFile&, const CgnsSection&) const;
     void readSolutions(const CgnsFile&, CgnsOmissions&);

@@ -8,6 +8,7 @@
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/parallelFor.h"
+#include "yol/Utilities/StringUtilities.h"
 
 #include <algorithm>
 #include <fstream>
@@ -119,6 +120,10 @@ std::string TROVDIImpCgns::getSetting(const std::string& name) const {
     if (name == "Renamed Variables")
         for (const auto& [inFile, here] : variables_.renamed())
             lines += "\n  " + inFile + ": " + here;
+    if (name == "Layer Thickness" && contents_.isTwoDimensional()) {
+        const std::string units = UnitsConverter::instance().getBaseUnitsFromQuant("Length");
+        return StringUtilities::toString(findLayerThickness()) + (contents_.hasLengthUnits ? " " + units : "");
+    }
     if (name != "Omissions")
         return lines;
     for (const auto& [what, names] : contents_.omissions) {
@@ -224,6 +229,7 @@ void TROVDIImpCgns::describeBoundaries() {
             boundary.path = path;
             boundary.solverName = patch.name;
             boundary.type = patch.type;
+            boundary.isUnknown = patch.source == CgnsZone::Patch::Source::remainingFaces;
             trovdi::DIBoundaryGeometryInfo& geometry = boundaryGeometries_[path];
             geometry.name = path;
             geometry.domains.insert(domainPaths_[z]);
@@ -454,10 +460,30 @@ static void clearRemainders(std::vector<float>& xyz) {
     });
 }
 
+// Plane flows are told per metre of width. Beside what is much smaller, a metre would hide the flow and swallow its
+// smallest cells: that gets a sheet of a millimetre, or less.
+float TROVDIImpCgns::findLayerThickness() const {
+    constexpr double most = 10; // longest sides
+    double metre = 1, offset = 0;
+    if (contents_.hasLengthUnits)
+        UnitsConverter::instance().getConversionFactors("m", UnitsConverter::instance().getBaseUnitsFromQuant("Length"),
+                                                        metre, offset);
+    const double size = contents_.layerSize * lengths().scale * (1 + FLT_EPSILON);
+    double thickness = metre;
+    while (thickness > most * size && thickness > 1e-30)
+        thickness /= 1000;
+    return float(thickness);
+}
+
 std::vector<float> TROVDIImpCgns::readVertices(const CgnsZone& zone, int timestep) const {
     std::vector<float> xyz =
         zone.readVertices<float>(file_, stepIndex(timestep), units_.names()[UnitDimensions::ANGLE]);
     lengths().apply(xyz);
+    if (zone.isLayer()) {
+        const float thickness = findLayerThickness();
+        for (size_t i = size_t(zone.layerAxis), second = xyz.size() / 2; i < second; i += 3)
+            xyz[second + i] = xyz[i] + thickness;
+    }
     clearRemainders(xyz);
     return xyz;
 }
@@ -579,6 +605,8 @@ int TROVDIImpCgns::getVariableLocationFlags(const std::string& name) const {
 
 FieldValues TROVDIImpCgns::readValues(const CgnsVariables::Entry& entry, bool atCells, const CgnsZone& zone,
                                       int timestep) const {
+    if (!entry.divisor.empty())
+        return readQuotient(entry, atCells, zone, timestep);
     const std::vector<std::string>& fields = entry.fieldsIn(zone);
     const size_t count = size_t(atCells ? zone.cells() : zone.vertices()), components = fields.size();
     FieldValues values;
@@ -607,6 +635,28 @@ FieldValues TROVDIImpCgns::readValues(const CgnsVariables::Entry& entry, bool at
         values.resize(2 * count * components);
         std::copy_n(values.data(), count * components, values.data() + count * components);
     }
+    return values;
+}
+
+FieldValues TROVDIImpCgns::readQuotient(const CgnsVariables::Entry& entry, bool atCells, const CgnsZone& zone,
+                                        int timestep) const {
+    const CgnsVariables::Entry& divisor = *variables_.find(entry.divisor);
+    CgnsVariables::Entry product = entry;
+    product.divisor.clear();
+    for (int q = 0; q < UnitDimensions::count; ++q)
+        product.dimensions.setValue(q, entry.dimensions.getValue(q) + divisor.dimensions.getValue(q));
+    FieldValues values = readValues(product, atCells, zone, timestep);
+    const FieldValues parts = readValues(divisor, atCells, zone, timestep);
+    const size_t components = entry.fields.size();
+    if (values.size() != parts.size() * components)
+        return {};
+    parallelFor(parts.size(), 1 << 16, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            for (size_t c = i * components; c < (i + 1) * components; ++c)
+                values[c] = parts[i] == 0 || parts[i] == trovdi::undefined || values[c] == trovdi::undefined
+                                ? trovdi::undefined
+                                : values[c] / parts[i];
+    });
     return values;
 }
 
@@ -683,6 +733,8 @@ trovdi::DIJoints TROVDIImpCgns::getJoints() const {
         const CgnsZone& zone = zones[z];
         for (size_t p = 0; p < zone.patches.size(); ++p) {
             const CgnsZone::Patch& patch = zone.patches[p];
+            if (patch.type == "WALL")
+                ofZones[z].walls.emplace_back(domainPaths_[z], int(p + 1));
             if (patch.periodicKind != 0)
                 continue;
             const std::optional<size_t> donor = donorOf(zone, patch);
@@ -693,7 +745,7 @@ trovdi::DIJoints TROVDIImpCgns::getJoints() const {
                 vertices.emplace_back(vertices[i].first + int(zone.vertices()),
                                       vertices[i].second + int(zones[*donor].vertices()));
             if (!vertices.empty())
-                ofZones[z].pairs.push_back({domainPaths_[z], domainPaths_[*donor], std::move(vertices)});
+                ofZones[z].pairs.push_back({domainPaths_[z], domainPaths_[*donor], std::move(vertices), int(p + 1)});
             else if (!patch.donorZone.empty() ||
                      (zones.size() > 1 && patch.source == CgnsZone::Patch::Source::remainingFaces))
                 ofZones[z].faceSets.emplace_back(domainPaths_[z], int(p + 1));
@@ -702,6 +754,9 @@ trovdi::DIJoints TROVDIImpCgns::getJoints() const {
         }
     });
     trovdi::DIJoints joints;
+    for (size_t z = 0; z < zones.size(); ++z)
+        if (variables_.isSolid(zones[z]))
+            joints.solids.emplace(domainPaths_[z], zones[z].families.empty() ? "" : zones[z].families[0]);
     for (size_t z = 0; z < zones.size(); ++z)
         if (zones[z].isStructured) {
             CgnsZone::Size size = zones[z].vertexSize;
@@ -713,6 +768,7 @@ trovdi::DIJoints TROVDIImpCgns::getJoints() const {
         std::ranges::move(own.pairs, std::back_inserter(joints.pairs));
         std::ranges::move(own.faceSets, std::back_inserter(joints.faceSets));
         std::ranges::move(own.sides, std::back_inserter(joints.sides));
+        std::ranges::move(own.walls, std::back_inserter(joints.walls));
     }
     return joints;
 }
@@ -727,11 +783,13 @@ trovdi::DIRindValues TROVDIImpCgns::readRind(const std::string& variable, const 
         for (size_t p = 0; zone && p < zone->patches.size(); ++p) {
             const CgnsZone::Patch& patch = zone->patches[p];
             const std::optional<size_t> donor = donorOf(*zone, patch);
-            if (!patch.donorZone.empty() &&
+            const bool isSideOfSolid =
+                donor && variables_.isSolid(*zone) != variables_.isSolid(contents_.zones[*donor]);
+            if (!patch.donorZone.empty() && !isSideOfSolid &&
                 (patch.periodicKind != 0 || !donor || !neighbours.contains(domainPaths_[*donor])))
                 open.push_back(&patch);
         }
-        if (!entry || open.empty())
+        if (!entry || open.empty() || !entry->divisor.empty())
             return {};
         const CgnsRind cells(*zone, open);
         const std::vector<std::string>& fields = entry->fieldsIn(*zone);

@@ -31,7 +31,8 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource {
     bool isTransientCase() const override { return timesteps_.size() > 1; }
     bool hasMultiConfigurations() const override { return contents_.cases.size() > 1; }
     std::vector<std::string> getConfigurationNames() const override;
-    // "Omissions": lines that name what the file holds and the case can't show.
+    // "Omissions": lines that name what the file holds and the case can't show. "Layer Thickness": of a two-dimensional
+    // case, with units.
     std::string getSetting(const std::string& name) const override;
 
     const std::map<std::string, trovdi::DIDomainInfo>& getDomainInfoMap() const override { return domains_; }
@@ -96,6 +97,7 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource {
     bool isDomainOfSurfaces(const std::string& domain) const;
     size_t stepIndex(int timestep) const; // position among the file's steps
     std::vector<float> readVertices(const CgnsZone&, int timestep) const;
+    float findLayerThickness() const; // of a two-dimensional case, in base units
     FileUnits::Conversion lengths() const;
     // At the vertices, wherever the file has them; none when it has none.
     FieldValues readSurfaceValues(const CgnsVariables::Entry&, const CgnsZone&, int timestep) const;
@@ -104,6 +106,7 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource {
     // The values of a variable at the vertices or in the cells of a zone, vectors interleaved; none when it has none
     // there.
     FieldValues readValues(const CgnsVariables::Entry&, bool atCells, const CgnsZone&, int timestep) const;
+    FieldValues readQuotient(const CgnsVariables::Entry&, bool atCells, const CgnsZone&, int timestep) const;
 
     std::string caseName_;
     const std::shared_ptr<const CgnsSource> source_;

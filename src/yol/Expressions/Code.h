@@ -5,6 +5,7 @@
 #include "yol/Expressions/Operation.h"
 
 #include <array>
+#include <cmath>
 
 namespace yol {
 
@@ -26,7 +27,7 @@ struct ExpressionProgram::Code {
         int operand;
         UnitDimensions dimensions;
         bool isTorque;
-        bool mayBeTemperatureDifference;
+        double temperatures; // that it adds up; NaN where it isn't known, or no temperature
     };
 
     std::vector<Step> uniformSteps; // step i computes uniform value i
@@ -36,5 +37,12 @@ struct ExpressionProgram::Code {
     std::vector<Result> results;
     int registerCount = 0;
 };
+
+namespace expressions {
+// A value in kelvins that adds up so many temperatures.
+inline bool isTemperature(double temperatures) {
+    return std::abs(temperatures - 1) < 1e-6;
+}
+} // namespace expressions
 
 } // namespace yol

@@ -7,6 +7,7 @@
 #include "yol/Expressions/ExpressionScope.h"
 #include "yol/Expressions/Kernels.h"
 #include "yol/Expressions/Parser.h"
+#include "yol/Expressions/Temperatures.h"
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Units/UnitSystemTypes.h"
@@ -31,6 +32,7 @@ struct Value {
     int index = 0; // of a column or locator call
     double constant = 0;
     bool isUniform = true;
+    bool isSingle = false; // made of values that are held in single precision
 };
 
 // What a part of an expression stands for.
@@ -39,8 +41,8 @@ struct Meant {
     UnitDimensions dimensions;
     bool isPlainZero = false; // "0" fits all units
     bool isTorque = false;    // or a power of one
-    // How many temperatures it adds up: 1 for a temperature, 0 for the difference of two, 1 for the mean of two. Not
-    // known of "10 [K]", which may be either.
+    // How many temperatures it adds up: 1 for a temperature, 0 for the difference of two, 1 for the mean of two. NaN
+    // for "10 [K]", which may be either.
     double temperatures = 0;
 };
 
@@ -174,8 +176,7 @@ class Compiler {
             code_->results.push_back(
                 {operandOf[result.value], result.dimensions,
                  result.isTorque && result.dimensions == UnitSystemTypes::dimensions(torqueQuantity()),
-                 result.dimensions == only(UnitDimensions::TEMPERATURE) &&
-                     !(std::abs(result.temperatures - 1) < 1e-6)});
+                 result.temperatures});
         return code_;
     }
 
@@ -225,6 +226,7 @@ class Compiler {
         value.operation = Operation::column;
         value.index = static_cast<int>(found - columns_.begin());
         value.isUniform = false;
+        value.isSingle = true;
         if (found == columns_.end())
             columns_.push_back({variable, component});
         return addValue(value);
@@ -246,6 +248,7 @@ class Compiler {
             if (operands[k] < 0)
                 continue;
             value.isUniform = value.isUniform && values_[operands[k]].isUniform;
+            value.isSingle = value.isSingle || values_[operands[k]].isSingle;
             allConstant = allConstant && isConstant(operands[k]);
             constants[k] = constantOf(operands[k]);
         }
@@ -254,6 +257,33 @@ class Compiler {
     }
 
     int addOperation(Operation operation, int a, int b = -1) { return addOperation(operation, {a, b, -1}); }
+
+    int toSingle(int value) {
+        const Operation operation = values_[value].operation;
+        return operation == Operation::column || operation == Operation::toSingle
+                   ? value
+                   : addOperation(Operation::toSingle, value);
+    }
+
+    // Variables hold 0.3 as 0.300000012. A limit beside one is rounded likewise, or it would lie above or below it.
+    void roundAlike(const Node& node, std::array<int, 3>& operands) {
+        const bool isComparison = node.operation >= Operation::less && node.operation <= Operation::notEqual,
+                   isSign = node.operation == Operation::sign || node.operation == Operation::step;
+        if (!isComparison && !isSign)
+            return;
+        const bool isSingle = values_[operands[0]].isSingle || (isComparison && values_[operands[1]].isSingle);
+        if (!isSingle)
+            return;
+        const auto isZero = [this](int value) { return value < 0 || (isConstant(value) && constantOf(value) == 0); };
+        for (int k = 0; k < 2 && operands[k] >= 0; ++k) {
+            const Value value = values_[operands[k]];
+            if (value.operation == Operation::subtract && isZero(operands[1 - k])) // "X - 0.3 [m] >= 0"
+                operands[k] =
+                    addOperation(Operation::subtract, toSingle(value.operands[0]), toSingle(value.operands[1]));
+            else
+                operands[k] = toSingle(operands[k]);
+        }
+    }
 
     // Products and roots are much faster than powers; -1 when there is none.
     int simplifyPower(int base, double exponent) {
@@ -290,16 +320,29 @@ class Compiler {
             if (node.operands[k] >= 0)
                 values[k] = operand(k).value;
         const UnitDimensions dimensions = node.function ? checkFunction(node, operand) : checkOperator(node, operand);
+        roundAlike(node, values);
         return {addOperation(node.operation, values), dimensions, false, staysTorque(node, operand, dimensions),
-                countTemperatures(node, operand)};
+                addUpTemperatures(node, operand)};
     }
 
     template <class Operands>
-    double countTemperatures(const Node& node, const Operands& operand) const {
+    double addUpTemperatures(const Node& node, const Operands& operand) const {
         const double a = operand(0).temperatures, b = node.operands[1] < 0 ? a : operand(1).temperatures;
+        const auto multiply = [](double temperatures, double factor) { // a difference remains one
+            return temperatures == 0 ? 0 : temperatures * factor;
+        };
+        const auto findCommon = [](const Meant& one, const Meant& other) { // "max(Temperature, 250 [K])"
+            const double first = one.temperatures, second = other.temperatures;
+            const bool hasZero = one.isPlainZero || other.isPlainZero;
+            return first == second      ? first
+                   : hasZero            ? NAN
+                   : std::isnan(second) ? first
+                   : std::isnan(first)  ? second
+                                        : NAN;
+        };
         switch (node.operation) {
         case Operation::add: // what is added to a temperature is a difference
-            return std::isnan(a) ? b : std::isnan(b) ? a : a + b;
+            return std::isnan(a) && isTemperature(b) ? b : std::isnan(b) && isTemperature(a) ? a : a + b;
         case Operation::subtract:
             return a - b;
         case Operation::negate:
@@ -307,20 +350,23 @@ class Compiler {
         case Operation::absolute:
             return a;
         case Operation::multiply:
-            return isConstant(operand(1).value)   ? a * constantOf(operand(1).value)
-                   : isConstant(operand(0).value) ? b * constantOf(operand(0).value)
-                                                  : NAN;
+            return operand(1).dimensions.isDimensionless()   ? multiply(a, factorOf(operand(1)))
+                   : operand(0).dimensions.isDimensionless() ? multiply(b, factorOf(operand(0)))
+                                                             : NAN;
         case Operation::divide:
-            return isConstant(operand(1).value) ? a / constantOf(operand(1).value) : NAN;
+            return operand(1).dimensions.isDimensionless() ? multiply(a, 1 / factorOf(operand(1))) : NAN;
         case Operation::minimum:
         case Operation::maximum:
-            return a == b ? a : NAN;
+            return findCommon(operand(0), operand(1));
         case Operation::select:
-            return b == operand(2).temperatures ? b : NAN;
+            return findCommon(operand(1), operand(2));
         default:
             return NAN;
         }
     }
+
+    // NaN for one that isn't known before the values are.
+    double factorOf(const Meant& number) const { return isConstant(number.value) ? constantOf(number.value) : NAN; }
 
     // Sums with a torque, and its products with plain numbers. Its product with an angle or a time is none.
     template <class Operands>
@@ -368,7 +414,8 @@ class Compiler {
     }
 
     static Meant mean(int value, const UnitDimensions& dimensions, const VariableDescription& variable) {
-        return {value, dimensions, false, variable.isTorque, variable.isTemperatureDifference ? 0. : 1.};
+        return {value, dimensions, false, variable.isTorque,
+                expressions::countTemperatures(variable.name, variable.isTemperatureDifference)};
     }
 
     Meant findName(const std::string& name) {
@@ -417,6 +464,7 @@ class Compiler {
 
         Value value;
         value.operation = Operation::locatorCall;
+        value.isSingle = call.function != "count" && call.function != "countTrue";
         value.index = static_cast<int>(std::find(calls_.begin(), calls_.end(), call) - calls_.begin());
         if (value.index == static_cast<int>(calls_.size()))
             calls_.push_back(call);
@@ -433,6 +481,17 @@ class Compiler {
                                          : argument.temperatures};
     }
 
+    static bool meansTemperature(const Meant& meant) {
+        return meant.dimensions == only(UnitDimensions::TEMPERATURE) && expressions::isTemperature(meant.temperatures);
+    }
+
+    [[noreturn]] static void refuse(const Node& node, const Meant& a, const Meant& b) {
+        throw error(UserMsg("Units do not match in '%1': [%2] and [%3].")
+                        .arg(excerpt(node.source))
+                        .arg(unitsOf(a.dimensions))
+                        .arg(unitsOf(b.dimensions)));
+    }
+
     // The common units of two operands. Angles and plain numbers mix.
     static UnitDimensions match(const Node& node, const Meant& a, const Meant& b) {
         if (a.isPlainZero)
@@ -440,11 +499,16 @@ class Compiler {
         if (b.isPlainZero)
             return a.dimensions;
         if (withoutAngles(a.dimensions) != withoutAngles(b.dimensions))
-            throw error(UserMsg("Units do not match in '%1': [%2] and [%3].")
-                            .arg(excerpt(node.source))
-                            .arg(unitsOf(a.dimensions))
-                            .arg(unitsOf(b.dimensions)));
+            refuse(node, a, b);
         return a.dimensions == withoutAngles(a.dimensions) ? b.dimensions : a.dimensions;
+    }
+
+    // The same for a value and its limit. Zero is one in all units but those of temperatures: whoever writes
+    // "Temperature < 0" doesn't mean 0 K.
+    static UnitDimensions matchLimit(const Node& node, const Meant& a, const Meant& b) {
+        if ((a.isPlainZero && meansTemperature(b)) || (b.isPlainZero && meansTemperature(a)))
+            refuse(node, a, b);
+        return match(node, a, b);
     }
 
     static void requireNumber(std::string_view word, const Meant& operand) {
@@ -477,7 +541,7 @@ class Compiler {
                 requireNumber(node.operation == Operation::logicalAnd ? "&&" : "||", operand(k));
             return {};
         default: // comparisons
-            match(node, operand(0), operand(1));
+            matchLimit(node, operand(0), operand(1));
             return {};
         }
     }
@@ -516,7 +580,10 @@ class Compiler {
         case UnitRule::sameUnits:
             break;
         }
-        return node.operands[1] < 0 ? operand(0).dimensions : match(node, operand(0), operand(1));
+        if (node.operands[1] < 0)
+            return operand(0).dimensions;
+        return node.operation == Operation::modulo ? match(node, operand(0), operand(1))
+                                                   : matchLimit(node, operand(0), operand(1));
     }
 
     const std::map<std::string, UnitDimensions>& boundNames_;

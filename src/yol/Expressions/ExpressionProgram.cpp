@@ -19,7 +19,10 @@ bool ExpressionProgram::isTorque() const {
 }
 
 bool ExpressionProgram::mayBeTemperatureDifference() const {
-    return code_->results.front().mayBeTemperatureDifference;
+    UnitDimensions temperature;
+    temperature.setValue(UnitDimensions::TEMPERATURE, 1);
+    const Code::Result& result = code_->results.front();
+    return result.dimensions == temperature && !expressions::isTemperature(result.temperatures);
 }
 
 bool ExpressionProgram::isUniform() const {

@@ -34,4 +34,19 @@ const std::string& ExpressionCases::getNames() {
     return currentCases();
 }
 
+static std::string& currentOwnCases() {
+    static std::string names;
+    return names;
+}
+
+OwnCases::OwnCases(const std::string& names) : before_(std::exchange(currentOwnCases(), names)) {}
+
+OwnCases::~OwnCases() {
+    currentOwnCases() = std::move(before_);
+}
+
+const std::string& OwnCases::getNames() {
+    return currentOwnCases();
+}
+
 } // namespace yol

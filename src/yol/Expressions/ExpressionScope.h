@@ -34,4 +34,20 @@ class ExpressionCases {
     std::string before_;
 };
 
+// The cases that belong to whoever asks for a value, with commas between them. Where nobody has chosen one, the first
+// is meant, whichever the user works with now. Without a scope it is that one.
+class OwnCases {
+  public:
+    explicit OwnCases(const std::string& names);
+    ~OwnCases();
+    OwnCases(const OwnCases&) = delete;
+    OwnCases& operator=(const OwnCases&) = delete;
+
+    static const std::string& getNames();
+    static std::string getFirst() { return getNames().substr(0, getNames().find(',')); }
+
+  private:
+    std::string before_;
+};
+
 } // namespace yol

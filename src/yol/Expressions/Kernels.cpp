@@ -1,7 +1,9 @@
 #include "yol/Expressions/Kernels.h"
 
+#include <bit>
 #include <cfloat>
 #include <cmath>
+#include <cstdint>
 #include <cstring>
 #include <limits>
 
@@ -53,6 +55,13 @@ INLINE double whereDefined(double a, double result) {
 }
 INLINE double whereDefined(double a, double b, double result) {
     return isDefined(a) && isDefined(b) ? result : undefined;
+}
+
+// To the 24 bits of a float, whose range is smaller.
+INLINE double toSingle(double x) {
+    constexpr std::uint64_t lost = (1ull << 29) - 1;
+    const auto bits = std::bit_cast<std::uint64_t>(x);
+    return std::bit_cast<double>((bits + lost / 2 + ((bits >> 29) & 1)) & ~lost);
 }
 
 INLINE void fill(double* out, int count, double value) {
@@ -133,6 +142,8 @@ void compute(Operation operation, const Operand operands[3], double* out, int co
         return EACH2(whereDefined(a, b, finite(::pow(a, b))));
     case Operation::negate:
         return EACH(-a);
+    case Operation::toSingle:
+        return EACH(whereDefined(a, toSingle(a)));
     case Operation::less:
         return EACH2(whereDefined(a, b, a < b ? 1.0 : 0.0));
     case Operation::lessOrEqual:

@@ -13,6 +13,7 @@ enum class Operation : unsigned char {
     divide,
     power,
     negate,
+    toSingle, // rounded as the values of variables are
     less,
     lessOrEqual,
     equal,

@@ -125,13 +125,32 @@ class Parser {
         const size_t first = next_;
         while (current().is(Symbol::add) || current().is(Symbol::subtract) || current().is(Symbol::logicalNot))
             ++next_;
-        const size_t last = next_;
-        int result = parsePower();
+        size_t last = next_;
+        int result = 0;
+        if (last > first && isSignOfNumber(last - 1))
+            result = parseNumber(--last);
+        else
+            result = parsePower();
         for (size_t i = last; i-- > first;)
             if (!tokens_[i].is(Symbol::add))
                 result = addOperation(tokens_[i].is(Symbol::subtract) ? Operation::negate : Operation::logicalNot,
                                       {result, -1, -1}, tokens_[i].position);
         return result;
+    }
+
+    // "-5 [C]" is 268.15 K. "-2^2" is -4.
+    bool isSignOfNumber(size_t sign) const {
+        return !tokens_[sign].is(Symbol::logicalNot) && tokens_[sign + 1].kind == Token::number &&
+               !tokens_[sign + 2].is(Symbol::power);
+    }
+
+    // From its sign on, if it has one.
+    int parseNumber(size_t first) {
+        const Token& number = tokens_[next_++];
+        Node node;
+        node.value = tokens_[first].is(Symbol::subtract) ? -number.value : number.value;
+        node.word = number.text;
+        return add(std::move(node), tokens_[first].position);
     }
 
     int parsePower() {
@@ -154,13 +173,8 @@ class Parser {
                 fail("')' is missing");
             return inside;
         }
-        if (token.kind == Token::number) {
-            ++next_;
-            Node node;
-            node.value = token.value;
-            node.word = token.text;
-            return add(std::move(node), token.position);
-        }
+        if (token.kind == Token::number)
+            return parseNumber(next_);
         if (token.kind != Token::name)
             fail("a value is missing");
         ++next_;

@@ -3,6 +3,9 @@
 #include "yol/DataHandling/Triplet.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
+#include "yol/Units/Quantity.h"
+#include "yol/Units/UnitsConverter.h"
+#include "yol/Units/UnitSpellings.h"
 #include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/TextFields.h"
@@ -20,8 +23,8 @@ bool isOneOf(std::string_view characters, char c) {
     return characters.find(c) != std::string_view::npos;
 }
 
-// A vector in brackets counts by its length.
-bool readNumber(std::string_view field, float& value) {
+// A vector in brackets counts by its length. "(null, null, null)" has none.
+bool readNumber(std::string_view field, double& value) {
     if (field.empty() || !isOneOf("([{<", field.front()))
         return readTextValue(field, value);
     if (field.size() < 3 || !isOneOf(")]}>", field.back()))
@@ -29,11 +32,24 @@ bool readNumber(std::string_view field, float& value) {
     double sum = 0;
     for (const std::string& part : StringUtilities::stringToVector(field.substr(1, field.size() - 2), ',')) {
         double component = 0;
-        if (!StringUtilities::toNumber(part, component))
+        if (!readTextValue(part, component))
             return false;
-        sum += component * component;
+        sum += component == UNDEFINED ? INFINITY : component * component;
     }
-    value = static_cast<float>(std::sqrt(sum));
+    value = sum < INFINITY ? std::sqrt(sum) : UNDEFINED;
+    return true;
+}
+
+// "313.15 [K]", as cells of tables have it. In the units of its column, which it may be the first to tell.
+bool readQuantity(std::string_view field, CSVParser::Column& column, double& value) {
+    Quantity quantity{std::string(field)};
+    if (!quantity.isValid() || quantity.getUnits().empty())
+        return false;
+    if (column.units.empty())
+        column.units = quantity.getUnits();
+    if (!UnitsConverter::instance().canConvert(quantity.getUnits(), column.units))
+        return false;
+    value = quantity.convertTo(column.units).getVal();
     return true;
 }
 
@@ -60,14 +76,33 @@ void CSVParser::parse() {
         throw data::error(UserMsg("Cannot read the file '%1'.").arg(fileName_));
 }
 
-void CSVParser::parseLine(std::string_view line) {
+// Spreadsheets write each row as wide as the widest. Before the first of a table nobody knows with which separators.
+std::string_view CSVParser::withoutEmptyEnd(std::string_view line) const {
+    constexpr std::string_view emptyText = "\"\"";
+    const bool isKnown = separator != ',' || (!sections_.empty() && !sections_.back().columns.empty());
+    const auto endsField = [&](std::string_view text) {
+        return text.ends_with(separator) || (!isKnown && text.ends_with(';'));
+    };
+    while (separator != ' ' && !line.empty()) {
+        std::string_view rest = line;
+        if (rest.ends_with(emptyText) && endsField(StringUtilities::trimmed(rest.substr(0, rest.size() - 2))))
+            rest = StringUtilities::trimmed(rest.substr(0, rest.size() - emptyText.size()));
+        if (!endsField(rest))
+            break;
+        line = StringUtilities::trimmed(rest.substr(0, rest.size() - 1));
+    }
+    return line;
+}
+
+void CSVParser::parseLine(const std::string_view wholeLine) {
+    const std::string_view line = withoutEmptyEnd(wholeLine);
     if (line.empty() || line.starts_with("##"))
         return;
     if (line.front() == '[' && line.back() == ']' && line.find('[', 1) == std::string_view::npos)
         return beginPart(line.substr(1, line.size() - 2));
     switch (part_) {
     case Part::name:
-        nextName_ = line;
+        nextName_ = isQuoted(line) ? line.substr(1, line.size() - 2) : line;
         part_ = Part::other;
         return;
     case Part::none: // a file without sections
@@ -75,15 +110,19 @@ void CSVParser::parseLine(std::string_view line) {
         part_ = Part::data;
         [[fallthrough]];
     case Part::data: {
+        if (sections_.back().columns.empty())
+            findSeparator(line);
         const std::vector<std::string_view> fields = split(line);
-        float number = 0;
-        const bool isHeader = std::ranges::any_of(
-            fields, [&](std::string_view field) { return !field.empty() && !readNumber(field, number); });
+        double number = 0;
+        const bool isHeader = std::ranges::any_of(fields, [&](std::string_view field) {
+            return !field.empty() && !readField(field, number) && !Quantity(std::string(field)).isValid();
+        });
         if (!sections_.back().columns.empty())
             readRow(fields, line);
         else {
             readHeader(isHeader ? fields : std::vector<std::string_view>(fields.size()));
             sections_.back().hasNames = isHeader;
+            mostColumns_ = split(wholeLine).size() + wholeLine.ends_with(separator); // split leaves out the last
             if (!isHeader)
                 readRow(fields, line);
         }
@@ -100,6 +139,27 @@ void CSVParser::parseLine(std::string_view line) {
     case Part::other:
         return;
     }
+}
+
+// Spreadsheets of countries where decimals follow a comma write semicolons between the fields, and others tabs.
+void CSVParser::findSeparator(std::string_view firstLine) {
+    if (separator != ',')
+        return;
+    const bool hasCommas = split(firstLine).size() > 1;
+    for (const char other : {';', '\t'}) {
+        separator = other;
+        const std::vector<std::string_view> fields = split(firstLine);
+        double number = 0;
+        if (fields.size() > 1 &&
+            (!hasCommas || std::ranges::all_of(fields, [&](auto field) { return readField(field, number); })))
+            return;
+    }
+    separator = ',';
+}
+
+bool CSVParser::readField(std::string_view field, double& value) const {
+    const bool hasDecimalComma = separator != ',' && std::ranges::count(field, ',') == 1 && field.front() != '(';
+    return readNumber(hasDecimalComma ? StringUtilities::replaceSubstring(field, ",", ".") : std::string(field), value);
 }
 
 void CSVParser::beginPart(std::string_view keyword) {
@@ -133,6 +193,8 @@ void CSVParser::readHeader(const std::vector<std::string_view>& fields) {
         column.name = StringUtilities::trimmed(field.substr(0, bracket));
         if (bracket != std::string_view::npos)
             column.units = StringUtilities::trimmed(field.substr(bracket + 1, field.find(']', bracket) - bracket - 1));
+        if (const std::string meant = findMeantUnits(column.units); !meant.empty())
+            column.units = meant;
         if (column.name.empty())
             column.name = "Column " + std::to_string(columns.size() + 1);
         columns.push_back(std::move(column));
@@ -141,11 +203,15 @@ void CSVParser::readHeader(const std::vector<std::string_view>& fields) {
 
 void CSVParser::readRow(const std::vector<std::string_view>& fields, std::string_view line) {
     std::vector<Column>& columns = sections_.back().columns;
+    const size_t rows = columns.front().values.size();
+    while (columns.size() < std::min(fields.size(), mostColumns_)) // those at the end had no name
+        columns.push_back(
+            {"Column " + std::to_string(columns.size() + 1), "", std::vector<double>(rows, UNDEFINED), ""});
     bool hasNumber = false;
     for (size_t i = 0; i < columns.size(); ++i) {
-        float value = UNDEFINED;
+        double value = UNDEFINED;
         const std::string_view field = i < fields.size() ? fields[i] : "";
-        const bool isRead = readNumber(field, value);
+        const bool isRead = readField(field, value) || readQuantity(field, columns[i], value);
         hasNumber |= isRead && !field.empty();
         if (!isRead && columns[i].firstWord.empty())
             columns[i].firstWord =

@@ -27,9 +27,9 @@ class CSVParser {
   public:
     struct Column {
         std::string name;
-        std::string units;         // empty when the file tells none
-        std::vector<float> values; // UNDEFINED where a field holds none
-        std::string firstWord;     // "'a.csv', line 5: 'abc'", of the first field that is neither a number nor empty
+        std::string units;          // empty when the file tells none
+        std::vector<double> values; // UNDEFINED where a field holds none
+        std::string firstWord;      // "'a.csv', line 5: 'abc'", of the first field that is neither a number nor empty
 
         // Throws yol::data::error when a word stands among numbers: it may have been one.
         void checkNumbers() const;
@@ -46,7 +46,7 @@ class CSVParser {
     };
 
     explicit CSVParser(std::string fileName) : fileName_(std::move(fileName)) {}
-    char separator = ','; // ' ' stands for any blanks
+    char separator = ','; // ' ' stands for any blanks; a file with semicolons or tabs in place of commas is found out
 
     // Throws yol::data::error with file, line and text for what is no table.
     void parse();
@@ -58,7 +58,10 @@ class CSVParser {
   private:
     enum class Part { none, name, data, faces, lines, frame, other };
 
-    void parseLine(std::string_view line);
+    std::string_view withoutEmptyEnd(std::string_view line) const;
+    void parseLine(std::string_view wholeLine);
+    void findSeparator(std::string_view firstLine);
+    bool readField(std::string_view field, double& value) const;
     void beginPart(std::string_view keyword);
     void readHeader(const std::vector<std::string_view>& fields);
     void readRow(const std::vector<std::string_view>& fields, std::string_view line);
@@ -73,6 +76,7 @@ class CSVParser {
     std::map<std::string, std::string> frame_; // of those that follow
     Part part_ = Part::none;
     int lineNumber_ = 0;
+    std::size_t mostColumns_ = 0; // of the newest section
 };
 
 } // namespace yol

@@ -8,6 +8,7 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/CutPart.h"
+#include "yol/Geometry/OnSurface.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/parallelFor.h"
@@ -20,7 +21,7 @@ namespace yol {
 // Their boxes then have more than an edge, or a point, in common.
 bool mayShareJoint(const Geometry& part, const Geometry& other) {
     const Extents &a = part.getExtents(), &b = other.getExtents();
-    const float room = 1e-5f * (a.diagonal() + b.diagonal());
+    const double room = getSlack(a) + getSlack(b);
     int commonAxes = 0;
     for (size_t c = 0; c < 3; ++c) {
         const float common = std::min(a.max[c], b.max[c]) - std::max(a.min[c], b.min[c]);
@@ -30,6 +31,14 @@ bool mayShareJoint(const Geometry& part, const Geometry& other) {
     }
     return commonAxes >= (part.getNumFaces() > 0 ? 2 : 1) &&
            ZAQPath(part.getDomain()).getParentPath() == ZAQPath(other.getDomain()).getParentPath();
+}
+
+Extents getExtentsOfDomains(const GeometricZAQObject& object) {
+    Extents whole;
+    for (const std::string& domain : object.getAvailableDomainNameList())
+        if (const Geometry* mesh = DataStorageBase::instance()->getGeometry(domain))
+            whole.add(mesh->getExtents());
+    return whole;
 }
 
 namespace {
@@ -132,6 +141,7 @@ static void build(GeometricZAQObject& object, size_t atOnce,
                   const std::function<DomainCut(const std::string&, Geometry&)>& prepare) {
     object.deleteRedundantGeometries();
     forgetShares(object);
+    const CommonRounding rounding(getExtentsOfDomains(object));
     const std::vector<std::string> paths =
         SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(object.getAvailableDomainNameList(), false);
     ProgressTracker progress(object.getName(), false);

@@ -11,6 +11,9 @@ namespace yol {
 
 class GeometricZAQObject;
 
+// The box around the domains of an object, for CommonRounding.
+Extents getExtentsOfDomains(const GeometricZAQObject& object);
+
 // Builds what an object lacks, domain by domain: `cut` fills an empty geometry from the mesh of a domain, or replaces
 // it. Domains in which nothing comes out get no geometry. What exists and is still right stays.
 void buildForEachDomain(

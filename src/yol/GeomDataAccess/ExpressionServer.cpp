@@ -2,11 +2,14 @@
 
 #include "yol/Exception/Exceptions.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/Expressions/Temperatures.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQObject.h"
+
+#include <cmath>
 
 namespace yol {
 
@@ -28,6 +31,14 @@ std::vector<std::string> getNames(const std::string& category) {
     return names;
 }
 
+double countTemperatures(const std::string& name) {
+    const ZAQObject* variable = findVariable(name);
+    return !variable                                                 ? 1
+           : variable->getBoolValue("Is Temperature Difference")     ? 0
+           : variable->getBoolValue("May Be Temperature Difference") ? NAN
+                                                                     : 1;
+}
+
 // Units that a results file made up count as none.
 UnitDimensions dimensionsOf(const std::string& units) {
     try {
@@ -44,6 +55,7 @@ void ExpressionServer::registerWithEvaluator() {
     ExpressionEvaluator::setExpressionVariables(this);
     ExpressionEvaluator::setExpressionCoordinates(this);
     ExpressionEvaluator::setExpressionLocators(this);
+    expressions::setTemperatureCounter(countTemperatures);
 }
 
 std::shared_ptr<const ExpressionDef> ExpressionServer::getExpression(const std::string& name) {

@@ -2,6 +2,7 @@
 
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
+#include "yol/Error/WarningsOnce.h"
 #include "yol/Expressions/Environment.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Expressions/ExpressionScope.h"
@@ -19,6 +20,7 @@
 #include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/VariableData/DerivedDimensions.h"
+#include "yol/VariableData/PlaceQuantities.h"
 #include "yol/ZAQCore/CaseLocator.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
@@ -294,6 +296,13 @@ ExpressionProgram compileFor(const LocatorCall& call, const std::string& value, 
     return ExpressionEvaluator::compile({value, weight}, "", names);
 }
 
+bool isInCellsOfDomain(const Geometry& surface) {
+    const GeometryInfoInterface* info = Geometry::getGeometryInfo();
+    const std::string domain = PointsOfGeometry::findHomeDomain(surface);
+    const Geometry* mesh = info && !domain.empty() ? info->getDomainGeometry(domain) : nullptr;
+    return mesh && mesh->getVariableSearchLocation() == VarLocation::Element;
+}
+
 // Results that lie on the faces of boundaries, or in the elements behind them, are exact there; what has no values on
 // faces is taken at the vertices.
 VarLocation chooseLocation(Geometry& geometry, const Names& values, const Names& variables, Result result) {
@@ -303,7 +312,8 @@ VarLocation chooseLocation(Geometry& geometry, const Names& values, const Names&
         return variable && variable->getGlobalType() == VarType::Local && geometry.hasVariable(name, VarLocation::Face);
     };
     const auto isInElements = [&](const std::string& name) {
-        return !WeightedPoints::isAreaVector(name) && geometry.getVariable(name, false, VarLocation::Element);
+        return !WeightedPoints::isAreaVector(name) &&
+               (!isShareOfPlace(name) || geometry.getVariable(name, false, VarLocation::Element));
     };
     if (location == VarLocation::Element && !std::ranges::all_of(variables, isInElements)) // as areas of an assembly
         return VarLocation::Vertex;
@@ -317,14 +327,24 @@ VarLocation chooseLocation(Geometry& geometry, const Names& values, const Names&
         (geometry.hasFaceData() || std::ranges::none_of(variables, isGivenOnFaces)))
         return location;
     const auto faceCount = static_cast<size_t>(geometry.getNumFaces());
-    const bool isOnFaces = std::all_of(variables.begin(), variables.end(), [&](const std::string& name) {
+    const auto isOnFaces = [&](const std::string& name) {
         if (WeightedPoints::isAreaVector(name))
             return true;
         const Variable* variable = geometry.getVariable(name, false, VarLocation::Face);
         return variable && variable->getSize(VarType::Current, VarLocation::Face) == faceCount &&
                isDefined(variable->getMin(VarType::Current, VarLocation::Face));
-    });
-    return isOnFaces ? VarLocation::Face : VarLocation::Vertex;
+    };
+    if (std::ranges::all_of(variables, isOnFaces))
+        return VarLocation::Face;
+    // Beside values of cells, those at the vertices count by their means.
+    const auto isOfCell = [&](const std::string& name) {
+        return name.size() > 1 && !isWrittenForFaces(name) && !isShareOfPlace(name) && isOnFaces(name);
+    };
+    const auto canBeOnFaces = [&](const std::string& name) { return !isShareOfPlace(name) || isOnFaces(name); };
+    return isInCellsOfDomain(geometry) && std::ranges::any_of(variables, isOfCell) &&
+                   std::ranges::all_of(variables, canBeOnFaces)
+               ? VarLocation::Face
+               : VarLocation::Vertex;
 }
 
 // What the user can do something about: where the file has no mass flow, it is worked out from other variables.
@@ -539,6 +559,12 @@ UnitDimensions FunctionCalculator::getDimensions(const LocatorCall& call, const 
     return findDimensions(call, hasArgument ? ExpressionEvaluator::getDimensions(call.variable, "") : argument);
 }
 
+VarLocation FunctionCalculator::findPlaceOfValues(Geometry& geometry, const std::string& expression) {
+    const ExpressionScope scope(PointsOfGeometry::findHomeDomain(geometry));
+    return chooseLocation(geometry, {expression}, ExpressionEvaluator::compile({expression}, "").variables(),
+                          Result::count);
+}
+
 // Differences lie in the elements where both cases have values there, else at the vertices.
 static VarLocation findLocationOf(const FunctionCalculator::StandIns& differences, Geometry& geometry, Names variables,
                                   Result result) {
@@ -582,6 +608,33 @@ static std::vector<Geometry*> withoutTouched(std::vector<Geometry*> geometries) 
     return geometries;
 }
 
+// A formula may have no value in places, as the logarithm of 0. Gaps of the variables themselves don't count.
+class Gaps {
+  public:
+    void look(const std::string& value, ExpressionDataIF& points) {
+        const auto countUndefined = [&](const std::string& text) {
+            return points.size() - ExpressionEvaluator::total(ExpressionEvaluator::compile({text}, ""), points).count;
+        };
+        size_t ofVariables = 0;
+        for (const std::string& name : ExpressionEvaluator::compile({value}, "").variables())
+            ofVariables = std::max(ofVariables, countUndefined(name));
+        gaps_ += std::max(countUndefined(value), ofVariables) - ofVariables;
+    }
+    void addPoints(size_t count) { points_ += count; }
+    void tell(const LocatorCall& call) const {
+        const double share = 100. * static_cast<double>(gaps_) / static_cast<double>(std::max<size_t>(points_, 1));
+        if (gaps_ > 0 && gaps_ < points_ && WarningsOnce::isNew("gaps of " + call.variable + "@" + call.location))
+            warn(UserMsg("'%1' has no value at %2% of the points of '%3': '%4' leaves them out.")
+                     .arg(call.variable)
+                     .arg(StringUtilities::toString(std::max(share, 0.1), "%.2g"))
+                     .arg(call.location)
+                     .arg(call.function));
+    }
+
+  private:
+    size_t points_ = 0, gaps_ = 0;
+};
+
 Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries, const LocatorCall& call,
                                         const StandIns& standIns) {
     check(call, geometries);
@@ -593,7 +646,8 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
     WeightDimensions weights;
     std::string caseOfWeights;
     bool isAnywhere = false, mayBeDifference = !standIns.empty() || result == Result::sum, isTorque = false;
-    std::string absent;                          // a variable that a domain lacks
+    std::string absent; // a variable that a domain lacks
+    Gaps gaps;
     std::optional<ExpressionCases> ofDifference; // what stands inside is one too
     if (const std::string caseName = splitCaseLocator(call.location).first; !standIns.empty() && !caseName.empty())
         ofDifference.emplace(caseName);
@@ -624,7 +678,11 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
             absent = *missing;
             continue;
         }
-        totals += ExpressionEvaluator::total(program, *points);
+        const ExpressionTotals ofPart = ExpressionEvaluator::total(program, *points);
+        if (ofPart.count < points->size() && standIns.empty() && result != Result::minimum && result != Result::maximum)
+            gaps.look(value, *points);
+        gaps.addPoints(points->size());
+        totals += ofPart;
         isAnywhere |= points->size() > 0;
         if (location == VarLocation::Vertex)
             parts.push_back({geometry, program, points});
@@ -634,6 +692,7 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
     const bool isCount = result == Result::count || result == Result::countTrue; // of nothing: 0
     if (!isAnywhere && !(isCount && absent.empty()))
         warnOfNothing(call, absent);
+    gaps.tell(call);
     if (!dimensions)
         dimensions = findDimensions(call, ExpressionEvaluator::getDimensions(value, ""));
     return Quantity(resultOf(result, totals), UnitsConverter::instance().getBaseUnitName(*dimensions))

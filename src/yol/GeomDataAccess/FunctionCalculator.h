@@ -1,6 +1,7 @@
 #pragma once
 
 #include "yol/Expressions/ExpressionInterfaces.h"
+#include "yol/Geometry/GeometryTypes.h"
 
 #include <map>
 #include <string>
@@ -53,6 +54,9 @@ class FunctionCalculator : public LocatorFunctionsIF {
     using StandIns = std::map<std::string, std::string>; // variables that are read in the place of others
     static Quantity evaluateOn(const std::vector<Geometry*>& geometries, const LocatorCall& call,
                                const StandIns& standIns = {});
+
+    // Where its values are taken: in the elements or faces that results have them for, else at the vertices.
+    static VarLocation findPlaceOfValues(Geometry& geometry, const std::string& expression);
 
     // Knows the expressions that a case's results define.
     struct CaseExpressionProviderIF {

@@ -236,17 +236,22 @@ FloatYOLVectorConcrete VertexValues::at(Geometry& part) {
 
 FloatYOLVectorConcrete VertexValues::at(Geometry& part, const std::vector<float>& levels) {
     FloatYOLVectorConcrete values = at(part);
-    const TripletYOLVector& points = std::as_const(part).getVertices();
-    const bool isPlace = findAxis(variable_).has_value();
     for (const float level : levels) {
         const auto distance = [&](size_t i) { return isDefined(values[i]) ? double{values[i]} - level : std::nan(""); };
-        const auto rounding = [&](size_t i) { return isPlace ? getRounding(points[i]) : getRounding(level); };
-        const std::vector<uint8_t> on = findNodesOnSurface(part, values.size(), distance, rounding);
+        const std::vector<uint8_t> on =
+            findNodesOnSurface(part, values.size(), distance, getRounding(part, values, level));
         for (size_t i = 0; i < on.size(); ++i)
             if (on[i])
                 values[i] = level;
     }
     return values;
+}
+
+double VertexValues::getRounding(const Geometry& part, const FloatYOLVector& values, float level) const {
+    if (findAxis(variable_))
+        return yol::getRounding(part.getExtents());
+    const auto value = [&](size_t i) { return isDefined(values[i]) ? double{values[i]} : std::nan(""); };
+    return findRounding(part, values.size(), value, level);
 }
 
 void VertexValues::requireSome() const {
@@ -275,6 +280,7 @@ SidesOfSurface getSides(const GeometricZAQObject& surface, Geometry& geometry) {
     VertexValues values(surface.getValue("Variable"),
                         Variable::getVarType(surface.getValue("Variable Boundary Values")));
     SidesOfSurface sides{values.at(geometry, {value})};
+    sides.rounding = values.getRounding(geometry, sides.inFront, value);
     for (size_t i = 0; i < sides.inFront.size(); ++i)
         if (float& distance = sides.inFront[i]; isDefined(distance))
             distance -= value;

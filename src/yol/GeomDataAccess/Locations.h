@@ -65,6 +65,8 @@ class VertexValues {
     FloatYOLVectorConcrete at(Geometry& part);
     // Values that differ from a level by their rounding only lie on it, as they do for an isosurface.
     FloatYOLVectorConcrete at(Geometry& part, const std::vector<float>& levels);
+    // How much of the distance from a level may be rounding, the same for all of a part.
+    double getRounding(const Geometry& part, const FloatYOLVector& values, float level) const;
     void requireSome() const; // throws yol::data::notFound when no part had the variable
 
   private:
@@ -77,6 +79,7 @@ class VertexValues {
 struct SidesOfSurface {
     FloatYOLVectorConcrete inFront;     // how far before it; negative behind
     FloatYOLVectorConcrete beyond = {}; // how far beyond its edge; negative within. Empty when it has none
+    double rounding = 0;                // how much of the distance before it may be no more than that
 };
 // For the vertices of a geometry. Throws yol::data::invalid for what is no plane, no isosurface and of no added type.
 SidesOfSurface getSides(const GeometricZAQObject& surface, Geometry& geometry);

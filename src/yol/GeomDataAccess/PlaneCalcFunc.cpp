@@ -157,6 +157,10 @@ void buildSample(GeometricZAQObject& object, BoundedPlane plane) {
 
 } // namespace
 
+Triplet PlaneCalcFunc::getMiddle(const PlaneZAQObject& plane) {
+    return readPlane(plane).centre;
+}
+
 SidesOfSurface PlaneCalcFunc::getSides(const PlaneZAQObject& object, const Geometry& geometry) {
     const BoundedPlane plane = readPlane(object);
     const bool isInverted = object.getBoolValue("Invert Plane Bound") && object.getValue("Plane Type") == "Slice";
@@ -173,6 +177,7 @@ SidesOfSurface PlaneCalcFunc::getSides(const PlaneZAQObject& object, const Geome
         sides.beyond.push_back(isInverted ? -beyond : beyond);
     }
     settleOnSurface(geometry, sides.inFront);
+    sides.rounding = getRounding(geometry.getExtents());
     return sides;
 }
 

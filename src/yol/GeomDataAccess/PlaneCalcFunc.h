@@ -1,5 +1,6 @@
 #pragma once
 
+#include "yol/DataHandling/Triplet.h"
 #include "yol/GeometricZAQ/GeometricCalcFunc.h"
 
 namespace yol {
@@ -12,6 +13,7 @@ struct SidesOfSurface;
 class PlaneCalcFunc : public GeometricCalcFunc {
   public:
     CalcBase* clone() const override { return new PlaneCalcFunc; }
+    static Triplet getMiddle(const PlaneZAQObject& plane); // of what its bound leaves, or else any point on it
     static SidesOfSurface getSides(const PlaneZAQObject& plane, const Geometry& geometry);
 
   protected:

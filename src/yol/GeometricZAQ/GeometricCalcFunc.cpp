@@ -4,7 +4,6 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/ZAQCore/ObjectDB.h"
-#include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/ReplacedResults.h"
 #include "yol/ZAQCore/Scheduler.h"
 
@@ -94,8 +93,6 @@ bool GeometricCalcFunc::takeBack(GeometricZAQObject& object) const {
     }
     for (const auto& [domain, part] : object.wholeParts_)
         forgetValues(*part);
-    for (const Reads::Fact fact : before->facts)
-        Reads::note(fact);
     object.geometrySchedulerFired();
     object.setRenderNeed(GeometricZAQObject::everything);
     object.postponed_ = false;

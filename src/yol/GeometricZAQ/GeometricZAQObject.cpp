@@ -13,6 +13,7 @@
 #include "yol/GeometricZAQ/ExpectedVariable.h"
 #include "yol/GeometricZAQ/GeometricInterfaces.h"
 #include "yol/GeometricZAQ/PictureFile.h"
+#include "yol/GeometricZAQ/RangeAboveZero.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
@@ -47,31 +48,19 @@ uint64_t meshRevision(const std::string& domain) {
     return mesh ? mesh->getRevision() : 0;
 }
 
-// UNDEFINED when there is none.
-float findSmallestAboveZero(const std::vector<Variable*>& variables, VarType type) {
-    float smallest = UNDEFINED;
-    for (const Variable* variable : variables) {
-        const auto* vector = dynamic_cast<const VectorVariable*>(variable);
-        const FloatYOLVectorConcrete values =
-            vector ? getLengths(vector->getTripletValues({type}))
-                   : FloatYOLVectorConcrete(dynamic_cast<const ScalarVariable&>(*variable).getFloatValues({type}));
-        for (const float value : values)
-            if (value > 0)
-                smallest = std::min(smallest, value);
-    }
-    return smallest;
-}
-
-// What belongs to a figure keeps its colours when a case is loaded that the figure doesn't show. Null: it belongs to
-// none, or the figure shows nothing of it now.
+// What belongs to a figure keeps its colours when a case is loaded that the figure doesn't show, and so does what a
+// figure shows that is seen alone. Null: there is none, or it shows nothing of the object now.
 const ViewZAQObject* findFigure(const GeometricZAQObject& object) {
+    const ViewZAQObject* figure = nullptr;
     for (const ZAQObject* view : ObjectDB::instance()->getAllObjectsByType("VIEW"))
         if (StringUtilities::isInList(view->getValue("Local Object List"), object.getPath())) {
-            const auto& figure = dynamic_cast<const ViewZAQObject&>(*view);
-            const auto isShown = [&](const std::string& domain) { return figure.showsDomain(domain); };
-            return std::ranges::any_of(object.getDomainList(), isShown) ? &figure : nullptr;
+            figure = dynamic_cast<const ViewZAQObject*>(view);
+            break;
         }
-    return nullptr;
+    if (!figure)
+        figure = ViewportManagerZAQObject::getShownFigure();
+    const auto isShown = [&](const std::string& domain) { return figure->showsDomain(domain); };
+    return figure && std::ranges::any_of(object.getDomainList(), isShown) ? figure : nullptr;
 }
 
 std::vector<Variable*> getShownVariable(GeometricZAQObject& object, const std::string& name) {
@@ -111,8 +100,8 @@ Range getShownRange(GeometricZAQObject& object, const std::string& variable, Var
         return range;
     // Between two vectors that point in different directions lie shorter ones.
     constexpr float mostShortened = 0.1f;
-    const std::vector<Variable*> shown = kind == "Local" ? object.getVariable(variable) : std::vector<Variable*>();
-    if (!shown.empty() && shown.front()->isVector() && range.second - range.first < mostShortened * getLargest(range)) {
+    const Variable* const shown = kind == "Local" ? object.findVariable(variable) : nullptr;
+    if (shown && shown->isVector() && range.second - range.first < mostShortened * getLargest(range)) {
         const Range whole = object.getVariableRangeForType("Global", variable, type, VarLocation::Vertex);
         if (const Range same = withoutRounding(whole); same.first == same.second)
             return same;
@@ -228,13 +217,6 @@ std::vector<std::string> GeometricZAQObject::getDomainList() const {
     return domains;
 }
 
-std::vector<std::string> GeometricZAQObject::getAvailableDomainList() const {
-    std::vector<std::string> domains = getDomainList();
-    const AvailableDomains available(*this);
-    std::erase_if(domains, [&](const std::string& domain) { return !domain.empty() && !available.contains(domain); });
-    return domains;
-}
-
 // --- Geometry
 
 // Regions are parts of meshes, whose revision tells what is to be made anew: nothing else follows a mesh that turns.
@@ -310,7 +292,7 @@ void GeometricZAQObject::setGeometry(const std::string& domain, GeometryAutoPtr 
         geometries_[domain] = {std::move(newGeometry), meshRevision(domain)};
     else
         geometries_.erase(domain);
-    localRanges_.clear();
+    forgetAboutValues();
     renderNeed_ = std::max<int>(renderNeed_, geometry);
 }
 
@@ -325,7 +307,7 @@ void GeometricZAQObject::deleteAllGeometry() {
     }
     geometries_.clear();
     wholeParts_.clear();
-    localRanges_.clear();
+    forgetAboutValues();
     renderNeed_ = everything;
 }
 
@@ -384,17 +366,36 @@ Variable* GeometricZAQObject::getVariable(const std::string& name, const std::st
     return stored ? stored->getVariable(name) : nullptr;
 }
 
+// It is asked for each domain that is drawn, and there may be thousands.
+Variable* GeometricZAQObject::findVariable(const std::string& name) {
+    bringUpToDate();
+    if (const auto known = domainsWith_.find(name); known != domainsWith_.end())
+        return known->second ? getVariable(name, *known->second) : nullptr;
+    for (const std::string& domain : getDomainList())
+        if (Variable* const variable = getVariable(name, domain)) {
+            domainsWith_[name] = domain;
+            return variable;
+        }
+    domainsWith_[name].reset();
+    return nullptr;
+}
+
+void GeometricZAQObject::forgetAboutValues() {
+    localRanges_.clear();
+    domainsWith_.clear();
+}
+
 // Who throws values away has read nothing.
 void GeometricZAQObject::deleteVariable(const std::string& name) {
     for (const auto& [domain, stored] : geometries_)
         stored.geometry->deleteVariable(name);
-    localRanges_.clear();
+    forgetAboutValues();
 }
 
 void GeometricZAQObject::deleteAllVariables() {
     for (const auto& [domain, stored] : geometries_)
         stored.geometry->deleteAllVariables();
-    localRanges_.clear();
+    forgetAboutValues();
 }
 
 std::string GeometricZAQObject::getColourMode() const {
@@ -423,7 +424,9 @@ std::pair<float, float> GeometricZAQObject::getColourVariableRange() {
         return range;
     if (!(range.second > 0))
         throw data::invalid(UserMsg("%1: a logarithmic scale needs a range above 0.").arg(getName()));
-    // Velocities begin at 0, their logarithms at the smallest above it.
+    const std::string kind = getValue(hasParam("Contour Range") ? "Contour Range" : "Range");
+    if (kind != "Local")
+        return getRangeAboveZero(*this, range, kind, name, type);
     const RangeKey key{nameWithCases(*this, name) + " above 0", type, VarLocation::Vertex};
     const auto known = localRanges_.find(key);
     const float smallest =
@@ -448,8 +451,14 @@ std::pair<float, float> GeometricZAQObject::getVariableRangeForType(const std::s
     if (!object)
         throw data::notFound(describeUnknownVariable(variable, UserMsg("Cannot find variable '%1'.").arg(variable)));
     const GeometryInfoInterface* info = Geometry::getGeometryInfo();
-    const auto range = info ? info->getGlobalRange(object->getName(), type == VarType::Hybrid) : std::nullopt;
+    const auto range =
+        info ? info->getGlobalRange(object->getName(), type == VarType::Hybrid, getCasesOfRanges()) : std::nullopt;
     return range ? *range : getLocalRange(variable, type, location);
+}
+
+std::string GeometricZAQObject::getCasesOfRanges() const {
+    const ViewZAQObject* figure = findFigure(*this);
+    return figure ? Reads::findCasesOf(*figure) : "";
 }
 
 float GeometricZAQObject::getFloatValueOf(const std::string& variable, const ZAQObject& holder,
@@ -507,14 +516,14 @@ void GeometricZAQObject::topSchedulerFired() {
 }
 
 void GeometricZAQObject::geometrySchedulerFired() {
-    localRanges_.clear();
+    forgetAboutValues();
     renderNeed_ = std::max<int>(renderNeed_, geometry);
 }
 
 void GeometricZAQObject::colourSchedulerFired() {
     if (getColourMode() == "Variable")
         expectVariable(*this, "Colour Variable");
-    localRanges_.clear();
+    forgetAboutValues();
     renderNeed_ = std::max<int>(renderNeed_, attributes);
 }
 
@@ -530,7 +539,9 @@ void GeometricZAQObject::render() {
     bringUpToDate();
     if (doesGraphicsUpdateNeedGeometry())
         purgeFromViewer();
-    const std::string variable = getColourVariableName();
+    std::string variable = getColourVariableName();
+    if (!variable.empty() && !findVariable(variable))
+        variable.clear();
     std::vector<GeometryAutoPtr> opened; // null where the part itself is drawn
     std::vector<const Geometry*> parts;
     try {
@@ -577,9 +588,10 @@ void GeometricZAQObject::applyColours(GraphicObject& graphic, const std::string&
     graphic.setColourMode(name.empty() ? "Constant" : getColourMode());
     if (name.empty())
         return;
-    Variable* variable = getVariable(name, domain);
+    const bool isAnywhere = findVariable(name);
+    Variable* variable = isAnywhere ? getVariable(name, domain) : nullptr;
     if (!variable) {
-        if (getVariable(name).empty()) // else this domain is drawn in the colour of undefined values
+        if (!isAnywhere) // else this domain is drawn in the colour of undefined values
             Shortfalls::report(
                 {describeUnknownVariable(name, UserMsg("Couldn't find variable %1 for %2.").arg(name).arg(getName())),
                  errorType::warning});
@@ -685,7 +697,7 @@ bool GeometricZAQObject::isVisible(bool checkViews) const {
     for (int viewport = 1; manager && viewport <= manager->getNumViewports(); ++viewport)
         if (const ViewZAQObject* view = manager->getViewObjectInViewport(viewport);
             // By the list itself: a view that filters leaves out what isn't drawn yet.
-            view && view->ViewZAQObject::getObjectVisibilitySet().contains(getPath()))
+            view && view->getListed().contains(getPath()))
             return true;
     return false;
 }

@@ -35,7 +35,6 @@ class GeometricZAQObject : public ZAQObjectClass<GeometricZAQObject> {
     std::vector<std::string> getAvailableDomainNameList() const;
     std::vector<std::string> getMissingDomains() const; // that are in no open case
     std::vector<std::string> getDomainList() const;     // those for which it has geometry, sorted
-    std::vector<std::string> getAvailableDomainList() const;
     bool isAvailable() const { return available_; }
     bool isAvailable(const std::string& domain) const;
     virtual int getNumCopies() const { return 0; } // of a domain's mesh (see SupplementaryGeometryUtilities)
@@ -67,6 +66,7 @@ class GeometricZAQObject : public ZAQObjectClass<GeometricZAQObject> {
     // --- Variables and colour
     std::vector<Variable*> getVariable(const std::string& name);                       // of the domains that have it
     virtual Variable* getVariable(const std::string& name, const std::string& domain); // null when there is none
+    Variable* findVariable(const std::string& name); // of some domain that has it; null when none has
     virtual void deleteVariable(const std::string& name);
     virtual void deleteAllVariables();
 
@@ -79,6 +79,8 @@ class GeometricZAQObject : public ZAQObjectClass<GeometricZAQObject> {
     // A value of the variable that the user has written. Throws data::invalid when its units are those of something
     // else.
     static float getFloatValueOf(const std::string& variable, const ZAQObject& holder, const std::string& parameter);
+    // Over which "Global" ranges go: those that there were when its figure was made. "": all.
+    std::string getCasesOfRanges() const;
     // rangeKind "Global": of the variable object; "Local": over this object; "User Specified": "Min" and "Max".
     std::pair<float, float> getVariableRangeForType(const std::string& rangeKind, const std::string& variable,
                                                     VarType type, VarLocation location);
@@ -124,6 +126,7 @@ class GeometricZAQObject : public ZAQObjectClass<GeometricZAQObject> {
     void bringUpToDate();
     void tellOfMissingDomains() const;
     void tellIfEmpty() const;
+    void forgetAboutValues();
     std::pair<float, float> getLocalRange(const std::string& variable, VarType type, VarLocation location);
 
     struct Stored {
@@ -136,6 +139,7 @@ class GeometricZAQObject : public ZAQObjectClass<GeometricZAQObject> {
     using Built = std::pair<decltype(geometries_), WholeParts>;
     using RangeKey = std::tuple<std::string, VarType, VarLocation>;
     std::map<RangeKey, std::pair<float, float>> localRanges_;
+    std::map<std::string, std::optional<std::string>> domainsWith_; // by variable: one, for findVariable()
     bool useVisibility_ = true;
     bool postponed_ = false; // hidden while its geometry was due
     bool demanded_ = false;  // being built although hidden

@@ -6,7 +6,6 @@
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/Viewer/ViewerObjectInfo.h"
 #include "yol/ZAQCore/ObjectDB.h"
-#include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/Scheduler.h"
 
 namespace yol {
@@ -50,16 +49,19 @@ void ViewZAQObject::calculate(const std::string&) {
 
 void ViewZAQObject::drawMissingObjects() const {
     const std::set<std::string> drawn = ViewerInterface::instance()->getObjectPaths(false);
-    std::set<std::string> missing = ViewZAQObject::getObjectVisibilitySet();
+    std::set<std::string> missing = getListed();
     std::erase_if(missing, [&](const std::string& path) { return drawn.contains(path); });
     ViewerClient().redraw(missing);
 }
 
-std::set<std::string> ViewZAQObject::getObjectVisibilitySet() const {
-    const Reads::Calculation ofNobody(nullptr); // else a click on one object would draw all others anew
-    std::set<std::string> paths = StringUtilities::stringToSet(getValue("Object Visibility List"), ',');
-    paths.erase("");
-    return paths;
+const std::set<std::string>& ViewZAQObject::getListed() const {
+    if (list_.stamp.isOutdated()) {
+        const Reads::Calculation ofNobody(nullptr); // else a click on one object would draw all others anew
+        const Reads::Calculation reading(list_.stamp);
+        list_.paths = StringUtilities::stringToSet(getValue("Object Visibility List"), ',');
+        list_.paths.erase("");
+    }
+    return list_.paths;
 }
 
 GeometricZAQObject* ViewZAQObject::findExplainedPlot(const GenericZAQObject& legend) const {
@@ -89,7 +91,7 @@ GeometricZAQObject* ViewZAQObject::findExplainedPlot(const GenericZAQObject& leg
 }
 
 bool ViewZAQObject::shouldDraw(const ViewerObjectInfo& info, const GraphicObject&) const {
-    return getObjectVisibilitySet().contains(info.objectPath);
+    return getListed().contains(info.objectPath);
 }
 
 CameraState ViewZAQObject::getCamera() const {

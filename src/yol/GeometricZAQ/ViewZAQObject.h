@@ -2,6 +2,7 @@
 
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Viewer/ViewportState.h"
+#include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/ZAQObjectClass.h"
 
 #include <set>
@@ -18,7 +19,9 @@ class ViewZAQObject : public ZAQObjectClass<ViewZAQObject, GeometricZAQObject> {
     // "top", "camera", "render": the viewer is told what the view shows, and how.
     void calculate(const std::string& event) override;
 
-    virtual std::set<std::string> getObjectVisibilitySet() const; // paths
+    // The paths on its list, also of what can't be seen. Thousands of objects ask for it whenever they are drawn.
+    const std::set<std::string>& getListed() const;
+    virtual std::set<std::string> getObjectVisibilitySet() const { return getListed(); } // without what it filters out
     // What a legend in this view explains: the plot that it names while the view shows that. A default legend turns to
     // the plot that was shown last when that one is hidden or empty. Null: nothing.
     GeometricZAQObject* findExplainedPlot(const GenericZAQObject& legend) const;
@@ -34,6 +37,11 @@ class ViewZAQObject : public ZAQObjectClass<ViewZAQObject, GeometricZAQObject> {
     CameraState getCamera() const; // as the CAMERA object says
 
   private:
+    struct List {
+        std::set<std::string> paths;
+        Reads::Stamp stamp;
+    };
+    mutable List list_;
     bool isNew_ = true;
 };
 

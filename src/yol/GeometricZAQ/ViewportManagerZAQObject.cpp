@@ -16,6 +16,7 @@
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
+#include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
 namespace yol {
@@ -192,7 +193,27 @@ void ViewportManagerZAQObject::replaceMissingViews() {
     }
 }
 
+static std::string shownFigure; // its path
+
+static Reads::Fact whichFigureIsShown() {
+    return Reads::named("view", "shown figure");
+}
+
+const ViewZAQObject* ViewportManagerZAQObject::getShownFigure() {
+    Reads::note(whichFigureIsShown());
+    return shownFigure.empty() ? nullptr
+                               : dynamic_cast<const ViewZAQObject*>(ObjectDB::instance()->getObjectByPath(shownFigure));
+}
+
+void ViewportManagerZAQObject::noteShownFigure() const {
+    const ViewZAQObject* view = getNumViewports() == 1 ? getViewObjectInViewport(1) : nullptr;
+    const bool isFigure = view && view->getBoolValue("Is A Figure") && !Reads::findCasesOf(*view).empty();
+    if (const std::string now = isFigure ? view->getPath() : ""; std::exchange(shownFigure, now) != now)
+        Reads::changed(whichFigureIsShown());
+}
+
 void ViewportManagerZAQObject::applyToViewer() const {
+    noteShownFigure();
     ViewerLayout layout;
     layout.layout = getValue("Viewport Layout");
     if (hasParam("Maximized Viewport"))

@@ -18,7 +18,10 @@ class ViewportManagerZAQObject : public ZAQObjectClass<ViewportManagerZAQObject>
     static ViewportManagerZAQObject* getViewportManagerObject(); // null when there is none
     int getNumViewports() const;                                 // of the present layout
     ViewZAQObject* getViewObjectInViewport(int viewport) const;  // from 1; null when empty
-    static bool isDefaultView(const std::string& viewName);      // "View 1" to "View 4"
+    // A figure that is seen alone, as each is while a report is made, if cases have been loaded since it was made. Its
+    // plots have the colours from then.
+    static const ViewZAQObject* getShownFigure();
+    static bool isDefaultView(const std::string& viewName); // "View 1" to "View 4"
 
     // Views go, and texts may name one before they make it, or never make it: meanwhile its viewport shows the numbered
     // view that it had before, or a free one.
@@ -28,6 +31,7 @@ class ViewportManagerZAQObject : public ZAQObjectClass<ViewportManagerZAQObject>
 
   private:
     const ViewZAQObject* findFreeView(int viewport) const;
+    void noteShownFigure() const;
 
     struct Shown {
         std::string view;   // at the last look

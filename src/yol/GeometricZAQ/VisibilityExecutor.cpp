@@ -105,8 +105,9 @@ void VisibilityExecutor::showObjectInView(const std::string& viewPath, const Nam
     const ViewZAQObject& view = findView(viewPath);
     const Names shown = findPaths(objects, true);
     Names list = getList(view);
+    std::set<std::string> listed(list.begin(), list.end());
     for (const std::string& path : shown)
-        if (std::find(list.begin(), list.end(), path) == list.end())
+        if (listed.insert(path).second)
             list.push_back(path);
     apply(view, list, shown);
 }
@@ -114,8 +115,9 @@ void VisibilityExecutor::showObjectInView(const std::string& viewPath, const Nam
 void VisibilityExecutor::hideObjectInView(const std::string& viewPath, const Names& objects) const {
     const ViewZAQObject& view = findView(viewPath);
     Names list = getList(view);
-    for (const std::string& path : findPaths(objects, false))
-        std::erase(list, path);
+    const Names paths = findPaths(objects, false);
+    const std::set<std::string> hidden(paths.begin(), paths.end());
+    std::erase_if(list, [&](const std::string& path) { return hidden.contains(path); });
     apply(view, list, {});
 }
 

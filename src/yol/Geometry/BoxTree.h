@@ -62,14 +62,15 @@ struct Boxes {
         return bits;
     }
 
-    // Bit k tells that the line from + t * along meets box k for a t from `first` to `last`.
-    unsigned meeting(const TripletD& from, const TripletD& along, double first, double last) const {
+    // Bit k tells that the line from + t * along meets box k for a t from `first` to `last`, or passes beside it by no
+    // more than the slack.
+    unsigned meeting(const TripletD& from, const TripletD& along, double first, double last, double slack = 0) const {
         unsigned bits = 0;
         for (int k = 0; k < 8; ++k) {
             double low = first, high = last;
             bool passesBy = false;
             for (size_t c = 0; c < 3; ++c) {
-                const double below = min[c][k] - from[c], above = max[c][k] - from[c];
+                const double below = min[c][k] - from[c] - slack, above = max[c][k] - from[c] + slack;
                 if (along[c] == 0) {
                     passesBy |= below > 0 || above < 0;
                     continue;

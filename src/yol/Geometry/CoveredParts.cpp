@@ -1,5 +1,8 @@
 #include "BoxTree.h"
 #include "ConvexParts.h"
+#include "FacePolygon.h"
+#include "LineNormals.h"
+#include "OnSurface.h"
 #include "SurfaceOps.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -135,8 +138,8 @@ bool isTwin(const TripletYOLVector& vertices, std::span<const int> corners, cons
     });
 }
 
-Rest uncover(const TripletYOLVector& vertices, std::span<const int> corners,
-             const std::vector<const Geometry*>& others) {
+Rest uncover(const TripletYOLVector& vertices, std::span<const int> corners, const std::vector<const Geometry*>& others,
+             double slack) {
     TripletD middle;
     for (const int v : corners)
         middle += TripletD(vertices[v]) * (1.0 / static_cast<double>(corners.size()));
@@ -153,12 +156,12 @@ Rest uncover(const TripletYOLVector& vertices, std::span<const int> corners,
     const auto isSamePlane = [&](const std::vector<Triplet>& polygon) {
         const TripletD area = areaOf(polygon);
         return std::fabs(area.dot(normal)) > 0.9 * area.length() * normal.length() &&
-               std::fabs((TripletD(polygon[0]) - middle).dot(area)) <= flat * size * area.length();
+               std::fabs((TripletD(polygon[0]) - middle).dot(area)) <= (flat * size + slack) * area.length();
     };
     Rest rest{{std::move(face)}};
     for (const Geometry* other : others) {
         const BoxTree& tree = other->getFaceTree();
-        visitNear(tree, middle, size, [&](const BoxTree::Item& item) {
+        visitNear(tree, middle, size + slack, [&](const BoxTree::Item& item) {
             const std::vector<Triplet> polygon = getCorners(other->getVertices(), tree.getNodes(item.number), width);
             if (polygon.size() >= 3 && isSamePlane(polygon))
                 for (const std::vector<Triplet>& part : splitIntoConvex(polygon, width))
@@ -173,11 +176,12 @@ std::vector<Rest> uncoverFaces(const Geometry& surface, const std::vector<const 
     std::vector<Rest> rests(static_cast<size_t>(surface.getNumFaces()));
     for (const Geometry* other : others)
         other->getFaceTree(); // made before many threads search it
+    const double slack = getSlack(surface.getExtents());
     size_t first = 0;
     for (const ShapeSet* set : surface.getFaceSets()) {
         parallelFor(set->size(), 1 << 8, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i)
-                rests[first + i] = uncover(surface.getVertices(), set->getVertices(i), others);
+                rests[first + i] = uncover(surface.getVertices(), set->getVertices(i), others, slack);
         });
         first += set->size();
     }
@@ -188,12 +192,16 @@ std::vector<Rest> uncoverFaces(const Geometry& surface, const std::vector<const 
 
 // The pieces of lines, to be searched.
 struct LineTree {
-    explicit LineTree(const Geometry& geometry) : vertices(geometry.getVertices()), pieces(ShapeType::Edge, 0) {
+    explicit LineTree(const Geometry& geometry)
+        : vertices(geometry.getVertices()), normals(getLineNormals(geometry)), pieces(ShapeType::Edge, 0) {
         pieces.resize(geometry.getLines().size() / 2);
         std::ranges::copy(geometry.getLines(), pieces.vertices());
         tree = std::make_unique<BoxTree>(std::vector<const ShapeSet*>{&pieces}, vertices);
     }
+    Triplet getNormal(size_t piece) const { return piece < normals.size() ? normals[piece] : Triplet::undefined(); }
+
     const TripletYOLVector& vertices;
+    const TripletYOLVector& normals;
     ShapeSet pieces;
     std::unique_ptr<BoxTree> tree;
 };
@@ -211,7 +219,8 @@ void takeAway(const Interval& covered, double least, std::vector<Interval>& part
     parts = std::move(left);
 }
 
-std::vector<Interval> uncover(const TripletD& from, const TripletD& to, const std::deque<LineTree>& others) {
+std::vector<Interval> uncover(const TripletD& from, const TripletD& to, const Triplet& normal,
+                              const std::deque<LineTree>& others, double slack) {
     const TripletD along = to - from, middle = (from + to) * 0.5;
     const double length = along.length(), least = getLeastWidth(length, middle) / length;
     std::vector<Interval> parts{{0, 1}};
@@ -219,14 +228,16 @@ std::vector<Interval> uncover(const TripletD& from, const TripletD& to, const st
         return parts;
     const auto shareAt = [&](const TripletD& point) { return (point - from).dot(along) / along.dot(along); };
     for (const LineTree& other : others)
-        visitNear(*other.tree, middle, length / 2, [&](const BoxTree::Item& item) {
+        visitNear(*other.tree, middle, length / 2 + slack, [&](const BoxTree::Item& item) {
+            if (!areOnSameSide(normal, other.getNormal(item.element)))
+                return false;
             const std::span<const int> ends = other.pieces.getVertices(item.element);
             const TripletD a(other.vertices[ends[0]]), b(other.vertices[ends[1]]);
             const double atA = shareAt(a), atB = shareAt(b);
             const Interval common(std::max(0.0, std::min(atA, atB)), std::min(1.0, std::max(atA, atB)));
             const auto isBeside = [&](double share) { // the place on the other piece
                 const TripletD place = a + (b - a) * ((share - atA) / (atB - atA));
-                return (place - from - along * share).length() > flat * length;
+                return (place - from - along * share).length() > flat * length + slack;
             };
             if (common.second - common.first > least && !isBeside(common.first) && !isBeside(common.second))
                 takeAway(common, least, parts);
@@ -244,6 +255,7 @@ std::unique_ptr<Geometry> SurfaceOps::leaveOutCovered(const Geometry& surface,
     for (const Geometry* other : others)
         if (!surface.getLines().empty() && !other->getLines().empty())
             lines.emplace_back(*other);
+    const double slack = getSlack(surface.getExtents());
     bool isCovered = std::ranges::any_of(faces, &Rest::isCovered);
     DerivedGeometry result(surface);
     const auto addCorner = [&](const Corner& corner) {
@@ -258,10 +270,12 @@ std::unique_ptr<Geometry> SurfaceOps::leaveOutCovered(const Geometry& surface,
                 std::ranges::transform(part, std::back_inserter(corners), addCorner);
                 result.addFace(std::move(corners), number, set->getNum(i));
             }
-    const TripletYOLVector& vertices = surface.getVertices();
+    const TripletYOLVector &vertices = surface.getVertices(), &normals = getLineNormals(surface);
     for (size_t i = 0; i + 1 < surface.getLines().size(); i += 2) {
         const int from = surface.getLines()[i], to = surface.getLines()[i + 1];
-        const std::vector<Interval> parts = uncover(TripletD(vertices[from]), TripletD(vertices[to]), lines);
+        const Triplet normal = normals.empty() ? Triplet::undefined() : normals[i / 2];
+        const std::vector<Interval> parts =
+            uncover(TripletD(vertices[from]), TripletD(vertices[to]), normal, lines, slack);
         isCovered |= parts != std::vector<Interval>{{0, 1}};
         const auto addPlace = [&](double share) {
             return share == 0   ? result.addVertex(from)
@@ -270,7 +284,7 @@ std::unique_ptr<Geometry> SurfaceOps::leaveOutCovered(const Geometry& surface,
         };
         for (const auto& [begin, end] : parts) {
             const int first = addPlace(begin);
-            result.addLine(first, addPlace(end));
+            result.addPartOfLine(i / 2, first, addPlace(end));
         }
     }
     return isCovered ? result.finish() : nullptr;

@@ -12,110 +12,140 @@ constexpr size_t cornersPerBlock = 1 << 13;
 
 } // namespace
 
-// Adds the faces of one element. Loops of more than six corners are split from their first corner.
+// Loops of more than six corners are split from their first corner.
+void CutFaces::addLoop(const BorderOnSurface::Element& element, std::span<const CutEdge> loop, Block& block) {
+    const auto add = [&](size_t begin, size_t end) { // and the first corner
+        block.faces.push_back({static_cast<uint8_t>(end - begin + 1), element.set,
+                               static_cast<int>(element.shape.getIndex()), block.corners.size()});
+        block.corners.push_back(loop[0]);
+        block.corners.insert(block.corners.end(), loop.begin() + std::ptrdiff_t(begin),
+                             loop.begin() + std::ptrdiff_t(end));
+    };
+    size_t next = 1;
+    for (; loop.size() - next + 1 > 6; next += 2)
+        add(next, next + 3);
+    add(next, loop.size());
+}
+
 void CutFaces::cutElement(const Shape& element, const CutLoops& loops, int set, Block& block) {
     const int* const nodes = element.getVertices();
     const Crossing* loop = loops.corners.data();
     for (const size_t size : loops.sizes) {
-        const auto add = [&](size_t begin, size_t end) { // and the first corner
-            block.faces.push_back({static_cast<uint8_t>(end - begin + 1), set, static_cast<int>(element.getIndex()),
-                                   block.corners.size()});
-            block.corners.push_back({nodes[loop[0].outside], nodes[loop[0].inside]});
-            for (size_t i = begin; i < end; ++i)
-                block.corners.push_back({nodes[loop[i].outside], nodes[loop[i].inside]});
-        };
-        size_t next = 1;
-        for (; size - next + 1 > 6; next += 2)
-            add(next, next + 3);
-        add(next, size);
+        std::array<CutEdge, 256> edges;
+        for (size_t i = 0; i < size; ++i)
+            edges[i] = {nodes[loop[i].outside], nodes[loop[i].inside]};
+        addLoop({set, element}, std::span(edges).first(size), block);
         loop += size;
     }
 }
 
 template <ShapeType type>
-void CutFaces::cutFixed(const ShapeSet& set, int index, size_t begin, size_t end, const NodeSides& nodeSides,
-                        Block& block) {
-    constexpr int count = shapeTable(type).nodes;
+void CutFaces::cutFixed(const Run& run, const NodeSides& nodeSides, Block& block) {
+    constexpr unsigned count = shapeTable(type).nodes;
     const std::vector<CutLoops>& table = getCutTable(type);
     const uint8_t* const sides = nodeSides.get();
-    const int* nodes = set.vertices() + begin * count;
-    for (size_t i = begin; i < end; ++i, nodes += count) {
+    const int* nodes = run.set->vertices() + run.begin * count;
+    for (size_t i = run.begin; i < run.end; ++i, nodes += count) {
         unsigned sum = 0;
-        for (int k = 0; k < count; ++k)
+        for (unsigned k = 0; k < count; ++k)
             sum += sides[nodes[k]];
-        if (sum == 0 || sum >= count)
+        if (sum == 0 || sum == count || sum >= NodeSides::Undefined)
+            continue;
+        const unsigned near = sum / NodeSides::Near, inside = sum % NodeSides::Near;
+        if (near > 0 && (near < count || run.hasThinElements))
+            block.near.push_back({run.index, (*run.set)[i]});
+        if (inside == 0 || inside == count)
             continue;
         unsigned number = 0;
-        for (int k = 0; k < count; ++k)
-            number |= unsigned{sides[nodes[k]]} << k;
-        cutElement(set[i], table[number], index, block);
+        for (unsigned k = 0; k < count; ++k)
+            number |= (sides[nodes[k]] & NodeSides::Inside) << k;
+        cutElement((*run.set)[i], table[number], run.index, block);
     }
 }
 
-void CutFaces::cutPolyhedra(const ShapeSet& set, int index, size_t begin, size_t end, const NodeSides& nodeSides,
+void CutFaces::cutPolyhedra(const Run& run, const TripletYOLVector& vertices, const NodeSides& nodeSides,
                             const PlaceOfEdge& placeOf, Block& block) {
     const uint8_t* const sides = nodeSides.get();
     std::vector<uint8_t> isInside;
     CutLoops loops;
-    for (size_t i = begin; i < end; ++i) {
-        const std::span<const int> nodes = set.getVertices(i);
-        size_t sum = 0;
-        for (const int node : nodes)
-            sum += sides[node];
-        if (sum == 0 || sum == nodes.size())
+    for (size_t i = run.begin; i < run.end; ++i) {
+        const std::span<const int> nodes = run.set->getVertices(i);
+        size_t inside = 0, near = 0;
+        bool isDefined = true;
+        for (const int node : nodes) {
+            isDefined &= sides[node] != NodeSides::Undefined;
+            inside += sides[node] & NodeSides::Inside;
+            near += sides[node] / NodeSides::Near;
+        }
+        if (!isDefined)
+            continue;
+        if (near > 0 && (near < nodes.size() || run.hasThinElements))
+            block.near.push_back({run.index, (*run.set)[i]});
+        if (inside == 0 || inside == nodes.size())
             continue;
         isInside.clear();
         for (const int node : nodes)
-            isInside.push_back(sides[node]);
-        if (std::ranges::count(isInside, NodeSides::Undefined) > 0)
-            continue;
-        findCutLoops(set[i], isInside.data(), placeOf, loops);
-        cutElement(set[i], loops, index, block);
+            isInside.push_back(sides[node] & NodeSides::Inside);
+        findCutLoops((*run.set)[i], vertices, isInside.data(), placeOf, loops);
+        cutElement((*run.set)[i], loops, run.index, block);
     }
 }
 
-void CutFaces::find(const std::vector<std::pair<int, const ShapeSet*>>& sets, const NodeSides& sides,
-                    const PlaceOfEdge& placeOf) {
-    struct Run {
-        const ShapeSet* set;
-        int index;
-        size_t begin, end;
-    };
+// Gives the number of blocks that are in use then.
+size_t CutFaces::cutBorder(const std::vector<Run>& runs, const Border& border) {
+    std::vector<BorderOnSurface::Element> near;
+    for (size_t r = 0; r < runs.size(); ++r)
+        near.insert(near.end(), blocks_[r].near.begin(), blocks_[r].near.end());
+    if (near.empty())
+        return runs.size();
+    Block& block = blocks_[runs.size()];
+    block.corners.clear();
+    block.faces.clear();
+    for (const BorderOnSurface::Part& part : border.find(near))
+        addLoop(part.element, part.corners, block);
+    return runs.size() + 1;
+}
+
+void CutFaces::find(const std::vector<std::pair<int, const ShapeSet*>>& sets, const TripletYOLVector& vertices,
+                    const NodeSides& sides, const PlaceOfEdge& placeOf, const Border& border) {
     std::vector<Run> runs;
     for (const auto& [index, set] : sets)
         for (size_t begin = 0; begin < set->size(); begin += elementsPerBlock)
-            runs.push_back({set, index, begin, std::min(begin + elementsPerBlock, set->size())});
-    if (blocks_.size() < runs.size())
-        blocks_.resize(runs.size());
+            runs.push_back(
+                {set, index, begin, std::min(begin + elementsPerBlock, set->size()), border.hasThinElements});
+    if (blocks_.size() < runs.size() + 1)
+        blocks_.resize(runs.size() + 1);
     parallelFor(runs.size(), 1, [&](size_t r, size_t) {
-        const auto& [set, index, begin, end] = runs[r];
+        const Run& run = runs[r];
         Block& block = blocks_[r];
         block.corners.clear();
         block.faces.clear();
-        switch (set->getType()) {
+        block.near.clear();
+        switch (run.set->getType()) {
         case ShapeType::Tetrahedron:
-            return cutFixed<ShapeType::Tetrahedron>(*set, index, begin, end, sides, block);
+            return cutFixed<ShapeType::Tetrahedron>(run, sides, block);
         case ShapeType::Wedge:
-            return cutFixed<ShapeType::Wedge>(*set, index, begin, end, sides, block);
+            return cutFixed<ShapeType::Wedge>(run, sides, block);
         case ShapeType::Hexahedron:
-            return cutFixed<ShapeType::Hexahedron>(*set, index, begin, end, sides, block);
+            return cutFixed<ShapeType::Hexahedron>(run, sides, block);
         case ShapeType::Pyramid:
-            return cutFixed<ShapeType::Pyramid>(*set, index, begin, end, sides, block);
+            return cutFixed<ShapeType::Pyramid>(run, sides, block);
         case ShapeType::Polyhedron:
-            return cutPolyhedra(*set, index, begin, end, sides, placeOf, block);
+            return cutPolyhedra(run, vertices, sides, placeOf, block);
         default:
             return;
         }
     });
+    const size_t blocks = cutBorder(runs, border);
 
-    std::vector<size_t> firstFace(runs.size() + 1), firstCorner(runs.size() + 1);
-    for (size_t r = 0; r < runs.size(); ++r) {
+    std::vector<size_t> firstFace(blocks + 1), firstCorner(blocks + 1);
+    for (size_t r = 0; r < blocks; ++r) {
         firstFace[r + 1] = firstFace[r] + blocks_[r].faces.size();
         firstCorner[r + 1] = firstCorner[r] + blocks_[r].corners.size();
     }
     faces_.resize(firstFace.back());
     corners_.resize(firstCorner.back());
-    parallelFor(runs.size(), 16, [&](size_t begin, size_t end) {
+    parallelFor(blocks, 16, [&](size_t begin, size_t end) {
         for (size_t r = begin; r < end; ++r) {
             std::copy(blocks_[r].corners.begin(), blocks_[r].corners.end(),
                       corners_.begin() + static_cast<long>(firstCorner[r]));

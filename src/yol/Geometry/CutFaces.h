@@ -1,5 +1,6 @@
 #pragma once
 
+#include "yol/Geometry/BorderOnSurface.h"
 #include "yol/Geometry/CutLoops.h"
 #include "yol/Geometry/NodeSides.h"
 #include "yol/Geometry/ShapeSet.h"
@@ -17,9 +18,15 @@ class CutFaces {
         size_t firstCorner;
     };
 
+    // What is cut at the border of the mesh, found from the elements that have a node near the surface.
+    // Those that have all of them there only count when they are asked for: in an even field that may be all elements.
+    struct Border {
+        bool hasThinElements;
+        std::function<std::vector<BorderOnSurface::Part>(const std::vector<BorderOnSurface::Element>& near)> find;
+    };
     // Each set comes with its index.
-    void find(const std::vector<std::pair<int, const ShapeSet*>>& sets, const NodeSides& sides,
-              const PlaceOfEdge& placeOf);
+    void find(const std::vector<std::pair<int, const ShapeSet*>>& sets, const TripletYOLVector& vertices,
+              const NodeSides& sides, const PlaceOfEdge& placeOf, const Border& border);
 
     const std::vector<Face>& getFaces() const { return faces_; }
     const std::vector<CutEdge>& getEdges() const { return edges_; } // = vertices
@@ -31,6 +38,7 @@ class CutFaces {
     struct Block {
         std::vector<CutEdge> corners;
         std::vector<Face> faces; // corners counted within the block
+        std::vector<BorderOnSurface::Element> near;
     };
     // An entry of the table of cut edges. Bytes of 0xff stand for an empty one.
     struct Slot {
@@ -39,12 +47,21 @@ class CutFaces {
         int vertex;
     };
 
+    // A run of elements of one set.
+    struct Run {
+        const ShapeSet* set;
+        int index;
+        size_t begin, end;
+        bool hasThinElements;
+    };
+
+    static void addLoop(const BorderOnSurface::Element& element, std::span<const CutEdge> loop, Block& block);
     static void cutElement(const Shape& element, const CutLoops& loops, int set, Block& block);
     template <ShapeType type>
-    static void cutFixed(const ShapeSet& set, int index, size_t begin, size_t end, const NodeSides& sides,
-                         Block& block);
-    static void cutPolyhedra(const ShapeSet& set, int index, size_t begin, size_t end, const NodeSides& sides,
+    static void cutFixed(const Run& run, const NodeSides& sides, Block& block);
+    static void cutPolyhedra(const Run& run, const TripletYOLVector& vertices, const NodeSides& sides,
                              const PlaceOfEdge& placeOf, Block& block);
+    size_t cutBorder(const std::vector<Run>& runs, const Border& border);
     void numberCorners();
 
     std::vector<Block> blocks_;

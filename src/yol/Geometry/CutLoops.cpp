@@ -4,6 +4,7 @@
 
 #include <limits>
 #include <numeric>
+#include <optional>
 
 namespace yol {
 namespace {
@@ -44,11 +45,70 @@ void pairAlongLine(std::span<Step> steps, const PlaceOf& placeOf) {
     }
 }
 
+using Faces = std::vector<std::span<const LocalNode>>;
+
+// Where cells change their size, a face may leave out nodes on its edges that the face behind such an edge has. Here
+// each face has them all.
+class WholeFaces {
+  public:
+    WholeFaces(const Faces& faces, std::function<TripletD(LocalNode)> placeOf) : placeOf_(std::move(placeOf)) {
+        for (const auto& face : faces)
+            forSides(face, [&](LocalNode from, LocalNode to) { sides_.emplace_back(from, to); });
+        std::ranges::sort(sides_);
+        std::erase_if(sides_, [all = sides_](const Side& side) { // the face behind has it, too
+            return std::ranges::binary_search(all, Side(side.second, side.first));
+        });
+        lists_.resize(faces.size());
+        for (size_t f = 0; f < faces.size(); ++f)
+            forSides(faces[f], [&](LocalNode from, LocalNode to) {
+                lists_[f].push_back(from);
+                if (std::ranges::binary_search(sides_, Side(from, to)))
+                    addNodesBetween(from, to, lists_[f]);
+            });
+    }
+    Faces get() const { return {lists_.begin(), lists_.end()}; }
+
+  private:
+    using Side = std::pair<LocalNode, LocalNode>;
+
+    template <class F>
+    static void forSides(std::span<const LocalNode> face, F fn) {
+        for (size_t i = 0; i < face.size(); ++i)
+            fn(face[i], face[i + 1 < face.size() ? i + 1 : 0]);
+    }
+
+    // The faces behind go the other way, straight on from node to node. Other sides turn off there, or lead further.
+    void addNodesBetween(LocalNode from, LocalNode to, std::vector<LocalNode>& list) const {
+        constexpr double straight = 0.7; // the cosine of an angle
+        const TripletD end = placeOf_(from), back = end - placeOf_(to);
+        std::vector<LocalNode> between;
+        for (LocalNode node = to; node != from; between.push_back(node)) {
+            const TripletD place = placeOf_(node);
+            double best = straight;
+            std::optional<LocalNode> next;
+            for (const Side& side : std::ranges::equal_range(sides_, node, {}, &Side::first)) {
+                const TripletD there = placeOf_(side.second), way = there - place;
+                const double along = way.dot(back) / (way.length() * back.length());
+                if (along > best && (side.second == from || (end - there).dot(back) > 0)) {
+                    best = along;
+                    next = side.second;
+                }
+            }
+            if (!next)
+                return;
+            node = *next;
+        }
+        list.insert(list.end(), between.rbegin() + 1, between.rend());
+    }
+
+    const std::function<TripletD(LocalNode)> placeOf_;
+    std::vector<Side> sides_; // that only one face has
+    std::vector<std::vector<LocalNode>> lists_;
+};
+
 // Faces with more than four corners belong to polyhedra on both sides.
 template <class PlaceOf>
-void findLoops(std::span<const std::span<const LocalNode>> faces, const uint8_t* isInside, const PlaceOf& placeOf,
-               CutLoops& loops) {
-    thread_local std::vector<Step> steps;
+void findSteps(const Faces& faces, const uint8_t* isInside, const PlaceOf& placeOf, std::vector<Step>& steps) {
     steps.clear();
     for (const std::span<const LocalNode> face : faces) {
         const size_t count = face.size(), before = steps.size();
@@ -64,6 +124,14 @@ void findLoops(std::span<const std::span<const LocalNode>> faces, const uint8_t*
         if (count > 4 && steps.size() > before + 1)
             pairAlongLine(std::span(steps).subspan(before), placeOf);
     }
+}
+
+bool isClosed(const std::vector<Step>& steps) {
+    return std::ranges::all_of(
+        steps, [&](const Step& step) { return std::ranges::find(steps, step.to, &Step::from) != steps.end(); });
+}
+
+void joinSteps(std::vector<Step>& steps, CutLoops& loops) {
     while (!steps.empty()) {
         const Crossing start = steps.back().from;
         Crossing at = start;
@@ -154,7 +222,7 @@ void splitWhereNotConvex(const PlaceOf& placeOf, CutLoops& loops) {
 }
 
 std::vector<CutLoops> makeTable(const ElementTable& shape) {
-    std::vector<std::span<const LocalNode>> faces;
+    Faces faces;
     for (int f = 0; f < shape.faces; ++f)
         faces.push_back(shape.face(f));
     std::vector<CutLoops> table(size_t{1} << shape.nodes);
@@ -162,24 +230,32 @@ std::vector<CutLoops> makeTable(const ElementTable& shape) {
         uint8_t isInside[8] = {};
         for (int node = 0; node < shape.nodes; ++node)
             isInside[node] = number >> node & 1;
-        findLoops(
-            faces, isInside, [](const Crossing&) { return TripletD(); }, table[number]);
+        std::vector<Step> steps;
+        findSteps(
+            faces, isInside, [](const Crossing&) { return TripletD(); }, steps);
+        joinSteps(steps, table[number]);
     }
     return table;
 }
 
 } // namespace
 
-void findCutLoops(const Shape& element, const uint8_t* isInside, const PlaceOfEdge& placeOf, CutLoops& loops) {
-    thread_local std::vector<std::span<const LocalNode>> faces;
+void findCutLoops(const Shape& element, const TripletYOLVector& vertices, const uint8_t* isInside,
+                  const PlaceOfEdge& placeOf, CutLoops& loops) {
+    thread_local Faces faces;
+    thread_local std::vector<Step> steps;
     faces.clear();
     for (int f = 0, count = element.getNumFaces(); f < count; ++f)
         faces.push_back(element.getFace(f));
     const auto placeOfCrossing = [&, nodes = element.getVertices()](const Crossing& crossing) {
         return placeOf({nodes[crossing.outside], nodes[crossing.inside]});
     };
+    const auto placeOfNode = [&](LocalNode node) { return TripletD(vertices[size_t(element.getVertex(node))]); };
     loops.clear();
-    findLoops(faces, isInside, placeOfCrossing, loops);
+    findSteps(faces, isInside, placeOfCrossing, steps);
+    if (!isClosed(steps))
+        findSteps(WholeFaces(faces, placeOfNode).get(), isInside, placeOfCrossing, steps);
+    joinSteps(steps, loops);
     splitWhereNotConvex(placeOfCrossing, loops);
 }
 

@@ -1,8 +1,10 @@
 #pragma once
 
+#include "yol/Geometry/HalfPlane.h"
 #include "yol/Geometry/Variable.h"
 
 #include <cmath>
+#include <functional>
 #include <optional>
 
 namespace yol {
@@ -19,12 +21,15 @@ struct ValueCycle {
     float continued(float value) const { return value < (low + high) / 2 ? value + length() : value; }
 };
 
+// The angle around an axis.
 class CyclicVariable : public ScalarVariable {
   public:
-    CyclicVariable(FloatYOLVectorConcrete values, const ValueCycle& itsCycle)
-        : ScalarVariable(std::move(values), VarType::System), cycle(itsCycle) {}
+    using FindHalfPlane = std::function<HalfPlane(double)>;
+    CyclicVariable(FloatYOLVectorConcrete values, const ValueCycle& itsCycle, FindHalfPlane itsIsosurfaces)
+        : ScalarVariable(std::move(values), VarType::System), cycle(itsCycle),
+          getIsosurface(std::move(itsIsosurfaces)) {}
     std::unique_ptr<Variable> clone() const override {
-        auto copy = std::make_unique<CyclicVariable>(FloatYOLVectorConcrete(getFloatValues()), cycle);
+        auto copy = std::make_unique<CyclicVariable>(FloatYOLVectorConcrete(getFloatValues()), cycle, getIsosurface);
         copy->setName(getName());
         copy->setDomain(getDomain());
         copy->setTimestep(getTimestep());
@@ -32,6 +37,7 @@ class CyclicVariable : public ScalarVariable {
     }
 
     const ValueCycle cycle;
+    const FindHalfPlane getIsosurface; // of a value; all begin at the axis, where values at nodes tell nothing
 };
 
 inline std::optional<ValueCycle> findCycle(const Variable* variable) {

@@ -1,6 +1,7 @@
 #include "DerivedGeometry.h"
 
 #include "FacesOfParts.h"
+#include "LineNormals.h"
 #include "ValueOwners.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -60,9 +61,16 @@ int DerivedGeometry::addMixture(const std::vector<int>& vertices, const std::vec
     return add({});
 }
 
-void DerivedGeometry::addLine(int from, int to) {
-    if (from != to)
-        lines_.insert(lines_.end(), {from, to});
+void DerivedGeometry::addLine(int from, int to, const Triplet& normal) {
+    if (from == to)
+        return;
+    lines_.insert(lines_.end(), {from, to});
+    lineNormals_.push_back(normal);
+}
+
+void DerivedGeometry::addPartOfLine(size_t line, int from, int to) {
+    const TripletYOLVector& normals = getLineNormals(source_);
+    addLine(from, to, line < normals.size() ? normals[line] : Triplet::undefined());
 }
 
 bool DerivedGeometry::addFace(std::vector<int> corners, int source, int element) {
@@ -126,6 +134,8 @@ std::unique_ptr<Geometry> DerivedGeometry::finish(std::vector<int>* order) {
     result->setDomain(source_.getDomain());
     result->getVertices() = makePoints();
     result->getLines() = std::move(lines_);
+    if (faces_.empty() && !std::ranges::all_of(lineNormals_, &Triplet::isUndefined))
+        setLineNormals(*result, std::move(lineNormals_));
     std::vector<int> addedFaces = addFacesTo(*result);
     if (source_.hasVertDomainESNum() && source_.getVertDomainESNumVec().size() == known_.size()) {
         result->setVertESNumFlag(true);

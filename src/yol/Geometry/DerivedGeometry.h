@@ -24,7 +24,9 @@ class DerivedGeometry {
     int addOnEdge(int from, int to, double share, int mark = 0);
     int addMixture(const std::vector<int>& vertices, const std::vector<double>& weights);
 
-    void addLine(int from, int to);
+    // On a face with this normal.
+    void addLine(int from, int to, const Triplet& normal = Triplet::undefined());
+    void addPartOfLine(size_t line, int from, int to); // of the source
     // Corners are new vertices; equal neighbours count once. Faces of more than six corners are split. False when there
     // is no face left. The face comes from face number `source` of the source, counted through all sets, which stands
     // for the element `element` (ShapeSet::getNum).
@@ -68,6 +70,7 @@ class DerivedGeometry {
     std::vector<int> nodes_;
     std::vector<double> weights_;
     IntYOLVector lines_;
+    TripletYOLVector lineNormals_;
     std::vector<Face> faces_;
 };
 

@@ -71,4 +71,18 @@ class FacePolygon {
     bool defined_ = true;
 };
 
+// Undefined for a face without area or with an undefined corner.
+inline Triplet getNormal(std::span<const int> face, const TripletYOLVector& vertices) {
+    const std::optional<TripletD> normal =
+        FacePolygon(face.size(), [&](size_t i) { return vertices[static_cast<size_t>(face[i])]; }).normal();
+    return normal ? Triplet(*normal) : Triplet::undefined();
+}
+
+// Whether faces in the same place, or the lines on them, are of one surface. The two walls of a thin plate, between
+// which there is no way for the flow, look away from each other.
+inline bool areOnSameSide(const Triplet& normal, const Triplet& other) {
+    constexpr double rounding = 1e-3; // a right angle is the edge of one surface
+    return normal.isUndefined() || other.isUndefined() || normal.dot(other) > -rounding;
+}
+
 } // namespace yol

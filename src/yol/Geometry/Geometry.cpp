@@ -2,19 +2,18 @@
 
 #include "ElementInterpolant.h"
 #include "GeometryCache.h"
+#include "LineNormals.h"
 #include "ShapeTables.h"
 #include "SideTable.h"
 #include "ValueOwners.h"
-#include "yol/DataHandling/OuterFaces.h"
 #include "yol/DataHandling/SetNames.h"
+#include "yol/Geometry/ElementLists.h"
 #include "yol/Geometry/EveryTimestep.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <atomic>
 
 namespace yol {
-
-namespace {
 
 std::vector<ElementList> listElements(const std::vector<const ShapeSet*>& sets) {
     std::vector<ElementList> lists;
@@ -40,6 +39,8 @@ std::vector<ElementList> listElements(const std::vector<const ShapeSet*>& sets) 
     }
     return lists;
 }
+
+namespace {
 
 uint64_t newRevision() {
     static std::atomic<uint64_t> last{0};
@@ -290,6 +291,10 @@ std::unique_ptr<Geometry> Geometry::makeMovedPart(const Geometry& domainCopy) co
     part->vertices_ = vertices_;
     domainCopy.transformer_.transformVertices(part->vertices_);
     part->lines_ = lines_;
+    if (TripletYOLVector normals = getLineNormals(*this); !normals.empty()) {
+        domainCopy.transformer_.transformDirections(normals);
+        setLineNormals(*part, std::move(normals));
+    }
     part->faceSets_ = faceSets_;
     part->elementSets_ = elementSets_;
     part->hasFaceData_ = hasFaceData_;

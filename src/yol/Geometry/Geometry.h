@@ -112,6 +112,9 @@ class Geometry {
     shapeIndex findNearestElement(const Triplet& point, double distance, std::vector<float>& weights) const;
     // The face nearest to the point, the nearest place on it and the weights there.
     shapeIndex findNearestFace(const Triplet& point, Triplet& place, std::vector<float>& weights) const;
+    // The same among those within a distance whose normals point against a direction (of length 1), not only across it.
+    shapeIndex findNearestFaceAgainst(const Triplet& direction, double distance, const Triplet& point, Triplet& place,
+                                      std::vector<float>& weights) const;
     // Makes the search tree now, before many threads search.
     void prepareSearch() const;
     const BoxTree& getElementTree() const;

@@ -50,9 +50,9 @@ class GeometryInfoInterface {
     };
     virtual void valuesRead(const std::string& /*variable*/) const {}
     virtual std::unique_ptr<Making> beginMaking(const std::string& /*variable*/) const { return nullptr; }
-    // Over all that is loaded, in base units; none for flows and the like, which have values on surfaces alone.
-    virtual std::optional<std::pair<float, float>> getGlobalRange(const std::string& /*variable*/,
-                                                                  bool /*isHybrid*/) const {
+    // Over these cases, or else all, in base units; none for flows and the like, which have values on surfaces alone.
+    virtual std::optional<std::pair<float, float>> getGlobalRange(const std::string& /*variable*/, bool /*isHybrid*/,
+                                                                  const std::string& /*cases*/) const {
         return std::nullopt;
     }
     virtual bool variableExists(const std::string& name, const std::string& domain) const = 0;

@@ -1,8 +1,8 @@
 #include "GeometryIntersector.h"
 
 #include "CutFaces.h"
-#include "CyclicVariable.h"
 #include "OnSurface.h"
+#include "SurfaceOps.h"
 #include "yol/DataHandling/VectorLengths.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -44,9 +44,10 @@ TripletD between(const Triplet& a, const Triplet& b, double share) {
     return TripletD(a) + (TripletD(b) - TripletD(a)) * share;
 }
 
-// The share of the second node at which a linear function passes through 0, from a value below to one above.
+// The share of the second node at which a linear function passes through 0, from a value below to one above. Where the
+// surface passes beside the edge, at the border of a mesh, the nearer end stands for it.
 double linearShare(double outside, double inside) {
-    return std::clamp(outside / (outside - inside), 0.0, 1.0);
+    return outside >= 0 ? 0 : inside < 0 ? 1 : std::clamp(outside / (outside - inside), 0.0, 1.0);
 }
 
 // Puts the cut into the surface.
@@ -62,19 +63,17 @@ class SurfaceBuilder {
     }
 
     // Adds faces and their vertices. shareOf(edge) tells where an edge is cut, counted from the node behind.
-    template <class F>
-    void add(const CutFaces& cut, F shareOf) {
+    template <class F, class PlaceOf>
+    void add(const CutFaces& cut, F shareOf, PlaceOf placeOf) {
         const std::vector<CutEdge>& edges = cut.getEdges();
         const size_t first = entries_.size();
         entries_.resize(first + edges.size());
         points_.resize(first + edges.size());
         parallelFor(edges.size(), 1 << 12, [&](size_t begin, size_t end) {
-            const TripletYOLVector& vertices = domain_.getVertices();
             for (size_t i = begin; i < end; ++i) {
                 const auto [outside, inside] = edges[i];
                 const double share = shareOf(edges[i]);
-                points_[first + i] = Triplet(
-                    between(vertices[static_cast<size_t>(outside)], vertices[static_cast<size_t>(inside)], share));
+                points_[first + i] = Triplet(placeOf(edges[i]));
                 entries_[first + i] = {outside, inside, static_cast<float>(share)};
             }
         });
@@ -250,42 +249,61 @@ class SurfaceBuilder {
     std::vector<int> numbers_[4];
 };
 
+// How the distances from a surface are to be read.
+struct Surface {
+    NodeSides::Reach reach;
+    std::optional<TripletD> normal = {}; // of a plane
+};
+
 // Cuts where distance(node) passes through 0, also through nodes that lie beside it by rounding alone.
-template <class Distance, class Rounding>
-bool cutLinear(Geometry* surface, const std::string& domainPath, const Geometry& domain, Distance distance,
-               Rounding rounding) {
-    SurfaceBuilder builder(*surface, domainPath, domain);
+template <class Distance>
+bool cutLinear(Geometry* result, const std::string& domainPath, const Geometry& domain, Distance distance,
+               const Surface& surface) {
+    SurfaceBuilder builder(*result, domainPath, domain);
     const TripletYOLVector& vertices = domain.getVertices();
     std::vector<uint8_t> on; // such nodes
     const auto settled = [&](size_t v) { return !on.empty() && on[v] ? 0 : distance(v); };
     const auto shareOf = [&](const CutEdge& edge) {
         return linearShare(settled(static_cast<size_t>(edge.outside)), settled(static_cast<size_t>(edge.inside)));
     };
-    NodeSides::Cut found = NodeSides::Cut::none;
+    bool isInBorder = false;
     // Isolated, since a thread that waits for parts of this cut would begin another one in the same memory.
     tbb::this_task_arena::isolate([&] {
         Scratch& memory = scratch();
-        const auto classify = [&](const auto& value, const auto& allowed) {
+        const auto classify = [&](const auto& value, const NodeSides::Reach& reach) {
             const auto ifPlaced = [&](size_t v) { return vertices[v].hasInvalidComponent() ? noValue : value(v); };
-            return domain.hasUndefinedVertices() ? memory.sides.classify(vertices.size(), ifPlaced, allowed)
-                                                 : memory.sides.classify(vertices.size(), value, allowed);
+            return domain.hasUndefinedVertices() ? memory.sides.classify(vertices.size(), ifPlaced, reach)
+                                                 : memory.sides.classify(vertices.size(), value, reach);
         };
-        found = classify(distance, rounding);
+        NodeSides::Cut found = classify(distance, surface.reach);
         if (found == NodeSides::Cut::doubtful) {
-            on = findNodesOnSurface(domain, vertices.size(), distance, rounding);
-            found = classify(settled, [](size_t) { return -1; });
+            on = findNodesOnSurface(domain, vertices.size(), distance, surface.reach.rounding);
+            found = classify(settled, {-1, surface.reach.near});
         }
         if (found == NodeSides::Cut::none)
             return;
-        memory.faces.find(setsOf(domain), memory.sides, [&](const CutEdge& edge) {
-            return between(vertices[size_t(edge.outside)], vertices[size_t(edge.inside)], shareOf(edge));
-        });
-        builder.add(memory.faces, shareOf);
+        const auto placeOf = [&](const CutEdge& edge) {
+            const TripletD place =
+                between(vertices[size_t(edge.outside)], vertices[size_t(edge.inside)], shareOf(edge));
+            const double from = settled(size_t(edge.outside)), to = settled(size_t(edge.inside));
+            const bool isBeside =
+                surface.normal && (from > 0 || to < 0); // a corner of the border: the plane stays flat
+            return isBeside ? place - *surface.normal * (from > 0 ? from : to) : place;
+        };
+        const auto findBorder = [&](const std::vector<BorderOnSurface::Element>& near) {
+            const BorderOnSurface border(
+                domain, near, memory.sides,
+                {[&](int node) { return settled(static_cast<size_t>(node)); }, surface.normal});
+            isInBorder = border.isAny();
+            return border.getParts();
+        };
+        memory.faces.find(setsOf(domain), vertices, memory.sides, placeOf, {surface.normal.has_value(), findBorder});
+        builder.add(memory.faces, shareOf, placeOf);
         if (memory.faces.getMemory() > largestScratch)
             memory = {};
     });
     builder.finish();
-    return found == NodeSides::Cut::atLowerBorder;
+    return isInBorder;
 }
 
 // The values of a scalar variable, or the lengths of a vector's, less a limit.
@@ -310,14 +328,6 @@ class ValuesAtNodes {
             return isDefined(value) ? value - limit : noValue;
         };
     }
-    // Values on the other side don't count, for there they jump.
-    auto functionRound(const ValueCycle& cycle) const {
-        return [data = data_, stride = stride_, limit = limit_, cycle](size_t vertex) {
-            const float value = data[vertex * stride];
-            const double above = cycle.difference(value, limit);
-            return isDefined(value) && std::fabs(above) < cycle.length() / 3 ? above : noValue;
-        };
-    }
 
   private:
     FloatYOLVectorConcrete lengths_;
@@ -338,30 +348,44 @@ bool GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::st
     const TripletD middle = (TripletD(extents.min) + TripletD(extents.max)) * 0.5;
     const TripletD half = TripletD(extents.max) - middle;
     const double reach = std::fabs(x) * half.x() + std::fabs(y) * half.y() + std::fabs(z) * half.z();
-    if (!(std::fabs(x * middle.x() + y * middle.y() + z * middle.z() - away) <=
-          reach * 1.000001 + 1e-6 * (std::fabs(middle.x()) + std::fabs(middle.y()) + std::fabs(middle.z()))))
+    const double rounding = getRounding(extents), near = getSlack(extents);
+    if (!(std::fabs(x * middle.x() + y * middle.y() + z * middle.z() - away) <= reach * 1.000001 + near))
         return false; // the plane misses the domain
     const auto distance = [=](size_t vertex) {
         const Triplet& p = points[vertex];
         return x * p.x() + y * p.y() + z * p.z() - away;
     };
-    return cutLinear(surface, domainPath, *domain, distance,
-                     [=](size_t vertex) { return getRounding(points[vertex]); });
+    return cutLinear(surface, domainPath, *domain, distance, {{rounding, near}, TripletD(x, y, z)});
 }
 
 bool GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::string& domainPath,
                                                 const Geometry* domain, const Variable* variable, VarType type,
                                                 double value) {
-    const std::optional<ValueCycle> cycle = findCycle(variable);
-    if (!variable || (!cycle && !mayReach(variable->getMin(type), variable->getMax(type), value)))
+    if (!variable || !mayReach(variable->getMin(type), variable->getMax(type), value))
         return false;
     const ValuesAtNodes values(*variable, type, value);
     if (values.size() != domain->getVertices().size())
         return false;
-    if (cycle)
-        return cutLinear(surface, domainPath, *domain, values.functionRound(*cycle),
-                         [&](size_t) { return getRounding(double{cycle->length()}); });
-    return cutLinear(surface, domainPath, *domain, values.function(), [&](size_t) { return getRounding(value); });
+    const double rounding = findRounding(
+        *domain, values.size(), [&, above = values.function()](size_t v) { return above(v) + value; }, value);
+    return cutLinear(surface, domainPath, *domain, values.function(), {{rounding, 4 * rounding}});
+}
+
+bool GeometryIntersector::intersectWithHalfPlane(std::unique_ptr<Geometry>& surface, const std::string& domainPath,
+                                                 const Geometry& domain, const HalfPlane& half) {
+    const TripletD origin(half.origin), outwards(half.outwards);
+    surface = std::make_unique<Geometry>();
+    const bool isInBorder =
+        intersectWithGeometry(surface.get(), domainPath, &domain, half.normal, TripletD(half.normal).dot(origin));
+    const double rounding = getRounding(domain.getExtents());
+    FloatYOLVectorConcrete distances(surface->getVertices().size());
+    for (size_t i = 0; i < distances.size(); ++i) {
+        const double away = (TripletD(surface->getVertices()[i]) - origin).dot(outwards);
+        distances[i] = std::fabs(away) <= rounding ? 0 : static_cast<float>(away);
+    }
+    if (std::ranges::any_of(distances, [](float away) { return away < 0; }))
+        surface = SurfaceOps::clip(*surface, distances, 0, SurfaceOps::Side::AtLeast);
+    return isInBorder;
 }
 
 } // namespace yol

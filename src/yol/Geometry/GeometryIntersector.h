@@ -1,6 +1,7 @@
 #pragma once
 
 #include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/HalfPlane.h"
 
 namespace yol {
 
@@ -11,7 +12,7 @@ namespace yol {
 // Each face carries the number of the element that it was cut from (ShapeSet::getNum), counted through all element
 // sets.
 //
-// Both return true where the domain lies in front and is only touched, see CutPart.
+// All return true where some of it lies in the border of the domain, see CutPart.
 class GeometryIntersector {
   public:
     // The plane normal * x = d.
@@ -20,6 +21,9 @@ class GeometryIntersector {
     // The isosurface of a scalar variable, or of the length of a vector.
     static bool intersectWithGeometry(Geometry* surface, const std::string& domainPath, const Geometry* domain,
                                       const Variable* variable, VarType type, double value);
+    // Replaces the surface.
+    static bool intersectWithHalfPlane(std::unique_ptr<Geometry>& surface, const std::string& domainPath,
+                                       const Geometry& domain, const HalfPlane& half);
 };
 
 } // namespace yol

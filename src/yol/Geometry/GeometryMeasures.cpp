@@ -208,13 +208,12 @@ const FloatYOLVector& Geometry::getVertexVolumes() const {
         const bool isWhole = !hasUndefinedVertices();
         const auto add = [&](const Shape& element, size_t, size_t, VertexSums<double>& sums) {
             const int* const nodes = element.getVertices();
-            const bool isAdded =
-                isWhole && visitFixedType(element.getType(), [&]<ShapeType type>() {
-                    const FixedElement<type, 0> shares(nodes, vertices_.data(), [](size_t, int) { return 0; });
-                    for (size_t i = 0; i < shares.size; ++i)
-                        sums[nodes[i]] += shares.weight(i);
-                    return true;
-                });
+            const bool isAdded = isWhole && visitFixedType(element.getType(), [&]<ShapeType type>() {
+                                     const FixedElement<type> shares(nodes, vertices_.data());
+                                     for (size_t i = 0; i < shares.size; ++i)
+                                         sums[nodes[i]] += shares.weight(i);
+                                     return true;
+                                 });
             if (isAdded)
                 return;
             std::vector<double> shares;

@@ -180,29 +180,51 @@ shapeIndex Geometry::findNearestElement(const Triplet& point, double distance, s
     return toIndex(tree, *found);
 }
 
+// The nearest of the faces that count, with the nearest place on it.
+template <class Counts>
+static std::optional<BoxTree::Item> findNearest(const BoxTree& tree, const TripletYOLVector& vertices,
+                                                const TripletD& p, double squaredLimit, Counts counts,
+                                                TripletD& nearest) {
+    double shortest = squaredLimit;
+    std::optional<BoxTree::Item> found;
+    tree.visitNearest(
+        std::nextafter(shortest, anyDistance), [&](const Boxes& boxes, int k) { return boxes.squaredDistance(k, p); },
+        [&](const BoxTree::Item& item) {
+            const FacePolygon face(tree.getShape(item), vertices);
+            if (counts(face))
+                forTriangles(face, [&](const TripletD& a, const TripletD& b, const TripletD& c) {
+                    const TripletD offset = nearestOnTriangle(a - p, b - p, c - p);
+                    const double d = offset.dot(offset);
+                    if (d < shortest || (d == shortest && found && item.number < found->number)) {
+                        shortest = d;
+                        nearest = p + offset;
+                        found = item;
+                    }
+                });
+            return std::nextafter(shortest, anyDistance);
+        });
+    return found;
+}
+
 shapeIndex Geometry::findNearestFace(const Triplet& point, Triplet& place, std::vector<float>& weights) const {
+    return findNearestFaceAgainst({}, anyDistance, point, place, weights);
+}
+
+shapeIndex Geometry::findNearestFaceAgainst(const Triplet& direction, double distance, const Triplet& point,
+                                            Triplet& place, std::vector<float>& weights) const {
     if (point.hasInvalidComponent())
         return {};
     const BoxTree& tree = getFaceTree();
-    const TripletD p(point);
-    double shortest = anyDistance;
+    const TripletD against(direction);
+    const bool isAnySide = direction == Triplet();
+    const auto counts = [&](const FacePolygon& face) {
+        constexpr double across = 0.3;
+        const TripletD area = isAnySide ? TripletD() : face.areaVector();
+        return isAnySide || area.dot(against) < -across * area.length();
+    };
     TripletD nearest;
-    std::optional<BoxTree::Item> found;
-    tree.visitNearest(
-        anyDistance, [&](const Boxes& boxes, int k) { return boxes.squaredDistance(k, p); },
-        [&](const BoxTree::Item& item) {
-            forTriangles(FacePolygon(tree.getShape(item), vertices_),
-                         [&](const TripletD& a, const TripletD& b, const TripletD& c) {
-                             const TripletD offset = nearestOnTriangle(a - p, b - p, c - p);
-                             const double d = offset.dot(offset);
-                             if (d < shortest || (d == shortest && found && item.number < found->number)) {
-                                 shortest = d;
-                                 nearest = p + offset;
-                                 found = item;
-                             }
-                         });
-            return std::nextafter(shortest, anyDistance);
-        });
+    const std::optional<BoxTree::Item> found = findNearest(
+        tree, vertices_, TripletD(point), distance < anyDistance ? distance * distance : anyDistance, counts, nearest);
     if (!found)
         return {};
     place = Triplet(nearest);

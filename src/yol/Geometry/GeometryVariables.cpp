@@ -3,6 +3,7 @@
 #include "Geometry.h"
 #include "GeometryAPI.h"
 #include "GeometryCache.h"
+#include "LineNormals.h"
 #include "PointsOfGeometry.h"
 #include "ValueOwners.h"
 #include "yol/Error/UserMsg.h"
@@ -253,6 +254,8 @@ std::unique_ptr<Variable> Geometry::makeFundamentalVariable(const std::string& n
 
     if (name.size() == 1 && isAxis(name[0]))
         return isDomain() && !atElements ? nullptr : component(getPoints(location), name[0]);
+    if (name == "Normal" && !atElements && getNumFaces() == 0 && !lines_.empty())
+        return std::make_unique<VectorVariable>(getNormalsAtVertices(*this), VarType::System, location);
     if (name == "Normal" && !atElements)
         return vector(atFaces ? getFaceNormals() : getVertexNormals());
     if (name.size() == 8 && name.starts_with("Normal ") && isAxis(name[7]) && !atElements)

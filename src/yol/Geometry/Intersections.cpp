@@ -3,6 +3,7 @@
 #include "BoxTree.h"
 #include "CutPart.h"
 #include "DerivedGeometry.h"
+#include "FacePolygon.h"
 #include "OnSurface.h"
 #include "PointNumbers.h"
 #include "SideTable.h"
@@ -25,16 +26,15 @@ double volume(const TripletD& a, const TripletD& b, const TripletD& c, const Tri
 struct LineHit {
     double t; // from 0 to 1 along the line
     double tolerance;
+    double beside; // how far it lies beside the face
     std::vector<int> nodes;
     std::vector<double> weights;
 };
 
 // Where the line passes through the faces of one element.
 void hitFaces(const Shape& element, const TripletYOLVector& vertices, const TripletD& from, const TripletD& along,
-              std::vector<LineHit>& hits) {
+              double slack, std::vector<LineHit>& hits) {
     const double size = element.lengthScale(vertices), length = along.length();
-    // Rounding may put the line a little beside the joint of two domains that it runs in.
-    const double margin = 1e-9 + 1e-6 * from.length() / size + 1e-6 * length / size;
     // Small numbers are exact ones: places count from the line's point beside the element.
     const double near = (TripletD(vertices[element.getVertex(0)]) - from).dot(along) / (length * length);
     const TripletD origin = from + along * near;
@@ -54,9 +54,12 @@ void hitFaces(const Shape& element, const TripletYOLVector& vertices, const Trip
                 continue;
             const double u = along.dot(b.cross(middle)) / slope, v = along.dot(middle.cross(a)) / slope;
             const double t = near + normal.dot(middle) / slope, tip = 1 - u - v;
-            if (!(u >= -margin && v >= -margin && tip >= -margin && t >= 0 && t <= 1))
+            const double area = normal.length();
+            const double beside = std::max({0.0, -u * area / (b - middle).length(), -v * area / (a - middle).length(),
+                                            -tip * area / (b - a).length()});
+            if (!(beside <= slack && t >= 0 && t <= 1))
                 continue;
-            LineHit hit{t, 1e-4 * size / length, {}, std::vector<double>(face.size(), tip / count)};
+            LineHit hit{t, 1e-4 * size / length, beside, {}, std::vector<double>(face.size(), tip / count)};
             for (const LocalNode node : face)
                 hit.nodes.push_back(element.getVertex(node));
             hit.weights[i] += u;
@@ -67,13 +70,29 @@ void hitFaces(const Shape& element, const TripletYOLVector& vertices, const Trip
     }
 }
 
-void hitEnd(const Geometry& domain, const Triplet& point, double t, std::vector<LineHit>& hits) {
-    std::vector<float> weights;
+// Whether both stand for the place where a line passes beside an edge or a corner.
+bool areAtSameEdge(const LineHit& hit, const LineHit& other) {
+    constexpr double some = 0.01;
+    for (size_t i = 0; i < hit.nodes.size(); ++i)
+        for (size_t k = 0; k < other.nodes.size(); ++k)
+            if (hit.nodes[i] == other.nodes[k] && hit.weights[i] > some && other.weights[k] > some)
+                return true;
+    return false;
+}
+
+// A line that runs in the border of a domain may lie a little beside it, as a whole.
+shapeIndex findElementAt(const Geometry& domain, const Triplet& point, double slack, std::vector<float>& weights) {
     const shapeIndex element = domain.findElement(point, weights, {});
+    return element.isValid() ? element : domain.findNearestElement(point, slack, weights);
+}
+
+void hitEnd(const Geometry& domain, const Triplet& point, double t, double slack, std::vector<LineHit>& hits) {
+    std::vector<float> weights;
+    const shapeIndex element = findElementAt(domain, point, slack, weights);
     if (!element.isValid())
         return;
     const int* const nodes = element.shape.getVertices();
-    hits.push_back({t, 0, {nodes, nodes + weights.size()}, {weights.begin(), weights.end()}});
+    hits.push_back({t, 0, 0, {nodes, nodes + weights.size()}, {weights.begin(), weights.end()}});
 }
 
 // --------------------------------------------------------------------------------------------- Surfaces and surfaces
@@ -83,7 +102,7 @@ void hitEnd(const Geometry& domain, const Triplet& point, double t, std::vector<
 class RimBeyond {
   public:
     RimBeyond(const Geometry& surface, const Geometry& other)
-        : places_(PointNumbers::toleranceIn(surface.getExtents())) {
+        : places_(PointNumbers::toleranceIn(surface.getExtents())), rounding_(getRounding(surface.getExtents())) {
         const std::vector<Side> sides = findFreeSides(surface);
         const auto number = [&](int vertex) { return places_.number(surface.getVertices()[vertex]); };
         const auto getEnds = [&](const Side& side) { return std::minmax({number(side.first), number(side.second)}); };
@@ -123,7 +142,6 @@ class RimBeyond {
         const double width = outwards.length(), size = std::min(width, along.length());
         if (!(size > 0))
             return;
-        const double rounding = getRounding(Triplet(middle));
         const auto findDistance = [&](const TripletD& point) {
             Triplet nearest;
             std::vector<float> weights;
@@ -133,17 +151,18 @@ class RimBeyond {
         };
         // One end may lie where the other surface has ended.
         const double apart = std::max(findDistance(middle), std::min(findDistance(from), findDistance(to)));
-        if (apart > accuracy * size + rounding)
+        if (apart > accuracy * size + rounding_)
             return;
         for (const int end : {side.first, side.second}) {
             Shift& shift = shifts_[placeOf_[end]];
-            shift.sum += outwards * ((3 * apart + 3 * rounding) / width); // the surfaces may meet at a sharp angle
+            shift.sum += outwards * ((3 * apart + 3 * rounding_) / width); // the surfaces may meet at a sharp angle
             shift.directions += outwards * (1 / width);
             ++shift.count;
         }
     }
 
     PointNumbers places_;
+    const double rounding_;
     std::unordered_map<int, uint32_t> placeOf_; // of the vertices at the rim
     std::vector<Shift> shifts_;
 };
@@ -172,6 +191,12 @@ class Triangles {
     size_t size() const { return triangles_.size(); }
     size_t begin(uint32_t face) const { return firsts_[face]; }
     size_t end(uint32_t face) const { return firsts_[face + 1]; }
+
+    Triplet getNormal(const Triangle& t) const {
+        Triplet normal((corner(t[1]) - corner(t[0])).cross(corner(t[2]) - corner(t[0])));
+        normal.normalize();
+        return normal.length() > 0 ? normal : Triplet::undefined();
+    }
 
     // The vertices of the surface that make up a mixture of a triangle's corners.
     void resolve(const Triangle& triangle, const double* weights, std::vector<int>& nodes,
@@ -320,7 +345,8 @@ std::unique_ptr<Geometry> findCommonSides(const Geometry& region, const Geometry
                 return;
             const auto& [own, others, common, isDone] = known->second;
             if (own != common || others != common)
-                lines.addLine(lines.addVertex(vertices[from]), lines.addVertex(vertices[to]));
+                lines.addLine(lines.addVertex(vertices[from]), lines.addVertex(vertices[to]),
+                              getNormal(vertices, region.getVertices()));
         });
     });
     return lines.finish();
@@ -347,12 +373,20 @@ std::unique_ptr<Geometry> SurfaceOps::findTouchingSides(const Geometry& faces, c
     DerivedGeometry lines(faces);
     bool isFound = false;
     forFreeSidesOn(other, faces, [&](const yol::Side& side) {
-        lines.addLine(lines.addVertex(side.first), lines.addVertex(side.second));
+        lines.addLine(lines.addVertex(side.first), lines.addVertex(side.second),
+                      getNormal(side.face.getSet()->getVertices(side.face.getIndex()), faces.getVertices()));
         isFound = true;
     });
     if (isFound)
         return lines.finish();
     std::unordered_map<int, int> known; // places of the other's vertices on these faces
+    const auto findNormal = [&](const yol::Side& side) {
+        Triplet nearest;
+        std::vector<float> weights;
+        const Triplet middle = (other.getVertices()[side.first] + other.getVertices()[side.second]) * 0.5f;
+        const Shape face = faces.findNearestFace(middle, nearest, weights).shape;
+        return getNormal(face.getSet()->getVertices(face.getIndex()), faces.getVertices());
+    };
     const auto addPlace = [&](int vertex) {
         const auto [place, isNew] = known.try_emplace(vertex);
         if (isNew) {
@@ -368,7 +402,7 @@ std::unique_ptr<Geometry> SurfaceOps::findTouchingSides(const Geometry& faces, c
     };
     forFreeSidesOn(faces, other, [&](const yol::Side& side) {
         const int from = addPlace(side.first);
-        lines.addLine(from, addPlace(side.second));
+        lines.addLine(from, addPlace(side.second), findNormal(side));
     });
     return lines.finish();
 }
@@ -386,14 +420,15 @@ std::unique_ptr<Geometry> SurfaceOps::intersectLine(const Geometry& domain, cons
     if (from.hasInvalidComponent() || to.hasInvalidComponent() || !(along.length() > 0))
         return line.finish();
     std::vector<LineHit> hits;
+    const double slack = getSlack(domain.getExtents());
     const BoxTree& tree = domain.getElementTree();
-    tree.visit([&](const Boxes& boxes) { return boxes.meeting(start, along, 0, 1); },
+    tree.visit([&](const Boxes& boxes) { return boxes.meeting(start, along, 0, 1, slack); },
                [&](const BoxTree::Item& item) {
-                   hitFaces(tree.getShape(item), domain.getVertices(), start, along, hits);
+                   hitFaces(tree.getShape(item), domain.getVertices(), start, along, slack, hits);
                    return false;
                });
-    hitEnd(domain, from, 0, hits);
-    hitEnd(domain, to, 1, hits);
+    hitEnd(domain, from, 0, slack, hits);
+    hitEnd(domain, to, 1, slack, hits);
     std::stable_sort(hits.begin(), hits.end(), [](const LineHit& a, const LineHit& b) { return a.t < b.t; });
 
     // Whether a place lies in the border of the domain: some places around it are outside.
@@ -411,17 +446,26 @@ std::unique_ptr<Geometry> SurfaceOps::intersectLine(const Geometry& domain, cons
         return false;
     };
 
-    // Two elements share each face; a line through an edge or a node meets several.
+    // Two elements share each face; a line through an edge or a node, or beside thin elements, meets several. The one
+    // counts that it really runs through.
+    std::vector<const LineHit*> places;
+    for (const LineHit& hit : hits) {
+        const LineHit* const last = places.empty() ? nullptr : places.back();
+        const double way = last ? hit.t - last->t : DBL_MAX;
+        if (way > hit.tolerance && !(way <= 2 * slack / along.length() && areAtSameEdge(hit, *last)))
+            places.push_back(&hit);
+        else if (hit.beside < last->beside)
+            places.back() = &hit;
+    }
     bool isAlongBorder = false;
     int last = -1;
     double lastT = 0;
-    for (const LineHit& hit : hits) {
-        if (last >= 0 && hit.t - lastT <= hit.tolerance)
-            continue;
+    for (const LineHit* place : places) {
+        const LineHit& hit = *place;
         const int vertex = line.addMixture(hit.nodes, hit.weights);
         std::vector<float> weights;
         const TripletD middle = start + along * ((lastT + hit.t) / 2);
-        if (last >= 0 && domain.findElement(Triplet(middle), weights, {}).isValid()) {
+        if (last >= 0 && findElementAt(domain, Triplet(middle), slack, weights).isValid()) {
             line.addLine(last, vertex);
             isAlongBorder = isAlongBorder || isInBorder(middle, 0.01 * (hit.t - lastT) * along.length());
         }
@@ -473,7 +517,7 @@ std::unique_ptr<Geometry> SurfaceOps::intersectSurfaces(const Geometry& faces, c
         pierceAll(own, i, other, k, true);
         pierceAll(other, k, own, i, false);
         if (ends.size() == 2)
-            lines.addLine(ends[0], ends[1]);
+            lines.addLine(ends[0], ends[1], own.getNormal(own[i]));
     };
 
     for (size_t i = 0; i < own.size(); ++i) {

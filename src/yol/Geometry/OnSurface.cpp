@@ -6,8 +6,51 @@
 
 namespace yol {
 
-std::vector<uint8_t> chooseNodesOnSurface(const Geometry& mesh, std::vector<uint8_t> near,
-                                          const std::function<double(size_t)>& distance) {
+static double commonRounding = 0;
+
+static double findOwnRounding(const Extents& mesh) {
+    double sum = 0;
+    for (size_t c = 0; c < 3 && isDefined(mesh.max[c]); ++c)
+        sum += std::max(std::fabs(double{mesh.min[c]}), std::fabs(double{mesh.max[c]}));
+    return 1e-6 * sum;
+}
+
+double getRounding(const Extents& mesh) {
+    return std::max(findOwnRounding(mesh), commonRounding);
+}
+
+CommonRounding::CommonRounding(const Extents& whole) : before_(commonRounding) {
+    commonRounding = findOwnRounding(whole);
+}
+CommonRounding::~CommonRounding() {
+    commonRounding = before_;
+}
+
+double drawLimit(size_t count, const std::function<double(size_t)>& distance, double rounding) {
+    constexpr size_t grain = 1 << 16;
+    std::vector<std::vector<double>> found((count + grain - 1) / grain);
+    parallelFor(count, grain, [&](size_t begin, size_t end) {
+        for (size_t node = begin; node < end; ++node)
+            if (const double away = std::fabs(distance(node)); away > rounding / 2 && away < rounding * 2)
+                found[begin / grain].push_back(away);
+    });
+    std::vector<double> distances{rounding / 2, rounding * 2};
+    for (const std::vector<double>& some : found)
+        distances.insert(distances.end(), some.begin(), some.end());
+    std::ranges::sort(distances);
+    double limit = rounding, widest = 0;
+    for (size_t i = 0; i + 1 < distances.size(); ++i)
+        if (const double gap = distances[i + 1] / distances[i]; gap > widest) {
+            widest = gap;
+            limit = std::sqrt(distances[i] * distances[i + 1]);
+        }
+    return limit;
+}
+
+namespace {
+
+void leaveOutThinElements(const Geometry& mesh, const std::function<double(size_t)>& distance,
+                          std::vector<uint8_t>& near) {
     constexpr double much = 100;
     std::vector<size_t> beside; // nodes of thin elements
     std::mutex mutex;
@@ -38,26 +81,55 @@ std::vector<uint8_t> chooseNodesOnSurface(const Geometry& mesh, std::vector<uint
         checkSet(*set);
     for (const size_t node : beside)
         near[node] = 0;
+}
+
+} // namespace
+
+std::vector<uint8_t> chooseNodesOnSurface(const Geometry& mesh, size_t count,
+                                          const std::function<double(size_t)>& distance, double rounding) {
+    const double limit = drawLimit(count, distance, rounding);
+    std::vector<uint8_t> near(count);
+    std::atomic<bool> isAnyNear = false;
+    parallelFor(count, 1 << 16, [&](size_t begin, size_t end) {
+        for (size_t node = begin; node < end; ++node)
+            if (const double away = std::fabs(distance(node)); away > 0 && away <= limit) {
+                near[node] = 1;
+                isAnyNear = true;
+            }
+    });
+    if (!isAnyNear)
+        return {};
+    leaveOutThinElements(mesh, distance, near);
     return near;
 }
 
-template <class Rounding>
-static void settle(const Geometry& mesh, FloatYOLVector& distances, const Rounding& rounding) {
-    const auto distance = [&](size_t node) {
-        return isDefined(distances[node]) ? double{distances[node]} : std::nan("");
-    };
-    const std::vector<uint8_t> on = findNodesOnSurface(mesh, distances.size(), distance, rounding);
-    for (size_t node = 0; node < on.size(); ++node)
-        if (on[node])
-            distances[node] = 0;
+double findRounding(const Geometry& mesh, size_t count, const std::function<double(size_t)>& value, double level) {
+    constexpr size_t samples = 1000;
+    std::vector<double> distances;
+    for (size_t node = 0; node < count; node += count / samples + 1)
+        if (const double distance = std::fabs(value(node) - level); distance == distance)
+            distances.push_back(distance);
+    const double size = mesh.getExtents().diagonal();
+    if (distances.empty() || !(size > 0))
+        return getRounding(level);
+    const auto middle = distances.begin() + std::ptrdiff_t(distances.size() / 2);
+    std::ranges::nth_element(distances, middle);
+    const double slope = 4 * *middle / size; // as if the values grew evenly
+    // A level that isn't nearly 0 tells itself how large the numbers are, but not those of a mesh far from the origin.
+    const double part = std::fabs(level) > 0.1 * *middle ? 0.1 : 1;
+    return std::max(getRounding(level), part * getRounding(mesh.getExtents()) * slope);
 }
 
 void settleOnSurface(const Geometry& mesh, FloatYOLVector& distances) {
-    settle(mesh, distances, [&, &points = mesh.getVertices()](size_t node) { return getRounding(points[node]); });
-}
-
-void settleOnSurface(const Geometry& mesh, FloatYOLVector& distances, double level) {
-    settle(mesh, distances, [rounding = getRounding(level)](size_t) { return rounding; });
+    const auto distance = [&](size_t node) {
+        return isDefined(distances[node]) ? double{distances[node]} : std::nan("");
+    };
+    // The line around a cut that lies in a side is there, too.
+    const double reach = mesh.getNumElements() > 0 ? getRounding(mesh.getExtents()) : getSlack(mesh.getExtents());
+    const std::vector<uint8_t> on = findNodesOnSurface(mesh, distances.size(), distance, reach);
+    for (size_t node = 0; node < on.size(); ++node)
+        if (on[node])
+            distances[node] = 0;
 }
 
 } // namespace yol

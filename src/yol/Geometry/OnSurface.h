@@ -1,7 +1,7 @@
 #pragma once
 
 #include "yol/DataHandling/FloatYOLVector.h"
-#include "yol/DataHandling/Triplet.h"
+#include "yol/DataHandling/TripletYOLVector.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <atomic>
@@ -17,46 +17,62 @@ namespace yol {
 
 class Geometry;
 
-// How far rounding alone may carry a point from a surface, also when it was turned there with a copy of its domain.
-inline double getRounding(const Triplet& point) {
-    return 1e-6 * (std::fabs(point.x()) + std::fabs(point.y()) + std::fabs(point.z()));
+// How far rounding alone may carry the points of a mesh from a surface, also when it was turned there as a copy. One
+// distance for all of them: they lie in the surface together, or not.
+double getRounding(const Extents& mesh);
+
+// While it lives, this holds for all meshes in a box: what two of them have in common lies in a surface for both, or
+// for none. For the command thread, around parallel work.
+class CommonRounding {
+  public:
+    explicit CommonRounding(const Extents& whole);
+    ~CommonRounding();
+    CommonRounding(const CommonRounding&) = delete;
+
+  private:
+    const double before_;
+};
+
+// How far a place beside the mesh may be meant to lie in its side, when it was typed with six digits.
+inline double getSlack(const Extents& mesh) {
+    return 15 * getRounding(mesh);
 }
-// The same for values that were computed from others, such as a radius, and the level of an isosurface.
+// What rounding may do to values that were computed from others, such as a radius, and the level of an isosurface.
 inline double getRounding(double level) {
     return 2 * FLT_EPSILON * std::fabs(level);
 }
+// The same for any variable of a mesh: one that was computed from its places, as a coordinate along a slope, may come
+// to nearly 0 from large numbers. value(node) is NaN without one.
+double findRounding(const Geometry& mesh, size_t count, const std::function<double(size_t)>& value, double level);
 inline bool mayReach(double min, double max, double level) {
     return min <= level + getRounding(level) && max >= level - getRounding(level);
 }
 
-// Of the nodes that are so near to a surface that rounding may have carried them there, those that lie on it: all
-// elements around them reach much further. Domains must agree on what lies in their joint, but in a thin layer far from
-// the origin the same distance is a real one.
-std::vector<uint8_t> chooseNodesOnSurface(const Geometry& mesh, std::vector<uint8_t> near,
-                                          const std::function<double(size_t)>& distance);
+// The distance from which on nodes lie no more on a surface: about the rounding, in the widest gap between those of the
+// nodes, so that a side of the mesh is on the surface as a whole or not at all. distance(node) is NaN without a value.
+double drawLimit(size_t count, const std::function<double(size_t)>& distance, double rounding);
 
-// A mark for each node that lies on a surface but for rounding; none when there is no such node. distance(node) is NaN
-// without a value, rounding(node) the most of it that rounding may have made.
-template <class Distance, class Rounding>
-std::vector<uint8_t> findNodesOnSurface(const Geometry& mesh, size_t count, const Distance& distance,
-                                        const Rounding& rounding) {
-    std::vector<uint8_t> near(count);
+// A mark for each node that lies on a surface but for rounding; none when there is no such node. Elements around such a
+// node reach much further, for in a thin layer far from the origin the same distance is a real one.
+std::vector<uint8_t> chooseNodesOnSurface(const Geometry& mesh, size_t count,
+                                          const std::function<double(size_t)>& distance, double rounding);
+template <class Distance>
+std::vector<uint8_t> findNodesOnSurface(const Geometry& mesh, size_t count, const Distance& distance, double rounding) {
     std::atomic<bool> isAnyNear = false;
     parallelFor(count, 1 << 16, [&](size_t begin, size_t end) {
-        uint8_t any = 0;
+        unsigned any = 0;
         for (size_t node = begin; node < end; ++node) {
             const double away = std::fabs(distance(node));
-            any |= near[node] = away > 0 && away <= rounding(node);
+            any |= unsigned(away > 0) & unsigned(away <= rounding);
         }
         if (any)
             isAnyNear = true;
     });
-    return isAnyNear ? chooseNodesOnSurface(mesh, std::move(near), distance) : std::vector<uint8_t>();
+    return isAnyNear ? chooseNodesOnSurface(mesh, count, distance, rounding) : std::vector<uint8_t>();
 }
 
-// Makes the distances of such nodes 0. They count from a surface of points, or from a level of values.
+// Makes the distances of such nodes 0, which count from a surface of points.
 void settleOnSurface(const Geometry& mesh, FloatYOLVector& distances);
-void settleOnSurface(const Geometry& mesh, FloatYOLVector& distances, double level);
 
 // The direction in which a coordinate of that name grows: its isosurfaces are planes.
 inline std::optional<Triplet> findAxis(std::string_view variable) {

@@ -1,9 +1,45 @@
 #include "yol/Geometry/PointsOfGeometry.h"
 
+#include "yol/Geometry/CyclicVariable.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/GeometryAPI.h"
+#include "yol/Utilities/parallelFor.h"
+#include "yol/VariableData/PlaceQuantities.h"
 
 namespace yol {
+
+namespace {
+
+// Calls set(i, mean of value(vertex)) for each shape; UNDEFINED where a vertex has no value.
+template <class Value, class Set>
+void average(const std::vector<const ShapeSet*>& shapes, const std::optional<ValueCycle>& cycle, Value value, Set set) {
+    size_t first = 0;
+    for (const ShapeSet* part : shapes) {
+        parallelFor(part->size(), 1 << 14, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i) {
+                const std::span<const int> vertices = part->getVertices(i);
+                double sum = 0;
+                float low = FLT_MAX, high = -FLT_MAX;
+                for (const int vertex : vertices) {
+                    low = std::min(low, value(vertex));
+                    high = std::max(high, value(vertex));
+                }
+                const bool isAcross = cycle && high - low > cycle->length() / 2;
+                for (const int vertex : vertices)
+                    sum += isAcross ? cycle->continued(value(vertex)) : value(vertex);
+                double mean = sum / static_cast<double>(vertices.size());
+                if (isAcross && mean >= cycle->high)
+                    mean -= cycle->length();
+                set(first + i, isDefined(high) && !vertices.empty() ? static_cast<float>(mean) : UNDEFINED);
+            }
+        });
+        first += part->size();
+    }
+}
+
+} // namespace
+
+PointsOfGeometry::~PointsOfGeometry() = default;
 
 PointsOfGeometry::PointsOfGeometry(Geometry& geometry, VarLocation location)
     : geometry_(geometry), location_(location),
@@ -25,6 +61,12 @@ VarLocation PointsOfGeometry::findLocation(const Geometry& geometry, const std::
     return location == VarLocation::Own ? VarLocation::Vertex : location;
 }
 
+// A domain may know a variable and have no part in it, as a solid in the velocity.
+bool PointsOfGeometry::fetch(const std::string& name) {
+    const Variable* variable = find(name);
+    return variable && (size_ == 0 || variable->getSize(VarType::Current, location_) > 0);
+}
+
 bool PointsOfGeometry::column(const std::string& name, int component, ExpressionColumn& column) {
     const Variable* variable = find(name);
     if (!variable)
@@ -41,7 +83,39 @@ bool PointsOfGeometry::column(const std::string& name, int component, Expression
 }
 
 const Variable* PointsOfGeometry::find(const std::string& name) {
-    return geometry_.getVariable(name, false, location_);
+    if (const auto mean = means_.find(name); mean != means_.end())
+        return mean->second.get();
+    const Variable* own = geometry_.getVariable(name, false, location_);
+    const bool hasValues = own && own->getSize(VarType::Current, location_) == size_ &&
+                           (location_ != VarLocation::Face || isDefined(own->getMin(VarType::Current, location_)));
+    const Variable* mean = location_ == VarLocation::Vertex || hasValues ? nullptr : findMean(name);
+    return mean ? mean : own;
+}
+
+const Variable* PointsOfGeometry::findMean(const std::string& name) {
+    const Variable* atVertices = isShareOfPlace(name) ? nullptr : geometry_.getVariable(name);
+    if (!atVertices || atVertices->getSize() != geometry_.getVertices().size())
+        return nullptr;
+    const std::vector<const ShapeSet*> shapes =
+        location_ == VarLocation::Face ? geometry_.getFaceSets() : geometry_.getElementSets();
+    std::unique_ptr<Variable>& mean = means_[name];
+    if (const auto* vector = dynamic_cast<const VectorVariable*>(atVertices)) {
+        const TripletYOLVector& list = vector->getTripletValues();
+        TripletYOLVector values(size_);
+        for (size_t c = 0; c < 3; ++c)
+            average(
+                shapes, std::nullopt, [&](int vertex) { return list[static_cast<size_t>(vertex)][c]; },
+                [&](size_t i, float value) { values[i][c] = value; });
+        mean = std::make_unique<VectorVariable>(std::move(values), VarType::Expression, location_);
+    } else {
+        const FloatYOLVector& list = static_cast<const ScalarVariable*>(atVertices)->getFloatValues();
+        FloatYOLVectorConcrete values(size_);
+        average(
+            shapes, findCycle(atVertices), [&](int vertex) { return list[static_cast<size_t>(vertex)]; },
+            [&](size_t i, float value) { values[i] = value; });
+        mean = std::make_unique<ScalarVariable>(std::move(values), VarType::Expression, location_);
+    }
+    return mean.get();
 }
 
 } // namespace yol

@@ -3,6 +3,8 @@
 #include "yol/Expressions/ExpressionInterfaces.h"
 #include "yol/Geometry/GeometryTypes.h"
 
+#include <map>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -12,9 +14,11 @@ class Geometry;
 class Variable;
 
 // The points at which an expression is evaluated on a geometry (vertices, faces or elements), and the variables there.
+// What lies at the vertices alone, as gradients do, counts on a face or element by its mean there.
 class PointsOfGeometry : public ExpressionDataIF {
   public:
     PointsOfGeometry(Geometry& geometry, VarLocation location);
+    ~PointsOfGeometry() override;
     // The domain whose case expressions belong to: that of the geometry, or the first of those that its values come
     // from. They are all of one case.
     static std::string findHomeDomain(const Geometry& geometry);
@@ -22,7 +26,7 @@ class PointsOfGeometry : public ExpressionDataIF {
     static VarLocation findLocation(const Geometry& geometry, const std::vector<std::string>& expressions);
 
     size_t size() const override { return size_; }
-    bool fetch(const std::string& name) override { return find(name) != nullptr; }
+    bool fetch(const std::string& name) override;
     bool column(const std::string& name, int component, ExpressionColumn& column) override;
 
   protected:
@@ -31,8 +35,10 @@ class PointsOfGeometry : public ExpressionDataIF {
 
   private:
     const Variable* find(const std::string& name);
+    const Variable* findMean(const std::string& name);
 
     const size_t size_;
+    std::map<std::string, std::unique_ptr<Variable>> means_;
 };
 
 } // namespace yol

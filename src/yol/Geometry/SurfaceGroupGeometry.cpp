@@ -2,6 +2,7 @@
 
 #include "DerivedGeometry.h"
 #include "FacesOfParts.h"
+#include "LineNormals.h"
 
 namespace yol {
 namespace {
@@ -31,6 +32,9 @@ void SurfaceGroupGeometry::addPart(const Geometry& part) {
     size_t firstFace = 0;
     for (const Triplet& vertex : part.getVertices())
         getVertices().push_back(vertex);
+    const TripletYOLVector& lineNormals = getLineNormals(part);
+    for (size_t i = 0; i < part.getLines().size() / 2; ++i)
+        lineNormals_.push_back(i < lineNormals.size() ? lineNormals[i] : Triplet::undefined());
     for (const int vertex : part.getLines())
         getLines().push_back(first + vertex);
     for (const std::string& name : part.getFaceSetNames()) {
@@ -119,6 +123,8 @@ void SurfaceGroupGeometry::finish() {
     }
     ways_.clear();
     setValueOwners(std::move(owners_));
+    if (getNumFaces() == 0 && !std::ranges::all_of(lineNormals_, &Triplet::isUndefined))
+        setLineNormals(*this, std::move(lineNormals_));
     if (!faceValues_.empty()) {
         std::vector<int> origins;
         for (const FaceRun& run : getFaceRuns())

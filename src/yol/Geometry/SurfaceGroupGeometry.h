@@ -36,6 +36,7 @@ class SurfaceGroupGeometry : public Geometry {
     std::vector<std::string> partNames_;
     std::vector<size_t> ends_;      // of the vertices of each part
     std::vector<WaysOfParts> ways_; // the best of all parts, then their second best
+    TripletYOLVector lineNormals_;
     std::unique_ptr<ValueOwners> owners_;
     std::vector<std::unique_ptr<Interpolant>> faceValues_; // of those parts that have values on faces
     int numFacesWithValues_ = 0;

@@ -3,6 +3,8 @@
 #include "CutPart.h"
 #include "DerivedGeometry.h"
 #include "ElementInterpolant.h"
+#include "FacePolygon.h"
+#include "OnSurface.h"
 #include "PointNumbers.h"
 #include "SideTable.h"
 #include "yol/Utilities/parallelFor.h"
@@ -130,12 +132,22 @@ class LevelCutter {
     std::vector<Place> places_;
 };
 
+double getRange(const FloatYOLVector& values) {
+    float low = FLT_MAX, high = -FLT_MAX;
+    for (size_t i = 0; i < values.size(); ++i)
+        if (isDefined(values[i])) {
+            low = std::min(low, values[i]);
+            high = std::max(high, values[i]);
+        }
+    return std::max(0.0, double{high} - low);
+}
+
 // The lines on which a value that is given at the vertices has one of the levels. Each face has the piece between its
 // parts above and below. A side that lies on the level belongs to the line where any of its faces leaves the level.
 class LevelLines {
   public:
     LevelLines(const Geometry& surface, const FloatYOLVector& values, const std::vector<float>& levels)
-        : surface_(surface), levels_(levels), cutter_(surface, values, levels),
+        : surface_(surface), levels_(levels), range_(getRange(values)), cutter_(surface, values, levels),
           points_(PointNumbers::toleranceIn(surface.getExtents())) {
         cutter_.forFaces([&](std::span<const int> corners, int, int) { addLevelsOf(corners); });
     }
@@ -160,8 +172,18 @@ class LevelLines {
             return;
         const auto first = std::ranges::lower_bound(levels_, low.value),
                    end = std::ranges::upper_bound(levels_, high.value);
+        if (first < end)
+            normal_ = getNormal(corners, surface_.getVertices());
         for (auto level = first; level != end; ++level)
-            addPiece(places, static_cast<int>(level - levels_.begin()));
+            if (const double noise = getNoise(*level); *level - low.value > noise || high.value - *level > noise)
+                addPiece(places, static_cast<int>(level - levels_.begin()));
+    }
+
+    // No line runs where the values are even but for this, at the level itself. Where all of them differ by little, as
+    // an absolute pressure at low speed, each step counts, unless the whole surface has no more than a few.
+    double getNoise(float level) const {
+        const double rounding = getRounding(double{level});
+        return range_ <= 4 * rounding ? range_ : std::min(rounding, range_ / 1000);
     }
 
     void addPiece(const std::vector<LevelCutter::Place>& places, int level) {
@@ -187,14 +209,23 @@ class LevelLines {
             addLine(from, to, level);
     }
 
-    // Where regions of one surface meet, each has vertices of its own.
+    // Where regions of one surface meet, each has vertices of its own, and so have the two sides of a thin wall: those
+    // don't meet.
     int getVertex(const LevelCutter::Place& place) {
         if (place.from != place.to)
             return cutter_.add(place);
         const size_t number = points_.number(surface_.getVertices()[static_cast<size_t>(place.from)]);
         if (number == vertices_.size())
-            vertices_.push_back(cutter_.add(place));
-        return vertices_[number];
+            vertices_.emplace_back();
+        std::vector<int>& known = vertices_[number];
+        const auto same = std::ranges::find_if(
+            known, [&](int vertex) { return vertex == place.from || isOnSameSide(vertex, place.from); });
+        const int vertex = same == known.end() ? known.emplace_back(place.from) : *same;
+        return cutter_.add({vertex, vertex, 0, 0, 0});
+    }
+    bool isOnSameSide(int vertex, int other) const {
+        const TripletYOLVector& normals = surface_.getVertexNormals();
+        return areOnSameSide(normals[static_cast<size_t>(vertex)], normals[static_cast<size_t>(other)]);
     }
 
     void addSide(int from, int to, int level) {
@@ -203,16 +234,18 @@ class LevelLines {
     }
 
     void addLine(int from, int to, int level) {
-        cutter_.result().addLine(from, to);
+        cutter_.result().addLine(from, to, normal_);
         levelOfLine_.push_back(level);
     }
 
     const Geometry& surface_;
     const std::vector<float>& levels_;
+    const double range_; // of the values
     LevelCutter cutter_;
     std::vector<Corner> corners_;
-    PointNumbers points_; // on a level
-    std::vector<int> vertices_;
+    Triplet normal_;                           // of the face
+    PointNumbers points_;                      // on a level
+    std::vector<std::vector<int>> vertices_;   // of the surface, by their place
     std::map<std::pair<int, int>, int> sides_; // with the number of their faces that leave the level
     std::vector<int> levelOfLine_;
 };
@@ -258,7 +291,7 @@ std::unique_ptr<Geometry> SurfaceOps::clip(const Geometry& surface, const FloatY
             continue;
         const std::vector<int> part = cutter.within(cutter.walkAlong(lines[i], lines[i + 1]), low, high);
         for (size_t k = 0; k + 1 < part.size(); ++k)
-            cutter.result().addLine(part[k], part[k + 1]);
+            cutter.result().addPartOfLine(i / 2, part[k], part[k + 1]);
     }
     return cutter.result().finish();
 }
@@ -443,7 +476,7 @@ std::unique_ptr<Geometry> SurfaceOps::select(const Geometry& surface, const Face
     const IntYOLVector& lines = surface.getLines();
     for (size_t i = 0; isLineChosen && i < lines.size() / 2; ++i)
         if (isLineChosen(i))
-            chosen.addLine(chosen.addVertex(lines[2 * i]), chosen.addVertex(lines[2 * i + 1]));
+            chosen.addPartOfLine(i, chosen.addVertex(lines[2 * i]), chosen.addVertex(lines[2 * i + 1]));
     return chosen.finish();
 }
 

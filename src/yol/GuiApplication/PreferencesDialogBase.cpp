@@ -33,8 +33,10 @@ PreferencesDialogBase::PreferencesDialogBase(QWidget* parent)
     : DialogWindow(parent, QUserMsg("Options")), tree_(new QTreeWidget), stack_(new QStackedWidget) {
     tree_->setHeaderHidden(true);
     tree_->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    connect(tree_, &QTreeWidget::currentItemChanged, this,
-            [this](const QTreeWidgetItem* item) { stack_->setCurrentIndex(item->data(0, Qt::UserRole).toInt()); });
+    connect(tree_, &QTreeWidget::currentItemChanged, this, [this](const QTreeWidgetItem* item) {
+        stack_->setCurrentIndex(item->data(0, Qt::UserRole).toInt());
+        seenPages_.insert(static_cast<QFormLayout*>(stack_->currentWidget()->layout()));
+    });
     auto* body = new QWidget;
     auto* row = new QHBoxLayout(body);
     row->setContentsMargins({});
@@ -176,7 +178,7 @@ QWidget* PreferencesDialogBase::addNumber(const QString& key, const QString& lab
 void PreferencesDialogBase::bind(const QString& key, std::function<void(const QString&)> show,
                                  std::function<QString()> read) {
     show(preferences().getPrefValue(key));
-    bindings_[key] = {show, read, read()};
+    bindings_[key] = {show, read, read(), page_};
 }
 
 void PreferencesDialogBase::setCurrentPanel(const QString& title) {
@@ -186,8 +188,21 @@ void PreferencesDialogBase::setCurrentPanel(const QString& title) {
 }
 
 void PreferencesDialogBase::showValues(const QStringMap& values) {
-    for (const auto& [key, value] : values)
-        bindings_.contains(key) ? bindings_[key].show(value) : void(unbound_[key] = value);
+    for (const auto& [key, value] : values) {
+        if (bindings_.contains(key))
+            bindings_[key].show(value);
+        chosen_[key] = value;
+    }
+}
+
+// Those that a state has set otherwise since.
+QStringMap PreferencesDialogBase::findOverruled() const {
+    QStringMap found;
+    for (const QString& key : engine().tryQuery("overruled preferences").value_or("").split(',', Qt::SkipEmptyParts))
+        if (const auto binding = bindings_.find(key);
+            binding != bindings_.end() && seenPages_.contains(binding->second.page))
+            found[key] = binding->second.read();
+    return found;
 }
 
 bool PreferencesDialogBase::apply() {
@@ -196,7 +211,9 @@ bool PreferencesDialogBase::apply() {
             MessageHandler::displayMessage(problem, QMessageBox::Warning);
             return false;
         }
-    QStringMap changed = std::exchange(unbound_, {});
+    QStringMap changed = findOverruled();
+    for (const auto& [key, value] : std::exchange(chosen_, {}))
+        changed[key] = value;
     for (auto& [key, binding] : bindings_)
         if (const QString value = binding.read(); std::exchange(binding.shown, value) != value)
             changed[key] = value;

@@ -4,13 +4,15 @@
 #include "yol/GuiUtilities/QStringUtils.h"
 
 #include <functional>
+#include <set>
 
 class QFormLayout;
 class QStackedWidget;
 class QTreeWidget;
 
 // The options: a tree of pages, each a list of preferences. Apply and OK save those that have changed, tell the engine
-// about them and signal optionsChanged. It begins with the pages "Appearance" and "Units"; a program adds its own:
+// about them and signal optionsChanged. What stands on the pages that the user has looked at counts from then on, also
+// where a state had said otherwise. It begins with the pages "Appearance" and "Units"; a program adds its own:
 //
 //     dialog.addPage("Lumora/Files");
 //     dialog.addSwitch("Precalculate Global Ranges", "Pre-calculate global variable ranges");
@@ -43,18 +45,21 @@ class PreferencesDialogBase : public DialogWindow {
         std::function<void(const QString&)> show;
         std::function<QString()> read;
         QString shown; // what it told after the last load or save
+        const QFormLayout* page;
     };
 
     void addAppearancePage();
     void addUnitsPage();
     void showValues(const QStringMap& values);
+    QStringMap findOverruled() const;
     bool apply();
 
     QTreeWidget* tree_;
     QStackedWidget* stack_;
     std::map<QString, std::pair<class QTreeWidgetItem*, QFormLayout*>> pages_;
     QFormLayout* page_ = nullptr;
+    std::set<const QFormLayout*> seenPages_;
     std::map<QString, Binding> bindings_;
     std::vector<std::function<QString()>> checks_;
-    QStringMap unbound_; // set by the buttons for colour schemes
+    QStringMap chosen_; // with the buttons for colour schemes
 };

@@ -2,6 +2,7 @@
 
 #include "yol/GuiUtilities/QStringUtils.h"
 #include "yol/GuiUtilities/QUserMsg.h"
+#include "yol/GuiWidgets/Ranges.h"
 
 namespace {
 
@@ -34,6 +35,14 @@ void checkGaps(const Macro& macro, const QString& text, int line) {
 QString asArgument(QString value) {
     static const QRegularExpression special(R"(([,#"]))"), control(R"([\x00-\x1f])");
     return value.replace(control, " ").replace(special, "\\\\1");
+}
+
+// The parts of a sum would go their own ways in "2 * ${Speed}", and the sign of a number in "${Speed}^2".
+QString asOperand(const QString& value, const QString& before, const QString& after) {
+    const bool isAlone = before.trimmed().endsWith('=') && after.trimmed().isEmpty();
+    return isAlone || value.isEmpty() || (NumberText::parse(value) && !after.trimmed().startsWith('^'))
+               ? value
+               : "(" + value + ")";
 }
 
 } // namespace
@@ -72,7 +81,11 @@ QString Macro::fill(const ParamMap& values) const {
         const bool isAction = line.trimmed().startsWith('>');
         qsizetype done = 0;
         for (const QRegularExpressionMatch& match : gap.globalMatch(line)) {
-            const QString value = values.value(match.captured(1));
+            const QString name = match.captured(1);
+            const auto input = std::ranges::find(inputs, name, &Input::name);
+            QString value = values.value(name);
+            if (!isAction && input != inputs.end() && input->type == "float")
+                value = asOperand(value, line.left(match.capturedStart()), line.mid(match.capturedEnd()));
             text += line.mid(done, match.capturedStart() - done);
             text += isAction ? asArgument(value) : QStringUtils::makeStringZAQSafe(value);
             done = match.capturedEnd();

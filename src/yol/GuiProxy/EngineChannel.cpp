@@ -5,6 +5,7 @@
 
 #include <QCoreApplication>
 #include <QElapsedTimer>
+#include <QFileInfo>
 #include <QInputEvent>
 
 namespace {
@@ -41,6 +42,18 @@ void EngineChannel::close() {
     outstanding_.clear();
     hasOwnWork_ = wantsUpdate_ = false;
     setProcessing(false);
+}
+
+void EngineChannel::abandon() {
+    if (connection_)
+        connection_->abandon();
+    isConnected_ = false;
+}
+
+void EngineChannel::keepWorkIn(const QString& file) {
+    keptFile_ = file;
+    if (isConnected_)
+        connection_->send({"KEEP", 0, file.toStdString()});
 }
 
 // ---- To the engine
@@ -130,9 +143,9 @@ std::optional<std::string> EngineChannel::ask(const char* kind, const std::strin
     return std::move(answer->payload);
 }
 
-void EngineChannel::sendInterrupt(int code) {
+void EngineChannel::sendInterrupt(yol::InterruptCode code) {
     if (isConnected_)
-        connection_->send({"INTERRUPT", lastCommand_, std::to_string(code)});
+        connection_->send({"INTERRUPT", lastCommand_, std::to_string(static_cast<int>(code))});
 }
 
 // ---- Waiting
@@ -217,9 +230,12 @@ void EngineChannel::connectionClosed() {
     setProcessing(false);
     if (std::exchange(isConnected_, false))
         postpone([this] {
-            Q_EMIT error("SEVERE\n" + QUserMsg("The engine has ended unexpectedly, and Lumora has to close. Start it "
-                                               "again in the same folder to recover the last automatic save.")
-                                          .str());
+            const bool isKept = !keptFile_.isEmpty() && QFileInfo::exists(keptFile_);
+            Q_EMIT error("SEVERE\n" +
+                         (isKept ? QUserMsg("The engine has ended unexpectedly, and Lumora has to close. Start it "
+                                            "again in the same folder to recover the last automatic save.")
+                                 : QUserMsg("The engine has ended unexpectedly, and Lumora has to close."))
+                             .str());
             Q_EMIT ended(false);
         });
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "yol/GuiProxy/EngineProtocolInterface.h"
+#include "yol/System/ChannelCodec.h"
 
 #include <deque>
 #include <functional>
@@ -25,12 +26,16 @@ struct ProcessingModeObserver {
 class EngineChannel : public QObject {
     Q_OBJECT
   public:
-    enum InterruptCode { stopKeyframeAnimation, stopWork, stopQuickAnimation, stopTimestepAnimation, stopChartWork };
+    using enum yol::InterruptCode;
 
     explicit EngineChannel(yol::ProcessingModeObserver* observer);
     ~EngineChannel() override;
     void initialize(std::unique_ptr<EngineProtocolInterface> connection);
     void close(); // an engine that was started for this GUI ends
+    // The GUI has to go, and nobody has asked the user about his work: the engine keeps it before it ends.
+    void abandon();
+    // The file for that. Empty: what is there now is not to be kept, as it has another copy.
+    void keepWorkIn(const QString& file);
     bool isConnected() const { return isConnected_; }
 
     // Returns at once; the state counts as unsaved, and a panel update follows the work. An empty text is not sent.
@@ -46,7 +51,7 @@ class EngineChannel : public QObject {
     QString sendQuery(const QString& query, bool wait = true);
     std::string sendLongQuery(const QString& query);       // for megabytes: the answer stays in UTF-8
     std::optional<QString> tryQuery(const QString& query); // for answers that one can do without: fails silently
-    void sendInterrupt(int code);
+    void sendInterrupt(yol::InterruptCode code);
     void beginStep() { isNewStep_ = true; } // for what comes neither from mouse nor keyboard
 
     bool waitUntilNotBusy(float seconds = -1); // false: the time is over or the engine gone
@@ -95,6 +100,7 @@ class EngineChannel : public QObject {
     std::map<std::uint64_t, std::optional<yol::ChannelFrame>> awaited_; // requests that somebody waits for
     std::map<std::string, std::string> answers_;
     std::map<QString, QString> prepended_;
+    QString keptFile_;
     std::deque<std::function<void()>> postponed_;
     QTimer lockTimer_, signalTimer_;
 };

@@ -12,6 +12,8 @@ class EngineProtocolInterface : public QObject {
     // Without running the event loop: signals what arrives within the time. False when nothing did. Comes back early
     // when graphics wait to be read.
     virtual bool waitForData(int milliseconds) = 0;
+    // The end of this connection is none that the user has chosen: the engine keeps his work.
+    virtual void abandon() {}
 
   Q_SIGNALS:
     void received(const yol::ChannelFrame&);

@@ -65,10 +65,13 @@ class EngineConnection : public EngineProtocolInterface {
     // to end.
     ~EngineConnection() override {
         notifier_.setEnabled(false);
-        send({"BYE", 0, ""});
+        if (isAbandoned_)
+            parts_.commands.reset();
+        else
+            send({"BYE", 0, ""});
         parts_.graphics.reset();
         parts_.replies.reset();
-        const QDeadlineTimer patience(1000);
+        const QDeadlineTimer patience(isAbandoned_ ? 15'000 : 1000);
         while (parts_.process && parts_.process->isRunning() && !patience.hasExpired())
             ::poll(nullptr, 0, 5);
         passOutputOn();
@@ -116,6 +119,8 @@ class EngineConnection : public EngineProtocolInterface {
         return true;
     }
 
+    void abandon() override { isAbandoned_ = true; }
+
   private:
     int graphicsHandle() const { return parts_.graphics ? parts_.graphics->handle() : -1; }
     bool hasGraphics() const {
@@ -131,7 +136,7 @@ class EngineConnection : public EngineProtocolInterface {
     QSocketNotifier notifier_;
     QTimer outputTimer_;
     ChannelCodec codec_;
-    bool isOpen_ = true;
+    bool isOpen_ = true, isAbandoned_ = false;
 };
 
 } // namespace

@@ -91,7 +91,9 @@ QString GuiUnitSystemHandler::getUserUnitsForVariable(const QString& variable) c
     if (const std::string base = variableParameter(variable, "Base Units").toStdString();
         units.empty() && !base.empty())
         units = chosen.getPreferredUnitsFromUnits(base, getQuantityTypeForVariable(variable).toStdString());
-    return MakeQString(isTemperatureDifference(variable) ? UnitSystemHandler::getDifferenceUnits(units) : units);
+    const bool mayBeDifference = isTemperatureDifference(variable) ||
+                                 QStringUtils::isTrue(variableParameter(variable, "May Be Temperature Difference"));
+    return MakeQString(mayBeDifference ? UnitSystemHandler::getDifferenceUnits(units) : units);
 }
 
 bool GuiUnitSystemHandler::isTemperatureDifference(const QString& variable) const {

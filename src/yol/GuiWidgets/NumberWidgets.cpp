@@ -2,7 +2,9 @@
 
 #include "yol/GuiApplication/Icons.h"
 #include "yol/GuiApplication/PickHandlerIF.h"
+#include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiUtilities/QUserMsg.h"
+#include "yol/GuiWidgets/FormulaText.h"
 #include "yol/GuiWidgets/TextWidgets.h"
 #include "yol/ZAQAPI/ParameterValues.h"
 
@@ -47,6 +49,17 @@ QString withDecimalPoint(const QString& text) {
     static const QRegularExpression decimalComma(R"(^[-+]?\d+,\d+([eE][-+]?\d+)?$)");
     return QLocale().decimalPoint() == "," && decimalComma.match(text).hasMatch() ? QString(text).replace(',', '.')
                                                                                   : text;
+}
+
+bool isWithoutUnits(const QString& formula) {
+    return engine().sendQuery("units of expression, " + formula) == "[]";
+}
+
+// What is typed without units counts in those beside the field.
+QString withShownUnits(const QString& text, const QString& units) {
+    if (const auto number = NumberText::parse(text))
+        return number->units.isEmpty() ? withUnits(text, units) : text;
+    return !text.isEmpty() && !units.isEmpty() && isWithoutUnits(text) ? FormulaText{text, units}.toText() : text;
 }
 
 } // namespace
@@ -234,6 +247,10 @@ void FloatParamWgtBase::doSetValue(const QString& value) {
         if (const auto number = NumberText::parse(component); number && units.isEmpty()) {
             units = number->units;
             needsBaseUnits |= NumberText{number->value, {}, offer_.base}.in(offer_.preferred) != number->value;
+        } else if (const auto formula = FormulaText::parse(component); formula && units.isEmpty()) {
+            units = formula->units;
+        } else if (!number && !component.isEmpty() && units.isEmpty() && offer_.base != offer_.preferred) {
+            needsBaseUnits |= isWithoutUnits(component);
         }
     if (units.isEmpty())
         units = needsBaseUnits ? offer_.base : offer_.preferred;
@@ -244,6 +261,8 @@ void FloatParamWgtBase::doSetValue(const QString& value) {
         if (const auto number = NumberText::parse(text)) {
             const QString own = number->units.isEmpty() && number->value != 0 ? offer_.base : number->units;
             text = own.isEmpty() || own == units ? number->digits : withUnits(number->digits, own);
+        } else if (const auto formula = FormulaText::parse(text); formula && formula->units == units) {
+            text = formula->formula;
         }
         fields_[index]->setText(text);
         fields_[index]->setCursorPosition(0);
@@ -255,8 +274,7 @@ void FloatParamWgtBase::takeFields() {
     QStringList components;
     for (int index = 0; index < count_; ++index) {
         const QString text = withDecimalPoint(fields_[index]->text().trimmed());
-        const auto number = NumberText::parse(text);
-        components << (number && number->units.isEmpty() ? withUnits(text, shownUnits()) : text);
+        components << withShownUnits(text, shownUnits());
     }
     placeSlider();
     takeEdit(components.join(", "));
@@ -304,13 +322,13 @@ QString FloatParamWgtBase::findProblemInValue() const {
         const QString text = withDecimalPoint(fields_[index]->text().trimmed());
         if (text.isEmpty())
             return QUserMsg("'%1' needs a value.").arg(getLabel());
-        static const QRegularExpression decimalComma(R"(^[-+]?\d+,\d+([eE][-+]?\d+)?(\s*\[.*\])?$)");
+        static const QRegularExpression decimalComma(R"(^[-+]?\d+,\d+([eE][-+]?\d+)?(\s*\[[^\]]*\])?$)");
         if (decimalComma.match(text).hasMatch())
             return QUserMsg("'%1': decimals follow a point, as in '%2'.")
                 .arg(getLabel())
                 .arg(QString(text).replace(text.indexOf(','), 1, '.'));
         const auto number = NumberText::parse(text);
-        static const QRegularExpression mistypedNumber(R"(^[-+]?[\d.][\d.eE]*(\s*\[.*\])?$)"); // "0.0.9"
+        static const QRegularExpression mistypedNumber(R"(^[-+]?[\d.][\d.eE]*(\s*\[[^\]]*\])?$)"); // "0.0.9"
         if (!number && mistypedNumber.match(text).hasMatch())
             return QUserMsg("'%1' must be a number, not '%2'.").arg(getLabel()).arg(text);
         if (limits_ && number && (number->value < limits_->min || number->value > limits_->max))
@@ -385,8 +403,7 @@ ValueListParamWgt::ValueListParamWgt(QWidget* parent, const QString& name)
     connect(line_, &QLineEdit::textEdited, this, [this](const QString& text) {
         QStringList items = splitComponents(text);
         for (QString& item : items)
-            if (const auto number = NumberText::parse(item); number && number->units.isEmpty())
-                item = withUnits(item, units_->text());
+            item = withShownUnits(item, units_->text());
         takeEdit(items.join(", "));
     });
 }
@@ -403,5 +420,7 @@ void ValueListParamWgt::doSetValue(const QString& value) {
     for (QString& item : items)
         if (const auto number = NumberText::parse(item); number && number->units == units_->text())
             item = number->digits;
+        else if (const auto formula = FormulaText::parse(item); formula && formula->units == units_->text())
+            item = formula->formula;
     line_->setText(items.join(", "));
 }

@@ -14,6 +14,16 @@ struct ChannelFrame {
     bool operator==(const ChannelFrame&) const = default;
 };
 
+// What the user wants to stop: the payload of an INTERRUPT, as a number.
+enum class InterruptCode {
+    stopKeyframeAnimation,
+    stopWork,
+    stopQuickAnimation,
+    stopTimestepAnimation,
+    stopEverything, // the work, and charts that go through the timesteps
+    count
+};
+
 // Turns frames into bytes and back: "KIND ID LENGTH", a line feed, then LENGTH bytes. Knows no sockets.
 class ChannelCodec {
   public:

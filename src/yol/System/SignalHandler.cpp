@@ -79,6 +79,9 @@ void SignalHandler::addSignalHandler(const std::set<int>& signals, void (*functi
     action.sa_handler = onSignal;
     action.sa_flags = SA_RESTART;
     for (const int signal : signals) {
+        if (struct sigaction before{};
+            signal == SIGHUP && sigaction(signal, nullptr, &before) == 0 && before.sa_handler == SIG_IGN)
+            continue; // "nohup"
         functions.at(size_t(signal)) = function;
         sigaction(signal, &action, nullptr);
     }

@@ -14,7 +14,8 @@ class SignalHandler {
     // A lost connection is an ordinary error (SIGPIPE is ignored), and a crash leaves a line in the error log.
     static void addDefaultSignalHandler();
 
-    // A later function for the same signal replaces the earlier one.
+    // A later function for the same signal replaces the earlier one. What "nohup" has started goes on without its
+    // terminal.
     static void addSignalHandler(const std::set<int>& numbers, void (*function)(int));
 
     static const std::map<int, std::string> g_signalName;

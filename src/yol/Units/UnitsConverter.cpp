@@ -3,12 +3,14 @@
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Units/core/UnitText.h"
+#include "yol/Units/UnitSpellings.h"
 #include "yol/Units/UnitSystemTypes.h"
 #include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
 
 #include <cfloat>
+#include <charconv>
 #include <cmath>
 #include <unordered_map>
 
@@ -63,12 +65,17 @@ UserMsg withUnitHint(const UserMsg& text, const std::string& word) {
 
 [[noreturn]] void refuseUnits(std::string_view units, const CodePlace& place = CodePlace::current()) {
     const UserMsg text = UserMsg("'%1' is not a unit.").arg(units);
+    if (const std::string meant = findMeantUnits(units); !meant.empty())
+        throw data::invalid(UserMsg("%1 Did you mean '%2'?").arg(text).arg(meant), place);
     const std::string word = findUnknownWord(units);
     throw data::invalid(word.empty() ? text : withUnitHint(text, word), place);
 }
 
 // The texts come stripped.
 Factors findFactors(std::string_view from, std::string_view to) {
+    for (const std::string_view units : {from, to})
+        if (namesDegreesOfTemperature(units))
+            refuseUnits(units);
     const unitcore::UnitTable& table = unitcore::UnitTable::exact();
     unitcore::ConversionRules rules;
     rules.acceptEqualReadings = true;
@@ -95,10 +102,20 @@ bool isUndefined(float value) {
     return !(std::abs(value) < FLT_MAX);
 }
 
+// 273.15 for the float 273.149994.
+double decimalOf(float value) {
+    char digits[32];
+    const char* const end = std::to_chars(digits, digits + sizeof digits, value).ptr;
+    double decimal = 0;
+    std::from_chars(digits, end, decimal);
+    return decimal;
+}
+
 float apply(float value, double scale, double offset) {
     if (isUndefined(value))
         return value;
-    const double result = value * scale + offset;
+    // Near the zero of another scale little is left but the rounding: 0 C would be -6.1e-06 C.
+    const double result = (offset == 0 ? value : decimalOf(value)) * scale + offset;
     return std::abs(result) < FLT_MAX ? static_cast<float>(result) : FLT_MAX;
 }
 
@@ -128,7 +145,8 @@ UnitDimensions UnitsConverter::dimsFromUnits(const std::string& units) const {
         return known->second;
     const std::string_view text = strip(units);
     std::array<float, unitcore::dimensionCount> exponents{};
-    if (text != decibel && unitcore::dimensions(unitcore::UnitTable::exact(), text, exponents) != 0)
+    if (text != decibel &&
+        (namesDegreesOfTemperature(text) || unitcore::dimensions(unitcore::UnitTable::exact(), text, exponents) != 0))
         refuseUnits(text);
     return state_->dimensions[units] = UnitDimensions(exponents.data());
 }

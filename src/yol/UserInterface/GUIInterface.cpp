@@ -1,5 +1,6 @@
 #include "yol/UserInterface/GUIInterface.h"
 
+#include "yol/Error/describeException.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/System/Socket.h"
 #include "yol/UserInterface/DatabaseQueries.h"
@@ -72,11 +73,26 @@ int GUIInterface::run() {
         const bool isWelcome = accept() && greet();
         if (isWelcome)
             serve();
+        const bool isLost = isWelcome && options_.endsWithGui && !isQuitRequested();
+        if (isLost)
+            stopReading(); // it may have taken its leave at last
+        keepWork(isLost);
         disconnect();
         if (options_.endsWithGui && (isWelcome || isAbandoned_))
             return isWelcome ? 0 : -3;
     }
+    keepWork(false);
     return 0;
+}
+
+void GUIInterface::keepWork(bool isLost) {
+    const bool isWanted = (isLost || isBrokenOff()) && !(options_.endsWithGui && hasTakenLeave_);
+    if (!isWanted || !options_.keepWork)
+        return;
+    std::unique_lock lock(framesLock_);
+    const std::optional<std::string> file = keptFile_;
+    lock.unlock();
+    std::exchange(options_.keepWork, {})(file);
 }
 
 bool GUIInterface::listen() {
@@ -132,6 +148,7 @@ bool GUIInterface::greet() {
     if (hello.kind != "HELLO" || !isSameSecret(token, options_.token))
         return false;
     isConnected_ = true;
+    hasTakenLeave_ = isServed_ = false;
     if (version != "1") {
         send("ERROR", "ERROR\n" + UserMsg("This engine does not understand the GUI: their releases differ.").str());
         return false;
@@ -141,12 +158,17 @@ bool GUIInterface::greet() {
     return true;
 }
 
-void GUIInterface::disconnect() {
-    isConnected_ = false;
+void GUIInterface::stopReading() {
+    isServed_ = true;
     if (socket_)
-        ::shutdown(socket_->handle(), SHUT_RDWR); // ends the reading thread
+        ::shutdown(socket_->handle(), SHUT_RDWR); // what has arrived is still read
     if (reader_.joinable())
         reader_.join();
+}
+
+void GUIInterface::disconnect() {
+    isConnected_ = false;
+    stopReading();
     socket_.reset();
     frames_.clear();
     lastFinished_ = 0;
@@ -157,14 +179,18 @@ void GUIInterface::disconnect() {
 void GUIInterface::readFrames() {
     std::vector<char> data(1 << 16);
     ChannelFrame frame;
-    while (isConnected_) {
+    while (true) {
         while (codec_.next(frame)) {
             if (frame.kind == "INTERRUPT") {
                 interrupt(frame);
                 continue;
             }
+            hasTakenLeave_ = frame.kind == "BYE";
             const std::lock_guard lock(framesLock_);
-            frames_.push_back(std::move(frame));
+            if (frame.kind == "KEEP")
+                keptFile_ = frame.payload;
+            else
+                frames_.push_back(std::move(frame));
         }
         wake();
         const int count = codec_.broken() ? -1 : socket_->recvSome(data.data(), static_cast<int>(data.size()));
@@ -172,11 +198,11 @@ void GUIInterface::readFrames() {
             break;
         codec_.feed(data.data(), static_cast<std::size_t>(count));
     }
-    // Nobody is left to see the end of the work.
-    if (isConnected_.exchange(false) && options_.endsWithGui) {
-        requestAbort();
+    isConnected_ = false;
+    if (!isServed_ && options_.endsWithGui) { // nobody is left to see the end of the work
         if (options_.guiLost)
-            options_.guiLost();
+            options_.guiLost(hasTakenLeave_);
+        requestAbort();
     }
     wake();
 }
@@ -189,15 +215,18 @@ void GUIInterface::interrupt(const ChannelFrame& frame) {
     if (code < 0 || code >= interruptCodes || frame.id <= lastFinished_)
         return;
     interrupts_[code] = true;
-    if (code == 1 || code == 4) // chart work is stopped with 4, whatever runs
+    if (code == static_cast<int>(InterruptCode::stopWork) || code == static_cast<int>(InterruptCode::stopEverything))
         requestAbort();
 }
 
 bool GUIInterface::interruptReceived(const std::string& name) {
-    static const std::map<std::string, int> codes = {
-        {"AnimationStop", 0}, {"QuickAnimationStop", 2}, {"TimeAnimationStop", 3}, {"ChartOperationStop", 4}};
+    static const std::map<std::string, InterruptCode> codes = {
+        {"AnimationStop", InterruptCode::stopKeyframeAnimation},
+        {"QuickAnimationStop", InterruptCode::stopQuickAnimation},
+        {"TimeAnimationStop", InterruptCode::stopTimestepAnimation},
+        {"ChartOperationStop", InterruptCode::stopEverything}};
     const auto code = codes.find(name);
-    return code != codes.end() && interrupts_[code->second];
+    return code != codes.end() && interrupts_[static_cast<int>(code->second)];
 }
 
 void GUIInterface::commandEnded() {
@@ -251,7 +280,7 @@ void GUIInterface::answer(const ChannelFrame& frame) {
     } catch (const Error& error) {
         send("FAIL", error.getMessage(), frame.id);
     } catch (const std::exception& error) {
-        send("FAIL", error.what(), frame.id);
+        send("FAIL", describeException(error).shown, frame.id);
     }
 }
 

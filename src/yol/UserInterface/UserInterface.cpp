@@ -1,5 +1,6 @@
 #include "yol/UserInterface/UserInterface.h"
 
+#include "yol/Error/describeException.h"
 #include "yol/Error/Failures.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
@@ -112,7 +113,7 @@ UserInterface::Result UserInterface::guard(const std::function<void()>& work) {
     } catch (const Error& error) {
         ErrorReporter::instance().reportError(error);
     } catch (const std::exception& error) {
-        ErrorReporter::instance().reportError(ErrorMsg(error.what(), errorType::severe));
+        ErrorReporter::instance().reportError(ErrorMsg(describeException(error), errorType::severe));
     } catch (...) {
         ErrorReporter::instance().reportError(
             ErrorMsg(UserMsg("The command failed for an unknown reason."), errorType::severe));

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 namespace yol {
 
@@ -11,6 +12,9 @@ struct FloatFormatUtilities {
     // False for a text that is no such format; precision and type then keep their values.
     static bool getPrecisionAndTypeFromFormat(const std::string& format, int& precision, FormatType& type);
     static std::string getFormatStringFromPrecisionAndType(int precision, FormatType type);
+
+    // In a format such as "%.3e", without blanks. All get as many digits more as it takes to tell one from the next.
+    static std::vector<std::string> tellApart(const std::vector<float>& numbers, const std::string& format);
 };
 
 } // namespace yol

@@ -40,6 +40,11 @@ size_t getDistance(const std::string& name, const std::string& known) {
     return name.size() >= shortestPart && known.find(name) != std::string::npos ? mostSlips + extra : unlike;
 }
 
+// As the command language takes them: without the backslash a comment would begin.
+std::string join(const std::vector<std::string>& names, const std::string& separator) {
+    return StringUtilities::replaceSubstring(StringUtilities::vectorToString(names, separator), "#", "\\#");
+}
+
 } // namespace
 
 std::vector<std::string> findNearestNames(const std::string& name, const std::vector<std::string>& known) {
@@ -68,7 +73,7 @@ UserMsg withNameHint(const MessageText& text, const std::string& name, const std
     constexpr size_t mostLetters = 500;
     const bool isKnown = std::ranges::find(known, name) != known.end();
     if (const std::vector<std::string> nearest = findNearestNames(name, known); !isKnown && !nearest.empty())
-        return UserMsg("%1 Did you mean '%2'?").arg(text).arg(StringUtilities::vectorToString(nearest, "' or '"));
+        return UserMsg("%1 Did you mean '%2'?").arg(text).arg(join(nearest, "' or '"));
     if (isKnown || listed.empty())
         return UserMsg("%1").arg(text);
     std::ranges::sort(listed);
@@ -78,7 +83,7 @@ UserMsg withNameHint(const MessageText& text, const std::string& name, const std
         letters += listed[count].size();
     const size_t more = listed.size() - count;
     listed.resize(count);
-    const std::string list = StringUtilities::vectorToString(listed, ", ");
+    const std::string list = join(listed, ", ");
     return more == 0 ? UserMsg("%1 There are: %2.").arg(text).arg(list)
                      : UserMsg("%1 There are: %2 and %3 more.").arg(text).arg(list).arg(more);
 }

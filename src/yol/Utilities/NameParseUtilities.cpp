@@ -6,14 +6,10 @@
 
 namespace yol {
 
-namespace {
-
-bool isLegalChar(char c) {
+bool NameParseUtilities::isLegalChar(char c) {
     const auto code = static_cast<unsigned char>(c);
     return code >= 32 && code != 127 && std::string_view("/:,=").find(c) == std::string_view::npos;
 }
-
-} // namespace
 
 ZAQPath NameParseUtilities::createRelatedObjectName(const ZAQPath& source, const NameValidatorIF& validator) {
     std::string stem = source.getLastName();

@@ -12,6 +12,7 @@ struct NameParseUtilities {
 
     // May an object have this name? Not empty, no control character, none of / : , =
     static bool isLegalName(const std::string& name);
+    static bool isLegalChar(char);
     // The nearest name that an object may have: "Inlet, main" gives "Inlet main". For names that come from files.
     static std::string makeLegalName(std::string name);
 

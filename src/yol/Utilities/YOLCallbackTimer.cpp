@@ -1,5 +1,6 @@
 #include "yol/Utilities/YOLCallbackTimer.h"
 
+#include "yol/Error/describeException.h"
 #include "yol/Error/ErrorReporter.h"
 
 #include <boost/asio/bind_executor.hpp>
@@ -76,7 +77,7 @@ class YOLCallbackTimer::State : public std::enable_shared_from_this<State> {
         } catch (const Interrupt& interrupt) {
             reporter.reportError(interrupt);
         } catch (const std::exception& error) {
-            reporter.reportError(ErrorMsg(error.what(), errorType::severe));
+            reporter.reportError(ErrorMsg(describeException(error), errorType::severe));
         }
         return false;
     }

@@ -72,6 +72,8 @@ const PictureFormat& findPictureFormat(const std::string& name) {
 // An absolute path with an extension of the format: that of another one is replaced.
 std::filesystem::path makePicturePath(const std::string& name, const PictureFormat& format) {
     std::filesystem::path path = std::filesystem::absolute(name);
+    if (isStream(name))
+        return path;
     const std::string extension = StringUtilities::toUpperCase(path.extension().string());
     const auto* known = std::ranges::find_if(
         pictureFormats, [&](const PictureFormat& f) { return extension == '.' + std::string(f.name); });
@@ -103,20 +105,15 @@ class UnfinishedPicture {
     }
 
     // For the viewer, which knows one extension of each format where the user may want another: "a.jpeg".
-    fs::path getPath() const {
-        const fs::path path = picture_.getUnfinishedPath();
-        return picture_.isDevice() ? path : fs::path(path).replace_extension(extension_);
-    }
+    fs::path getPath() const { return fs::path(picture_.getUnfinishedPath()).replace_extension(extension_); }
     // False when there is no picture or it can't take its place.
     bool finish() {
-        if (!picture_.isDevice()) {
-            std::error_code error;
-            if (fs::file_size(getPath(), error) == 0 || error)
-                return false;
-            fs::rename(getPath(), picture_.getUnfinishedPath(), error);
-            if (error)
-                return false;
-        }
+        std::error_code error;
+        if (fs::file_size(getPath(), error) == 0 || error)
+            return false;
+        fs::rename(getPath(), picture_.getUnfinishedPath(), error);
+        if (error)
+            return false;
         picture_.commitAll(); // VRML makes a file of each viewport
         return true;
     }
@@ -172,8 +169,9 @@ struct ViewerInterface::Impl {
     FrameConverterIF* converter = nullptr;
     RedrawClientIF* redraw = nullptr;
 
-    std::map<std::string, Object> objects; // by viewer name
-    std::set<std::string> drawnFrames;     // that objects may be in
+    std::map<std::string, Object> objects;                    // by viewer name
+    std::map<std::string, std::set<std::string>> viewerNames; // of these, by object path
+    std::set<std::string> drawnFrames;                        // that objects may be in
     std::optional<ViewerLayout> layout;
     ViewCameras cameras;
     // What the viewer has been told, so that only changes travel.
@@ -323,7 +321,7 @@ struct ViewerInterface::Impl {
         const std::set<std::string> frames = framesShown();
         for (const std::string& frame : drawnFrames)
             if (!frames.contains(frame)) // what it showed is out of date now
-                remove([name = describe(graphic, frame).viewerName](const ViewerObjectInfo& info) {
+                remove(graphic.getPath(), [name = describe(graphic, frame).viewerName](const ViewerObjectInfo& info) {
                     return info.viewerName == name;
                 });
         drawnFrames.insert(frames.begin(), frames.end());
@@ -331,6 +329,7 @@ struct ViewerInterface::Impl {
             const ViewerObjectInfo info = describe(graphic, frame);
             Object& object = objects[info.viewerName];
             object.info = info;
+            viewerNames[info.objectPath].insert(info.viewerName);
             if (!connection.isOpen())
                 continue;
             if (object.isSent || isShownAnywhere(info, graphic, getFrames()))
@@ -352,7 +351,7 @@ struct ViewerInterface::Impl {
             } catch (...) { // the viewer must not take what follows for data
                 check(link().LoadGraphicBracket(false) &&
                       link().SendCommand(ViewerCommand::DELETE_GRAPHIC, object.info.viewerName));
-                objects.erase(object.info.viewerName);
+                forget(ViewerObjectInfo(object.info));
                 throw;
             }
         }
@@ -366,18 +365,29 @@ struct ViewerInterface::Impl {
             object.sentMap = graphic.getColourMap();
         }
     }
+    std::vector<ViewerObjectInfo> getObjects(const std::string& path) const {
+        std::vector<ViewerObjectInfo> found;
+        if (const auto names = viewerNames.find(path); names != viewerNames.end())
+            for (const std::string& name : names->second)
+                found.push_back(objects.at(name).info);
+        return found;
+    }
     template <class Matches>
-    void remove(const Matches& matches) {
-        for (auto it = objects.begin(); it != objects.end();) {
-            if (!matches(it->second.info)) {
-                ++it;
-                continue;
+    void remove(const std::string& path, const Matches& matches) {
+        for (const ViewerObjectInfo& info : getObjects(path))
+            if (matches(info)) {
+                begin();
+                if (connection.isOpen())
+                    check(link().SendCommand(ViewerCommand::DELETE_GRAPHIC, info.viewerName));
+                forget(info);
             }
-            begin();
-            if (connection.isOpen())
-                check(link().SendCommand(ViewerCommand::DELETE_GRAPHIC, it->first));
-            it = objects.erase(it);
-        }
+    }
+    void forget(const ViewerObjectInfo& info) {
+        objects.erase(info.viewerName);
+        const auto names = viewerNames.find(info.objectPath);
+        names->second.erase(info.viewerName);
+        if (names->second.empty())
+            viewerNames.erase(names);
     }
 
     void forgetHidden() {
@@ -728,18 +738,19 @@ void ViewerInterface::draw(GraphicObject& object) {
 
 void ViewerInterface::deleteFromViewer(const std::string& objectPath, const std::string& domain, int subObject,
                                        bool highlightsToo) {
-    impl_->remove([&](const ViewerObjectInfo& info) {
-        return info.objectPath == objectPath && (domain == allDomains || info.geometryPath == domain) &&
+    impl_->remove(objectPath, [&](const ViewerObjectInfo& info) {
+        return (domain == allDomains || info.geometryPath == domain) &&
                (subObject == -1 || info.subObject == subObject) && (highlightsToo || !info.isHighlight);
     });
 }
 
 std::vector<ViewerObjectInfo> ViewerInterface::getObjects(const std::string& objectPath) const {
-    std::vector<ViewerObjectInfo> found;
+    if (!objectPath.empty())
+        return impl_->getObjects(objectPath);
+    std::vector<ViewerObjectInfo> all;
     for (const auto& [name, object] : impl_->objects)
-        if (objectPath.empty() || object.info.objectPath == objectPath)
-            found.push_back(object.info);
-    return found;
+        all.push_back(object.info);
+    return all;
 }
 
 std::set<std::string> ViewerInterface::getObjectPaths(bool withHighlights) const {
@@ -751,9 +762,8 @@ std::set<std::string> ViewerInterface::getObjectPaths(bool withHighlights) const
 }
 
 bool ViewerInterface::lacks(const std::string& objectPath) const {
-    return isConnected() && std::ranges::none_of(impl_->objects, [&](const auto& entry) {
-               const Impl::Object& object = entry.second;
-               return object.isSent && !object.info.isHighlight && object.info.objectPath == objectPath;
+    return isConnected() && std::ranges::none_of(impl_->getObjects(objectPath), [&](const ViewerObjectInfo& info) {
+               return !info.isHighlight && impl_->objects.at(info.viewerName).isSent;
            });
 }
 

@@ -58,14 +58,12 @@ bool comesWithTexts(const ZAQObject& object) {
 
 // Or a new object of that name would be shown at once, and have its place in the report.
 void forgetInLists(const Names& paths) {
+    const std::set<std::string> gone(paths.begin(), paths.end());
     for (const char* list : {"Object Visibility List", "Report Items", "Excluded Report Items"})
         for (ZAQObject* owner : ObjectDB::instance()->getObjectsWithParameter(list)) {
-            std::string named = owner->getValue(list);
-            for (const std::string& path : paths)
-                if (StringUtilities::isInList(named, path))
-                    StringUtilities::removeFromList(named, path);
-            if (named != owner->getValue(list))
-                owner->setValue(list, named);
+            Names named = StringUtilities::stringToVector(owner->getValue(list), ',');
+            if (std::erase_if(named, [&](const std::string& path) { return gone.contains(path); }) > 0)
+                owner->setValue(list, StringUtilities::vectorToString(named, ','));
         }
 }
 

@@ -3,6 +3,7 @@
 #include "yol/Units/UnitsConverter.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
+#include "yol/ZAQCore/TemperatureKinds.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 namespace yol {
@@ -52,7 +53,7 @@ std::string EngineUnitSystemHandler::getPreferredUnitsForVariable(const std::str
     if (const std::string base = object->getValue("Base Units");
         !base.empty() && (units.empty() || !UnitsConverter::instance().canConvert(base, units)))
         units = getPreferredUnitsFromUnits(base, object->getValue("Quantity Type"));
-    return object->getBoolValue("Is Temperature Difference") ? getDifferenceUnits(units) : units;
+    return mayBeTemperatureDifference(variable) ? getDifferenceUnits(units) : units;
 }
 
 bool EngineUnitSystemHandler::isTemperatureDifference(const std::string& variable) const {

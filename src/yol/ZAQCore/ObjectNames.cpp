@@ -2,6 +2,7 @@
 
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
+#include "yol/Expressions/ExpressionScope.h"
 #include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
@@ -47,6 +48,9 @@ std::string getPathOfCase(const std::string& path) {
 
 std::string getActiveCasePath() {
     const ObjectDB& objects = *ObjectDB::instance();
+    if (!OwnCases::getNames().empty())
+        if (const ZAQObject* own = objects.getObjectByPath("/DATA READER/CASE:" + OwnCases::getFirst()))
+            return own->getPath();
     if (const ZAQObject* reader = objects.getObjectByPath("/DATA READER"))
         for (const char* parameter : {"Active Case Name", "Current Case Name"})
             if (const ZAQObject* active =

@@ -50,7 +50,7 @@ bool isUsersOwn(const std::string& path);
 
 // Of the case that an object is or lies in, by its path; else empty.
 std::string getPathOfCase(const std::string& path);
-std::string getActiveCasePath(); // "" without results
+std::string getActiveCasePath(); // "" without results; within OwnCases the first of these
 
 // The kind that a parameter's rules ask for: "Refers To"; "" for an unknown parameter.
 std::string getKindOf(const ZAQObject& object, const std::string& parameter);

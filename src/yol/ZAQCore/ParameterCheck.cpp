@@ -5,6 +5,9 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
 #include "yol/Error/WarningsOnce.h"
+#include "yol/Units/Quantity.h"
+#include "yol/Units/UnitsConverter.h"
+#include "yol/Units/UnitSystemTypes.h"
 #include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
@@ -97,6 +100,28 @@ static void doubtName(const ZAQObject& object, const ParameterFacets& facets, co
     Shortfalls::doubt(object.getPath() + "/" + facets.name, check);
 }
 
+// A plain number counts in the units of the results that were loaded first. Whoever has learnt that on files in metres
+// is in for a surprise.
+static void checkPlainNumbers(const ZAQObject& object, const ParameterFacets& facets, const std::string& value) {
+    const int quantity = UnitSystemTypes::quantityIndex(facets.quantity);
+    const std::string units = UnitsConverter::instance().getBaseUnitsFromQuant(facets.quantity);
+    if (quantity < 0 || units == UnitSystemTypes::siUnits(quantity) || value == facets.defaultValue ||
+        object.getValue(facets.name) == value)
+        return;
+    const auto isPlain = [](const std::string& item) {
+        const Quantity number(item);
+        return number.isValid() && number.getVal() != 0 && number.getUnits().empty();
+    };
+    if (std::ranges::any_of(splitListValue(value), isPlain) &&
+        WarningsOnce::isNew(object.getType() + "/" + facets.name + " in " + units))
+        warn(UserMsg("'%1 = %2' of '%3' counts in [%4], the units of the results. With units it means the same for all "
+                     "results.")
+                 .arg(facets.name)
+                 .arg(value)
+                 .arg(object.getName())
+                 .arg(units));
+}
+
 void checkParameter(const ZAQObject& object, const std::string& parameter, const std::string& value, bool isCommand) {
     const TypeDefinition* type = object.getDefinition();
     if (!type || type->isOpen)
@@ -107,6 +132,8 @@ void checkParameter(const ZAQObject& object, const std::string& parameter, const
     const ParameterFacets* facets = index < 0 ? nullptr : type->parameters[static_cast<std::size_t>(index)].get();
     if (facets && isCommand)
         doubtName(object, *facets, value);
+    if (facets && isCommand)
+        checkPlainNumbers(object, *facets, value);
     if (facets &&
         (isAllowedValue(*facets, StringUtilities::simplifyWhitespace(value)) || object.getValue(parameter) == value))
         return;

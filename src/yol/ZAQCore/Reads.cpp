@@ -1,6 +1,7 @@
 #include "yol/ZAQCore/Reads.h"
 
 #include "yol/ZAQCore/GenericZAQObject.h"
+#include "yol/ZAQCore/ReplacedResults.h"
 #include "yol/ZAQCore/Scheduler.h"
 
 #include <algorithm>
@@ -86,10 +87,13 @@ void Reads::forget(SchedulerObject& event) {
 // `facts` is sorted, as what is kept for a reader is.
 template <class Reader>
 void Reads::keep(Reader& reader, std::vector<Reader*> Readers::*list, std::vector<Fact> facts) {
-    const std::vector<Fact> before = std::exchange(reader.facts_, std::move(facts));
     std::vector<Fact> gone, added;
-    std::ranges::set_difference(before, reader.facts_, std::back_inserter(gone));
-    std::ranges::set_difference(reader.facts_, before, std::back_inserter(added));
+    std::ranges::set_difference(reader.facts_, facts, std::back_inserter(gone));
+    std::ranges::set_difference(facts, reader.facts_, std::back_inserter(added));
+    if constexpr (std::is_same_v<Reader, SchedulerObject>)
+        if (!gone.empty())
+            ReplacedResults::keepReads(reader);
+    reader.facts_ = std::move(facts);
     for (const Fact fact : gone)
         if (const auto found = all().find(fact); found != all().end()) {
             std::erase(found->second.*list, &reader);
@@ -98,6 +102,12 @@ void Reads::keep(Reader& reader, std::vector<Reader*> Readers::*list, std::vecto
         }
     for (const Fact fact : added)
         (all()[fact].*list).push_back(&reader);
+}
+
+void Reads::add(SchedulerObject& event, const std::vector<Fact>& facts) {
+    std::vector<Fact> whole;
+    std::ranges::set_union(facts, event.facts_, std::back_inserter(whole));
+    keep(event, &Readers::events, std::move(whole));
 }
 
 Reads::Stamp::~Stamp() {
@@ -113,7 +123,10 @@ Reads::Calculation::Calculation(SchedulerObject* event, Kind kind)
     : event_(event), kind_(kind), outer_(std::exchange(current_, this)) {
     if (event) {
         anyDomain_.emplace("");
-        ownCases_.emplace(findCases_ ? findCases_(*event->getOwner()) : "");
+        anyCase_.emplace("");
+        ownCases_.emplace("");
+        if (const std::string own = findCasesOf(*event->getOwner()); !own.empty())
+            ownCases_.emplace(own);
     }
 }
 
@@ -132,17 +145,14 @@ Reads::Calculation::~Calculation() {
         for (Calculation* around = outer_; around; around = around->outer_)
             if (around->event_ && around->event_ == event_) // which will replace what is kept now
                 around->facts.insert(facts.begin(), facts.end());
-        std::vector<Fact> whole;
-        std::ranges::set_union(sorted, event_->facts_, std::back_inserter(whole));
-        sorted = std::move(whole);
-    }
-    if (event_) {
+        add(*event_, sorted);
+    } else if (event_) {
         keep(*event_, &Readers::events, std::move(sorted));
-        return;
+    } else {
+        keep(*stamp_, &Readers::stamps, std::move(sorted));
+        stamp_->isOutdated_ = false;
+        stamp_->note();
     }
-    keep(*stamp_, &Readers::stamps, std::move(sorted));
-    stamp_->isOutdated_ = false;
-    stamp_->note();
 }
 
 } // namespace yol

@@ -62,9 +62,10 @@ class Reads {
         bool isOutdated_ = true; // until a calculation has ended
     };
 
-    // The cases that the expressions of an object mean; "": any. See ExpressionCases.
+    // See OwnCases.
     using CaseFinder = std::string (*)(const ZAQObject& object);
     static void setCaseFinder(CaseFinder finder) { findCases_ = finder; }
+    static std::string findCasesOf(const ZAQObject& object) { return findCases_ ? findCases_(object) : ""; }
 
     // While one lives, what is read belongs to the event. A calculation that fails keeps what it has read so far, so
     // that it runs again when something of that changes.
@@ -90,12 +91,15 @@ class Reads {
         Calculation* outer_;
         // What it makes doesn't depend on the case that the one means who asks for it.
         std::optional<ExpressionScope> anyDomain_;
-        std::optional<ExpressionCases> ownCases_;
+        std::optional<ExpressionCases> anyCase_;
+        std::optional<OwnCases> ownCases_;
     };
 
     // The events that have read it. What else was made from it is outdated from now on.
     static std::vector<SchedulerObject*> takeReaders(Fact fact);
     static void forget(SchedulerObject& event); // it is about to be destroyed
+    // It depends on these too, sorted, as if it had read them when it ran last.
+    static void add(SchedulerObject& event, const std::vector<Fact>& facts);
 
   private:
     struct Readers {

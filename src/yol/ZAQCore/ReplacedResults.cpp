@@ -1,5 +1,8 @@
 #include "yol/ZAQCore/ReplacedResults.h"
 
+#include "yol/ZAQCore/GenericZAQObject.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/Scheduler.h"
 
 #include <unordered_map>
@@ -11,6 +14,13 @@ static std::unordered_map<std::string, ReplacedResults::Result>& results() {
     return all;
 }
 
+using Event = std::pair<std::string, std::string>; // its object may go and come again
+
+static std::map<Event, std::vector<std::uint64_t>>& lostReads() {
+    static auto& all = *new std::map<Event, std::vector<std::uint64_t>>;
+    return all;
+}
+
 // What waits for its update holds results of something older.
 void ReplacedResults::begin() {
     stage_ = Scheduler::instance().isUpToDate() ? Stage::kept : Stage::none;
@@ -18,7 +28,9 @@ void ReplacedResults::begin() {
 }
 
 void ReplacedResults::end() {
-    stage_ = Stage::none;
+    if (std::exchange(stage_, Stage::none) == Stage::takenBack)
+        giveReadsBack();
+    lostReads().clear();
     results().clear();
 }
 
@@ -29,10 +41,7 @@ void ReplacedResults::forget() {
 ReplacedResults::Result* ReplacedResults::find(const SchedulerObject& event) {
     if (stage_ != Stage::kept)
         return nullptr;
-    const auto [result, isFirst] = results().try_emplace(event.getPath());
-    if (isFirst)
-        result->second.facts = event.getFacts();
-    return &result->second;
+    return &results()[event.getPath()];
 }
 
 void ReplacedResults::beginTakingBack() {
@@ -47,10 +56,22 @@ void ReplacedResults::beginTakingBack() {
 ReplacedResults::Result* ReplacedResults::takeBack(const SchedulerObject& event) {
     if (!areTakenBack())
         return nullptr;
-    const auto [result, isInPlace] = results().try_emplace(event.getPath());
-    if (isInPlace)
-        result->second.facts = event.getFacts();
-    return result->second.isLost ? nullptr : &result->second;
+    Result& result = results()[event.getPath()];
+    return result.isLost ? nullptr : &result;
+}
+
+// The first loss alone is from before: until then it has only read more.
+void ReplacedResults::keepReads(const SchedulerObject& event) {
+    if (stage_ != Stage::none && !event.getPath().empty())
+        lostReads().try_emplace({event.getPath(), event.getType()}, event.getFacts());
+}
+
+void ReplacedResults::giveReadsBack() {
+    for (const auto& [event, facts] : lostReads()) {
+        const auto* object = dynamic_cast<GenericZAQObject*>(ObjectDB::instance()->getObjectByPath(event.first));
+        if (SchedulerObject* const reader = object ? object->findScheduler(event.second) : nullptr)
+            Reads::add(*reader, facts);
+    }
 }
 
 } // namespace yol

@@ -16,9 +16,8 @@ class SchedulerObject;
 class ReplacedResults {
   public:
     struct Result {
-        std::shared_ptr<void> value;      // in the form of its owner, who may add what is lost later
-        std::vector<std::uint64_t> facts; // that it was made from; see Reads
-        bool isLost = false;              // it could not be put back, and is made anew
+        std::shared_ptr<void> value; // in the form of its owner, who may add what is lost later
+        bool isLost = false;         // it could not be put back, and is made anew
     };
 
     static void begin(); // of an action
@@ -37,9 +36,15 @@ class ReplacedResults {
     // its place is right, also when the event runs once more: all will be as it was. Null: there is none.
     static Result* takeBack(const SchedulerObject& event);
 
+    // The event is about to depend no longer on all that it has read. It will again once the action is taken back: what
+    // is put back was made from that, also by others. A cut follows its variable, whose own values are read once more
+    // only when somebody asks for them.
+    static void keepReads(const SchedulerObject& event);
+
   private:
     enum class Stage { none, kept, takenBack };
     static std::string findData() { return findData_ ? findData_() : ""; }
+    static void giveReadsBack();
 
     static inline Stage stage_ = Stage::none;
     static inline std::string (*findData_)() = nullptr;

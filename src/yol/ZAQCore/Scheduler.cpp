@@ -1,5 +1,6 @@
 #include "yol/ZAQCore/Scheduler.h"
 
+#include "yol/Error/describeException.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
@@ -406,7 +407,8 @@ void Scheduler::run(SchedulerObject& event) {
         report(owner.getPath(), error, isKnown ? errorType::warning : errorType::error);
     } catch (const std::exception& error) {
         skipLaterEvents(event);
-        const UserMsg message = UserMsg("%1: %2").arg(ZAQPath(owner.getPath()).getTitle()).arg(error.what());
+        const UserMsg message =
+            UserMsg("%1: %2").arg(ZAQPath(owner.getPath()).getTitle()).arg(describeException(error));
         if (!catchExceptions_)
             throw internal::error(message, errorType::severe);
         ErrorReporter::instance().reportError(ErrorMsg(message, errorType::severe));
@@ -459,10 +461,6 @@ void SchedulerObject::update(bool dependentsToo) {
         scheduler.update(scheduler.withDependents({&self, 1}));
     else
         scheduler.update({&self, 1});
-}
-
-bool SchedulerObject::setCatchExceptions(bool on) {
-    return Scheduler::instance().setCatchExceptions(on);
 }
 
 } // namespace yol

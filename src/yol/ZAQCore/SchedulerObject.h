@@ -43,10 +43,6 @@ class SchedulerObject {
     // it.
     void update(bool dependentsToo = true);
 
-    // While on, a failing calculation is reported and the others go on; off, its exception ends the update.
-    // Returns the previous setting.
-    static bool setCatchExceptions(bool on);
-
   private:
     friend class Scheduler;
     friend class DependencyLinks;

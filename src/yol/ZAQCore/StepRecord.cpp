@@ -2,6 +2,7 @@
 
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ResultParameters.h"
 #include "yol/ZAQCore/Scheduler.h"
 #include "yol/ZAQParseUtilities/ActionBuilder.h"
 #include "yol/ZAQParseUtilities/ZAQLineReader.h"
@@ -10,6 +11,14 @@ namespace yol {
 
 static bool isInternal(const ParameterFacets& facets) {
     return facets.internal == ParameterFacets::Internal::yes;
+}
+
+// Without the results that read like parameters: only asking for one, such as the range of a variable, works it out.
+static void visitSettings(const ZAQObject& object, const ZAQObject::ParameterVisitor& visit) {
+    object.visitParameters([&](const ParameterFacets& facets, const std::string& value) {
+        if (!ResultParameters::get(facets))
+            visit(facets, value);
+    });
 }
 
 // ---- While it happens
@@ -58,7 +67,7 @@ void StepRecord::objectDeleted(const ZAQObject& object) {
     before->isMoved = parent == current_->objects_.end() || parent->second.deletedAt == 0; // else it comes back with it
     // Nothing more will be noted of it, so that most need no places: a load deletes thousands.
     const bool needsPlaces = !before->values.empty() || !object.getDefinition() || object.getDefinition()->isOpen;
-    object.visitParameters([&](const ParameterFacets& facets, const std::string& value) {
+    visitSettings(object, [&](const ParameterFacets& facets, const std::string& value) {
         Value noted{facets.name, value, isInternal(facets)};
         needsPlaces ? before->note(std::move(noted)) : before->values.push_back(std::move(noted));
     });
@@ -89,7 +98,7 @@ void StepRecord::keep(const ZAQObject& object) {
     Before* const before = current_ && object.isInDatabase() ? current_->noteExisting(object) : nullptr;
     if (!before || before->deletedAt > 0)
         return;
-    object.visitParameters([&](const ParameterFacets& facets, const std::string& value) {
+    visitSettings(object, [&](const ParameterFacets& facets, const std::string& value) {
         before->note({facets.name, value, isInternal(facets), false, current_->time_});
         before->values[before->places[facets.name]].isKept = true;
     });

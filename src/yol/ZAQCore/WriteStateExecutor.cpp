@@ -4,6 +4,7 @@
 #include "yol/Exception/Exceptions.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Utilities/cTime.h"
+#include "yol/Utilities/FileContents.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ActionOptions.h"
@@ -60,7 +61,7 @@ std::string WriteStateExecutor::initializeAction(const Names& tokens, std::strin
     std::string file = option("filename", "State Filename");
     if (file.empty())
         throw zaq::invalid(UserMsg("Action Parameter is empty"));
-    if (YOLFile::getExtension(file).empty())
+    if (YOLFile::getExtension(file).empty() && !isStream(file))
         file += "." + extension_;
     const std::string mode = StringUtilities::toLowerCase(option("mode", "Save State Mode"));
     if (mode != "overwrite" && mode != "none" && !mode.empty())

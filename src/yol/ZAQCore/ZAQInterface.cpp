@@ -109,6 +109,7 @@ void ZAQInterface::endCommand() {
     waysBack_.clear();
     const StepRecord record = std::exchange(running_, {});
     const Kind kind = std::exchange(kind_, Kind::newStep);
+    isUnsaved_ = isUnsaved_ || (kind != Kind::lasting && step_ != Step::none && !record.isQuiet());
     if (kind == Kind::lasting) {
         ReplacedResults::forget();
         SessionRecorder::instance()->keep();

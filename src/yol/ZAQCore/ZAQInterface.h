@@ -52,6 +52,9 @@ class ZAQInterface {
 
     // The program ends and saves what is there: what is stopped from now on stays as far as it got. Any thread.
     void keepStoppedWork() { keepsStoppedWork_ = true; }
+    // Has the user changed anything since all was saved? Results that he has only loaded and looked at are no work.
+    bool isUnsaved() const { return isUnsaved_; }
+    void noteSaved() { isUnsaved_ = false; }
 
     void setBackCompatibilityFunctor(BackCompatibilityFunctor* functor) { conversion_ = functor; } // not owned
     void setBWCForNextProcessZAQ(bool on) { convertsNext_ = on; }
@@ -74,6 +77,7 @@ class ZAQInterface {
     BackCompatibilityFunctor* conversion_ = nullptr;
     bool convertsNext_ = false;
     bool isTakingStep_ = false;
+    bool isUnsaved_ = false;
     std::atomic<bool> keepsStoppedWork_ = false;
 
     bool isRunning_ = false; // a text of the user's

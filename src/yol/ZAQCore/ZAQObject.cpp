@@ -13,6 +13,7 @@
 #include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/ResultParameters.h"
 #include "yol/ZAQCore/StateWriter.h"
+#include "yol/ZAQCore/TemperatureKinds.h"
 #include "yol/ZAQCore/ZAQStateFilterBase.h"
 
 namespace yol {
@@ -132,7 +133,8 @@ std::string convertValue(const ZAQObject& object, const ParameterFacets& facets,
     if (unitsType == STORED || value.empty() || !facets.isNumeric())
         return value;
     const EngineUnitSystemHandler& handler = *EngineUnitSystemHandler::instance();
-    const std::string quantityType = facets.quantity.starts_with('[') ? "" : facets.quantity;
+    const std::string quantityType = facets.quantity.starts_with('[') ? "" : facets.quantity,
+                      variable = facets.quantity.empty() ? findVariableOf(object, facets.name) : "";
     Names converted;
     for (const std::string& item : ParamDefinition::splitValue(value)) {
         const Quantity number(item);
@@ -141,13 +143,11 @@ std::string convertValue(const ZAQObject& object, const ParameterFacets& facets,
             converted.push_back(item);
             continue;
         }
-        const bool isDifference =
-            facets.quantity.empty() && handler.isTemperatureDifference(findVariableOf(object, facets.name));
         std::string to = unitsType == BASE ? UnitsConverter::instance().getBaseUnitsFromUnits(from)
                                            : handler.getPreferredUnitsFromUnits(from, quantityType);
-        if (isDifference)
+        if (!variable.empty() && mayBeTemperatureDifference(variable))
             to = UnitSystemHandler::getDifferenceUnits(to);
-        converted.push_back(convertNumber(number, to, isDifference));
+        converted.push_back(convertNumber(number, to, !variable.empty() && handler.isTemperatureDifference(variable)));
     }
     return StringUtilities::vectorToString(converted, ", ");
 }

@@ -46,6 +46,7 @@ TEST(ZaqText, ReadsLikeTheEngine) {
         {"A : x y \n B:\n END\nEND\nA:z\nEND", {}},
         {"A: x\n Name = M\xc3\xbcnchen\t{1}\nEND", {}},
         {"A: x\n Colour = #FF0000\nEND", {}},
+        {"CASE: run-1\n WALL: 2nd wall (hot & M\xc3\xbcnchen's)\n  P = 1\n END\n WALL: wall \\#1\n END\nEND", {}},
         // The backslash of "\#" stays, and quotes protect nothing.
         {"A: x\n Colour = \\#FF0000\nEND", {{{"/A:x", {{"Colour", "\\#FF0000"}}}}}},
         {"A: x\n Text = \"a   b\"\nEND", {{{"/A:x", {{"Text", "\"a b\""}}}}}},
@@ -124,16 +125,17 @@ TEST(ZaqText, AReplaceBlockKeepsOnlyWhatItNames) {
 TEST(ZaqText, WrittenTextReadsBack) {
     const auto handle = zaqNewHandle();
     ASSERT_FALSE(loadZAQData(
-        *handle, {"A: x", "P = 1", "L = 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12", "B:", "Q = 2", "END", "END"}));
-    setStringValue(*handle, "/A:x/P", "#FF0000");
-    setStringValue(*handle, "/A:x/B/Q", "a\n> quit \\");
+        *handle, {"A: \\#1 (x)", "P = 1", "L = 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12", "B:", "Q = 2", "END", "END"}));
+    setStringValue(*handle, "/A:#1 (x)/P", "#FF0000");
+    setStringValue(*handle, "/A:#1 (x)/B/Q", "a\n> quit \\");
     for (const std::size_t width : {0, 12, 20}) {
         Texts lines;
         ASSERT_FALSE(getFormattedZAQ(*handle, "/", width, lines));
         const auto copy = zaqNewHandle();
         ASSERT_FALSE(loadZAQData(*copy, lines));
-        const yol::ObjectMap expected = {{"/A:x", {{"P", "\\#FF0000"}, {"L", "1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12"}}},
-                                         {"/A:x/B", {{"Q", "a > quit"}}}};
+        const yol::ObjectMap expected = {
+            {"/A:#1 (x)", {{"P", "\\#FF0000"}, {"L", "1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12"}}},
+            {"/A:#1 (x)/B", {{"Q", "a > quit"}}}};
         EXPECT_EQ(objectsOf(*copy), expected) << width;
     }
 }

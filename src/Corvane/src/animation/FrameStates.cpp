@@ -14,10 +14,16 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/GeomDataAccess/PlaneCalcFunc.h"
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
+#include "yol/GeometricZAQ/PlaneZAQObject.h"
+#include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
+#include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/System/YOLFile.h"
+#include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
+#include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
@@ -78,6 +84,14 @@ void leaveToResults(ObjectMap& objects, const ObjectMap& keyframe) {
         return !edited.contains(name) &&
                (ofResults.contains(name) || DataReader::getSystemExpressions().contains(name));
     });
+}
+
+// Objects of a keyframe with one case mean that one, also beside others that have been loaded since.
+void leaveOwnCases(ObjectMap& objects) {
+    for (auto& [path, parameters] : objects)
+        std::erase_if(parameters, [](const auto& parameter) {
+            return parameter.first == "Default Case Name" && parameter.second.empty();
+        });
 }
 
 // What the user has made of them since.
@@ -248,11 +262,13 @@ void FrameStates::bringBackCases() {
 
 ObjectMap FrameStates::readState(const std::string& keyframe) const {
     ObjectMap own = Keyframes::readState(keyframe);
+    leaveOwnCases(own);
     if (!areResultsReplaced_) {
         leaveToResults(own, own);
         return own;
     }
     ObjectMap state = Keyframes::readStateForResults(keyframe);
+    leaveOwnCases(state);
     leaveToResults(state, own);
     Names cases;
     for (const auto& [before, now] : matchCases(getCaseNames(own), DataReader::getCurrentCaseList())) {
@@ -274,8 +290,7 @@ void FrameStates::read(const std::string& earlier, const std::string& later) {
         const auto other = later_.find(path);
         if (other == later_.end() || other->second == parameters || !isAnimated(path))
             continue;
-        auto& [from, to] = changing_[path] = {parameters, other->second};
-        normalise(ZAQPath(path).getLastType(), from, to);
+        changing_[path] = {parameters, other->second};
     }
     earlierName_ = earlier;
     laterName_ = later;
@@ -338,6 +353,46 @@ void FrameStates::takeObjects(const ObjectMap& keyframe) {
         std::rethrow_exception(failure);
 }
 
+// The bound of a plane across an axis lies in the middle of the domains, that of another one about its point. Nothing
+// for planes that say where they lie, and without a bound.
+static std::optional<std::string> findMiddle(const ZAQObject* object, const ParamMap& parameters) {
+    if (!object || object->getType() != "PLANE")
+        return {};
+    const std::unique_ptr<ZAQObject> then(object->clone());
+    for (const auto& [name, value] : parameters)
+        then->setValueWithoutPending(name, value);
+    if (!then->getValue("Option").ends_with(" Plane") || then->getValue("Plane Bound") == "None")
+        return {};
+    const Triplet middle = PlaneCalcFunc::getMiddle(dynamic_cast<const PlaneZAQObject&>(*then));
+    return StringUtilities::numbersToString(std::array{middle.x(), middle.y(), middle.z()}, ", ",
+                                            UnitsConverter::instance().getBaseUnitsFromQuant("Length"));
+}
+
+// When the results of the frame are there.
+void FrameStates::normaliseChanging() {
+    for (auto& [path, ends] : changing_) {
+        auto& [from, to] = ends;
+        const ZAQObject* const object = ObjectDB::instance()->getObjectByPath(path);
+        const std::optional<std::string> fromMiddle = findMiddle(object, from), toMiddle = findMiddle(object, to);
+        normalise(ZAQPath(path).getLastType(), from, to);
+        if (fromMiddle && from.at("Option") == "Point and Normal")
+            from["Point"] = *fromMiddle;
+        if (toMiddle && to.at("Option") == "Point and Normal")
+            to["Point"] = *toMiddle;
+    }
+}
+
+// A frame that is looked at alone shows all that is there, where nobody has placed the cameras. Those of a movie go
+// from one keyframe to the next.
+static void fitViews(const std::string& earlier, const std::string& later) {
+    const std::set<std::string> before = Keyframes::getFittedViews(earlier), after = Keyframes::getFittedViews(later);
+    const ViewportManagerZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject();
+    for (int viewport = 1; manager && viewport <= manager->getNumViewports(); ++viewport)
+        if (const ViewZAQObject* view = manager->getViewObjectInViewport(viewport);
+            view && before.contains(view->getName()) && after.contains(view->getName()))
+            ViewerInterface::instance()->centerView(viewport);
+}
+
 void FrameStates::show(const Names& keyframes, const AnimationFrameInfo::Position& position, bool onlyChanges) {
     const std::string& earlier = keyframes[position.keyframe];
     const std::string later = position.keyframe + 1 < keyframes.size() ? keyframes[position.keyframe + 1] : "";
@@ -355,6 +410,7 @@ void FrameStates::show(const Names& keyframes, const AnimationFrameInfo::Positio
         std::erase_if(frame, [](const auto& object) { return !isAnimated(object.first); });
         frame[ExpressionsZAQObject::path].merge(findEditedSince(earlier_));
         takeObjects(frame);
+        normaliseChanging();
         ZAQCoreAPI::instance()->processZAQ(Keyframes::readVisibilityActions(earlier), zaqUpdateLater);
         frame.clear();
     }
@@ -371,6 +427,8 @@ void FrameStates::show(const Names& keyframes, const AnimationFrameInfo::Positio
     run(frame, zaqUpdateLater);
     const Scheduler::Catching catching; // the frame is shown without what fails in it
     ZAQCoreAPI::instance()->updateNow();
+    if (!isMovie_ && !later.empty())
+        fitViews(earlier, later);
 }
 
 } // namespace yol

@@ -22,6 +22,7 @@ class FrameStates {
     void showCases(float fraction) const;
 
     void takeObjects(const ObjectMap& keyframe);
+    void normaliseChanging();
 
     bool isMovie_ = false;
     // Objects that the user had deleted, with their serials: they go with the keyframes that show them. A new one that

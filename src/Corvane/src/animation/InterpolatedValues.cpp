@@ -124,9 +124,23 @@ bool normalisePlane(ParamMap& plane) {
         normal.normalize();
         plane["Point"] = plane["Point 1"];
         plane["Normal"] = write(normal);
-    }
+    } else if (plane["Option"] != "Point and Normal")
+        return false;
     plane["Option"] = "Point and Normal";
     return true;
+}
+
+// Then the numbers of both fit together as they are.
+bool areGivenAlike(const ParamMap& one, const ParamMap& other) {
+    const auto areEqual = [&](std::initializer_list<const char*> parameters) {
+        return std::ranges::all_of(parameters, [&](const char* name) {
+            const auto here = one.find(name), there = other.find(name);
+            return (here == one.end() ? "" : here->second) == (there == other.end() ? "" : there->second);
+        });
+    };
+    const auto option = one.find("Option");
+    const bool areThreePoints = option != one.end() && option->second == "Three Points";
+    return areEqual({"Option", "Flip Normal"}) && (!areThreePoints || areEqual({"Point 1", "Point 2", "Point 3"}));
 }
 
 void normaliseCamera(ParamMap& camera) {
@@ -205,6 +219,8 @@ int interpolateTimestep(const CaseObjects::Timesteps& timesteps, const std::stri
 
 void normalise(const std::string& type, ParamMap& one, ParamMap& other) {
     if (type == "PLANE" || type == "CLIP PLANE") {
+        if (areGivenAlike(one, other))
+            return;
         const ParamMap before = one;
         if (normalisePlane(one) && !normalisePlane(other))
             one = before;

@@ -16,8 +16,8 @@ std::string interpolateValue(const ParameterFacets& parameter, const std::string
 int interpolateTimestep(const CaseObjects::Timesteps& timesteps, const std::string& method, int earlier, int later,
                         float fraction);
 
-// Gives planes by point and normal and cameras by a quaternion, in which forms any two can be interpolated. Planes
-// whose place is an expression stay as they are, both of them.
+// Gives planes by point and normal and cameras by a quaternion, in which forms any two can be interpolated. Planes that
+// are given alike stay as they are, and so do those of which one has an expression for its place.
 void normalise(const std::string& type, ParamMap& one, ParamMap& other);
 
 } // namespace yol

@@ -8,16 +8,19 @@
 #include "Corvane/src/session/StateCases.h"
 #include "Corvane/src/session/StateObjectFilter.h"
 #include "Corvane/src/session/StateResults.h"
+#include "Corvane/src/session/StateRole.h"
 #include "Corvane/src/session/StateText.h"
 #include "Corvane/src/session/StateUnits.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
+#include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/System/Directory.h"
 #include "yol/System/YOLFile.h"
 #include "yol/System/YOLStream.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQObject.h"
@@ -36,8 +39,8 @@ void run(const std::string& text) {
     ZAQCoreAPI::instance()->processZAQ(text, zaqUpdateNormal);
 }
 
-const ZAQObject& find(const std::string& name) {
-    const ZAQObject* keyframe = ObjectDB::instance()->getObjectByPath("/KEYFRAME:" + name);
+ZAQObject& find(const std::string& name) {
+    ZAQObject* keyframe = ObjectDB::instance()->getObjectByPath("/KEYFRAME:" + name);
     if (!keyframe)
         throw zaq::invalid(UserMsg("Object '%1' does not exist.").arg(name));
     return *keyframe;
@@ -58,17 +61,19 @@ std::string getStatePath(const ZAQObject& keyframe) {
     return getStatePath(keyframe.getValue("Keyframe Filename"));
 }
 
-// Its cases have the names that they have now.
-Names readLines(const std::string& name) {
+// Its cases have the names that they have now, or those of the open ones that take their place.
+Names readLines(const std::string& name, bool isForOpenCases = false) {
     Names lines = YOLStream(getStatePath(find(name))).getFileAsVector();
     StateCases cases;
     cases.match(lines, "", false);
+    if (isForOpenCases)
+        cases.pairOthers(lines);
     cases.rename(lines);
     return lines;
 }
 
-StateText readObjects(const std::string& name) {
-    StateText state = StateText::read(readLines(name));
+StateText readObjects(const std::string& name, bool isForOpenCases) {
+    StateText state = StateText::read(readLines(name, isForOpenCases));
     StateUnits(state).addTo(state.objects);
     return state;
 }
@@ -79,11 +84,22 @@ ObjectMap toMap(const StateText& state) {
     return objects;
 }
 
+// Without a window a view is fitted only when a picture needs it. The keyframe holds where the camera was then.
 void writeState(const std::string& path) {
+    ViewerInterface::instance()->keepFits();
     ActionBuilder action("savestate");
     action.addParam("filename", path);
     action.addParam("mode", "overwrite");
     run(action.getZAQ());
+}
+
+std::string findFittedViews() {
+    Names fitted;
+    for (const ZAQObject* view : ObjectDB::instance()->getAllObjectsByType("VIEW"))
+        if (!ViewerInterface::instance()->hasWindow() &&
+            dynamic_cast<const ViewZAQObject&>(*view).getCamera().isUnset())
+            fitted.push_back(view->getName());
+    return StringUtilities::vectorToString(fitted, ", ");
 }
 
 Names getList() {
@@ -142,6 +158,10 @@ struct AnimationFile {
             StateText::read(keyframe.state);
             followFiles(keyframe.state, file);
         }
+        Names recorded;
+        for (const auto& [then, now] : filesFound)
+            recorded.push_back(then);
+        StateResults::warnOfNamesakes(recorded, file);
         for (const std::string& name :
              StringUtilities::stringToVector(StateText::getParameter(settings, "Keyframe List"), ','))
             if (std::ranges::none_of(keyframes, [&](const Keyframe& keyframe) { return keyframe.object.name == name; }))
@@ -187,6 +207,7 @@ std::string Keyframes::add(const std::string& after) {
     ZAQObject& keyframe = CaseObjects::getOrCreate("/KEYFRAME:" + name);
     keyframe.setValue("Keyframe Name", name);
     keyframe.setValue("Keyframe Filename", name + ".cst");
+    keyframe.setValue("Fitted Views", findFittedViews());
 
     Names list = getList();
     const auto before = std::ranges::find(list, after);
@@ -197,6 +218,11 @@ std::string Keyframes::add(const std::string& after) {
 
 void Keyframes::modify(const std::string& name) {
     writeState(getStatePath(find(name)));
+    find(name).setValue("Fitted Views", findFittedViews());
+}
+
+std::set<std::string> Keyframes::getFittedViews(const std::string& name) {
+    return StringUtilities::stringToSet(find(name).getValue("Fitted Views"), ',');
 }
 
 void Keyframes::remove(const std::string& name) {
@@ -214,11 +240,11 @@ void Keyframes::removeAll() {
 }
 
 ObjectMap Keyframes::readState(const std::string& name) {
-    return toMap(readObjects(name));
+    return toMap(readObjects(name, false));
 }
 
 ObjectMap Keyframes::readStateForResults(const std::string& name) {
-    StateText state = readObjects(name);
+    StateText state = readObjects(name, true);
     StateObjectFilter().apply(state);
     return toMap(state);
 }
@@ -256,6 +282,7 @@ void Keyframes::load(const std::string& file) {
     action.addParam("load", "true");
     if (RunningEngine::isEmbedded())
         action.addParam("loadnotovalin", "true");
+    const StateRole role(StateRole::exactScene);
     run(action.getZAQ());
 }
 

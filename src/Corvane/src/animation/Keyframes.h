@@ -10,6 +10,7 @@ namespace Keyframes {
 
 std::string add(const std::string& after); // of the state now; without a name at the end. Returns the new one's
 void modify(const std::string& name);      // it gets the state now
+std::set<std::string> getFittedViews(const std::string& name); // whose cameras nobody had placed, and no window showed
 void remove(const std::string& name);
 void removeAll();
 ObjectMap readState(const std::string& name);

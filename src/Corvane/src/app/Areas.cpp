@@ -2,6 +2,7 @@
 
 #include "Corvane/src/animation/AnimationArea.h"
 #include "Corvane/src/app/SettingsExecutors.h"
+#include "Corvane/src/app/StartTexts.h"
 #include "Corvane/src/charts/ChartsArea.h"
 #include "Corvane/src/commands/Actions.h"
 #include "Corvane/src/commands/CommandsArea.h"
@@ -24,6 +25,7 @@
 #include "Corvane/src/variables/VariablesArea.h"
 #include "Corvane/src/views/ViewsArea.h"
 #include "yol/ApplicationSupport/PreferenceListener.h"
+#include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/Reads.h"
 
 namespace yol {
@@ -69,6 +71,9 @@ void registerAreas() {
     followPreferences();
     addAction({"preferences"}, new PreferencesExecutor);
     addAction({"deleteQZParam"}, new DeleteParameterExecutor);
+    IQHCorvane::registerQueryFunction("overruled preferences", [](const std::string&) {
+        return StringUtilities::vectorToString(findOverruledPreferences(), ',');
+    });
     addObservers(*DataReader::instance());
 }
 

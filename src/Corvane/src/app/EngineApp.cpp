@@ -35,7 +35,12 @@
 #include "yol/ZAQParseUtilities/ActionBuilder.h"
 #include "yol/ZAQParseUtilities/ZAQLineReader.h"
 
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
 #include <csignal>
+#include <cstdio>
 #include <fstream>
 #include <iostream>
 #include <mutex>
@@ -59,7 +64,7 @@ static void exitAfter(std::chrono::seconds patience, int code) {
 // A signal may come while the process ends, when the application is gone: the window sends one if that takes long.
 static std::mutex signalMutex;
 static bool hasFinished = false;
-static constexpr std::chrono::seconds patienceAfterSignal{10};
+static constexpr std::chrono::seconds patienceAfterSignal{10}, patienceForLastWork{5}, patienceWhileSaving{60};
 
 EngineApp* EngineApp::instance() {
     static EngineApp application;
@@ -122,7 +127,7 @@ int EngineApp::run() {
     }
     ErrorReporter::instance().setSink(interface_.get());
     ProgressTracker::setUser(interface_.get(), interface_.get());
-    SignalHandler::addSignalHandler({SIGINT, SIGTERM}, [](int signal) {
+    SignalHandler::addSignalHandler({SIGHUP, SIGINT, SIGTERM}, [](int signal) {
         const std::lock_guard lock(signalMutex);
         if (hasFinished)
             exitAfter(patienceAfterSignal, 128 + signal);
@@ -135,7 +140,9 @@ int EngineApp::run() {
     runStartFiles();
     ZAQInterface::instance()->clearUndoStacks();
     const int result = interface_->run();
-    return finish(signal_ == 0 ? result : saveAfterSignal());
+    if (signal_ != 0 && !isServer_)
+        keepWork({});
+    return finish(signal_ == 0 ? result : failure);
 }
 
 // A text that brings a camera back from where the user has turned it would seem to change nothing, and views that are
@@ -147,13 +154,19 @@ static void noteTurnedCameras() try { CameraPositionHandler::takeTurned(); } cat
 void EngineApp::makeUserInterface() {
     Shortfalls::setBatchRun(options_.mode == EngineOptions::batch);
     Shortfalls::setWindow(options_.mode == EngineOptions::gui);
-    const bool isServer = options_.mode == EngineOptions::gui || isEmbedded() ||
-                          (options_.mode == EngineOptions::noGui && options_.port >= 0);
-    if (isServer) {
+    isServer_ = options_.mode == EngineOptions::gui || isEmbedded() ||
+                (options_.mode == EngineOptions::noGui && options_.port >= 0);
+    if (isServer_) {
         const int port = isEmbedded() ? options_.externalPort : std::max(options_.port, 0);
         GUIInterface::Options options = GUIInterface::optionsFromEnvironment(static_cast<unsigned short>(port));
-        options.endsWithGui = options_.viewerPort > 0;                              // it has started this engine
-        options.guiLost = [] { exitAfter(std::chrono::seconds(3), noConnection); }; // in case its work does not stop
+        options.endsWithGui = options_.viewerPort > 0; // it has started this engine
+        options.guiLost = [this](bool hasTakenLeave) {
+            if (hasTakenLeave)
+                exitAfter(std::chrono::seconds(3), noConnection); // in case its work does not stop
+            else
+                endWithoutWindow();
+        };
+        options.keepWork = [this](const std::optional<std::string>& file) { keepWork(file); };
         options.queries = &services_->queries;
         interface_ =
             isEmbedded() ? std::make_unique<ExternalInterface>(options) : std::make_unique<GUIInterface>(options);
@@ -171,40 +184,107 @@ void EngineApp::makeUserInterface() {
     });
 }
 
-// ---- The end that a signal brings
+// ---- The end that a signal or the loss of the window brings
 
-// On the thread of the signal handler. What runs stops at its next progress step; a second signal, or work that doesn't
-// stop, ends the process at once.
+// On the thread of the signal handler. A second signal ends the process at once. SIGHUP is none: at the end of a login
+// the system sends it beside the other.
 void EngineApp::endBySignal(int signal) {
     const int code = 128 + signal; // as shells have it
-    if (signal_.exchange(signal) != 0)
+    const int before = signal_.exchange(signal);
+    if (before != 0 && before != SIGHUP && signal != SIGHUP)
         std::_Exit(code);
-    ZAQInterface::instance()->keepStoppedWork();
-    interface_->breakOff();
-    exitAfter(patienceAfterSignal, code);
+    if (before == 0)
+        breakOff(code);
 }
 
-int EngineApp::saveAfterSignal() {
-    const auto report = [](const UserMsg& text, int type) { ErrorReporter::instance().reportError({text, type}); };
-    const int signal = signal_;
-    report(UserMsg("Engine - signal %1 was caught: %2").arg(signal).arg(SignalHandler::g_signalName.at(signal)),
-           errorType::error);
-    if (!PostWriteStateExecutor::isAnythingToSave())
-        return failure; // an older dump is worth more
-    const std::string folder = Directory::TROVPostDirectory();
-    const std::string file = (folder.empty() ? "." : folder) + "/dump.cst";
-    CameraPositionHandler::deactivateHandler(true); // the viewer may be gone already
-    try {
-        ActionBuilder action("savestate");
-        action.addParam("filename", file);
-        action.addParam("mode", "overwrite");
-        // Not as a text, which would first finish what has been stopped.
-        ActionRegistry::instance()->find("savestate")->processAndInvoke(action.getZAQ().substr(1));
-        report(UserMsg("The state was saved to '%1'.").arg(file), errorType::information);
-    } catch (const Error& error) {
-        ErrorReporter::instance().reportError(error);
+// What the user had begun last may still come to its end, but not for long.
+void EngineApp::endWithoutWindow() {
+    ZAQInterface::instance()->keepStoppedWork();
+    std::thread([this] {
+        std::this_thread::sleep_for(patienceForLastWork);
+        const std::lock_guard lock(signalMutex);
+        if (!hasFinished)
+            breakOff(noConnection);
+    }).detach();
+}
+
+// What runs stops at its next progress step. Work that doesn't stop ends with the process.
+void EngineApp::breakOff(int code) {
+    ZAQInterface::instance()->keepStoppedWork();
+    interface_->breakOff();
+    std::thread([this, code] {
+        std::this_thread::sleep_for(patienceAfterSignal);
+        if (isSaving_)
+            std::this_thread::sleep_for(patienceWhileSaving);
+        std::_Exit(code);
+    }).detach();
+}
+
+static void saveState(const std::string& file) {
+    ActionBuilder action("savestate");
+    action.addParam("filename", file);
+    action.addParam("mode", "overwrite");
+    action.addParam("object", ""); // all of them, whatever the object STATE lists
+    // Not as a text, which would first finish what has been stopped.
+    ActionRegistry::instance()->find("savestate")->processAndInvoke(action.getZAQ().substr(1));
+    ErrorReporter::instance().reportError({UserMsg("The state was saved to '%1'.").arg(file), errorType::information});
+}
+
+// At the end of a login several engines may do so at once.
+class FolderLock {
+  public:
+    explicit FolderLock(const std::string& folder) : file_(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
+        flock(file_, LOCK_EX);
     }
-    return failure;
+    ~FolderLock() { close(file_); }
+    FolderLock(const FolderLock&) = delete;
+    FolderLock& operator=(const FolderLock&) = delete;
+
+  private:
+    const int file_;
+};
+
+// An earlier dump may be work that nobody has been offered yet: it stays, under another name.
+static void saveDump() {
+    const std::string folder = Directory::TROVPostDirectory();
+    const FolderLock lock(folder.empty() ? "." : folder);
+    const std::string name = (folder.empty() ? "." : folder) + "/dump", file = name + ".cst";
+    std::string kept;
+    for (int number = 1; kept.empty() || YOLFile::exists(kept); ++number)
+        kept = name + "_" + std::to_string(number) + ".cst";
+    std::rename(file.c_str(), kept.c_str());
+    try {
+        saveState(file);
+    } catch (const Error&) {
+        std::rename(kept.c_str(), file.c_str());
+        throw;
+    }
+}
+
+void EngineApp::keepWork(const std::optional<std::string>& chosenFile) {
+    isSaving_ = true;
+    if (const int signal = signal_; signal != 0)
+        ErrorReporter::instance().reportError(
+            {UserMsg("Engine - signal %1 was caught: %2").arg(signal).arg(SignalHandler::g_signalName.at(signal)),
+             errorType::error});
+    if (!PostWriteStateExecutor::isAnythingToSave())
+        return;                                     // an older file is worth more
+    CameraPositionHandler::deactivateHandler(true); // the viewer may be gone already
+    const bool isForWindow = isServer_ && chosenFile;
+    if (isForWindow &&
+        (chosenFile->empty() || (!ZAQInterface::instance()->isUnsaved() && !YOLFile::exists(*chosenFile))))
+        return;
+    const auto attempt = [](const auto& save) {
+        try {
+            save();
+            return true;
+        } catch (const Error& error) {
+            ErrorReporter::instance().reportError(error);
+            return false;
+        }
+    };
+    if (!isForWindow || !attempt([&] { saveState(*chosenFile); }))
+        attempt(saveDump);
 }
 
 // ---- Start-up, step by step
@@ -214,7 +294,7 @@ static bool printsPictures(const std::string& session) {
         return false;
     std::ifstream file = openInput(session);
     for (std::string line; std::getline(file, line);)
-        for (const char* action : {"print", "report", "readsession"})
+        for (const char* action : {"print", "report", "animate", "readsession"})
             if (line.starts_with("> " + std::string(action)) || line.starts_with(">" + std::string(action)))
                 return true;
     return false;

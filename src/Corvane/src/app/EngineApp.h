@@ -4,6 +4,7 @@
 
 #include <atomic>
 #include <memory>
+#include <optional>
 
 namespace yol {
 
@@ -46,11 +47,15 @@ class EngineApp {
     bool runAction(const std::string& word, const std::vector<std::pair<std::string, std::string>>& options);
     int finish(int result);
     void endBySignal(int signal);
-    int saveAfterSignal();
+    void endWithoutWindow();
+    void breakOff(int code);
+    void keepWork(const std::optional<std::string>& chosenFile);
 
     EngineOptions options_;
     std::unique_ptr<UserInterface> interface_;
+    bool isServer_ = false;
     std::atomic<int> signal_{0}; // that ends the engine
+    std::atomic<bool> isSaving_{false};
     struct Services;
     std::unique_ptr<Services> services_;
 };

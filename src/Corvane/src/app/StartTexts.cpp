@@ -151,4 +151,14 @@ void applyPreferences(const std::set<std::string>& changedKeys) {
     }
 }
 
+Names findOverruledPreferences() {
+    Names keys;
+    for (const auto& [path, parameter, key] : preferredSettings) {
+        const ZAQObject* object = ObjectDB::instance()->getObjectByPath(path);
+        if (object && object->getValue(parameter) != normaliseZAQValue(Preferences::instance()->getPrefValue(key)))
+            keys.emplace_back(key);
+    }
+    return keys;
+}
+
 } // namespace yol

@@ -2,6 +2,7 @@
 
 #include <set>
 #include <string>
+#include <vector>
 
 namespace yol {
 
@@ -11,5 +12,8 @@ std::string makeInitialObjects();
 // Brings the user's preferences into the object model: his colour maps, colours and other settings of the viewer, the
 // way mass flows are computed. No keys: all of them. One that makes no sense is left out with a warning.
 void applyPreferences(const std::set<std::string>& changedKeys = {});
+
+// Those that the object model doesn't follow, since a state or the user has set it otherwise.
+std::vector<std::string> findOverruledPreferences();
 
 } // namespace yol

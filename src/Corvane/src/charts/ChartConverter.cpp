@@ -19,8 +19,12 @@ void printChart(const DataConversionInfo& info, const std::string& name) {
     parameters.set("Y Size", std::to_string(info.chartSize().height));
     parameters.set("Format", info.chartFileType());
     auto& chart = dynamic_cast<ChartZAQObject&>(*info.referenceObject());
-    ChartViewer::instance().print(chart, parameters);
-    for (const ErrorMsg& warning : chart.getChartUpdater().findEmptySeries())
+    std::vector<ErrorMsg> warnings;
+    chart.getChartUpdater().showOwnCases([&] {
+        ChartViewer::instance().print(chart, parameters);
+        warnings = chart.getChartUpdater().findEmptySeries();
+    });
+    for (const ErrorMsg& warning : warnings)
         if (info.getFormat() == DataConversionInfo::htmlPreview)
             Shortfalls::reportUnlessShown(warning, false);
         else

@@ -109,7 +109,8 @@ class ChartDataGenerator {
         message_.set(key + " Fill Area", StringUtilities::boolToString(line.getBoolValue("Fill Area") && mayFill));
 
         // Nobody draws the millions of values behind the bins.
-        message_.setNumbers(key + " Line X Data", chart_.isHistogramChart() ? std::span<const float>() : data.x.values);
+        message_.setNumbers(key + " Line X Data",
+                            chart_.isHistogramChart() ? std::span<const double>() : data.x.values);
         message_.setNumbers(key + " Line Y Data", data.y.values);
         if (chart_.isHistogramChart())
             message_.setNumbers(key + " Category Values", data.binTotals);

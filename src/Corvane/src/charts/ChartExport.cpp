@@ -38,6 +38,14 @@ std::string scientific(double value) {
     return {digits, std::to_chars(digits, digits + sizeof digits, value, std::chars_format::scientific, 8).ptr};
 }
 
+// With all digits where a float would lose some, as of a late time.
+std::string scientificInFull(double value) {
+    if (double(float(value)) == value)
+        return scientific(value);
+    char digits[32];
+    return {digits, std::to_chars(digits, digits + sizeof digits, value, std::chars_format::scientific).ptr};
+}
+
 // Commas and brackets mean something in the line of the labels.
 std::string getLabel(const ChartValues& values) {
     const std::string& name = values.name;
@@ -58,8 +66,8 @@ Block getPoints(const XYData& data, bool splitCutLines) {
             x.push_back("undef");
             y.push_back("undef");
         }
-        x.push_back(scientific(data.x.values[i]));
-        y.push_back(scientific(data.y.values[i]));
+        x.push_back(scientificInFull(data.x.values[i]));
+        y.push_back(scientificInFull(data.y.values[i]));
     }
     return {"", {{getLabel(data.x), std::move(x)}}, {{getLabel(data.y), std::move(y)}}};
 }

@@ -4,9 +4,11 @@
 #include "yol/DataHandling/VectorLengths.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/Expressions/ExpressionScope.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -55,7 +57,7 @@ std::optional<ChartValues> LocationPart::getValues(const std::string& name, cons
         return {};
 
     ChartValues result{name, UnitsConverter::instance().getBaseUnitsFromUnits(getSourceUnit(known).getUnits()),
-                       FieldValues(source.size())};
+                       ChartNumbers(source.size())};
     parallelFor(source.size(), 1 << 18, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
             result.values[i] = source[i];
@@ -63,6 +65,27 @@ std::optional<ChartValues> LocationPart::getValues(const std::string& name, cons
     if (isAbsolute)
         result.makeAbsolute();
     result.convertTo(getPreferredUnits(known));
+    return result;
+}
+
+std::optional<ChartValues> LocationPart::getValuesIn(VarLocation cells, const std::string& name,
+                                                     bool isAbsolute) const {
+    const ExpressionScope scope(PointsOfGeometry::findHomeDomain(*geometry));
+    PointsOfGeometry points(*geometry, cells);
+    FieldValues values(points.size());
+    try {
+        const ExpressionProgram program = ExpressionEvaluator::compile({name}, "");
+        if (!std::ranges::all_of(program.variables(), [&](const std::string& used) { return points.fetch(used); }))
+            return {};
+        ExpressionEvaluator::evaluate(program, points, values.data());
+    } catch (const expressions::error&) { // the case lacks what it names
+        return {};
+    }
+    ChartValues result{name, UnitsConverter::instance().getBaseUnitsFromUnits(getSourceUnit(name).getUnits()),
+                       ChartNumbers(values.begin(), values.end())};
+    if (isAbsolute)
+        result.makeAbsolute();
+    result.convertTo(getPreferredUnits(name));
     return result;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Corvane/src/charts/XYData.h"
+#include "yol/Geometry/GeometryTypes.h"
 
 #include <optional>
 
@@ -18,6 +19,8 @@ struct LocationPart {
     // At each vertex, in the user's units. None when the variable has no values here.
     std::optional<ChartValues> getValues(const std::string& variable, const std::string& boundaryValues,
                                          bool isAbsolute) const;
+    // The same in the elements or on the faces.
+    std::optional<ChartValues> getValuesIn(VarLocation cells, const std::string& variable, bool isAbsolute) const;
 };
 
 // locations: names or paths of graphic objects and domain groups, with commas between. No case name: of all cases.

@@ -74,7 +74,7 @@ std::string getDensityUnits(const std::string& units, const std::string& frequen
 // The analysis has counted frequencies in the inverse of `timeUnits`.
 void giveUnits(XYData& curve, const XYData& signal, const SignalAnalysis& analysis, const std::string& timeUnits) {
     const auto scale = [](ChartValues& axis, double factor) {
-        for (float& value : axis.values)
+        for (double& value : axis.values)
             value = float(value * factor);
     };
     const std::string frequencyUnits = getInverseUnits(signal.x.units);
@@ -105,11 +105,11 @@ void giveUnits(XYData& curve, const XYData& signal, const SignalAnalysis& analys
 XYData selectSamples(const XYData& signal, const ChartSpectrum::Options& options) {
     XYData samples;
     for (size_t i = 0; i < signal.size(); ++i) {
-        const float x = signal.x.values[i];
+        const double x = signal.x.values[i];
         if (signal.hasPoint(i) && (!options.range || (x >= options.range->first && x <= options.range->second)))
             samples.add(x, signal.y.values[i]);
     }
-    const FieldValues& x = samples.x.values;
+    const ChartNumbers& x = samples.x.values;
     if (x.size() < 2)
         throw data::invalid("Data set size is less than 2 points.");
     if (!std::ranges::is_sorted(x) || x.front() == x.back())
@@ -118,11 +118,11 @@ XYData selectSamples(const XYData& signal, const ChartSpectrum::Options& options
 }
 
 // The number, from 1, of the first interval that is unlike the first by more than rounding explains; else 0.
-size_t findUnevenStep(const FieldValues& x) {
-    const double first = double(x[1]) - x[0];
+size_t findUnevenStep(const ChartNumbers& x) {
+    const double first = x[1] - x[0];
     const double tolerance = 0.01 * first + 2. * FLT_EPSILON * std::max(std::abs(x.front()), std::abs(x.back()));
     for (size_t i = 2; i < x.size(); ++i) {
-        if (std::abs(double(x[i]) - x[i - 1] - first) > tolerance)
+        if (std::abs(x[i] - x[i - 1] - first) > tolerance)
             return i;
     }
     return 0;
@@ -140,7 +140,7 @@ std::vector<double> getEvenValues(const XYData& samples) {
                            .arg(2 * samples.size()));
     TripletYOLVector points, even;
     for (size_t i = 0; i < samples.size(); ++i)
-        points.push_back({samples.x.values[i], samples.y.values[i], 0});
+        points.push_back({float(samples.x.values[i] - samples.x.values.front()), float(samples.y.values[i]), 0});
     ParametricCurve(points).getCurveForEquidistantS(2 * samples.size(), even);
     std::vector<double> values;
     for (const Triplet& point : even)
@@ -178,10 +178,10 @@ void trim(SignalAnalysis::Curve& curve, double lowest, double highest) {
 
 struct Extremes {
     std::vector<ChartSpectrum::Peak> peaks, troughs;
-    float greatestSwing = 0; // from one of them to the next
+    double greatestSwing = 0; // from one of them to the next
 };
 
-Extremes findExtremes(const FieldValues& x, const FieldValues& y) {
+Extremes findExtremes(const ChartNumbers& x, const ChartNumbers& y) {
     std::vector<ChartSpectrum::Peak> points; // of equal neighbours the last
     for (size_t i = 0; i < y.size(); ++i) {
         if (i + 1 == y.size() || y[i] != y[i + 1])
@@ -202,7 +202,7 @@ Extremes findExtremes(const FieldValues& x, const FieldValues& y) {
 } // namespace
 
 // Those that stand out from their trough by a fifth of the greatest swing, or else by as much as any does.
-std::vector<ChartSpectrum::Peak> findPeaks(const FieldValues& x, const FieldValues& y) {
+std::vector<ChartSpectrum::Peak> findPeaks(const ChartNumbers& x, const ChartNumbers& y) {
     const auto [peaks, troughs, greatestSwing] = findExtremes(x, y);
     std::vector<ChartSpectrum::Peak> chosen;
     for (float threshold = 0.2f; threshold > 0.01f && chosen.empty() && !troughs.empty(); threshold *= 0.95f) {
@@ -238,7 +238,7 @@ ChartSpectrum::ChartSpectrum(const XYData& signal, const Options& options) {
         value = (value - mean) * toPascals;
 
     const std::string timeUnits = unitSystem().getUnitsFromSystemAndUnits("SI", signal.x.units);
-    const double span = (double(signalMax) - signalMin) * scaleBetween(signal.x.units, timeUnits);
+    const double span = (signalMax - signalMin) * scaleBetween(signal.x.units, timeUnits);
     const double interval = span / double(values.size() - 1);
     SignalAnalysis::Curve spectrum = analysis.getSpectrum(values, interval);
     const bool showsMean = analysis.xFunction == XFunction::frequency && analysis.yFunction == YFunction::magnitude;
@@ -247,8 +247,8 @@ ChartSpectrum::ChartSpectrum(const XYData& signal, const Options& options) {
         spectrum.y.erase(spectrum.y.begin());
     }
     const auto show = [&] {
-        curve.x.values = spectrum.x;
-        curve.y.values = spectrum.y;
+        curve.x.values.assign(spectrum.x.begin(), spectrum.x.end());
+        curve.y.values.assign(spectrum.y.begin(), spectrum.y.end());
         giveUnits(curve, signal, analysis, timeUnits);
     };
     show();

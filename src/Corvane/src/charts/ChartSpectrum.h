@@ -11,13 +11,13 @@ namespace yol {
 struct ChartSpectrum {
     struct Options {
         SignalAnalysis analysis{};
-        std::optional<std::pair<float, float>> range{}; // of the signal, in its units
+        std::optional<std::pair<double, double>> range{}; // of the signal, in its units
         bool subtractsMean = false;
         bool trims = false;       // frequencies to those that the sampling resolves
         bool expectsUnits = true; // false: plain numbers count as seconds and pascals without a word
     };
     struct Peak {
-        float x, y;
+        double x, y;
     };
 
     // Breaks are passed over; a signal that is sampled unevenly is sampled anew, with a warning. Throws data::invalid.
@@ -25,9 +25,9 @@ struct ChartSpectrum {
 
     XYData curve;            // in the user's units
     std::vector<Peak> peaks; // at most ten, the highest first
-    float signalMin = 0, signalMax = 0;
+    double signalMin = 0, signalMax = 0;
 };
 
-std::vector<ChartSpectrum::Peak> findPeaks(const FieldValues& x, const FieldValues& y);
+std::vector<ChartSpectrum::Peak> findPeaks(const ChartNumbers& x, const ChartNumbers& y);
 
 } // namespace yol

@@ -8,8 +8,10 @@
 #include "Corvane/src/charts/SeriesLines.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
+#include "Corvane/src/store/OwnCases.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
@@ -181,6 +183,32 @@ void ChartUpdater::comeBack(const Numbers& numbers) {
     giveBack(numbers);
     keepDataUntilUpdate();
     chart_.findScheduler("render")->setPending();
+}
+
+std::vector<ZAQObject*> ChartUpdater::getCases() const {
+    std::vector<ZAQObject*> cases = CaseObjects::getCases();
+    std::erase_if(cases, [&](const ZAQObject* object) {
+        return !ownCases_.empty() && std::ranges::count(ownCases_, object->getName()) == 0;
+    });
+    return cases;
+}
+
+void ChartUpdater::showOwnCases(const std::function<void()>& publish) {
+    const Names own = StringUtilities::stringToVector(findOwnCases(chart_), ',');
+    if (own.empty() || own.size() == CaseObjects::getCases().size())
+        return publish();
+    const Numbers ofAll = getNumbers();
+    std::exception_ptr failure;
+    try {
+        const Meanwhile alone(ownCases_, own);
+        publish();
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    validateLines();
+    comeBack(ofAll);
+    if (failure)
+        std::rethrow_exception(failure);
 }
 
 void ChartUpdater::clearAllData() {
@@ -360,6 +388,16 @@ void ChartUpdater::gatherChartData(const std::vector<ChartSeriesZAQObject*>& mis
     }
 }
 
+// Of a variable, or made of such variables alone.
+static bool showsDifferences(const ChartSeriesZAQObject& series) {
+    const std::string text = series.plotsExpression()          ? series.getSource()
+                             : series.getChart().isTimeChart() ? series.getSetting("Time Chart Variable")
+                             : isUprightProfile(series)        ? series.getSetting("Chart X Variable")
+                                                               : series.getSetting("Chart Y Variable");
+    const std::set<std::string> variables = ExpressionEvaluator::getVariablesUsed(text, true, "");
+    return !variables.empty() && std::ranges::all_of(variables, isDifferenceVariable);
+}
+
 void ChartUpdater::addDifferenceLine(const ChartSeriesZAQObject& series) {
     const XYData *first = nullptr, *second = nullptr;
     const ChartLineZAQObject* difference = nullptr;
@@ -373,6 +411,10 @@ void ChartUpdater::addDifferenceLine(const ChartSeriesZAQObject& series) {
     }
     if (!difference || !first || !second || findValues(series, *difference)) // a variable may have given it
         return;
+    if (showsDifferences(series)) { // in the lines of both cases
+        data_[series.getName()][difference->getName()] = *first;
+        return;
+    }
     const bool isAbsolute = findComparison()->getBoolValue("Absolute Value of Difference");
     const auto turned = [](XYData line) {
         std::swap(line.x, line.y);

@@ -3,12 +3,15 @@
 #include "Corvane/src/charts/ChartSpectrum.h"
 #include "yol/Error/ErrorMsg.h"
 
+#include <functional>
+
 namespace yol {
 
 class ChartLineZAQObject;
 class ChartSeriesZAQObject;
 class ChartZAQObject;
 class UserMsg;
+class ZAQObject;
 
 UserMsg explainEmptySeries(const ChartSeriesZAQObject&);
 
@@ -20,6 +23,11 @@ class ChartUpdater {
 
     // Without force a time chart only notes that it needs a refresh. The chart becomes that of the ChartViewer.
     void updateChart(bool force);
+
+    // The same without the cases that were loaded after the chart was made ("Default Case Name"), while this runs: what
+    // has been published for one design stays as it is beside others.
+    void showOwnCases(const std::function<void()>& publish);
+    std::vector<ZAQObject*> getCases() const; // that are shown now
 
     void clearAllData();
     void clearDataForSeries(const std::string& series);
@@ -72,6 +80,7 @@ class ChartUpdater {
     // What the data depend on without an event that tells of a change:
     std::string inputs_, spectrumInputs_;
     std::map<std::string, std::string> files_; // by series
+    std::vector<std::string> ownCases_;                           // none: the chart shows all
     std::string lostAlong_;                    // the axes whose logarithm leaves points out
     bool hasSpectra_ = false;
     bool isUpdating_ = false;

@@ -213,13 +213,13 @@ void ChartZAQObject::findDependencies(const ParameterFacets& facets, const std::
         found.push_back({findScheduler("render"), units->findScheduler("top")});
 }
 
-float ChartZAQObject::getLimit(const std::string& parameter, const std::string& units) const {
+double ChartZAQObject::getLimit(const std::string& parameter, const std::string& units) const {
     Quantity limit = getQuantityValue(parameter);
-    return float((units.empty() ? limit : limit.convertTo(units)).getVal());
+    return (units.empty() ? limit : limit.convertTo(units)).getVal();
 }
 
-std::optional<std::pair<float, float>> ChartZAQObject::findRange(const std::string& axis,
-                                                                 const std::string& units) const {
+std::optional<std::pair<double, double>> ChartZAQObject::findRange(const std::string& axis,
+                                                                   const std::string& units) const {
     if (getBoolValue(axis + " Axis Automatic Range"))
         return {};
     const std::string min = "Min " + axis, max = "Max " + axis;

@@ -80,9 +80,9 @@ class ChartZAQObject : public ZAQObjectClass<ChartZAQObject>, public Convertible
     bool isFFTChart() const { return isTimeChart() && getBoolValue("Is FFT Chart"); }
     bool isRefreshRequired() const { return isTimeChart() && getBoolValue("Refresh Required"); }
     // "Min X" and the like, for an axis in these units; a plain number is in them already.
-    float getLimit(const std::string& parameter, const std::string& units) const;
+    double getLimit(const std::string& parameter, const std::string& units) const;
     // The user's range for the axis "X" or "Y"; nothing when it is automatic, or of another quantity than the values.
-    std::optional<std::pair<float, float>> findRange(const std::string& axis, const std::string& units) const;
+    std::optional<std::pair<double, double>> findRange(const std::string& axis, const std::string& units) const;
 
     std::vector<ChartSeriesZAQObject*> getSeries() const;
     // The valid ones that "Chart Lines Order" names, in that order.

@@ -85,8 +85,12 @@ std::string findStatistic(const ZAQObject& object, const std::string& name) {
     const ValueStatistics x = data ? getStatistics(data->x.values) : ValueStatistics();
     if (x.count == 0)
         return "";
-    const ValueStatistics y = getStatistics(
-        data->binTotals.empty() ? data->y.values : FieldValues(data->binTotals.begin(), data->binTotals.end()));
+    const bool isHistory = dynamic_cast<const ChartLineZAQObject&>(object).getSeries().getChart().isTimeChart();
+    const ValueStatistics y =
+        isHistory
+            ? getStatisticsOverTime(*data)
+            : getStatistics(data->binTotals.empty() ? data->y.values
+                                                    : ChartNumbers(data->binTotals.begin(), data->binTotals.end()));
     const auto describe = [figure = figures.at(name)](const ValueStatistics& statistics, const std::string& units) {
         const bool isSquared = figure == &ValueStatistics::variance && !units.empty();
         return StringUtilities::floatAndUnitsToString(float(statistics.*figure),

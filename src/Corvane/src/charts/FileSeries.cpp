@@ -10,6 +10,7 @@
 #include "yol/GeomDataAccess/CSVParser.h"
 #include "yol/MonitorData/MonitorUtils.h"
 #include "yol/System/YOLFile.h"
+#include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 
@@ -36,6 +37,18 @@ const CSVParser::Section& findSection(const CSVParser& file, const std::string& 
     return *found;
 }
 
+// "[-]" and "[%]" are none, and nobody expects anything else.
+void checkUnits(const CSVParser::Column& column) {
+    if (std::ranges::none_of(column.units, [](unsigned char c) { return std::isalpha(c) != 0; }))
+        return;
+    try {
+        UnitsConverter::instance().dimsFromUnits(column.units);
+    } catch (const data::invalid& error) {
+        reportChartWarning(
+            UserMsg("The numbers of '%1' are shown as they are: %2").arg(column.name).arg(error.getText()));
+    }
+}
+
 ChartValues getColumn(const CSVParser::Section& section, const std::string& name, size_t otherwise) {
     if (section.columns.size() < 2)
         throw data::error(UserMsg("A chart needs two columns."));
@@ -44,7 +57,13 @@ ChartValues getColumn(const CSVParser::Section& section, const std::string& name
     if (column == section.columns.end())
         throw data::error(UserMsg("It has no variable '%1'.").arg(name));
     column->checkNumbers();
-    return {section.hasNames ? column->name : "", column->units, {column->values.begin(), column->values.end()}};
+    checkUnits(*column);
+    ChartNumbers values(column->values.begin(), column->values.end());
+    // Nine digits tell a float, as exported ones are. Those of a late time are more than one can hold.
+    const auto isSingle = [](double value) { return std::abs(float(value) - value) <= 5e-9 * std::abs(value); };
+    if (std::ranges::all_of(values, isSingle))
+        std::ranges::transform(values, values.begin(), [](double value) { return float(value); });
+    return {section.hasNames ? column->name : "", column->units, std::move(values)};
 }
 
 // To the units of the chart's variable, if they fit, else to those that the user prefers for such values.

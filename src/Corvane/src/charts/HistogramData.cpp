@@ -55,13 +55,13 @@ HistogramData HistogramData::makeLogarithmic(double min, double max, int bins) {
 
 std::vector<double> HistogramData::getTotals(const XYData& data, Measure measure) const {
     const std::vector<float> edges(edges_.begin(), edges_.end()); // so that a value of 0.1 lies on the edge 0.1
-    const FieldValues &values = data.x.values, &weights = data.y.values;
+    const ChartNumbers &values = data.x.values, &weights = data.y.values;
     const size_t bins = edges.size() - 1, grain = std::max<size_t>(1 << 17, 16 * bins);
     std::vector<std::vector<double>> blocks(values.size() / grain + 1);
     parallelFor(values.size(), grain, [&](size_t begin, size_t end) {
         std::vector<double> totals(bins + 1); // the last for what is outside
         for (size_t i = begin; i < end; ++i) {
-            const float value = values[i], weight = weights.empty() ? 1 : weights[i];
+            const auto value = float(values[i]), weight = weights.empty() ? 1 : float(weights[i]);
             if (FloatUtilities::isValidFloat(value) && FloatUtilities::isValidFloat(weight))
                 totals[value >= edges.front() && value <= edges.back() ? findBin(edges, value) : bins] += weight;
         }

@@ -10,6 +10,7 @@
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/GeomDataAccess/FunctionCalculator.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/Geometry.h"
@@ -25,7 +26,30 @@ const BoolFromEnvironment isPercentageOfShown("LUMORA_HISTOGRAM_PERCENTAGE_FROM_
 
 // --- Values and weights
 
-std::optional<ChartValues> getMassFlows(const LocationPart& part) {
+// At the vertices, or where the results have their values. A chosen kind of boundary values lies at the vertices.
+VarLocation findLocation(const LocationPart& part, const std::string& variable, const std::string& boundaryValues) {
+    if (Variable::getVarType(boundaryValues) == VarType::Hybrid)
+        return VarLocation::Vertex;
+    try {
+        return FunctionCalculator::findPlaceOfValues(*part.geometry, variable);
+    } catch (const expressions::error&) { // whoever asks for its values learns what is wrong with it
+        return VarLocation::Vertex;
+    }
+}
+
+struct Places {
+    const LocationPart& part;
+    VarLocation location;
+
+    std::optional<ChartValues> getValues(const std::string& variable, const std::string& boundaryValues,
+                                         bool isAbsolute) const {
+        return location == VarLocation::Vertex ? part.getValues(variable, boundaryValues, isAbsolute)
+                                               : part.getValuesIn(location, variable, isAbsolute);
+    }
+};
+
+std::optional<ChartValues> getMassFlows(const Places& places) {
+    const LocationPart& part = places.part;
     if (!part.object->isA("surface"))
         throw data::invalid(UserMsg("Cannot calculate Mass Flow for a locator of type '%1' for Histogram chart. Either "
                                     "select a different Location or do not select 'Mass Flow' as your Weighting.")
@@ -33,20 +57,20 @@ std::optional<ChartValues> getMassFlows(const LocationPart& part) {
     const Names phases = DataStorage::instance()->getPhases(
         1, SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(part.domain));
     if (phases.size() < 2)
-        return part.getValues("Mass Flow", "", true);
+        return places.getValues("Mass Flow", "", true);
     std::optional<ChartValues> flows;
     for (auto phase = phases.rbegin(); phase != phases.rend() && !flows; ++phase)
-        flows = part.getValues(*phase + ".Mass Flow", "", true);
+        flows = places.getValues(*phase + ".Mass Flow", "", true);
     return flows;
 }
 
-std::optional<ChartValues> getSizes(const LocationPart& part) {
-    const Geometry& geometry = *part.geometry;
+std::optional<ChartValues> getSizes(const Places& places) {
+    const Geometry& geometry = *places.part.geometry;
     if (geometry.getNumElements() > 0)
-        return part.getValues("Volume", "", true);
+        return places.getValues("Volume", "", true);
     if (geometry.getNumFaces() > 0)
-        return part.getValues("Area", "", true);
-    return geometry.getLines().empty() ? std::nullopt : part.getValues("Length", "", true);
+        return places.getValues("Area", "", true);
+    return geometry.getLines().empty() ? std::nullopt : places.getValues("Length", "", true);
 }
 
 void append(ChartValues& all, ChartValues more) {
@@ -63,14 +87,15 @@ std::optional<XYData> collectValues(const ChartSeriesZAQObject& series, const Ch
     XYData data{{}, {"Count", ""}};
     for (const LocationPart& part : parts) {
         throwWhenChartIsStopped();
-        auto values = part.getValues(variable, series.getSetting("X Variable Boundary Values"),
-                                     series.isOn("X Variable Absolute Value"));
+        const std::string boundaryValues = series.getSetting("X Variable Boundary Values");
+        const Places places{part, findLocation(part, variable, boundaryValues)};
+        auto values = places.getValues(variable, boundaryValues, series.isOn("X Variable Absolute Value"));
         if (!values) // some domains may lack it
             continue;
         append(data.x, std::move(*values));
         if (weighting != "Mass Flow" && weighting != "Geometrical")
             continue;
-        std::optional<ChartValues> weights = weighting == "Mass Flow" ? getMassFlows(part) : getSizes(part);
+        std::optional<ChartValues> weights = weighting == "Mass Flow" ? getMassFlows(places) : getSizes(places);
         if (!weights) {
             reportChartWarning(
                 SystemMsg("No data exists for %1 variable specified in series '%2' and line '%3' regarding '%4'.")
@@ -170,7 +195,7 @@ void fillBins(const ChartZAQObject& chart, const HistogramData& bins, XYData& da
     using enum HistogramData::Measure;
     const bool inPercent = chart.getValue("Histogram Y Axis Value") == "Percentage";
     data.binTotals = bins.getTotals(data, !inPercent ? total : isPercentageOfShown ? percentOfShown : percentOfAll);
-    data.y.values = FieldValues();
+    data.y.values = ChartNumbers();
     if (inPercent && !data.y.name.starts_with("Percentage"))
         data.y = {data.y.name.empty() ? "Percentage" : "Percentage of " + data.y.name, ""};
 }

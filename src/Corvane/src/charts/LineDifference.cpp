@@ -28,7 +28,7 @@ class LineSearch {
             if (line.hasPoint(i)) {
                 boxes_[steps_ + i].add(getPoint(i));
                 boxes_[steps_ + i].add(getPoint(getEnd(i)));
-                rounding_ = std::max(rounding_, 4 * FLT_EPSILON * std::abs(line.x.values[i]));
+                rounding_ = std::max(rounding_, 4 * FLT_EPSILON * std::abs(float(line.x.values[i])));
             }
         for (size_t node = steps_; --node > 0;) {
             boxes_[node] = boxes_[2 * node];
@@ -87,7 +87,9 @@ class LineSearch {
         }
     };
 
-    Point getPoint(size_t i) const { return {line_.x.values[i], places_[i].x(), places_[i].y(), places_[i].z()}; }
+    Point getPoint(size_t i) const {
+        return {float(line_.x.values[i]), places_[i].x(), places_[i].y(), places_[i].z()};
+    }
     size_t getEnd(size_t step) const { return step + 1 < line_.size() && line_.hasPoint(step + 1) ? step + 1 : step; }
 
     double getDistance(const Box& box, double x, const TripletD& place) const {
@@ -212,9 +214,7 @@ class LinePair {
 XYData subtractLines(const XYData& first, const XYData& second, bool isAbsolute) {
     XYData difference{{first.x.name, first.x.units},
                       {first.y.name, UnitSystemHandler::getDifferenceUnits(first.y.units)}};
-    const auto add = [&](double x, double value) {
-        difference.add(float(x), float(isAbsolute ? std::abs(value) : value));
-    };
+    const auto add = [&](double x, double value) { difference.add(x, float(isAbsolute ? std::abs(value) : value)); };
     if (first.x.values == second.x.values && first.places == second.places) {
         for (size_t i = 0; i < first.size(); ++i)
             add(first.x.values[i],

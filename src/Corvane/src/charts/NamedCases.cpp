@@ -1,6 +1,7 @@
 #include "Corvane/src/charts/NamedCases.h"
 
 #include "Corvane/src/charts/ChartZAQObject.h"
+#include "Corvane/src/charts/SeriesLines.h"
 #include "Corvane/src/commands/ZAQObjectDependencyUtilities.h"
 #include "Corvane/src/loading/TimestepMatch.h"
 #include "Corvane/src/store/CaseObjects.h"
@@ -28,31 +29,49 @@ static std::string gatherTexts(const ChartZAQObject& chart) {
     return StringUtilities::toLowerCase(texts);
 }
 
-std::set<std::string> findNamedCases(const ChartZAQObject& chart) {
-    const std::vector<ZAQObject*> cases = CaseObjects::getCases();
-    const std::string texts = cases.size() > 1 ? gatherTexts(chart) : "", locator = "case:";
-    std::set<std::string> named;
-    if (texts.find(locator) == std::string::npos)
-        return named;
-    for (const ZAQObject* object : cases)
-        for (const std::string& written : {object->getName(), caseLabelWithTime(object->getName(), false, false)})
-            if (texts.find(locator + StringUtilities::toLowerCase(written)) != std::string::npos)
-                named.insert(object->getName());
-    for (const char* alias : {"Case:1", "Case:2", "Case:Difference"})
-        if (isComparisonModeActive() && texts.find(StringUtilities::toLowerCase(alias)) != std::string::npos)
-            named.merge(std::set{getComparedCaseNames().first, getComparedCaseNames().second});
-    return named;
+namespace {
+
+struct NamedCases {
+    explicit NamedCases(const ChartZAQObject& chart) {
+        const std::vector<ZAQObject*> cases = CaseObjects::getCases();
+        const std::string texts = cases.size() > 1 ? gatherTexts(chart) : "";
+        const auto says = [&](const std::string& text) {
+            return texts.find(StringUtilities::toLowerCase(text)) != std::string::npos;
+        };
+        for (const ZAQObject* object : cases)
+            for (const std::string& written : {object->getName(), caseLabelWithTime(object->getName(), false, false)})
+                if (says("CASE:" + written))
+                    all.insert(object->getName());
+        if (!isComparisonModeActive())
+            return;
+        const auto [first, second] = getComparedCaseNames();
+        const bool isDifference = says(".Difference") || says("CASE:Difference");
+        if (isDifference || says("CASE:1") || says("CASE:2"))
+            all.insert({first, second});
+        if (isDifference && !areComparedCasesOfOneFile()) // else one of them is the time that all others differ from
+            compared = {first, second};
+    }
+
+    std::set<std::string> all, compared; // of which the chart shows a difference
+};
+
+} // namespace
+
+std::set<std::string> findCompanions(const ChartZAQObject& chart) {
+    const NamedCases named(chart);
+    return TimestepMatch::keepsStep() ? named.all : named.compared;
 }
 
 std::string describeNamedCases(const ChartZAQObject& chart) {
-    const std::set<std::string> named = findNamedCases(chart);
+    const NamedCases named(chart);
     std::string text;
-    if (!named.empty() && TimestepMatch::keepsStep())
+    if (!named.all.empty())
         for (const char* choice : {"Timestep Sync Mode", "Timestep Match Criterion", "Timevalue Match Criterion"})
             text += CaseObjects::getReader().getValue(choice) + '\n';
-    else
-        for (const std::string& name : named)
-            text += name + '\n' + CaseObjects::findCase(name)->getValue("Current Timestep") + '\n';
+    if (!TimestepMatch::keepsStep())
+        for (const std::string& name : named.all)
+            if (!named.compared.contains(name))
+                text += name + '\n' + CaseObjects::findCase(name)->getValue("Current Timestep") + '\n';
     return text;
 }
 

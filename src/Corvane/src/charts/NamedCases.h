@@ -7,11 +7,12 @@ namespace yol {
 
 class ChartZAQObject;
 
-// The cases that a chart may read whichever line it calculates, since an expression names them:
-// "maxVal(Pressure)@CASE:pump.Chamber". None while there is only one case.
-std::set<std::string> findNamedCases(const ChartZAQObject&);
+// A history may read other cases than that of the line which it calculates, since an expression names them:
+// "maxVal(Pressure)@CASE:pump.Chamber", or as it shows a difference. These go along through the timesteps: all when the
+// cases keep step, else the two that are compared.
+std::set<std::string> findCompanions(const ChartZAQObject&);
 
-// Where they stand while another case goes through its timesteps. Histories are others when that changes.
+// How they go along, and where the others stand meanwhile. Histories are others when that changes.
 std::string describeNamedCases(const ChartZAQObject&);
 
 } // namespace yol

@@ -35,8 +35,7 @@ bool isStepping = false;
 class ChartTravel {
   public:
     explicit ChartTravel(const ChartZAQObject& chart)
-        : companions_(TimestepMatch::keepsStep() ? findNamedCases(chart) : std::set<std::string>()),
-          travel_(updatesEverything ? Names() : Names{chart.getPath()}) {
+        : companions_(findCompanions(chart)), travel_(updatesEverything ? Names() : Names{chart.getPath()}) {
         isStepping = true;
         for (const ZAQObject* object : CaseObjects::getCases())
             start_[object->getName()] = getShown(object->getName());
@@ -48,16 +47,15 @@ class ChartTravel {
         isStepping = false;
     }
 
-    // With the cases that expressions name, when these keep step.
+    // With the cases that expressions name, when these keep step, and always with both of a difference.
     bool goTo(const std::string& caseName, int timestep) {
         if (!travel_.goTo(caseName, timestep))
             return false;
         TimestepMatch match;
-        if (companions_.empty() || !match.setMaster(getTimesteps(caseName), timestep))
+        if (companions_.empty() || !match.setMaster(caseName, timestep))
             return true;
-        return std::ranges::all_of(companions_, [&](const std::string& name) {
-            return name == caseName || follow(name, match.find(getTimesteps(name)));
-        });
+        return std::ranges::all_of(
+            companions_, [&](const std::string& name) { return name == caseName || follow(name, match.find(name)); });
     }
     void returnToStart() {
         for (const auto& [name, timestep] : start_)
@@ -67,10 +65,6 @@ class ChartTravel {
   private:
     static int getShown(const std::string& caseName) {
         return CaseObjects::findCase(caseName)->getIntValue("Current Timestep");
-    }
-    static CaseObjects::Timesteps getTimesteps(const std::string& caseName) {
-        const TROVDIImp* results = DataReader::getDI("", caseName);
-        return results ? results->getTransientInfoMap() : CaseObjects::Timesteps();
     }
     bool follow(const std::string& caseName, int timestep) {
         return getShown(caseName) == timestep || travel_.goTo(caseName, timestep);

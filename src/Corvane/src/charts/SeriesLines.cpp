@@ -16,7 +16,7 @@ namespace yol {
 
 namespace {
 
-// The turbo plots choose the cases of their lines themselves.
+// The window gives each of their lines a colour and a symbol.
 const std::set<std::string> turboCharts = {"Blade Loading Chart", "Circumferential Chart", "Hub to Shroud Chart",
                                            "Inlet to Outlet Chart"};
 
@@ -31,9 +31,12 @@ bool canShow(const ChartSeriesZAQObject& series, const std::string& caseName) {
 Names getCasesToShow(const ChartSeriesZAQObject& series) {
     if (series.dataFromFile())
         return {};
-    const std::vector<ZAQObject*> cases = CaseObjects::getCases();
+    const std::vector<ZAQObject*> cases = series.getChart().getChartUpdater().getCases();
     const bool haveSameHistory = series.getChart().isTimeChart() && areComparedCasesOfOneFile();
-    const bool areCompared = isComparisonModeActive() && !haveSameHistory;
+    const auto isOfComparison = [](const ZAQObject* object) { return isComparedCase(object->getName()); };
+    const bool areCompared = isComparisonModeActive() && !haveSameHistory &&
+                             std::ranges::count_if(cases, isOfComparison) ==
+                                 std::ranges::count_if(CaseObjects::getCases(), isOfComparison);
     Names names;
     for (const ZAQObject* object : cases)
         if (const std::string& name = object->getName();
@@ -46,6 +49,17 @@ Names getCasesToShow(const ChartSeriesZAQObject& series) {
     return names;
 }
 
+// Like the series' other lines, in a colour that differs from the last one's.
+void takeLook(ChartLineZAQObject& line, const ChartLineZAQObject& last) {
+    for (const char* parameter : {"Chart Line Style", "Chart Symbol Style", "Auto Chart Line Colour"})
+        line.setValueWithoutPending(parameter, last.getValue(parameter));
+    for (const char* parameter : {"Chart Line Colour", "Chart Symbol Colour"}) {
+        Names parts = StringUtilities::stringToVector(last.getValue(parameter), ',');
+        std::ranges::rotate(parts, parts.begin() + !parts.empty());
+        line.setValueWithoutPending(parameter, StringUtilities::vectorToString(parts, ", "));
+    }
+}
+
 void addLine(ChartSeriesZAQObject& series) {
     int highest = 0;
     for (const ChartSeriesZAQObject* each : series.getChart().getSeries()) {
@@ -56,6 +70,8 @@ void addLine(ChartSeriesZAQObject& series) {
     }
     ZAQObject* line = ObjectFactory::instance()->createObject(series.getPath(), "CHART LINE",
                                                               "Chart Line " + std::to_string(highest + 1));
+    if (const auto lines = series.getLines(); !lines.empty() && turboCharts.contains(series.getChart().getName()))
+        takeLook(dynamic_cast<ChartLineZAQObject&>(*line), *lines.back());
     ObjectDB::instance()->addObject(line);
     line->update(); // now, while the chart takes no notice
 }
@@ -76,14 +92,22 @@ ChartLineZAQObject& findLine(std::span<ChartLineZAQObject* const> lines, const s
     return found == lines.end() ? *lines.front() : **found;
 }
 
+// The window names the lines of turbo charts, not their series.
+std::string findTitle(const ChartSeriesZAQObject& series) {
+    const std::string ofLine =
+        turboCharts.contains(series.getChart().getName()) ? series.getLines().front()->getValue("Line Name") : "";
+    return ofLine.empty() ? series.getValue("Series Name") : ofLine.substr(0, ofLine.find(" for "));
+}
+
 // The first line shows the first case, and so on, whichever were shown before. Looks go with their case.
 void shareOutCases(ChartSeriesZAQObject& series, const Names& cases) {
     const bool withTime = areComparedCasesOfOneFile() && !series.getChart().isTimeChart();
     const std::vector<ChartLineZAQObject*> lines = series.getLines(), before = series.getValidLines();
+    const std::string stem = findTitle(series);
     for (size_t i = 0; i < lines.size(); ++i) {
         ChartLineZAQObject& line = *lines[i];
         const bool isValid = i < std::max<size_t>(cases.size(), 1);
-        std::string name = series.getValue("Series Name");
+        std::string name = stem;
         bool isOfOther = false;
         if (i < cases.size()) {
             line.exchangeLooks(findLine(std::span(lines).subspan(i), cases[i], cases));
@@ -119,13 +143,12 @@ bool areComparedCasesOfOneFile() {
 }
 
 bool validateCaseInLine(ChartSeriesZAQObject& series) {
-    if (turboCharts.contains(series.getChart().getName()))
-        return false;
     const Names before = describeLines(series), cases = getCasesToShow(series);
     for (size_t count = series.getLines().size(); count < std::max<size_t>(cases.size(), 1); ++count)
         addLine(series);
     shareOutCases(series, cases);
-    return describeLines(series) != before;
+    return std::ranges::any_of(describeLines(series),
+                               [&](const std::string& line) { return std::ranges::count(before, line) == 0; });
 }
 
 } // namespace yol

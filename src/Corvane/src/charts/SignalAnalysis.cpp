@@ -110,7 +110,7 @@ double valueOf(const SignalAnalysis& analysis, double power, double density, dou
     case YFunction::magnitude:
         return std::sqrt(squaredAmplitude);
     case YFunction::soundAmplitude:
-        return 0.5 * decibels(squaredAmplitude);
+        return decibels(squaredAmplitude);
     default:
         return decibels(density);
     }

@@ -3,12 +3,15 @@
 #include "yol/DataHandling/Triplet.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Units/UnitsConverter.h"
-#include "yol/Utilities/FloatUtilities.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <ranges>
 
 namespace yol {
+
+static bool isValid(double value) {
+    return std::abs(value) < FLT_MAX;
+}
 
 bool ChartValues::convertTo(const std::string& wantedUnits) {
     if (units == wantedUnits)
@@ -17,28 +20,35 @@ bool ChartValues::convertTo(const std::string& wantedUnits) {
         return false;
     double scale = 1, offset = 0;
     UnitsConverter::instance().getConversionFactors(units, wantedUnits, scale, offset);
-    convertArray(values.data(), values.size(), scale, offset);
     units = wantedUnits;
+    if (std::ranges::all_of(values, [](double value) { return double(float(value)) == value; })) { // those of variables
+        FieldValues singles(values.begin(), values.end());
+        convertArray(singles.data(), singles.size(), scale, offset);
+        values.assign(singles.begin(), singles.end());
+        return true;
+    }
+    for (double& value : values)
+        value = isValid(value) ? value * scale + offset : value;
     return true;
 }
 
 void ChartValues::makeAbsolute() {
-    for (float& value : values)
+    for (double& value : values)
         value = std::abs(value);
 }
 
 bool XYData::hasPoint(size_t i) const {
-    return FloatUtilities::isValidFloat(x.values[i]) && FloatUtilities::isValidFloat(y.values[i]);
+    return isValid(x.values[i]) && isValid(y.values[i]);
 }
 
 bool XYData::hasPoints() const {
     if (!binTotals.empty())
-        return std::ranges::any_of(x.values, FloatUtilities::isValidFloat);
+        return std::ranges::any_of(x.values, isValid);
     return std::ranges::any_of(std::views::iota(size_t(0), size()), [this](size_t i) { return hasPoint(i); });
 }
 
-void XYData::add(float xValue, float yValue) {
-    const bool isPoint = FloatUtilities::isValidFloat(xValue) && FloatUtilities::isValidFloat(yValue);
+void XYData::add(double xValue, double yValue) {
+    const bool isPoint = isValid(xValue) && isValid(yValue);
     x.values.push_back(isPoint ? xValue : UNDEFINED);
     y.values.push_back(isPoint ? yValue : UNDEFINED);
 }
@@ -48,14 +58,14 @@ void XYData::addBreak() {
 }
 
 // Sums are taken around the first value, so that a ripple on a large level keeps its digits.
-ValueStatistics getStatistics(const FieldValues& values) {
-    const auto first = std::ranges::find_if(values, FloatUtilities::isValidFloat);
+ValueStatistics getStatistics(const ChartNumbers& values) {
+    const auto first = std::ranges::find_if(values, isValid);
     if (first == values.end())
         return {};
     struct Sums {
         size_t count = 0;
         double sum = 0, squares = 0;
-        float min = FLT_MAX, max = -FLT_MAX, positive = FLT_MAX;
+        double min = FLT_MAX, max = -FLT_MAX, positive = FLT_MAX;
 
         void add(const Sums& o) {
             *this = {count + o.count,      sum + o.sum,          squares + o.squares,
@@ -68,8 +78,8 @@ ValueStatistics getStatistics(const FieldValues& values) {
     parallelFor(values.size(), grain, [&](size_t begin, size_t end) {
         Sums sums;
         for (size_t i = begin; i < end; ++i) {
-            const float value = values[i];
-            if (FloatUtilities::isValidFloat(value))
+            const double value = values[i];
+            if (isValid(value))
                 sums.add({1, value - origin, (value - origin) * (value - origin), value, value,
                           value > 0 ? value : FLT_MAX});
         }
@@ -85,6 +95,33 @@ ValueStatistics getStatistics(const FieldValues& values) {
             .mean = origin + shift,
             .variance = all.count > 1 ? std::max(all.squares - shift * all.sum, 0.) / (count - 1) : 0,
             .smallestPositive = all.positive < FLT_MAX ? all.positive : 0};
+}
+
+ValueStatistics getStatisticsOverTime(const XYData& history) {
+    ValueStatistics statistics = getStatistics(history.y.values);
+    std::vector<size_t> points;
+    for (size_t i = 0; i < history.size(); ++i)
+        if (history.hasPoint(i))
+            points.push_back(i);
+    const auto getStep = [&](size_t i) { // to the next point
+        return double(history.x.values[points[i + 1]]) - history.x.values[points[i]];
+    };
+    if (points.size() < 2)
+        return statistics;
+    double time = 0, sum = 0, squares = 0;
+    for (size_t i = 0; i < points.size(); ++i) {
+        const double before = getStep(i == 0 ? 0 : i - 1), after = getStep(std::min(i, points.size() - 2));
+        if (!(before > 0 && after > 0))
+            return statistics;
+        const double weight = (before + after) / 2, value = history.y.values[points[i]] - statistics.mean;
+        time += weight;
+        sum += weight * value;
+        squares += weight * value * value;
+    }
+    const double shift = sum / time, count = double(points.size());
+    statistics.mean += shift;
+    statistics.variance = std::max(squares / time - shift * shift, 0.) * count / (count - 1);
+    return statistics;
 }
 
 void reportChartWarning(const MessageText& text, const CodePlace& place) {

@@ -10,10 +10,13 @@
 
 namespace yol {
 
+// In double precision: an hour after its start a signal needs the tenth digit of its times.
+using ChartNumbers = std::vector<double, UnfilledAllocator<double>>;
+
 // What one line of a chart has along one axis.
 struct ChartValues {
     std::string name, units;
-    FieldValues values{}; // UNDEFINED where the line is broken
+    ChartNumbers values{}; // UNDEFINED where the line is broken
 
     std::string getLabel() const { return units.empty() ? name : name + " [ " + units + " ]"; }
     bool convertTo(const std::string& wantedUnits); // false, and nothing changes, when the units don't fit
@@ -25,19 +28,19 @@ struct XYData {
     ChartValues x, y;                // of a histogram: its values and their weights, if these are not 1
     std::vector<size_t> cutBreaks{}; // ascending places of the breaks between the pieces of a cut line
     std::vector<double> binTotals{}; // of a histogram
-    FieldValues sourceEdges{};       // when the values are the centres of bins in a file
+    ChartNumbers sourceEdges{};      // when the values are the centres of bins in a file
     std::vector<Triplet> places{};   // of each point, when the line follows a location
 
     size_t size() const { return x.values.size(); }
     bool hasPoint(size_t i) const;
-    bool hasPoints() const;               // or values in the bins of a histogram
-    void add(float xValue, float yValue); // a break when one of them is undefined
+    bool hasPoints() const;                 // or values in the bins of a histogram
+    void add(double xValue, double yValue); // a break when one of them is undefined
     void addBreak();
 };
 
 // A time in single precision may lie just beside the limit that names it.
-inline bool isInRange(float x, const std::pair<float, float>& range) {
-    return x >= range.first - 1e-6f * std::abs(x) && x <= range.second + 1e-6f * std::abs(x);
+inline bool isInRange(double x, const std::pair<double, double>& range) {
+    return x >= range.first - 1e-6 * std::abs(x) && x <= range.second + 1e-6 * std::abs(x);
 }
 
 using SeriesData = std::map<std::string, XYData>;        // by the names of the lines
@@ -50,7 +53,9 @@ struct ValueStatistics {
     double variance = 0; // of a sample: with count - 1 as the divisor
     double smallestPositive = 0;
 };
-ValueStatistics getStatistics(const FieldValues& values);
+ValueStatistics getStatistics(const ChartNumbers& values);
+// Of y, where each point counts for the time around it: solvers take short and long steps. x must grow.
+ValueStatistics getStatisticsOverTime(const XYData& history);
 
 // first - second, at each x of either line where the other one has values. A line that turns back in x, as round a
 // blade, has several there: those count that lie nearest to each other.

@@ -104,8 +104,8 @@ std::optional<ChartValues> getXValues(const ChartSeriesZAQObject& series, const 
         return part.getValues(name, kind, series.isOn("X Variable Absolute Value"));
     std::optional<ChartValues> x = part.getValues("Streamwise Location", kind, false);
     if (float min = 0, max = 0; x && FloatUtilities::getMinMax(x->values, min, max) && max > min) {
-        for (float& value : x->values)
-            value = FloatUtilities::isValidFloat(value) ? (value - min) / (max - min) : value;
+        for (double& value : x->values)
+            value = FloatUtilities::isValidFloat(float(value)) ? float((value - min) / (max - min)) : value;
     }
     return x ? std::optional(ChartValues{name, "", std::move(x->values)}) : x;
 }
@@ -153,7 +153,7 @@ XYData calcLine(const ChartSeriesZAQObject& series, const ChartLineZAQObject& li
         const XYData& source = values[piece.part];
         const TripletYOLVector& places = parts[piece.part].geometry->getVertices();
         for (const int vertex : piece.vertices) {
-            data.add(isCounted ? float(count) : source.x.values[size_t(vertex)], source.y.values[size_t(vertex)]);
+            data.add(isCounted ? double(count) : source.x.values[size_t(vertex)], source.y.values[size_t(vertex)]);
             data.places.push_back(places[size_t(vertex)]);
             ++count;
         }

@@ -5,6 +5,7 @@
 #include "yol/Units/UnitsConverter.h"
 #include "yol/VariableData/VariableDefStoreBase.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
+#include "yol/ZAQCore/TemperatureKinds.h"
 
 namespace yol {
 
@@ -47,7 +48,7 @@ ExportConversion ExportUnits::ofVariable(const ZAQObject& variable) const {
     std::string units = systems.getUnitsFor(system_, variable.getValue("Quantity Type"));
     if (units.empty() || !(converter.dimsFromUnits(units) == converter.dimsFromUnits(base)))
         units = systems.getUnitsFromSystemAndUnits(system_, base);
-    if (variable.getBoolValue("Is Temperature Difference"))
+    if (mayBeTemperatureDifference(variable.getPath()))
         units = UnitSystemHandler::getDifferenceUnits(units);
     return ExportConversion::between(base, units);
 }

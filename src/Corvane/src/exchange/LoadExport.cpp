@@ -131,7 +131,7 @@ class LoadCollector {
         size_t element = 0;
         for (const ShapeSet* set : geometry_->getFaceSets())
             for (size_t i = 0; i < set->size(); ++i, ++element)
-                if (onBoundary.has(element) && addValues((*set)[i], set->getVertices(i), element))
+                if (onBoundary.getAreas().getCover(element) > 0 && addValues((*set)[i], set->getVertices(i), element))
                     loads.numbers.push_back(set->getNum(i));
         const double missing = 100 - 100.0 * static_cast<double>(loads.numbers.size()) / geometry_->getNumFaces();
         if (loads.numbers.empty())
@@ -174,12 +174,13 @@ class LoadCollector {
     void collectConvection(LoadData& loads) const {
         const FloatYOLVector& coefficients = getScalarLoad("Wall Heat Transfer Coefficient");
         const FloatYOLVector& temperatures = getScalarLoad("Wall Adjacent Temperature");
-        forEachElement(loads, [&](const Shape&, std::span<const int> corners, size_t) {
+        const ElementAreas& areas = geometry_->getCorners().getAreas();
+        forEachElement(loads, [&](const Shape&, std::span<const int> corners, size_t element) {
             const std::optional<double> coefficient = average(coefficients, corners),
                                         bulk = average(temperatures, corners);
             if (!coefficient || !bulk)
                 return false;
-            loads.values.push_back(static_cast<float>(std::max(0.0, toUnits_(*coefficient))));
+            loads.values.push_back(static_cast<float>(std::max(0.0, toUnits_(*coefficient * areas.getCover(element)))));
             loads.parameters[0].push_back(static_cast<float>(toTemperature_(*bulk)));
             return true;
         });
@@ -188,12 +189,13 @@ class LoadCollector {
 
     // By ascending element number, each once.
     void collectHeatFlux(LoadData& loads) const {
-        const FloatYOLVector& fluxes = getScalarLoad("Heat Flux");
-        forEachElement(loads, [&](const Shape&, std::span<const int> corners, size_t) {
-            const std::optional<double> flux = average(fluxes, corners);
-            if (flux)
-                loads.values.push_back(static_cast<float>(toUnits_(*flux)));
-            return flux.has_value();
+        getLoad("Heat Flux"); // there is one
+        const std::vector<double> fluxes = calculateElementHeatFluxes(*geometry_);
+        forEachElement(loads, [&](const Shape&, std::span<const int>, size_t element) {
+            if (fluxes[element] == UNDEFINED)
+                return false;
+            loads.values.push_back(static_cast<float>(toUnits_(fluxes[element])));
+            return true;
         });
         std::vector<std::pair<int, float>> elements;
         for (size_t i = 0; i < loads.values.size(); ++i)

@@ -12,6 +12,7 @@
 #include "Corvane/src/regions/RegionUtilities.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
+#include "Corvane/src/store/OwnCases.h"
 #include "Corvane/src/store/ResultsExpressions.h"
 #include "Corvane/src/store/RunRanges.h"
 #include "Corvane/src/variables/VariableUtilities.h"
@@ -329,6 +330,12 @@ void DataReader::CaseLoad::tellOmissions(const TROVDIImp& results) const {
     if (const std::string omissions = results.getSetting("Omissions"); !omissions.empty())
         report(UserMsg("Some of what '%1' holds can't be shown:%2").arg(plan_.fileName).arg(omissions),
                errorType::warning);
+    if (const std::string thickness = results.getSetting("Layer Thickness"); !thickness.empty())
+        report(UserMsg("'%1' is two-dimensional. It is shown as a sheet with a thickness of %2, and areas, flows and "
+                       "forces are those of that width.")
+                   .arg(plan_.fileName)
+                   .arg(thickness),
+               errorType::warning);
     if (const std::string renamed = results.getSetting("Renamed Variables"); !renamed.empty())
         report(UserMsg("Variables of '%1' that are named like the program's own are called otherwise here:%2")
                    .arg(plan_.fileName)
@@ -499,6 +506,8 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
     DataStorage::instance()->readCustomVariables();
     reader_.unloaded_.erase(plan_.fileName);
     reader_.tell(isWholeCase ? &CaseObserver::resultsRead : &CaseObserver::timestepChanged, plan_.caseName);
+    if (isWholeCase && !plan_.appends && !isBack)
+        releaseOwnCases(true);
     const bool isOneOfMany = reader_.isReloading_ && !plan_.isNewCase;
     if (!isBack)
         updateObjectsAndViews(isOneOfMany);

@@ -179,7 +179,7 @@ void DataReader::reload(const LoadRequest& request) {
     TimestepMatch match;
     const int wanted = std::atoi(own.timestep.c_str());
     const TROVDIImp* masterResults = getDI("", master);
-    if (isSynchronised && masterResults && !match.setMaster(masterResults->getTransientInfoMap(), wanted)) {
+    if (isSynchronised && masterResults && !match.setMaster(master, wanted)) {
         Shortfalls::report({CaseObjects::describeMissingTimestep(wanted, master), errorType::warning});
         return;
     }
@@ -191,10 +191,8 @@ void DataReader::reload(const LoadRequest& request) {
         TROVDIImp* results = getDI("", each.caseName);
         if (each.caseName != master) {
             each.timestep = object->getValue("Current Timestep");
-            if (isSynchronised && masterResults && results) {
-                const int timestep = match.find(results->getTransientInfoMap());
-                each.timestep = std::to_string(timestep);
-            }
+            if (isSynchronised && masterResults && results)
+                each.timestep = std::to_string(match.find(each.caseName));
             if (results && !request.timestep.empty() && each.timestep == object->getValue("Current Timestep"))
                 continue; // it shows that already
         }

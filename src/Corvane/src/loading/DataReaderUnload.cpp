@@ -7,6 +7,7 @@
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainTransformer.h"
+#include "Corvane/src/store/OwnCases.h"
 #include "Corvane/src/store/ResultsExpressions.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/views/ViewportUtilities.h"
@@ -102,6 +103,7 @@ void DataReader::closeCase(const std::string& caseName, bool cleanReferences) {
     CaseObjects::deleteObjects(VariableUtilities::getVariablesToUnload());
     followRemainingCases();
     releaseViews();
+    releaseOwnCases(false);
     tell(&CaseObserver::gone, caseName);
 }
 

@@ -1,7 +1,12 @@
 #include "Corvane/src/loading/TimestepMatch.h"
 
+#include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/TimeUnits.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Units/UnitsConverter.h"
 #include "yol/ZAQCore/ZAQObject.h"
+
+#include <ranges>
 
 namespace yol {
 
@@ -10,7 +15,13 @@ bool TimestepMatch::keepsStep() {
     return reader.getBoolValue("Append Results") && reader.getValue("Timestep Sync Mode") != "Off";
 }
 
-bool TimestepMatch::setMaster(const CaseObjects::Timesteps& timesteps, int wanted) {
+static CaseObjects::Timesteps getTimesteps(const std::string& caseName) {
+    const TROVDIImp* results = OpenCases::getDI("", caseName);
+    return results ? results->getTransientInfoMap() : CaseObjects::Timesteps();
+}
+
+bool TimestepMatch::setMaster(const std::string& caseName, int wanted) {
+    const CaseObjects::Timesteps timesteps = getTimesteps(caseName);
     const ZAQObject& reader = CaseObjects::getReader();
     mode_ = reader.getValue("Timestep Sync Mode");
     const char* criterion = mode_ == "By Time Step" ? "Timestep Match Criterion" : "Timevalue Match Criterion";
@@ -27,13 +38,15 @@ bool TimestepMatch::setMaster(const CaseObjects::Timesteps& timesteps, int wante
     timestep_ = isFound ? shown->first : wanted;
     if (isFound) {
         time_ = shown->second.time;
+        timeUnits_ = getTimeUnits(caseName);
         crankAngle_ = shown->second.crankAngle;
         index_ = std::distance(timesteps.begin(), shown);
     }
     return isFound || mode_ == "By Time Step";
 }
 
-int TimestepMatch::find(const CaseObjects::Timesteps& timesteps) const {
+int TimestepMatch::find(const std::string& caseName) const {
+    const CaseObjects::Timesteps timesteps = getTimesteps(caseName);
     if (timesteps.empty())
         return TROVDIImp::noTimestep;
     if (mode_ == "By Time Step")
@@ -41,14 +54,32 @@ int TimestepMatch::find(const CaseObjects::Timesteps& timesteps) const {
     if (mode_ == "By Index")
         return static_cast<size_t>(index_) < timesteps.size() ? std::next(timesteps.begin(), index_)->first
                                                               : TROVDIImp::noTimestep;
-    const bool byAngle = mode_ == "By Crank Angle";
-    const float target = byAngle ? crankAngle_ : time_;
+    if (mode_ == "By Crank Angle")
+        return findNearest(timesteps, CaseObjects::TimeMeasure::crankAngle, crankAngle_);
+    const std::string units = getTimeUnits(caseName);
+    const float time = time_ == UNDEFINED || units == timeUnits_
+                           ? time_
+                           : static_cast<float>(UnitsConverter::instance().convertUnits(timeUnits_, units, time_));
+    return mode_ == "Off" && !isWithin(timesteps, time) ? TROVDIImp::noTimestep
+                                                        : findNearest(timesteps, CaseObjects::TimeMeasure::time, time);
+}
+
+int TimestepMatch::findNearest(const CaseObjects::Timesteps& timesteps, CaseObjects::TimeMeasure measure,
+                               float target) const {
     if (target == UNDEFINED)
         return timestep_;
     int nearest = TROVDIImp::noTimestep;
-    const float value = CaseObjects::findNearestTimestep(
-        timesteps, target, byAngle ? CaseObjects::TimeMeasure::crankAngle : CaseObjects::TimeMeasure::time, nearest);
+    const float value = CaseObjects::findNearestTimestep(timesteps, target, measure, nearest);
     return takesNearest_ || value == target || isNear(target, value) ? nearest : TROVDIImp::noTimestep;
+}
+
+// Half a step counts too. What doesn't change with time is there at all times.
+bool TimestepMatch::isWithin(const CaseObjects::Timesteps& timesteps, float time) {
+    if (timesteps.size() < 2 || time == UNDEFINED)
+        return true;
+    const auto [first, last] = std::ranges::minmax(timesteps | std::views::values, {}, &trovdi::DITransientInfo::time);
+    const float halfStep = (last.time - first.time) / static_cast<float>(timesteps.size() - 1) / 2;
+    return time >= first.time - halfStep && time <= last.time + halfStep;
 }
 
 int TimestepMatch::findByNumber(const CaseObjects::Timesteps& timesteps) const {

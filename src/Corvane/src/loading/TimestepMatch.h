@@ -5,16 +5,19 @@
 
 namespace yol {
 
-// Which timestep of another case goes with the one that the master case shows, as "Timestep Sync Mode" says.
+// Which timestep of another case goes with the one that the master case shows, as "Timestep Sync Mode" says. Where that
+// is off, for those who compare cases over time: the one that lies at the same time, within the run of the other case.
 class TimestepMatch {
   public:
     static bool keepsStep(); // do the others follow at all?
 
-    bool setMaster(const CaseObjects::Timesteps& timesteps, int wanted); // false: the master case has no such timestep
-    int find(const CaseObjects::Timesteps& timesteps) const;             // TROVDIImp::noTimestep when none goes with it
+    bool setMaster(const std::string& caseName, int wanted); // false: the master case has no such timestep
+    int find(const std::string& caseName) const;             // TROVDIImp::noTimestep when none goes with it
 
   private:
     int findByNumber(const CaseObjects::Timesteps& timesteps) const;
+    int findNearest(const CaseObjects::Timesteps& timesteps, CaseObjects::TimeMeasure measure, float target) const;
+    static bool isWithin(const CaseObjects::Timesteps& timesteps, float time);
     bool isNear(float target, float value) const;
 
     std::string mode_;
@@ -22,6 +25,7 @@ class TimestepMatch {
     float tolerance_ = 0;
     int timestep_ = -1;
     float time_ = UNDEFINED;
+    std::string timeUnits_; // each run may count in its own
     float crankAngle_ = UNDEFINED;
     long index_ = 0;
 };

@@ -9,7 +9,7 @@
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/Geometry/CutAtJump.h"
 #include "yol/Geometry/SurfaceOps.h"
-#include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/FloatFormatUtilities.h"
 #include "yol/Viewer/GraphicObject.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 
@@ -93,13 +93,15 @@ void drawLabels(ContourZAQObject& object, const std::vector<float>& levels) {
             parts.push_back({contours.lines.get(), &contours.levelOfSegment});
         }
     const std::string variable = object.getColourVariableName();
-    std::vector<std::vector<PointLabel>> labels(parts.size());
-    for (const ContourLabel& label : placeContourLabels(parts, object.getFloatValue("Text Height"))) {
-        float value = levels[label.level];
+    std::vector<float> shown = levels;
+    for (float& value : shown) {
         std::string units;
         EngineUnitSystemHandler::instance()->convertToPreferredUnits(variable, value, units);
-        labels[label.part].push_back({StringUtilities::toString(value, "%.5g"), label.vertex});
     }
+    const std::vector<std::string> numbers = FloatFormatUtilities::tellApart(shown, "%.5g");
+    std::vector<std::vector<PointLabel>> labels(parts.size());
+    for (const ContourLabel& label : placeContourLabels(parts, object.getFloatValue("Text Height")))
+        labels[label.part].push_back({numbers[label.level], label.vertex});
     for (size_t i = 0; i < parts.size(); ++i)
         drawPointLabels(object, domains[i], 2, *object.contours.at(domains[i]).lines, labels[i], true);
 }

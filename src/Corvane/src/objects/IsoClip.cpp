@@ -1,10 +1,12 @@
 // The parts of surfaces and lines where variables keep within limits.
 #include "Corvane/src/objects/LocationBuilders.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/CutAtJump.h"
 #include "yol/Geometry/CutPart.h"
+#include "yol/Geometry/OnSurface.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Viewer/GraphicObject.h"
@@ -25,6 +27,7 @@ SurfaceOps::Side getSide(const std::string& operation) {
 
 void buildIsoClip(GeometricZAQObject& clip) {
     const std::vector<GeometricZAQObject*> locations = getGivenLocations(clip);
+    const CommonRounding rounding(getExtentsOfDomains(clip));
     std::map<std::string, GeometryAutoPtr> parts = mergeLocations(clip, locations);
     for (const ZAQObject* limiter : clip.getChildObjectsByType("ISO CLIP LIMITER")) {
         const std::string variable = limiter->getValue("Variable");

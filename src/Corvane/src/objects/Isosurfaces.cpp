@@ -35,11 +35,13 @@ void cutByValue(GeometricZAQObject& object, const std::string& name, VarType typ
             return nullptr;
         min = std::min(min, variable->getMin(type));
         max = std::max(max, variable->getMax(type));
-        if (!axis && !findCycle(variable) && !mayReach(variable->getMin(type), variable->getMax(type), value))
+        const auto* angle = dynamic_cast<const CyclicVariable*>(variable);
+        if (!axis && !angle && !mayReach(variable->getMin(type), variable->getMax(type), value))
             return nullptr;
-        return [&, variable](GeometryAutoPtr& result) {
-            if (axis ? GeometryIntersector::intersectWithGeometry(result.get(), path, &mesh, *axis, value)
-                     : GeometryIntersector::intersectWithGeometry(result.get(), path, &mesh, variable, type, value))
+        return [&, variable, angle](GeometryAutoPtr& result) {
+            if (angle  ? GeometryIntersector::intersectWithHalfPlane(result, path, mesh, angle->getIsosurface(value))
+                : axis ? GeometryIntersector::intersectWithGeometry(result.get(), path, &mesh, *axis, value)
+                       : GeometryIntersector::intersectWithGeometry(result.get(), path, &mesh, variable, type, value))
                 result = std::make_unique<CutPart>(std::move(*result), true);
         };
     });
@@ -73,6 +75,16 @@ std::string findVortexVariable(const ZAQObject& region) {
     return method;
 }
 
+// Vortices lie on one side of 0, which the index of the method tells. Any other variable may have them anywhere.
+float findVortexLevel(VariableZAQObject& variable, float fraction) {
+    const VariableZAQObject::Range range = variable.getRange(false);
+    if (!range.isKnown())
+        return 0;
+    const float side = variable.getValue("Iso Level Index").empty() ? 0 : variable.getFloatValue("Iso Level Index");
+    const float from = side == 0 ? range.min : std::clamp(0.f, range.min, range.max);
+    return from + fraction * ((side < 0 ? range.min : range.max) - from);
+}
+
 } // namespace
 
 bool waitsForMachine(const GeometricZAQObject& object) {
@@ -96,8 +108,7 @@ void buildVortexCoreRegion(GeometricZAQObject& region) {
     if (!(fraction >= 0 && fraction <= 1))
         throw data::invalid(UserMsg("%1: 'Fractional Value' must be from 0 to 1.").arg(region.getName()));
     VariableZAQObject* object = VariableUtilities::findVariableObject(variable);
-    const VariableZAQObject::Range range = object ? object->getRange(false) : VariableZAQObject::Range();
-    const float value = range.isKnown() ? range.min + fraction * (range.max - range.min) : 0;
+    const float value = object ? findVortexLevel(*object, fraction) : 0;
     region.setValueWithoutPending("Actual Isosurface Value", describeValue(variable, value));
     region.deleteAllGeometry(); // it may have been cut by another variable or value
     cutByValue(region, variable, VarType::Current, value);

@@ -35,14 +35,15 @@ bool isCoordinate(const std::string& name, size_t& axis) {
 }
 
 void addVertices(Geometry& geometry, const CSVParser::Section& section, const std::string& fileName) {
-    const std::vector<float>* coordinates[3] = {};
+    const std::vector<double>* coordinates[3] = {};
     for (const CSVParser::Column& column : section.columns)
         if (size_t axis = 0; isCoordinate(column.name, axis) && !coordinates[axis])
             coordinates[axis] = &column.values;
     if (!coordinates[0] || !coordinates[1] || !coordinates[2])
         refuse(fileName, UserMsg("it has no columns X, Y and Z."));
     for (size_t i = 0; i < section.getNumRows(); ++i) {
-        const Triplet point((*coordinates[0])[i], (*coordinates[1])[i], (*coordinates[2])[i]);
+        const auto coordinate = [&](size_t axis) { return static_cast<float>((*coordinates[axis])[i]); };
+        const Triplet point(coordinate(0), coordinate(1), coordinate(2));
         if (point.hasInvalidComponent())
             refuse(fileName, UserMsg("a coordinate of point %1 is missing.").arg(i));
         geometry.getVertices().push_back(point);
@@ -68,7 +69,9 @@ Frame readFrame(const CSVParser::Section& section, const std::string& fileName) 
 // To base units.
 void convertColumn(CSVParser::Column& column, const std::string& fileName) {
     column.checkNumbers();
-    column.units = EngineUnitSystemHandler::instance()->convertToBase(column.name, column.units, column.values);
+    std::vector<float> values(column.values.begin(), column.values.end());
+    column.units = EngineUnitSystemHandler::instance()->convertToBase(column.name, column.units, values);
+    column.values.assign(values.begin(), values.end());
     const std::string length = UnitsConverter::instance().getBaseUnitsFromQuant("Length");
     if (size_t axis = 0; isCoordinate(column.name, axis) && !column.units.empty() && column.units != length)
         refuse(fileName, UserMsg("%1 is no length: its units are '%2'.").arg(column.name).arg(column.units));
@@ -81,7 +84,7 @@ void leaveFrame(CSVParser::Section& section, const std::string& fileName) {
         return;
     const Frame frame = readFrame(section, fileName);
     const auto turn = [&](const std::array<std::string, 3>& names, const Triplet& origin) {
-        std::vector<float>* components[3];
+        std::vector<double>* components[3];
         for (int i = 0; i < 3; ++i) {
             const auto found = std::ranges::find(section.columns, names[i], &CSVParser::Column::name);
             if (found == section.columns.end())
@@ -89,7 +92,8 @@ void leaveFrame(CSVParser::Section& section, const std::string& fileName) {
             components[i] = &found->values;
         }
         for (size_t row = 0; row < section.getNumRows(); ++row) {
-            const Triplet written((*components[0])[row], (*components[1])[row], (*components[2])[row]);
+            const auto component = [&](size_t axis) { return static_cast<float>((*components[axis])[row]); };
+            const Triplet written(component(0), component(1), component(2));
             if (written.hasInvalidComponent())
                 continue;
             const Triplet global =

@@ -8,9 +8,11 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/Geometry/CutAtJump.h"
 #include "yol/Geometry/CutPart.h"
+#include "yol/Geometry/OnSurface.h"
 #include "yol/Geometry/PointNumbers.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Geometry/SurfaceOps.h"
@@ -143,6 +145,7 @@ void intersectBoundaries(GeometricZAQObject& line) {
     if (waitsForMachine(cut))
         return line.deleteAllGeometry();
     const std::vector<GeometricZAQObject*> boundaries = getLocations(line, "Boundary List");
+    const CommonRounding rounding(getExtentsOfDomains(line));
     Parts parts = mergeLocations(line, boundaries);
     const bool divides = cut.isA("edge-based"); // its parameters tell more than its faces, which end on the boundary
     const std::vector<Place> surfaces = divides ? std::vector<Place>() : getPlacesWithHulls(cut);
@@ -156,6 +159,7 @@ void intersectBoundaries(GeometricZAQObject& line) {
 void clipBoundaries(GeometricZAQObject& surface) {
     const GeometricZAQObject& cut = getLocation(surface, "Location");
     const std::vector<GeometricZAQObject*> boundaries = getLocations(surface, "Boundary List");
+    const CommonRounding rounding(getExtentsOfDomains(surface));
     Parts parts = mergeLocations(surface, boundaries);
     for (auto& [domain, part] : parts) {
         if (GeometryAutoPtr opened = cut.hasParam("Variable") ? cutAtJump(*part, cut.getValue("Variable")) : nullptr)

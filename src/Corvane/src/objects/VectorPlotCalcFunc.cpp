@@ -57,10 +57,10 @@ void applyProjection(const GeometricZAQObject& object, Geometry& points, Triplet
 }
 
 // In all domains; 0 when nobody knows.
-float getLargestValue(const std::string& variable, VarType type) {
+float getLargestValue(const GeometricZAQObject& plot, const std::string& variable, VarType type) {
     VariableZAQObject* object = VariableUtilities::findVariableObject(variable);
     const VariableZAQObject::Range range =
-        object ? object->getGlobalRange(type == VarType::Hybrid) : VariableZAQObject::Range();
+        object ? object->getRange(type == VarType::Hybrid, plot.getCasesOfRanges()) : VariableZAQObject::Range();
     return range.isKnown() ? range.max : 0;
 }
 
@@ -100,7 +100,7 @@ void VectorPlotCalcFunc::draw(GeometricZAQObject& object) {
 
     if (vectors.empty() && object.hasGeometry())
         throw data::notFound(describeUnknownVariable(name, UserMsg("Cannot find variable '%1'.").arg(name)));
-    if (const float largest = getLargestValue(name, type); largest > 0)
+    if (const float largest = getLargestValue(object, name, type); largest > 0)
         longest = largest;
 
     for (const auto& [domain, directions] : vectors) {

@@ -34,7 +34,8 @@ std::set<ShapeType> readElementTypes(const GeometricZAQObject& volume) {
 struct Rule {
     float low = 0, high = 0;
     bool below = false, between = false, above = false, across = false;
-    float turn = 0; // after which the values begin again; 0 when they don't
+    float turn = 0;      // after which the values begin again; 0 when they don't
+    double rounding = 0; // how much of a distance from a limit that may be
 
     bool isOnlyAcross() const { return across && !below && !above; }
 
@@ -50,10 +51,16 @@ struct Rule {
             std::tie(min, max) = findRangeAcrossJump(nodes, values, (min + max) / 2);
         if (min >= low && max <= high)
             return between;
+        // Of a thin element less may be rounding.
+        const double slack = std::min(rounding, 0.01 * (double{max} - min));
+        const auto isBelow = [&](double limit) { return max <= limit + slack; };
+        const auto isAbove = [&](double limit) { return min >= limit - slack; };
         // A cut along the faces of elements crosses none: it takes those above it.
-        if (const bool isCut = isOnlyAcross() && low == high; isCut && min == low)
-            return std::ranges::count_if(nodes, [&](int node) { return values[node] == low; }) >= 3;
-        return max <= low ? below : min >= high ? above : across;
+        if (isOnlyAcross() && low == high && isAbove(low) && min <= low + slack)
+            return std::ranges::count_if(nodes, [&](int node) { return values[node] <= low + slack; }) >= 3;
+        if (isAbove(low) && isBelow(high))
+            return between;
+        return isBelow(low) ? below : isAbove(high) ? above : across;
     }
 
   private:
@@ -90,7 +97,6 @@ FloatYOLVectorConcrete getDistances(const Geometry& mesh, const Triplet& centre,
     FloatYOLVectorConcrete distances(mesh.getVertices().size());
     for (size_t i = 0; i < distances.size(); ++i)
         distances[i] = (mesh.getVertices()[i] - centre).length() - radius;
-    settleOnSurface(mesh, distances, radius);
     return distances;
 }
 
@@ -147,7 +153,16 @@ void buildVolume(GeometricZAQObject& volume) {
             const FloatYOLVectorConcrete values = option == "Sphere"
                                                       ? getDistances(mesh, volume.getTriplet("Point"), radius)
                                                   : cut ? sides.inFront
-                                                        : variable.at(mesh, {rule.low, rule.high});
+                                                        : variable.at(mesh);
+            const double rounding = cut                  ? sides.rounding
+                                    : option == "Sphere" ? getRounding(mesh.getExtents())
+                                                         : std::max(variable.getRounding(mesh, values, rule.low),
+                                                                    variable.getRounding(mesh, values, rule.high));
+            const auto distance = [&](size_t node) {
+                const double value = isDefined(values[node]) ? values[node] : std::nan("");
+                return std::fmin(std::fabs(value - rule.low), std::fabs(value - rule.high));
+            };
+            rule.rounding = drawLimit(values.size(), distance, rounding);
             if (const GeometricZAQObject& source = cut ? *cut : volume;
                 option != "Sphere" && source.hasParam("Variable"))
                 if (const auto cycle = findCycle(mesh.getVariable(source.getValue("Variable"))))

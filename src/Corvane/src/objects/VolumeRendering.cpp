@@ -11,6 +11,7 @@
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
+#include "yol/GeometricZAQ/RangeAboveZero.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/Utilities/ZAQPath.h"
@@ -311,6 +312,7 @@ void fadeEdges(const Geometry& geometry, FloatYOLVectorConcrete& transparencies,
 }
 
 void clearBehindPlanes(const Geometry& geometry, FloatYOLVectorConcrete& transparencies) {
+    constexpr float rounding = 1e-6f;
     const TripletYOLVector& points = geometry.getVertices();
     for (const ZAQObject* object : ObjectDB::instance()->getAllObjectsByType("CLIP PLANE")) {
         const auto* plane = dynamic_cast<const PlaneZAQObject*>(object);
@@ -319,7 +321,7 @@ void clearBehindPlanes(const Geometry& geometry, FloatYOLVectorConcrete& transpa
             continue;
         const Triplet normal = axes->direction1.cross(axes->direction2); // towards what stays
         for (size_t i = 0; i < points.size(); ++i)
-            if ((points[i] - axes->origin).dot(normal) < 0)
+            if ((points[i] - axes->origin).dot(normal) < -rounding * points[i].length())
                 transparencies[i] = 1;
     }
 }
@@ -332,11 +334,12 @@ FloatYOLVectorConcrete getTransparencies(GeometricZAQObject& object, Geometry& g
         throw data::invalid(UserMsg("%1: '%2' has values on surfaces only.").arg(object.getName()).arg(name));
     const VarType type = Variable::getVarType(object.getValue("Variable Boundary Values"));
     const std::string rangeKind = object.getValue("Volume Rendering Range");
-    const auto [min, max] =
+    const bool isLogarithmic = object.getValue("Volume Rendering Scale") == "Logarithmic";
+    const std::pair range =
         rangeKind == "User Specified"
             ? std::pair{object.getFloatValue("Volume Rendering Min"), object.getFloatValue("Volume Rendering Max")}
             : object.getVariableRangeForType(rangeKind, name, type, VarLocation::Vertex);
-    const bool isLogarithmic = object.getValue("Volume Rendering Scale") == "Logarithmic" && min > 0 && max > 0;
+    const auto [min, max] = isLogarithmic ? getRangeAboveZero(object, range, rangeKind, name, type) : range;
     const ColourMap& map =
         ColourMapZAQObject::getColourMapZAQObject(object.getValue("Transparency Colour Map"))->getColourMap();
     const double opacity = 1 - std::clamp(object.getFloatValue("Transparency"), 0.f, 1.f);
@@ -351,9 +354,9 @@ FloatYOLVectorConcrete getTransparencies(GeometricZAQObject& object, Geometry& g
             value = 1;
             continue;
         }
-        const float part = isLogarithmic ? std::log(std::max(value, min) / min) / std::log(max / min)
-                           : max != min  ? (value - min) / (max - min)
-                                         : 0.5f;
+        const float part = max == min      ? 0.5f
+                           : isLogarithmic ? std::log(std::max(value, min) / min) / std::log(max / min)
+                                           : (value - min) / (max - min);
         const double density = opacity * map.getColourAt(std::clamp(part, 0.f, 1.f)).opacity;
         value = static_cast<float>(std::pow(1 - density, perSlice * (cloud ? cloud->shares[i] : 1)));
     }

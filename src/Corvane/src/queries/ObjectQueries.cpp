@@ -16,12 +16,14 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/VariableData/VariableDefStoreBase.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
+#include "yol/ZAQCore/TemperatureKinds.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
 namespace yol {
@@ -41,8 +43,9 @@ std::string writeRange(float min, float max, const VariableZAQObject& variable) 
     if (min == UNDEFINED || max == UNDEFINED)
         return "";
     const auto write = [&](float value) {
-        return inPreferredUnits(Quantity(value, variable.getValue("Base Units"))
-                                    .setMayBeTemperatureDifference(variable.getBoolValue("Is Temperature Difference")));
+        const bool mayBeDifference = mayBeTemperatureDifference(variable.getPath());
+        return inPreferredUnits(
+            Quantity(value, variable.getValue("Base Units")).setMayBeTemperatureDifference(mayBeDifference));
     };
     return write(min) + "," + write(max);
 }
@@ -79,6 +82,15 @@ std::string answerExpression(const std::string& text) {
     try {
         const Quantity value = ExpressionEvaluator::evalSingleValue(text, "");
         return value.isValid() ? inPreferredUnits(value) : "undef";
+    } catch (const Error& error) {
+        return "ERROR: " + error.getMessage();
+    }
+}
+
+// Nothing is computed.
+std::string answerUnitsOfExpression(const std::string& text) {
+    try {
+        return "[" + UnitsConverter::instance().getBaseUnitName(ExpressionEvaluator::getDimensions(text, "")) + "]";
     } catch (const Error& error) {
         return "ERROR: " + error.getMessage();
     }
@@ -204,6 +216,7 @@ void registerObjectQueries() {
         {"variable range", answerVariableRange},
         {"local variable range", answerLocalRange},
         {"evaluate expression", answerExpression},
+        {"units of expression", answerUnitsOfExpression},
         {"colour map names", answerColourMaps},
         {"default colour map name", answerDefaultColourMap},
         {"particle list", answerParticles},

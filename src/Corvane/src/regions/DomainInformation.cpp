@@ -63,6 +63,14 @@ Instances divideCircle(double pitch) {
             static_cast<int>(perComponent * components + 0.25)};
 }
 
+constexpr std::pair<const char*, Names Component::*> kinds[] = {{"Inlet Region", &Component::inlet},
+                                                                {"Outlet Region", &Component::outlet},
+                                                                {"Hub Region", &Component::hub},
+                                                                {"Shroud Region", &Component::shroud},
+                                                                {"Periodic 1 Region", &Component::periodic1},
+                                                                {"Periodic 2 Region", &Component::periodic2},
+                                                                {"Blade Region", &Component::blade}};
+
 // A domain that is a component of a machine, or is split into several.
 class MachineDomain {
   public:
@@ -75,7 +83,8 @@ class MachineDomain {
     void writeComponents();
     void writeRegions();
     void writeInstances();
-    void writeAxis();
+    const trovdi::DIRotationAxis* findAxis() const;
+    void writeAxis(const trovdi::DIRotationAxis& axis);
     RegionGeometricZAQObject* findSide(const char* parameter) const;
     double findPitch() const;
     void fill(const char* parameter, const std::string& value) {
@@ -104,12 +113,23 @@ void MachineDomain::write() {
     if (component_.referencePressure.isQuantityDefined())
         domain_.setValue("Reference Pressure", toText(component_.referencePressure));
     if (isMachine) {
-        writeAxis();
         domain_.setValue("UpStream Domain", component_.upstreamDomain);
         domain_.setValue("DownStream Domain", component_.downstreamDomain);
-    } else {
-        domain_.setValue("Axis From File", "Custom");
     }
+    if (const trovdi::DIRotationAxis* axis = findAxis())
+        writeAxis(*axis);
+    else if (!isMachine)
+        domain_.setValue("Axis From File", "Custom");
+}
+
+// That of the domain, or else of the first one that has some: a stator has the axis of its rotor.
+const trovdi::DIRotationAxis* MachineDomain::findAxis() const {
+    if (component_.axis.hasAxis)
+        return &component_.axis;
+    for (const auto& [name, part] : results_.getTurboComponentInfoMap())
+        if (part.axis.hasAxis)
+            return &part.axis;
+    return nullptr;
 }
 
 std::vector<const Component*> MachineDomain::getComponents() const {
@@ -131,13 +151,6 @@ void MachineDomain::writeComponents() {
 
 // Where the file names none, the regions' own names tell.
 void MachineDomain::writeRegions() {
-    static constexpr std::pair<const char*, Names Component::*> kinds[] = {{"Inlet Region", &Component::inlet},
-                                                                           {"Outlet Region", &Component::outlet},
-                                                                           {"Hub Region", &Component::hub},
-                                                                           {"Shroud Region", &Component::shroud},
-                                                                           {"Periodic 1 Region", &Component::periodic1},
-                                                                           {"Periodic 2 Region", &Component::periodic2},
-                                                                           {"Blade Region", &Component::blade}};
     const std::vector<const Component*> components = getComponents();
     const bool isSplit = components.size() > 1;
     const bool hasNoSides = component_.isFull360 && component_.periodic1.empty() && component_.periodic2.empty();
@@ -214,13 +227,13 @@ void MachineDomain::writeInstances() {
     }
 }
 
-void MachineDomain::writeAxis() {
-    if (domain_.getValue("Axis From File") != "From File" || !component_.axis.hasAxis)
+void MachineDomain::writeAxis(const trovdi::DIRotationAxis& axis) {
+    if (domain_.getValue("Axis From File") != "From File")
         return;
     const std::string units = UnitsConverter::instance().getBaseUnitsFromQuant("Length");
     domain_.setValue("Rotation Axis Type", "Rotation Axis");
-    domain_.setValue("Rotation Axis From", StringUtilities::numbersToString(component_.axis.from, ", ", units));
-    domain_.setValue("Rotation Axis To", StringUtilities::numbersToString(component_.axis.to, ", ", units));
+    domain_.setValue("Rotation Axis From", StringUtilities::numbersToString(axis.from, ", ", units));
+    domain_.setValue("Rotation Axis To", StringUtilities::numbersToString(axis.to, ", ", units));
 }
 
 // The record of the domain as a whole, where it has one beside those of its components.
@@ -248,6 +261,19 @@ void RegionUtilities::updateDomainsInformation(const std::set<std::string>& doma
     }
 }
 
+void RegionUtilities::nameTurboRegions(ZAQObject& domain) {
+    const TROVDIImp* results = OpenCases::getDI(domain.getPath(), "");
+    const auto isChosen = [&](const auto& kind) { return !domain.getValue(kind.first).empty(); };
+    if (!results || findComponent(*results, domain.getPath()) || std::ranges::any_of(kinds, isChosen))
+        return;
+    std::set<std::string> assigned;
+    for (const auto& [parameter, regions] : kinds) {
+        const std::set<std::string> found = matchTurboRegions(parameter, domain.getPath(), {}, assigned);
+        assigned.insert(found.begin(), found.end());
+        domain.setValueWithoutPending(parameter, StringUtilities::setToString(found, ','));
+    }
+}
+
 ParamMap RegionUtilities::getDomainExpressions(const TROVDIImp& results, const std::set<std::string>& domains) {
     ParamMap definitions; // of the first domain that has one
     for (const std::string& path : domains)
@@ -259,6 +285,8 @@ ParamMap RegionUtilities::getDomainExpressions(const TROVDIImp& results, const s
             definitions.emplace("Reference Pressure", toText(component->referencePressure));
         }
     std::erase_if(definitions, [](const auto& definition) { return definition.second.empty(); });
+    if (results.getInterfaceType() == trovdi::DIInterfaceType::cgns) // pressures there are whole ones
+        definitions.emplace("Reference Pressure", "0 [Pa]");
     return definitions;
 }
 

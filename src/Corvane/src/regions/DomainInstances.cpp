@@ -26,6 +26,15 @@ const ZAQObject* findPeriodicBoundary(const ZAQObject& domain) {
     return nullptr;
 }
 
+// Of any domain of the case: a block within a passage has no such side, but its neighbours do.
+const ZAQObject* findTurningBoundary(const ZAQObject& domain) {
+    if (domain.getType() == "DOMAIN")
+        for (const ZAQObject* boundary : ObjectDB::instance()->getObjectsByType(domain.getParentPath(), "BOUNDARY"))
+            if (boundary->getValue("Periodicity Type") == "Rotation")
+                return boundary;
+    return nullptr;
+}
+
 // Passages that fill the circle meet at its end, however their pitch was rounded.
 double getExactStep(float step) {
     const double passages = step == 0 ? 0 : std::round(360 / double(step));
@@ -73,9 +82,11 @@ DomainInstances::Axis DomainInstances::readAxis(const ZAQObject& settings) {
     }
     if (type != "Principal Axis")
         return {readVector(settings, "Rotation Axis From"), readVector(settings, "Rotation Axis To")};
-    if (settings.getValue("Axis From File") == "From File") // which names none for the domain itself
-        if (const ZAQObject* side = findPeriodicBoundary(settings))
+    if (settings.getValue("Axis From File") == "From File") { // which names none for the domain itself
+        const ZAQObject* side = findPeriodicBoundary(settings);
+        if (side || (side = findTurningBoundary(settings)))
             return {readVector(*side, "Rotation Axis From"), readVector(*side, "Rotation Axis To")};
+    }
     const std::string axis = settings.getValue("Principal Axis");
     return {{0, 0, 0}, axis == "X" ? Triplet(1, 0, 0) : axis == "Y" ? Triplet(0, 1, 0) : Triplet(0, 0, 1)};
 }

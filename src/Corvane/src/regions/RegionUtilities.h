@@ -16,6 +16,7 @@ namespace yol {
 
 class Geometry;
 class TROVDIImp;
+class ZAQObject;
 
 // Makes the objects that stand for the domains and regions of a loaded case.
 class RegionUtilities {
@@ -38,6 +39,9 @@ class RegionUtilities {
     // Writes into domains what the file says about them: blade rows, components of machines with their
     // regions, rotation and instances. What the user may have set stays.
     static void updateDomainsInformation(const std::set<std::string>& domains);
+    // Where it says nothing of a domain, names of regions tell those that a component needs, unless the user has
+    // chosen.
+    static void nameTurboRegions(ZAQObject& domain);
     // The expressions that follow from it.
     static ParamMap getDomainExpressions(const TROVDIImp& results, const std::set<std::string>& domains);
 };

@@ -33,9 +33,23 @@ bool holdsWord(const std::string& name, const std::string& word) {
     });
 }
 
-Names findRegionsByName(const std::string& kind, const std::string& domain) {
-    const Names words = getWords(kind);
-    const bool isBlade = kind == "Blade Region";
+// Files of others name things as their writers do, and their boundaries go on from one block to the next.
+bool isFromOthers(const std::string& domain) {
+    const TROVDIImp* results = OpenCases::getDI(domain, "");
+    return results && results->getInterfaceType() == trovdi::DIInterfaceType::cgns;
+}
+
+Names getDomains(const ZAQObject& region) {
+    return dynamic_cast<const GeometricZAQObject&>(region).getDomainNameList();
+}
+
+bool reaches(const ZAQObject& region, const std::string& domain) {
+    const Names domains = getDomains(region);
+    return std::ranges::find(domains, domain) != domains.end();
+}
+
+Names findRegionsByName(const std::string& kind, const std::string& domain, const Names& words) {
+    const bool isBlade = kind == "Blade Region", mayGoOn = isFromOthers(domain);
     Names paths;
     for (const std::string type :
          {"BOUNDARY", "PRIMITIVE2D", "COMPOSITE", "COMPOSITE PERIODIC", "COMPOSITE INTER BLOCK"}) {
@@ -44,7 +58,7 @@ Names findRegionsByName(const std::string& kind, const std::string& domain) {
             if (std::ranges::any_of(words, [&](const std::string& word) { return holdsWord(name, word); }) &&
                 !(isBlade && name.find("blade tip") != std::string::npos) &&
                 (!type.starts_with("COMPOSITE") || StringUtilities::isInList(object->getValue("Dimensions"), "2")) &&
-                dynamic_cast<const GeometricZAQObject&>(*object).getDomainNameList() == Names{domain})
+                (mayGoOn ? reaches(*object, domain) : getDomains(*object) == Names{domain}))
                 paths.push_back(object->getPath());
         }
         if (isBlade && type == "BOUNDARY" && !paths.empty())
@@ -53,12 +67,83 @@ Names findRegionsByName(const std::string& kind, const std::string& domain) {
     return paths;
 }
 
+// --- Where no name says it in the solver's way
+
+// "Rotor_periodic_lo", "cyclic 2", "perB": 1 or 2 for one of the sides, 1 for both together, 0 for anything else.
+int findPeriodicSide(const std::string& name) {
+    static const std::set<std::string> stems = {"per", "period", "periodic", "cyc", "cyclic"};
+    static const std::map<std::string, int> sides = {
+        {"1", 1},     {"a", 1},     {"lo", 1},   {"low", 1}, {"lower", 1}, {"min", 1},  {"left", 1},
+        {"minus", 1}, {"neg", 1},   {"2", 2},    {"b", 2},   {"hi", 2},    {"high", 2}, {"upper", 2},
+        {"max", 2},   {"right", 2}, {"plus", 2}, {"pos", 2}, {"shadow", 2}};
+    std::string words;
+    char before = ' ';
+    for (const unsigned char c : name) {
+        const char letter = std::isalnum(c) ? char(std::tolower(c)) : ' ';
+        const bool endsWord = std::isdigit(c) != std::isdigit(static_cast<unsigned char>(before)) ||
+                              (std::isupper(c) && std::islower(static_cast<unsigned char>(before)));
+        words += endsWord ? std::string{' ', letter} : std::string{letter};
+        before = char(c);
+    }
+    const Names parts = StringUtilities::stringToVector(words, ' ');
+    const auto stem = std::ranges::find_if(parts, [](const std::string& part) { return stems.contains(part); });
+    if (stem == parts.end())
+        return 0;
+    const auto side = std::find_if(stem, parts.end(), [](const std::string& part) { return sides.contains(part); });
+    return side == parts.end() ? 1 : sides.at(*side);
+}
+
+// The file's joints tell the periodic sides, else their names.
+Names findPeriodicBoundaries(bool isSecond, const std::string& domain) {
+    std::set<std::string> second;
+    for (const trovdi::DIDomainInterfaceInfo& joint : OpenCases::getDI(domain, "")->getPeriodicInfo())
+        if (joint.isPeriodic)
+            second.insert(joint.side2.begin(), joint.side2.end());
+    Names joints, named;
+    for (const ZAQObject* object : ObjectDB::instance()->getAllObjectsByType("BOUNDARY")) {
+        const bool isJoint =
+            object->getValue("Boundary Type") == "PERIODIC" && second.contains(object->getPath()) == isSecond;
+        const bool isNamed = findPeriodicSide(object->getName()) == (isSecond ? 2 : 1);
+        if ((isJoint || isNamed) && reaches(*object, domain))
+            (isJoint ? joints : named).push_back(object->getPath());
+    }
+    return joints.empty() ? named : joints;
+}
+
+Names findBoundariesByType(const std::string& type, const std::string& domain) {
+    Names paths;
+    for (const ZAQObject* object : ObjectDB::instance()->getAllObjectsByType("BOUNDARY"))
+        if (object->getValue("Boundary Type") == type && reaches(*object, domain))
+            paths.push_back(object->getPath());
+    return paths;
+}
+
+Names findOtherwise(const std::string& kind, const std::string& domain) {
+    static const std::map<std::string, Names> words = {{"Blade Region", {"vane", "airfoil", "aerofoil"}},
+                                                       {"Hub Region", {"inner", "root"}},
+                                                       {"Shroud Region", {"casing", "outer"}},
+                                                       {"Inlet Region", {"entry"}},
+                                                       {"Outlet Region", {"exit"}}};
+    if (kind.starts_with("Periodic"))
+        return findPeriodicBoundaries(kind.starts_with("Periodic 2"), domain);
+    const auto known = words.find(kind);
+    const Names paths = known == words.end() ? Names() : findRegionsByName(kind, domain, known->second);
+    if (!paths.empty() || !kind.ends_with("let Region"))
+        return paths;
+    return findBoundariesByType(kind == "Inlet Region" ? "INLET" : "OUTLET", domain);
+}
+
+Names findRegions(const std::string& kind, const std::string& domain) {
+    Names paths = findRegionsByName(kind, domain, getWords(kind));
+    return paths.empty() && isFromOthers(domain) ? findOtherwise(kind, domain) : paths;
+}
+
 } // namespace
 
 std::set<std::string> matchTurboRegions(const std::string& kind, const std::string& domain,
                                         const std::set<std::string>& components,
                                         const std::set<std::string>& assigned) {
-    const Names candidates = findRegionsByName(kind, domain);
+    const Names candidates = findRegions(kind, domain);
     std::set<std::string> found;
     if (components.empty())
         found.insert(candidates.begin(), candidates.end());

@@ -52,17 +52,25 @@ struct FileInfoQuery {
     std::string query, argument, locations;
 };
 
+// That the user has chosen for the table, or that it was made with; "": all.
+std::string getCasesOfTable() {
+    const Names cases = OpenCases::getCurrentCaseList();
+    return std::ranges::count(cases, ExpressionCases::getNames()) > 0 ? ExpressionCases::getNames()
+                                                                      : OwnCases::getNames();
+}
+
 FileInfoQuery parseFileInfoQuery(std::string_view expression) {
     const std::string_view inner = expression.substr(expression.find('(') + 1);
     Names parts = StringUtilities::stringToVectorQuoted(inner.substr(0, inner.rfind(')')), ',');
     const size_t given = parts.size();
     parts.resize(3);
-    if (parts[0] != "filename" && parts[0] != "filepath")
-        return {parts[0], parts[1], parts[given >= 3 ? 2 : 1]};
-    const Names cases = OpenCases::getCurrentCaseList();
-    if (given < 2 && !cases.empty())
-        parts[1] =
-            std::ranges::count(cases, ExpressionCases::getNames()) > 0 ? ExpressionCases::getNames() : cases.back();
+    const std::string own = getCasesOfTable();
+    if (parts[0] != "filename" && parts[0] != "filepath") {
+        const std::string& locations = parts[given >= 3 ? 2 : 1];
+        return {parts[0], parts[1], locations.empty() ? own : locations};
+    }
+    if (const Names cases = OpenCases::getCurrentCaseList(); given < 2 && !cases.empty())
+        parts[1] = own.empty() ? cases.back() : own.substr(0, own.find(','));
     return {"filename", parts[0] == "filename" ? "name" : "path", parts[1]};
 }
 

@@ -17,6 +17,7 @@
 #include "yol/ZAQCore/ZAQObject.h"
 #include "yol/ZAQParseUtilities/ActionBuilder.h"
 #include "yol/ZAQParseUtilities/ObjectZAQParser.h"
+#include "yol/ZAQParseUtilities/withoutActions.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
 
 namespace yol {
@@ -68,7 +69,12 @@ void loadFromState(const ItemKind& kind, const std::string& file) {
         lines.front() = header;
         for (int number = 1; ZAQCoreAPI::instance()->getObjectByPath("/" + lines.front()); ++number)
             lines.front() = header + " " + std::to_string(number);
-        const std::string text = StringUtilities::vectorToString(lines, '\n') + "\n";
+        Names actions; // the file may come from anybody
+        const std::string text = withoutActions(StringUtilities::vectorToString(lines, '\n') + "\n", actions);
+        if (!actions.empty())
+            warn(UserMsg("'%1' holds actions, which were left out: %2")
+                     .arg(file)
+                     .arg(StringUtilities::vectorToString(actions, "; ")));
         process(kind.type == "COMMENT" ? withPicturesBeside(file, text) : text);
     }
 }

@@ -1,6 +1,7 @@
 #include "Corvane/src/reports/ReportTemplates.h"
 
 #include "Corvane/src/reports/ReportItems.h"
+#include "Corvane/src/session/StateRole.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/Error/UserMsg.h"
@@ -145,6 +146,7 @@ void run(const TemplateInfo& info, const std::string& mode) {
         action.addParam("load", "false");
     }
     action.addParam("filename", info.path);
+    const StateRole role(StateRole::reportTemplate);
     ZAQCoreAPI::instance()->processZAQ(deleteUserData() + action.getZAQ(), zaqUpdateNormal);
     if (replaces)
         ReportItems::refreshGeneratedObjects();

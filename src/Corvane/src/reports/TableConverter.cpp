@@ -2,6 +2,7 @@
 
 #include "Corvane/src/reports/CellData.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/OwnCases.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
@@ -10,7 +11,9 @@
 #include "yol/Utilities/HtmlFilter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/TextFields.h"
+#include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/DataConversionInfo.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQObject.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
@@ -344,10 +347,16 @@ std::string importCSV(const DataConversionInfo& info) {
     return text.getZAQ();
 }
 
-// Among several cases, expressions mean the table's.
-std::string getCaseOf(const ZAQObject& table) {
-    return OpenCases::getCurrentCaseList().size() > 1 ? table.getValue("Table Default Case Name") : "";
-}
+// Among several cases, expressions mean the one that the user has chosen for the table, else that which it was made
+// with.
+struct CasesOfTable {
+    explicit CasesOfTable(const ZAQObject& table)
+        : chosen(OpenCases::getCurrentCaseList().size() > 1 ? table.getValue("Table Default Case Name") : ""),
+          own(findOwnCases(table)) {}
+
+    const ExpressionCases chosen;
+    const OwnCases own;
+};
 
 } // namespace
 
@@ -357,7 +366,7 @@ std::string answerTableValues(const std::string& pathAndCells) {
     const ZAQObject* cells = arguments.empty() ? nullptr : core.getObjectByPath(arguments[0] + "/TABLE CELLS");
     if (!cells)
         return "";
-    const ExpressionCases ofTable(getCaseOf(*core.getObjectByPath(arguments[0])));
+    const CasesOfTable ofTable(*core.getObjectByPath(arguments[0]));
     const std::set<std::string> wanted(arguments.begin() + 1, arguments.end());
     ParamMap stored;
     cells->visitParameters([&](const ParameterFacets& facets, const std::string& text) {
@@ -381,7 +390,7 @@ std::optional<ErrorMsg> checkCell(const std::string& tablePath, const std::strin
     const ZAQObject *table = core.getObjectByPath(tablePath), *cells = core.getObjectByPath(tablePath + "/TABLE CELLS");
     if (!table || !cells)
         return std::nullopt;
-    const ExpressionCases ofTable(getCaseOf(*table));
+    const CasesOfTable ofTable(*table);
     std::string problem;
     CellData::read(cells->getValue(cell)).formattedValue(false, false, &problem);
     return problem.empty() ? std::nullopt : std::optional(describeFault(table->getName(), cell, problem));
@@ -391,7 +400,12 @@ void TableConverter::convert(DataConversionInfo& info) {
     if (info.getFormat() == DataConversionInfo::csvImport)
         return info.setResults(importCSV(info));
     const ZAQObject& table = *info.referenceObject();
-    const ExpressionCases ofTable(getCaseOf(table));
+    if (const std::string missing = findMissingOwnCases(table); !missing.empty())
+        warn(UserMsg("'%1' was made for '%2', which is not loaded. Its numbers are those of '%3'.")
+                 .arg(table.getName())
+                 .arg(missing)
+                 .arg(ZAQPath(getActiveCasePath()).getLastName()));
+    const CasesOfTable ofTable(table);
     if (info.getFormat() == DataConversionInfo::text)
         info.setResults(exportText(table, separator_.value_or(separatorOf(table)), info));
     else if (info.getFormat() == DataConversionInfo::xml)

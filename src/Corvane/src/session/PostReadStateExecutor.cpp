@@ -2,17 +2,21 @@
 
 #include "Corvane/src/commands/StateBackup.h"
 #include "Corvane/src/loading/DataReader.h"
+#include "Corvane/src/session/EditableText.h"
 #include "Corvane/src/session/PostBackCompatibilityFunctor.h"
 #include "Corvane/src/session/PostBackCompatibilityHandler.h"
 #include "Corvane/src/session/SessionArea.h"
+#include "Corvane/src/session/StateActions.h"
 #include "Corvane/src/session/StateCases.h"
 #include "Corvane/src/session/StateObjectFilter.h"
 #include "Corvane/src/session/StateParts.h"
 #include "Corvane/src/session/StateResults.h"
+#include "Corvane/src/session/StateRole.h"
 #include "Corvane/src/session/StateUnits.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/FrozenCopies.h"
 #include "Corvane/src/store/ResultsExpressions.h"
+#include "yol/DataInterface/TROVDI.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
@@ -33,6 +37,26 @@
 #include "yol/ZAQParseUtilities/ZAQToStringMapMap.h"
 
 namespace yol {
+
+// The user's own scene keeps its units, background, split and timesteps. Results alone are none: what is added to them
+// is the first.
+static bool isAddedToWork() {
+    return StateRole::now() == StateRole::scene && !ObjectDB::instance()->getAllObjectsByCategory("deletable").empty();
+}
+
+// Of those that the state shows too.
+static void keepTimesteps(Names& lines) {
+    Statements text = EditableText::read(lines);
+    EditableText::forEachObject(text, "CASE", [](Statement& each) {
+        const ZAQObject* open = CaseObjects::findCase(each.value);
+        if (!open || !TROVDI::instance()->isInitialized(each.value))
+            return;
+        for (Statement& parameter : each.inside)
+            if (parameter.isParameter("Current Timestep"))
+                parameter.setValue(open->getValue("Current Timestep"));
+    });
+    lines = EditableText::write(text);
+}
 
 struct PostReadStateExecutor::Before {
     StateBackup objects;
@@ -68,9 +92,14 @@ void PostReadStateExecutor::prepareStateContents(Names& lines, std::string& sett
     const bool isReplaced = isLoadModeSet() && getReadStateMode() == "Overwrite";
     if (!isReplaced) {
         StateCases cases;
-        cases.match(preview, getStateFile(), isLoadModeSet() || loadNoTovalin_);
+        const bool loadsOthers = isLoadModeSet() || loadNoTovalin_;
+        cases.match(preview, getStateFile(), loadsOthers);
+        if (!loadsOthers)
+            cases.pairOthers(preview);
         cases.rename(preview);
         cases.rename(lines);
+        if (isAddedToWork())
+            keepTimesteps(preview);
     }
     StateResults results;
     if (isLoadModeSet() || loadNoTovalin_)
@@ -110,6 +139,7 @@ void PostReadStateExecutor::prepareStateContents(Names& lines, std::string& sett
 // The results of the state could not be loaded, or the user has stopped that.
 void PostReadStateExecutor::bringBack(const Before& before, bool isStopped) {
     const UninterruptedWork backToBefore;
+    const StateRole role(StateRole::exactScene);
     reader_.clearAndReset();
     before.giveBackScene();
     const Names lines = StringUtilities::stringToVector(before.objects.getText(), '\n');
@@ -222,6 +252,10 @@ static void keepCases(ObjectBlock& view, const ZAQObject& now, const std::set<st
 }
 
 static void keepChoices(std::vector<ObjectBlock>& objects, const std::set<std::string>& casesOfState) {
+    if (isAddedToWork())
+        std::erase_if(objects, [](const ObjectBlock& object) { // units, background and split
+            return object.type == "UNIT SYSTEM" || object.type == "VIEWPORT MANAGER";
+        });
     for (ObjectBlock& object : objects) {
         const std::string path = ZAQPath(object.type + ":" + object.name).getFullPath();
         const ZAQObject* now = isUsersOwn(path) ? nullptr : ObjectDB::instance()->getObjectByPath(path);
@@ -273,6 +307,12 @@ void PostReadStateExecutor::runState(const Names& lines) {
     std::set<std::string> seen; // an object may stand in several blocks
     std::erase_if(filter.paths, [&](const std::string& path) { return !seen.insert(path).second; });
     ObjectDB::instance()->putInOrder(filter.paths);
+    if (const Names leftOut = StateActions::takeUnexpected(state.actions); !leftOut.empty())
+        warn(UserMsg(
+                 "The state or animation holds actions that write or remove files or start programs, which no scene "
+                 "needs. They were left out:\n\n  %1\n\nWhoever has written the file can give it to you as a session, "
+                 "which runs them.")
+                 .arg(StringUtilities::vectorToString(leftOut, "\n  ")));
     std::string actions;
     for (const ObjectBlock::Action& action : state.actions)
         actions += action.text + "\n";

@@ -9,6 +9,7 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ZAQInterface.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 namespace yol {
@@ -61,6 +62,8 @@ void PostWriteStateExecutor::invoke(const Names& tokens) {
     if (objects.empty() && resultsOrGeometryPresent_)
         writeAction(ViewerSizeExecutor::describeWindow()); // which the cameras were placed in
     finalizeAction(file);
+    if (objects.empty())
+        ZAQInterface::instance()->noteSaved();
 }
 
 bool PostWriteStateExecutor::isValidForWriting(ZAQObject* object) {

@@ -3,6 +3,7 @@
 #include "Corvane/src/session/EditableText.h"
 #include "Corvane/src/session/RunDirectory.h"
 #include "Corvane/src/session/StateResults.h"
+#include "Corvane/src/session/StateRole.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/System/YOLFile.h"
@@ -53,6 +54,25 @@ std::map<std::string, Results> findCasesOf(const Names& state, const std::string
     return cases;
 }
 
+// In the order in which they were loaded.
+Names listOpenCases() {
+    Names names;
+    for (const ZAQObject* object : CaseObjects::getCases())
+        if (TROVDI::instance()->isInitialized(object->getName()))
+            names.push_back(object->getName());
+    return names;
+}
+
+Names listCases(const Names& state) {
+    Names names;
+    Statements text = EditableText::read(state);
+    EditableText::forEachObject(text, "CASE", [&](const Statement& each) {
+        if (std::ranges::count(names, each.value) == 0)
+            names.push_back(each.value);
+    });
+    return names;
+}
+
 std::string getShortName(const std::string& caseName) {
     const std::string prefix = TROVDI::getCaseNamePrefix();
     return caseName.starts_with(prefix) ? caseName.substr(prefix.size()) : caseName;
@@ -100,6 +120,20 @@ void StateCases::match(const Names& state, const std::string& stateFile, bool lo
                 here = name + " " + std::to_string(copy);
         take(name, here);
     }
+}
+
+void StateCases::pairOthers(const Names& state) {
+    const Names ofState = listCases(state), open = listOpenCases();
+    Names others, unnamed = open;
+    for (const std::string& name : ofState)
+        if (std::erase(unnamed, names_.at(name)) == 0)
+            others.push_back(name);
+    if (others.empty())
+        return;
+    const bool areAllOthers = StateRole::now() == StateRole::reportTemplate && ofState.size() == open.size();
+    const Names &from = areAllOthers ? ofState : others, &to = areAllOthers ? open : unnamed;
+    for (std::size_t i = 0; i < from.size() && from.size() == to.size(); ++i)
+        names_[from[i]] = to[i];
 }
 
 void StateCases::rename(Names& lines) const {

@@ -17,6 +17,10 @@ class StateCases {
     // A case is the open one that shows its file. Others that will be loaded get names that are free; of those that
     // won't, each means the open case of its name.
     void match(const Names& state, const std::string& stateFile, bool loadsOthers);
+    // Then, for a state that is to show what is open: are there as many left on both sides, the first stands for the
+    // first and so on. So it is with all cases of a report template, unless it is about just those that are open: what
+    // was the new design when it was made is the old one now.
+    void pairOthers(const Names& state);
     void rename(Names& text) const; // wherever it speaks of them
 
   private:

@@ -34,11 +34,6 @@ void StateObjectFilter::matchCases(const StateText& state) {
     areResultsOthers_ = unnamed.size() == CaseObjects::getCases().size();
     areResultsPresent_ =
         !foreignCases_.empty() || !CaseObjects::getCases().empty() || !DataReader::getCurrentCaseList().empty();
-    if (foreignCases_.size() == 1 && unnamed.size() == 1) {
-        oldCase_ = *foreignCases_.begin();
-        newCase_ = *unnamed.begin();
-        foreignCases_.clear();
-    }
 }
 
 // The results that are loaded now describe their parts and variables themselves. A state holds what older ones said.
@@ -76,8 +71,6 @@ static bool liesAroundAxis(const std::string& parameter) {
 }
 
 bool StateObjectFilter::keep(ObjectBlock& block, const ZAQPath& parent) {
-    if (block.type == "CASE" && block.name == oldCase_ && !oldCase_.empty())
-        block.name = newCase_;
     ZAQPath path = parent;
     path.push_back(block.type, block.name);
     const std::size_t place = paths.size();
@@ -106,9 +99,8 @@ bool StateObjectFilter::keep(ObjectBlock& block, const ZAQPath& parent) {
                (block.type == "FILE PROCESSING" && ownOfEngine.contains(parameter.name));
     });
     for (ObjectBlock::Parameter& parameter : block.parameters) {
-        renameCase(parameter.value);
-        if (block.type == "VIEW" && parameter.name == "Valid Case")
-            renameCasesOfView(parameter.value);
+        if ((block.type == "VIEW" && parameter.name == "Valid Case") || parameter.name == "Default Case Name")
+            removeCasesOfView(parameter.value);
         if (block.type == "DEFAULT LEGEND" && parameter.name == "Legend Plot")
             legendPlots[block.name] = parameter.value;
     }
@@ -145,31 +137,11 @@ bool StateObjectFilter::isTakenFromState(const ObjectBlock& block, const ZAQPath
 }
 
 // Other results take the place of all that the state was about.
-void StateObjectFilter::renameCasesOfView(std::string& validCase) const {
+void StateObjectFilter::removeCasesOfView(std::string& validCase) const {
     Names cases = StringUtilities::stringToVector(validCase, ',');
-    if (!oldCase_.empty())
-        std::ranges::replace(cases, oldCase_, newCase_);
     if (areResultsOthers_)
         std::erase_if(cases, [this](const std::string& name) { return foreignCases_.contains(name); });
     validCase = StringUtilities::vectorToString(cases, ", ");
-}
-
-// Paths through the case now lead through the loaded one.
-void StateObjectFilter::renameCase(std::string& value) const {
-    if (oldCase_.empty() || value.find(oldCase_) == std::string::npos)
-        return;
-    Names items = StringUtilities::stringToVector(value, ',');
-    bool isChanged = false;
-    for (std::string& item : items) {
-        ZAQPath path(item);
-        if (!item.starts_with('/') || path.size() <= 2 || path.getType(1) != "CASE" || path.getName(1) != oldCase_)
-            continue;
-        path.setName(1, newCase_);
-        item = path.getFullPath();
-        isChanged = true;
-    }
-    if (isChanged)
-        value = StringUtilities::vectorToString(items, ',');
 }
 
 } // namespace yol

@@ -9,8 +9,7 @@
 namespace yol {
 
 // Keeps what of a state can be made with the results that are loaded now. Objects that come with results only take
-// settings, those of other results are left out. When the state knows just one case and just one other is loaded, its
-// settings go to that one.
+// settings, those of other results are left out. Which case of the state is which here, StateCases has told.
 class StateObjectFilter {
   public:
     StateObjectFilter();
@@ -25,12 +24,10 @@ class StateObjectFilter {
     void matchCases(const StateText& state);
     bool keep(ObjectBlock& block, const ZAQPath& parent); // false: nothing of it stays
     bool isTakenFromState(const ObjectBlock& block, const ZAQPath& path);
-    void renameCase(std::string& value) const;
-    void renameCasesOfView(std::string& validCase) const;
+    void removeCasesOfView(std::string& validCase) const;
 
     std::set<std::string> resultsTypes_; // of the objects that come with results files
     std::set<std::string> foreignCases_; // of the state, not loaded
-    std::string oldCase_, newCase_;      // empty: nothing is renamed
     bool areResultsPresent_ = false;
     bool areResultsOthers_ = false; // none of the state's cases is loaded
 };

@@ -16,6 +16,9 @@
 #include "yol/ZAQCore/ZAQObject.h"
 #include "yol/ZAQParseUtilities/ActionBuilder.h"
 
+#include <filesystem>
+#include <set>
+
 namespace yol {
 
 namespace {
@@ -94,16 +97,53 @@ std::string writeLoadText(ObjectBlock reader, const Names& cases, const std::str
 
 } // namespace
 
+// Below the folder: first with the folders in which it lay, so that namesakes don't stand in for each other.
+static Names listPlaces(const std::string& recorded, const std::string& folder) {
+    const std::string path = YOLFile::convertToUnixSlashes(recorded);
+    Names places;
+    for (std::size_t slash = path.find('/'); slash != std::string::npos; slash = path.find('/', slash + 1))
+        places.push_back(folder + "/" + path.substr(slash + 1));
+    if (places.empty())
+        places.push_back(folder + "/" + path);
+    return places;
+}
+
+// Beside the state, or in the folder beside it that is called as the recorded one.
+static std::string findNamesake(const std::string& recorded, const std::string& stateFile) {
+    std::filesystem::path folder = YOLFile::getPath(YOLFile::getFilePath(stateFile));
+    Names places = listPlaces(recorded, folder.string());
+    while (folder.has_relative_path()) {
+        folder = folder.parent_path();
+        Names further = listPlaces(recorded, folder.string());
+        further.pop_back(); // one of that name alone may be anybody's
+        std::ranges::move(further, std::back_inserter(places));
+    }
+    const auto found = std::ranges::find_if(places, YOLFile::isRegularFile);
+    std::error_code ignored;
+    return found == places.end() || std::filesystem::equivalent(*found, recorded, ignored) ? "" : *found;
+}
+
+void StateResults::warnOfNamesakes(const Names& files, const std::string& stateFile) {
+    const std::set<std::string> all(files.begin(), files.end());
+    for (const std::string& file : stateFile.empty() ? std::set<std::string>() : all) {
+        const std::string namesake = YOLFile::isRegularFile(file) ? findNamesake(file, stateFile) : "";
+        std::error_code ignored;
+        if (!namesake.empty() && std::ranges::none_of(all, [&](const std::string& other) {
+                return std::filesystem::equivalent(namesake, other, ignored);
+            }))
+            warn(UserMsg(
+                     "The state reads '%1', which it was saved with. Another file of that name belongs to the folder "
+                     "of the state, and was not read: '%2'.")
+                     .arg(file)
+                     .arg(namesake));
+    }
+}
+
 std::string StateResults::locateFile(const std::string& recorded, const std::string& stateFile) {
     if (YOLFile::isRegularFile(recorded))
         return YOLFile::getFilePath(recorded);
-    const std::string path = YOLFile::convertToUnixSlashes(recorded), folder = YOLFile::getPath(stateFile) + "/";
-    Names places; // first with the folders in which it lay, so that namesakes don't stand in for each other
-    for (std::size_t slash = path.find('/'); slash != std::string::npos; slash = path.find('/', slash + 1))
-        places.push_back(folder + path.substr(slash + 1));
-    if (places.empty())
-        places.push_back(folder + path);
-    places.push_back("./" + YOLFile::getFilename(path));
+    Names places = listPlaces(recorded, YOLFile::getPath(stateFile));
+    places.push_back("./" + YOLFile::getFilename(YOLFile::convertToUnixSlashes(recorded)));
     const auto found = std::ranges::find_if(places, YOLFile::isRegularFile);
     return found == places.end() ? "" : YOLFile::getFilePath(*found);
 }
@@ -125,14 +165,22 @@ bool StateResults::isInputFile(const std::string& parameter) {
     return facets && facets->category == "Input File";
 }
 
-void StateResults::findInputFiles(std::vector<ObjectBlock>& objects, const std::string& stateFile) {
+static void findInputFilesOf(std::vector<ObjectBlock>& objects, const std::string& stateFile, Names& recorded) {
     for (ObjectBlock& object : objects) {
         for (ObjectBlock::Parameter& parameter : object.parameters)
-            if (!parameter.value.empty() && isInputFile(parameter.name))
-                if (const std::string found = findFile(parameter.value, stateFile, false); !found.empty())
+            if (!parameter.value.empty() && StateResults::isInputFile(parameter.name)) {
+                recorded.push_back(parameter.value);
+                if (const std::string found = StateResults::findFile(parameter.value, stateFile, false); !found.empty())
                     parameter.value = found;
-        findInputFiles(object.children, stateFile);
+            }
+        findInputFilesOf(object.children, stateFile, recorded);
     }
+}
+
+void StateResults::findInputFiles(std::vector<ObjectBlock>& objects, const std::string& stateFile) {
+    Names recorded;
+    findInputFilesOf(objects, stateFile, recorded);
+    warnOfNamesakes(recorded, stateFile);
 }
 
 std::string StateResults::chooseFile(const std::string& resultsFile, const std::string& source) {
@@ -148,7 +196,7 @@ StateResults StateResults::find(const StateText& state, const std::string& state
     ObjectBlock reader = *block;
     reader.children.clear();
     const std::string active = StateText::getParameter(reader, "Active Case Name");
-    Names missing, names;
+    Names missing, names, recorded;
     bool hasMaster = false, hasCases = false;
     for (ObjectBlock object : block->children) {
         if (object.type == "CASE COMPARISON")
@@ -161,6 +209,8 @@ StateResults StateResults::find(const StateText& state, const std::string& state
             results.platformTimesteps_[id] = getTimestep(object);
             continue;
         }
+        recorded.push_back(chooseFile(StateText::getParameter(object, fileParameter),
+                                      StateText::getParameter(object, "Current Case Name")));
         if (!takeFile(object, stateFile, missing))
             continue;
         if (const std::string file = StateText::getParameter(object, fileParameter);
@@ -180,8 +230,11 @@ StateResults StateResults::find(const StateText& state, const std::string& state
         names.push_back(object.name);
         reader.children.push_back(std::move(object));
     }
+    if (!hasCases)
+        recorded.push_back(StateText::getParameter(reader, fileParameter));
     if (!hasCases && takeFile(reader, stateFile, missing))
         names.push_back("");
+    warnOfNamesakes(recorded, stateFile);
     if (!missing.empty())
         reportMissing(missing, !names.empty() || !results.platformTimesteps_.empty());
     if (names.empty())

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Corvane/src/session/MonitoredCase.h"
+#include "yol/ZAQParseUtilities/ZAQTypes.h"
 
 #include <map>
 #include <string>
@@ -19,6 +20,9 @@ class StateResults {
     static std::string locateFile(const std::string& recorded, const std::string& stateFile);
     // Warns when it took one from elsewhere.
     static std::string findFile(const std::string& recorded, const std::string& stateFile, bool isResults = true);
+    // A folder that was copied keeps the names of the files in the old one, which a state takes as long as they are
+    // there. Warns of each that has a namesake where the copy would have it, unless the state means both.
+    static void warnOfNamesakes(const Names& files, const std::string& stateFile);
     // The same for what its objects read: surfaces, charts, pictures. What is nowhere keeps its name.
     static void findInputFiles(std::vector<ObjectBlock>& objects, const std::string& stateFile);
     static bool isInputFile(const std::string& parameter);

@@ -4,6 +4,7 @@
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/DomainTransformer.h"
 #include "Corvane/src/store/FourierSeries.h"
+#include "Corvane/src/store/NoNumbers.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -112,6 +113,9 @@ void DataStorage::updateDomainVertices(const std::string& caseName, const std::s
         const bool isPlacedAnew = !(before.transformer == transformer.getCurrentTransformer(domain).transformer);
         TripletYOLVector vertices, &ofFile = mesh->getVerticesOfFile();
         const bool isRead = readVertices(*results, domain, shown.size(), vertices);
+        if (isRead)
+            NoNumbers::warnOfPlaces("'" + StringUtilities::pathBaseName(domain) + "'",
+                                    NoNumbers::countPlaces(*mesh, vertices), vertices.size());
         if (!isRead && !isPlacedAnew)
             continue;
         const TripletYOLVector& until = ofFile.empty() ? shown : ofFile;

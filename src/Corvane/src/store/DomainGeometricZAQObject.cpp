@@ -4,6 +4,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/DomainTransformer.h"
+#include "Corvane/src/store/NoNumbers.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -13,6 +14,7 @@
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/parallelFor.h"
+#include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/SchedulerObject.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
@@ -42,21 +44,56 @@ void writeMeshStatistics(ZAQObject& domain, const Geometry& mesh) {
         domain.setValue(parameter, std::to_string(counts[type]));
 }
 
-// The distance between neighbouring numbers that may stand for a place there, in lengths of the elements' edges.
-double findCoarseness(const DomainGeometry& mesh) {
-    constexpr size_t samples = 1000;
+// The distance between neighbouring numbers that may stand for a place in a mesh.
+struct Coarseness {
+    double inCells = 0;  // in mean lengths of the elements' edges
+    double inLayers = 0; // in the height of the thinnest ones, but for a few
+};
+
+double spacingAt(float place) {
+    return double(std::nextafter(std::abs(place), FLT_MAX) - std::abs(place));
+}
+
+// Of the shortest edge, which leads across the layer: along it, places may be rounded as they like.
+double roundingOfLayer(const Shape& element, const TripletYOLVector& vertices) {
+    double shortest = FLT_MAX, rounding = 0;
+    for (int f = 0; f < element.getNumFaces(); ++f) {
+        const std::span<const LocalNode> face = element.getFace(f);
+        for (size_t i = 0; i < face.size(); ++i) {
+            const auto at = [&](size_t corner) { return vertices[size_t(element.getVertex(face[corner]))]; };
+            const Triplet place = at(i), edge = at(i + 1 < face.size() ? i + 1 : 0) - place;
+            const auto length = double(edge.length());
+            if (!(length > 0 && length < shortest))
+                continue;
+            shortest = length;
+            rounding = 0;
+            for (size_t c = 0; c < 3; ++c)
+                rounding += std::abs(double(edge[c])) * spacingAt(place[c]) / (length * length);
+        }
+    }
+    return rounding;
+}
+
+Coarseness findCoarseness(const DomainGeometry& mesh) {
+    constexpr size_t samples = 1000, few = 200; // one in so many may be thinner
+    const TripletYOLVector& vertices = mesh.getVertices();
     const Extents& extents = mesh.getExtents();
     float farthest = 0;
     for (size_t c = 0; c < 3 && !extents.min.isUndefined(); ++c)
         farthest = std::max({farthest, std::abs(extents.min[c]), std::abs(extents.max[c])});
     double length = 0;
-    size_t count = 0;
+    std::vector<double> inLayers;
     for (const ShapeSet* set : mesh.getElementSets())
-        for (size_t i = 0; i < set->size(); i += set->size() / samples + 1, ++count) {
+        for (size_t i = 0; i < set->size(); i += set->size() / samples + 1) {
             const std::span<const int> nodes = set->getVertices(i);
-            length += (mesh.getVertices()[size_t(nodes[1])] - mesh.getVertices()[size_t(nodes[0])]).length();
+            length += (vertices[size_t(nodes[1])] - vertices[size_t(nodes[0])]).length();
+            inLayers.push_back(roundingOfLayer((*set)[i], vertices));
         }
-    return length > 0 ? double(std::nextafter(farthest, FLT_MAX) - farthest) * double(count) / length : 0;
+    if (!(length > 0))
+        return {};
+    const auto most = inLayers.begin() + int64_t(inLayers.size() / few);
+    std::ranges::nth_element(inLayers, most, std::greater());
+    return {spacingAt(farthest) * double(inLayers.size()) / length, *most};
 }
 
 } // namespace
@@ -166,7 +203,11 @@ void DomainGeometricZAQObject::deleteAllVariables() {
 
 Geometry* DomainGeometricZAQObject::buildGeometry() {
     TROVDIImp* results = OpenCases::getDI(getPath(), "");
-    return results ? takeMesh(readMesh(*results)) : nullptr;
+    if (!results)
+        return nullptr;
+    std::unique_ptr<DomainGeometry> mesh = readMesh(*results);
+    NoNumbers::warnOfPlaces("'" + getName() + "'", NoNumbers::countPlaces(*mesh), mesh->getVertices().size());
+    return takeMesh(std::move(mesh));
 }
 
 // May run beside others, and knows no object but this.
@@ -219,7 +260,9 @@ void DomainGeometricZAQObject::rebuildGeometries(const std::vector<DomainGeometr
     const bool isOneByOne =
         !std::ranges::all_of(meshes, [](const Mesh& m) { return m.results->canReadDomainsAtOnce(); });
     const size_t atOnce = isOneByOne ? 1 : 64;
-    std::pair<double, std::string> coarsest;
+    std::pair<double, std::string> coarsest, thinnest;
+    std::size_t withoutPlace = 0, vertices = 0;
+    Names incomplete;
     ProgressTracker progress(UserMsg("Loading"), true);
     for (size_t first = 0; first < meshes.size(); first += atOnce)
         progress.add(meshes[first].domain->getName(), 1, 1);
@@ -231,16 +274,29 @@ void DomainGeometricZAQObject::rebuildGeometries(const std::vector<DomainGeometr
         parallelFor(some.size(), 1,
                     [&](size_t i, size_t) { some[i].geometry = some[i].domain->readMesh(*some[i].results); });
         for (Mesh& mesh : some) {
-            coarsest = std::max(coarsest, {findCoarseness(*mesh.geometry), mesh.domain->getName()});
+            const auto [inCells, inLayers] = findCoarseness(*mesh.geometry);
+            coarsest = std::max(coarsest, {inCells, mesh.domain->getName()});
+            thinnest = std::max(thinnest, {inLayers, mesh.domain->getName()});
+            if (const std::size_t missing = NoNumbers::countPlaces(*mesh.geometry); missing > 0) {
+                withoutPlace += missing;
+                vertices += mesh.geometry->getVertices().size();
+                incomplete.push_back(mesh.domain->getName());
+            }
             mesh.domain->takeMesh(std::move(mesh.geometry));
         }
     }
+    NoNumbers::warnOfPlaces("'" + StringUtilities::vectorToString(incomplete, "', '") + "'", withoutPlace, vertices);
     if (constexpr double harmless = 0.01; coarsest.first > harmless)
         warn(UserMsg(
                  "The mesh of '%1' lies far from the origin. Its places are rounded by up to %2 % of the length of a "
                  "cell, and volumes, areas and gradients are wrong by as much. Write it with an origin near by.")
                  .arg(coarsest.second)
                  .arg(static_cast<int>(std::ceil(50 * coarsest.first))));
+    else if (constexpr double tolerable = 0.05; thinnest.first > tolerable)
+        warn(UserMsg("'%1' has layers of cells that are too thin for their distance from the origin. Their places are "
+                     "rounded by up to %2 % of their height, and gradients in them, as at walls, are wrong by as much.")
+                 .arg(thinnest.second)
+                 .arg(static_cast<int>(std::ceil(100 * thinnest.first))));
 }
 
 void DomainGeometricZAQObject::rememberResultsSettings() {

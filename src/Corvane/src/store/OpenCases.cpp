@@ -5,6 +5,7 @@
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/DomainTransformer.h"
 #include "Corvane/src/store/LooseValues.h"
+#include "Corvane/src/store/NoNumbers.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/Error/SystemMsg.h"
@@ -176,6 +177,20 @@ struct ReadValues {
     bool hasElements() const {
         return std::ranges::any_of(inElements.sets, [](const auto& set) { return !set.second.empty(); });
     }
+    void warnOfNoNumbers(const std::string& variable, const std::string& domain) const {
+        const auto size = static_cast<std::size_t>(components);
+        if (hasVertices())
+            NoNumbers::warnOfValues(variable, domain, NoNumbers::count(atVertices.values, size),
+                                    atVertices.values.size() / size, "vertices");
+        for (const auto& [values, points] : {std::pair{&inElements, "elements"}, std::pair{&onFaces, "faces"}}) {
+            std::size_t missing = 0, all = 0;
+            for (const auto& [set, ofSet] : values->sets) {
+                missing += NoNumbers::count(ofSet, size);
+                all += ofSet.size() / size;
+            }
+            NoNumbers::warnOfValues(variable, domain, missing, all, points);
+        }
+    }
 };
 
 ReadValues readValues(const trovdi::DIVariableInfo& info, VarLocation locations, const std::string& domain,
@@ -228,18 +243,23 @@ std::unique_ptr<Variable> OpenCases::loadVariable(const std::string& name, const
         throwUnreadable(name, *results, failure);
     }
     forgetLooseValues(read.atVertices, *mesh);
+    read.warnOfNoNumbers(name, domain);
 
-    // A field may stand at the vertices of some domains and in the elements of others.
+    const bool hasFaces = !read.onFaces.sets.empty();
+    undefined = !read.hasVertices() && !read.hasElements() &&
+                (includes(locations, VarLocation::Vertex) || (includes(locations, VarLocation::Element) && !hasFaces));
+    // A field may stand at the vertices of some domains and in the elements of others, and have no part in a solid.
     const VarLocation location =
-        read.hasElements() || (!read.hasVertices() && includes(locations, VarLocation::Element)) ? VarLocation::Element
-        : includes(locations, VarLocation::Face)                                                 ? VarLocation::Face
-                                                                                                 : VarLocation::Vertex;
+        undefined && !hasFaces ? VarLocation::Vertex
+        : read.hasElements() || (!read.hasVertices() && includes(locations, VarLocation::Element))
+            ? VarLocation::Element
+        : includes(locations, VarLocation::Face) ? VarLocation::Face
+                                                 : VarLocation::Vertex;
     std::unique_ptr<Variable> variable;
     if (read.components == 1)
         variable = std::make_unique<ScalarVariable>(VarType::Current, location);
     else
         variable = std::make_unique<VectorVariable>(VarType::Current, location);
-    undefined = includes(locations, VarLocation::Vertex) && !read.hasVertices() && !read.hasElements();
     VariableFiller filler(domain, *variable, info->second, *transformer_);
     filler.fillSets(read.onFaces.sets, VarLocation::Face);
     filler.fillSets(read.inElements.sets, VarLocation::Element);

@@ -39,8 +39,24 @@ void takeFromOther(const std::string& velocity, const DomainGeometry& mesh, trov
     }
 }
 
+// Of a list of values with so many components.
+using Summarise = std::function<trovdi::DIVarRanges(std::span<const float> values, int components)>;
+
+trovdi::DIVarRanges summariseAboveZero(std::span<const float> values, int components, std::optional<int> component) {
+    const auto width = static_cast<size_t>(components);
+    yol::FieldValues positive(values.size() / width);
+    for (size_t i = 0; i < positive.size(); ++i) {
+        const float* v = &values[i * width];
+        const float value = components == 1 ? v[0]
+                            : component     ? v[*component]
+                                            : std::sqrt(v[0] * v[0] + v[1] * v[1] + v[2] * v[2]);
+        positive[i] = v[0] != trovdi::undefined && value > 0 ? value : trovdi::undefined;
+    }
+    return trovdi::DIVarRanges::of(positive, 1);
+}
+
 trovdi::DIVarRanges readInDomain(const std::string& variable, const std::string& domain, int timestep,
-                                 TROVDIImp& results) {
+                                 TROVDIImp& results, const Summarise& summarise) {
     const std::set<int>& own = results.getDomainInfoMap().at(domain).timesteps;
     trovdi::DIVarRanges ranges = none();
     if (!own.empty() && !own.contains(timestep))
@@ -54,7 +70,7 @@ trovdi::DIVarRanges readInDomain(const std::string& variable, const std::string&
         if (!other.empty())
             takeFromOther(variable, *mesh, elements);
         for (const auto& [set, values] : elements.sets)
-            ranges.merge(trovdi::DIVarRanges::of(values, elements.components));
+            ranges.merge(summarise(values, elements.components));
     }
     if (!ranges.isValid && includes(locations, VarLocation::Vertex)) {
         trovdi::DIFieldData vertices = results.readVertexVariable(source, domain, timestep);
@@ -62,7 +78,7 @@ trovdi::DIVarRanges readInDomain(const std::string& variable, const std::string&
             forgetLooseValues(vertices, *mesh);
         if (!other.empty() && vertices.values.size() == 3 * mesh->getVertices().size())
             StationaryFrame::takeFromOther(variable, domain, mesh->getVertices().data(), vertices.values);
-        ranges = trovdi::DIVarRanges::of(vertices.values, vertices.components);
+        ranges = summarise(vertices.values, vertices.components);
     }
     return ranges;
 }
@@ -116,7 +132,22 @@ void RunRanges::forgetTimestep(const std::string& caseName, int timestep) {
 
 trovdi::DIVarRanges RunRanges::find(const std::string& variable, TROVDIImp& results) {
     const std::set<std::string> domains = DataStorage::instance()->getLoadedDomainsForCase(results.getCaseName());
-    return join(variable, {domains.begin(), domains.end()}, results, readInDomain);
+    return join(variable, {domains.begin(), domains.end()}, results, [&](const std::string& domain, int timestep) {
+        return readInDomain(variable, domain, timestep, results, trovdi::DIVarRanges::of);
+    });
+}
+
+float RunRanges::findAboveZero(const std::string& variable, std::optional<int> component, TROVDIImp& results) {
+    const std::set<std::string> domains = DataStorage::instance()->getLoadedDomainsForCase(results.getCaseName());
+    const std::string subject = variable + (component ? " " + std::to_string(*component + 1) : "") + " above 0";
+    const auto summarise = [&](std::span<const float> values, int components) {
+        return summariseAboveZero(values, components, component);
+    };
+    return join(subject, {domains.begin(), domains.end()}, results,
+                [&](const std::string& domain, int timestep) {
+                    return readInDomain(variable, domain, timestep, results, summarise);
+                })
+        .min;
 }
 
 trovdi::DIVarRanges RunRanges::findOnSurfaces(const std::string& variable, TROVDIImp& results) {
@@ -124,17 +155,19 @@ trovdi::DIVarRanges RunRanges::findOnSurfaces(const std::string& variable, TROVD
     for (const auto& [path, info] : results.getSurfaceInfoMap())
         if (info.updatesGlobalRange && ObjectDB::instance()->hasObject(path))
             surfaces.push_back(path);
-    return join(variable, surfaces, results, readOnSurface);
+    return join(variable, surfaces, results, [&](const std::string& surface, int timestep) {
+        return readOnSurface(variable, surface, timestep, results);
+    });
 }
 
-trovdi::DIVarRanges RunRanges::join(const std::string& variable, const std::vector<std::string>& places,
-                                    TROVDIImp& results, Read read) {
+trovdi::DIVarRanges RunRanges::join(const std::string& subject, const std::vector<std::string>& places,
+                                    TROVDIImp& results, const Read& read) {
     Reads::note(factOf(results.getCaseName()));
     trovdi::DIVarRanges ranges = none();
     if (places.empty())
         return ranges;
     const std::vector<int> timesteps = chooseTimesteps(results);
-    ProgressTracker progress(UserMsg("Reading the range of %1").arg(variable), false);
+    ProgressTracker progress(UserMsg("Reading the range of %1").arg(subject), false);
     progress.add("Timesteps", 1, static_cast<int>(timesteps.size()));
     progress.start("Timesteps");
     std::set<int> unreadable;
@@ -142,10 +175,10 @@ trovdi::DIVarRanges RunRanges::join(const std::string& variable, const std::vect
     for (const int timestep : timesteps) {
         progress.throwWhenAborted();
         for (const std::string& place : places) {
-            const Key key{variable, place, timestep};
+            const Key key{subject, place, timestep};
             try {
                 if (!known_.contains(key))
-                    known_[key] = read(variable, place, timestep, results);
+                    known_[key] = read(place, timestep);
             } catch (const trovdi::DIFailure& failure) {
                 known_[key] = none();
                 unreadable.insert(timestep);
@@ -157,7 +190,7 @@ trovdi::DIVarRanges RunRanges::join(const std::string& variable, const std::vect
     }
     if (!unreadable.empty())
         warn(UserMsg("The range of %1 leaves out the timesteps %2:\n %3")
-                 .arg(variable)
+                 .arg(subject)
                  .arg(StringUtilities::vectorToString(std::vector<int>(unreadable.begin(), unreadable.end()), ','))
                  .arg(reason));
     return ranges;

@@ -2,6 +2,8 @@
 
 #include "yol/DataInterfaceBase/DIVariableInfo.h"
 
+#include <functional>
+#include <optional>
 #include <tuple>
 
 namespace yol {
@@ -19,16 +21,19 @@ class RunRanges {
 
     // Over all domains that are loaded. Not valid when the variable has no values.
     trovdi::DIVarRanges find(const std::string& variable, TROVDIImp& results);
+    // The smallest value above 0 in the same places; `undefined` when there is none. Of a vector: of its length, or of
+    // a component, from 0.
+    float findAboveZero(const std::string& variable, std::optional<int> component, TROVDIImp& results);
     // Over those surfaces of the results that are meant to count.
     trovdi::DIVarRanges findOnSurfaces(const std::string& variable, TROVDIImp& results);
 
   private:
-    using Read = trovdi::DIVarRanges (*)(const std::string& variable, const std::string& place, int timestep,
-                                         TROVDIImp& results);
-    trovdi::DIVarRanges join(const std::string& variable, const std::vector<std::string>& places, TROVDIImp& results,
-                             Read read);
+    using Read = std::function<trovdi::DIVarRanges(const std::string& place, int timestep)>;
+    // subject: the variable, and what of it is read.
+    trovdi::DIVarRanges join(const std::string& subject, const std::vector<std::string>& places, TROVDIImp& results,
+                             const Read& read);
 
-    using Key = std::tuple<std::string, std::string, int>; // variable, domain or surface, timestep
+    using Key = std::tuple<std::string, std::string, int>; // subject, domain or surface, timestep
     std::map<Key, trovdi::DIVarRanges> known_;
 };
 

@@ -48,7 +48,8 @@ std::vector<const DomainGeometry*> ScatterToNode::getMeshes() const {
 }
 
 std::shared_ptr<const SharedNodes> ScatterToNode::findSharedNodes() const {
-    return SharedNodes::find(getMeshes(), results_, domains_.begin()->second.variable->getName());
+    return SharedNodes::find(getMeshes(), results_, domains_.begin()->second.variable->getName(),
+                             SharedNodes::Common::values);
 }
 
 void ScatterToNode::balanceShapes() {

@@ -17,6 +17,117 @@ namespace {
 
 using Place = SharedNodes::Place;
 using Pair = SharedNodes::Pair;
+using Common = SharedNodes::Common;
+
+// The faces of domains that are walls, also where the results call them a joint.
+class Walls {
+  public:
+    Walls(const trovdi::DIJoints& joints, const std::map<std::string, uint32_t>& numbers,
+          const std::vector<const DomainGeometry*>& meshes)
+        : meshes_(meshes), ofMeshes_(meshes.size()) {
+        if (joints.pairs.empty() && joints.faceSets.empty())
+            return;
+        std::vector<std::vector<int>> faceSets(meshes.size());
+        for (const auto& [domain, faceSet] : joints.walls)
+            if (const auto number = numbers.find(domain); number != numbers.end())
+                faceSets[number->second].push_back(faceSet);
+        parallelFor(meshes.size(), 1, [&](size_t mesh, size_t) {
+            OfMesh& walls = ofMeshes_[mesh];
+            for (const int faceSet : faceSets[mesh])
+                forFaces(mesh, faceSet, [&](const std::vector<int>& nodes) {
+                    walls.hasNode.resize(meshes[mesh]->getVertices().size());
+                    for (const int node : nodes)
+                        walls.hasNode[size_t(node)] = true;
+                    walls.faces.push_back(keyOf(nodes));
+                });
+            std::ranges::sort(walls.faces);
+        });
+    }
+
+    bool has(size_t mesh, int node) const {
+        return !ofMeshes_[mesh].hasNode.empty() && ofMeshes_[mesh].hasNode[size_t(node)];
+    }
+    bool hasFace(size_t mesh, const std::vector<int>& nodes) const {
+        return std::ranges::all_of(nodes, [&](int node) { return has(mesh, node); }) &&
+               std::ranges::binary_search(ofMeshes_[mesh].faces, keyOf(nodes));
+    }
+    // The nodes of a face set, ascending, that touch none of its faces but walls.
+    template <class F>
+    std::vector<int> findClosed(size_t mesh, int faceSet, F isWallBeyond) const {
+        std::vector<int> closed, open;
+        forFaces(mesh, faceSet, [&](const std::vector<int>& nodes) {
+            std::vector<int>& side = hasFace(mesh, nodes) || isWallBeyond(nodes) ? closed : open;
+            side.insert(side.end(), nodes.begin(), nodes.end());
+        });
+        for (std::vector<int>* side : {&closed, &open}) {
+            std::ranges::sort(*side);
+            side->erase(std::unique(side->begin(), side->end()), side->end());
+        }
+        std::vector<int> rest;
+        std::ranges::set_difference(closed, open, std::back_inserter(rest));
+        return rest;
+    }
+
+  private:
+    struct OfMesh {
+        std::vector<bool> hasNode;
+        std::vector<uint64_t> faces; // ascending
+    };
+
+    template <class F>
+    void forFaces(size_t mesh, int faceSet, F visit) const {
+        const std::vector<trovdi::DIFaceSet>& sets = meshes_[mesh]->getDIFaceSetVec();
+        if (faceSet < 1 || size_t(faceSet) > sets.size())
+            return; // the mesh of another timestep has it
+        std::vector<int> nodes;
+        for (size_t i = 0; i < size_t(sets[size_t(faceSet) - 1].count); ++i) {
+            const auto [element, side] = meshes_[mesh]->getFace(sets[size_t(faceSet) - 1], i);
+            nodes.clear();
+            if (element)
+                for (const LocalNode node : element.getFace(side))
+                    nodes.push_back(element.getVertex(node));
+            if (!nodes.empty())
+                visit(nodes);
+        }
+    }
+    static uint64_t keyOf(std::vector<int> nodes) {
+        std::ranges::sort(nodes);
+        uint64_t key = 0;
+        for (const int node : nodes)
+            key = (key ^ uint64_t(node)) * 0x9e3779b97f4a7c15u ^ key >> 32;
+        return key;
+    }
+
+    const std::vector<const DomainGeometry*>& meshes_;
+    std::vector<OfMesh> ofMeshes_;
+};
+
+// What two domains have in common wherever they touch.
+class Materials {
+  public:
+    Materials(const trovdi::DIJoints& joints, const std::map<std::string, uint32_t>& numbers) {
+        for (const auto& [domain, material] : joints.solids)
+            if (const auto number = numbers.find(domain); number != numbers.end())
+                solids_.emplace(number->second, material);
+    }
+    Common findCommon(uint32_t a, uint32_t b) const {
+        const auto first = solids_.find(a), second = solids_.find(b);
+        if (a == b || (first == solids_.end() && second == solids_.end()))
+            return Common::slopes;
+        if (first == solids_.end() || second == solids_.end())
+            return Common::places;
+        return !first->second.empty() && first->second == second->second ? Common::slopes : Common::values;
+    }
+
+  private:
+    std::map<uint32_t, std::string> solids_;
+};
+
+// Pairs of nodes, and those of them between which there is a wall.
+struct Touching {
+    std::vector<Pair> pairs;
+    std::vector<Pair> behindWalls;
+};
 
 // Rows of one node (from 1, or 0) per domain, columns in the order of the domains' solver names.
 void addTable(TROVDIImp& results, const std::map<std::string, uint32_t>& numbers,
@@ -49,9 +160,34 @@ void addTable(TROVDIImp& results, const std::map<std::string, uint32_t>& numbers
     }
 }
 
+// Most joints touch walls at their rims alone.
+std::vector<Pair> findBehindWalls(const trovdi::DIJoints::Pairs& joint, uint32_t domain, uint32_t otherDomain,
+                                  const Walls& walls) {
+    std::map<int, int> onWalls;
+    for (const auto& [node, otherNode] : joint.vertices)
+        if (walls.has(domain, node) || walls.has(otherDomain, otherNode))
+            onWalls.emplace(node, otherNode);
+    std::vector<Pair> found;
+    if (onWalls.empty())
+        return found;
+    const auto isWallBeyond = [&](std::vector<int> nodes) {
+        for (int& node : nodes) {
+            const auto other = onWalls.find(node);
+            if (other == onWalls.end())
+                return false;
+            node = other->second;
+        }
+        return walls.hasFace(otherDomain, nodes);
+    };
+    for (const int node : walls.findClosed(domain, joint.faceSet, isWallBeyond))
+        if (const auto other = onWalls.find(node); other != onWalls.end())
+            found.push_back({{domain, uint32_t(node)}, {otherDomain, uint32_t(other->second)}});
+    return found;
+}
+
 // Most joints are listed from both sides: once is enough.
 void addListed(const trovdi::DIJoints& joints, const std::map<std::string, uint32_t>& numbers,
-               const std::vector<const DomainGeometry*>& meshes, std::vector<Pair>& pairs) {
+               const std::vector<const DomainGeometry*>& meshes, const Walls& walls, Touching& touching) {
     struct Side {
         uint32_t domain = 0;
         int64_t sum = 0; // of its nodes, whatever their order
@@ -61,7 +197,9 @@ void addListed(const trovdi::DIJoints& joints, const std::map<std::string, uint3
         Side own, other;
         bool touches = false;
         size_t first = 0; // among the pairs
+        std::vector<Pair> behindWalls;
     };
+    std::vector<Pair>& pairs = touching.pairs;
     std::vector<Joint> all(joints.pairs.size());
     parallelFor(all.size(), 16, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
@@ -103,15 +241,20 @@ void addListed(const trovdi::DIJoints& joints, const std::map<std::string, uint3
             for (const auto& [node, otherNode] : joints.pairs[i].vertices)
                 if (all[i].touches)
                     pairs[at++] = {{all[i].own.domain, uint32_t(node)}, {all[i].other.domain, uint32_t(otherNode)}};
+            if (all[i].touches)
+                all[i].behindWalls = findBehindWalls(joints.pairs[i], all[i].own.domain, all[i].other.domain, walls);
         }
     });
+    for (const Joint& joint : all)
+        touching.behindWalls.insert(touching.behindWalls.end(), joint.behindWalls.begin(), joint.behindWalls.end());
 }
 
 // Two faces with the same corners in space are one joint. Nodes alone would also join what a thin wall keeps apart.
 void addTouchingFaces(const trovdi::DIJoints& joints, const std::map<std::string, uint32_t>& numbers,
-                      const std::vector<const DomainGeometry*>& meshes, std::vector<Pair>& pairs) {
+                      const std::vector<const DomainGeometry*>& meshes, const Walls& walls, Touching& touching) {
     struct Face {
         uint32_t domain;
+        bool isWall;
         std::vector<std::pair<uint32_t, uint32_t>> corners; // points and nodes, in the order of the points
     };
     if (joints.faceSets.empty())
@@ -122,6 +265,7 @@ void addTouchingFaces(const trovdi::DIJoints& joints, const std::map<std::string
     PointNumbers points(tolerance);
     std::vector<std::vector<uint32_t>> pointOfNode(meshes.size()); // counts from 1
     std::unordered_map<uint64_t, Face> waiting;                    // for their other side, by their points
+    std::vector<Pair> behindWalls, open;
     for (const auto& [path, set] : joints.faceSets) {
         const auto domain = numbers.find(path);
         if (domain == numbers.end() || size_t(set) > meshes[domain->second]->getDIFaceSetVec().size())
@@ -134,13 +278,16 @@ void addTouchingFaces(const trovdi::DIJoints& joints, const std::map<std::string
             const auto [element, side] = mesh.getFace(faces, i);
             if (!element)
                 continue;
-            Face face{domain->second, {}};
+            Face face{domain->second, false, {}};
+            std::vector<int> nodes;
             for (const LocalNode corner : element.getFace(side)) {
                 const auto node = uint32_t(element.getVertex(corner));
+                nodes.push_back(int(node));
                 if (pointOf[node] == 0)
                     pointOf[node] = points.number(mesh.getVertices()[node]) + 1;
                 face.corners.emplace_back(pointOf[node], node);
             }
+            face.isWall = walls.hasFace(domain->second, nodes);
             std::ranges::sort(face.corners);
             uint64_t key = 0;
             for (const auto& [point, node] : face.corners)
@@ -150,12 +297,32 @@ void addTouchingFaces(const trovdi::DIJoints& joints, const std::map<std::string
                 !std::ranges::equal(face.corners, other->second.corners, {}, &std::pair<uint32_t, uint32_t>::first,
                                     &std::pair<uint32_t, uint32_t>::first))
                 continue;
-            for (size_t c = 0; c < face.corners.size(); ++c)
-                pairs.push_back(
-                    {{face.domain, face.corners[c].second}, {other->second.domain, other->second.corners[c].second}});
+            for (size_t c = 0; c < face.corners.size(); ++c) {
+                Pair pair{{face.domain, face.corners[c].second},
+                          {other->second.domain, other->second.corners[c].second}};
+                if (pair.second < pair.first)
+                    std::swap(pair.first, pair.second);
+                touching.pairs.push_back(pair);
+                (face.isWall || other->second.isWall ? behindWalls : open).push_back(pair);
+            }
             waiting.erase(other);
         }
     }
+    std::ranges::sort(behindWalls);
+    std::ranges::sort(open);
+    std::ranges::set_difference(behindWalls, open, std::back_inserter(touching.behindWalls)); // not at a wall's rim
+}
+
+// The nodes on joints, ascending, that touch none of their faces but walls.
+std::vector<Place> findClosedNodes(const std::vector<trovdi::DIJoints::Side>& sides,
+                                   const std::map<std::string, uint32_t>& numbers, const Walls& walls) {
+    std::vector<Place> closed;
+    for (const trovdi::DIJoints::Side& side : sides)
+        if (const auto number = numbers.find(side.domain); number != numbers.end())
+            for (const int node : walls.findClosed(number->second, side.faceSet, [](const auto&) { return false; }))
+                closed.push_back({number->second, uint32_t(node)});
+    std::ranges::sort(closed);
+    return closed;
 }
 
 // A line of nodes on a side of a block that lie in one place: only all elements around an axis know the slope there.
@@ -188,15 +355,18 @@ void addShrunkSides(const trovdi::DIJoints& joints, const std::map<std::string, 
 } // namespace
 
 std::shared_ptr<const SharedNodes> SharedNodes::find(const std::vector<const DomainGeometry*>& meshes,
-                                                     TROVDIImp& results, const std::string& variable) {
+                                                     TROVDIImp& results, const std::string& variable, Common common) {
     struct Known {
         std::vector<uint64_t> revisions;
-        std::shared_ptr<const SharedNodes> all, inOneFrame;
+        std::map<std::pair<Common, bool>, std::shared_ptr<const SharedNodes>> kinds; // the second: in one frame
     };
     static std::array<Known, 2> known; // cases are compared in pairs; the last one used comes first
     const auto choose = [&] {
-        const Known& last = known.front();
-        return last.all != last.inOneFrame && StationaryFrame::isSeenFromDomain(variable) ? last.inOneFrame : last.all;
+        const auto& kinds = known.front().kinds;
+        const auto& inOneFrame = kinds.at({common, true});
+        return inOneFrame != kinds.at({common, false}) && StationaryFrame::isSeenFromDomain(variable)
+                   ? inOneFrame
+                   : kinds.at({common, false});
     };
     std::vector<uint64_t> revisions;
     for (const DomainGeometry* mesh : meshes)
@@ -204,29 +374,60 @@ std::shared_ptr<const SharedNodes> SharedNodes::find(const std::vector<const Dom
     if (known[0].revisions != revisions)
         std::swap(known[0], known[1]);
     Known& last = known.front();
-    if (last.all && last.revisions == revisions)
+    if (!last.kinds.empty() && last.revisions == revisions)
         return choose();
 
     std::map<std::string, uint32_t> numbers;
     for (const DomainGeometry* mesh : meshes)
         numbers.emplace(mesh->getName(), uint32_t(numbers.size()));
-    std::vector<Pair> pairs;
-    addTable(results, numbers, meshes, pairs);
     const trovdi::DIJoints joints = results.getJoints();
-    addListed(joints, numbers, meshes, pairs);
-    addTouchingFaces(joints, numbers, meshes, pairs);
+    const Walls walls(joints, numbers, meshes);
+    const Materials materials(joints, numbers);
+    Touching touching;
+    std::vector<Pair>& pairs = touching.pairs;
+    addTable(results, numbers, meshes, pairs);
+    addListed(joints, numbers, meshes, walls, touching);
+    addTouchingFaces(joints, numbers, meshes, walls, touching);
     addShrunkSides(joints, numbers, meshes, pairs);
 
     std::vector<HangingNode> hanging = findHangingNodes(joints, numbers, meshes, pairs);
-    const auto shared = std::make_shared<const SharedNodes>(pairs, meshes.size(), hanging);
-    last = {std::move(revisions), shared, shared};
+    const std::vector<Place> closed =
+        hanging.empty() ? std::vector<Place>() : findClosedNodes(joints.sides, numbers, walls);
+    const auto isClosed = [&](const Place& place) { return std::ranges::binary_search(closed, place); };
+    const auto isBehindWall = [&](const HangingNode& node) {
+        return isClosed(node.place) || std::ranges::all_of(node.nodes, [&](uint32_t other) {
+                   return isClosed({node.neighbour, other});
+               });
+    };
+    auto shared = std::make_shared<const SharedNodes>(pairs, meshes.size(), hanging);
+    last = {std::move(revisions), {}};
     const std::vector<size_t> frames = StationaryFrame::findFrames(meshes, results);
-    const size_t apart =
-        std::erase_if(pairs, [&](const Pair& pair) { return frames[pair.first.mesh] != frames[pair.second.mesh]; }) +
-        std::erase_if(hanging,
-                      [&](const HangingNode& node) { return frames[node.place.mesh] != frames[node.neighbour]; });
-    if (apart > 0)
-        last.inOneFrame = std::make_shared<const SharedNodes>(pairs, meshes.size(), hanging);
+    const bool isInOneFrame = std::ranges::count(frames, frames.empty() ? 0 : frames[0]) == int64_t(frames.size());
+    std::ranges::sort(touching.behindWalls);
+    for (const Common kind : {Common::places, Common::values, Common::slopes}) {
+        const auto isApart = [&](uint32_t a, uint32_t b) { return materials.findCommon(a, b) < kind; };
+        const auto isPairApart = [&](const Pair& pair) {
+            return isApart(pair.first.mesh, pair.second.mesh) ||
+                   (kind > Common::places && std::ranges::binary_search(touching.behindWalls, pair));
+        };
+        const auto isNodeApart = [&](const HangingNode& node) {
+            return isApart(node.place.mesh, node.neighbour) || (kind > Common::places && isBehindWall(node));
+        };
+        if (std::erase_if(pairs, isPairApart) + std::erase_if(hanging, isNodeApart) > 0)
+            shared = std::make_shared<const SharedNodes>(pairs, meshes.size(), hanging);
+        last.kinds[{kind, false}] = last.kinds[{kind, true}] = shared;
+        if (isInOneFrame)
+            continue;
+        std::vector<Pair> pairsInFrame = pairs;
+        std::vector<HangingNode> hangingInFrame = hanging;
+        const size_t apart =
+            std::erase_if(pairsInFrame,
+                          [&](const Pair& pair) { return frames[pair.first.mesh] != frames[pair.second.mesh]; }) +
+            std::erase_if(hangingInFrame,
+                          [&](const HangingNode& node) { return frames[node.place.mesh] != frames[node.neighbour]; });
+        if (apart > 0)
+            last.kinds[{kind, true}] = std::make_shared<const SharedNodes>(pairsInFrame, meshes.size(), hangingInFrame);
+    }
     return choose();
 }
 

@@ -15,10 +15,15 @@ class SharedNodes : public SharedVertices {
     SharedNodes(const std::vector<Pair>& pairs, size_t meshCount, std::vector<HangingNode> hanging = {})
         : SharedVertices(pairs, meshCount), hanging_(std::move(hanging)) {}
 
-    // Those at which the domains have the same value of a variable: a rotor and a stator see different velocities.
+    // What the domains have in common there. Blocks of one fluid have all of it. Behind a wall, and where a fluid
+    // touches a solid, only the places are the same: nothing tells how the values change between the cells on both
+    // sides. Two solids have one temperature, but unless they are of one material, its slope is another in each.
+    enum class Common { places, values, slopes };
+
+    // Those at which the domains have that of a variable in common: a rotor and a stator see different velocities.
     // Finding them takes longer than using them: the last ones are kept while these meshes stay as they are.
     static std::shared_ptr<const SharedNodes> find(const std::vector<const DomainGeometry*>& meshes, TROVDIImp& results,
-                                                   const std::string& variable);
+                                                   const std::string& variable, Common common);
 
     // Gives the nodes in each group the mean of what the domains have there, or else what stands there for good.
     struct Values { // of one of the meshes

@@ -11,6 +11,7 @@
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
+#include "yol/ZAQCore/ObjectDB.h"
 
 namespace yol {
 
@@ -146,8 +147,21 @@ std::unique_ptr<Variable> makeVelocity(const VectorVariable& velocity, const Mot
     return result;
 }
 
+// A gas that is compressed on its way to rest, as fast ones are. Liquids, and gases that the solver takes for such,
+// have none.
+struct PerfectGas {
+    double constant, heatCapacity; // per mass
+    double referencePressure;      // to which pressures are added
+
+    double getTotalPressure(double pressure, double density, double energy) const {
+        const double absolute = pressure + referencePressure, heat = heatCapacity * absolute / (density * constant);
+        return absolute > 0 ? absolute * std::pow(1 + energy / heat, heatCapacity / constant) - referencePressure
+                            : pressure + energy * density;
+    }
+};
+
 std::unique_ptr<Variable> makeTotal(const Total& total, const ScalarVariable& source, const VectorVariable& velocity,
-                                    const ScalarVariable* property) {
+                                    const ScalarVariable* property, const std::optional<PerfectGas>& gas) {
     auto result = std::make_unique<ScalarVariable>(VarType::Current, source.getLocation());
     for (const Place& place : velocity.getLists()) {
         const FloatYOLVector& moving = source.getFloatValues(choose(source, place));
@@ -164,7 +178,8 @@ std::unique_ptr<Variable> makeTotal(const Total& total, const ScalarVariable& so
                     continue;
                 }
                 const float energy = speeds[i].dot(speeds[i]) / 2;
-                values[i] = moving[i] + (total.isDivided ? energy / factor : energy * factor);
+                values[i] = gas ? static_cast<float>(gas->getTotalPressure(moving[i], factor, energy))
+                                : moving[i] + (total.isDivided ? energy / factor : energy * factor);
             }
         });
         result->setFloatValues(std::move(values), place);
@@ -225,8 +240,87 @@ static std::unique_ptr<Variable> makeVelocityFrom(const std::string& source, con
     return makeVelocity(*velocity, Motion(results, domain, forwards), {mesh, results}, !forwards);
 }
 
+// The mean of what a function makes of the values at each vertex, and how far these scatter, as a part of it.
+template <class F>
+static std::pair<double, double> findMean(size_t count, F valueAt) {
+    double sum = 0, squares = 0, known = 0;
+    for (size_t i = 0; i < count; ++i)
+        if (const double value = valueAt(i); std::isfinite(value)) {
+            sum += value;
+            squares += value * value;
+            ++known;
+        }
+    const double mean = sum / known;
+    return {mean, std::sqrt(std::max(0.0, squares / known - mean * mean)) / std::abs(mean)};
+}
+
+// Per mass and at constant pressure; 0 when nothing tells it.
+static double findHeatCapacity(const std::string& phase, const std::string& domain, const FloatYOLVector& temperatures,
+                               double gasConstant) {
+    const TROVDIImp& results = *OpenCases::getDI(domain, "");
+    const auto read = [&](const std::string& name) -> const FloatYOLVector* {
+        const auto* variable =
+            results.hasVariable(phase + name, domain) ? find<ScalarVariable>(phase + name, domain) : nullptr;
+        return variable && variable->getFloatValues().size() == temperatures.size() ? &variable->getFloatValues()
+                                                                                    : nullptr;
+    };
+    if (const FloatYOLVector* known = read("Specific Heat Capacity At Constant Pressure"))
+        return findMean(known->size(), [&](size_t i) { return double((*known)[i]); }).first;
+    if (const FloatYOLVector* sound = read("Local Speed of Sound")) {
+        const double ratio = findMean(sound->size(), [&](size_t i) {
+                                 return double((*sound)[i]) * (*sound)[i] / (gasConstant * temperatures[i]);
+                             }).first;
+        return gasConstant * ratio / (ratio - 1);
+    }
+    for (const std::string frame : {"", " in Stn Frame"}) {
+        const FloatYOLVector* total = read("Total Temperature" + frame);
+        const auto* velocity = total ? find<VectorVariable>(phase + "Velocity" + frame, domain) : nullptr;
+        if (!velocity || velocity->getTripletValues().size() != temperatures.size())
+            continue;
+        double energy = 0, rise = 0;
+        for (size_t i = 0; i < temperatures.size(); ++i)
+            if (const Triplet speed = velocity->getTripletValues()[i];
+                !speed.isUndefined() && isDefined((*total)[i]) && isDefined(temperatures[i])) {
+                energy += speed.dot(speed) / 2;
+                rise += (*total)[i] - temperatures[i];
+            }
+        if (rise > 0)
+            return energy / rise;
+    }
+    constexpr double air = 287.05;
+    return std::abs(gasConstant / air - 1) < 0.01 ? 3.5 * gasConstant : 0;
+}
+
+static std::optional<PerfectGas> findGas(const std::string& phase, const std::string& domain) {
+    const auto* pressure = find<ScalarVariable>(phase + "Pressure", domain);
+    const auto* density = find<ScalarVariable>(phase + "Density", domain);
+    const auto* temperature = find<ScalarVariable>(phase + "Temperature", domain);
+    if (!pressure || !density || !temperature)
+        return std::nullopt;
+    const FloatYOLVector &pressures = pressure->getFloatValues(), &densities = density->getFloatValues(),
+                         &temperatures = temperature->getFloatValues();
+    const size_t count = temperatures.size();
+    if (pressures.size() != count || densities.size() != count)
+        return std::nullopt;
+    const std::string text = ObjectDB::instance()->getObjectByPath(domain)->getValue("Reference Pressure");
+    const double reference = text.empty() ? 0 : ExpressionEvaluator::evalSingleValue(text, "").convertToBase().getVal();
+    const auto [constant, scatter] = findMean(count, [&](size_t i) {
+        const bool isKnown = isDefined(pressures[i]) && isDefined(densities[i]) && isDefined(temperatures[i]);
+        return isKnown ? (pressures[i] + reference) / (double(densities[i]) * temperatures[i]) : NAN;
+    });
+    constexpr double even = 1e-5, rounding = 0.02; // of means in elements
+    const double ofDensity = findMean(count, [&](size_t i) { return double(densities[i]); }).second;
+    const bool keepsItsDensity = ofDensity < even && scatter > even; // whatever the pressure
+    if (!(constant > 0) || !(scatter < rounding) || keepsItsDensity)
+        return std::nullopt;
+    const double heatCapacity = findHeatCapacity(phase, domain, temperatures, constant);
+    const double ratio = heatCapacity / (heatCapacity - constant);
+    return ratio > 1.01 && ratio < 1.8 ? std::optional(PerfectGas{constant, heatCapacity, reference}) : std::nullopt;
+}
+
 static std::unique_ptr<Variable> makeTotalFrom(const std::string& velocityName, const std::string& phase,
                                                const Total& total, const std::string& domain, size_t vertices) {
+    const std::optional<PerfectGas> gas = total.name == "Total Pressure" ? findGas(phase, domain) : std::nullopt;
     const auto* velocity = find<VectorVariable>(velocityName, domain);
     const auto* source = find<ScalarVariable>(phase + total.source, domain);
     const auto* property = *total.property ? find<ScalarVariable>(phase + total.property, domain) : nullptr;
@@ -234,7 +328,7 @@ static std::unique_ptr<Variable> makeTotalFrom(const std::string& velocityName, 
         return nullptr;
     const bool isUndefined = velocity->isUndef(VarType::Conservative) || source->isUndef(VarType::Conservative) ||
                              (property && property->isUndef(VarType::Conservative));
-    return isUndefined ? makeUndefined<ScalarVariable>(vertices) : makeTotal(total, *source, *velocity, property);
+    return isUndefined ? makeUndefined<ScalarVariable>(vertices) : makeTotal(total, *source, *velocity, property, gas);
 }
 
 // Some files have a quantity in the stationary frame alone.

@@ -5,6 +5,7 @@
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/DrelinFaceCenterCalculator.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/OwnCases.h"
 #include "Corvane/src/store/SharedNodes.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/GeomDataAccess/JoinedPoints.h"
@@ -24,7 +25,7 @@ static JoinedDomains findJoinedDomains(const std::string& domain) {
                 joined.domains.emplace(path, uint32_t(meshes.size()));
                 meshes.push_back(mesh);
             }
-    joined.vertices = SharedNodes::find(meshes, *results, "");
+    joined.vertices = SharedNodes::find(meshes, *results, "", SharedNodes::Common::places);
     return joined;
 }
 
@@ -32,6 +33,7 @@ void registerStore() {
     setJoinedDomainsFinder(findJoinedDomains);
     DomainGeometry::registerType();
     DomainGeometricZAQObject::registerBaseType();
+    ReaderZAQObject::registerBaseType();
     if (BoolFromEnvironment("LUMORA_MATCH_DRELIN_RESULTS")) {
         static DrelinFaceCenterCalculator faceCentres;
         GeometryAPI::instance()->registerFaceCenterCalculator(&faceCentres);

@@ -77,6 +77,8 @@ UserVariables read(const std::string& file) {
     UserVariables variables;
     std::string line;
     for (int number = 1; std::getline(stream, line); ++number) {
+        if (number <= 5) // spreadsheets write each row as wide as the widest
+            line.erase(line.find_last_not_of(", \t\r") + 1);
         if (number == 2) {
             variables.domain = StringUtilities::removeWhitespace(line);
             const ZAQObject* domain = ObjectDB::instance()->getObjectByPath(variables.domain);

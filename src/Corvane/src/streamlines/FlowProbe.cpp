@@ -19,19 +19,37 @@ struct Exit {
     double steepness = -2; // of the line's way out
 };
 
-// A point lies on a face when the nodes of that face make it up alone. At an edge of the domain the steepest way out
-// counts, so that a line along a wall leaves through the outlet.
+// A point lies on a face when the nodes of that face make it up alone.
+bool isOnFace(const FlowProbe& probe, int face) {
+    double share = 0;
+    for (const LocalNode node : probe.getElement().shape.getFace(face))
+        share += probe.getWeights()[node];
+    return share > 0.99;
+}
+
+// At an edge of the domain the steepest way out counts, so that a line along a wall leaves through the outlet.
 void findExit(const FlowProbe& probe, const TripletD& direction, Exit& best) {
     const StreamDomainInfo& domain = probe.getDomain();
     const shapeIndex& element = probe.getElement();
     for (const int face : domain.boundaryFaces->getBoundaryFacesInElement(element.first, element.second)) {
-        double share = 0;
-        for (const LocalNode node : element.shape.getFace(face))
-            share += probe.getWeights()[node];
         TripletD normal(element.shape.getAreaVectorForFace(face, domain.mesh->getVertices()));
         normal.normalize();
-        if (const double steepness = normal.dot(direction); share > 0.99 && steepness > best.steepness)
+        if (const double steepness = normal.dot(direction); steepness > best.steepness && isOnFace(probe, face))
             best = {element, face, steepness};
+    }
+}
+
+// The same through faces that belong to no boundary. Behind them is nothing of this mesh.
+void findOtherExit(const FlowProbe& probe, const TripletD& direction, double& steepness) {
+    constexpr double beyond = 0.01; // of the face's size
+    const Shape& element = probe.getElement().shape;
+    for (int face = 0; face < element.getNumFaces(); ++face) {
+        TripletD normal(element.getAreaVectorForFace(face, probe.getDomain().mesh->getVertices()));
+        const double size = std::sqrt(normal.length());
+        normal.normalize();
+        if (normal.dot(direction) > steepness && isOnFace(probe, face) &&
+            !FlowProbe(probe.getDomain()).moveTo(probe.getPlace() + normal * (beyond * size)))
+            steepness = normal.dot(direction);
     }
 }
 
@@ -131,29 +149,38 @@ FlowProbe::Measures FlowProbe::measureElement() const {
 }
 
 const StreamBoundary* FlowProbe::findBoundary(const TripletD& direction) const {
-    static const StreamBoundary open;
+    static const StreamBoundary unknown{.kind = StreamBoundary::Kind::unknown, .toOpposite = {}};
     if (!domain_->boundaryFaces)
-        return &open;
+        return &unknown;
     Exit exit;
     findExit(*this, direction, exit);
+    double otherSteepness = std::max(exit.steepness, 0.01);
+    findOtherExit(*this, direction, otherSteepness);
     // On an edge or a corner of the element, the face may belong to a neighbour.
     if (exit.steepness <= 0 || std::ranges::count_if(getWeights(), [](double weight) { return weight > 1e-3; }) < 3) {
         const TripletD place = getPlace();
         FlowProbe neighbour(*domain_);
         for (const shapeIndex& element : domain_->mesh->findAllElementsNear(Triplet(place)))
-            if (neighbour.weigh(element, place) < 0.01)
+            if (neighbour.weigh(element, place) < 0.01) {
                 findExit(neighbour, direction, exit);
+                findOtherExit(neighbour, direction, otherSteepness);
+            }
     }
+    if (otherSteepness > std::max(exit.steepness, 0.01))
+        return &unknown;
     if (exit.face < 0)
         return nullptr;
     const bool isOut = exit.steepness > 0; // else the line grazes a warped face, which ends it nowhere
     // Files may name a face again, as a mere list of faces: the boundary that means something to a line counts.
+    const StreamBoundary* boundary = &unknown;
     for (const std::string& name :
          domain_->boundaryFaces->getBoundaryNames(exit.element.first, exit.element.second, exit.face))
-        if (const auto found = domain_->boundaries.find(name);
-            found != domain_->boundaries.end() && found->second.kind != StreamBoundary::Kind::open)
-            return isOut || found->second.kind == StreamBoundary::Kind::domainInterface ? &found->second : nullptr;
-    return isOut ? &open : nullptr;
+        if (const auto found = domain_->boundaries.find(name); found != domain_->boundaries.end()) {
+            boundary = &found->second;
+            if (boundary->kind != StreamBoundary::Kind::open)
+                break;
+        }
+    return isOut || boundary->kind == StreamBoundary::Kind::domainInterface ? boundary : nullptr;
 }
 
 } // namespace yol

@@ -15,7 +15,8 @@ class Geometry;
 
 // What happens to a streamline that reaches a boundary.
 struct StreamBoundary {
-    enum class Kind { open, closed, domainInterface, periodic };
+    // unknown: nothing is told of these faces. It goes on where another domain touches them or lies over them.
+    enum class Kind { open, closed, domainInterface, periodic, unknown };
     Kind kind = Kind::open;
     std::optional<GeomTransformer> toOpposite; // of a periodic boundary; none: lines end there
     mutable std::atomic<bool> wasReached = false;
@@ -27,8 +28,8 @@ struct StreamDomainInfo {
     std::string casePath; // lines never leave their case
     const Geometry* mesh = nullptr;
     TripletYOLVector velocity;                             // at the vertices
-    const DomainGeometryBase* boundaryFaces = nullptr;     // null: the mesh is open all around
-    std::map<std::string, StreamBoundary> boundaries = {}; // by path; other regions are open
+    const DomainGeometryBase* boundaryFaces = nullptr;     // null: nothing is told of any face
+    std::map<std::string, StreamBoundary> boundaries = {}; // by path
 };
 
 } // namespace yol

@@ -83,7 +83,7 @@ void describe(const GeometricZAQObject& boundary, bool isBladeRow, StreamBoundar
 void addBoundaries(StreamDomainInfo& domain) {
     const std::string master =
         SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain.path);
-    const TROVDIImp* results = OpenCases::getDI(master, "");
+    TROVDIImp* const results = OpenCases::getDI(master, "");
     domain.casePath = StringUtilities::splitPathName(master).first;
     const std::vector<Geometry*> boundaries = DataStorage::instance()->getDomainBoundaryGeometries(master);
     if (!boundaries.empty())
@@ -92,9 +92,36 @@ void addBoundaries(StreamDomainInfo& domain) {
         const std::string path = faces->getName();
         if (const GeometricZAQObject* boundary = GeometricZAQObject::find(path)) {
             RegionUtilities::calculatePeriodicTransforms(path);
-            describe(*boundary, results && results->isTBRDomain(master), domain.boundaries[path]);
+            StreamBoundary& meaning = domain.boundaries[path];
+            describe(*boundary, results && results->isTBRDomain(master), meaning);
+            if (!results)
+                continue;
+            const auto& all = results->getBoundaryInfoMap();
+            if (const auto info = all.find(path); info != all.end() && info->second.isUnknown)
+                meaning.kind = StreamBoundary::Kind::unknown;
         }
     }
+}
+
+// Behind a joint with a solid there may be another fluid, but no way to it.
+void closeJointsWith(const std::set<std::string>& solids, StreamDomainInfo& domain) {
+    const std::string master =
+        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain.path);
+    TROVDIImp* const results = OpenCases::getDI(master, "");
+    if (solids.empty() || !results)
+        return;
+    const auto& geometries = results->getBoundaryGeometryInfoMap(false);
+    const auto liesInSolids = [&](const std::string& boundary) {
+        const auto geometry = geometries.find(boundary);
+        return geometry != geometries.end() && std::ranges::includes(solids, geometry->second.domains);
+    };
+    for (auto& [path, boundary] : domain.boundaries)
+        if (boundary.kind == StreamBoundary::Kind::domainInterface) {
+            const Names opposite =
+                StringUtilities::splitValue(GeometricZAQObject::find(path)->getValue("Opposite Boundary List"));
+            if (!opposite.empty() && std::ranges::all_of(opposite, liesInSolids))
+                boundary.kind = StreamBoundary::Kind::closed;
+        }
 }
 
 } // namespace
@@ -107,12 +134,15 @@ std::vector<StreamDomainInfo> setUpDomains(const GeometricZAQObject& object) {
     if (paths.empty())
         throw data::invalid(UserMsg("Empty domain list found in Domain List parameter."));
     std::vector<StreamDomainInfo> domains;
+    std::set<std::string> solids;
     domains.reserve(paths.size());
     for (const std::string& path : paths) {
         Geometry* mesh = DataStorage::instance()->getGeometry(path);
         TripletYOLVector velocity = mesh ? findVelocity(object, *mesh) : TripletYOLVector();
-        if (velocity.empty())
+        if (velocity.empty()) {
+            solids.insert(path);
             continue;
+        }
         StreamDomainInfo& domain = domains.emplace_back();
         domain.path = path;
         domain.mesh = mesh;
@@ -121,6 +151,8 @@ std::vector<StreamDomainInfo> setUpDomains(const GeometricZAQObject& object) {
     }
     if (domains.empty())
         refuseVariable(object, paths.front());
+    for (StreamDomainInfo& domain : domains)
+        closeJointsWith(solids, domain);
     return domains;
 }
 

@@ -1,5 +1,6 @@
 #include "Corvane/src/streamlines/Streamline.h"
 
+#include "yol/Error/ProgressTracker.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
 
 namespace yol {
@@ -28,6 +29,7 @@ std::vector<StreamParts> Streamline::traceAll(std::span<const StreamDomainInfo> 
         domain.mesh->getExtents();
         if (domain.boundaryFaces)
             domain.boundaryFaces->getBoundaryFacesInElement(0, 0);
+        progress.throwWhenAborted(); // in a large mesh that takes its time
     }
     const auto trace = [&](const StreamSeed& seed, std::span<StreamPoints> output, const std::atomic<bool>& isStopped) {
         Streamline(domains, seed, settings, output).trace(isStopped);
@@ -170,11 +172,13 @@ Streamline::Outcome Streamline::pass(const StreamBoundary& boundary) {
         return passPeriodic(boundary) ? Outcome::goesOn : Outcome::ends;
     if (boundary.kind == StreamBoundary::Kind::open)
         return Outcome::ends;
-    if (leaveFor(domains_))
+    if (leaveFor(domains_, boundary.kind != StreamBoundary::Kind::unknown))
         return Outcome::goesOn;
-    if (left_.empty())
+    if (left_.empty() && boundary.kind != StreamBoundary::Kind::unknown)
         return Outcome::ends;
-    step_ /= 2; // all domains that meet here are known, and a shorter way ends in one of them
+    // All domains that meet here are known, and a shorter way ends in one of them. Or rounding has left a gap between
+    // elements.
+    step_ /= 2;
     return Outcome::triesAgain;
 }
 
@@ -187,20 +191,21 @@ bool Streamline::passPeriodic(const StreamBoundary& boundary) {
     current_.velocity = TripletD(boundary.toOpposite->transformDirection(Triplet(current_.velocity)));
     left_.clear();
     // On its opposite side another copy may lie, which the line would only leave again.
-    return enter({&probe_.getDomain(), 1}) || leaveFor(domains_);
+    return enter({&probe_.getDomain(), 1}, true) || leaveFor(domains_);
 }
 
-bool Streamline::leaveFor(std::span<const StreamDomainInfo> domains) {
+bool Streamline::leaveFor(std::span<const StreamDomainInfo> domains, bool isKnownJoint) {
     left_.push_back(probe_);
-    if (enter(domains))
+    if (enter(domains, isKnownJoint))
         return true;
     left_.pop_back();
     return false;
 }
 
-// Where several domains meet, the line goes on in the one that lies ahead. The two sides of a boundary need not touch,
-// so it also looks farther, and at last to the side.
-bool Streamline::enter(std::span<const StreamDomainInfo> domains) {
+// Where several domains meet, the line goes on in the one that lies ahead. The two sides of a known joint need not
+// touch, so there it also looks farther, and at last to the side. Between others a gap is a gap, and a boundary on the
+// other side is a boundary.
+bool Streamline::enter(std::span<const StreamDomainInfo> domains, bool isKnownJoint) {
     std::vector<FlowProbe> candidates;
     for (const StreamDomainInfo& domain : domains)
         if (domain.casePath == probe_.getDomain().casePath &&
@@ -209,14 +214,21 @@ bool Streamline::enter(std::span<const StreamDomainInfo> domains) {
             candidates.emplace_back(domain);
     TripletD ahead = current_.velocity;
     ahead.normalize();
-    ahead *= std::copysign(elementSize_, step_);
-    for (const double reach : {0.01, 0.0, 0.5})
+    ahead *= std::copysign(1, step_);
+    const auto isOpen = [&](const FlowProbe& there) {
+        const StreamBoundary* behind = isKnownJoint ? nullptr : there.findBoundary(ahead * -1);
+        return !behind || behind->kind == StreamBoundary::Kind::unknown ||
+               behind->kind == StreamBoundary::Kind::domainInterface;
+    };
+    constexpr double reaches[] = {0.01, 0, 0.5}; // in elements
+    for (const double reach : std::span(reaches).first(isKnownJoint ? 3 : 2))
         for (FlowProbe& there : candidates)
-            if (there.moveTo(current_.position + ahead * reach) &&
-                there.moveInto(there.getElement(), current_.position) && enter(there))
+            if (there.moveTo(current_.position + ahead * (reach * elementSize_)) &&
+                there.moveInto(there.getElement(), current_.position) && isOpen(there) && enter(there))
                 return true;
     return std::ranges::any_of(candidates, [&](FlowProbe& there) {
-        return there.moveNear(current_.position, 0.1 * elementSize_) && enter(there);
+        return there.moveNear(current_.position, (isKnownJoint ? 0.1 : 0.01) * elementSize_) && isOpen(there) &&
+               enter(there);
     });
 }
 

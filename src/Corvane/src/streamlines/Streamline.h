@@ -9,7 +9,8 @@ namespace yol {
 // Traces one line through the flow in domains, with steps as long as the tolerance allows.
 //
 // The line ends on an open boundary and just before a wall; where the velocity is zero or undefined; and at the limits
-// of the settings. It passes interfaces and periodic boundaries, behind which a new piece begins. A seed outside of the
+// of the settings. It passes interfaces and periodic boundaries, behind which a new piece begins; so it does faces of
+// which nothing is told where another domain has such faces in the same place, or lies over them. A seed outside of the
 // mesh leaves no point.
 //
 // A line may run along an interface, whose warped faces it crosses to and fro, or where the two sides leave a gap. So
@@ -39,8 +40,8 @@ class Streamline {
     double findBorder(const TripletD& way);
     Outcome pass(const StreamBoundary& boundary);
     bool passPeriodic(const StreamBoundary& boundary);
-    bool leaveFor(std::span<const StreamDomainInfo> domains);
-    bool enter(std::span<const StreamDomainInfo> domains);
+    bool leaveFor(std::span<const StreamDomainInfo> domains, bool isKnownJoint = true);
+    bool enter(std::span<const StreamDomainInfo> domains, bool isKnownJoint);
     bool enter(FlowProbe& there);
     FlowProbe* findProbe(const TripletD& place, double reach); // that stands there; null outside
     void accept(const Point& point, bool isJoined);            // the probe stands there

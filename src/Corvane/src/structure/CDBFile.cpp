@@ -1,4 +1,4 @@
-// The structural solver's text archive: element types, a block of nodes, a block of elements.
+// The structural solver's text archive: element types, then blocks of nodes and of elements.
 #include "Corvane/src/structure/ModelBuilder.h"
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/DataInterface/VorynDataFormat.h"
@@ -27,8 +27,9 @@ class CDBReader {
         readNodes();
         const bool prefersBody = Preferences::instance()->getBoolValue("FSI Read 3D Data First");
         const bool isBody = !otherTypes_.empty() && (prefersBody || surfaceTypes_.empty());
-        if (!isBody)
-            readElements();
+        readFurtherBlocks(!isBody);
+        if (firstShortLine_ > 0)
+            builder_.warn(UserMsg("Coordinates that are left out count as 0, first in line %1.").arg(firstShortLine_));
         const ElementType& type = isBody ? otherTypes_.front() : choosePatch();
         builder_.model.elementType = type.name;
         if (isBody)
@@ -63,20 +64,23 @@ class CDBReader {
             builder_.refuse(UserMsg("Line %1 is incomplete.").arg(lineNumber_));
     }
 
+    // True for the line before a block of nodes.
+    bool takeCommand() {
+        const std::string line = StringUtilities::toUpperCase(StringUtilities::simplifyWhitespace(line_));
+        const std::vector<std::string> fields = StringUtilities::stringToVector(line, ',');
+        const auto number = [&](size_t field) { return ModelBuilder::toInteger(fields[field]); };
+        if (!fields.empty() && fields[0] == "ET") {
+            requireFields(fields.size(), 3);
+            (isSurfaceElementType(fields[2]) ? surfaceTypes_ : otherTypes_).push_back({number(1), fields[2]});
+        } else if (!fields.empty() && fields[0] == "KEYOPT") {
+            requireFields(fields.size(), 4);
+            keyOptions_.insert({{number(1), number(2)}, fields[3]});
+        }
+        return line.starts_with("NBLOCK");
+    }
+
     void readHeader() {
-        while (tryNextLine()) {
-            const std::string line = StringUtilities::toUpperCase(StringUtilities::simplifyWhitespace(line_));
-            if (line.starts_with("NBLOCK"))
-                break;
-            const std::vector<std::string> fields = StringUtilities::stringToVector(line, ',');
-            const auto number = [&](size_t field) { return ModelBuilder::toInteger(fields[field]); };
-            if (!fields.empty() && fields[0] == "ET") {
-                requireFields(fields.size(), 3);
-                (isSurfaceElementType(fields[2]) ? surfaceTypes_ : otherTypes_).push_back({number(1), fields[2]});
-            } else if (!fields.empty() && fields[0] == "KEYOPT") {
-                requireFields(fields.size(), 4);
-                keyOptions_.insert({{number(1), number(2)}, fields[3]});
-            }
+        while (tryNextLine() && !takeCommand()) {
         }
         if (surfaceTypes_.empty() && otherTypes_.empty())
             builder_.refuse(
@@ -85,12 +89,11 @@ class CDBReader {
 
     void readNodes() {
         const VorynDataFormat format(nextLine());
-        size_t firstShortLine = 0;
         while (!StringUtilities::trimmed(nextLine()).starts_with("N,")) {
             format.splitDataLine(line_, fields_);
-            requireFields(fields_.size(), 4);
-            if (fields_.size() < 6 && firstShortLine == 0)
-                firstShortLine = lineNumber_;
+            requireFields(fields_.size(), 1);
+            if (fields_.size() < 6 && firstShortLine_ == 0)
+                firstShortLine_ = lineNumber_;
             fields_.resize(6);
             builder_.addNode(ModelBuilder::toInteger(fields_[0]), fields_[3], fields_[4], fields_[5]);
         }
@@ -99,13 +102,27 @@ class CDBReader {
         if (end[3] != "-1")
             builder_.refuse(
                 UserMsg("Invalid termination of NBLOCK command. Expecting -1 in N command, Received: %1").arg(end[3]));
-        if (firstShortLine > 0)
-            builder_.warn(UserMsg("Coordinates that are left out count as 0, first in line %1.").arg(firstShortLine));
+    }
+
+    // A model may have one for each of its parts.
+    void readFurtherBlocks(bool needsElements) {
+        bool hasElements = false;
+        while (tryNextLine())
+            if (!line_.starts_with("EBLOCK")) {
+                if (takeCommand())
+                    readNodes();
+            } else if (needsElements) {
+                readElements();
+                hasElements = true;
+            } else {
+                while (tryNextLine() && StringUtilities::trimmed(line_) != "-1") {
+                }
+            }
+        if (needsElements && !hasElements)
+            builder_.refuse(UserMsg("Unexpected end of file."));
     }
 
     void readElements() {
-        while (!nextLine().starts_with("EBLOCK")) {
-        }
         const VorynDataFormat format(nextLine());
         while (StringUtilities::trimmed(nextLine()) != "-1") {
             format.splitDataLine(line_, fields_);
@@ -155,7 +172,7 @@ class CDBReader {
     std::ifstream stream_;
     ProgressTracker progress_{UserMsg("Load Data"), false};
     std::string line_;
-    size_t lineNumber_ = 0;
+    size_t lineNumber_ = 0, firstShortLine_ = 0;
     std::vector<std::string_view> fields_;                  // of line_
     std::vector<ElementType> surfaceTypes_, otherTypes_;    // as declared
     std::map<std::pair<int, int>, std::string> keyOptions_; // by type and option

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/regions/RegionBuilder.h"
 #include "yol/DataHandling/WeightedSum.h"
+#include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Utilities/parallelFor.h"
@@ -58,9 +59,8 @@ class Element {
             corners_.emplace_back(nodes[static_cast<size_t>(node)]);
         for (const TripletD& corner : corners_)
             centre_ += corner / static_cast<double>(corners_.size());
-        Triplet normal;
-        face.getNormal(nodes, normal);
-        normal_ = TripletD(normal);
+        face.getNormal(nodes, outwards_);
+        normal_ = TripletD(outwards_);
     }
 
     // False when the corner's part of the element lies beside the boundary.
@@ -69,7 +69,7 @@ class Element {
         const TripletD &node = corners_[corner], &last = corners_[(corner + corners_.size() - 1) % corners_.size()],
                        &next = corners_[(corner + 1) % corners_.size()];
         const TripletD middle = (node + (node + last) * 0.5 + (node + next) * 0.5 + centre_) * 0.25;
-        search.find(Triplet(middle), match, scratch);
+        search.find(Triplet(middle), match, scratch, outwards_);
         if (match.part < 0)
             return false;
         const TripletD away = middle - TripletD(match.place), along = away - normal_ * normal_.dot(away);
@@ -82,7 +82,7 @@ class Element {
         const TripletD inwards = middle - node;
         const double share = std::min(1.0, nearby + 3 * distance / inwards.length());
         const TripletD beside = node + inwards * share;
-        search.find(Triplet(beside), match, scratch);
+        search.find(Triplet(beside), match, scratch, outwards_);
         if (match.part >= 0 && match.isOnFace)
             match.face.constructWeights(Triplet(TripletD(match.place) + node - beside),
                                         parts[static_cast<size_t>(match.part)]->getVertices(), match.corners.weights);
@@ -96,6 +96,7 @@ class Element {
 
     std::vector<TripletD> corners_;
     TripletD centre_, normal_;
+    Triplet outwards_;
 };
 
 std::vector<uint64_t> getRevisions(const std::vector<Geometry*>& boundary) {
@@ -130,6 +131,10 @@ TripletD turn(const TripletD& vector, const TripletD& from, TripletD to) {
     return vector - sum * (sum.dot(vector) / (1 + from.dot(to))) + to * (2 * from.dot(vector));
 }
 
+double sumOf(const ElementAreas::Shares& shares) {
+    return double(shares[0]) + shares[1] + shares[2] + shares[3];
+}
+
 } // namespace
 
 void ElementCorners::takeParts(const std::vector<Geometry*>& boundary) {
@@ -154,7 +159,16 @@ ElementCorners::ElementCorners(const Geometry& surface, const std::vector<Geomet
     takeParts(boundary);
     for (const Geometry* part : parts_)
         places_.push_back(part->getVertices());
-    const Search search(parts_, SurfaceMapping::Options::fromPreferences());
+    TripletYOLVector model = surface.getVertices(), outwards(model.size());
+    for (const ShapeSet* set : surface.getFaceSets())
+        for (size_t i = 0; i < set->size(); ++i) {
+            model.push_back((*set)[i].calcCentroid(surface.getVertices()));
+            Triplet normal;
+            (*set)[i].getNormal(surface.getVertices(), normal);
+            outwards.push_back(normal);
+        }
+    const Search search(parts_, SurfaceMapping::Options::fromPreferences(), model, outwards);
+    areas_ = ElementAreas(surface, parts_, search);
     const TripletYOLVector& nodes = surface.getVertices();
     std::vector<char> hasElement(nodes.size());
     constexpr size_t batchSize = 1 << 14;
@@ -176,6 +190,9 @@ ElementCorners::ElementCorners(const Geometry& surface, const std::vector<Geomet
                 for (const int node : set->getVertices(first + i))
                     hasElement[static_cast<size_t>(node)] = true;
                 firstCorners_.push_back(corners_.size());
+                const FacePolygon polygon((*set)[first + i], nodes);
+                for (size_t k = 0; k < polygon.size(); ++k)
+                    cornerAreas_.push_back(polygon.weight(k).length());
                 Triplet normal;
                 (*set)[first + i].getNormal(nodes, normal);
                 std::ranges::for_each(matches[i], [&](const Match& match) { push(match, normal); });
@@ -207,16 +224,97 @@ void ElementCorners::push(const Match& match, const Triplet& normal) {
     corners_.push_back({match.part, face, faceNormal, normal, vertices_.size()});
 }
 
-TripletYOLVector ElementCorners::map(const std::function<TripletYOLVector(Geometry&)>& getValues) const {
-    std::vector<TripletYOLVector> ofParts;
+template <class List>
+std::vector<List> ElementCorners::getFromParts(const std::function<List(Geometry&)>& getValues) const {
+    std::vector<List> ofParts;
     for (size_t i = 0; i < parts_.size(); ++i) {
         if (own_[i])
             own_[i]->deleteAllVariables(); // nobody tells them of changes
         ofParts.push_back(getValues(*parts_[i]));
     }
+    return ofParts;
+}
+
+std::vector<char> ElementCorners::findMoved() const {
     std::vector<char> hasMoved;
     for (size_t i = 0; i < parts_.size(); ++i)
         hasMoved.push_back(!std::ranges::equal(parts_[i]->getVertices(), places_[i]));
+    return hasMoved;
+}
+
+TripletYOLVector ElementCorners::addUp(const std::function<TripletYOLVector(Geometry&)>& getValues) const {
+    const std::vector<TripletYOLVector> ofParts = getFromParts(getValues);
+    const std::vector<char> hasMoved = findMoved();
+    const TripletYOLVector atCorners = map(ofParts, hasMoved);
+    TripletYOLVector sums(firstCorners_.back());
+    parallelFor(isOnBoundary_.size(), 1 << 10, [&](size_t begin, size_t end) {
+        for (size_t element = begin; element < end; ++element) {
+            const size_t first = firstCorners_[element], size = firstCorners_[element + 1] - first;
+            if (areas_.isFine(element)) {
+                for (size_t c = first; c < first + size; ++c)
+                    sums[c] = atCorners[c].isUndefined() ? atCorners[c] : atCorners[c] * cornerAreas_[c];
+                continue;
+            }
+            const TripletD normal(corners_[first].elementNormal);
+            std::array<TripletD, 4> ofCorners;
+            double area = 0, known = 0;
+            areas_.forVertices(element, [&](const ElementAreas::Face& face, int vertex, const auto& shares) {
+                const auto part = static_cast<size_t>(face.part);
+                const Triplet& value = ofParts[part][static_cast<size_t>(vertex)];
+                area += sumOf(shares);
+                if (value.isUndefined())
+                    return;
+                known += sumOf(shares);
+                const TripletD then =
+                    hasMoved[part] ? moveBack(TripletD(value), face.corners, parts_[part]->getVertices(), places_[part])
+                                   : TripletD(value);
+                const TripletD here = turn(then, TripletD(face.normal), normal);
+                for (size_t c = 0; c < ofCorners.size(); ++c)
+                    ofCorners[c] += here * double(shares[c]);
+            });
+            for (size_t c = 0; c < size; ++c)
+                sums[first + c] = known > 0 ? Triplet(ofCorners[c] * (area / known)) : Triplet::undefined();
+        }
+    });
+    return sums;
+}
+
+std::vector<double> ElementCorners::addUp(const std::function<FloatYOLVectorConcrete(Geometry&)>& getValues) const {
+    const std::vector<FloatYOLVectorConcrete> ofParts = getFromParts(getValues);
+    std::vector<double> sums(isOnBoundary_.size());
+    for (size_t element = 0; element < sums.size(); ++element) {
+        double area = 0, known = 0, sum = 0;
+        for (size_t i = firstCorners_[element]; i < firstCorners_[element + 1] && areas_.isFine(element); ++i) {
+            if (corners_[i].part < 0)
+                continue;
+            const FloatYOLVectorConcrete& values = ofParts[static_cast<size_t>(corners_[i].part)];
+            for (size_t k = i == 0 ? 0 : corners_[i - 1].end; k < corners_[i].end; ++k)
+                if (const float value = values[static_cast<size_t>(vertices_[k])]; isDefined(value)) {
+                    known += weights_[k] * cornerAreas_[i];
+                    sum += value * weights_[k] * cornerAreas_[i];
+                }
+            area += cornerAreas_[i];
+        }
+        if (!areas_.isFine(element))
+            areas_.forVertices(element, [&](const ElementAreas::Face& face, int vertex, const auto& shares) {
+                const float value = ofParts[static_cast<size_t>(face.part)][static_cast<size_t>(vertex)];
+                area += sumOf(shares);
+                if (!isDefined(value))
+                    return;
+                known += sumOf(shares);
+                sum += value * sumOf(shares);
+            });
+        sums[element] = known > 0 ? sum * (area / known) : double(UNDEFINED);
+    }
+    return sums;
+}
+
+TripletYOLVector ElementCorners::map(const std::function<TripletYOLVector(Geometry&)>& getValues) const {
+    return map(getFromParts(getValues), findMoved());
+}
+
+TripletYOLVector ElementCorners::map(const std::vector<TripletYOLVector>& ofParts,
+                                     const std::vector<char>& hasMoved) const {
     TripletYOLVector values(corners_.size());
     parallelFor(values.size(), 1 << 12, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {

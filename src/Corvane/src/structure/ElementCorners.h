@@ -1,9 +1,8 @@
 #pragma once
 
-#include "Corvane/src/variables/SurfaceMapping.h"
+#include "Corvane/src/structure/ElementAreas.h"
 #include "yol/DataHandling/TripletYOLVector.h"
 
-#include <array>
 #include <functional>
 #include <memory>
 
@@ -28,12 +27,21 @@ class ElementCorners {
     // part is a boundary.
     TripletYOLVector map(const std::function<TripletYOLVector(Geometry& part)>& getValues) const;
     const std::vector<int>& getLooseNodes() const { return looseNodes_; }
-    // Whether most of the element lies on the boundary.
-    bool has(size_t element) const { return isOnBoundary_[element]; }
+
+    // What such vectors add up to over the part of each element that lies on the boundary, for each of its corners.
+    // Undefined for elements beside the boundary.
+    TripletYOLVector addUp(const std::function<TripletYOLVector(Geometry& part)>& getValues) const;
+    // The same for values without a direction, over each element. UNDEFINED where there is none.
+    std::vector<double> addUp(const std::function<FloatYOLVectorConcrete(Geometry& part)>& getValues) const;
+    const ElementAreas& getAreas() const { return areas_; }
 
   private:
     void takeParts(const std::vector<Geometry*>& boundary);
     void push(const SurfaceMapping::Search::Match& match, const Triplet& normal);
+    template <class List>
+    std::vector<List> getFromParts(const std::function<List(Geometry&)>& getValues) const;
+    std::vector<char> findMoved() const;
+    TripletYOLVector map(const std::vector<TripletYOLVector>& ofParts, const std::vector<char>& hasMoved) const;
 
     std::vector<uint64_t> revisions_;
     std::vector<Geometry*> parts_;
@@ -49,8 +57,10 @@ class ElementCorners {
         size_t end; // of its vertices and their weights
     };
     std::vector<Corner> corners_;
+    std::vector<double> cornerAreas_; // of the elements
     std::vector<int> vertices_;
     std::vector<float> weights_;
+    ElementAreas areas_;
 };
 
 } // namespace yol

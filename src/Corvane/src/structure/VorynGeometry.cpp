@@ -5,6 +5,7 @@
 #include "Corvane/src/structure/WallLoads.h"
 #include "Corvane/src/variables/GroupVariables.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
 
@@ -27,6 +28,24 @@ bool isGeometric(const std::string& name) {
                                                 "Connectivity Number",
                                                 "Element Volume Ratio"};
     return names.contains(name) || name.starts_with("Normal ") || name.ends_with("Mass Flow");
+}
+
+// Whether elements that have a side in common look the same way.
+bool isOriented(const Geometry& surface) {
+    std::map<std::pair<int, int>, std::pair<int, int>> sides; // how many run along it, and how many back
+    for (const ShapeSet* set : surface.getFaceSets())
+        for (size_t i = 0; i < set->size(); ++i) {
+            const std::span<const int> nodes = set->getVertices(i);
+            for (size_t k = 0; k < nodes.size(); ++k) {
+                const int from = nodes[k], to = nodes[(k + 1) % nodes.size()];
+                auto& [along, back] = sides[std::minmax(from, to)];
+                ++(from < to ? along : back);
+            }
+        }
+    return std::ranges::none_of(sides, [](const auto& side) { // where more meet, some have to
+        const auto [along, back] = side.second;
+        return along + back == 2 && along != back;
+    });
 }
 
 GeometricZAQObject& getObject(const std::string& path) {
@@ -68,7 +87,7 @@ GeometricZAQObject& VorynGeometry::getSurface() const {
 int VorynGeometry::mapOnto(GeometricZAQObject& boundary) {
     boundary_ = boundary.getPath();
     mapping_ = std::make_unique<SurfaceMapping>(getVertices(), boundary.getGeometry(),
-                                                SurfaceMapping::Options::fromPreferences());
+                                                SurfaceMapping::Options::fromPreferences(), getVertexNormals());
     return mapping_->successPercentage;
 }
 
@@ -83,8 +102,14 @@ const ElementCorners& VorynGeometry::getCorners() const {
     std::vector<Geometry*> boundaries;
     for (Geometry* part : getBoundary().getGeometry())
         std::ranges::copy(findBoundariesUnder(*part), std::back_inserter(boundaries));
-    if (!corners_ || !corners_->follow(boundaries))
+    if (!corners_ || !corners_->follow(boundaries)) {
         corners_ = std::make_unique<ElementCorners>(*this, boundaries);
+        if (corners_->getAreas().hasTwoSides() && !isOriented(*this))
+            warn(UserMsg("%1 lies between two sides of '%2', and its elements look both ways: some take the loads of "
+                         "one side, some those of the other. Turn them in the structural model.")
+                     .arg(getSurface().getName())
+                     .arg(getBoundary().getName()));
+    }
     return *corners_;
 }
 

@@ -44,15 +44,23 @@ const TripletYOLVector* findForces(Geometry& part, const std::string& name) {
     }
 }
 
+// At the vertices of a part of the boundary.
+TripletYOLVector getFlowStresses(Geometry& part, const std::string& force) {
+    TripletYOLVector stress = getFlowForces(part, force);
+    const FloatYOLVector& areas = part.getVertexAreas();
+    for (size_t i = 0; i < stress.size(); ++i)
+        stress[i] = stress[i].isUndefined() || areas[i] == 0 ? Triplet::undefined() : stress[i] / areas[i];
+    return stress;
+}
+
 // At the corners of the elements, then at the nodes without one.
 TripletYOLVector mapStress(const VorynGeometry& surface, const std::string& force) {
-    return surface.getCorners().map([&](Geometry& part) {
-        TripletYOLVector stress = getFlowForces(part, force);
-        const FloatYOLVector& areas = part.getVertexAreas();
-        for (size_t i = 0; i < stress.size(); ++i)
-            stress[i] = stress[i].isUndefined() || areas[i] == 0 ? Triplet::undefined() : stress[i] / areas[i];
-        return stress;
-    });
+    return surface.getCorners().map([&](Geometry& part) { return getFlowStresses(part, force); });
+}
+
+// On the corners of the elements.
+TripletYOLVector addUpForces(const VorynGeometry& surface, const std::string& force) {
+    return surface.getCorners().addUp(std::function([&](Geometry& part) { return getFlowStresses(part, force); }));
 }
 
 // Calls visit(node, area, normal, number) for the corners of each element, and end(element) after them.
@@ -131,13 +139,19 @@ FloatYOLVectorConcrete getAtWall(const std::string& name, Geometry& geometry) {
     return GeomVariableUtils::calculateBulkVariable(name, geometry, VarType::Hybrid);
 }
 
+// All these are asked for at the nodes of a surface, or at the vertices of its boundary.
+struct HeatPlace {
+    const VorynGeometry& surface;
+    Geometry& geometry;
+};
+
 // Positive into the fluid. One solver counts the other way round, under another name.
-FloatYOLVectorConcrete getSolversHeatFlux(VorynGeometry& surface) {
-    const Names domains = surface.getBoundary().getDomainNameList();
+FloatYOLVectorConcrete getSolversHeatFlux(const HeatPlace& place) {
+    const Names domains = place.surface.getBoundary().getDomainNameList();
     const TROVDIImp* results = domains.empty() ? nullptr : DataStorage::instance()->getDIImp(domains.front());
     if (!results || results->getInterfaceType() != trovdi::DIInterfaceType::drelin)
-        return getAtWall("Heat Flux", surface);
-    FloatYOLVectorConcrete flux = getAtWall("Wall Heat Flux", surface);
+        return getAtWall("Heat Flux", place.geometry);
+    FloatYOLVectorConcrete flux = getAtWall("Wall Heat Flux", place.geometry);
     for (float& value : flux)
         value = isDefined(value) ? -value : value;
     return flux;
@@ -149,8 +163,8 @@ struct Convection {
 
 // Where heat flows against the difference to the reference temperature, no coefficient can describe it: the
 // supplemental one does, with a temperature of its own.
-Convection referConvection(VorynGeometry& surface, float reference, float supplement) {
-    const FloatYOLVectorConcrete flux = getSolversHeatFlux(surface), wall = getAtWall("Temperature", surface);
+Convection referConvection(const HeatPlace& place, float reference, float supplement) {
+    const FloatYOLVectorConcrete flux = getSolversHeatFlux(place), wall = getAtWall("Temperature", place.geometry);
     const FloatYOLVectorConcrete unknown(flux.size(), UNDEFINED);
     Convection convection{unknown, unknown};
     for (size_t i = 0; i < flux.size(); ++i) {
@@ -165,28 +179,39 @@ Convection referConvection(VorynGeometry& surface, float reference, float supple
     return convection;
 }
 
-Convection calculateConvection(VorynGeometry& surface) {
+Convection calculateConvection(const HeatPlace& place) {
     const ZAQObject& settings = CaseObjects::getOrCreate("/EXPORT");
     if (settings.getBoolValue("VORYN Specify Reference Temperature"))
-        return referConvection(surface, settings.getFloatValue("VORYN Reference Temperature"),
+        return referConvection(place, settings.getFloatValue("VORYN Reference Temperature"),
                                settings.getFloatValue("VORYN Supplemental HTC"));
-    return {getAtWall("Wall Heat Transfer Coefficient", surface), getAtWall("Wall Adjacent Temperature", surface)};
+    return {getAtWall("Wall Heat Transfer Coefficient", place.geometry),
+            getAtWall("Wall Adjacent Temperature", place.geometry)};
 }
 
 std::unique_ptr<Variable> calculateCoefficient(VorynGeometry& surface) {
-    return toVariable(calculateConvection(surface).coefficients);
+    return toVariable(calculateConvection({surface, surface}).coefficients);
 }
 
 std::unique_ptr<Variable> calculateAdjacentTemperature(VorynGeometry& surface) {
-    return toVariable(calculateConvection(surface).temperatures);
+    return toVariable(calculateConvection({surface, surface}).temperatures);
 }
 
-// Scales the flux so that the surface takes the heat that the boundary gives.
-void makeConservative(FloatYOLVectorConcrete& flux, VorynGeometry& surface) {
+FloatYOLVectorConcrete getHeatFlux(const HeatPlace& place) {
+    const auto [coefficients, adjacent] = calculateConvection(place);
+    const FloatYOLVectorConcrete wall = getAtWall("Temperature", place.geometry);
+    FloatYOLVectorConcrete flux(wall.size(), UNDEFINED);
+    for (size_t i = 0; i < flux.size(); ++i)
+        if (isDefined(wall[i]) && isDefined(adjacent[i]) && isDefined(coefficients[i]))
+            flux[i] = (wall[i] - adjacent[i]) * coefficients[i];
+    return flux;
+}
+
+// By what the heat that the surface takes must be multiplied to be that which the boundary gives.
+double findConservativeFactor(double taken, const VorynGeometry& surface) {
     const auto warn = [](const MessageText& reason) {
         yol::warn(UserMsg("Heat flows cannot be made conservative!\n%1").arg(reason));
+        return 1.0;
     };
-    const double taken = integrate(flux, surface);
     if (taken == 0)
         return warn(UserMsg("The heat flows of '%1' add up to 0.").arg(surface.getSurface().getName()));
     GeometricZAQObject& boundary = surface.getBoundary();
@@ -195,25 +220,21 @@ void makeConservative(FloatYOLVectorConcrete& flux, VorynGeometry& surface) {
     if (!part)
         return warn(UserMsg("Boundary '%1' defined in more than one domain.").arg(boundary.getName()));
     try {
-        const double factor = integrate(getAtWall("Heat Flux", *part), *part) / taken;
-        const FloatYOLVector& areas = surface.getVertexAreas();
-        for (size_t i = 0; i < flux.size(); ++i)
-            if (isDefined(flux[i]) && areas[i] > 0)
-                flux[i] = static_cast<float>(flux[i] * factor);
+        return integrate(getAtWall("Heat Flux", *part), *part) / taken;
     } catch (const data::invalid& missing) {
-        warn(missing.getMessage());
+        return warn(missing.getMessage());
     }
 }
 
 std::unique_ptr<Variable> calculateHeatFlux(VorynGeometry& surface) {
-    const auto [coefficients, adjacent] = calculateConvection(surface);
-    const FloatYOLVectorConcrete wall = getAtWall("Temperature", surface);
-    FloatYOLVectorConcrete flux(wall.size(), UNDEFINED);
-    for (size_t i = 0; i < flux.size(); ++i)
-        if (isDefined(wall[i]) && isDefined(adjacent[i]) && isDefined(coefficients[i]))
-            flux[i] = (wall[i] - adjacent[i]) * coefficients[i];
-    if (surface.getSurface().getBoolValue("Maintain Conservative Values"))
-        makeConservative(flux, surface);
+    FloatYOLVectorConcrete flux = getHeatFlux({surface, surface});
+    if (surface.getSurface().getBoolValue("Maintain Conservative Values")) {
+        const double factor = findConservativeFactor(integrate(flux, surface), surface);
+        const FloatYOLVector& areas = surface.getVertexAreas();
+        for (size_t i = 0; i < flux.size(); ++i)
+            if (isDefined(flux[i]) && areas[i] > 0)
+                flux[i] = static_cast<float>(flux[i] * factor);
+    }
     return toVariable(std::move(flux));
 }
 
@@ -232,28 +253,51 @@ std::span<const WallLoad> getWallLoads() {
 }
 
 TripletYOLVector calculateElementStresses(VorynGeometry& surface) {
-    const TripletYOLVector atCorners = mapStress(surface, "Force");
+    const TripletYOLVector forces = addUpForces(surface, "Force");
     TripletYOLVector stresses(static_cast<size_t>(surface.getNumFaces()));
     WeightedSumD load;
     forEachCorner(
         surface,
         [&](size_t, double area, const TripletD&, size_t corner) {
-            if (!atCorners[corner].isUndefined())
-                load += {TripletD(atCorners[corner]), area};
+            if (!forces[corner].isUndefined())
+                load += {TripletD(forces[corner]) / area, area};
         },
         [&](size_t element) { stresses[element] = std::exchange(load, {}).mean(); });
     return stresses;
 }
 
+std::vector<double> calculateElementHeatFluxes(VorynGeometry& surface) {
+    std::vector<double> fluxes = surface.getCorners().addUp(std::function([&](Geometry& part) {
+        return getHeatFlux({surface, part});
+    }));
+    double taken = 0;
+    for (const double flux : fluxes)
+        taken += flux == UNDEFINED ? 0 : flux;
+    const double factor =
+        surface.getSurface().getBoolValue("Maintain Conservative Values") ? findConservativeFactor(taken, surface) : 1;
+    const FloatYOLVector& areas = surface.getFaceAreas();
+    for (size_t element = 0; element < fluxes.size(); ++element)
+        if (fluxes[element] != UNDEFINED)
+            fluxes[element] *= factor / areas[element];
+    return fluxes;
+}
+
 std::unique_ptr<Variable> calculateForce(VorynGeometry& surface, const std::string& name) {
-    const TripletYOLVector stresses = mapStress(surface, name);
-    const std::vector<WeightedSumD> loads =
-        addUpStresses(surface, stresses, [](const TripletD& stress, const TripletD&) { return stress; });
+    const TripletYOLVector atCorners = addUpForces(surface, name);
+    std::vector<WeightedSumD> loads(surface.getVertices().size());
+    forEachCorner(
+        surface,
+        [&](size_t node, double, const TripletD&, size_t corner) {
+            if (!atCorners[corner].isUndefined())
+                loads[node] += {TripletD(atCorners[corner]), 1};
+        },
+        [](size_t) {});
     TripletYOLVector forces(loads.size());
     std::ranges::transform(loads, forces.begin(), [](const WeightedSumD& load) {
         return load.weight > 0 ? Triplet(load.sum) : Triplet::undefined();
     });
-    forLooseNodes(surface, stresses, [&](size_t node, const Triplet& stress) { forces[node] = stress * 0.0f; });
+    for (const int node : surface.getCorners().getLooseNodes())
+        forces[static_cast<size_t>(node)] = Triplet();
     return toVariable(std::move(forces));
 }
 

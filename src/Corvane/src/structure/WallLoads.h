@@ -28,6 +28,10 @@ std::span<const WallLoad> getWallLoads();
 // The stress on each element, in the order of the faces; undefined where it doesn't lie on the boundary.
 TripletYOLVector calculateElementStresses(VorynGeometry& surface);
 
+// The heat that flows through each element into the fluid, for its whole area, in the order of the faces. UNDEFINED
+// where it doesn't lie on the boundary.
+std::vector<double> calculateElementHeatFluxes(VorynGeometry& surface);
+
 // What acts on the area of each node. name: "Force", or that of one phase.
 std::unique_ptr<Variable> calculateForce(VorynGeometry& surface, const std::string& name);
 

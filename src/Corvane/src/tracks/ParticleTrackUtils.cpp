@@ -9,7 +9,8 @@
 namespace yol {
 
 std::string ParticleTrackUtils::getMaterial(const ZAQObject& tracks) {
-    return tracks.getValue(tracks.getType() == "RES PARTICLE TRACK" ? "Material" : "Track Material");
+    const std::string ofUser = tracks.getType() == "RES PARTICLE TRACK" ? "" : tracks.getValue("Track Material");
+    return ofUser.empty() ? tracks.getValue("Material") : ofUser;
 }
 
 std::string ParticleTrackUtils::getFileTimeVarName(const ZAQObject& tracks) {

@@ -2,22 +2,29 @@
 
 #include "Corvane/src/turbo/CTransform.h"
 
+#include "Corvane/src/objects/MeshBlocks.h"
+#include "Corvane/src/regions/RegionUtilities.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/DomainTransformer.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "Corvane/src/turbo/ComponentOrder.h"
 #include "Corvane/src/turbo/ComponentSettings.h"
 #include "Corvane/src/turbo/RegionsOfFile.h"
+#include "Corvane/src/turbo/WallShapes.h"
 #include "yol/ApplicationSupport/Preferences.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/GenericZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/SchedulerObject.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 namespace yol {
@@ -50,10 +57,11 @@ std::string readArrangement() {
 
 // Null after a fault, which is reported.
 std::unique_ptr<CTransformImp_XYZ2MTS> makeConverter(const ComponentSettings& settings,
-                                                     const std::optional<DomainCoordinates>& coordinates) {
+                                                     const std::vector<ComponentSettings>& blocks,
+                                                     const std::optional<CTransformImp_XYZ2ART>& axis) {
     try {
-        if (coordinates)
-            return std::make_unique<CTransformImp_XYZ2MTS>(settings, coordinates->cylindrical);
+        if (axis)
+            return std::make_unique<CTransformImp_XYZ2MTS>(settings, blocks, *axis);
     } catch (const Error& error) {
         ErrorReporter::instance().reportError({error, errorType::warning});
     }
@@ -81,6 +89,55 @@ std::vector<ZAQObject*> CTransform::getDomainObjects() const {
 
 // --- Components
 
+// Blocks that belong to another row now, or to one with other walls, follow later.
+void CTransform::updateRows(const ZAQObject& object) {
+    const std::optional<CTransformImp_XYZ2ART>& axis = domains_[object.getPath()].cylindrical;
+    if (!axis || (rows_ && rows_->know(object)))
+        return;
+    std::vector<ZAQObject*> present = getDomainObjects();
+    std::erase_if(present, [&](const ZAQObject* domain) {
+        return domain != &object && !ResGeometricZAQObject::findReady(domain->getPath());
+    });
+    for (ZAQObject* domain : present)
+        RegionUtilities::nameTurboRegions(*domain);
+    const auto hasWall = [](const ZAQObject* domain) {
+        return !domain->getValue("Hub Region").empty() || !domain->getValue("Shroud Region").empty();
+    };
+    if (OpenCases::getDI("", caseName_)->getInterfaceType() == trovdi::DIInterfaceType::cgns &&
+        std::ranges::none_of(present, hasWall))
+        for (ZAQObject* domain : present)
+            findWallsByShape(*domain, *axis);
+    rows_.emplace(std::vector<const ZAQObject*>(present.begin(), present.end()), *axis);
+    for (const auto& [path, domain] : domains_) {
+        auto* other = dynamic_cast<GenericZAQObject*>(ObjectDB::instance()->getObjectByPath(path));
+        if (other && other != &object && rows_->getBlocks(path).size() > 1)
+            for (const auto& [name, component] : domain.components)
+                if (component.settings != rows_->describe(path))
+                    other->findScheduler("turbo")->setPending();
+    }
+}
+
+std::string CTransform::describe(const ComponentSettings& component) const {
+    const std::string& path = component.domain.getPath();
+    return rows_ && rows_->getBlocks(path).size() > 1 ? rows_->describe(path) : component.describe();
+}
+
+Names CTransform::getBlocks(const std::string& path) const {
+    const std::string domain = getMaster(path);
+    Names blocks = rows_ ? rows_->getBlocks(domain) : Names{domain};
+    std::erase_if(blocks, [&](const std::string& block) {
+        return block != domain && !isInitialized(block, ConversionType::Turbo);
+    });
+    if (const int copy = SupplementaryGeometryUtilities::getInstance(path); copy > 0)
+        for (std::string& block : blocks)
+            block = SupplementaryGeometryUtilities::makeSupplementaryGeometryPath(block, copy);
+    return blocks;
+}
+
+Names CTransform::getMeshes(const std::string& path) const {
+    return SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(getBlocks(getMaster(path)), false);
+}
+
 // The former ones stay until all others are made: the user may stop that.
 bool CTransform::updateComponents(ZAQObject& object) {
     Domain& domain = domains_[object.getPath()];
@@ -95,12 +152,14 @@ bool CTransform::updateComponents(ZAQObject& object) {
     const DomainGeometry* mesh =
         wanted.empty() ? nullptr : DataStorage::instance()->getDomainGeometry(object.getPath());
     const uint64_t meshShape = mesh ? mesh->getShape() : domain.meshShape;
+    if (!wanted.empty())
+        updateRows(object);
     std::set<std::string> kept;
     if (meshShape == domain.meshShape) // one that only turns, moves as a whole or vibrates keeps its sections
         for (const ComponentSettings& settings : wanted)
             if (const auto known = domain.components.find(settings.name); known != domain.components.end() &&
                                                                           !asked.contains(settings.name) &&
-                                                                          known->second.settings == settings.describe())
+                                                                          known->second.settings == describe(settings))
                 kept.insert(settings.name);
     std::map<std::string, Component> made = makeComponents(wanted, kept);
 
@@ -126,11 +185,27 @@ std::map<std::string, CTransform::Component> CTransform::makeComponents(const st
     progress.start("Components");
     for (const ComponentSettings& settings : wanted) {
         if (!known.contains(settings.name))
-            made[settings.name] = {settings.describe(),
-                                   makeConverter(settings, getCoordinates(settings.domain.getPath()))};
+            made[settings.name] = makeComponent(settings);
         progress.increment();
     }
     return made;
+}
+
+CTransform::Component CTransform::makeComponent(const ComponentSettings& settings) {
+    const std::string& path = settings.domain.getPath();
+    std::string description = describe(settings);
+    std::vector<ComponentSettings> blocks{settings};
+    for (const std::string& block : rows_ ? rows_->getBlocks(path) : Names()) {
+        if (block == path)
+            continue;
+        for (const auto& [name, component] : domains_[block].components) // what another block has found, or failed at
+            if (component.settings == description)
+                return {description, component.converter
+                                         ? std::make_unique<CTransformImp_XYZ2MTS>(settings.name, *component.converter)
+                                         : nullptr};
+        blocks.push_back(ComponentSettings::of(*ObjectDB::instance()->getObjectByPath(block)).front());
+    }
+    return {description, makeConverter(settings, blocks, getAxis(path))};
 }
 
 // Writes what has become of them. True when anything is different now.
@@ -144,7 +219,7 @@ bool CTransform::tellComponents(ZAQObject& object, const Domain& domain, bool is
     CaseObjects::set(object, "Failed Components", StringUtilities::vectorToString(failed, ','));
     if (!isChanged)
         return false;
-    updateComponentOffset();
+    isOrdered_ = false;
     if (initialised.empty() && !failed.empty())
         ErrorReporter::instance().reportError(
             {UserMsg("Cannot initialize turbo mode for domain '%1'.\nEnsure that turbo regions or lines and rotation\n"
@@ -164,25 +239,27 @@ void CTransform::forgetFailures(const std::string& path) {
         domain.settings->from = Triplet::undefined();
 }
 
-void CTransform::updateComponentOffset() {
+// All of them together: it waits until somebody needs it.
+void CTransform::settleOrder() {
+    if (std::exchange(isOrdered_, true))
+        return;
     std::vector<ComponentSettings> all;
     std::map<std::string, CTransformImp_XYZ2MTS*> converters;
-    std::set<std::string> names;
     for (auto& [path, domain] : domains_) {
         ZAQObject* object = ObjectDB::instance()->getObjectByPath(path);
         if (!object)
             continue;
-        std::ranges::copy(ComponentSettings::of(*object), std::back_inserter(all));
+        if (!domain.components.empty() || !isBlock(path)) // what lies between components joins them in the file
+            std::ranges::copy(ComponentSettings::of(*object), std::back_inserter(all));
         domain.bladeAligned.clear();
         for (const char* parameter : {"Blade Aligned Variable Available", "Linear Blade Aligned Variable Available"})
             CaseObjects::set(*object, parameter, false);
         for (const auto& [name, component] : domain.components)
-            if (component.converter) {
+            if (component.converter)
                 converters[name] = component.converter.get();
-                names.insert(name);
-            }
     }
-    const std::map<std::string, int> offsets = findComponentOffsets(all, names, *OpenCases::getDI("", caseName_));
+    const std::map<std::string, int> offsets =
+        findComponentOffsets(all, {converters.begin(), converters.end()}, *OpenCases::getDI("", caseName_));
     for (const auto& [name, offset] : offsets) {
         std::map<int, const CTransformImp_XYZ2MTS*> stages; // of components side by side, one counts
         bool isFollowed = false;
@@ -214,7 +291,7 @@ bool CTransform::isInitialized(const std::string& path, ConversionType type, con
     return domain && has(*domain);
 }
 
-std::optional<DomainCoordinates> CTransform::getCoordinates(const std::string& path) {
+std::optional<CTransformImp_XYZ2ART> CTransform::getAxis(const std::string& path) {
     const Domain* domain = findDomain(path);
     if (domain && domain->cylindrical)
         settleTheta();
@@ -223,11 +300,20 @@ std::optional<DomainCoordinates> CTransform::getCoordinates(const std::string& p
     DataStorage& store = *DataStorage::instance();
     const std::string master = getMaster(path);
     const GeomTransformer placement = store.getDomainTransformer()->getCurrentTransformer(master).transformer;
-    DomainCoordinates coordinates{domain->cylindrical->moved(domain->placement, placement), {}};
+    CTransformImp_XYZ2ART axis = domain->cylindrical->moved(domain->placement, placement);
     if (const Geometry* copy = master == path ? nullptr : store.getGeometry(path))
-        coordinates.cylindrical = coordinates.cylindrical.moved({}, copy->getTransformer());
-    coordinates.cylindrical.setThetaOffset(*thetaOffset_);
-    for (const auto& [name, component] : domain->components)
+        axis = axis.moved({}, copy->getTransformer());
+    axis.setThetaOffset(*thetaOffset_);
+    return axis;
+}
+
+std::optional<DomainCoordinates> CTransform::getCoordinates(const std::string& path) {
+    const std::optional<CTransformImp_XYZ2ART> axis = getAxis(path);
+    if (!axis)
+        return std::nullopt;
+    settleOrder();
+    DomainCoordinates coordinates{*axis, {}};
+    for (const auto& [name, component] : findDomain(path)->components)
         if (component.converter)
             coordinates.components.push_back(component.converter.get());
     sortAlongFlow(coordinates.components);
@@ -251,18 +337,25 @@ std::optional<DomainCoordinates> CTransform::getMachineCoordinates() {
 const BladeAlignedMesh* CTransform::getBladeAlignedMesh(const std::string& path, BAStreamwiseLocationType type) {
     if (!isInitialized(path, ConversionType::Turbo))
         return nullptr;
+    settleOrder();
     ZAQObject& object = *ObjectDB::instance()->getObjectByPath(getMaster(path));
     auto& meshes = domains_[object.getPath()].bladeAligned;
     if (!meshes.contains(type)) {
         const bool isLinear = type == BAStreamwiseLocationType::Linear;
-        std::vector<const Geometry*> blade;
-        for (const ComponentSettings& settings : ComponentSettings::of(object))
-            if (isInitialized(path, ConversionType::Turbo, settings.name))
-                std::ranges::copy(settings.getGeometries("Blade"), std::back_inserter(blade));
-        const RegionsOfFile ofFile(object.getPath(), blade);
         DomainCoordinates coordinates = *getCoordinates(object.getPath());
-        coordinates.cylindrical = ofFile.moveBack(coordinates.cylindrical);
-        if (const auto& mesh = meshes[type] = BladeAlignedMesh::make(type, ofFile.getGeometries(), coordinates)) {
+        std::vector<RegionsOfFile> parts;
+        std::vector<const Geometry*> blade;
+        for (const std::string& block : getBlocks(object.getPath())) {
+            std::vector<const Geometry*> regions;
+            for (const ComponentSettings& settings :
+                 ComponentSettings::of(*ObjectDB::instance()->getObjectByPath(block)))
+                if (isInitialized(block, ConversionType::Turbo, settings.name))
+                    std::ranges::copy(settings.getGeometries("Blade"), std::back_inserter(regions));
+            parts.emplace_back(block, regions);
+            std::ranges::copy(parts.back().getGeometries(), std::back_inserter(blade));
+        }
+        coordinates.cylindrical = parts.front().moveBack(coordinates.cylindrical);
+        if (const auto& mesh = meshes[type] = BladeAlignedMesh::make(type, blade, coordinates)) {
             object.setValueWithoutPending("LE BA Location", StringUtilities::toString(mesh->getLeadingEdge()));
             object.setValueWithoutPending("TE BA Location", StringUtilities::toString(mesh->getTrailingEdge()));
         } else if (!blade.empty()) {

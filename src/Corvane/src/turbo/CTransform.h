@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Corvane/src/turbo/BladeAlignedMesh.h"
+#include "Corvane/src/turbo/BladeRows.h"
 #include "Corvane/src/turbo/DomainCoordinates.h"
 #include "yol/Geometry/GeomTransformer.h"
 
@@ -8,7 +9,6 @@
 
 namespace yol {
 
-class ComponentSettings;
 class ZAQObject;
 
 // The cylindrical and turbo coordinates of one case. They follow the parameters of its DOMAIN objects, which so hold
@@ -33,6 +33,11 @@ class CTransform {
     // What was found because the user has given no point.
     bool hasFoundZeroTheta(const std::string& domain) const;
     double getThetaOffset();
+
+    // The initialised domains that make up one component with this one, itself among them. For a copy, theirs with the
+    // same number.
+    std::vector<std::string> getBlocks(const std::string& domain) const;
+    std::vector<std::string> getMeshes(const std::string& domain) const; // of all of them, and of all their copies
 
     // --- Converting
 
@@ -85,13 +90,19 @@ class CTransform {
     void settleTheta();
     ThetaSectors getSectors(const std::vector<std::string>& domains);
     static ThetaSectors getSectorsInFile(const std::string& domain, const CTransformImp_XYZ2ART& axis);
+    void updateRows(const ZAQObject& object);
+    std::string describe(const ComponentSettings& component) const;
     std::map<std::string, Component> makeComponents(const std::vector<ComponentSettings>& wanted,
                                                     const std::set<std::string>& known);
+    Component makeComponent(const ComponentSettings& settings);
     bool tellComponents(ZAQObject& object, const Domain& domain, bool isChanged);
-    void updateComponentOffset();
+    void settleOrder();
+    std::optional<CTransformImp_XYZ2ART> getAxis(const std::string& path);
 
     std::string caseName_;
     std::map<std::string, Domain> domains_;
+    std::optional<BladeRows> rows_;
+    bool isOrdered_ = false;            // the components know their positions in the machine
     std::string arrangement_;           // the options by which the components stand behind each other
     std::optional<double> thetaOffset_; // none: the origin of theta is to be found when it is next needed
     std::map<std::string, std::pair<uint64_t, ThetaSectors>> sectors_; // by mesh, with its revision

@@ -10,7 +10,6 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
 #include "yol/Error/WarningsOnce.h"
-#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -337,11 +336,9 @@ static bool endsCircle(const ThetaSectors& passage, double thetaOffset) {
 
 CTransformImp_XYZ2ART CTransform::getThetaAxis(const std::string& path) {
     CTransformImp_XYZ2ART axis = getCoordinates(path).value().cylindrical;
-    using Copies = SupplementaryGeometryUtilities;
-    const std::string master = Copies::getMasterGeometryPathForSupplementaryGeometryPath(path);
-    const ThetaSectors all = getSectors(Copies::getAllAvailableDomainGeometryPaths({master}, false));
+    const ThetaSectors all = getSectors(getMeshes(path));
     std::optional<double> middle = all.getMiddleBeyondSeam();
-    if (const ThetaSectors own = getSectors({path}); isCircle(all) && endsCircle(own, getThetaOffset()))
+    if (const ThetaSectors own = getSectors(getBlocks(path)); isCircle(all) && endsCircle(own, getThetaOffset()))
         middle = own.getMiddleBeyondSeam();
     if (middle)
         axis.keepThetaNear(*middle);

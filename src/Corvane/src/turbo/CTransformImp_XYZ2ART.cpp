@@ -79,6 +79,12 @@ Triplet CTransformImp_XYZ2ART::toCartesian(const MeridionalPoint& point, double 
                    (zeroRadial_ * std::cos(angle) + zeroTangent_ * std::sin(angle)) * point.radial);
 }
 
+HalfPlane CTransformImp_XYZ2ART::getHalfPlane(double theta) const {
+    const double angle = theta + offset_;
+    const TripletD outwards = zeroRadial_ * std::cos(angle) + zeroTangent_ * std::sin(angle);
+    return {Triplet(origin_), Triplet(outwards), Triplet(axis_.cross(outwards))};
+}
+
 Triplet CTransformImp_XYZ2ART::getRadialDirection(const Triplet& point) const {
     const TripletD away = TripletD(point) - origin_, across = away - axis_ * away.dot(axis_);
     const double radius = std::sqrt(across.dot(across));

@@ -2,6 +2,7 @@
 
 #include "yol/CoordTransform/Outline.h"
 #include "yol/DataHandling/TripletYOLVector.h"
+#include "yol/Geometry/HalfPlane.h"
 
 #include <array>
 #include <numbers>
@@ -45,6 +46,7 @@ class CTransformImp_XYZ2ART {
     double getTheta(const Triplet& point) const; // 0 on the axis
     bool isOnAxis(const Triplet& point) const;   // as near as rounded coordinates tell
     Triplet toCartesian(const MeridionalPoint& point, double theta) const;
+    HalfPlane getHalfPlane(double theta) const; // where theta has this value
 
     // Unit vectors at a point; on the axis they are zero.
     Triplet getRadialDirection(const Triplet& point) const;

@@ -1,9 +1,12 @@
 #include "Corvane/src/turbo/CTransformImp_XYZ2MTS.h"
 
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/turbo/ComponentSettings.h"
 #include "Corvane/src/turbo/CTransformImp_XYZ2ART.h"
 #include "Corvane/src/turbo/RegionsOfFile.h"
 #include "yol/ApplicationSupport/Preferences.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -17,33 +20,105 @@ data::error failure(const UserMsg& text, const CodePlace& place = CodePlace::cur
     return data::error(text, place);
 }
 
-MeridionalCurve findOutline(const ComponentSettings& settings, const std::string& kind,
+// Of one that has none at all.
+[[noreturn]] void refuse(const ComponentSettings& settings, const std::string& kind) {
+    const std::string domain = settings.domain.getName();
+    throw failure(settings.isFromLine(kind)
+                      ? UserMsg("%1 line is not defined for domain '%2'. Cannot initialize turbo post-processing "
+                                "module.")
+                            .arg(kind)
+                            .arg(domain)
+                      : UserMsg("%1 region is not defined for component '%2' in domain\n'%3'. Cannot initialize "
+                                "turbo post-processing module.")
+                            .arg(kind)
+                            .arg(settings.name)
+                            .arg(domain));
+}
+
+bool isFromOtherSolver(const ComponentSettings& settings) {
+    const TROVDIImp* results = OpenCases::getDI(settings.domain.getPath(), "");
+    return results && results->getInterfaceType() == trovdi::DIInterfaceType::cgns;
+}
+
+// Which follows the whole passage: where only names tell it, parts may be missing.
+std::vector<const Geometry*> findPeriodicSide(const ComponentSettings& settings) {
+    if (settings.domain.getBoolValue("Turbo 360 Case without Periodics") || isFromOtherSolver(settings))
+        return {};
+    return settings.getGeometries(settings.getRegions("Periodic 1").empty() ? "Periodic 2" : "Periodic 1");
+}
+
+bool isNamed(const std::vector<ComponentSettings>& blocks, const std::string& kind) {
+    return std::ranges::any_of(blocks, [&](const auto& settings) { return !settings.getObjects(kind).empty(); });
+}
+
+MeridionalCurve findOutline(const std::vector<ComponentSettings>& blocks, const std::string& kind,
                             const CTransformImp_XYZ2ART& cylindrical) {
-    const ZAQObject& domain = settings.domain;
-    if (settings.getObjects(kind).empty())
-        throw failure(settings.isFromLine(kind)
-                          ? UserMsg("%1 line is not defined for domain '%2'. Cannot initialize turbo post-processing "
-                                    "module.")
-                                .arg(kind)
-                                .arg(domain.getName())
-                          : UserMsg("%1 region is not defined for component '%2' in domain\n'%3'. Cannot initialize "
-                                    "turbo post-processing module.")
-                                .arg(kind)
-                                .arg(settings.name)
-                                .arg(domain.getName()));
-    MeridionalCurve curve;
-    if (settings.isFromLine(kind)) {
-        curve = makeOutlineOfLines(settings.getGeometries(kind), cylindrical);
-    } else {
-        std::vector<const Geometry*> periodic;
-        if (!domain.getBoolValue("Turbo 360 Case without Periodics"))
-            periodic = settings.getGeometries(settings.getRegions("Periodic 1").empty() ? "Periodic 2" : "Periodic 1");
-        const RegionsOfFile regions(domain.getPath(), settings.getGeometries(kind));
-        curve = makeOutlineOfRegions(regions.getGeometries(), periodic, regions.moveBack(cylindrical));
+    if (!isNamed(blocks, kind))
+        refuse(blocks.front(), kind);
+    std::vector<const Geometry*> lines, faces;
+    std::vector<RegionsOfFile> regions;
+    for (const ComponentSettings& settings : blocks) {
+        if (settings.isFromLine(kind))
+            std::ranges::copy(settings.getGeometries(kind), std::back_inserter(lines));
+        else if (!settings.getRegions(kind).empty())
+            regions.emplace_back(settings.domain.getPath(), settings.getGeometries(kind));
     }
+    for (const RegionsOfFile& ofBlock : regions)
+        std::ranges::copy(ofBlock.getGeometries(), std::back_inserter(faces));
+    const MeridionalCurve curve = regions.empty() ? makeOutlineOfLines(lines, cylindrical)
+                                                  : makeOutlineOfRegions(faces, findPeriodicSide(blocks.front()),
+                                                                         regions.front().moveBack(cylindrical));
     if (curve.size() < 2)
         throw failure(UserMsg("Failed to get '%1'.").arg(StringUtilities::toLowerCase(kind) + " curve"));
     return curve;
+}
+
+// The mean velocity of a domain, as the meridional plane shows it; zero without any.
+MeridionalPoint findFlow(const std::string& domain, const CTransformImp_XYZ2ART& cylindrical) {
+    MeridionalPoint sum;
+    const Geometry* mesh = DataStorage::instance()->getGeometry(domain);
+    const auto* velocity =
+        dynamic_cast<const VectorVariable*>(DataStorage::instance()->getVariable("Velocity", domain));
+    for (size_t i = 0; mesh && velocity && i < velocity->getTripletValues().size(); ++i)
+        if (const Triplet speed = velocity->getTripletValues()[i]; !speed.isUndefined())
+            sum = sum + MeridionalPoint{speed.dot(cylindrical.getAxisUnitVector()),
+                                        speed.dot(cylindrical.getRadialDirection(mesh->getVertices()[i]))};
+    return sum;
+}
+
+// Inlet and outlet. In files of other solvers a row may just go on in the next one, without a boundary of its own:
+// there a straight line leads from hub to shroud.
+std::array<MeridionalCurve, 2> findEnds(const std::vector<ComponentSettings>& blocks, const MeridionalCurve& hub,
+                                        const MeridionalCurve& shroud, const CTransformImp_XYZ2ART& cylindrical) {
+    const bool mayBeOpen = isFromOtherSolver(blocks.front());
+    const std::array kinds{"Inlet", "Outlet"};
+    std::array<MeridionalCurve, 2> ends;
+    for (const size_t end : {0, 1})
+        if (!mayBeOpen || isNamed(blocks, kinds[end]))
+            ends[end] = findOutline(blocks, kinds[end], cylindrical);
+    if (!ends[0].empty() && !ends[1].empty())
+        return ends;
+
+    const auto gap = [](const MeridionalPoint& a, const MeridionalPoint& b) { return (a - b).length(); };
+    const bool areOpposed = gap(hub.front(), shroud.front()) + gap(hub.back(), shroud.back()) >
+                            gap(hub.front(), shroud.back()) + gap(hub.back(), shroud.front());
+    std::array<MeridionalCurve, 2> lines{{{hub.front(), areOpposed ? shroud.back() : shroud.front()},
+                                          {hub.back(), areOpposed ? shroud.front() : shroud.back()}}};
+    const auto middle = [](const MeridionalCurve& line) { return (line.front() + line.back()) * 0.5; };
+    const auto isNearLast = [&](const MeridionalCurve& end) {
+        return gap(middle(end), middle(lines[1])) < gap(middle(end), middle(lines[0]));
+    };
+    const bool runsBackwards =
+        !ends[0].empty() ? isNearLast(ends[0])
+        : !ends[1].empty()
+            ? !isNearLast(ends[1])
+            : findFlow(blocks.front().domain.getPath(), cylindrical).dot(middle(lines[1]) - middle(lines[0])) < 0;
+    if (runsBackwards)
+        std::swap(lines[0], lines[1]);
+    for (const size_t end : {0, 1})
+        if (ends[end].empty())
+            ends[end] = lines[end];
+    return ends;
 }
 
 TripletYOLVector toTriplets(const MeridionalCurve& curve) {
@@ -77,22 +152,24 @@ int readDensity(const ZAQObject& domain) {
 } // namespace
 
 CTransformImp_XYZ2MTS::CTransformImp_XYZ2MTS(const ComponentSettings& settings,
+                                             const std::vector<ComponentSettings>& blocks,
                                              const CTransformImp_XYZ2ART& cylindrical)
     : name_(settings.name), elementSets_(settings.isDomain ? std::set<int>() : settings.elementSets) {
-    const MeridionalCurve hub = findOutline(settings, "Hub", cylindrical);
-    const MeridionalCurve shroud = findOutline(settings, "Shroud", cylindrical);
-    const MeridionalCurve inlet = findOutline(settings, "Inlet", cylindrical);
-    const MeridionalCurve outlet = findOutline(settings, "Outlet", cylindrical);
+    const MeridionalCurve hub = findOutline(blocks, "Hub", cylindrical);
+    const MeridionalCurve shroud = findOutline(blocks, "Shroud", cylindrical);
+    const auto [inlet, outlet] = findEnds(blocks, hub, shroud, cylindrical);
     finerEnd_ = outlet.size() < inlet.size() ? inlet : outlet;
 
     const bool isOrthogonal = settings.domain.getValue("Background Mesh Generation Method") == "Quasi Orthogonal";
-    if (section_.initializeFromART(toTriplets(hub), toTriplets(shroud), toTriplets(inlet), toTriplets(outlet),
+    const auto section = std::make_shared<TurboTransform>();
+    if (section->initializeFromART(toTriplets(hub), toTriplets(shroud), toTriplets(inlet), toTriplets(outlet),
                                    findNearest(hub, inlet), findNearest(shroud, inlet), findNearest(inlet, hub),
                                    findNearest(outlet, hub)) != 0 ||
-        section_.createBackgroundMesh(isOrthogonal ? TurboTransform::BMmethod::QuasiOrthogonal
+        section->createBackgroundMesh(isOrthogonal ? TurboTransform::BMmethod::QuasiOrthogonal
                                                    : TurboTransform::BMmethod::Linear,
                                       readDensity(settings.domain)) != 0)
         throw failure(UserMsg("Failed to initialize TurboTransform module."));
+    section_ = section;
 }
 
 std::vector<float> CTransformImp_XYZ2MTS::getMeshDensitySpanValues() const {

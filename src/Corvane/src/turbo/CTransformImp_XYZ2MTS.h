@@ -24,12 +24,18 @@ class CTransformImp_XYZ2MTS {
   public:
     using Space = TurboTransform::Space;
 
-    // Throws data::error or data::notFound, which tell the user what is wrong with the settings.
-    CTransformImp_XYZ2MTS(const ComponentSettings& settings, const CTransformImp_XYZ2ART& cylindrical);
+    // Its walls may lie in several blocks. Throws data::error or data::notFound, which tell the user what is wrong with
+    // the settings.
+    CTransformImp_XYZ2MTS(const ComponentSettings& settings, const std::vector<ComponentSettings>& blocks,
+                          const CTransformImp_XYZ2ART& cylindrical);
+    // The coordinates of another block, by its own name.
+    CTransformImp_XYZ2MTS(std::string name, const CTransformImp_XYZ2MTS& ofSameRow) : CTransformImp_XYZ2MTS(ofSameRow) {
+        name_ = std::move(name);
+    }
 
     const std::string& getComponentName() const { return name_; }
     const std::set<int>& getElementSetNums() const { return elementSets_; }
-    const MeridionalMesh& getBackgroundMesh() const { return section_.mesh(); }
+    const MeridionalMesh& getBackgroundMesh() const { return section_->mesh(); }
     // The spans of the mesh's nodes on the inlet or the outlet, whichever has more; ascending.
     std::vector<float> getMeshDensitySpanValues() const;
 
@@ -53,7 +59,7 @@ class CTransformImp_XYZ2MTS {
 
     std::string name_;
     std::set<int> elementSets_;
-    TurboTransform section_;
+    std::shared_ptr<const TurboTransform> section_;
     MeridionalCurve finerEnd_;
     float offset_ = 0;
     bool isFollowed_ = false;

@@ -160,8 +160,8 @@ GeometryAutoPtr cutForBands(const TurboCut& cut, const std::string& domain) {
     return cut.cone ? cut.clipCone(*faces, domain) : std::move(faces);
 }
 
-Names getCopies(const std::string& domain) {
-    return SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths({domain}, false);
+Names getMeshes(const std::string& domain) {
+    return CTransformDB::instance()->getObjectByDomainPath(domain).getMeshes(domain);
 }
 
 void spread(const std::vector<WeightedSumD>& bands, const AveragingStation& station, TripletYOLVector& averages) {
@@ -200,7 +200,7 @@ std::string AverageName::toString() const {
 std::vector<double> measureBands(const TurboCut& cut, const std::vector<float>& levels, const std::string& domain,
                                  bool isMassFlow) {
     std::vector<WeightedSumD> sums(levels.size() - 1);
-    for (const std::string& path : getCopies(domain))
+    for (const std::string& path : getMeshes(domain))
         if (const GeometryAutoPtr faces = cutForBands(cut, path); faces->getNumFaces() > 0)
             integrate(*faces, levels, isMassFlow ? Weight::massFlow : Weight::area, "", sums);
     std::vector<double> amounts;
@@ -218,7 +218,7 @@ std::unique_ptr<Variable> averageByStations(const AverageName& name, const std::
     bool isVector = false;
     for (const AveragingStation& station : stations) {
         std::vector<WeightedSumD> sums(std::max<size_t>(station.levels.size(), 2) - 1);
-        for (const std::string& path : getCopies(points.getDomain())) {
+        for (const std::string& path : getMeshes(points.getDomain())) {
             const GeometryAutoPtr faces = cutForBands(station.cut, path);
             if (faces->getNumFaces() == 0)
                 continue;
@@ -226,10 +226,11 @@ std::unique_ptr<Variable> averageByStations(const AverageName& name, const std::
             if (!variable)
                 return nullptr;
             isVector = variable->isVector();
+            if (isVector && averagesVectorsOfMasterOnly &&
+                SupplementaryGeometryUtilities::isSupplementaryGeometryPath(path))
+                continue;
             integrate(*faces, station.levels, name.mode == "Mass" ? Weight::amountOfMassFlow : Weight::area,
                       name.variable, sums);
-            if (isVector && averagesVectorsOfMasterOnly)
-                break;
         }
         spread(sums, station, averages);
         progress.increment();

@@ -1,13 +1,14 @@
 #include "Corvane/src/turbo/ComponentOrder.h"
 
 #include "Corvane/src/turbo/ComponentSettings.h"
+#include "Corvane/src/turbo/CTransformImp_XYZ2MTS.h"
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
-#include <list>
+#include <numeric>
 
 namespace yol {
 
@@ -34,70 +35,121 @@ Paths addBoundaries(const Names& regions, TROVDIImp& results) {
     return paths;
 }
 
-struct Link {
-    std::string name;
-    std::string upstream, downstream; // as the file names them
-    Paths inlets;
-    Paths behindOutlet; // also the outlet itself, which two components of one domain may share
+bool lieBeside(const MeridionalMesh& one, const MeridionalMesh& other) {
+    const auto holdsMiddle = [](const MeridionalMesh& whole, const MeridionalMesh& part) {
+        MeridionalMesh::Place place{};
+        return whole.findInside(part.pointAt(part.placeOf(0.5, 0.5)), place);
+    };
+    return &one == &other || holdsMiddle(one, other) || holdsMiddle(other, one);
+}
 
-    Link(const ComponentSettings& settings, TROVDIImp& results)
-        : name(settings.name), inlets(addBoundaries(settings.getRegions("Inlet"), results)) {
+// Components beside each other.
+class Stage {
+  public:
+    Stage(const ComponentSettings& first, const CTransformImp_XYZ2MTS* section, TROVDIImp& results)
+        : section_(section ? &section->getBackgroundMesh() : nullptr) {
+        add(first, results);
+    }
+
+    void add(const ComponentSettings& settings, TROVDIImp& results) {
+        names_.push_back(settings.name);
+        inlets_.merge(addBoundaries(settings.getRegions("Inlet"), results));
         const Names outlets = settings.getRegions("Outlet");
-        behindOutlet.insert(outlets.begin(), outlets.end());
+        behindOutlet_.insert(outlets.begin(), outlets.end());
         for (const std::string& path : addBoundaries(outlets, results))
             if (const ZAQObject* boundary = ObjectDB::instance()->getObjectByPath(path))
-                behindOutlet.merge(StringUtilities::stringToSet(boundary->getValue("Opposite Boundary List"), ','));
+                behindOutlet_.merge(StringUtilities::stringToSet(boundary->getValue("Opposite Boundary List"), ','));
         const auto& records = results.getTurboComponentInfoMap();
-        if (const auto record = records.find(name); record != records.end()) {
-            upstream = record->second.upstreamComponent;
-            downstream = record->second.downstreamComponent;
+        if (const auto record = records.find(settings.name); record != records.end()) {
+            upstream_.insert(record->second.upstreamComponent);
+            downstream_.insert(record->second.downstreamComponent);
         }
     }
-
-    bool leadsTo(const Link& other) const {
-        return this != &other && (downstream == other.name || other.upstream == name ||
-                                  std::ranges::find_first_of(behindOutlet, other.inlets) != behindOutlet.end());
+    bool isBeside(const CTransformImp_XYZ2MTS* section) const {
+        return section_ && section && lieBeside(*section_, section->getBackgroundMesh());
     }
+    const Names& getNames() const { return names_; }
+
+    // From its outlet to the inlet of the other one.
+    double getDistance(const Stage& other) const {
+        constexpr double unknown = 1e9;
+        const auto isNamed = [](const Paths& names, const Stage& stage) {
+            return std::ranges::any_of(stage.names_, [&](const std::string& name) { return names.contains(name); });
+        };
+        if (isNamed(downstream_, other) || isNamed(other.upstream_, *this) ||
+            std::ranges::find_first_of(behindOutlet_, other.inlets_) != behindOutlet_.end())
+            return 0;
+        if (!section_ || !other.section_)
+            return unknown;
+        const auto middle = [](const MeridionalMesh& section, double streamwise) {
+            return section.pointAt(section.placeOf(streamwise, 0.5));
+        };
+        return (middle(*other.section_, 0) - middle(*section_, 1)).length();
+    }
+
+  private:
+    Names names_;
+    const MeridionalMesh* section_; // null when it isn't initialised
+    Paths upstream_, downstream_;   // as the file names them
+    Paths inlets_;
+    Paths behindOutlet_; // also the outlet itself, which two components of one domain may share
 };
 
-Names orderByConnections(const std::vector<ComponentSettings>& all, TROVDIImp& results) {
-    std::list<Link> waiting, placed;
-    for (const ComponentSettings& settings : all)
-        waiting.emplace_back(settings, results);
-    const auto isFirst = [&](const Link& link) {
-        return std::ranges::none_of(waiting, [&](const Link& other) { return other.leadsTo(link); });
-    };
-    Names order;
-    while (!waiting.empty()) {
-        auto next = std::ranges::find_if(
-            waiting, [&](const Link& link) { return !placed.empty() && placed.back().leadsTo(link) && isFirst(link); });
-        if (next == waiting.end())
-            next = std::ranges::find_if(waiting, isFirst);
-        if (next == waiting.end()) // a closed circuit
-            next = waiting.begin();
-        order.push_back(next->name);
-        placed.splice(placed.end(), waiting, next);
+// From one stage always on to the nearest.
+std::pair<double, std::vector<size_t>> findWayFrom(size_t first, const std::vector<Stage>& stages) {
+    std::pair<double, std::vector<size_t>> way{0, {first}};
+    std::vector<size_t> others(stages.size());
+    std::iota(others.begin(), others.end(), 0);
+    std::erase(others, first);
+    while (!others.empty()) {
+        const auto distance = [&](size_t stage) { return stages[way.second.back()].getDistance(stages[stage]); };
+        const size_t next = *std::ranges::min_element(others, {}, distance);
+        way.first += distance(next);
+        way.second.push_back(next);
+        std::erase(others, next);
     }
-    return order;
+    return way;
 }
 
 } // namespace
 
 std::map<std::string, int> findComponentOffsets(const std::vector<ComponentSettings>& all,
-                                                const std::set<std::string>& wanted, TROVDIImp& results) {
+                                                const std::map<std::string, const CTransformImp_XYZ2MTS*>& initialised,
+                                                TROVDIImp& results) {
     std::map<std::string, int> offsets;
     bool isFromFile = !Preferences::instance()->getBoolValue("Disable Automatic Component Ordering");
     for (const auto& [name, record] : results.getTurboComponentInfoMap()) {
         isFromFile &= record.isSplitDomain || record.linkPosition > 0;
-        if (wanted.contains(name))
+        if (initialised.contains(name))
             offsets[name] = record.linkPosition - 1;
     }
-    if (isFromFile && offsets.size() == wanted.size())
+    if (isFromFile && offsets.size() == initialised.size())
         return offsets;
+
+    std::vector<Stage> stages;
+    for (const ComponentSettings& settings : all) {
+        const auto found = initialised.find(settings.name);
+        const CTransformImp_XYZ2MTS* section = found == initialised.end() ? nullptr : found->second;
+        const auto beside = std::ranges::find_if(stages, [&](const Stage& stage) { return stage.isBeside(section); });
+        if (beside == stages.end())
+            stages.emplace_back(settings, section, results);
+        else
+            beside->add(settings, results);
+    }
+    std::pair<double, std::vector<size_t>> shortest{DBL_MAX, {}};
+    for (size_t first = 0; first < stages.size(); ++first)
+        if (auto way = findWayFrom(first, stages); way.first < shortest.first)
+            shortest = std::move(way);
     int offset = 0;
-    for (const std::string& name : orderByConnections(all, results))
-        if (wanted.contains(name))
-            offsets[name] = offset++;
+    for (const size_t stage : shortest.second) {
+        bool isThere = false;
+        for (const std::string& name : stages[stage].getNames())
+            if (initialised.contains(name)) {
+                offsets[name] = offset;
+                isThere = true;
+            }
+        offset += isThere ? 1 : 0;
+    }
     return offsets;
 }
 

@@ -1,19 +1,20 @@
 #pragma once
 
 #include <map>
-#include <set>
 #include <string>
 #include <vector>
 
 namespace yol {
 
 class ComponentSettings;
+class CTransformImp_XYZ2MTS;
 class TROVDIImp;
 
-// The position of each wanted component along the flow, from 0. It is the one that the results file gives, unless the
-// user prefers otherwise or the file lacks some. Else a component follows the one whose outlet faces its inlet, or
-// which the file names as upstream of it; `all` holds the whole machine, so that gaps don't break the chain.
+// The position of each initialised component in its machine, from 0 at the inlet: as the results file links them, or
+// else the shortest way from outlet to inlet through `all`, where those that the file connects touch. Components beside
+// each other have one position.
 std::map<std::string, int> findComponentOffsets(const std::vector<ComponentSettings>& all,
-                                                const std::set<std::string>& wanted, TROVDIImp& results);
+                                                const std::map<std::string, const CTransformImp_XYZ2MTS*>& initialised,
+                                                TROVDIImp& results);
 
 } // namespace yol

@@ -3,6 +3,8 @@
 #include "Corvane/src/turbo/CTransformImp_XYZ2ART.h"
 #include "yol/Geometry/Geometry.h"
 
+#include <set>
+#include <unordered_map>
 #include <unordered_set>
 
 namespace yol {
@@ -121,6 +123,13 @@ MeridionalCurve join(std::vector<MeridionalCurve> chains, const MeridionalCurve&
     return withoutRepeats(whole);
 }
 
+template <class F>
+void forFaces(const Geometry& region, F visit) {
+    for (const ShapeSet* set : region.getFaceSets())
+        for (size_t i = 0; i < set->size(); ++i)
+            visit(set->getVertices(i));
+}
+
 // A region, its vertices named as the domain names them: regions may overlap.
 class Region {
   public:
@@ -139,62 +148,118 @@ class Region {
         std::vector<char> isShared(nodes_->size());
         for (size_t i = 0; i < isShared.size(); ++i)
             isShared[i] = nodes.contains(nodes_->getInternalData(i));
-        forFaces([&](std::span<const int> corners) {
+        forFaces(faces_, [&](std::span<const int> corners) {
             for (size_t c = 0; c < corners.size(); ++c)
                 if (const int from = corners[c], to = corners[(c + 1) % corners.size()]; isShared[from] && isShared[to])
                     segments.add({{nodeOf(from), -1}, pointOf(from)}, {{nodeOf(to), -1}, pointOf(to)});
         });
     }
 
-    // With the half of the plane through the axis that holds a point.
-    void addCut(const Triplet& point, Segments& segments) const {
-        const Triplet normal = converter_.getThetaDirection(point), outwards = converter_.getRadialDirection(point);
-        const auto along = [&](const Triplet& direction, int vertex) {
-            return TripletD(direction).dot(TripletD(faces_.getVertices()[vertex] - converter_.getAxisOrigin()));
-        };
-        std::vector<Segments::End> crossings;
-        forFaces([&](std::span<const int> corners) {
-            crossings.clear();
-            for (size_t c = 0; c < corners.size(); ++c) {
-                const int from = corners[c], to = corners[(c + 1) % corners.size()];
-                const double before = along(normal, from), behind = along(normal, to);
-                if ((before < 0) == (behind < 0))
-                    continue;
-                const double share = before / (before - behind);
-                if (std::lerp(along(outwards, from), along(outwards, to), share) >= 0)
-                    crossings.push_back(
-                        {std::minmax({nodeOf(from), nodeOf(to)}), pointOf(from) * (1 - share) + pointOf(to) * share});
-            }
-            if (crossings.size() == 2)
-                segments.add(crossings[0], crossings[1]);
-        });
-    }
-
   private:
     int nodeOf(int vertex) const { return nodes_ ? nodes_->getInternalData(static_cast<size_t>(vertex)) : vertex; }
     MeridionalPoint pointOf(int vertex) const { return converter_.toMeridional(faces_.getVertices()[vertex]); }
-    template <class F>
-    void forFaces(F visit) const {
-        for (const ShapeSet* set : faces_.getFaceSets())
-            for (size_t i = 0; i < set->size(); ++i)
-                visit(set->getVertices(i));
-    }
 
     const Geometry& faces_;
     const CTransformImp_XYZ2ART& converter_;
     const VertexInterpolant* nodes_;
 };
 
-// A point in the middle of the angle that the regions fill. All round, any face will do.
-Triplet findMiddle(const std::vector<const Geometry*>& regions, const CTransformImp_XYZ2ART& converter) {
-    ThetaSectors sectors;
-    for (const Geometry* region : regions)
-        sectors.add(ThetaSectors(converter, region->getVertices()));
-    if (!sectors.getStartOfArc())
-        return regions.front()->getFaceCenters()[0];
-    const ThetaRange arc = sectors.getArc();
-    return converter.toCartesian({0, 1}, (arc.min + arc.max) / 2 - converter.getThetaOffset());
-}
+// Regions as the meridional plane shows them: thin lines, as long as they are surfaces of revolution. Their mesh tells
+// the way along them, also round blades and through a passage that winds about the axis: a step round it has no length.
+class Shadow {
+  public:
+    explicit Shadow(const MeridionalCurve& vertices) {
+        MeridionalPoint high = vertices.front();
+        low_ = vertices.front();
+        for (const MeridionalPoint& vertex : vertices) {
+            low_ = {std::min(low_.axial, vertex.axial), std::min(low_.radial, vertex.radial)};
+            high = {std::max(high.axial, vertex.axial), std::max(high.radial, vertex.radial)};
+        }
+        constexpr double fineness = 2000;
+        width_ = std::max((high - low_).length() / fineness, DBL_MIN);
+    }
+
+    size_t add(const MeridionalPoint& vertex) {
+        const auto cellOf = [&](double distance) { return static_cast<uint64_t>(distance / width_); };
+        const uint64_t cell = cellOf(vertex.axial - low_.axial) << 32 | cellOf(vertex.radial - low_.radial);
+        const auto [known, isNew] = numbers_.emplace(cell, spots_.size());
+        if (isNew)
+            spots_.emplace_back();
+        Spot& spot = spots_[known->second];
+        spot.sum = spot.sum + vertex;
+        ++spot.count;
+        return known->second;
+    }
+    void connect(size_t from, size_t to) {
+        if (from == to || std::ranges::find(spots_[from].neighbours, to) != spots_[from].neighbours.end())
+            return;
+        spots_[from].neighbours.push_back(to);
+        spots_[to].neighbours.push_back(from);
+    }
+
+    // From end to end of each part.
+    std::vector<MeridionalCurve> findWays() const {
+        std::vector<MeridionalCurve> ways;
+        std::vector<char> isDone(spots_.size());
+        for (size_t spot = 0; spot < spots_.size(); ++spot) {
+            if (isDone[spot])
+                continue;
+            const auto length = [](double step) { return step; };
+            const size_t start = walk(spot, length).farthest;
+            const Walk whole = walk(start, length);
+            // Small steps leave out no bend.
+            const Walk small = walk(start, [](double step) { return step * step; });
+            for (size_t i = 0; i < spots_.size(); ++i)
+                isDone[i] |= whole.distances[i] < DBL_MAX;
+            MeridionalCurve& way = ways.emplace_back();
+            for (size_t i = whole.farthest; i != start; i = small.before[i])
+                way.push_back(pointOf(i));
+            way.push_back(pointOf(start));
+        }
+        return ways;
+    }
+
+  private:
+    struct Spot {
+        MeridionalPoint sum;
+        int count = 0;
+        std::vector<size_t> neighbours;
+    };
+    struct Walk {
+        std::vector<double> distances; // DBL_MAX where no way leads
+        std::vector<size_t> before;
+        size_t farthest;
+    };
+
+    MeridionalPoint pointOf(size_t spot) const { return spots_[spot].sum * (1.0 / spots_[spot].count); }
+
+    template <class Cost>
+    Walk walk(size_t start, Cost cost) const {
+        Walk walked{std::vector<double>(spots_.size(), DBL_MAX), std::vector<size_t>(spots_.size(), start), start};
+        std::set<std::pair<double, size_t>> waiting{{0, start}};
+        walked.distances[start] = 0;
+        while (!waiting.empty()) {
+            const auto [distance, spot] = *waiting.begin();
+            waiting.erase(waiting.begin());
+            walked.farthest = spot;
+            for (const size_t next : spots_[spot].neighbours) {
+                const double reached = distance + cost((pointOf(next) - pointOf(spot)).length());
+                if (reached >= walked.distances[next])
+                    continue;
+                waiting.erase({walked.distances[next], next});
+                waiting.emplace(reached, next);
+                walked.distances[next] = reached;
+                walked.before[next] = spot;
+            }
+        }
+        return walked;
+    }
+
+    MeridionalPoint low_;
+    double width_;
+    std::unordered_map<uint64_t, size_t> numbers_; // of the spots, by their places
+    std::vector<Spot> spots_;
+};
 
 } // namespace
 
@@ -225,12 +290,19 @@ MeridionalCurve makeOutlineOfRegions(const std::vector<const Geometry*>& regions
         for (const Triplet& vertex : region->getVertices())
             vertices.push_back(converter.toMeridional(vertex));
     }
-    if (segments.isEmpty() && !regions.empty()) {
-        const Triplet middle = findMiddle(regions, converter);
-        for (const Geometry* region : regions)
-            Region(*region, converter).addCut(middle, segments);
+    if (!segments.isEmpty() || vertices.empty())
+        return join(segments.takeChains(), vertices);
+    Shadow shadow(vertices);
+    for (const Geometry* region : regions) {
+        std::vector<size_t> spots;
+        for (const Triplet& vertex : region->getVertices())
+            spots.push_back(shadow.add(converter.toMeridional(vertex)));
+        forFaces(*region, [&](std::span<const int> corners) {
+            for (size_t c = 0; c < corners.size(); ++c)
+                shadow.connect(spots[corners[c]], spots[corners[(c + 1) % corners.size()]]);
+        });
     }
-    return join(segments.takeChains(), vertices);
+    return join(shadow.findWays(), vertices);
 }
 
 } // namespace yol

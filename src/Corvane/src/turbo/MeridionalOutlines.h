@@ -16,8 +16,9 @@ using MeridionalCurve = std::vector<MeridionalPoint>;
 // Pieces are joined at their nearest ends.
 MeridionalCurve makeOutlineOfLines(const std::vector<const Geometry*>& lines, const CTransformImp_XYZ2ART& converter);
 
-// Along the edges that regions of a domain share with its periodic side, or else where a plane through the axis cuts
-// them. Where a blade stands in the way, the curve follows the other vertices of the regions.
+// Along the edges that regions of a domain share with its periodic side; where a blade stands in the way, the curve
+// follows the other vertices of the regions. Without a periodic side along the whole of the regions, which may then lie
+// in several domains.
 MeridionalCurve makeOutlineOfRegions(const std::vector<const Geometry*>& regions,
                                      const std::vector<const Geometry*>& periodic,
                                      const CTransformImp_XYZ2ART& converter);

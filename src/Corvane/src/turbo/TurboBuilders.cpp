@@ -34,7 +34,7 @@ TurboScope::TurboScope(const GeometricZAQObject& object) : object_(object) {
         whole = {std::min(whole.min, static_cast<float>(min)), std::max(whole.max, static_cast<float>(max))};
     };
     for (const std::string& domain : loaded) {
-        const Names paths = SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths({domain}, false);
+        const Names paths = transforms.getObjectByDomainPath(domain).getMeshes(domain);
         const auto coordinates = paths.empty() ? std::nullopt : transforms.getCoordinates(domain);
         if (!coordinates)
             continue;
@@ -50,12 +50,30 @@ TurboScope::TurboScope(const GeometricZAQObject& object) : object_(object) {
     }
 }
 
-float TurboScope::getRealLocation(CoordVariable variable, float value) const {
+Names TurboScope::findFirstBlocks() const {
+    Names found;
+    std::set<std::string> known;
     for (const std::string& domain : turboDomains)
-        if (CTransformDB::instance()->getCoordinates(domain)->getOwner(value))
-            if (const BladeAlignedMesh* mesh = findBladeAlignedMesh(domain, variable))
-                return mesh->getRealBAStreamwiseLocation(value);
-    return value;
+        if (!known.contains(domain)) {
+            found.push_back(domain);
+            for (const std::string& block : CTransformDB::instance()->getObjectByDomainPath(domain).getBlocks(domain))
+                known.insert(block);
+        }
+    return found;
+}
+
+float TurboScope::getRealLocation(CoordVariable variable, float value) const {
+    CTransformDB& transforms = *CTransformDB::instance();
+    const auto owns = [&](const std::string& domain) { return transforms.getCoordinates(domain)->getOwner(value); };
+    const auto owner = std::ranges::find_if(turboDomains, owns);
+    if (owner == turboDomains.end()) {
+        const auto ends = [&](const std::string& domain) {
+            return transforms.getCoordinates(domain)->getComponent(value);
+        };
+        return std::ranges::any_of(turboDomains, ends) ? std::nextafter(value, 0.f) : value;
+    }
+    const BladeAlignedMesh* mesh = findBladeAlignedMesh(*owner, variable);
+    return mesh ? mesh->getRealBAStreamwiseLocation(value) : value;
 }
 
 float TurboScope::getStreamwiseLocation(const std::string& domain, CoordVariable variable, float value, float atSpan) {

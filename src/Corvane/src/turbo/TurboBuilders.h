@@ -32,10 +32,12 @@ class TurboScope {
     explicit TurboScope(const GeometricZAQObject& object);
 
     std::vector<std::string> turboDomains, cylindricalDomains; // those of its list that have the coordinates
+    std::vector<std::string> findFirstBlocks() const;          // of the former: one for each component
     Interval streamwise, theta;                                // of the whole machines that these belong to
     static constexpr Interval span{0, 1};
 
-    // What users call a blade-aligned location, as a value of the variable; others stay.
+    // What users call a blade-aligned location, as a value of the variable; others stay. An outlet belongs to the
+    // component that follows; where this lies outside, it is a hair before the outlet.
     float getRealLocation(CoordVariable variable, float value) const;
     // The streamwise location at which a variable of this kind has a value.
     static float getStreamwiseLocation(const std::string& domain, CoordVariable variable, float value, float span);

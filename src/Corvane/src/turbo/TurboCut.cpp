@@ -37,25 +37,17 @@ FloatYOLVectorConcrete getDistances(const TripletYOLVector& points, const std::a
     return distances;
 }
 
-// The half of a plane that begins at the axis: the variable "Theta" jumps at its seam, where a second surface would
-// appear. Near the sides of a passage it lies in them.
-struct HalfPlane {
-    Triplet origin, outwards, normal;
-
-    HalfPlane(const std::string& domain, double theta, const CTransformImp_XYZ2ART& cylindrical)
-        : origin(cylindrical.getAxisOrigin()) {
-        const ThetaRange arc = CTransformDB::instance()->getObjectByDomainPath(domain).getThetaArc({domain});
-        if (arc.max - arc.min < fullTurn) {
-            const double nearby = 1e-4 * (arc.max - arc.min);
-            for (const double side : {arc.min, arc.max})
-                if (std::abs(std::remainder(theta - side, fullTurn)) < nearby)
-                    theta = side;
-        }
-        const Triplet point = cylindrical.toCartesian({0, 1}, theta);
-        outwards = cylindrical.getRadialDirection(point);
-        normal = cylindrical.getThetaDirection(point);
+// Near the sides of a passage it lies in them.
+HalfPlane getHalfPlane(const std::string& domain, double theta, const CTransformImp_XYZ2ART& cylindrical) {
+    const ThetaRange arc = CTransformDB::instance()->getObjectByDomainPath(domain).getThetaArc({domain});
+    if (arc.max - arc.min < fullTurn) {
+        const double nearby = 1e-4 * (arc.max - arc.min);
+        for (const double side : {arc.min, arc.max})
+            if (std::abs(std::remainder(theta - side, fullTurn)) < nearby)
+                theta = side;
     }
-};
+    return cylindrical.getHalfPlane(theta);
+}
 
 } // namespace
 
@@ -78,13 +70,15 @@ SidesOfSurface TurboCut::getSides(Geometry& geometry) const {
     } else if (cone) {
         sides.inFront = getDistances(points, *cone, coordinates->cylindrical);
         settleOnSurface(geometry, sides.inFront);
+        sides.rounding = getRounding(geometry.getExtents());
     } else if (variable == CoordVariable::Theta) {
-        const HalfPlane plane(geometry.getDomain(), value, coordinates->cylindrical);
+        const HalfPlane plane = getHalfPlane(geometry.getDomain(), value, coordinates->cylindrical);
         for (const Triplet& point : points) {
             sides.inFront.push_back((point - plane.origin).dot(plane.normal));
             sides.beyond.push_back((plane.origin - point).dot(plane.outwards));
         }
         settleOnSurface(geometry, sides.inFront);
+        sides.rounding = getRounding(geometry.getExtents());
     } else {
         sides.inFront = VertexValues(TurboVariables::getTurboVariableName(variable), VarType::Current).at(geometry);
         const float cut = getValueWithin(*coordinates);
@@ -107,15 +101,8 @@ GeometryAutoPtr TurboCut::cut(const std::string& domain) const {
         onlyTouches =
             GeometryIntersector::intersectWithGeometry(result.get(), domain, &mesh, &distances, VarType::Current, 0);
     } else if (variable == CoordVariable::Theta) {
-        const HalfPlane half(domain, value, coordinates.cylindrical);
-        Geometry plane;
-        onlyTouches = GeometryIntersector::intersectWithGeometry(&plane, domain, &mesh, half.normal,
-                                                                 half.normal.dot(half.origin));
-        const TripletYOLVector& centres = plane.getFaceCenters();
-        result = SurfaceOps::select(
-            plane,
-            [&](size_t face, std::span<const int>) { return (centres[face] - half.origin).dot(half.outwards) > 0; },
-            nullptr);
+        const HalfPlane half = getHalfPlane(domain, value, coordinates.cylindrical);
+        onlyTouches = GeometryIntersector::intersectWithHalfPlane(result, domain, mesh, half);
     } else if (variable == CoordVariable::SpanNormalized || coordinates.getOwner(value)) {
         const char* name = TurboVariables::getTurboVariableName(variable);
         const Variable* values = store.getVariable(name, domain);

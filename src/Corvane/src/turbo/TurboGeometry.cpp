@@ -73,13 +73,11 @@ std::unique_ptr<Variable> TurboGeometry::averageByLength(const std::string& vari
                                 .arg("Maximum Number of Sampling Points")
                                 .arg(2));
     if (!circles_) {
-        std::set<std::string> masters;
+        std::set<std::string> meshes;
         for (const std::string& domain : getParentDomains())
-            masters.insert(SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain));
-        circles_ = std::make_unique<CircumferentialLines>(
-            *this,
-            SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths({masters.begin(), masters.end()}, false),
-            count);
+            for (const std::string& mesh : CTransformDB::instance()->getObjectByDomainPath(domain).getMeshes(domain))
+                meshes.insert(mesh);
+        circles_ = std::make_unique<CircumferentialLines>(*this, Names(meshes.begin(), meshes.end()), count);
     }
     return circles_->average(variable, *this);
 }

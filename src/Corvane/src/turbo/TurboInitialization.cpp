@@ -48,9 +48,13 @@ std::vector<GenericZAQObject*> getDomains(const NameSet& cases) {
 std::vector<std::pair<GenericZAQObject*, NameSet>> choose(const NameSet& names, const NameSet& cases) {
     std::vector<std::pair<GenericZAQObject*, NameSet>> chosen;
     NameSet unknown = names;
-    for (GenericZAQObject* domain : getDomains(cases)) {
-        // A machine's file tells which of its domains are components.
-        const bool isOutside = CaseObjects::findCase(domain->getValue("Case Name"))->getBoolValue("File Is Turbo") &&
+    const std::vector<GenericZAQObject*> domains = getDomains(cases);
+    std::set<std::string> machines; // cases of which the file tells which domains are components
+    for (const GenericZAQObject* domain : domains)
+        if (domain->getBoolValue("Is Turbo Config Domain"))
+            machines.insert(domain->getValue("Case Name"));
+    for (GenericZAQObject* domain : domains) {
+        const bool isOutside = machines.contains(domain->getValue("Case Name")) &&
                                !domain->getBoolValue("Is Turbo Config Domain") &&
                                domain->getValue("Domain Type") != "Turbo Component";
         NameSet components;

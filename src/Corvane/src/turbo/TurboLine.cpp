@@ -5,7 +5,6 @@
 #include "Corvane/src/turbo/TurboVariables.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
-#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Units/Quantity.h"
 #include "yol/Utilities/ReductionUtility.h"
 
@@ -86,14 +85,14 @@ void LineBuilder::build() {
         scope_.refuse(UserMsg("Cannot find turbo variable '%1'.\nTurbo mode may not be initialized properly.")
                           .arg("Streamwise Location"));
     object_.deleteAllGeometry();
-    for (const std::string& domain : scope_.turboDomains) {
+    for (const std::string& domain : scope_.findFirstBlocks()) {
         auto line = std::make_unique<TurboGeometry>();
         line->setName(object_.getPath());
         line->setDomain(domain);
         (this->*steps.at(option))(*line, *CTransformDB::instance()->getCoordinates(domain));
         if (line->getNumVertices() == 0)
             continue;
-        lookUpInDomains(*line, SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths({domain}, false));
+        lookUpInDomains(*line, CTransformDB::instance()->getObjectByDomainPath(domain).getMeshes(domain));
         object_.setGeometry(domain, std::move(line));
     }
 }
@@ -165,15 +164,14 @@ void LineBuilder::buildInletToOutlet(TurboGeometry& line, const DomainCoordinate
 }
 
 void LineBuilder::buildCircumferential(TurboGeometry& line, const DomainCoordinates& coordinates) const {
-    const ThetaRange arc =
-        CTransformDB::instance()
-            ->getObjectByDomainPath(line.getDomain())
-            .getThetaArc(SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths({line.getDomain()}, false));
+    CTransform& transform = CTransformDB::instance()->getObjectByDomainPath(line.getDomain());
+    const ThetaRange arc = transform.getThetaArc(transform.getMeshes(line.getDomain()));
     const Interval bounds = readBounds("Theta", {static_cast<float>(arc.min), static_cast<float>(arc.max)});
     const float span = readSpan();
-    const TurboPlace place{scope_.require(object_.getFloatValue("Streamwise Location"), scope_.streamwise,
-                                          "Streamwise Location (%1) must be between %2 and %3."),
-                           span};
+    const float streamwise =
+        scope_.getRealLocation(CoordVariable::StreamwiseLocation, object_.getFloatValue("Streamwise Location"));
+    const TurboPlace place{
+        scope_.require(streamwise, scope_.streamwise, "Streamwise Location (%1) must be between %2 and %3."), span};
     const size_t count = scope_.readCount(
         "Theta Points", "Sample Circumferential line requires at least two points each in Theta direction.");
     for (size_t i = 0; i < count && coordinates.getOwner(place.streamwise); ++i)

@@ -95,7 +95,7 @@ class SurfaceBuilder : SurfaceDefinition {
     void sampleComponent(TurboGeometry& surface, const CTransformImp_XYZ2MTS& component,
                          const CTransformImp_XYZ2ART& axis) const;
     void sampleHalfPlane();
-    void keepSampled(std::unique_ptr<TurboGeometry> surface, const Names& domains);
+    void keepSampled(std::unique_ptr<TurboGeometry> surface, const std::string& domain, const Names& meshes);
 
     GeometricZAQObject& built_;
 };
@@ -286,24 +286,26 @@ GeometryAutoPtr SurfaceBuilder::cullFaces(const Geometry& faces, const DomainCoo
 
 // --- Samples
 
-void SurfaceBuilder::keepSampled(std::unique_ptr<TurboGeometry> surface, const Names& domains) {
+void SurfaceBuilder::keepSampled(std::unique_ptr<TurboGeometry> surface, const std::string& domain,
+                                 const Names& meshes) {
     if (surface->getNumVertices() == 0)
         return;
     surface->setName(object_.getPath());
-    surface->setDomain(domains.front());
-    lookUpInDomains(*surface, SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(domains, false));
-    built_.setGeometry(domains.front(), std::move(surface));
+    surface->setDomain(domain);
+    lookUpInDomains(*surface, meshes);
+    built_.setGeometry(domain, std::move(surface));
 }
 
 void SurfaceBuilder::sample() {
     if (is(CoordVariable::BAStreamwiseLocation) || is(CoordVariable::BAStreamwiseLocationLinear))
         scope_.refuse(UserMsg("Sample mode is not available for blade aligned surfaces."));
-    for (const std::string& domain : scope_.turboDomains) {
+    for (const std::string& domain : scope_.findFirstBlocks()) {
         const DomainCoordinates coordinates = *CTransformDB::instance()->getCoordinates(domain);
         auto surface = std::make_unique<TurboGeometry>();
         for (const CTransformImp_XYZ2MTS* component : coordinates.components)
             sampleComponent(*surface, *component, coordinates.cylindrical);
-        keepSampled(std::move(surface), {domain});
+        keepSampled(std::move(surface), domain,
+                    CTransformDB::instance()->getObjectByDomainPath(domain).getMeshes(domain));
     }
 }
 
@@ -374,7 +376,8 @@ void SurfaceBuilder::sampleHalfPlane() {
     addGrid(*surface, columns, rows, [&](size_t i, size_t j) {
         return axis.toCartesian({axial.at(i, columns), radial.at(j, rows)}, cut_.value);
     });
-    keepSampled(std::move(surface), scope_.cylindricalDomains);
+    keepSampled(std::move(surface), scope_.cylindricalDomains.front(),
+                SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(scope_.cylindricalDomains, false));
 }
 
 } // namespace

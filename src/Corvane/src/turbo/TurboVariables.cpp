@@ -241,7 +241,8 @@ float getCylindricalValue(CoordVariable kind, const CTransformImp_XYZ2ART& conve
 
 std::unique_ptr<Variable> makeTheta(FloatYOLVectorConcrete values, const CTransformImp_XYZ2ART& axis) {
     const auto seam = static_cast<float>(-axis.getThetaOffset());
-    return std::make_unique<CyclicVariable>(std::move(values), ValueCycle{seam, seam + static_cast<float>(fullTurn)});
+    return std::make_unique<CyclicVariable>(std::move(values), ValueCycle{seam, seam + static_cast<float>(fullTurn)},
+                                            [axis](double theta) { return axis.getHalfPlane(theta); });
 }
 
 } // namespace
@@ -353,7 +354,7 @@ VariableZAQObject::Range findThetaRange() {
     VariableZAQObject::Range whole;
     for (const std::string& domain : DataStorage::instance()->getLoadedDomains()) {
         CTransform& transform = CTransformDB::instance()->getObjectByDomainPath(domain);
-        const Names paths = SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths({domain}, false);
+        const Names paths = transform.getMeshes(domain);
         if (paths.empty() || !transform.isInitialized(domain, ConversionType::Cylindrical))
             continue;
         if (!DataStorage::instance()->getGeometryInStorage(domain))

@@ -38,7 +38,7 @@ std::vector<const ViewZAQObject*> getTurboViews() {
 double findSeam(const std::string& frame, const std::string& domain, const CTransformImp_XYZ2ART& axis) {
     if (!domain.empty()) {
         CTransform& transform = CTransformDB::instance()->getObjectByDomainPath(domain);
-        if (const ThetaRange arc = transform.getThetaArc({domain}); arc.max - arc.min < fullTurn)
+        if (const ThetaRange arc = transform.getThetaArc(transform.getBlocks(domain)); arc.max - arc.min < fullTurn)
             return (arc.min + arc.max - fullTurn) / 2;
     }
     for (const ViewZAQObject* view : getTurboViews())

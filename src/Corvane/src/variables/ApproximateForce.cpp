@@ -10,6 +10,7 @@
 #include "yol/Error/warn.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/LineNormals.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQObject.h"
@@ -277,6 +278,14 @@ TripletYOLVector findNormalsUnder(const TripletYOLVector& points, const std::vec
     return best;
 }
 
+// For each segment of a line, by its middle. A line on faces knows them; others are looked up.
+TripletYOLVector findNormalsUnder(const Geometry& line, const TripletYOLVector& middles) {
+    TripletYOLVector normals = getLineNormals(line);
+    if (!normals.empty())
+        return normals;
+    return findNormalsUnder(middles, line.getParentDomains());
+}
+
 // The surface under a line, for each of its vertices: the mean normal of the segments that meet there, and the part of
 // them that lies on a surface. The middle of a segment lies on one face, a vertex often on an edge between two.
 struct SurfaceUnderLine {
@@ -291,7 +300,7 @@ struct SurfaceUnderLine {
         TripletYOLVector middles;
         for (size_t i = 0; i + 1 < ends.size(); i += 2)
             middles.push_back((vertices[end(i)] + vertices[end(i + 1)]) * 0.5f);
-        const TripletYOLVector found = findNormalsUnder(middles, line.getParentDomains());
+        const TripletYOLVector found = findNormalsUnder(line, middles);
         for (size_t i = 0; i < found.size(); ++i)
             for (const size_t vertex : {end(2 * i), end(2 * i + 1)}) {
                 const float length = line.getVertexLengths()[vertex];

@@ -98,11 +98,12 @@ void CalculateExecutor::invoke(const Names& tokens) {
     const std::string expression = calculator.getValue("Expression");
     const LocatorFunction* known = findLocatorFunction(function);
     const bool hasArgument = known && known->argument != LocatorFunction::Argument::none;
-    const Quantity result =
-        FunctionCalculator::instance()->evaluate(function, location, expression, axis, calculator.getValue("Fluid"));
+    const std::string fluid = calculator.getValue("Fluid") == "All Fluids" ? "" : calculator.getValue("Fluid");
+    const Quantity result = FunctionCalculator::instance()->evaluate(function, location, expression, axis, fluid);
     writeResult(calculator, result);
     const bool hasAxis = known && known->axis != LocatorFunction::Axis::none && !axis.empty();
-    answer(function + (hasAxis ? "_" + axis : "") + "(" + (hasArgument ? expression : "") + ")@" + location,
+    answer((known && known->takesFluid && !fluid.empty() ? fluid + "." : "") + function + (hasAxis ? "_" + axis : "") +
+               "(" + (hasArgument ? expression : "") + ")@" + location,
            calculator.getValue("Result"), calculator.getValue("Result Units"));
 }
 

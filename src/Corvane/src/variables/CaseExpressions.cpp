@@ -4,6 +4,8 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/TimeUnits.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Expressions/ExpressionScope.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/Reads.h"
 
@@ -33,15 +35,27 @@ ParamMap getOfTimestep(const TROVDIImp& results) {
     return told;
 }
 
+static std::string findOfMachine(const std::string& name, const TROVDIImp& results,
+                                 const std::set<std::string>& domains) {
+    const ParamMap definitions = RegionUtilities::getDomainExpressions(results, domains);
+    const auto found = definitions.find(name);
+    return found == definitions.end() ? "" : found->second;
+}
+
 std::string find(const std::string& name, const TROVDIImp& results) {
     if (const ParamMap ofTimestep = getOfTimestep(results); ofTimestep.contains(name))
         return ofTimestep.at(name);
     if (std::string ofFile = results.getExpressionDefinition(name); !ofFile.empty())
         return ofFile;
+    if (results.getTurboComponentInfoMap().empty())
+        return ""; // asked for each domain, and there may be thousands
     const std::set<std::string> domains = DataStorage::instance()->getLoadedDomainsForCase(results.getCaseName());
-    const ParamMap ofMachine = RegionUtilities::getDomainExpressions(results, domains);
-    const auto found = ofMachine.find(name);
-    return found == ofMachine.end() ? "" : found->second;
+    const std::string here =
+        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(ExpressionScope::getDomain());
+    if (domains.contains(here)) // each rotor has a speed, and what stands still speaks of the first one's
+        if (const std::string own = findOfMachine(name, results, {here}); !own.empty())
+            return own;
+    return findOfMachine(name, results, domains);
 }
 
 } // namespace yol::CaseExpressions

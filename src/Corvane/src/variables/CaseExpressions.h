@@ -12,7 +12,8 @@ namespace CaseExpressions {
 // "Time", "Current Time Step", "Phase", "omega" and their kin, as they are at its present timestep.
 ParamMap getOfTimestep(const TROVDIImp& results);
 
-// The definition that holds in this case: of its timestep, its file or its machine. "" for any other name.
+// The definition that holds in this case: of its timestep, its file or its machine, and there of the domain on which an
+// expression is being evaluated. "" for any other name.
 std::string find(const std::string& name, const TROVDIImp& results);
 
 } // namespace CaseExpressions

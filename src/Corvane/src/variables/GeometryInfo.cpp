@@ -90,11 +90,15 @@ struct MakingOfVariable : GeometryInfoInterface::Making {
     Reads::Calculation reading;
 };
 
+std::pair<std::string, std::string> getMeantCases() {
+    return {ExpressionCases::getNames(), OwnCases::getNames()};
+}
+
 // Of anything else: an expression as the user has written it, a flow. Or a variable that only some objects have, with
 // its event: they may have got other values of it from a file, which nobody could make again.
 class MakingWithStamp : public GeometryInfoInterface::Making {
   public:
-    MakingWithStamp() { origin_->cases = ExpressionCases::getNames(); }
+    MakingWithStamp() { origin_->cases = getMeantCases(); }
     explicit MakingWithStamp(SchedulerObject* event) : ofVariable_(event) {}
     std::unique_ptr<GeometryInfoInterface::Origin> finish() override {
         reading_.reset();
@@ -104,13 +108,13 @@ class MakingWithStamp : public GeometryInfoInterface::Making {
   private:
     struct Origin : GeometryInfoInterface::Origin {
         bool isUnchanged() const override {
-            if (stamp.isOutdated() || (cases && cases != ExpressionCases::getNames()))
+            if (stamp.isOutdated() || (cases && cases != getMeantCases()))
                 return false;
             stamp.note();
             return true;
         }
         Reads::Stamp stamp;
-        std::optional<std::string> cases; // that an expression meant
+        std::optional<std::pair<std::string, std::string>> cases; // that an expression meant
     };
     std::optional<MakingOfVariable> ofVariable_;
     std::unique_ptr<Origin> origin_ = std::make_unique<Origin>();
@@ -129,9 +133,10 @@ std::unique_ptr<GeometryInfoInterface::Making> GeometryInfo::beginMaking(const s
     return std::make_unique<MakingOfVariable>(event);
 }
 
-std::optional<std::pair<float, float>> GeometryInfo::getGlobalRange(const std::string& variable, bool isHybrid) const {
+std::optional<std::pair<float, float>> GeometryInfo::getGlobalRange(const std::string& variable, bool isHybrid,
+                                                                    const std::string& cases) const {
     VariableZAQObject* object = VariableUtilities::findVariableObject(variable);
-    const VariableZAQObject::Range range = object ? object->getGlobalRange(isHybrid) : VariableZAQObject::Range();
+    const VariableZAQObject::Range range = object ? object->getRange(isHybrid, cases) : VariableZAQObject::Range();
     return range.isKnown() ? std::optional(std::pair(range.min, range.max)) : std::nullopt;
 }
 

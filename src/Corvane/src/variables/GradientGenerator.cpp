@@ -7,15 +7,19 @@
 #include "Corvane/src/store/SharedNodes.h"
 #include "Corvane/src/variables/ElementExpressions.h"
 #include "Corvane/src/variables/GradientKernels.h"
+#include "Corvane/src/variables/MeshSides.h"
 #include "Corvane/src/variables/VariableDimensions.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
+#include "Corvane/src/variables/VortexCoreVariableGenerator.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <cstdlib>
+#include <mutex>
 
 namespace yol {
 
@@ -31,6 +35,25 @@ std::string findSource(const std::string& name) {
         return name.substr(0, name.size() - gradientSuffix.size());
     const GenericZAQObject* object = DataStorage::instance()->getVariableObject(name);
     return object && object->getValue("Recipe") == "Gradient" ? object->getValue("Variable to Gradient") : "";
+}
+
+// The variable of whose slopes alone another is made, also by expressions; "" for any other.
+std::string findOriginal(const std::string& name, const std::string& domain) {
+    if (const std::string source = findSource(name); !source.empty())
+        return source;
+    if (const std::string velocity = findVelocityOfSlopes(name, domain); !velocity.empty())
+        return VariableUtilities::getVectorComponentNames(velocity).front().second;
+    const GenericZAQObject* object = DataStorage::instance()->getVariableObject(name);
+    const std::string recipe = object ? object->getValue("Recipe") : "";
+    if (recipe == "Vector Component")
+        return findOriginal(object->getValue("Variable"), domain);
+    std::string original;
+    if (recipe == "Expression")
+        for (const std::string& used : ExpressionEvaluator::getVariablesUsed(
+                 Geometry::getGeometryInfo()->getVariableExpressions(name), false, name))
+            if (original = findOriginal(used, domain); original.empty())
+                return "";
+    return original;
 }
 
 // 0 to 2 for "….Gradient X" to "… Z", else -1.
@@ -52,10 +75,10 @@ bool usesElementGradients() {
 }
 
 TripletYOLVector calculateInElements(const Variable& whole, int component, const DomainGeometry& mesh,
-                                     TROVDIImp& results, JointSums& joints) {
+                                     TROVDIImp& results, JointSums& joints, Wanted wanted) {
     // Without values on boundaries the volumes of the outer vertices stay open.
-    return usesFit(results) || whole.getFaceSetNames().empty()
-               ? calcScalarGradientElementLS(whole, component, mesh, results, joints)
+    return usesFit(results) || whole.getFaceSetNames().empty() || wanted == Wanted::places
+               ? calcScalarGradientElementLS(whole, component, mesh, results, joints, wanted)
                : calcScalarGradientElement(whole, component, mesh, results);
 }
 
@@ -76,20 +99,26 @@ struct Source {
             inElements = scalar->isComponent() ? DataStorage::instance()->getVariable(name, domain.getName()) : scalar;
     }
 
-    TripletYOLVector calculate(TROVDIImp& results, JointSums& joints) const {
+    std::string findOriginal() const {
+        return yol::findOriginal(scalar->isComponent() ? scalar->getVectorName() : scalar->getName(), mesh->getName());
+    }
+
+    TripletYOLVector calculate(TROVDIImp& results, JointSums& joints, Wanted wanted) const {
         if (scalar->isUndef(VarType::Current))
             return TripletYOLVector(mesh->getVertices().size(), Triplet::undefined());
         if (inElements)
-            return calculateInElements(*inElements, component, *mesh, results, joints);
+            return calculateInElements(*inElements, component, *mesh, results, joints, wanted);
+        if (wanted == Wanted::places)
+            return calcPlacesOfSlopes(*mesh, joints);
         const FloatYOLVector& values = scalar->getFloatValues();
         return usesFit(results)         ? calcScalarGradientVertexLS(values, *mesh)
                : usesElementGradients() ? calcScalarGradientCells(values, *mesh)
                                         : calcScalarGradientVertex(values, *mesh, joints);
     }
 
-    void collectFits(TROVDIImp& results, JointSums& joints) const {
+    void collectSamples(TROVDIImp& results, JointSums& joints, Wanted wanted) const {
         if (inElements && !joints.nodes.empty() && !scalar->isUndef(VarType::Current))
-            yol::collectFits(*inElements, component, *mesh, results, joints);
+            yol::collectSamples(*inElements, component, *mesh, results, wanted, joints);
     }
 
     DomainGeometry* mesh;
@@ -137,7 +166,7 @@ class Joints {
            bool areSourcesAlike = true)
         : ofMeshes(meshes.size()) {
         if (mayTouch(results) && areSourcesAlike)
-            shared_ = SharedNodes::find({meshes.begin(), meshes.end()}, results, source);
+            shared_ = SharedNodes::find({meshes.begin(), meshes.end()}, results, source, SharedNodes::Common::slopes);
         for (size_t i = 0; shared_ && i < meshes.size(); ++i)
             ofMeshes[i].nodes = shared_->getVertices(i);
     }
@@ -154,7 +183,7 @@ class Joints {
         for (size_t i = 0; i < ofMeshes.size(); ++i)
             for (size_t k = 0; k < ofMeshes[i].sums.size(); ++k)
                 if (Triplet& gradient = gradients[i][size_t(ofMeshes[i].nodes[k])]; !gradient.isUndefined())
-                    gradient = ofMeshes[i].sums[k].solve()[0];
+                    gradient = ofMeshes[i].sums[k].mean();
     }
 
     std::vector<JointSums> ofMeshes;
@@ -162,6 +191,126 @@ class Joints {
   private:
     std::shared_ptr<const SharedNodes> shared_;
 };
+
+// Those of the last meshes are kept: they take as long as a gradient.
+std::shared_ptr<const MeshSides> findSides(const DomainGeometry& mesh, const std::vector<int>& joints,
+                                           MeshSides::Values values) {
+    struct Known {
+        uint64_t revision;
+        size_t joints;
+        MeshSides::Values values;
+        std::shared_ptr<const MeshSides> sides;
+    };
+    static std::mutex mutex;
+    static std::map<std::string, std::vector<Known>> known; // by domain
+    const auto isSame = [&](const Known& each) {
+        return each.revision == mesh.getRevision() && each.joints == joints.size() && each.values == values;
+    };
+    {
+        const std::lock_guard lock(mutex);
+        std::vector<Known>& ofDomain = known[mesh.getName()];
+        std::erase_if(ofDomain, [&](const Known& each) { return each.revision != mesh.getRevision(); });
+        if (const auto found = std::ranges::find_if(ofDomain, isSame); found != ofDomain.end())
+            return found->sides;
+    }
+    const auto sides = std::make_shared<const MeshSides>(mesh, joints, values);
+    const std::lock_guard lock(mutex);
+    known[mesh.getName()].push_back({mesh.getRevision(), joints.size(), values, sides});
+    return sides;
+}
+
+using Components = std::array<const FloatYOLVector*, 3>;
+
+// The gradients of three quantities in all domains that have them.
+std::array<std::vector<TripletYOLVector>, 3>
+calculateThree(const std::vector<Components>& sources, const std::vector<DomainGeometry*>& meshes, Joints& joints) {
+    std::array<std::vector<TripletYOLVector>, 3> gradients;
+    gradients.fill(std::vector<TripletYOLVector>(meshes.size()));
+    std::array<std::vector<JointSums>, 3> ofComponents;
+    ofComponents.fill(std::vector<JointSums>(meshes.size()));
+    forDomains(meshes, [&](size_t i) {
+        std::array<JointSums, 3> atJoints;
+        for (JointSums& ofMesh : atJoints)
+            ofMesh.nodes = joints.ofMeshes[i].nodes;
+        if (sources[i][0]) {
+            std::array<TripletYOLVector, 3> made = calcScalarGradientsVertex(sources[i], *meshes[i], atJoints);
+            for (size_t c = 0; c < 3; ++c)
+                gradients[c][i] = std::move(made[c]);
+        }
+        for (size_t c = 0; c < 3; ++c)
+            ofComponents[c][i] = std::move(atJoints[c]);
+    });
+    for (size_t c = 0; c < 3; ++c) {
+        joints.ofMeshes = std::move(ofComponents[c]);
+        joints.writeTo(gradients[c]);
+    }
+    return gradients;
+}
+
+void takeToPlaces(std::vector<TripletYOLVector>& gradients, const std::vector<TripletYOLVector>& offsets,
+                  const std::vector<DomainGeometry*>& meshes, Joints& joints) {
+    std::vector<std::vector<FloatYOLVectorComponent>> components(meshes.size());
+    std::vector<Components> sources(meshes.size());
+    for (size_t i = 0; i < meshes.size(); ++i)
+        if (!gradients[i].empty() && !offsets[i].empty()) {
+            for (int c = 0; c < 3; ++c)
+                components[i].emplace_back(offsets[i], c);
+            sources[i] = {&components[i][0], &components[i][1], &components[i][2]};
+        }
+    const std::array<std::vector<TripletYOLVector>, 3> ofOffsets = calculateThree(sources, meshes, joints);
+    forDomains(meshes, [&](size_t i) {
+        if (sources[i][0])
+            takeToPlaces(gradients[i], {&ofOffsets[0][i], &ofOffsets[1][i], &ofOffsets[2][i]});
+    });
+}
+
+// The gradients of a variable in those domains that need them and have it; or where these are those of the field.
+std::vector<TripletYOLVector> calculateTogether(const std::string& name, const std::vector<DomainGeometry*>& meshes,
+                                                const std::vector<bool>& isNeeded, TROVDIImp& results, Wanted wanted) {
+    std::vector<std::unique_ptr<Source>> sources(meshes.size());
+    std::string original;
+    for (size_t i = 0; i < meshes.size(); ++i) {
+        if (isNeeded[i])
+            sources[i] = std::make_unique<Source>(name, *meshes[i], results);
+        if (sources[i] && !sources[i]->scalar)
+            sources[i].reset();
+        if (sources[i])
+            original = sources[i]->findOriginal();
+    }
+    const auto countOf = [&](bool inElements) {
+        return std::ranges::count_if(
+            sources, [&](const auto& source) { return source && (source->inElements != nullptr) == inElements; });
+    };
+    std::vector<TripletYOLVector> gradients(meshes.size()), places;
+    if (!original.empty() && wanted == Wanted::slopes && countOf(true) == 0 && !usesFit(results) &&
+        !usesElementGradients())
+        places = calculateTogether(original, meshes, isNeeded, results, Wanted::places);
+    Joints joints(meshes, results, name, countOf(true) == 0 || countOf(false) == 0);
+    forDomains(meshes, [&](size_t i) {
+        if (sources[i])
+            sources[i]->collectSamples(results, joints.ofMeshes[i], wanted);
+    });
+    joints.addUp(&JointSums::samples);
+    forDomains(meshes, [&](size_t i) {
+        if (sources[i])
+            gradients[i] = sources[i]->calculate(results, joints.ofMeshes[i], wanted);
+    });
+    joints.writeTo(gradients);
+    if (!places.empty())
+        takeToPlaces(gradients, places, meshes, joints);
+    if (places.empty() && !usesLeastSquares && !usesGreenGauss && !usesElementGradients())
+        forDomains(meshes, [&](size_t i) {
+            if (gradients[i].empty() || sources[i]->scalar->isUndef(VarType::Current))
+                return;
+            const auto values = sources[i]->inElements ? MeshSides::Values::inElements : MeshSides::Values::atVertices;
+            const auto sides = findSides(*meshes[i], joints.ofMeshes[i].nodes, values);
+            if (wanted == Wanted::slopes)
+                sides->extend(gradients[i]);
+            else
+                sides->extendPlaces(gradients[i], meshes[i]->getVertices());
+        });
+    return gradients;
+}
 
 // Empty gradients belong to domains that have theirs, or have none.
 void storeTogether(const std::string& name, const std::vector<DomainGeometry*>& meshes,
@@ -178,7 +327,7 @@ void storeTogether(const std::string& name, const std::vector<DomainGeometry*>& 
             else if (!gradients[i].empty())
                 values[i].made = &gradients[i];
         }
-        SharedNodes::find({meshes.begin(), meshes.end()}, results, name)->unite(values);
+        SharedNodes::find({meshes.begin(), meshes.end()}, results, name, SharedNodes::Common::slopes)->unite(values);
     }
     for (size_t i = 0; i < meshes.size(); ++i)
         if (!gradients[i].empty())
@@ -211,29 +360,11 @@ Variable* GradientGenerator::getVariable(const std::string& name, const std::str
     if (!store.hasVariableObject(name))
         return nullptr;
     const std::vector<DomainGeometry*> meshes = findTouching(*mesh, *results);
-    std::vector<std::unique_ptr<Source>> sources(meshes.size());
-    for (size_t i = 0; i < meshes.size(); ++i)
-        if (meshes[i] == mesh || !store.hasVariable(name, meshes[i]->getName()))
-            sources[i] = std::make_unique<Source>(findSource(name), *meshes[i], *results);
-    for (std::unique_ptr<Source>& source : sources)
-        if (source && !source->scalar)
-            source.reset();
-    std::vector<TripletYOLVector> gradients(meshes.size());
-    const auto countOf = [&](bool inElements) {
-        return std::ranges::count_if(
-            sources, [&](const auto& source) { return source && (source->inElements != nullptr) == inElements; });
-    };
-    Joints joints(meshes, *results, findSource(name), countOf(true) == 0 || countOf(false) == 0);
-    forDomains(meshes, [&](size_t i) {
-        if (sources[i])
-            sources[i]->collectFits(*results, joints.ofMeshes[i]);
-    });
-    joints.addUp(&JointSums::fits);
-    forDomains(meshes, [&](size_t i) {
-        if (sources[i])
-            gradients[i] = sources[i]->calculate(*results, joints.ofMeshes[i]);
-    });
-    joints.writeTo(gradients);
+    std::vector<bool> isNeeded;
+    for (const DomainGeometry* each : meshes)
+        isNeeded.push_back(each == mesh || !store.hasVariable(name, each->getName()));
+    std::vector<TripletYOLVector> gradients =
+        calculateTogether(findSource(name), meshes, isNeeded, *results, Wanted::slopes);
     storeTogether(name, meshes, gradients, *results);
     return store.hasVariable(name, domain) ? store.getVariable(name, domain) : nullptr;
 }
@@ -249,7 +380,7 @@ void GradientGenerator::prepareComponents(const std::string& vector, const std::
         return;
     const auto gradientOf = [](const std::string& component) { return component + std::string(gradientSuffix); };
     const std::vector<DomainGeometry*> meshes = findTouching(*mesh, *results);
-    std::vector<std::array<const FloatYOLVector*, 3>> sources(meshes.size());
+    std::vector<Components> sources(meshes.size());
     for (const auto& [index, component] : components)
         for (size_t i = 0; i < meshes.size(); ++i) {
             const std::string gradient = gradientOf(component);
@@ -259,24 +390,13 @@ void GradientGenerator::prepareComponents(const std::string& vector, const std::
                 return;
             sources[i][static_cast<size_t>(index)] = &source->getFloatValues();
         }
-    std::array<std::vector<TripletYOLVector>, 3> gradients;
-    for (std::vector<TripletYOLVector>& ofDomains : gradients)
-        ofDomains.resize(meshes.size());
     Joints joints(meshes, *results, vector);
-    std::array<std::vector<JointSums>, 3> ofComponents;
-    ofComponents.fill(std::vector<JointSums>(meshes.size()));
-    forDomains(meshes, [&](size_t i) {
-        std::array<JointSums, 3> atJoints = {joints.ofMeshes[i], joints.ofMeshes[i], joints.ofMeshes[i]};
-        std::array<TripletYOLVector, 3> made = calcScalarGradientsVertex(sources[i], *meshes[i], atJoints);
-        for (size_t c = 0; c < 3; ++c) {
-            gradients[c][i] = std::move(made[c]);
-            ofComponents[c][i] = std::move(atJoints[c]);
-        }
-    });
+    std::array<std::vector<TripletYOLVector>, 3> gradients = calculateThree(sources, meshes, joints);
     for (const auto& [index, component] : components) {
         const auto c = static_cast<size_t>(index);
-        joints.ofMeshes = std::move(ofComponents[c]);
-        joints.writeTo(gradients[c]);
+        forDomains(meshes, [&](size_t i) {
+            findSides(*meshes[i], joints.ofMeshes[i].nodes, MeshSides::Values::atVertices)->extend(gradients[c][i]);
+        });
         storeTogether(gradientOf(component), meshes, gradients[c], *results);
     }
 }

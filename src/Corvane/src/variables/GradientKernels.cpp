@@ -1,15 +1,15 @@
 #include "Corvane/src/variables/GradientKernels.h"
 
 #include "Corvane/src/store/ElementValues.h"
+#include "Corvane/src/variables/ThinTetrahedra.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/SystemMsg.h"
+#include "yol/Geometry/ElementSlopes.h"
 #include "yol/Geometry/FacePolygon.h"
-#include "yol/Geometry/FixedElement.h"
 #include "yol/Geometry/VertexSums.h"
 
 #include <algorithm>
-#include <cfloat>
-#include <ranges>
+#include <optional>
 
 namespace yol {
 
@@ -156,113 +156,104 @@ void addByDistance(const Triplet& gradient, const TripletD& offset, WeightedSum&
 
 namespace {
 
-// What an element of any kind adds. Vertices where a field has no value are left out. A polyhedron may have
-// nodes in the middle of its sides, or that point into it as at the edge of a step: there its faces don't tell the
-// slope in all directions, and the node takes its share of the whole.
+template <size_t fields>
+using ValuedCorners = std::vector<ValuedCorner<fields>>;
+
+// By least squares. Along directions in which all corners lie in one place nothing changes.
+template <size_t fields>
+void fitSlopes(std::span<const ValuedCorner<fields>> corners, TripletD (&slopes)[fields]) {
+    constexpr double faint = 1e-12;
+    ValuedCorner<fields> mean{};
+    const double part = 1 / static_cast<double>(corners.size());
+    for (const ValuedCorner<fields>& corner : corners) {
+        mean.place += corner.place * part;
+        for (size_t field = 0; field < fields; ++field)
+            mean.values[field] += corner.values[field] * part;
+    }
+    for (size_t field = 0; field < fields; ++field) {
+        LinearFit fit;
+        for (const ValuedCorner<fields>& corner : corners)
+            fit.add(corner.place - mean.place, corner.values[field] - mean.values[field]);
+        fit.hold(faint);
+        if (!fit.solve(slopes[field], 0))
+            slopes[field] = {};
+    }
+}
+
+// What an element of any kind adds. Vertices where a field has no value are left out.
 template <size_t fields>
 void addElement(const Shape& element, const Triplet* vertices, const std::array<VertexValues, fields>& values,
                 auto& sums) {
+    constexpr double faint = 1e-6; // beside elements that tell the slope in all directions
     const std::span<const int> nodes = nodesOf(element);
-    Corners corners(element, vertices);
-    struct Mean {
-        TripletD place;
-        std::array<double, fields> of{};
-        int count = 0;
-    };
-    const auto meanOf = [&](const auto& places) {
-        Mean mean;
-        for (const size_t i : places) {
-            if (!std::ranges::all_of(values, [&](const VertexValues& field) { return field.has(nodes[i]); }))
-                continue;
-            mean.place += corners[i].offset;
-            for (size_t field = 0; field < fields; ++field)
-                mean.of[field] += values[field][nodes[i]];
-            ++mean.count;
-        }
-        const double part = mean.count > 0 ? 1.0 / mean.count : 0;
-        mean.place *= part;
-        for (double& value : mean.of)
-            value *= part;
-        return mean;
-    };
-    const Mean whole = meanOf(std::views::iota(size_t{0}, nodes.size()));
-    using Sums = std::remove_cvref_t<decltype(sums[0])>;
-    thread_local std::vector<Sums> ofNodes;
-    ofNodes.assign(nodes.size(), {});
-    for (int f = 0; f < element.getNumFaces(); ++f) {
-        const std::span<const LocalNode> face = element.getFace(f);
-        const Mean mean = meanOf(face);
-        if (mean.count == 0)
+    thread_local ValuedCorners<fields> corners, known;
+    corners.assign(nodes.size(), {});
+    known.clear();
+    double longest = 0;
+    for (size_t i = 0; i < nodes.size(); ++i) {
+        corners[i].place = TripletD(vertices[nodes[i]]) - TripletD(vertices[nodes[0]]);
+        longest = std::max(longest, corners[i].place.length());
+        if (!std::ranges::all_of(values, [&](const VertexValues& field) { return field.has(nodes[i]); }))
             continue;
-        const TripletD place = mean.place - whole.place;
-        TripletD middle;
-        for (const LocalNode node : face)
-            middle += corners[node].offset;
-        middle *= 1.0 / static_cast<double>(face.size());
-        for (size_t i = 0; i < face.size(); ++i) {
-            const TripletD &next = corners[face[i + 1 < face.size() ? i + 1 : 0]].offset,
-                           &last = corners[face[i > 0 ? i - 1 : face.size() - 1]].offset;
-            const TripletD sector = (corners[face[i]].offset - middle).cross(next - last) * 0.25;
-            Sums& sum = ofNodes[face[i]];
-            for (size_t field = 0; field < fields; ++field)
-                sum.of[field] += Triplet(sector * (mean.of[field] - whole.of[field]));
-            for (size_t axis = 0; axis < 3; ++axis)
-                sum.moments[axis] += Triplet(sector * place[axis]);
-        }
+        for (size_t field = 0; field < fields; ++field)
+            corners[i].values[field] = values[field][nodes[i]];
+        known.push_back(corners[i]);
     }
-    Sums mean{};
-    for (const Sums& sum : ofNodes)
-        mean += sum;
-    mean *= 1 / float(nodes.size());
-    for (size_t i = 0; i < nodes.size(); ++i)
-        sums[nodes[i]] += ofNodes[i].hasAllDirections() ? ofNodes[i] : mean;
+    if (known.empty())
+        return;
+    const ElementSlopes<fields> faces = sumFaces<fields>(element, corners);
+    double volume = std::abs(faces.volume());
+    TripletD slopes[fields];
+    if (known.size() < corners.size() || !faces.solve(slopes)) {
+        fitSlopes<fields>(known, slopes);
+        volume = std::max(volume, longest * longest * longest) * faint;
+    }
+    for (const int node : nodes)
+        sums[node].add(slopes, volume / static_cast<double>(nodes.size()));
 }
 
-// A side that has shrunk to a point makes the element a pyramid, whose tip is no corner like others.
-template <ShapeType type>
-bool hasShrunkSide(const int* nodes, const Triplet* vertices) {
-    constexpr float smallest = 1e-8f; // of the square of the longest diagonal
-    constexpr const ElementTable& table = shapeTable(type);
-    float shortest = FLT_MAX, longest = 0;
-    for (size_t face = 0; face < table.faces; ++face) {
-        const Triplet diagonal = vertices[nodes[table.faceNodes[face][2]]] - vertices[nodes[table.faceNodes[face][0]]];
-        const float square = diagonal.dot(diagonal);
-        shortest = std::min(shortest, square);
-        longest = std::max(longest, square);
-    }
-    return shortest <= smallest * longest;
-}
-
-// The same for an element whose vertices all have values; false when they haven't.
+// The same for an element whose vertices all have values; false when they haven't, or when it is flat.
 template <ShapeType type, size_t fields>
 bool addFixedElement(const int* nodes, const Triplet* vertices, const std::array<VertexValues, fields>& values,
                      auto& sums) {
-    using Element = FixedElement<type, fields>;
+    constexpr size_t size = shapeTable(type).nodes;
     for (const VertexValues& field : values)
-        for (size_t i = 0; i < Element::size; ++i)
+        for (size_t i = 0; i < size; ++i)
             if (!field.has(nodes[i]))
                 return false;
-    if constexpr (type == ShapeType::Hexahedron)
-        if (hasShrunkSide<type>(nodes, vertices))
-            return false;
-    const Element element(nodes, vertices, [&](size_t field, int vertex) { return values[field][vertex]; });
+    ValuedCorner<fields> corners[size];
+    const TripletD first(vertices[nodes[0]]);
 #pragma GCC unroll 8
-    for (size_t i = 0; i < Element::size; ++i) {
-        auto& sum = sums[nodes[i]];
+    for (size_t i = 0; i < size; ++i) {
+        corners[i].place = TripletD(vertices[nodes[i]]) - first;
         for (size_t field = 0; field < fields; ++field)
-            sum.of[field] += Triplet(element.sum(field, i));
-#pragma GCC unroll 3
-        for (size_t axis = 0; axis < 3; ++axis)
-            sum.moments[axis] += Triplet(element.moment(axis, i));
+            corners[i].values[field] = double(values[field][nodes[i]]) - values[field][nodes[0]];
     }
+    const ElementSlopes<fields> faces = sumFaces<type, fields>(corners);
+    TripletD slopes[fields];
+    if (!faces.solve(slopes))
+        return false;
+    SlopeSums<fields> part;
+    part.add(slopes, std::abs(faces.volume()) * (1.0 / size));
+#pragma GCC unroll 8
+    for (size_t i = 0; i < size; ++i)
+        sums[nodes[i]] += part;
     return true;
+}
+
+template <size_t fields>
+WeightedSum toWeightedSum(const SlopeSums<fields>& sums, size_t field) {
+    WeightedSum sum;
+    sum.sum = sums.of[field];
+    sum.weight = sums.weight;
+    return sum;
 }
 
 template <size_t fields>
 std::array<TripletYOLVector, fields> calcGradientsAtVertices(const std::array<VertexValues, fields>& values,
                                                              const Geometry& mesh,
                                                              const std::array<JointSums*, fields>& joints) {
-    using Sums = GradientSums<fields>;
+    using Sums = SlopeSums<fields>;
     const Triplet* const vertices = mesh.getVertices().data();
     const UndefinedVertices undefined(mesh);
     const auto addFast = [&](const Shape& element, auto& sums) {
@@ -284,16 +275,15 @@ std::array<TripletYOLVector, fields> calcGradientsAtVertices(const std::array<Ve
     sumAtVertices<Sums>(
         mesh, add, [](size_t begin, size_t end) { return std::make_unique_for_overwrite<Sums[]>(end - begin); },
         [&](size_t begin, size_t end, const Sums* sums) {
-            for (size_t i = begin; i < end; ++i) {
-                const std::array<Triplet, fields> solved = sums[i - begin].solve();
+            for (size_t i = begin; i < end; ++i)
                 for (size_t field = 0; field < fields; ++field)
-                    places[field][i] = solved[field];
-            }
+                    places[field][i] = toWeightedSum(sums[i - begin], field).mean();
             for (size_t field = 0; field < fields; ++field) {
                 const std::vector<int>& nodes = joints[field]->nodes;
                 for (auto node = std::ranges::lower_bound(nodes, int(begin)); node != nodes.end() && *node < int(end);
                      ++node)
-                    joints[field]->sums[size_t(node - nodes.begin())] = sums[size_t(*node) - begin].get(field);
+                    joints[field]->sums[size_t(node - nodes.begin())] =
+                        toWeightedSum(sums[size_t(*node) - begin], field);
             }
         });
     for (size_t field = 0; field < fields; ++field)
@@ -426,108 +416,257 @@ TripletYOLVector calcScalarGradientElement(const Variable& variable, int compone
 
 namespace {
 
-// Without values on the boundaries the elements around an outer vertex lie in a plane and don't tell its value. So each
-// element takes its gradient from all elements that it touches.
-TripletYOLVector fitToNeighbours(const ElementSource& values, const SharedArray<VertexFit>& fits, const Geometry& mesh,
-                                 JointSums& joints) {
-    constexpr double faintly = 1e-3; // the corners count, so that nothing changes across a single layer of elements
-    const TripletYOLVector& vertices = mesh.getVertices();
-    const auto add = [&](const Shape& element, size_t, size_t, VertexSums<WeightedSum>& sums) {
-        const float value = values[element];
-        const Triplet centre = element.calcCentroid(vertices);
-        if (!isDefined(value) || centre.isUndefined())
-            return;
-        const auto offset = [&](int node) { return TripletD(vertices[static_cast<size_t>(node)]) - TripletD(centre); };
-        LinearFit fit;
-        for (const int node : nodesOf(element)) {
-            fits[static_cast<size_t>(node)].addTo(fit, offset(node), value);
-            fit.add(offset(node) * faintly, 0);
+// As seen from its first node, so that nothing is lost to rounding.
+TripletD centreOf(const Shape& element, const TripletYOLVector& vertices) {
+    const std::span<const int> nodes = nodesOf(element);
+    const TripletD first(vertices[size_t(nodes[0])]);
+    TripletD centre;
+    for (const int node : nodes)
+        centre += TripletD(vertices[size_t(node)]) - first;
+    return centre * (1 / static_cast<double>(nodes.size()));
+}
+
+// Calls visit(node, offset from there to the element's centre, value) for the nodes of an element that has a value.
+template <class F>
+void visitNodes(const Shape& element, const ElementSource& values, const TripletYOLVector& vertices, F visit) {
+    const float value = values[element];
+    const std::span<const int> nodes = nodesOf(element);
+    if (!isDefined(value) || element.calcCentroid(vertices).isUndefined())
+        return;
+    const TripletD first(vertices[size_t(nodes[0])]), centre = centreOf(element, vertices);
+    for (const int node : nodes)
+        visit(node, centre - (TripletD(vertices[size_t(node)]) - first), value);
+}
+
+// Of which slopes are wanted, or their places: those of half the square of a distance are its offsets.
+double valueFor(Wanted wanted, const TripletD& offset, float value) {
+    return wanted == Wanted::slopes ? double(value) : 0.5 * offset.dot(offset);
+}
+
+// On boundaries the values there count instead of those in the elements.
+void takeBoundaryValues(const ElementSource& values, const TripletYOLVector& vertices, Wanted wanted,
+                        SharedArray<Sample>& samples) {
+    std::vector<bool> isOnBoundary(vertices.size());
+    values.forBoundaryFaces([&](const FacePolygon& face, const std::vector<size_t>& nodes, float value) {
+        for (const size_t node : nodes) {
+            if (!isOnBoundary[node])
+                samples[node] = {};
+            isOnBoundary[node] = true;
+            const TripletD offset = face.mean() - TripletD(vertices[node]);
+            samples[node].add(offset, valueFor(wanted, offset, value));
         }
-        if (TripletD gradient; fit.solve(gradient, 0))
-            for (const int node : nodesOf(element))
-                addByDistance(Triplet(gradient), offset(node), sums[node]);
+    });
+}
+
+// Moves corners apart that lie in a plane, as they do where a mesh is a single layer: across it nothing changes. False
+// when they lie in a line.
+bool thicken(const Shape& element, const TripletYOLVector& vertices, std::span<ValuedCorner<1>> corners) {
+    TripletD across;
+    for (int f = 0; f < element.getNumFaces(); ++f) {
+        const std::span<const LocalNode> face = element.getFace(f);
+        const auto at = [&](size_t i) { return corners[face[i]].place - corners[face[0]].place; };
+        TripletD area;
+        for (size_t i = 2; i < face.size(); ++i)
+            area += at(i - 1).cross(at(i));
+        if (area.length() > across.length())
+            across = area;
+    }
+    if (across.length() == 0)
+        return false;
+    across *= 1 / across.length();
+    const std::span<const int> nodes = nodesOf(element);
+    for (size_t i = 0; i < nodes.size(); ++i)
+        corners[i].place +=
+            across * across.dot(TripletD(vertices[size_t(nodes[i])]) - TripletD(vertices[size_t(nodes[0])]));
+    return true;
+}
+
+// The slope between the samples at the corners of an element. In a thin layer at a curved wall all samples lie below
+// the wall's tangent by the same height as the elements do, and the slope across the layer stays what it is.
+// For places, the samples are those of half the square of the distance from each node; from the element's first node it
+// has another value.
+TripletD findSlope(const Shape& element, const TripletYOLVector& vertices, const SharedArray<Sample>& samples,
+                   Wanted wanted) {
+    constexpr double flatness = 1e-10; // thinner than any layer whose places the mesh can tell
+    const std::span<const int> nodes = nodesOf(element);
+    ValuedCorner<1> few[8];
+    ValuedCorners<1> many(nodes.size() > std::size(few) ? nodes.size() : 0);
+    const std::span corners(many.empty() ? few : many.data(), nodes.size());
+    const TripletD first(vertices[size_t(nodes[0])]);
+    double longest = 0;
+    bool isWhole = true;
+    for (size_t i = 0; i < nodes.size(); ++i) {
+        const Sample& sample = samples[size_t(nodes[i])];
+        const TripletD at = TripletD(vertices[size_t(nodes[i])]) - first, place = at + sample.offset;
+        corners[i] = {place,
+                      {wanted == Wanted::slopes ? sample.value : sample.value + at.dot(at * 0.5 + sample.offset)}};
+        isWhole &= sample.weight > 0;
+        const TripletD way = place - corners[0].place;
+        longest = std::max(longest, way.dot(way));
+    }
+    longest = std::sqrt(longest);
+    TripletD slope[1];
+    const auto solve = [&] {
+        ElementSlopes<1> faces;
+        if (!visitFixedType(element.getType(), [&]<ShapeType type>() {
+                faces = sumFaces<type, 1>(corners.data());
+                return true;
+            }))
+            faces = sumFaces<1>(element, corners);
+        return std::abs(faces.volume()) > flatness * longest * longest * longest && faces.solve(slope);
+    };
+    if (!isWhole || (!solve() && !(thicken(element, vertices, corners) && solve()))) {
+        ValuedCorners<1> known;
+        for (size_t i = 0; i < nodes.size(); ++i)
+            if (samples[size_t(nodes[i])].weight > 0)
+                known.push_back(corners[i]);
+        fitSlopes<1>(known, slope);
+    }
+    return slope[0];
+}
+
+// Brings what a function finds in each element to its nodes: find(element) gives a slope, or its place as seen from the
+// element's first node, or none.
+template <class F>
+TripletYOLVector spread(const Geometry& mesh, Wanted wanted, JointSums& joints, F find) {
+    const TripletYOLVector& vertices = mesh.getVertices();
+    const UndefinedVertices undefined(mesh);
+    const auto add = [&](const Shape& element, size_t, size_t, VertexSums<WeightedSum>& sums) {
+        const std::optional<TripletD> found = undefined.isIn(element) ? std::nullopt : find(element);
+        if (!found)
+            return;
+        const TripletD centre = centreOf(element, vertices), first(vertices[size_t(element.getVertex(0))]);
+        for (const int node : nodesOf(element)) {
+            const TripletD at = TripletD(vertices[size_t(node)]) - first;
+            addByDistance(Triplet(wanted == Wanted::slopes ? *found : *found - at), at - centre, sums[node]);
+        }
     };
     const SharedArray<WeightedSum> sums = sumAtVertices<WeightedSum>(mesh, add);
     joints.sums.clear();
-    for (const int node : joints.nodes) {
-        const auto& [sum, weight] = sums[static_cast<size_t>(node)];
-        joints.sums.push_back({{sum}, {{weight, 0, 0}, {0, weight, 0}, {0, 0, weight}}});
-    }
+    for (const int node : joints.nodes)
+        joints.sums.push_back(sums[static_cast<size_t>(node)]);
     return divide(sums, Triplet::undefined()); // where no element uses the node
-}
-
-// The elements around a vertex.
-template <class F>
-void addElement(const Shape& element, const ElementSource& values, const TripletYOLVector& vertices, F fitAt) {
-    const float value = values[element];
-    const Triplet centre = element.calcCentroid(vertices);
-    if (isDefined(value) && !centre.isUndefined())
-        for (const int node : nodesOf(element))
-            if (VertexFit* fit = fitAt(node))
-                fit->add(TripletD(centre) - TripletD(vertices[static_cast<size_t>(node)]), value);
 }
 
 } // namespace
 
-void collectFits(const Variable& variable, int component, const DomainGeometry& mesh, TROVDIImp& results,
-                 JointSums& joints) {
+void collectSamples(const Variable& variable, int component, const DomainGeometry& mesh, TROVDIImp& results,
+                    Wanted wanted, JointSums& joints) {
     const ElementSource values(variable, component, mesh, results);
     std::vector<bool> isShared(mesh.getVertices().size());
     for (const int node : joints.nodes)
         isShared[static_cast<size_t>(node)] = true;
-    joints.fits.assign(joints.nodes.size(), {});
+    joints.samples.assign(joints.nodes.size(), {});
     const auto isAtJoint = [&](int node) { return isShared[static_cast<size_t>(node)]; };
-    const auto fitAt = [&](int node) {
-        return isAtJoint(node)
-                   ? &joints.fits[size_t(std::ranges::lower_bound(joints.nodes, node) - joints.nodes.begin())]
-                   : nullptr;
+    const auto add = [&](int node, const TripletD& offset, float value) {
+        if (isAtJoint(node))
+            joints.samples[size_t(std::ranges::lower_bound(joints.nodes, node) - joints.nodes.begin())].add(
+                offset, valueFor(wanted, offset, value));
     };
     for (const ShapeSet* set : mesh.getElementSets())
         for (size_t i = 0; i < set->size() && !joints.nodes.empty(); ++i)
             if (std::ranges::any_of(set->getVertices(i), isAtJoint))
-                addElement((*set)[i], values, mesh.getVertices(), fitAt);
+                visitNodes((*set)[i], values, mesh.getVertices(), add);
 }
 
 TripletYOLVector calcScalarGradientElementLS(const Variable& variable, int component, const DomainGeometry& mesh,
-                                             TROVDIImp& results, JointSums& joints) {
+                                             TROVDIImp& results, JointSums& joints, Wanted wanted) {
     const ElementSource values(variable, component, mesh, results);
     const TripletYOLVector& vertices = mesh.getVertices();
-    const auto at = [&](int node) { return TripletD(vertices[static_cast<size_t>(node)]); };
-
-    const auto collect = [&](const Shape& element, size_t, size_t, VertexSums<VertexFit>& fits) {
-        addElement(element, values, vertices, [&](int node) { return &fits[node]; });
+    const auto collect = [&](const Shape& element, size_t, size_t, VertexSums<Sample>& sums) {
+        visitNodes(element, values, vertices, [&](int node, const TripletD& offset, float value) {
+            sums[node].add(offset, valueFor(wanted, offset, value));
+        });
     };
-    SharedArray<VertexFit> fits = sumAtVertices<VertexFit>(mesh, collect);
-    if (variable.getFaceSetNames().empty()) {
-        for (size_t i = 0; i < joints.fits.size(); ++i)
-            fits[static_cast<size_t>(joints.nodes[i])] = joints.fits[i];
-        return fitToNeighbours(values, fits, mesh, joints);
-    }
-    values.forBoundaryFaces([&](const FacePolygon& face, const std::vector<size_t>& nodes, float value) {
-        for (const size_t node : nodes)
-            fits[node].add(face.mean() - TripletD(vertices[node]), value);
-    });
-    FloatYOLVectorConcrete atVertices(vertices.size());
-    parallelFor(fits.size(), 1 << 14, [&](size_t begin, size_t end) {
+    SharedArray<Sample> samples = sumAtVertices<Sample>(mesh, collect);
+    for (size_t i = 0; i < joints.samples.size(); ++i)
+        samples[static_cast<size_t>(joints.nodes[i])] = joints.samples[i];
+    if (!variable.getFaceSetNames().empty())
+        takeBoundaryValues(values, vertices, wanted, samples);
+    parallelFor(samples.size(), 1 << 14, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
-            atVertices[i] = fits[i].atVertex();
+            if (Sample& sample = samples[i]; sample.weight > 0) {
+                sample.offset *= 1 / sample.weight;
+                sample.value /= sample.weight;
+            }
     });
-    fits = {};
+    const ThinTetrahedra thinOnes(mesh);
+    const auto valueOf = [&](const Shape& element) { return values[element]; };
+    return spread(mesh, wanted, joints, [&](const Shape& element) -> std::optional<TripletD> {
+        if (!isDefined(values[element]))
+            return std::nullopt;
+        if (const std::optional<TripletD> slope = thinOnes.findSlope(element, valueOf))
+            return wanted == Wanted::slopes ? *slope : centreOf(element, vertices);
+        return findSlope(element, vertices, samples, wanted);
+    });
+}
 
+// --- From slopes
+
+TripletYOLVector calcPlacesOfSlopes(const Geometry& mesh, JointSums& joints) {
+    const TripletYOLVector& vertices = mesh.getVertices();
+    const UndefinedVertices undefined(mesh);
     const auto add = [&](const Shape& element, size_t, size_t, VertexSums<WeightedSum>& sums) {
-        const float value = values[element];
-        const Triplet centre = element.calcCentroid(vertices);
-        if (!isDefined(value) || centre.isUndefined())
+        if (undefined.isIn(element))
             return;
-        LinearFit fit;
-        for (const int node : nodesOf(element))
-            fit.add(at(node) - TripletD(centre), double(atVertices[static_cast<size_t>(node)]) - value);
-        TripletD gradient;
-        if (fit.solve(gradient))
-            for (const int node : nodesOf(element))
-                addByDistance(Triplet(gradient), at(node) - TripletD(centre), sums[node]);
+        const std::span<const int> nodes = nodesOf(element);
+        thread_local ValuedCorners<1> corners;
+        corners.clear();
+        for (const int node : nodes) {
+            const TripletD at = TripletD(vertices[size_t(node)]) - TripletD(vertices[size_t(nodes[0])]);
+            corners.push_back({at, {0.5 * at.dot(at)}}); // its slope is the place
+        }
+        const ElementSlopes<1> faces = sumFaces<1>(element, corners);
+        TripletD place[1];
+        if (!faces.solve(place))
+            return;
+        for (size_t i = 0; i < nodes.size(); ++i)
+            sums[nodes[i]] += WeightedSum(Triplet(place[0] - corners[i].place),
+                                          std::abs(faces.volume()) / static_cast<double>(nodes.size()));
     };
-    return divide(sumAtVertices<WeightedSum>(mesh, add), Triplet());
+    const SharedArray<WeightedSum> sums = sumAtVertices<WeightedSum>(mesh, add);
+    joints.sums.clear();
+    for (const int node : joints.nodes)
+        joints.sums.push_back(sums[static_cast<size_t>(node)]);
+    return divide(sums, Triplet());
+}
+
+namespace {
+
+// Undoes a stretching, which is given by what becomes of the axes. Where they are nearly in a plane, as where a mesh is
+// a single layer, nothing changes across it.
+TripletD unstretch(const TripletD& gradient, const std::array<TripletD, 3>& axes) {
+    constexpr double flattest = 0.04; // a corner of hexahedra has 0.05
+    const TripletD across[] = {axes[1].cross(axes[2]), axes[2].cross(axes[0]), axes[0].cross(axes[1])};
+    if (const double volume = axes[0].dot(across[0]); volume > flattest)
+        return TripletD(gradient.dot(across[0]), gradient.dot(across[1]), gradient.dot(across[2])) * (1 / volume);
+    constexpr double faint = 1e-3;
+    TripletD found;
+    for (int step = 0; step < 2; ++step) { // the second takes back what the first has lost by holding
+        LinearFit fit;
+        for (size_t i = 0; i < 3; ++i) {
+            const TripletD row(axes[0][i], axes[1][i], axes[2][i]);
+            fit.add(row, gradient[i] - row.dot(found));
+        }
+        fit.hold(faint);
+        if (TripletD more; fit.solve(more, 0))
+            found += more;
+    }
+    return found;
+}
+
+} // namespace
+
+void takeToPlaces(TripletYOLVector& gradients, const std::array<const TripletYOLVector*, 3>& ofOffsets) {
+    parallelFor(gradients.size(), 1 << 14, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            std::array<TripletD, 3> axes = {TripletD(1, 0, 0), TripletD(0, 1, 0), TripletD(0, 0, 1)};
+            for (size_t c = 0; c < 3; ++c)
+                axes[c] += TripletD((*ofOffsets[c])[i]);
+            if (!gradients[i].isUndefined())
+                gradients[i] = Triplet(unstretch(TripletD(gradients[i]), axes));
+        }
+    });
 }
 
 } // namespace yol

@@ -16,7 +16,7 @@ class Variable;
 // leave it out. Where the mesh touches others, its part of the sums goes into `joints`.
 
 // From values at the vertices.
-// Green-Gauss on the volume around each vertex, exact for linear fields; the usual one.
+// The slopes in the elements around each vertex, weighted by their volumes: exact for linear fields; the usual one.
 TripletYOLVector calcScalarGradientVertex(const FloatYOLVector& values, const Geometry& mesh, JointSums& joints);
 // The same for three quantities at once, in little more time than for one.
 std::array<TripletYOLVector, 3> calcScalarGradientsVertex(const std::array<const FloatYOLVector*, 3>& values,
@@ -29,10 +29,20 @@ TripletYOLVector calcScalarGradientVertexLS(const FloatYOLVector& values, const 
 // From values in the elements and on the boundaries. component: 0 to 2 of a vector variable, -1 for a scalar.
 TripletYOLVector calcScalarGradientElement(const Variable& variable, int component, const DomainGeometry& mesh,
                                            TROVDIImp& results);
-// The fits at joints, if there are any, have the values on all sides.
+// The slopes between the means of the values around the vertices: exact for linear fields. The samples at joints, if
+// there are any, have the values on all sides. In place of the slopes, `wanted` may be the offsets from the vertices to
+// where they are those of the field.
+enum class Wanted { slopes, places };
 TripletYOLVector calcScalarGradientElementLS(const Variable& variable, int component, const DomainGeometry& mesh,
-                                             TROVDIImp& results, JointSums& joints);
-void collectFits(const Variable& variable, int component, const DomainGeometry& mesh, TROVDIImp& results,
-                 JointSums& joints); // on this side
+                                             TROVDIImp& results, JointSums& joints, Wanted wanted = Wanted::slopes);
+void collectSamples(const Variable& variable, int component, const DomainGeometry& mesh, TROVDIImp& results,
+                    Wanted wanted, JointSums& joints); // on this side
+
+// From gradients. At the sides of a mesh these are made of the elements on one side of a node, and belong to a place
+// within it: offsets lead there from the nodes. Those of gradients that come from values at the vertices:
+TripletYOLVector calcPlacesOfSlopes(const Geometry& mesh, JointSums& joints);
+// Makes gradients of such values, taken as if they belonged to the nodes, those of the field. Needs the gradients of
+// the offsets' three components.
+void takeToPlaces(TripletYOLVector& gradients, const std::array<const TripletYOLVector*, 3>& ofOffsets);
 
 } // namespace yol

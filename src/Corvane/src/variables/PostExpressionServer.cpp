@@ -59,7 +59,7 @@ std::string getCaseNameOf(std::string locator) {
 void warnOfActiveCase(const std::string& location, const std::string& path) {
     static std::uint64_t told = 0;
     const ZAQObject* active = ObjectDB::instance()->getObjectByPath(path);
-    if (!active || !Reads::areNoted() || CaseObjects::getCases().size() < 2 ||
+    if (!active || !Reads::areNoted() || !OwnCases::getNames().empty() || CaseObjects::getCases().size() < 2 ||
         std::exchange(told, active->getSerial()) == active->getSerial())
         return;
     warn(UserMsg("Several cases are loaded. An expression that names none, as for '%1', means the active one, '%2'. "

@@ -209,8 +209,9 @@ Variable* PostGeometryVariableProvider::calculateApproximateMassFlow(Geometry& g
     const VarLocation place = geometry.hasFaceData() ? VarLocation::Face : wanted.location;
     const TripletYOLVector& areas =
         place == VarLocation::Face ? geometry.getFaceAreaVectors() : geometry.getVertexAreaVectors();
-    FloatYOLVectorConcrete flow(areas.size(), UNDEFINED);
-    if (!isWallSurface(geometry)) {
+    const bool isWall = isWallSurface(geometry); // nothing flows through it
+    FloatYOLVectorConcrete flow(areas.size(), isWall ? 0 : UNDEFINED);
+    if (!isWall) {
         // Making one variable may replace another: all are made before the first is read.
         for (const std::string& name : {names.density, names.velocity, names.volumeFraction})
             if (!name.empty() && !geometry.getVariable(name, false, place))

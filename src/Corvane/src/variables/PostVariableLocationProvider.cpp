@@ -8,6 +8,7 @@
 #include "yol/Geometry/ElementInterpolant.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/PointsOfGeometry.h"
+#include "yol/VariableData/PlaceQuantities.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
 
 namespace yol {
@@ -76,6 +77,7 @@ VarLocation PostVariableLocationProvider::getLocationForVariables(const Geometry
     if (!names.empty() && std::ranges::all_of(names, isCoordinate)) // a place reaches to its outermost vertices
         return VarLocation::Vertex;
     int location = static_cast<int>(findSearchLocation(geometry));
+    bool isInElements = names.empty();
     for (const std::string& name : names) {
         if (isCoordinate(name)) // elements have them too
             continue;
@@ -96,9 +98,13 @@ VarLocation PostVariableLocationProvider::getLocationForVariables(const Geometry
             results->getInterfaceType() == trovdi::DIInterfaceType::drelin &&
             !geometry.hasInterpolant("Face To Face Interpolant"))
             return VarLocation::Vertex;
+        // What lies at the vertices alone comes to the elements, and not all others to the vertices.
+        if ((location & own) == 0 && (name == "Volume" || !isShareOfPlace(name)))
+            continue;
+        isInElements = true;
         location &= own;
     }
-    return location == 0 ? VarLocation::Vertex : static_cast<VarLocation>(location);
+    return location == 0 || !isInElements ? VarLocation::Vertex : static_cast<VarLocation>(location);
 }
 
 } // namespace yol

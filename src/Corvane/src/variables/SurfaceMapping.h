@@ -22,21 +22,36 @@ struct SurfaceMapping {
         struct Match {
             int part = -1; // its position in the list; -1: the point is too far away
             bool isOnFace = false;
+            bool isOtherSide = false; // of a thin part, while the side that is nearer looks the other way
             Shape face;
             Triplet place; // the nearest one on it
             HybridInterpolantData corners;
         };
-        Search(const std::vector<Geometry*>& parts, const Options& options);
-        void find(const Triplet& point, Match& match, std::vector<float>& scratch) const;
+        // `model`: where points will be asked for, if they have directions; `outwards`: these, as far as they are known.
+        Search(const std::vector<Geometry*>& parts, const Options& options, const TripletYOLVector& model = {},
+               const TripletYOLVector& outwards = {});
+        // Of two sides that are about equally near, as those of a sheet are to its middle, the one that the direction
+        // points away from is meant; it leads from there into the flow. The back of a solid, whose front lies on the
+        // boundary, finds nothing.
+        void find(const Triplet& point, Match& match, std::vector<float>& scratch, const Triplet& outwards = {}) const;
 
       private:
+        void compareWith(const TripletYOLVector& model, const TripletYOLVector& outwards);
+        double findLimit(double distance) const;
+        double findNearest(const Triplet& point, const Triplet& outwards, double limit, Match& match,
+                           std::vector<float>& scratch) const;
+
         const std::vector<Geometry*>& parts_;
         const Options options_;
         double extent_;
+        double usualDistance_ = 0;  // of the model
+        double facingDistance_ = 0; // of those places in it that face the boundary
+        bool isTurned_ = false;     // its directions lead away from the flow
     };
 
-    // Each node goes to the nearest face of all parts.
-    SurfaceMapping(const TripletYOLVector& nodes, const std::vector<Geometry*>& parts, const Options& options);
+    // Each node goes to the nearest face of all parts. `outwards`: for each node, or none.
+    SurfaceMapping(const TripletYOLVector& nodes, const std::vector<Geometry*>& parts, const Options& options,
+                   const TripletYOLVector& outwards = {});
 
     // Its nodes are vertices of the parts, which it names by their domains.
     HybridInterpolant interpolant;

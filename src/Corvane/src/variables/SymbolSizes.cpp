@@ -2,7 +2,10 @@
 
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
+#include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
+#include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/ResultParameters.h"
 
 namespace yol {
@@ -11,9 +14,12 @@ namespace {
 
 constexpr double symbolPart = 0.05;
 
+// A figure keeps the sizes that it was made with.
 float getExtent(const char* variable) {
     VariableZAQObject* object = VariableUtilities::findVariableObject(variable);
-    const VariableZAQObject::Range range = object ? object->getRange(false) : VariableZAQObject::Range();
+    const ViewZAQObject* figure = ViewportManagerZAQObject::getShownFigure();
+    const VariableZAQObject::Range range =
+        object ? object->getRange(false, figure ? Reads::findCasesOf(*figure) : "") : VariableZAQObject::Range();
     return range.isKnown() ? range.max - range.min : 0;
 }
 

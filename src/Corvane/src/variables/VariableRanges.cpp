@@ -11,8 +11,11 @@
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/GeometricZAQ/RangeAboveZero.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Units/UnitsConverter.h"
+#include "yol/Utilities/Meanwhile.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/Reads.h"
@@ -27,6 +30,12 @@ using Range = VariableZAQObject::Range;
 
 namespace {
 
+Names wantedCases; // whose range is being found; none: of all
+
+bool isWanted(const std::string& caseName) {
+    return wantedCases.empty() || std::ranges::count(wantedCases, caseName) > 0;
+}
+
 void widen(Range& range, float min, float max) {
     if (!isDefined(min) || !isDefined(max) || !std::isfinite(min) || !std::isfinite(max))
         return;
@@ -40,6 +49,8 @@ std::vector<DomainGeometricZAQObject*> getDomains() {
         (void)all->getValue("Member List");
     std::vector<DomainGeometricZAQObject*> domains;
     for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByType("DOMAIN")) {
+        if (!isWanted(object->getValue("Case Name")))
+            continue;
         domains.push_back(&dynamic_cast<DomainGeometricZAQObject&>(*object));
         SchedulerObject* const event = domains.back()->findScheduler("geometry");
         Reads::noteResult(*event);
@@ -91,7 +102,7 @@ struct InFiles {
         std::vector<TROVDIImp*> all;
         for (const ZAQObject* object : CaseObjects::getCases())
             if (TROVDIImp* results = OpenCases::getDI("", object->getName());
-                results && results->getVariableInfoMap().contains(field))
+                results && isWanted(object->getName()) && results->getVariableInfoMap().contains(field))
                 all.push_back(results);
         return all;
     }
@@ -131,32 +142,43 @@ Range VariableZAQObject::findRangeInFiles(bool isHybrid) const {
     return range;
 }
 
-Range VariableZAQObject::findRangeOfValues(bool isHybrid, const std::string& inCase) const {
-    // What belongs to objects, as tracks and averages along a line do, or is made of that, has values on those alone.
+// What belongs to objects, as tracks and averages along a line do, or is made of that, has values on those alone.
+static std::vector<Geometry*> findPlacesWithValues(const VariableZAQObject& variable, const std::string& inCase) {
     std::vector<Geometry*> places;
     bool isOfObjects = false;
-    const auto addOwnersOf = [&](const VariableZAQObject& variable) {
-        for (const std::string& path : StringUtilities::stringToVector(variable.getValue("Related Object"), ','))
+    const auto addOwnersOf = [&](const VariableZAQObject& source) {
+        for (const std::string& path : StringUtilities::stringToVector(source.getValue("Related Object"), ','))
             if (GeometricZAQObject* owner = GeometricZAQObject::find(path)) {
                 std::ranges::copy(owner->getGeometry(), std::back_inserter(places));
                 isOfObjects = true;
             }
     };
-    addOwnersOf(*this);
-    if (getValue("Recipe") == "Expression")
-        for (const std::string& name : ExpressionEvaluator::getVariablesUsed(getExpressions(), false, ""))
-            if (const VariableZAQObject* source = VariableUtilities::findVariableObject(name))
-                addOwnersOf(*source);
+    addOwnersOf(variable);
+    const Names expressions = Geometry::getGeometryInfo()->getVariableExpressions(variable.getName());
+    for (const std::string& name : ExpressionEvaluator::getVariablesUsed(expressions, false, ""))
+        if (const VariableZAQObject* source = VariableUtilities::findVariableObject(name))
+            addOwnersOf(*source);
     if (!isOfObjects)
         for (const std::string& path : getAllPlaces())
             if (path.starts_with(inCase) && isReady(path))
                 places.push_back(DataStorage::instance()->getGeometry(path));
+    return places;
+}
 
-    const VarType type = isHybrid ? VarType::Hybrid : isA("user-variable") ? VarType::Current : VarType::Conservative;
+static VarType getTypeOfValues(const VariableZAQObject& variable, bool isHybrid) {
+    return isHybrid ? VarType::Hybrid : variable.isA("user-variable") ? VarType::Current : VarType::Conservative;
+}
+
+Range VariableZAQObject::findRangeOfValues(bool isHybrid, const std::string& inCase) const {
+    const VarType type = getTypeOfValues(*this, isHybrid);
     Range range;
-    for (Geometry* place : places)
-        if (const Variable* variable = place ? place->getVariable(getName()) : nullptr)
-            widen(range, variable->getMin(type), variable->getMax(type));
+    for (Geometry* place : findPlacesWithValues(*this, inCase)) {
+        // Between the values of cells lie means alone.
+        const VarLocation location =
+            place && !isHybrid ? PointsOfGeometry::findLocation(*place, {getName()}) : VarLocation::Vertex;
+        if (const Variable* variable = place ? place->getVariable(getName(), false, location) : nullptr)
+            widen(range, variable->getMin(type, location), variable->getMax(type, location));
+    }
     return range;
 }
 
@@ -185,7 +207,8 @@ Range VariableZAQObject::findRange(bool isHybrid) const {
     }
     if (getBoolValue("Is Local Variable")) { // an average lies between the values that it is made of
         VariableZAQObject* source = VariableUtilities::findVariableObject(getValue("Variable"));
-        return source && source != this ? source->getRange(isHybrid) : findRangeOfValues(isHybrid);
+        return source && source != this ? source->getRange(isHybrid, StringUtilities::vectorToString(wantedCases, ", "))
+                                        : findRangeOfValues(isHybrid);
     }
     const std::vector<std::string>& system = TROVDIImp::getSystemVarNameList();
     const auto axis = static_cast<size_t>(std::find(system.begin(), system.begin() + 3, getName()) - system.begin());
@@ -204,13 +227,33 @@ Range VariableZAQObject::findRange(bool isHybrid) const {
     return range;
 }
 
-Range VariableZAQObject::getRange(bool isHybrid) {
+Range VariableZAQObject::getRange(bool isHybrid, const std::string& cases) {
     SchedulerObject* const event = findScheduler("top");
     Reads::noteResult(*event);
-    if (const auto known = ranges_.find(isHybrid); known != ranges_.end() && !event->isPending())
+    if (const auto known = ranges_.find({isHybrid, cases}); known != ranges_.end() && !event->isPending())
         return known->second;
     const Reads::Calculation reading(event, Reads::Calculation::Kind::more);
-    return ranges_[isHybrid] = findRange(isHybrid);
+    const Meanwhile ofCases(wantedCases, StringUtilities::stringToVector(cases, ','));
+    return ranges_[{isHybrid, cases}] = findRange(isHybrid);
+}
+
+// In the places and timesteps that its range goes over, so that a moving picture keeps its colours.
+static float findAboveZero(const std::string& name, bool isHybrid) {
+    VariableZAQObject* variable = VariableUtilities::findVariableObject(name);
+    if (!variable || !variable->getGlobalRange(isHybrid).isKnown())
+        return UNDEFINED;
+    const InFiles inFiles(*variable);
+    float smallest = UNDEFINED;
+    for (TROVDIImp* results : inFiles.getResults())
+        if (!variable->isA("user-variable") && !results->getVariableInfoMap().at(inFiles.field).fourier)
+            smallest =
+                std::min(smallest, RunRanges::instance().findAboveZero(inFiles.field, inFiles.component, *results));
+    if (isDefined(smallest) && !isHybrid)
+        return smallest;
+    for (Geometry* place : findPlacesWithValues(*variable, ""))
+        if (Variable* values = place ? place->getVariable(variable->getName()) : nullptr)
+            smallest = std::min(smallest, findSmallestAboveZero({values}, getTypeOfValues(*variable, isHybrid)));
+    return smallest;
 }
 
 Range VariableZAQObject::getGlobalRange(bool isHybrid) {
@@ -247,6 +290,7 @@ std::string findRangeLimit(const ZAQObject& object, const std::string& name) {
 
 void VariableZAQObject::registerBaseType() {
     ZAQObjectClass::registerBaseType();
+    setAboveZeroFinder(findAboveZero);
     for (const RangeParameter& parameter : rangeParameters)
         ResultParameters::define(parameter.name, findRangeLimit);
 }

@@ -18,6 +18,7 @@
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectFactory.h"
+#include "yol/ZAQCore/TemperatureKinds.h"
 
 namespace yol {
 
@@ -99,6 +100,9 @@ class DescribedObject {
             (source.ends_with(".Difference") || source.ends_with(".Trnsdv") ||
              (isOfObject && EngineUnitSystemHandler::instance()->isTemperatureDifference(source)));
         object_->setValue("Is Temperature Difference", isDifference ? "True" : "False");
+        const bool mayBeDifference = isOfObject && mayBeTemperatureDifference(source);
+        if (mayBeDifference != object_->getBoolValue("May Be Temperature Difference")) // else states needn't tell it
+            object_->setValue("May Be Temperature Difference", StringUtilities::boolToString(mayBeDifference));
         if (!info.hybrid) {
             object_->setValue("Has Hybrid Values", "No");
             if (object_->getValue("Boundary Values") == "Hybrid")

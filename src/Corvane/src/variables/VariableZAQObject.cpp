@@ -15,6 +15,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/Expressions/Temperatures.h"
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Units/UnitsConverter.h"
@@ -77,9 +78,9 @@ bool isOfPlaces(const std::string& name, bool withFlows) {
     return variable && std::ranges::any_of(getSources(*variable), isAny);
 }
 
-constexpr const char* ofCopiedValues[] = {"Has Hybrid Values", "Variable Dimensions", "Base Units",
-                                          "Boundary Only",     "Quantity Type",       "Is Temperature Difference",
-                                          "Related Object",    "Variable Location"};
+constexpr const char* ofCopiedValues[] = {
+    "Has Hybrid Values",         "Variable Dimensions",           "Base Units",     "Boundary Only",    "Quantity Type",
+    "Is Temperature Difference", "May Be Temperature Difference", "Related Object", "Variable Location"};
 
 void describeComponent(VariableZAQObject& component) {
     const VariableZAQObject& vector = getSource(component, "Variable");
@@ -87,8 +88,9 @@ void describeComponent(VariableZAQObject& component) {
         throw refusal<data::invalid>(UserMsg("Variable '%1' cannot be computed: '%2' is no vector.")
                                          .arg(component.getName())
                                          .arg(vector.getName()));
-    for (const char* parameter : {"Has Hybrid Values", "Variable Dimensions", "Base Units", "Quantity Type",
-                                  "Is Temperature Difference", "Related Object", "Boundary Only"})
+    for (const char* parameter :
+         {"Has Hybrid Values", "Variable Dimensions", "Base Units", "Quantity Type", "Is Temperature Difference",
+          "May Be Temperature Difference", "Related Object", "Boundary Only"})
         component.setValue(parameter, vector.getValue(parameter));
 }
 
@@ -287,6 +289,7 @@ void VariableZAQObject::describeGradient() {
     setValue("Related Object", original->getValue("Related Object"));
     setValue("Boundary Only", original->getValue("Boundary Only"));
     setValue("Is Temperature Difference", "false");
+    setValue("May Be Temperature Difference", "false");
     setQuantityTypeByBaseUnits();
 }
 
@@ -298,12 +301,13 @@ bool VariableZAQObject::describeExpression() {
     if (getValue("Variable Group") != "User Locations and Plots") // where "> turbo createvarname" has put it
         setValue("Variable Group", "User Defined");
     std::vector<UnitDimensions> dimensions;
-    bool mayBeDifference = false, isTorque = false;
+    bool mayBeDifference = false, isDifference = true, isTorque = false;
     try {
         for (const std::string& expression : getExpressions()) {
             const ExpressionProgram program = ExpressionEvaluator::compile({expression}, getName());
             dimensions.push_back(program.dimensions());
             mayBeDifference |= program.mayBeTemperatureDifference();
+            isDifference &= expressions::isTemperatureDifference(program);
             isTorque |= program.isTorque();
         }
     } catch (const expressions::error& error) { // it may become right when its variables are there
@@ -331,7 +335,8 @@ bool VariableZAQObject::describeExpression() {
     setQuantityTypeByBaseUnits();
     if (isTorque)
         setValue("Quantity Type", "Torque");
-    setValue("Is Temperature Difference", StringUtilities::boolToString(mayBeDifference));
+    setValue("Is Temperature Difference", StringUtilities::boolToString(isDifference));
+    setValue("May Be Temperature Difference", StringUtilities::boolToString(mayBeDifference));
     return true;
 }
 
@@ -365,9 +370,10 @@ void VariableZAQObject::updateComponents() {
             ObjectDB::instance()->addObject(made.get());
             component = dynamic_cast<VariableZAQObject*>(made.release());
         }
-        for (const char* parameter : {"Variable Location", "Related Object", "Boundary Only", "Base Units",
-                                      "Is Temperature Difference", "Boundary Values", "Calculate Global Range",
-                                      "Has Hybrid Values", "Variable Dimensions", "Variable Group"})
+        for (const char* parameter :
+             {"Variable Location", "Related Object", "Boundary Only", "Base Units", "Is Temperature Difference",
+              "May Be Temperature Difference", "Boundary Values", "Calculate Global Range", "Has Hybrid Values",
+              "Variable Dimensions", "Variable Group"})
             component->setValue(parameter, getValue(parameter));
         component->setPending();
     }
@@ -418,8 +424,8 @@ std::vector<VariableZAQObject*> VariableZAQObject::withComponents() {
 }
 
 void VariableZAQObject::takeUnitsOf(const ZAQObject& source) {
-    for (const char* parameter :
-         {"Base Units", "User Units", "Variable Dimensions", "Quantity Type", "Is Temperature Difference"})
+    for (const char* parameter : {"Base Units", "User Units", "Variable Dimensions", "Quantity Type",
+                                  "Is Temperature Difference", "May Be Temperature Difference"})
         setValueWithoutPending(parameter, source.getValue(parameter));
 }
 

@@ -34,7 +34,8 @@ class VariableZAQObject : public ZAQObjectClass<VariableZAQObject> {
         float min = UNDEFINED, max = UNDEFINED;
         bool isKnown() const { return isDefined(min) && isDefined(max); }
     };
-    Range getRange(bool isHybrid);
+    // cases: with commas between them, for what shows no others; "": all.
+    Range getRange(bool isHybrid, const std::string& cases = "");
     // For a variable whose range is known without its values.
     static void setRangeFinder(const std::string& variable, Range (*find)());
     // The same, but nothing for variables for which the user doesn't want it. Also the parameters "VarMin", "VarMax",
@@ -76,8 +77,8 @@ class VariableZAQObject : public ZAQObjectClass<VariableZAQObject> {
     void setReplaced(bool isReplaced);
     static void writeVariableExpressions(TROVDIImp& results);
 
-    std::map<bool, Range> ranges_; // by isHybrid; until the next "top"
-    std::string fault_;            // of its expression, of which the user was told
+    std::map<std::pair<bool, std::string>, Range> ranges_; // by isHybrid and cases; until the next "top"
+    std::string fault_;                                    // of its expression, of which the user was told
 };
 
 } // namespace yol

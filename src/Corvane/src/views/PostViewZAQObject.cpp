@@ -108,11 +108,11 @@ bool PostViewZAQObject::shouldDraw(const ViewerObjectInfo& info, const GraphicOb
     if (info.objectPath.starts_with("/TEXT:") && info.subObject != PostTextZAQObject::findVersion(*this))
         return false;
     // Outlines are also for what is hidden; the GUI switches them on.
-    return (info.isHighlight || ViewZAQObject::getObjectVisibilitySet().contains(info.objectPath)) && shows(info);
+    return (info.isHighlight || getListed().contains(info.objectPath)) && shows(info);
 }
 
 std::set<std::string> PostViewZAQObject::getObjectVisibilitySet() const {
-    std::set<std::string> shown = ViewZAQObject::getObjectVisibilitySet();
+    std::set<std::string> shown = getListed();
     if (!getFilter().isOn)
         return shown;
     std::set<std::string> valid;

@@ -1,6 +1,7 @@
 #include "Corvane/src/views/ViewsArea.h"
 
 #include "Corvane/src/commands/Actions.h"
+#include "Corvane/src/store/OwnCases.h"
 #include "Corvane/src/views/FigureObjects.h"
 #include "Corvane/src/views/PostGraphicTransformer.h"
 #include "Corvane/src/views/PostTextZAQObject.h"
@@ -58,7 +59,10 @@ void registerViews() {
     static PostGraphicTransformer transformer;
     GeometricZAQObject::setGraphicTransformer(&transformer);
     LegendCalcFunc::setPlotNaming(getNameOfOriginal);
-    Reads::setCaseFinder(findCaseOfFigure);
+    Reads::setCaseFinder([](const ZAQObject& object) {
+        const std::string own = findOwnCases(object);
+        return own.empty() ? findCaseOfFigure(object) : own;
+    });
     static ViewObserver observer;
     ZAQCoreAPI::instance()->attach(&observer, zaqNotify::aboutToUpdate);
 

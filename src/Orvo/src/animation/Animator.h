@@ -10,7 +10,7 @@ class QSlider;
 // What tells one kind of animation from the others: its commands and the names of its parameters.
 struct AnimationKind {
     QString helpId, playAction;
-    EngineInterface::InterruptCode stopCode;
+    yol::InterruptCode stopCode;
     QString looping, cycles, savesMovie, movieFile; // without the first it cannot bounce
     ParamMap initial = {};
 };

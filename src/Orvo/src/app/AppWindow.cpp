@@ -357,7 +357,7 @@ void AppWindow::interruptOperation() {
     offer("clearQueuedZAQ"); // of a drag
     for (ZAQObjectEditor* editor : findChildren<ZAQObjectEditor*>())
         editor->stopApplying();
-    engine_->sendInterrupt(EngineInterface::stopChartWork); // this one stops all other work too
+    engine_->sendInterrupt(EngineInterface::stopEverything);
     const QString promise = QUserMsg("The operation has been interrupted. The previous state will be restored.");
     showStatus(promise);
     // Then a message tells that it was, or all was done before the interruption came.

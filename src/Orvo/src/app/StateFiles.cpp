@@ -34,6 +34,23 @@ QString makeSaveAction(const QString& file) {
         .getZAQ();
 }
 
+// Also to another file system, where a full disk must leave the one that there is.
+bool moveFile(const QString& from, const QString& to) {
+    if (QFile::exists(to))
+        return false;
+    if (std::rename(QFile::encodeName(from), QFile::encodeName(to)) == 0)
+        return true;
+    QFile file(from);
+    if (!file.open(QIODevice::ReadOnly))
+        return false;
+    try {
+        yol::YOLFile::replaceContents(QFile::encodeName(to).toStdString(), file.readAll().toStdString());
+    } catch (const yol::Error&) {
+        return false; // it stays where it is
+    }
+    return file.remove();
+}
+
 // The case's name without the number of its run: "rotor_003" gives "rotor".
 QString getDefaultStateName() {
     QString name =
@@ -89,6 +106,7 @@ bool StateFiles::read(const QString& file, bool overwrite, bool withResults, boo
         window_.resetGuiState();
     window_.showStatus(QUserMsg("Loading state file %1").arg(file));
     window_.lastDirectory = QFileInfo(file).absolutePath();
+    const QDateTime readAt = QFileInfo(file).lastModified();
     const std::optional<QString> before = engine().tryQuery("scene");
     const bool isWithoutError = engine().runZAQ(QStringActionBuilder("readstate")
                                                     .addParam("filename", file)
@@ -100,6 +118,7 @@ bool StateFiles::read(const QString& file, bool overwrite, bool withResults, boo
         return false; // else only some of it is wrong, such as a plot without its location
     followEngine();
     lastLoaded_ = file;
+    knownChanges_[file] = readAt;
     RecentFiles::states().add(file);
     if (isWhole) {
         window_.offer("resumeTurbo");
@@ -131,14 +150,29 @@ bool StateFiles::saveAs() {
     return true;
 }
 
+// Another window or user may have saved into it since. A hosting platform keeps its files to itself.
+bool StateFiles::mayReplace(const QString& file) const {
+    const auto known = knownChanges_.find(file);
+    const QFileInfo now(file);
+    if (known == knownChanges_.end() || !now.exists() || now.lastModified() == known->second ||
+        ConfigStore::instance()->isInTovalin())
+        return true;
+    return MessageHandler::ask(QUserMsg("Save State"),
+                               QUserMsg("'%1' has been changed by somebody else since you opened or saved it.\n"
+                                        "If you replace it, these changes are lost.")
+                                   .arg(file),
+                               {QUserMsg("Replace"), QUserMsg("Cancel")}, QMessageBox::Warning) == 0;
+}
+
 bool StateFiles::saveTo(const QString& file) {
     window_.offer("sendPendingComment");
     window_.showStatus(QUserMsg("Saving state file %1").arg(file));
-    if (!engine().runZAQ(makeSaveAction(file), false)) {
+    if (!mayReplace(file) || !engine().runZAQ(makeSaveAction(file), false)) {
         window_.showStatus(QUserMsg("Save State aborted"));
         return false;
     }
     fileName_ = file;
+    knownChanges_[file] = QFileInfo(file).lastModified();
     RecentFiles::states().add(file);
     engine().setZAQSentToEngineFlag(false);
     return true;
@@ -210,37 +244,68 @@ void StateFiles::saveAutoStateFile() {
     engine().sendZAQWithoutUpdate(makeSaveAction(autoSaveFile_), false);
 }
 
+// The newer one of what is in this folder and what an engine has left that had none.
+bool StateFiles::offerRecovery() {
+    const std::string folder = yol::Directory::TROVPostDirectory();
+    const QString dump = folder.empty() ? QString() : yol::MakeQString(folder + "/dump.cst");
+    const QString own = autoSaveFile_;
+    const QFileInfo inFolder(own), elsewhere(dump);
+    if (!own.isEmpty())
+        engine().keepWorkIn({}); // what is being recovered is still in its file
+    bool isRecovered = false;
+    if (elsewhere.exists() && (!inFolder.exists() || elsewhere.lastModified() > inFolder.lastModified())) {
+        isRecovered = offer(dump, QUserMsg("An engine that was ended on %1 has kept its work.\n"
+                                           "Do you want to recover this simulation?")
+                                      .arg(QLocale().toString(elsewhere.lastModified(), QLocale::ShortFormat)));
+        if (isRecovered && engine().isConnected() && QFile::exists(dump))
+            takeDump(dump);
+    }
+    if (!isRecovered && inFolder.exists())
+        isRecovered = offer(own, QUserMsg("Backup files appear in local directory.\n"
+                                          "Do you want to recover this simulation?"));
+    if (!own.isEmpty())
+        engine().keepWorkIn(own);
+    return isRecovered;
+}
+
+// It is the automatic save of this window now, which other windows leave alone.
+void StateFiles::takeDump(const QString& dump) {
+    if (QFile::exists(autoSaveFile_))
+        putAside(autoSaveFile_);
+    if (!autoSaveFile_.isEmpty() && moveFile(dump, autoSaveFile_))
+        return;
+    recoveredDump_ = dump;
+    knownChanges_[dump] = QFileInfo(dump).lastModified();
+}
+
 // What is recovered has no other copy: it counts as unsaved. A save that is declined or could only be read in part is
 // put aside, so that it neither comes up again nor gives way to the next one.
-bool StateFiles::offerRecovery() {
-    if (!QFileInfo::exists(autoSaveFile_))
-        return false;
-    const bool isWanted =
-        MessageHandler::ask(
-            QUserMsg("Backup Recovery"),
-            QUserMsg("Backup files appear in local directory.\nDo you want to recover this simulation?"),
-            {QUserMsg("&Yes"), QUserMsg("&No")}, QMessageBox::Warning) == 0;
+bool StateFiles::offer(const QString& file, const QString& question) {
+    const bool isWanted = MessageHandler::ask(QUserMsg("Backup Recovery"), question,
+                                              {QUserMsg("&Yes"), QUserMsg("&No")}, QMessageBox::Warning) == 0;
     if (isWanted && engine().runZAQ(QStringActionBuilder("readstate")
-                                        .addParam("filename", autoSaveFile_)
+                                        .addParam("filename", file)
                                         .addParam("mode", "overwrite")
                                         .addParam("load", "true")
                                         .getZAQ())) {
         window_.offer("resumeTurbo");
         return true;
     }
-    const QString kept = putAutoSaveAside();
+    if (!engine().isConnected()) // the program ends meanwhile: the next start offers it again
+        return true;
+    const QString kept = putAside(file);
     if (isWanted)
         Q_EMIT engine().error(
             "WARNING\n" +
             (kept.isEmpty()
                  ? QUserMsg("The automatic save '%1' was not recovered completely, and can't be put aside. It stays "
                             "as it is: there are no automatic saves until the next start.")
-                       .arg(autoSaveFile_)
+                       .arg(file)
                  : QUserMsg("The automatic save was not recovered completely. It is kept as '%1'.").arg(kept))
                 .str());
     else if (!kept.isEmpty())
         window_.showStatus(QUserMsg("The automatic save is kept as '%1'.").arg(kept));
-    if (kept.isEmpty())
+    if (kept.isEmpty() && file == autoSaveFile_)
         autoSaveFile_.clear();
     return isWanted;
 }
@@ -265,11 +330,11 @@ void StateFiles::chooseAutoSaveFile() {
 }
 
 // Its new name, or nothing when it has to stay.
-QString StateFiles::putAutoSaveAside() const {
+QString StateFiles::putAside(const QString& file) {
     QString kept;
     for (int number = 1; kept.isEmpty() || QFile::exists(kept); ++number)
-        kept = autoSaveFile_.chopped(4) + QString("_%1.cst").arg(number);
-    return QFile::rename(autoSaveFile_, kept) ? kept : QString();
+        kept = file.chopped(4) + QString("_%1.cst").arg(number);
+    return QFile::rename(file, kept) ? kept : QString();
 }
 
 void StateFiles::removeBackups() {
@@ -278,6 +343,6 @@ void StateFiles::removeBackups() {
     if (!autoSaveFile_.isEmpty())
         QFile::remove(autoSaveFile_);
     autoSaveLock_.reset();
-    if (const std::string folder = yol::Directory::TROVPostDirectory(); !folder.empty())
-        QFile::remove(yol::MakeQString(folder + "/dump.cst"));
+    if (!recoveredDump_.isEmpty() && QFileInfo(recoveredDump_).lastModified() == knownChanges_[recoveredDump_])
+        QFile::remove(recoveredDump_); // else another engine has left its work there since
 }

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <map>
 #include <memory>
+#include <QDateTime>
 #include <QLockFile>
 #include <QTimer>
 
@@ -26,20 +28,25 @@ class StateFiles : public QObject {
 
     QString proposeName(const QString& extension) const;
 
-    bool offerRecovery(); // true when the automatic save of an earlier run is being loaded
+    // True when the work of an earlier run is being loaded. From then on the engine keeps that of this one.
+    bool offerRecovery();
     void removeBackups();
 
   private:
     bool saveAs();
+    bool mayReplace(const QString& file) const;
     bool read(const QString& file, bool overwrite, bool withResults, bool keepExpressions);
     void startAutoSaveTimer();
     void saveAutoStateFile();
     void chooseAutoSaveFile();
-    QString putAutoSaveAside() const;
+    bool offer(const QString& file, const QString& question);
+    void takeDump(const QString& dump);
+    static QString putAside(const QString& file);
 
     AppWindow& window_;
-    QString fileName_, lastLoaded_, autoSaveFile_;
-    QString scene_;                           // to which the first two belong
-    std::unique_ptr<QLockFile> autoSaveLock_; // tells other windows in this folder that the file has an owner
+    QString fileName_, lastLoaded_, autoSaveFile_, recoveredDump_;
+    std::map<QString, QDateTime> knownChanges_; // of files that were loaded or saved here
+    QString scene_;                             // to which the first two belong
+    std::unique_ptr<QLockFile> autoSaveLock_;   // tells other windows in this folder that the file has an owner
     QTimer autoSaveTimer_;
 };

@@ -196,8 +196,9 @@ void Calculator::calculateCases() {
 QString Calculator::header(bool isDifference) const {
     const QString of =
         argument(variable_).isEmpty() ? "" : " of " + argument(variable_) + (isDifference ? ".Difference" : "");
-    const QString title =
-        QUserMsg(chosen(function_).title).str() + of + " on " + getNameFromPath(location_->getValue());
+    const QString phase = argument(fluid_, "All Fluids"); // "Water.Mass Flow", as its variable is called
+    const QString title = (phase.isEmpty() ? "" : phase + ".") + QUserMsg(chosen(function_).title).str() + of + " on " +
+                          getNameFromPath(location_->getValue());
     return "<b>" + title.toHtmlEscaped() + (isDifference ? "</b><br>" : "</b><br><br>");
 }
 

@@ -172,6 +172,12 @@ bool ChartEditor::areDivisionsReady() {
     return false;
 }
 
+// From now on the report shows the lines that the user has seen here, also of cases that are new.
+void ChartEditor::applyState(ParamCollection& state, QStringList& deletedPaths) {
+    state[QString()]["Default Case Name"] = "";
+    ZAQObjectEditor::applyState(state, deletedPaths);
+}
+
 void ChartEditor::updateAction() {
     series_->clearHistory();
     const bool refreshes = isTimeChart().holds(getValues()) && (refreshAll_->isChecked() || refreshThis_->isChecked());

@@ -18,6 +18,8 @@ class ChartEditor : public ZAQObjectEditor, public EditorActionHandler {
 
   protected:
     void updateAction() override;
+    using ZAQObjectEditor::applyState;
+    void applyState(ParamCollection& state, QStringList& deletedPaths) override;
 
   private:
     void addRefreshRow();

@@ -149,6 +149,7 @@ void advancedPage(const Rows& rows) {
 }
 
 void addFormPage(PreferencesDialogBase& dialog, Form& form, const QString& title, void (*build)(const Rows&)) {
+    QFormLayout& layout = dialog.addPage(title);
     auto* panel = new ParamPanel;
     panel->setHelpId("Options Dialog:" + title.section('/', -1));
     form.addPanel(panel);
@@ -165,7 +166,7 @@ void addFormPage(PreferencesDialogBase& dialog, Form& form, const QString& title
     page->setWidget(panel);
     page->viewport()->setAutoFillBackground(false);
     panel->setAutoFillBackground(false);
-    dialog.addPage(title).addRow(page);
+    layout.addRow(page);
 }
 
 void addSolutionUnitsPage(PreferencesDialogBase& dialog) {

@@ -1,5 +1,7 @@
 #include "Orvo/src/reports/TableView.h"
 
+#include "Orvo/src/base/CaseComparison.h"
+#include "Orvo/src/base/Names.h"
 #include "Orvo/src/files/FileSelectionDialog.h"
 #include "Orvo/src/reports/FreeFormatLineEdit.h"
 #include "Orvo/src/reports/FreeFormatTable.h"
@@ -19,7 +21,8 @@ const QString defaultCase = "Table Default Case Name";
 TableView::TableView()
     : ObjectWorkspace(nullptr, "Table View"), title_(new QLabel), cellName_(new QLabel("A1")),
       topLine_(new FreeFormatLineEdit),
-      case_(new CaseParamWgt(nullptr, defaultCase, {.followComparison = true, .difference = true})),
+      case_(
+          new CaseParamWgt(nullptr, defaultCase, {.followComparison = true, .difference = true, .keepsMissing = true})),
       table_(new FreeFormatTable(*topLine_, *cellName_)), editor_(new QWidget), insertMenus_(createInsertMenus()) {
     title_->setTextFormat(Qt::RichText);
     title_->setMargin(5);
@@ -129,16 +132,24 @@ void TableView::editTable(const QString& path) {
     insertMenus_->setEnabled(!path.isEmpty() && !table_->isGenerated());
 }
 
-// Among several cases a table names the one that its expressions mean.
+// That which the user has chosen here, or that the table was made with, or the active one.
+static QString findCaseOfTable(const QString& path) {
+    if (const QString chosen = engine().getObjectParamValueByPath(path, defaultCase); !chosen.isEmpty())
+        return chosen;
+    const QStringVector loaded = loadedCaseNames();
+    for (const QString& name : QStringUtils::splitValue(engine().getObjectParamValueByPath(path, "Default Case Name")))
+        if (std::ranges::count(loaded, name) > 0)
+            return name;
+    return engine().getObjectParamValueByPath(paths::dataReader, "Active Case Name");
+}
+
+// Among several cases expressions mean one. Whoever only looks changes nothing.
 void TableView::followDefaultCase() {
     if (!path_.startsWith("/TABLE:"))
         return case_->setShown(false);
-    const QString stored = engine().getObjectParamValueByPath(path_, defaultCase);
-    case_->setValue(stored);
+    case_->setValue(findCaseOfTable(path_));
     case_->updateListFromZAQ();
     case_->setShown(case_->hasSeveralCases());
-    if (case_->hasSeveralCases() && case_->getValue() != stored)
-        engine().sendZAQWithoutUpdate(EngineInterface::makeZAQ({{path_, {{defaultCase, case_->getValue()}}}}), false);
 }
 
 void TableView::updatePanels() {

@@ -43,7 +43,8 @@ void CaseParamWgt::updateListFromZAQ() {
     for (const QString& other : {caseComparisonLabel(getValue()), caseNameForComparisonLabel(getValue())})
         if (!other.isEmpty() && offers(choices, other))
             return setValue(other);
-    setValue(choices.empty() ? QString() : choices.front().value);
+    if (!options_.keepsMissing)
+        setValue(choices.empty() ? QString() : choices.front().value);
 }
 
 FluidParamWgt::FluidParamWgt(QWidget* parent, const QString& name) : ComboParamWgt(parent, name) {

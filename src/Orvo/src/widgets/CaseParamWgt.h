@@ -8,6 +8,7 @@ struct CaseOptions {
     bool difference = false;       // and there is the case "Difference"
     bool emptyEntry = false;
     bool transientOnly = false;
+    bool keepsMissing = false; // the value goes on naming a case that is gone
 };
 
 // One of the loaded cases. It is greyed while there is nothing to choose from.
@@ -17,7 +18,7 @@ class CaseParamWgt : public ComboParamWgt {
     CaseParamWgt(QWidget* parent, const QString& name, const CaseOptions& options = {});
 
     CaseOptions& options() { return options_; }
-    // Follows loading, unloading and comparing. A case that is gone gives way to the first entry.
+    // Follows loading, unloading and comparing. A case that is gone gives way to the first entry, unless it is kept.
     void updateListFromZAQ();
     bool hasSeveralCases() const { return getChoices().size() > 1; }
     bool isAllCasesSelected() const { return getValue().contains(','); }

@@ -36,6 +36,20 @@ struct Arrays : testing::Test {
 
 } // namespace
 
+// A variable holds 0.3 as 0.300000012, and 40 C as 313.149994 K.
+TEST_F(Arrays, LimitsAreRoundedAsTheValuesAre) {
+    engine.points = 1;
+    engine.variables["X"].values = {0.3f};
+    engine.variables["Temperature"].values = {313.15f};
+    engine.callResult = Quantity(313.15f, "K");
+    for (const char* text :
+         {"X == 0.3 [m]", "0.3 [m] <= X", "X <= 30 [cm]", "Temperature >= 40 [C]", "Temperature == 104 [F]",
+          "step(Temperature - 40 [C])", "X - 0.3 [m] == 0", "2 * X == 0.6 [m]", "Temperature > 313.149 [K]",
+          "Temperature < 313.151 [K]", "1 - sign(X - 0.3 [m])", "maxVal(Temperature)@inlet >= 40 [C]",
+          "X^20 < 1e-10 [m^20]", "1.00000001 > 1"})
+        EXPECT_EQ(evaluate({text})[0], 1) << text;
+}
+
 // The text with each variable replaced by its value at a point gives the same as the arrays.
 TEST_F(Arrays, AgreeWithSingleValues) {
     fill(1037);

@@ -1,5 +1,6 @@
 #include "FakeEngine.h"
 #include "yol/Exception/Exceptions.h"
+#include "yol/Expressions/Temperatures.h"
 
 #include <gtest/gtest.h>
 
@@ -35,6 +36,12 @@ TEST(Expression, SingleValues) {
         {"300 [K]", "300 [K]"},
         {"-20[C]", "-20 [C]"},
         {"20 [C] + 0 [K]", "293.15 [K]"},
+        {"0 [K] + -20 [C]", "253.15 [K]"}, // the sign belongs to the number
+        {"20 [C] -5 [C]", "15 [K]"},
+        {"20 [C] - -5 [C]", "25 [K]"},
+        {"max(-40 [F], -50 [C])", "233.15 [K]"},
+        {"-(5 [C])", "-278.15 [K]"},
+        {"-2 [m]^2", "-4 [m^2]"},
         {"1e-5*2", "2e-05"},
         {"-2^2", "-4"},
         {"2^-1 + 2^3^0", "2.5"},
@@ -91,6 +98,8 @@ TEST(Expression, ErrorsNameThePlace) {
         {" ", "Expression ' ' is empty."},
         {"2 [m] + 3 [s]", "Units do not match in '2 [m] + 3 [s]': [m] and [s]."},
         {"1 + Temperature > 300", "Units do not match in '1 + Temperature': [] and [K]."},
+        {"Temperature < 0", "Units do not match in 'Temperature < 0': [K] and []."}, // which may mean 0 C
+        {"max(0, maxVal(Temperature)@inlet)", "Units do not match in 'max(0, maxVal(Temperature)@inlet)': [] and [K]."},
         {"2*(3", "Syntax error in expression '2*(3' at character 5: ')' is missing."},
         {"2 + * 3", "Syntax error in expression '2 + * 3' at character 5: a value is missing."},
         {"103,5", "Syntax error in expression '103,5' at character 4: decimals follow a point, not a comma."},
@@ -197,6 +206,8 @@ TEST(Expression, FindsReferencesInFragments) {
 TEST(Expression, TellsTemperaturesFromTheirDifferences) {
     FakeEngine engine;
     engine.expressions = {{"Rise", "Temperature - maxVal(Temperature)@inlet"}, {"Wall", "20 [C]"}};
+    engine.variables["Reference"] = {"K", 1, {}}; // such as "300 [K]"
+    expressions::setTemperatureCounter([](const std::string& variable) { return variable == "Reference" ? NAN : 1.; });
     const std::pair<const char*, bool> cases[] = {
         {"Temperature", false},
         {"maxVal(Temperature)@inlet", false},
@@ -207,6 +218,11 @@ TEST(Expression, TellsTemperaturesFromTheirDifferences) {
         {"(Temperature + Wall) / 2", false},
         {"0.3 * Temperature + Wall * 0.7", false},
         {"max(Temperature, Wall)", false},
+        {"max(Temperature, 250 [K])", false},
+        {"Temperature - Reference", true},
+        {"max(Temperature, Reference)", false},
+        {"if(Rise > 0, Rise, 0)", true},
+        {"(Temperature - Wall) + 300 [K]", true},
         {"Rise", true},
         {"maxVal(Rise)@inlet", true},
         {"2 * (Temperature - Wall)", true},
@@ -218,4 +234,12 @@ TEST(Expression, TellsTemperaturesFromTheirDifferences) {
     };
     for (const auto& [text, mayBeDifference] : cases)
         EXPECT_EQ(ExpressionEvaluator::compile({text}, "").mayBeTemperatureDifference(), mayBeDifference) << text;
+    for (const auto& [text, isDifference] : std::map<std::string, bool>{{"Rise", true},
+                                                                        {"Rise * (Pressure / 1 [Pa])", true},
+                                                                        {"max(Rise, 0)", true},
+                                                                        {"300 [K]", false},
+                                                                        {"Temperature - Reference", false},
+                                                                        {"Temperature", false}})
+        EXPECT_EQ(expressions::isTemperatureDifference(ExpressionEvaluator::compile({text}, "")), isDifference) << text;
+    expressions::setTemperatureCounter(nullptr);
 }

@@ -128,6 +128,92 @@ TEST(Cut, APlaceBelongsToOneOfSeveralSurfaces) {
     EXPECT_FALSE(SurfaceOps::leaveOutCovered(plane, {&other}));
 }
 
+namespace {
+
+// A unit cube of hexahedra, in two pieces that meet at z = 0.5 without a common node.
+Geometry makeTwoPieces(int n) {
+    Geometry mesh;
+    std::vector<int> nodes;
+    for (const double bottom : {0.0, 0.5}) {
+        const int first = mesh.getNumVertices(), side = n + 1;
+        for (int i = 0; i < side * side * side; ++i)
+            mesh.getVertices().push_back(Triplet(TripletD(i % side, i / side % side, i / side / side * 0.5) / n) +
+                                         Triplet(0, 0, float(bottom)));
+        for (int cell = 0; cell < n * n * n; ++cell)
+            for (int corner = 0; corner < 8; ++corner)
+                nodes.push_back(first + cell % n + (corner & 1) + (cell / n % n + (corner >> 1 & 1)) * side +
+                                (cell / n / n + (corner >> 2)) * side * side);
+    }
+    mesh.addElementSet(0, ShapeType::Hexahedron, 0)->adopt(std::move(nodes), 8, 0, mesh.getVertices().size(), "pieces");
+    return mesh;
+}
+
+// The cube without the elements whose centre lies beyond x = 0.6, and below or above z = 0.6.
+std::unique_ptr<Geometry> makeStepped(const Geometry& cube, bool isOpenBelow) {
+    const std::vector<const ShapeSet*> sets = cube.getElementSets();
+    return SurfaceOps::selectElements(cube, [&](int set, int element) {
+        const Triplet centre = (*sets[size_t(set)])[size_t(element)].calcCentroid(cube.getVertices());
+        return centre.x() < 0.6f || (centre.z() > 0.6f) == isOpenBelow;
+    });
+}
+
+} // namespace
+
+// Places are computed, typed with few digits or rounded by whoever made the mesh.
+TEST(Cut, APlaneInASideHasAllOfIt) {
+    const MixedBox box(5, 0);
+    struct Case {
+        std::string name;
+        Geometry mesh;
+        double z;
+    };
+    const Case cases[] = {{"lower side", box.geometry, 0},
+                          {"upper side", box.geometry, 1},
+                          {"side under a step", *makeStepped(box.geometry, true), 0.6},
+                          {"side over a step", *makeStepped(box.geometry, false), 0.6},
+                          {"two pieces", makeTwoPieces(4), 0.5}};
+    for (const auto& [name, mesh, z] : cases)
+        for (const double noise : {0.0, 1e-7})
+            for (const double beside : {0.0, 5.6e-17, 1e-9, 1e-7, 1e-6, 3e-6, 1e-5}) {
+                Geometry rounded(mesh);
+                std::mt19937 random(3);
+                for (Triplet& vertex : rounded.getVertices())
+                    vertex += Triplet(0, 0, float((random() / 2147483648.0 - 1) * noise));
+                for (const double d : {z + beside, z - beside}) {
+                    Geometry plane;
+                    const bool isInBorder = GeometryIntersector::intersectWithGeometry(
+                        &plane, domain, &rounded, {float(d - z), 0, 1}, d); // only its end may touch the side
+                    EXPECT_TRUE(isInBorder) << name;
+                    EXPECT_NEAR(totalArea(plane).z(), 1, 1e-4) << name << ", noise " << noise << ", " << d - z;
+                    double area = 0;
+                    for (size_t i = 0; i < plane.getFaceAreas().size(); ++i)
+                        area += plane.getFaceAreas()[i];
+                    EXPECT_NEAR(area, 1, 1e-4) << name << ", noise " << noise << ", " << d - z;
+                }
+            }
+}
+
+// Such values carry the rounding of the places that they were computed from, which may be large numbers.
+TEST(Cut, AnIsosurfaceOfAWayAlongASlopeHasAllOfASide) {
+    const MixedBox box(5, 0);
+    for (const float away : {0.f, 500.f})
+        for (const float start : {0.f, 1.f, 0.6f}) {
+            Geometry mesh(box.geometry);
+            FloatYOLVectorConcrete way;
+            for (Triplet& p : mesh.getVertices()) {
+                p = Triplet(0.6f * p.x() - 0.8f * p.y() + away, 0.8f * p.x() + 0.6f * p.y(), p.z());
+                way.push_back(0.6f * (p.x() - away) + 0.8f * p.y() - start);
+            }
+            const ScalarVariable variable(std::move(way), VarType::System);
+            for (const float side : {0.f, 1.f}) {
+                Geometry surface;
+                GeometryIntersector::intersectWithGeometry(&surface, domain, &mesh, &variable, VarType::Current,
+                                                           side - start);
+                EXPECT_NEAR(totalArea(surface).length(), 1, 1e-3) << away << " " << start << " " << side;
+            }
+        }
+}
+
 TEST(Cut, AnIsosurfaceIsClosedAndPointsToHigherValues) {
     const MixedBox box(12);
     const auto distance =
@@ -184,18 +270,57 @@ TEST(Cut, IsTheSameWithAnyNumberOfThreads) {
     }
 }
 
-TEST(Cut, ACellAroundAStepIsCutLikeItsParts) {
-    const Geometry cells[] = {makeStep(true), makeStep(false)};
+// Planes through the middle of a mesh, in many directions.
+static void expectSameAreas(const Geometry& mesh, const Geometry& other, const Triplet& middle) {
     for (int number = 0; number < 500; ++number) {
         const Triplet normal(float(number % 9 - 4) + 0.1f, float(number / 9 % 9 - 4) + 0.2f, float(number % 5 - 2));
-        const double d = normal.dot(Triplet(0.7f, 0.9f, 0.4f)) + (number % 7 - 3) * 0.3;
+        const double d = normal.dot(middle) + (number % 7 - 3) * 0.3;
         double areas[2] = {};
         for (int i = 0; i < 2; ++i) {
             Geometry plane;
-            GeometryIntersector::intersectWithGeometry(&plane, domain, &cells[i], normal, d);
+            GeometryIntersector::intersectWithGeometry(&plane, domain, i == 0 ? &mesh : &other, normal, d);
             for (size_t face = 0; face < plane.getFaceAreas().size(); ++face)
                 areas[i] += plane.getFaceAreas()[face];
         }
         EXPECT_NEAR(areas[0], areas[1], 1e-4) << normal << d;
+    }
+}
+
+TEST(Cut, ACellAroundAStepIsCutLikeItsParts) {
+    expectSameAreas(makeStep(true), makeStep(false), Triplet(0.7f, 0.9f, 0.4f));
+}
+
+// Sides of the cell have the faces of smaller neighbours. Others leave out the nodes between them.
+TEST(Cut, ACellBesideSmallerOnesIsCutAsAWhole) {
+    const auto at = [](int x, int y, int z) { return x + 5 * y + 25 * z; };
+    using Faces = std::vector<std::vector<int>>;
+    const auto right = [&](int y, int z, int size) {
+        return std::vector{at(4, y, z), at(4, y + size, z), at(4, y + size, z + size), at(4, y, z + size)};
+    };
+    const auto above = [&](int x, int y, int size) {
+        return std::vector{at(x, y, 4), at(x + size, y, 4), at(x + size, y + size, 4), at(x, y + size, 4)};
+    };
+    const std::vector<int> below{at(0, 0, 0), at(0, 4, 0), at(4, 4, 0), at(4, 0, 0)};
+    const Faces halves{right(0, 0, 2), right(2, 0, 2), right(0, 2, 2), right(2, 2, 2)};
+    const std::pair<const char*, Faces> cases[] = {
+        {"on two sides", {below, above(0, 0, 2), above(2, 0, 2), above(0, 2, 2), above(2, 2, 2)}},
+        {"one face has the nodes", {{at(0, 0, 0), at(0, 4, 0), at(4, 4, 0), at(4, 2, 0), at(4, 0, 0)}, above(0, 0, 4)}},
+        {"of two sizes", {below, above(0, 0, 4), right(0, 0, 1), right(1, 0, 1), right(0, 1, 1), right(1, 1, 1)}},
+    };
+    for (const auto& [name, some] : cases) {
+        SCOPED_TRACE(name);
+        Faces faces(some);
+        faces.push_back({at(0, 0, 0), at(0, 0, 4), at(0, 4, 4), at(0, 4, 0)});
+        faces.push_back({at(0, 0, 0), at(4, 0, 0), at(4, 0, 4), at(0, 0, 4)});
+        faces.push_back({at(0, 4, 0), at(0, 4, 4), at(4, 4, 4), at(4, 4, 0)});
+        const bool isPartSmaller = std::ranges::find(some, right(0, 0, 1)) != some.end();
+        faces.insert(faces.end(), halves.begin() + isPartSmaller, halves.end());
+        Geometry cell, whole;
+        for (int i = 0; i < 125; ++i)
+            cell.getVertices().push_back(Triplet(float(i % 5), float(i / 5 % 5), float(i / 25)) * 0.5f);
+        whole.getVertices() = cell.getVertices();
+        makePolyhedron((*cell.addElementSet(0, ShapeType::Polyhedron, 1))[0], faces);
+        whole.addElementSet(0, ShapeType::Hexahedron, 0)->adopt({0, 4, 20, 24, 100, 104, 120, 124}, 8, 0, 125, "cell");
+        expectSameAreas(cell, whole, Triplet(0.9f, 1.1f, 0.8f));
     }
 }

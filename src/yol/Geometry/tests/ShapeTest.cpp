@@ -1,5 +1,5 @@
 #include "MixedBox.h"
-#include "yol/Geometry/FixedElement.h"
+#include "yol/Geometry/ElementSlopes.h"
 #include "yol/Geometry/ShapeWeights.h"
 
 using namespace yol;
@@ -52,24 +52,26 @@ TEST_F(SquareTest, PointsAndWeightsOnAFace) {
 }
 
 // What the compiler laid out for each type is what the faces say.
-TEST(Shape, FixedElementsShareVolumeAndGradientAmongTheirNodes) {
+TEST(Shape, FixedElementsKnowTheirVolumeAndTheSlopesInThem) {
     const MixedBox box;
     const TripletYOLVector& vertices = box.geometry.getVertices();
-    const auto valueAt = [&](size_t, int v) { return TripletD(1, 2, 3).dot(TripletD(vertices[v])); };
+    const TripletD slope(1, 2, 3);
     const auto check = [&]<ShapeType type>(const Shape& shape) {
-        const FixedElement<type, 1> element(shape.getVertices(), vertices.data(), valueAt);
-        std::vector<double> volumes;
-        shape.getSectorVolumes(vertices, volumes);
-        TripletD sum;
+        std::vector<ValuedCorner<1>> corners;
+        const FixedElement<type> element(shape.getVertices(), vertices.data());
+        double volume = 0;
         for (size_t node = 0; node < element.size; ++node) {
-            EXPECT_NEAR(element.volume(node), volumes[node], 1e-7);
-            sum += element.sum(0, node);
+            volume += element.weight(node);
+            const TripletD place(vertices[size_t(shape.getVertex(int(node)))]);
+            corners.push_back({place, {slope.dot(place)}});
         }
-        for (int f = 0; f < shape.getNumFaces(); ++f)
-            for (const LocalNode node : shape.getFace(f))
-                sum -= TripletD(shape.getAreaVectorForFace(f, vertices)) *
-                       (valueAt(0, shape.getVertex(node)) / static_cast<double>(shape.getFace(f).size()));
-        EXPECT_NEAR(sum.length(), 0, 1e-6);
+        EXPECT_NEAR(volume, shape.volume(vertices), 1e-6);
+        for (const ElementSlopes<1>& sums : {sumFaces<type, 1>(corners.data()), sumFaces<1>(shape, corners)}) {
+            TripletD found[1];
+            EXPECT_NEAR(sums.volume(), shape.volume(vertices), 1e-6);
+            EXPECT_TRUE(sums.solve(found));
+            EXPECT_NEAR((found[0] - slope).length(), 0, 1e-5);
+        }
         return true;
     };
     for (const ShapeSet* set : box.geometry.getElementSets())

@@ -4,6 +4,7 @@
 #include "yol/Geometry/GeometryIntersector.h"
 
 #include <numeric>
+#include <random>
 
 using namespace yol;
 
@@ -118,6 +119,30 @@ TEST(LevelLines, AreWholeWhereTheyMeetTheMesh) {
             EXPECT_NEAR(totalLength(*SurfaceOps::select(*line, nullptr, isInMiddle)), length, 1e-5)
                 << c.name << " on " << normal;
         }
+    }
+}
+
+TEST(LevelLines, AreNoneOfRoundingButThoseOfSmallSlopes) {
+    const MixedBox box(20, 0);
+    Geometry plane;
+    GeometryIntersector::intersectWithGeometry(&plane, box.geometry.getName(), &box.geometry, {0, 0, 1}, 0.52);
+    std::mt19937 random(3);
+    const auto rounded = [&](double value) { return value * (1 + (random() / 2147483648.0 - 1) * 1e-7); };
+    struct Case {
+        const char* name;
+        std::function<double(float)> value;
+        double level, shortest, longest; // the lines go round rounded values
+    };
+    const Case cases[] = {
+        {"even", [&](float) { return rounded(300); }, 300, 0, 0},
+        {"even beside a slope", [&](float x) { return x < 0.81f ? rounded(300) : 300 + x; }, 300, 0, 1.5},
+        {"slow air", [](float x) { return 101325 + 0.2 * (x - 0.47); }, 101325, 1, 1.5},
+    };
+    for (const Case& c : cases) {
+        const auto values = valuesOf(plane, [&](const Triplet& p) { return c.value(p.x()); });
+        const auto line = SurfaceOps::clip(plane, values, float(c.level), SurfaceOps::Side::Equal);
+        EXPECT_GE(totalLength(*line), c.shortest) << c.name;
+        EXPECT_LE(totalLength(*line), c.longest) << c.name;
     }
 }
 

@@ -13,6 +13,13 @@ TEST(Macro, AValueCannotBeginALineOrAnArgument) {
     EXPECT_EQ(lines[1].toStdString(), "> print a\\,b\\#${A} >quit");
 }
 
+TEST(Macro, AFormulaStaysWhole) {
+    const auto macro =
+        Macro::parse("#@macro M\n#@input A | float\n#@zaq X = 2 / ${A}\n#@zaq Y = ${A}\n#@zaq Z = ${A}^2\n").at(0);
+    EXPECT_EQ(macro.fill({{"A", "1+3"}}), "X = 2 / (1+3)\nY = 1+3\nZ = (1+3)^2\n");
+    EXPECT_EQ(macro.fill({{"A", "-5 [C]"}}), "X = 2 / -5 [C]\nY = -5 [C]\nZ = (-5 [C])^2\n");
+}
+
 TEST(Macro, FaultsAreToldWithTheirLine) {
     for (const char* text : {"\n#@zaq END", "#@macro M\n#@input Speed", "#@macro M\n#@zaq X = ${Nothing}",
                              "#@macro M\n#@zaq > save ${Report}", "#@macro M\n#@inptu A | text"})

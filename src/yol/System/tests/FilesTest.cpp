@@ -6,11 +6,15 @@
 #include "yol/System/YOLStream.h"
 #include "yol/Utilities/FileContents.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
+#include <climits>
 #include <csignal>
 #include <filesystem>
+#include <fstream>
 
 using namespace yol;
 
@@ -112,6 +116,42 @@ TEST_F(Files, ReplacingKeepsRightsAndLinks) {
     EXPECT_EQ(YOLStream(path).getFileAsString(), "two");
     EXPECT_EQ(std::filesystem::status(path).permissions(), std::filesystem::perms(0640));
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 2) << "the file and the link";
+}
+
+// A log that a shell has opened for the program goes on growing, whoever names it.
+TEST_F(Files, WhatIsOpenIsWrittenToAndNeverReplaced) {
+    const std::string log = folder + "log";
+    const int output = ::open(log.c_str(), O_WRONLY | O_CREAT, 0600);
+    ASSERT_GT(output, 0);
+    const auto print = [&] { return ::write(output, "line\n", 5) == 5; };
+    EXPECT_TRUE(print());
+    const std::string path = "/dev/fd/" + std::to_string(output), link = folder + "link";
+    std::filesystem::create_symlink(path, link);
+    for (const std::string& name : {path, link})
+        YOLFile::replaceContents(name, name == path ? "one\n" : "two\n");
+    EXPECT_TRUE(print());
+    FileReplacement byProgram(path);
+    std::ofstream(byProgram.getUnfinishedPath()) << "three\n";
+    byProgram.commitAll();
+    ::close(output);
+    EXPECT_EQ(YOLStream(log).getFileAsString(), "line\none\ntwo\nline\nthree\n");
+    EXPECT_TRUE(std::filesystem::is_symlink(link));
+}
+
+TEST_F(Files, ReplacingLeavesAFileToItsGroup) {
+    std::vector<gid_t> groups(NGROUPS_MAX);
+    groups.resize(size_t(std::max(0, getgroups(NGROUPS_MAX, groups.data()))));
+    std::erase(groups, getegid());
+    if (geteuid() == 0)
+        groups.push_back(getegid() + 1);
+    if (groups.empty())
+        GTEST_SKIP() << "this user is in one group only";
+    YOLFile::replaceContents(folder + "file", "one");
+    ASSERT_EQ(chown((folder + "file").c_str(), uid_t(-1), groups.back()), 0);
+    YOLFile::replaceContents(folder + "file", "two");
+    struct stat status {};
+    ASSERT_EQ(stat((folder + "file").c_str(), &status), 0);
+    EXPECT_EQ(status.st_gid, groups.back());
 }
 
 TEST_F(Files, AKilledWriterLeavesTheOldFileAndTheNextClearsUp) {

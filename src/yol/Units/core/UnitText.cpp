@@ -66,14 +66,15 @@ int identifyTerm(const UnitTable& table, std::string_view word, Term& term) {
 float readExponent(std::string_view text, size_t& position) {
     if (position < text.size() && text[position] == '^')
         ++position;
-    if (position == text.size() || !(isDigit(text[position]) || text[position] == '-' || text[position] == '+'))
+    const size_t digits = position + (position < text.size() && (text[position] == '+' || text[position] == '-'));
+    if (digits >= text.size() || !(isDigit(text[digits]) || text[digits] == '.'))
         return 1;
-    const size_t begin = position;
-    position = std::min(text.find_first_not_of("0123456789.+-", position), text.size());
-    const char* first = text.data() + begin + (text[begin] == '+');
-    float exponent = 0;
-    std::from_chars(first, text.data() + position, exponent);
-    return exponent;
+    float exponent = 1;
+    const char* const last = text.data() + text.size();
+    const char* const end = std::from_chars(text.data() + digits, last, exponent, std::chars_format::fixed).ptr;
+    const bool isNegative = text[position] == '-';
+    position = static_cast<size_t>(end - text.data());
+    return isNegative ? -exponent : exponent;
 }
 
 size_t closingBracket(std::string_view text, size_t open) {
@@ -121,7 +122,11 @@ int parseNested(const UnitTable& table, std::string_view text, size_t room, std:
         const float exponent = sign * readExponent(text, position);
         for (size_t i = firstTerm; i < terms.size(); ++i)
             terms[i].exponent *= exponent;
-        sign = 1;
+        const char next = position + 1 < text.size() && text[position] == '-' ? text[position + 1] : ' ';
+        if (isLetter(next) || next == '(')
+            ++position; // "W/m^2-K" is W/(m^2 K)
+        else
+            sign = 1;
     }
     return 0;
 }

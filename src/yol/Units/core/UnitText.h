@@ -30,8 +30,9 @@ enum Value : int {
 };
 }
 
-// The terms of a text such as "kg m^2 s^-2" or "J/kg/K"; "/" holds for the next term or group only. At most `room`
-// terms are taken. The result is 0, or minus the position of a character that is not allowed.
+// The terms of a text such as "kg m^2 s^-2" or "J/kg/K"; "/" holds for the next term or group only. Hyphens join terms
+// to a group: "lbf-ft", "J/kg-K". At most `room` terms are taken. The result is 0, or minus the position of a character
+// that is not allowed.
 int parse(const UnitTable& table, std::string_view text, size_t room, std::vector<Term>& terms);
 
 struct Conversion {

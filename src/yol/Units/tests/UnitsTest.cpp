@@ -1,6 +1,7 @@
 #include "yol/Exception/Exceptions.h"
 #include "yol/Units/Quantity.h"
 #include "yol/Units/UnitsConverter.h"
+#include "yol/Units/UnitSpellings.h"
 #include "yol/Units/UnitsUtilities.h"
 #include "yol/Units/UnitSystemHandler.h"
 #include "yol/Units/UnitSystemTypes.h"
@@ -47,11 +48,17 @@ TEST(UnitsConverter, Converts) {
         {"dB", "dB", 80, 80},
         {"nonsense", "nonsense", 5, 5},
         {"m", "mm", FLT_MAX, FLT_MAX},
+        {"lbf-ft", "N m", 1, 1.3558179f}, // as in American papers
+        {"kW-h", "J", 1, 3.6e6f},
+        {"BTU/hr-ft^2-F", "W m^-2 K^-1", 1, 5.6782633f},
+        {"kg-m/s^2", "N", 1, 1},
     };
     const UnitsConverter converter;
     for (const Case& c : cases)
         EXPECT_FLOAT_EQ(converter.convertUnits(c.from, c.to, c.value), c.result) << c.from << " to " << c.to;
     EXPECT_FLOAT_EQ(converter.convertDifferenceUnits("K", "F", 10), 18);
+
+    EXPECT_EQ(converter.convertUnits("K", "C", 273.15f), 0); // not -6.1e-06
 
     std::vector<float> temperatures = {0, FLT_MAX, 100};
     converter.convertUnits("C", "K", temperatures);
@@ -62,6 +69,25 @@ TEST(UnitsConverter, Converts) {
         EXPECT_THROW(converter.convertUnits("m", units, 1), data::invalid) << units;
         EXPECT_FALSE(converter.convertUnits("m", units, 7, result));
         EXPECT_EQ(result, 7);
+    }
+}
+
+// As other programs and people write them. What isn't this program's spelling is refused with a hint.
+TEST(UnitSpellings, FindsWhatIsMeant) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"°C", "C"},           {"deg F", "F"},      {"µm", "um"},
+        {"m3/h", "m^3/h"},     {"kg/m³", "kg/m^3"}, {"W·m⁻²·K⁻¹", "W m^-2 K^-1"},
+        {"rpm", "rev min^-1"}, {"m2", "m^2"},       {"N.m", "N m"},
+        {"°", "deg"},          {"m", ""},           {"furlongs", ""},
+        {"H2O", ""},
+    };
+    for (const auto& [written, meant] : cases)
+        EXPECT_EQ(findMeantUnits(written), meant) << written;
+    try {
+        UnitsConverter::instance().dimsFromUnits("deg C"); // not an angle times a temperature
+        ADD_FAILURE();
+    } catch (const data::invalid& error) {
+        EXPECT_EQ(error.getMessage(), "'deg C' is not a unit. Did you mean 'C'?");
     }
 }
 

@@ -1,12 +1,24 @@
 #include "yol/Utilities/StringUtilities.h"
 
+#include "yol/Utilities/FloatFormatUtilities.h"
+
 #include <gtest/gtest.h>
 
 #include <clocale>
 
+using yol::FloatFormatUtilities;
 using yol::StringUtilities;
 using Names = std::vector<std::string>;
 using Halves = std::pair<std::string, std::string>;
+
+TEST(FloatFormatUtilities, TellsNumbersApart) {
+    using Texts = std::vector<std::string>;
+    EXPECT_EQ(FloatFormatUtilities::tellApart({0, 2.5f, 5}, "%10.3e"), (Texts{"0.000e+00", "2.500e+00", "5.000e+00"}));
+    EXPECT_EQ(FloatFormatUtilities::tellApart({101300, 101312, 101325}, "%10.3e"),
+              (Texts{"1.01300e+05", "1.01312e+05", "1.01325e+05"}));
+    EXPECT_EQ(FloatFormatUtilities::tellApart({300, 300.5f}, "%.3g"), (Texts{"300", "300.5"}));
+    EXPECT_EQ(FloatFormatUtilities::tellApart({7, 7}, "%.2f"), (Texts{"7.00", "7.00"}));
+}
 
 TEST(StringUtilities, ListsKeepEmptyItemsAndAreTrimmed) {
     const std::vector<std::pair<std::string, Names>> cases{

@@ -81,6 +81,24 @@ TEST_F(Animation, FramesLieEvenlyBetweenKeyframes) {
     EXPECT_EQ(value("/PLANE:Cut", "Option") + value("/PLANE:Cut", "X"), "YZ Plane200 [cm]");
 }
 
+// An axis plane has no point: its bound lies in the middle of the domains.
+TEST_F(Animation, ABoundedPlaneStaysWhereItIs) {
+    load("duct.res", resultswriter::writeDuct, "", 1000);
+    run("PLANE:Cut\n Option = YZ Plane\n X = 0.5 [m]\n Plane Bound = Rectangular\n Direction 1 Bound = 0.6 [m]\n"
+        " Direction 2 Bound = 0.4 [m]\nEND\n> animate new=\nPLANE:Cut\n Transparency = 0.8\nEND\n> animate new=\n"
+        "PLANE:Cut\n Option = XY Plane\n Z = 0.5 [m]\nEND\n> animate new=\n"
+        "KEYFRAME:KeyframeNo1\n Number Of Frames = 3\nEND\nKEYFRAME:KeyframeNo2\n Number Of Frames = 3\nEND\n");
+    for (const int frame : {1, 3, 5, 9}) {
+        run("> animate goto=" + std::to_string(frame) + "\n");
+        EXPECT_NEAR(evaluate("area()@Cut"), 0.24, 1e-3) << frame;
+    }
+    run("> animate goto=3\nPLANE:Cut\n X = 1 [m]\nEND\n");
+    EXPECT_NEAR(evaluate("ave(X)@Cut"), 1, 1e-5);
+    run("> animate goto=7\n"); // it has turned by half a right angle
+    EXPECT_NEAR(evaluate("areaAve(Y)@Cut"), 0.5, 1e-3);
+    EXPECT_NEAR(evaluate("area()@Cut"), 0.24, 1e-2);
+}
+
 TEST_F(Animation, APlaceThatIsAnExpressionWaitsForItsKeyframe) {
     load("duct.res", resultswriter::writeDuct);
     run("PLANE:Cut\n Option = YZ Plane\n X = 0.2 [m]\nEND\n> animate new=\n"

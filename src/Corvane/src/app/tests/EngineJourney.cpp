@@ -372,21 +372,30 @@ TEST_F(EngineJourney, ACameraLooksToTheSamePlaceOnTheConsoleAndInABatchRun) {
     EXPECT_EQ(getCamera(), camera);
 }
 
-TEST_F(EngineJourney, CtrlCStopsLongWorkAndSavesTheState) {
-    std::string session = "> load filename=duct.res\nPLANE: Mine\nEND\n> savestate filename=ready.cst\n";
+// At the end of a login several engines end at the same moment.
+TEST_F(EngineJourney, SignalsStopLongWorkAndSaveTheState) {
+    std::string work;
     for (int i = 0; i < 20000; ++i)
-        session += "> load filename=duct.res, force_reload=true\n";
-    write("long.cse", session);
-    ExternalProcess engine;
-    start(engine, {"-b", "long.cse"});
-    waitFor("ready.cst");
+        work += "> load filename=duct.res, force_reload=true\n";
+    ExternalProcess engines[2];
+    for (const std::string name : {"0", "1"}) {
+        write(name + ".cse",
+              "> load filename=duct.res\nPLANE: Mine\nEND\n> savestate filename=ready" + name + ".cst\n" + work);
+        start(engines[std::stoi(name)], {"-b", name + ".cse"});
+    }
+    waitFor("ready0.cst");
+    waitFor("ready1.cst");
     const auto begin = std::chrono::steady_clock::now();
-    ::kill(engine.getProcessId(), SIGINT);
-    const auto end = engine.waitForEnd();
-    EXPECT_LT(std::chrono::steady_clock::now() - begin, 9s) << end.str();
+    for (const ExternalProcess& engine : engines)
+        ::kill(engine.getProcessId(), SIGINT);
+    for (ExternalProcess& engine : engines) {
+        const auto end = engine.waitForEnd();
+        EXPECT_LT(std::chrono::steady_clock::now() - begin, 9s) << end.str();
+    }
+    for (const char* dump : {"lumora/dump.cst", "lumora/dump_1.cst"})
+        EXPECT_NE(read(dump).find("PLANE:Mine"), std::string::npos) << dump;
 
     const std::string saved = read("lumora/dump.cst");
-    EXPECT_NE(saved.find("PLANE:Mine"), std::string::npos);
     EXPECT_EQ(run("-b lumora/dump.cst"), 0) << read("errors.txt");
     EXPECT_EQ(run("-c", "> foo\n"), 0);
     EXPECT_EQ(read("lumora/dump.cst"), saved);

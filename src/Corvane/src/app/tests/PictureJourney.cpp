@@ -332,6 +332,29 @@ TEST_F(PictureJourney, KeepsItsCameraWhenViewportsJoinIt) {
             EXPECT_EQ(Picture(folder + file).at(x, 0.12)[2] < 100, isFacing) << file;
 }
 
+TEST_F(PictureJourney, OfAKeyframeIsFittedAsWhenThatWasMade) {
+    const std::string size = ", Width=320, Height=240\n";
+    ASSERT_EQ(runSession("> load filename=duct.res\n> show Walls\n> setcamera viewport=1, camera=+X\n> centerview\n"
+                         "> animate new=\n> setcamera viewport=1, camera=+Y\n> centerview\n> print made.png" +
+                         size + "> animate new=\n> animate Begin\n> animate play=forward\n> print played.png" + size),
+              0)
+        << errors();
+    EXPECT_TRUE(Picture(folder + "played.png").looksLike(Picture(folder + "made.png")));
+}
+
+TEST_F(PictureJourney, OfAFigureIsTheSameBesideOtherResults) {
+    shell(LUMORA_BIN "/makeresults stage stage.res --cells 2000 > makeresults.log");
+    ASSERT_EQ(runSession("> load filename=duct.res\nPLANE: Cut\n  Option = XY Plane\n  Z = 0.005 [m Pa^-1] * "
+                         "areaAve(Pressure)@Inlet\n  Colour Mode = Variable\n  Colour Variable = Pressure\nEND\n"
+                         "VECTOR: Arrows\n  Location List = Cut\nEND\n> show Cut, Arrows\n> autolegend plot=Cut\n"
+                         "> setViewportView view=/VIEW:Figure 1, viewport=1\n"
+                         "VIEWPORT MANAGER:\n  Viewport 1 View = Figure 1\nEND\n> print alone.png\n"
+                         "> load filename=stage.res, multifile=append\n> print beside.png\n"),
+              0)
+        << errors();
+    EXPECT_TRUE(Picture(folder + "beside.png").looksLike(Picture(folder + "alone.png")));
+}
+
 TEST_F(PictureJourney, WritesFilesOfEveryName) {
     ASSERT_EQ(runSession("> load filename=duct.res\nVIEWPORT MANAGER:\n  Viewport Layout = Vertical Split\nEND\n"
                          "> print one.jpeg\n> print two.jpg, Format=PNG\n> print scene.wrl\n"),

@@ -1,3 +1,4 @@
+#include "Corvane/src/charts/ChartZAQObject.h"
 #include "Corvane/src/charts/HistogramData.h"
 #include "Corvane/src/commands/IQHCorvane.h"
 #include "Corvane/src/loading/tests/EngineFixture.h"
@@ -196,15 +197,15 @@ TEST_F(ChartsTest, DifferencesExistWhereBothLinesDo) {
     for (const float x : {7.f, 5.f, 1.f})
         b.add(x, x);
     const XYData difference = subtractLines(a, b, false);
-    EXPECT_EQ(difference.x.values, (FieldValues{1, 2, 4, UNDEFINED, 6, 7}));
-    EXPECT_EQ(difference.y.values, (FieldValues{9, 18, 36, UNDEFINED, 54, 63}));
+    EXPECT_EQ(difference.x.values, (ChartNumbers{1, 2, 4, UNDEFINED, 6, 7}));
+    EXPECT_EQ(difference.y.values, (ChartNumbers{9, 18, 36, UNDEFINED, 54, 63}));
 
     XYData loop, other; // there and back again, as round a blade
     for (const auto& [x, y] : {std::pair{0.f, 1.f}, {1.f, 5.f}, {2.f, 1.f}, {UNDEFINED, 0.f}, {1.f, -3.f}}) {
         loop.add(x, y);
         other.add(x, 2 * y);
     }
-    EXPECT_EQ(subtractLines(loop, other, false).y.values, (FieldValues{-1, -5, -1, UNDEFINED, 3}));
+    EXPECT_EQ(subtractLines(loop, other, false).y.values, (ChartNumbers{-1, -5, -1, UNDEFINED, 3}));
 }
 
 // Each mesh begins somewhere else round the blade, and the blades may be apart by more than their thickness.
@@ -450,6 +451,105 @@ TEST_F(ChartsTest, AHistoryStaysWhenAnotherChartHasASeriesOfItsName) {
     run("> chart refresh=C\n");
     chart("Chart Type = XY", "", "Other");
     EXPECT_EQ(value("/CHART:C", "Refresh Required"), "No");
+}
+
+TEST_F(ChartsTest, ADifferenceOverTimeComparesWhatLiesAtTheSameTime) {
+    load("pump.res", writePump, "", 27);
+    writePump(folder + "second.res", 27);
+    writeDuct(folder + "duct.res", 2);
+    run(probe);
+    chart("Chart Type = Time; Default Time Chart Variable = Pressure.Difference", "Time Chart Location = Probe");
+    for (const std::string other : {"second", "duct"}) {
+        run("> load filename=" + folder + other + ".res, multifile=append\n" +
+            block("DATA READER:", "",
+                  block("CASE COMPARISON:", "Case Name 1 = Case pump; Mode Is Active = On; "
+                                            "Absolute Value of Difference = Off; Case Name 2 = Case " +
+                                                other)));
+        for (const int shown : {10, 3}) {
+            reader.changeTimestepByCase(shown, "Case pump", false);
+            run("> chart refresh=all\n");
+            const Numbers ofPump = numbers("Line Y Data");
+            ASSERT_EQ(ofPump.size(), 11u);
+            EXPECT_EQ(std::ranges::max(ofPump) - std::ranges::min(ofPump) > 1, other == "duct") << shown;
+            EXPECT_EQ(ofLine("Case Name", 3), "Difference");
+            EXPECT_EQ(numbers("Line Y Data", 3), ofPump) << "not a difference of differences";
+        }
+        run("> unload case=Case " + other + "\n");
+    }
+    chart(history, "");
+}
+
+TEST_F(ChartsTest, AHistoryCountsEachPointForTheTimeAroundIt) {
+    XYData history;
+    for (const auto& [time, value] : {std::pair{0.f, 10.f}, {1.f, 10.f}, {2.f, 10.f}, {10.f, 50.f}})
+        history.add(time, value);
+    EXPECT_DOUBLE_EQ(getStatisticsOverTime(history).mean, (10 * (1 + 1 + 4.5) + 50 * 8) / 14.5);
+    history.x.values = {0, 1, 2, 3};
+    EXPECT_DOUBLE_EQ(getStatisticsOverTime(history).mean, 20);
+    EXPECT_DOUBLE_EQ(getStatisticsOverTime(history).variance, getStatistics(history.y.values).variance);
+}
+
+// As the window makes it, with a look of its own.
+TEST_F(ChartsTest, ATurboChartGetsALineForEachMachine) {
+    load("annulus.res", resultswriter::writeAnnulus, "", 500);
+    run("> turbo init\n" + block("INTERNAL TURBO LINE: Way", "Option = Inlet to Outlet; Streamwise Points = 5"));
+    const std::string name = "Inlet to Outlet Chart",
+                      lines = "/CHART:" + name + "/CHART SERIES:S/CHART LINE:Chart Line ";
+    run(block("CHART: " + name, "",
+              block("CHART SERIES: S",
+                    "Location = Way; Chart Line Custom Data Selection = True; Chart X Variable = Streamwise Location; "
+                    "Chart Y Variable = Pressure ACA on Way",
+                    block("CHART LINE: Chart Line 1", "Auto Chart Line Colour = Off; Chart Line Colour = 0, 0, 1; "
+                                                      "Chart Line Style = None; Chart Symbol Style = Diamond"))));
+    const Numbers before = numbers("Line Y Data", 1, name);
+    load("fan.res", resultswriter::writeCompressorAnnulus, ", multifile=append", 500);
+    run("> turbo init\n");
+    EXPECT_EQ(numbers("Line Y Data", 1, name), before);
+    EXPECT_EQ(numbers("Line Y Data", 2, name).size(), before.size());
+    EXPECT_EQ(value(lines + "2", "Case Name"), "Case fan");
+    EXPECT_EQ(value(lines + "2", "Chart Symbol Style"), "Diamond");
+    EXPECT_NE(value(lines + "2", "Chart Line Colour"), value(lines + "1", "Chart Line Colour"));
+    run("> unload case=Case fan\n");
+    EXPECT_EQ(numbers("Line Y Data", 1, name), before);
+}
+
+TEST_F(ChartsTest, WhatIsPublishedOfADesignStaysAsItIsBesideAnother) {
+    load("pump.res", writePump, "", 27);
+    run(centre + probe + "> chart refresh=all\n");
+    const std::map<std::string, std::pair<std::string, std::string>> kinds = {
+        {"Profile", {pressureAlongX, "Location = Centre"}},
+        {"Histogram", {"Chart Type = Histogram; Default Chart X Variable = Pressure", "Location = Centre"}},
+        {"History", {history, "Time Chart Location = Probe"}}};
+    const auto publish = [](const std::string& name) {
+        std::string text;
+        ChartUpdater& updater = ChartZAQObject::find(name).getChartUpdater();
+        updater.showOwnCases([&] {
+            updater.updateChart(true);
+            text = ask("chart view data, /CHART:" + name);
+        });
+        return text;
+    };
+    std::map<std::string, std::string> published;
+    for (const auto& [name, settings] : kinds) {
+        chart(settings.first, settings.second, name);
+        published[name] = publish(name);
+        EXPECT_EQ(ChartMessage(published[name]).getList("Chart Line Names").size(), 1u);
+    }
+    load("duct.res", writeDuct, ", multifile=append", 27);
+    for (const char* mode : {"Off", "On", "Off"}) {
+        run(block("DATA READER:", "",
+                  block("CASE COMPARISON:", "Case Name 1 = Case pump; Case Name 2 = Case duct; Mode Is Active = " +
+                                                std::string(mode))));
+        run("> chart refresh=all\n");
+        for (const auto& [name, text] : published) {
+            const std::string live = ask("chart view data, /CHART:" + name);
+            EXPECT_GE(ChartMessage(live).getList("Chart Line Names").size(), 2u) << name;
+            EXPECT_EQ(publish(name), text) << name;
+            EXPECT_EQ(ask("chart view data, /CHART:" + name), live) << name << " goes on showing all";
+        }
+    }
+    run("CHART: Profile\n  Default Case Name =\nEND\n");
+    EXPECT_EQ(ChartMessage(publish("Profile")).getList("Chart Line Names").size(), 2u) << "as the user wants it now";
 }
 
 TEST_F(ChartsTest, CasesThatAHistoryNamesKeepStepOrStandWhereTheyAreShown) {
@@ -702,6 +802,39 @@ TEST_F(ChartsTest, ARefreshReadsFilesThatHaveChanged) {
                   : run("> chart refresh=all\n");
         EXPECT_EQ(numbers("Line Y Data"), Numbers({3, last}));
     }
+}
+
+// A test rig, an hour after its start.
+TEST_F(ChartsTest, LateTimesKeepTheirDigits) {
+    std::string rows = "Time [s], p [Pa]\n";
+    for (int i = 0; i < 5; ++i)
+        rows += "3600.000" + std::to_string(i) + ", 1\n";
+    write("rig.csv", rows);
+    chart("", "Chart Series Type = From File; Chart Line Filename = " + folder + "rig.csv");
+    EXPECT_EQ(numbers("Line X Data"), Numbers({3600, 3600.0001, 3600.0002, 3600.0003, 3600.0004}));
+    EXPECT_NE(exported().find("\n3.6000001e+03, "), std::string::npos);
+}
+
+TEST_F(ChartsTest, TablesOfOtherProgramsAreUnderstood) {
+    for (const char* text : {"t [ms];T [°C]\n0;20,5\n1;21\n", "t [ms]\tT [deg C]\n0\t20.5\n1\t21\n", "0;20,5\n1;21\n",
+                             "t, T\n0 [ms], 20.5 [C]\n1 [ms], 294.15 [K]\n"}) {
+        write("other.csv", text);
+        run("UNIT SYSTEM:\nPreferred Units System = Custom\nCustom Units Setting = Time,ms,Temperature,C\nEND\n");
+        chart("", "Chart Series Type = From File; Chart Line Filename = " + folder + "other.csv");
+        EXPECT_EQ(numbers("Line X Data"), Numbers({0, 1})) << text;
+        EXPECT_EQ(numbers("Line Y Data"), Numbers({20.5, 21})) << text;
+    }
+    EXPECT_TRUE(warnings.empty()) << warnings[0];
+    write("other.csv", "t [s], p [Pascals]\n0, 1\n1, 2\n");
+    run("> chart refresh=all\n");
+    EXPECT_TRUE(wasWarned("The numbers of 'p' are shown as they are: 'Pascals' is not a unit."));
+}
+
+TEST_F(ChartsTest, AHistogramCountsCellsWhereTheResultsAreInCells) {
+    load("duct.res", resultswriter::writeElementDuct, "", 1000);
+    chart("Chart Type = Histogram; Default Chart X Variable = Pressure", "Location = Duct");
+    const Numbers totals = numbers("Category Values");
+    EXPECT_EQ(sum(totals), evaluate("count()@Duct"));
 }
 
 TEST_F(ChartsTest, LinesOfOneTitleLoseNoColumn) {

@@ -103,9 +103,17 @@ TEST_F(SpectrumTest, WeightingsFollowTheStandardCurves) {
 TEST_F(SpectrumTest, AToneOnAnEdgeCountsInTheBandAbove) {
     const ChartSpectrum spectrum(sine(90, 1000, 0.001),
                                  {{.xFunction = XFunction::octavePref, .yFunction = YFunction::aWeighted}});
-    ASSERT_EQ(spectrum.curve.x.values, (FieldValues{11, 22, 22, 45, 45, 90, 90, 180, 180, 355, 355, 710}));
+    ASSERT_EQ(spectrum.curve.x.values, (ChartNumbers{11, 22, 22, 45, 45, 90, 90, 180, 180, 355, 355, 710}));
     EXPECT_LT(spectrum.curve.y.values[5], 0);
     EXPECT_NEAR(spectrum.curve.y.values[6], 93.98 - 16.1, 0.01);
+}
+
+TEST_F(SpectrumTest, AnAmplitudeOfOnePascalHas94Decibels) {
+    for (const XFunction function : {XFunction::frequency, XFunction::octavePref}) {
+        const ChartSpectrum spectrum(sine(100, 1000, 0.001),
+                                     {{.xFunction = function, .yFunction = YFunction::soundAmplitude}});
+        EXPECT_NEAR(std::ranges::max(spectrum.curve.y.values), 93.98 + 20 * std::log10(std::sqrt(2)), 0.01);
+    }
 }
 
 TEST_F(SpectrumTest, RoundedTimesAreEvenButALastLongStepIsNot) {

@@ -76,7 +76,7 @@ TEST_F(Export, SurfacesOverTwoDomainsAndLinesComeBackByImport) {
     EXPECT_CONTAINS(read(), "Rise [ R ]");
     run("> import filename=" + folder + "out\n");
     EXPECT_NEAR(evaluate("maxVal(Rise on out Cut)@out Cut"), evaluate("maxVal(Rise)@Cut"), 1e-3);
-    EXPECT_EQ(value("/SCALAR VARIABLE:Rise on out Cut", "Is Temperature Difference"), "True");
+    EXPECT_EQ(value("/SCALAR VARIABLE:Rise on out Cut", "May Be Temperature Difference"), "True");
 }
 
 TEST_F(Export, ProfilesAndShapesComeBackWhateverTheSeparator) {

@@ -12,6 +12,9 @@ class Import : public EngineFixture {
         write("points.csv", points);
         write("surface.csv", "\xef\xbb\xbf" + std::string(points) + "[Faces]\n0, 1, 2\n");
         write("lines.csv", std::string(points) + "[Lines]\n0, 1\n1, 2\n");
+        // As a spreadsheet saves it: each row is as wide as the widest.
+        write("wide.csv", "[Name],,,\n\"Probe, upper\",,,\n,,,\n[Data],,,\nX [ m ],Y [ m ],Z [ m ],\n0,0,0,7\n1,0,0,\n"
+                          "0,1,0,\n,,,\n[Lines],,,\n0,1,,\n1,2,\"\",\"\"\n");
         write("part.stl", "solid part\nfacet normal 0 0 1\nouter loop\nvertex 0 0 0\nvertex 1000 0 0\n"
                           "vertex 0 1000 0\nendloop\nendfacet\nendsolid part\n");
     }
@@ -28,6 +31,7 @@ TEST_F(Import, MakesTheObjectThatTheFileHolds) {
         {"type=Generic, filename=surface.csv", "/USER SURFACE:surface", 3},
         {"type=Generic, filename=surface.csv, visibility=false", "/USER SURFACE:surface 1", 3},
         {"type=Generic, filename=lines.csv, object name=Path", "/POLYLINE:Path", 3},
+        {"type=Generic, filename=wide.csv, object name=Wide", "/POLYLINE:Wide", 3},
         {"type=STL, filename=part.stl, file units=mm", "/USER SURFACE:part", 3},
     };
     std::filesystem::current_path(folder);

@@ -265,6 +265,23 @@ TEST_F(LoadsOnOwnSides, AModelOfTheSameFacesBearsTheSameForceHoweverTheMeshIsCut
     EXPECT_EQ(errors, Names());
 }
 
+// Programs write a block for each part, and leave out zeros at the ends of lines.
+TEST_F(LoadTransfer, AllBlocksOfAModelAreRead) {
+    const std::string whole = read("plate.cdb");
+    const size_t block = whole.find("EBLOCK"), first = whole.find('\n', whole.find('\n', block) + 1) + 1;
+    const size_t middle = whole.find('\n', first + (whole.rfind("-1") - first) / 2) + 1;
+    std::string parts =
+        whole.substr(0, middle) + "       -1\n" + whole.substr(block, first - block) + whole.substr(middle);
+    for (const char* zeros : {"  0.0000000000000E+00\n", "  0.0000000000000E+00\n", "  0.0000000000000E+00\n"})
+        parts = StringUtilities::replaceSubstring(parts, zeros, "\n");
+    std::ofstream(folder + "parts.cdb") << parts;
+    const StructuralModel one = readVorynFile(folder + "plate.cdb", "mm", true),
+                          two = readVorynFile(folder + "parts.cdb", "mm", true);
+    EXPECT_EQ(one.quadrilaterals.elementNumbers, two.quadrilaterals.elementNumbers);
+    EXPECT_EQ(one.triangles.elementNumbers, two.triangles.elementNumbers);
+    EXPECT_TRUE(std::ranges::equal(one.vertices, two.vertices));
+}
+
 TEST_F(LoadTransfer, DamagedModelFilesAreNamed) {
     const auto failureToRead = [&](const std::string& name) {
         return failureOf([&] { readVorynFile(folder + name, "mm", true); });
@@ -283,6 +300,135 @@ TEST_F(LoadTransfer, DamagedModelFilesAreNamed) {
     writeChanged("20000001 20000003 20000025", "20000001 20000025 20000025");
     EXPECT_EQ(readVorynFile(folder + "changed.cdb", "mm", false).triangles.elementNumbers, (std::vector{2, 7, 8}));
     EXPECT_TRUE(wasWarned("element 1."));
+}
+
+// However the elements lie on the plate: they may be few or many, and reach beyond it on some sides.
+TEST_F(LoadsOnOwnSides, AModelBearsWhatItsWallBears) {
+    load("plate.res", resultswriter::writeHeatedPlate, "", 32);
+    const struct {
+        int columns, rows;
+        std::array<double, 2> from, to;
+    } models[] = {{8, 4, {0, 0}, {0.2, 0.1}},
+                  {1, 1, {0, 0}, {0.2, 0.1}},
+                  {37, 19, {0, 0}, {0.2, 0.1}},
+                  {9, 5, {-0.025, 0}, {0.2, 0.1}},
+                  {7, 6, {-0.013, -0.03}, {0.241, 0.121}}};
+    for (const auto& [columns, rows, from, to] : models) {
+        SCOPED_TRACE(testing::Message() << columns << " x " << rows << " from " << from[0]);
+        const double width = (to[0] - from[0]) / columns, height = (to[1] - from[1]) / rows;
+        importModel("Plate", columns, rows, [&](int i, int j) {
+            return Place{from[0] + i * width, from[1] + j * height, 0};
+        });
+        for (const std::string quantity : {"force_x()", "force_z()", "torque_x()", "torque_y()", "torque_z()"}) {
+            const double wanted = evaluate(quantity + "@Plate");
+            EXPECT_NEAR(evaluate(quantity + "@Model"), wanted, 0.01 * std::abs(wanted)) << quantity;
+        }
+        for (const auto& [kind, wanted] : {std::pair{"Element Pressure", 9.0}, {"Element Heat Flux", 25.0}}) {
+            double sum = 0;
+            for (const auto& [element, load] : writeLoads(kind))
+                sum += load * width * height;
+            EXPECT_NEAR(sum, wanted, 0.01 * wanted) << kind;
+        }
+    }
+}
+
+// The plate is the top of a solid, whose model goes on around an edge and along the bottom.
+TEST_F(LoadsOnOwnSides, TheBackOfASolidBearsNothing) {
+    load("plate.res", resultswriter::writeHeatedPlate, "", 32);
+    constexpr int columns = 5, rows = 3;
+    for (const double thickness : {0.0002, 0.004, 0.05})
+        for (const bool looksUp : {true, false}) {
+            SCOPED_TRACE(testing::Message() << thickness << (looksUp ? " up" : " down"));
+            importModel("Plate", columns, 2 * rows + 1, [&](int i, int j) {
+                const double x = 0.2 / columns * (looksUp ? i : columns - i);
+                return Place{x, 0.1 / rows * std::min(j, 2 * rows + 1 - j), j > rows ? -thickness : 0};
+            });
+            for (const std::string quantity : {"force_x()", "force_z()", "torque_x()", "torque_y()"}) {
+                const double wanted = evaluate(quantity + "@Plate");
+                EXPECT_NEAR(evaluate(quantity + "@Model"), wanted, 0.01 * std::abs(wanted)) << quantity;
+            }
+            EXPECT_EQ(writeLoads("Element Pressure").size(), size_t(columns * rows));
+        }
+}
+
+// A wing of an elliptic section, in a pressure that rises by 300 Pa/m along x and 2000 Pa/m along z. In the model, a
+// single element may be its nose.
+TEST_F(LoadsOnOwnSides, ACoarseModelOfAWingBearsItsNoseToo) {
+    using namespace cgnsNodes;
+    constexpr int around = 64, layers = 4;
+    constexpr double halfThickness = 0.06, pi = std::numbers::pi;
+    Nodes places = lattice(around + 1, layers, 2);
+    Reals &x = std::get<Reals>(places[0].data), &y = std::get<Reals>(places[1].data),
+          &z = std::get<Reals>(places[2].data), pressure;
+    for (size_t i = 0; i < x.size(); ++i) {
+        const double angle = 2 * pi * x[i] / around, away = y[i];
+        y[i] = z[i];
+        x[i] = (1 + away) * std::cos(angle);
+        z[i] = (halfThickness + away) * std::sin(angle);
+        pressure.push_back(1000 + 300 * x[i] + 2000 * z[i]);
+    }
+    const Node wing{"Wing", "BC_t", "BCWall", {{"PointRange", "IndexRange_t", Ints{1, 1, 1, around + 1, 1, 2}}}};
+    writeFile(folder + "wing.cgns",
+              {base("Base", 3,
+                    {with(zone("Air", {around + 1, layers, 2, around, layers - 1, 1, 0, 0, 0}, places),
+                          {solution("Values", {array("Pressure", pressure)}), {"ZoneBC", "ZoneBC_t", {}, {wing}}})})});
+    run("> load filename=" + folder + "wing.cgns\n");
+    for (const int columns : {13, 20, 64})
+        for (const int way : {1, -1}) {
+            SCOPED_TRACE(columns * way);
+            importModel("Wing", columns, 2, [&](int i, int j) {
+                const double angle = way * 2 * pi * i / columns;
+                return Place{std::cos(angle), 0.5 * j, halfThickness * std::sin(angle)};
+            });
+            const double volume = 0.5 * columns * std::sin(2 * pi / columns) * halfThickness;
+            EXPECT_NEAR(evaluate("force_x()@Model"), -300 * volume, 1);
+            EXPECT_NEAR(evaluate("force_z()@Model"), -2000 * volume, 0.05 * 2000 * volume);
+        }
+}
+
+// A sheet of 1 mm with 100 Pa above and 300 Pa below, flat or bent; both sides are one boundary. Its model has no
+// thickness, and may be coarse.
+TEST_F(LoadsOnOwnSides, AShellTakesTheSideThatItLooksAt) {
+    using namespace cgnsNodes;
+    for (const double bend : {0.05, 0.0}) {
+        const auto lift = [&](double x) { return bend * x * (4 - x); };
+        Nodes sides;
+        for (const bool isAbove : {false, true}) {
+            Nodes places = lattice(9, 3, 2);
+            Reals &x = std::get<Reals>(places[0].data), &z = std::get<Reals>(places[2].data);
+            for (size_t i = 0; i < x.size(); ++i) {
+                x[i] /= 2;
+                z[i] = lift(x[i]) + (isAbove ? 0.0005 + z[i] : -0.0005 - z[i]);
+            }
+            const Node sheet{"Sheet", "BC_t", "BCWall", {{"PointRange", "IndexRange_t", Ints{1, 1, 1, 9, 3, 1}}}};
+            sides.push_back(with(zone(isAbove ? "Above" : "Below", {9, 3, 2, 8, 2, 1, 0, 0, 0}, places),
+                                 {solution("Values", {array("Pressure", Reals(54, isAbove ? 100 : 300))}),
+                                  {"ZoneBC", "ZoneBC_t", {}, {sheet}}}));
+        }
+        writeFile(folder + "sheet.cgns", {base("Base", 3, sides)});
+        run("> load filename=" + folder + "sheet.cgns\n");
+        for (const int columns : {2, 4, 16})
+            for (const bool looksUp : {true, false}) {
+                importModel("Sheet", columns, 4, [&](int i, int j) {
+                    const double x = 4.0 / columns * (looksUp ? i : columns - i);
+                    return Place{x, 0.5 * j, lift(x)};
+                });
+                const std::map<int, double> loads = writeLoads("Element Pressure");
+                ASSERT_EQ(loads.size(), 4u * size_t(columns));
+                for (const auto& [element, pressure] : loads)
+                    EXPECT_NEAR(pressure, looksUp ? 100 : 300, 0.1) << element << " of " << columns;
+                EXPECT_NEAR(evaluate("force_z()@Model"), looksUp ? -800 : 2400, 1);
+                EXPECT_NEAR(evaluate("ave(Pressure)@Model"), looksUp ? 100 : 300, 1e-3);
+                EXPECT_FALSE(wasWarned("look both ways"));
+            }
+    }
+    importModel("Sheet", 4, 4, [](int i, int j) { return Place{1.0 * i, 0.5 * j, 0}; });
+    YOLFile::replaceContents(folder + "model.cdb", StringUtilities::replaceSubstring(
+                                                       read("model.cdb"), "        1        2        7        6",
+                                                       "        1        6        7        2"));
+    run("USER SURFACE: Model\n  Input File = " + folder + "model.cdb\nEND\n> forceupdate Model\n");
+    EXPECT_NEAR(writeLoads("Element Pressure").at(1), 300, 1e-3);
+    EXPECT_TRUE(wasWarned("look both ways"));
 }
 
 // The rotor turns by a radian from step to step. Its loads turn with it, the model stays where it was read.

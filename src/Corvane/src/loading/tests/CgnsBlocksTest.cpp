@@ -222,6 +222,67 @@ TEST_F(CgnsBlocks, HaveOneGradientAtAJoint) {
     }
 }
 
+// The heat flows from a block of a steep slope into one of a flat one.
+TEST_F(CgnsBlocks, HaveInCommonWhatTheirMaterialsAllow) {
+    struct Way {
+        const char* name;
+        std::array<bool, 2> areSolid;
+        std::array<const char*, 2> families;
+        bool hasWall, haveOneTemperature, haveOneSlope;
+    };
+    const BlockGrid grid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}, .pressure = [](double x, double, double) {
+                             return x < 3 ? 10 * x : 27 + x;
+                         }};
+    for (const auto& [name, areSolid, families, hasWall, haveOneTemperature, haveOneSlope] :
+         {Way{"a fluid", {false, false}, {"Stator", "Rotor"}, false, true, true},
+          {"fluids with a wall between them", {false, false}, {"", ""}, true, false, false},
+          {"a fluid and a solid", {false, true}, {"", ""}, false, false, false},
+          {"the same with a wall", {true, false}, {"", ""}, true, false, false},
+          {"two solids", {true, true}, {"Steel", "Copper"}, false, true, false},
+          {"solids of which the file tells nothing", {true, true}, {"", ""}, false, true, false},
+          {"one solid", {true, true}, {"Steel", "Steel"}, false, true, true}})
+        for (const bool isUnstructured : {false, true}) {
+            SCOPED_TRACE(name);
+            BlockGrid blocks = grid;
+            blocks.isUnstructured = isUnstructured;
+            Nodes zones = blocks.makeZones();
+            for (const size_t side : {0u, 1u}) {
+                for (Node& part : zones[side].children) {
+                    if (part.label == "FlowSolution_t") {
+                        for (Node& field : part.children)
+                            field.name = field.name == "Pressure" ? "Temperature" : field.name;
+                        if (!areSolid[side])
+                            part.children.push_back(array("Pressure", Reals(27, 5)));
+                    }
+                    if (part.label == "ZoneBC_t" && hasWall)
+                        for (const Node& joint : zones[side].children)
+                            if (joint.label == "ZoneGridConnectivity_t")
+                                part.children.push_back({"Plate", "BC_t", "BCWall", {joint.children[0].children[0]}});
+                }
+                if (*families[side])
+                    zones[side].children.push_back({"FamilyName", "FamilyName_t", families[side]});
+            }
+            const std::string path = folder + "materials.cgns";
+            writeFile(path, {base("Base", 3, zones)});
+            run("> load filename=" + path +
+                "\nUSER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+            std::set<long> temperatures, slopes; // in hundredths
+            const auto collectAtJoint = [](std::set<long>& values) {
+                return [&](const Triplet& at, float value) {
+                    if (at[0] == 3)
+                        values.insert(std::lround(100 * value));
+                };
+            };
+            forNodes("Temperature", collectAtJoint(temperatures));
+            forNodes("Slope X", collectAtJoint(slopes));
+            EXPECT_EQ(temperatures, haveOneTemperature ? std::set<long>{2775} : std::set<long>({2500, 3050}));
+            if (haveOneSlope)
+                EXPECT_EQ(slopes.size(), 1u);
+            else
+                EXPECT_EQ(slopes, std::set<long>({100, 1000}));
+        }
+}
+
 // One side of the block is the axis: each of its elements sees a slice of what lies around it. Another side of a cone
 // is only its tip.
 TEST_F(CgnsBlocks, KnowTheSlopeAtAnAxisAndATip) {
@@ -390,11 +451,85 @@ TEST_F(CgnsBlocks, MakeOneSurface) {
     }
 }
 
+// The file lists no joints. Two blocks of 2 m, one behind the other, and one line that begins in the first.
+TEST_F(CgnsBlocks, LetStreamlinesPassWhereNothingStandsBetweenThem) {
+    const auto atX = [](const char* type, int x) {
+        return Nodes{{"Side", "BC_t", type, {{"PointRange", "IndexRange_t", Ints{x, 1, 1, x, 3, 3}}}}};
+    };
+    const auto top = [](const char* name) {
+        return Node{name, "BC_t", "BCWall", {{"PointRange", "IndexRange_t", Ints{1, 1, 3, 3, 3, 3}}}};
+    };
+    const struct {
+        const char* name;
+        double start; // of the second block
+        Nodes onFirst, onSecond;
+        double end; // of the line
+    } cases[] = {{"they touch", 2, {}, {}, 4},
+                 {"they touch, and have a boundary elsewhere", 2, {top("High")}, {top("High")}, 4},
+                 {"they overlap", 1.3, {}, {}, 3.3},
+                 {"a gap", 2.05, {}, {}, 2},
+                 {"a thin wall", 2, atX("BCWall", 3), atX("BCWall", 1), 2},
+                 {"a wall that only the second block has", 2, {top("High")}, atX("BCWall", 1), 2},
+                 {"an outlet", 2, atX("BCOutflow", 3), {}, 2},
+                 {"an inlet", 2, {top("High")}, atX("BCInflow", 1), 2}};
+    for (const auto& [name, start, onFirst, onSecond, end] : cases) {
+        SCOPED_TRACE(name);
+        Nodes zones;
+        for (const bool isFirst : {true, false}) {
+            Nodes places = lattice(3, 3, 3);
+            for (double& x : std::get<Reals>(places[0].data))
+                x += isFirst ? 0 : start;
+            zones.push_back(
+                with(zone(isFirst ? "First" : "Second", {3, 3, 3, 2, 2, 2, 0, 0, 0}, places),
+                     {solution("Values", {array("VelocityX", Reals(27, 1)), array("VelocityY", Reals(27, 0)),
+                                          array("VelocityZ", Reals(27, 0))}),
+                      {"ZoneBC", "ZoneBC_t", {}, isFirst ? onFirst : onSecond}}));
+        }
+        writeFile(folder + "two.cgns", {base("Base", 3, zones)});
+        run("> load filename=" + folder +
+            "two.cgns\nPOINT:Seed\n  Point = 0.3, 0.7, 0.6 [m]\nEND\n"
+            "STREAMLINE:Lines\n  Location List = Seed\nEND\n");
+        EXPECT_NEAR(calculate("maxVal", "Lines"), end, 0.02);
+        run("> close\n");
+    }
+}
+
+// The joints are listed, and the flow doesn't vanish at them. But the plate between the two streams has no flow.
+TEST_F(CgnsBlocks, LetNoStreamlineThroughASolid) {
+    Nodes zones = BlockGrid{.blocks = {3, 1, 1}, .hasVelocity = true}.makeZones();
+    for (Node& part : zones[1].children)
+        std::erase_if(part.children, [](const Node& field) { return field.name.starts_with("Velocity"); });
+    for (Node& zone : zones) // the plate is thin
+        for (double& x : std::get<Reals>(zone.children[1].children[0].data))
+            x -= 1.9 * std::clamp(x - 2, 0.0, 2.0) / 2;
+    writeFile(folder + "plate.cgns", {base("Base", 3, zones)});
+    run("> load filename=" + folder +
+        "plate.cgns\nPOINT:Seed\n  Point = 0.3, 0.1, 0.1 [m]\nEND\n"
+        "STREAMLINE:Lines\n  Location List = Seed\nEND\n");
+    EXPECT_NEAR(calculate("maxVal", "Lines"), 2, 0.01);
+
+    run("USER SCALAR VARIABLE:Twice\n  Expression = 2 * Velocity u\nEND\n");
+    const char* const everywhere = "CASE:plate.";
+    EXPECT_NEAR(calculate("minVal", everywhere, "Velocity u"), 100 + 0.5 + 5 + 10, 1e-3)
+        << "the solid has no part in it";
+    EXPECT_NEAR(calculate("minVal", everywhere, "Twice"), 2 * (100 + 0.5 + 5 + 10), 1e-3);
+    EXPECT_NEAR(calculate("volumeAve", everywhere, "Velocity u / Velocity u"), 1, 1e-5);
+}
+
 // Which only lie in the same place.
 TEST_F(CgnsBlocks, CountTheTwoSidesOfAThinWall) {
     openWithBaffle({.blocks = {2, 1, 1}, .hasJoints = false}, {1, 1}, {3, 3});
     EXPECT_EQ(evaluate("count()@Baffle"), 8) << "faces, as the values are in the cells";
     EXPECT_NEAR(evaluate("sum(Area)@Baffle"), 8, 1e-5);
+
+    run("PLANE: Section\n  Option = XY Plane\nEND\nPOLYLINE: Around\n  Option = Boundary Intersection\n"
+        "  Boundary List = Baffle\n  Location = Section\nEND\n");
+    for (const char* z : {"0", "1", "1.3"}) { // in a side, in a layer of nodes and in cells
+        run(std::string("PLANE: Section\n  Z = ") + z + " [m]\nEND\n");
+        EXPECT_NEAR(evaluate("length()@Around"), 4, 1e-5) << z;
+        EXPECT_NEAR(evaluate("lengthInt(Normal X)@Around"), 0, 1e-5) << z;
+        EXPECT_NEAR(evaluate("lengthInt(abs(Normal X))@Around"), 4, 1e-5) << z;
+    }
 }
 
 // The wall covers one row of cells: all corners of its faces lie in the joint, or on the outside.

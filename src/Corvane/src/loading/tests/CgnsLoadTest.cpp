@@ -141,6 +141,28 @@ TEST_F(CgnsLoad, RotorsShowTheFlowInBothFrames) {
     EXPECT_EQ(warnings, Names());
 }
 
+TEST_F(CgnsLoad, EachRotorHasItsOwnSpeed) {
+    load("rotors.cgns", [](const std::string& path, int64_t) {
+        using namespace cgnsNodes;
+        Nodes zones = BlockGrid{.blocks = {3, 1, 1}, .cells = {1, 1, 1}}.makeZones();
+        for (const auto& [zone, speed] : {std::pair{0, 100.}, {1, -30.}})
+            zones[size_t(zone)].children.push_back(
+                {"Turning",
+                 "RotatingCoordinates_t",
+                 {},
+                 {array("RotationCenter", Reals(3, 0)), array("RotationRateVector", Reals{0, 0, speed})}});
+        writeFile(path, {base("Base", 3, zones)});
+        return std::string();
+    });
+    run("USER SCALAR VARIABLE:Speed\n  Expression = Angular Velocity + 0 [radian s^-1 m^-1] * X\nEND\n");
+    for (const std::string speed : {"Angular Velocity", "omega", "Speed"}) {
+        EXPECT_NEAR(evaluate("maxVal(" + speed + ")@Block 1"), 100, 1e-4) << speed;
+        EXPECT_NEAR(evaluate("maxVal(" + speed + ")@Block 2"), -30, 1e-4) << speed;
+        EXPECT_NEAR(evaluate("maxVal(" + speed + ")@Block 3"), 100, 1e-4) << "of the machine, as stators have none";
+    }
+    EXPECT_NEAR(evaluate("omega"), 100, 1e-4);
+}
+
 TEST_F(CgnsLoad, ValuesAtNodesOfNoElementDontCount) {
     const auto writeCube = [](const std::string& path, int64_t) {
         int file = 0, base = 0, zone = 0, solution = 0, number = 0;

@@ -34,6 +34,23 @@ Node verticesOf(const std::string& name, Ints vertices) {
 
 } // namespace
 
+// Whatever lies where such a range is cut off, it isn't what was meant.
+TEST_F(CgnsWriters, MayNameBoundariesBeyondTheirZoneWhichAreLeftOutWithAWord) {
+    const Node wide = conditions(
+        {condition("Low", "Vertex", {1, 1, 1, 1, 3, 3}), condition("Too High", "Vertex", {4, 1, 1, 4, 9, 3}),
+         condition("Behind", "IFaceCenter", {7, 1, 1, 7, 2, 2}), condition("Before", "Vertex", {0, 1, 1, 0, 3, 3})});
+    const Node faces = section("Faces", quad4, {2, 3}, {connectivity({1, 2, 4, 3, 5, 6, 8, 7})});
+    const Node ofElements =
+        conditions({condition("Sides", "FaceCenter", {2, 3}), condition("Lost", "FaceCenter", {3, 90})});
+    open({base("Base", 3, {units(si), with(block("Wide"), {wide}), cube({hexahedron(), faces, ofElements})})});
+    EXPECT_NEAR(calculate("area", "Low"), 4, 1e-6);
+    EXPECT_NEAR(calculate("area", "Sides"), 2, 1e-6);
+    for (const char* name : {"Too High", "Behind", "Before", "Lost"}) {
+        EXPECT_NE(allWarnings().find(name), std::string::npos) << name;
+        EXPECT_EQ(GeometricZAQObject::find(name), nullptr) << name;
+    }
+}
+
 TEST_F(CgnsWriters, GiveZonesAndSingleArraysUnitsOfTheirOwn) {
     const Node normalised{"DataClass", "DataClass_t", "NormalizedByDimensional"};
     const auto factors = [](double scale, double offset) {
@@ -59,6 +76,30 @@ TEST_F(CgnsWriters, GiveZonesAndSingleArraysUnitsOfTheirOwn) {
         EXPECT_NEAR(calculate("volumeAve", "Cube", "Pressure"), 7, 1e-6) << way;
         EXPECT_NEAR(calculate("volumeAve", "Other", "Pressure"), 7, 1e-6) << way;
     }
+}
+
+// A vertex that no cell has may hold anything.
+TEST_F(CgnsWriters, LeaveWhatIsNoNumberAfterARunThatBlewUp) {
+    const auto write = [this](size_t place, size_t value) {
+        Nodes places = lattice(3, 2, 2);
+        for (Node& axis : places)
+            std::get<Reals>(axis.data).push_back(0);
+        std::get<Reals>(places[1].data)[place] = NAN;
+        Reals pressure(13, 7);
+        pressure[value] = INFINITY;
+        open({base("Base", 3,
+                   {with(zone("Duct", {13, 2, 0}, places),
+                         {hexahedra(3, 2, 2), solution("Values", {array("Pressure", pressure)})})})});
+        evaluate("ave(Pressure)@Duct");
+        evaluate("ave(Pressure)@Duct");
+        return allWarnings();
+    };
+    EXPECT_EQ(write(12, 12), "");
+    EXPECT_NE(write(0, 12).find("1 of the 13 vertices of 'Duct' have no place"), std::string::npos) << allWarnings();
+    EXPECT_EQ(warnings.size(), 1u);
+    EXPECT_NE(write(12, 5).find("'Pressure' has no value at 1 of the 13 vertices of 'Duct'"), std::string::npos)
+        << allWarnings();
+    EXPECT_EQ(warnings.size(), 1u);
 }
 
 TEST_F(CgnsWriters, WriteTetrahedraAsCollapsedHexahedra) {
@@ -155,7 +196,8 @@ TEST_F(CgnsWriters, NameTheCellsBesideBoundaries) {
 
 // Eight cubes of 1 m beside 27 smaller ones. The joint comes in two parts, which have nodes in common.
 TEST_F(CgnsWriters, GiveCellValuesThatGoOnWhereFacesDontMatch) {
-    const auto box = [](const char* name, const char* neighbour, int cells, double from) {
+    bool hasWall = false;
+    const auto box = [&](const char* name, const char* neighbour, int cells, double from) {
         const int nodes = cells + 1, side = from > 0 ? 1 : nodes;
         Nodes grid = scaled(lattice(nodes, nodes, nodes), 2.0 / cells);
         for (double& x : std::get<Reals>(grid[0].data))
@@ -171,12 +213,23 @@ TEST_F(CgnsWriters, GiveCellValuesThatGoOnWhereFacesDontMatch) {
                               neighbour,
                               {{"GridConnectivityType", "GridConnectivityType_t", "Abutting"},
                                {"PointRange", "IndexRange_t", Ints{side, 1, low, side, nodes, high}}}});
+        Nodes walls;
+        if (hasWall)
+            walls.push_back(
+                {"Plate", "BC_t", "BCWall", {{"PointRange", "IndexRange_t", Ints{side, 1, 1, side, nodes, nodes}}}});
         return with(zone(name, {nodes, nodes, nodes, cells, cells, cells, 0, 0, 0}, grid),
                     {solution("Values", {location("CellCenter"), array("Pressure", pressure)}),
-                     {"Joints", "ZoneGridConnectivity_t", {}, joints}});
+                     {"Joints", "ZoneGridConnectivity_t", {}, joints},
+                     {"Conditions", "ZoneBC_t", {}, walls}});
     };
-    open({base("Base", 3, {box("Left", "Right", 2, 0), box("Right", "Left", 3, 2)})});
-    EXPECT_NEAR(scalar("Pressure", *store.getLoadedDomains().begin()).at(14), 21, 1e-4) << "in the middle of the joint";
+    const auto openBoth = [&] { open({base("Base", 3, {box("Left", "Right", 2, 0), box("Right", "Left", 3, 2)})}); };
+    const auto inTheMiddle = [&] { return scalar("Pressure", *store.getLoadedDomains().begin()).at(14); };
+    hasWall = true;
+    openBoth();
+    EXPECT_NEAR(inTheMiddle(), 16, 1e-4) << "from one side alone";
+    hasWall = false;
+    openBoth();
+    EXPECT_NEAR(inTheMiddle(), 21, 1e-4);
     run("VOLUME:Whole\n  Option = Isovolume\n  Variable = X\n  Isovolume Intersection Mode = Above Value\n"
         "  Value 1 = -1 [m]\nEND\n");
     EXPECT_NEAR(evaluate("sum(Area)@Whole"), 40, 1e-4) << "of the whole box";
@@ -212,4 +265,40 @@ TEST_F(CgnsWriters, NameOtherFieldsLikeThoseThatEverythingNeeds) {
     EXPECT_NEAR(calculate("volumeAve", "Cube", "Velocity u"), 3, 1e-6);
     EXPECT_NEAR(calculate("volumeAve", "Cube", "Velocity 2"), 5, 1e-6);
     EXPECT_NEAR(calculate("volumeAve", "Cube", "Pressure"), 7, 1e-6);
+}
+
+// A flow that turns where x is 1 m, and is strained at 3 m.
+TEST_F(CgnsWriters, TellOnlyWhatAFlowKeeps) {
+    constexpr double density = 2;
+    Reals momentum[3];
+    for (int v = 0; v < 4 * 3 * 3; ++v) {
+        const double x = v % 4, y = v / 4 % 3, z = v / 12;
+        momentum[0].push_back(density);
+        momentum[1].push_back(-density * x * z);
+        momentum[2].push_back(density * (2 - x) * y);
+    }
+    open({base(
+        "Base", 3,
+        {units(si),
+         with(block("Hill"), {solution("Values", {array("Density", Reals(36, density)), array("MomentumX", momentum[0]),
+                                                  array("MomentumY", momentum[1]), array("MomentumZ", momentum[2]),
+                                                  array("EnergyStagnationDensity", Reals(36, 5)),
+                                                  array("ReynoldsStressXX", Reals(36, 1)),
+                                                  array("SkinFrictionMagnitude", Reals(36, 1))})})})});
+    EXPECT_NEAR(calculate("maxVal", "Hill", "Velocity w"), 4, 1e-5);
+    EXPECT_NEAR(calculate("maxVal", "Hill", "Velocity.Invariant Q"), 1, 1e-4);
+    run("USER VECTOR VARIABLE:Bend\n  Recipe = Gradient\n  Variable to Gradient = Velocity.Curl Z\nEND\n");
+    for (const char* extreme : {"minVal", "maxVal"}) // up to the sides
+        EXPECT_NEAR(calculate(extreme, "Hill", "Bend Z"), -1, 1e-4);
+    for (const char* name : {"EnergyStagnationDensity", "ReynoldsStressXX", "SkinFrictionMagnitude"})
+        EXPECT_EQ(variable(name).units, "Pa") << name;
+
+    // The level lies between 0 and the strongest vortex, however strong the strain is elsewhere.
+    for (const auto& [method, strongest] : {std::pair("Q-Criterion", "maxVal(Velocity.Invariant Q)@Hill"),
+                                            {"Lambda 2-Criterion", "minVal(Velocity.Lambda 2)@Hill"}}) {
+        run(std::string("VORTEX CORE REGION:Core\n  Method Name = ") + method + "\n  Fractional Value = 0.25\nEND\n");
+        EXPECT_NEAR(std::stod(value("/VORTEX CORE REGION:Core", "Actual Isosurface Value")), evaluate(strongest) / 4,
+                    1e-4)
+            << method;
+    }
 }

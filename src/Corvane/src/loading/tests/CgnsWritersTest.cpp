@@ -57,6 +57,7 @@ TEST_F(CgnsWriters, GiveCylindricalCoordinates) {
     grid[1].name = "CoordinateTheta";
     grid[2].name = "CoordinateX";
     for (const int container : {CGIO_FILE_HDF5, CGIO_FILE_ADF}) {
+        run("> close\n");
         open({base("Base", 3,
                    {units({"Kilogram", "Meter", "Second", "Kelvin", "Degree"}),
                     zone("Quarter", {3, 91, 41, 2, 90, 40, 0, 0, 0}, grid)})},
@@ -181,7 +182,7 @@ TEST_F(CgnsWriters, GiveFamiliesTheForcesAndFlowsOfTheirBoundaries) {
     EXPECT_NEAR(calculate("force_x", "Skin"), calculate("force_x", "Inflow"), 1e-4);
     EXPECT_NEAR(calculate("force_z", "Skin"), calculate("force_z", "Inflow") + 5 * 6, 1e-4);
     EXPECT_NEAR(calculate("force_z", "Lids"), 0, 1e-4);
-    EXPECT_FALSE(isDefined(float(calculate("massFlow", "Lids"))));
+    EXPECT_EQ(calculate("massFlow", "Lids"), 0);
     run("ISO CLIP:Part\n  Location List = Lids\n  ISO CLIP LIMITER:A\n    Variable = X\n    Value = -1\n  END\nEND\n");
     EXPECT_NEAR(calculate("force_z", "Part"), 0, 1e-4);
 }
@@ -239,11 +240,15 @@ TEST_F(CgnsWriters, MakeALayerOfTwoDimensions) {
     }
     for (const Node& plane : planes) {
         open({base("Base", 2, {plane})});
-        EXPECT_NEAR(calculate("volume", "Plane"), 0.04, 1e-7);
-        EXPECT_NEAR(calculate("area", "West"), 0.02, 1e-7);
+        EXPECT_NEAR(calculate("volume", "Plane"), 2, 1e-5) << "a metre thick";
+        EXPECT_NEAR(calculate("area", "West"), 1, 1e-5);
+        EXPECT_NE(allWarnings().find("thickness of 1 m"), std::string::npos) << allWarnings();
         EXPECT_NEAR(calculate("areaInt", "Plane Front", "Velocity"), 10, 1e-5);
         EXPECT_EQ(variable("Velocity").units, "m s^-1");
     }
+    open({base("Base", 2, {units({"Kilogram", "Millimeter", "Second", "Kelvin", "Degree"}), sheet})});
+    EXPECT_NEAR(calculate("area", "West"), 1, 1e-5) << "mm^2";
+    EXPECT_NE(allWarnings().find("thickness of 1 mm"), std::string::npos) << allWarnings();
 }
 
 TEST_F(CgnsWriters, GiveSurfacesWithOrWithoutVolumes) {
@@ -506,8 +511,8 @@ TEST_F(CgnsWriters, HaveACaseForEachBaseWithVolumes) {
     };
     const Nodes bases = {base("Coarse", 3, {cubeOf(1)}), base("Fine", 3, {cubeOf(2)})};
     const std::string path = open(bases);
-    EXPECT_EQ(pressures(), std::multiset{2.f});
-    EXPECT_NE(allWarnings().find("Coarse"), std::string::npos) << allWarnings();
+    EXPECT_EQ(pressures(), std::multiset{1.f});
+    EXPECT_NE(allWarnings().find("Fine"), std::string::npos) << allWarnings();
     choose("Single Case");
     open(bases);
     EXPECT_EQ(pressures(), (std::multiset{1.f, 2.f}));
@@ -535,6 +540,11 @@ TEST_F(CgnsWriters, HaveACaseForEachBaseWithVolumes) {
     EXPECT_NE(errors[0].find("no base 'Coarse'"), std::string::npos) << errors[0];
     errors.clear();
     choose("Last Case");
+    for (const int container : {CGIO_FILE_HDF5, CGIO_FILE_ADF}) {
+        run("> close\n");
+        open({base("Whole", 3, {cubeOf(3)}), base("Part", 3, {cubeOf(4)})}, container);
+        EXPECT_EQ(pressures(), std::multiset{3.f}) << "the first one, whatever the names";
+    }
 }
 
 // A state names the zones that were loaded.

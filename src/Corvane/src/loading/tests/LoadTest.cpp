@@ -425,6 +425,59 @@ TEST_F(Load, PlotsComeBackAsTheyWereWhenTheNextOneIsStopped) {
     EXPECT_NE(getRevisions(), moved);
 }
 
+// All objects go on to follow the results, also where nobody has asked for the values since that they are made from.
+TEST_F(Load, WhatComesAfterAStoppedActionIsAsWithoutIt) {
+    resultswriter::writePump(folder + "pump.res", 1000);
+    resultswriter::writeDuct(folder + "duct.res", 200);
+    const std::string file = "load filename=" + folder;
+    const auto begin = [&] {
+        reader.clearAndReset();
+        run("> " + file + "pump.res, timestep=2\n");
+        run("USER SCALAR VARIABLE:Half\n  Expression = Pressure / 2\nEND\n"
+            "PLANE:Cut\n  Option = XY Plane\n  Z = 0.5 [m]\nEND\n"
+            "ISOSURFACE:Iso\n  Variable = Pressure\n  Value = 102.5 [Pa]\nEND\n"
+            "ISOSURFACE:Iso Half\n  Variable = Half\n  Value = 51.2 [Pa]\nEND\n"
+            "VOLUME:Part\n  Option = Isovolume\n  Isovolume Intersection Mode = Below Value\n  Variable = Pressure\n"
+            "  Value 1 = 102.5 [Pa]\nEND\n"
+            "ISO CLIP:Clip\n  Location List = Cut\n  ISO CLIP LIMITER:A\n    Variable = Pressure\n"
+            "    Value = 102.5 [Pa]\n  END\nEND\n"
+            "STREAMLINE:Lines\n  Location List = Cut\n  Number of Samples = 5\n  Colour Mode = Constant\nEND\n");
+    };
+    const auto getPlaces = [] {
+        std::map<std::string, Triplet> sums;
+        for (const char* name : {"Cut", "Iso", "Iso Half", "Part", "Clip", "Lines"})
+            for (const Geometry* part : GeometricZAQObject::find(name)->getGeometry())
+                for (size_t i = 0; i < part->getVertices().size(); ++i)
+                    sums[name] += part->getVertices()[i];
+        return sums;
+    };
+    const auto isStopped = [](const std::string& action, int looks) {
+        const StoppingUser isStopping(looks);
+        try {
+            ZAQInterface::instance()->runUserText(action);
+        } catch (const Interrupt&) {
+            return true;
+        } catch (const Error&) { // what it leaves has nothing to stand on
+        }
+        return false;
+    };
+    begin();
+    run("> load timestep=3\n");
+    std::map<std::string, Triplet> expected = getPlaces();
+    for (const std::string& action :
+         Names{"> load timestep=5\n", "> " + file + "duct.res, multifile=append\n", "> " + file + "duct.res\n",
+               "USER SCALAR VARIABLE:Half\n  Expression = Pressure / 3\nEND\n", "> delete Cut, Half\n"})
+        for (int looks = 0;; looks += 1 + looks) {
+            begin();
+            if (!isStopped(action, looks))
+                break;
+            EXPECT_FALSE(store.hasVariable("Maximum Face Angle", chamber)) << "its range is nobody's wish";
+            ZAQInterface::instance()->runUserText("> load timestep=3\n");
+            for (auto& [name, place] : getPlaces())
+                EXPECT_LT((place - expected[name]).length(), 1e-3) << name << " after " << action << looks;
+        }
+}
+
 // Also when its results are there, and only the plots of them are still to come.
 TEST_F(Load, NothingIsLeftOfWhatTheUserStops) {
     resultswriter::writePump(folder + "pump.res", 64);
@@ -806,6 +859,10 @@ TEST_F(Load, KeepsSeveralCasesInStep) {
     run("DATA READER:\n  Timestep Sync Mode = Off\nEND\n");
     reader.changeTimestepByCase(6, "Case pump", false);
     EXPECT_EQ(steps(), "6 5");
+    run("DATA READER:\n  Timestep Sync Mode = By Time Value\n  CASE:Case second\n    File Time Units = ms\n  "
+        "END\nEND\n");
+    reader.changeTimestep(4, folder + "pump.res", true, false);
+    EXPECT_EQ(steps(), "4 10") << "0.4 s are long after its last ms";
 }
 
 TEST_F(Load, ShowsNothingOfACaseWithoutAMatchingTimestep) {

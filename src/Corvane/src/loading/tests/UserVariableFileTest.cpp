@@ -32,7 +32,7 @@ class UserVariableFile : public EngineFixture {
 } // namespace
 
 TEST_F(UserVariableFile, IsReadOncePerChange) {
-    write("X [m], Loss [kW]", 8, 2);
+    write("X [m], Loss [kW],,", 8, 2); // as a spreadsheet saves it
     load("pump.res", resultswriter::writePump, "", 1);
     EXPECT_EQ(scalar(name, chamber), (std::vector<float>{2000, 3000, 4000, 5000, 6000, 7000, 8000, 9000}));
     EXPECT_EQ(value("/SCALAR VARIABLE:" + name, "Base Units"), "W");

@@ -119,10 +119,12 @@ TEST_F(ObjectFilesTest, AFileThatIsNamedOnceMoreIsReadOnceMore) {
 }
 
 TEST_F(ObjectFilesTest, PointsOfATableMakeALine) {
-    write("line.csv", "x, y, z\n0, 0.5, 0.5\n1, 0.5, 0.5\n2, 0.5, 0.5\n");
+    write("line.csv",
+          "x, y, z, Wind\n0, 0.5, 0.5, (3, 4, 0)\n1, 0.5, 0.5, (null, null, null)\n2, 0.5, 0.5, (0, 0, 1)\n");
     run("POLYLINE:Read\n  Input File = " + folder + "line.csv\nEND\n");
     EXPECT_EQ(geometryOf("/POLYLINE:Read").getLines(), (IntYOLVector{0, 1, 1, 2}));
     EXPECT_NEAR(valuesOf("/POLYLINE:Read", "Pressure")[1], 110, 1e-4);
+    EXPECT_EQ(valuesOf("/POLYLINE:Read", "Wind on Read"), (std::vector<float>{5, UNDEFINED, 1}));
 }
 
 TEST_F(ObjectFilesTest, DamagedFilesAreRefusedByNameAndLine) {

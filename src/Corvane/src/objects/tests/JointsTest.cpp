@@ -4,6 +4,7 @@
 #include "io/samples/ResultsWriter.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/Utilities/StringUtilities.h"
 
 #include <numbers>
 
@@ -85,6 +86,42 @@ TEST_F(Joints, OfDomainsCountOnce) {
         for (const char* name : {"half-duct", "twin"})
             EXPECT_NEAR(evaluate(std::string("area()@CASE:") + name + ".Side"), 1, 1e-3) << domain << " of " << name;
     }
+}
+
+// Places in a side or a joint of the mesh are computed, typed with six digits or taken from a picture.
+TEST_F(Joints, AreCutOnceByWhatLiesBesideThem) {
+    load("half-duct.res", resultswriter::writeHalfDuct, "", 64);
+    const auto text = [](double place) { return StringUtilities::toString(place, "%.17g"); };
+    for (const double side : {0.0, 1.0, 2.0})
+        for (const double beside : {0.0, 5.6e-17, 1e-9, -1e-9, 3e-7, -3e-7, 5e-6, -5e-6}) {
+            SCOPED_TRACE(text(side) + " + " + text(beside));
+            const std::string x = text(side + beside), inside = text(std::abs(beside));
+            run("PLANE: YZ\n  Option = YZ Plane\n  X = " + x +
+                "\nEND\nPOLYLINE: Around\n"
+                "  Option = Boundary Intersection\n  Boundary List = Front Walls, Back Walls\n  Location = YZ\nEND\n");
+            const double width = side == 2 ? 1 : 2 - side; // of a plane that leaves the side by and by
+            expectSizes({
+                {"PLANE; Option = YZ Plane; X = " + x, 1},
+                {"PLANE; Option = YZ Plane; Plane Bound = Circular; Bound Radius = 0.2; X = " + x,
+                 0.04 * std::numbers::pi},
+                {"PLANE; Option = Three Points; Point 1 = 0, 0, " + text(beside) + "; Point 2 = 0, 1, " + text(beside) +
+                     "; Point 3 = " + text(width) + ", 0, 0",
+                 2},
+                {"ISOSURFACE; Variable = X; Value = " + x, 1},
+                {"LINE; Line Type = Cut; Point 1 = " + x + ", " + inside + ", 0; Point 2 = " + x + ", " + inside +
+                     ", 1",
+                 1},
+            });
+            EXPECT_NEAR(evaluate("areaAve(Pressure)@YZ"), 100 + 10 * side, 2); // its values lie in the cells
+            EXPECT_NEAR(evaluate("length()@Around"), 3, 1e-3);
+            EXPECT_NEAR(evaluate("forceNorm_x()@Around"), 0, 1e-3);
+            EXPECT_NEAR(evaluate("forceNorm_y()@Around"), 100 + 10 * side, 2);
+            if (side > 0 && beside > -1e-6) // else the last cells reach beyond
+                expectSizes({{"VOLUME; Option = Isovolume; Isovolume Intersection Mode = Below Value; Inclusive = Off; "
+                              "Variable = X; Value 1 = " +
+                                  x,
+                              side}});
+        }
 }
 
 // Also at the corners where the plane of symmetry begins, on whose faces the solver wrote nothing.

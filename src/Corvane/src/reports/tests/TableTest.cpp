@@ -1,5 +1,6 @@
 #include "Corvane/src/reports/CellData.h"
 #include "Corvane/src/reports/TableConverter.h"
+#include "io/samples/HalfDuct.h"
 #include "ReportFixture.h"
 #include "yol/Utilities/StringUtilities.h"
 
@@ -62,6 +63,41 @@ TEST_F(TableTest, CellsMeanTheCaseOfTheirTable) {
     }
     setCells("A1 = " + cell("=areaAve(Pressure)@CASE:lost.Outlet"));
     EXPECT_TRUE(has(answerTableValues("/TABLE:T"), "Case 'lost' is not loaded."));
+}
+
+// Whatever is loaded, shown and unloaded beside it.
+TEST_F(TableTest, GoesOnSpeakingOfTheDesignThatItWasMadeFor) {
+    load("duct.res", resultswriter::writeDuct);
+    run("LIBRARY:\n  WYL:\n    EXPRESSIONS:\n      Inside = 0.01 [m Pa^-1] * areaAve(Pressure)@Inlet\n    END\n  "
+        "END\nEND\n"
+        "PLANE:Cut\n  Option = YZ Plane\n  X = Inside\nEND\n"
+        "PLANE:Hidden\n  Option = YZ Plane\n  X = 0.01 [m Pa^-1] * areaAve(Pressure)@Inlet\n  Visibility = Off\nEND\n");
+    const std::string cells = "A1 = \"=areaAve(Pressure)@Outlet\"\nA2 = \"=ave(X)@Cut\"\nA3 = \"=ave(X)@Hidden\"\n"
+                              "A4 = \"=fileInfo(filename)\"\nA5 = \"=fileInfo(numberofnodes)\"\nA6 = \"=Inside\"";
+    setCells(cells);
+    const std::string first = saved("T");
+    load("variant.res", resultswriter::writeDuctVariant, ", multifile=append");
+    run("TABLE: Second\n  TABLE CELLS:\n" + cells + "\n  END\nEND\n");
+    const std::string second = saved("Second");
+    EXPECT_NE(second, first);
+    load("third.res", resultswriter::writeDuct, ", multifile=append", 16);
+    for (const char* step : {"", "> load timestep=-1, case=Case duct\n", "> load timestep=-1, case=Case variant\n",
+                             "> unload case=Case third\n"}) {
+        run(step);
+        EXPECT_EQ(saved("T"), first) << step;
+        EXPECT_EQ(saved("Second"), second) << step;
+    }
+    EXPECT_EQ(warnings, Names());
+    run("> unload case=Case duct\n");
+    EXPECT_TRUE(has(saved("T"), "variant.res"));
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_TRUE(has(warnings[0], "'Case duct', which is not loaded"));
+    run("> load filename=" + folder + "duct.res, multifile=append\n");
+    EXPECT_EQ(saved("T"), first);
+    EXPECT_EQ(saved("Second"), second);
+    run("> load filename=" + folder + "third.res, multifile=overwrite\n");
+    EXPECT_TRUE(has(saved("T"), "third.res"));
+    EXPECT_EQ(value("/TABLE:T", "Default Case Name"), "") << "it is for other results now";
 }
 
 TEST_F(TableTest, WhatNoTableCanHoldIsRefused) {

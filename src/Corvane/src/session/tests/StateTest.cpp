@@ -350,6 +350,116 @@ TEST_F(State, SettingsOfTheOneCaseGoToTheOtherThatIsLoaded) {
     EXPECT_FALSE(exists(inlet));
 }
 
+// The next comparison is about other designs, and often one of them was the new one of the last.
+TEST_F(State, CasesOfAPairGoToThoseOfTheNext) {
+    run("VIEW: View 1\nEND\nVIEW: View 2\nEND\n");
+    const auto loadBoth = [&](const std::string& first, const std::string& second) {
+        run("> close\n");
+        load(first + ".res", resultswriter::writeDuct);
+        load(second + ".res", resultswriter::writeDuctVariant, ", multifile=append");
+    };
+    const auto shown = [] {
+        return value("/VIEW:View 1", "Valid Case") + "|" + value("/VIEW:View 2", "Valid Case") + "|" +
+               value("/TABLE:T/TABLE CELLS", "A1");
+    };
+    loadBoth("old", "new");
+    run("VIEW: View 1\n  Valid Case = Case old\nEND\nVIEW: View 2\n  Valid Case = Case new\nEND\n"
+        "TABLE: T\n  TABLE CELLS:\n    A1 = \"=area()@CASE:new.Inlet\"\n  END\nEND\n");
+    const std::string cell = value("/TABLE:T/TABLE CELLS", "A1");
+    save("a.cst");
+    const std::string asTemplate =
+                          "> report settemplate=" + folder + "a.cst\n> report generatemode=overwrite, loadtemplate=a\n",
+                      asState = "> readstate filename=" + folder + "a.cst, mode=overwrite, load=false\n";
+    const auto expected = [&](const std::string& first, const std::string& second) {
+        return "Case " + first + "|Case " + second + "|" +
+               StringUtilities::replaceSubstring(cell, ":new", ":" + second);
+    };
+    const struct {
+        std::string first, second, action, firstShown, secondShown;
+    } pairs[] = {{"a b", "c", asTemplate, "a b", "c"},         {"a b", "c", asState, "a b", "c"},
+                 {"new", "newer", asTemplate, "new", "newer"}, {"new", "newer", asState, "newer", "new"},
+                 {"new", "old", asTemplate, "old", "new"},     {"new", "old", asState, "old", "new"}};
+    for (const auto& pair : pairs) {
+        loadBoth(pair.first, pair.second);
+        run(pair.action);
+        EXPECT_EQ(shown(), expected(pair.firstShown, pair.secondShown)) << pair.first << " " << pair.action;
+    }
+}
+
+TEST_F(State, FromSomebodyElseChangesTheSceneAndNoFile) {
+    load("duct.res", resultswriter::writeDuct);
+    const std::string file = folder + "written", header = "COMMAND FILE:\n  TROV Post Version = 18.2\nEND\n",
+                      table = "TABLE: T\n  TABLE CELLS:\n    A1 = \"1\"\n  END\n",
+                      save = "> table save=" + file + ", name=T, format=TEXT\n";
+    write("written.cse", header + save);
+    const auto writes = [&] { return std::filesystem::remove(file) || std::filesystem::remove(file + ".cst"); };
+    for (const std::string& action :
+         {save, "> savestate filename=" + file + "\n", "> session start, filename=" + file + "\n",
+          "> TABLE  save = " + file + ", name=T, format=TEXT\n", "> readsession filename=" + folder + "written.cse\n",
+          "> export filename=" + file + "\n"}) {
+        write("a.cst", header + table + "END\nPLANE: Gone\nEND\n" + action + "> delete Gone\n");
+        read("a.cst");
+        EXPECT_FALSE(writes()) << action;
+        EXPECT_FALSE(exists("/PLANE:Gone")) << "this one is about the scene";
+        EXPECT_NE(std::exchange(warnings, {}).back().find(action.substr(2, 4)), std::string::npos) << action;
+    }
+    write("a.cst", header + table + save + "END\n");
+    run("> table load=" + folder + "a.cst\n");
+    EXPECT_FALSE(writes());
+    run("> report settemplate=" + folder + "a.cst\n> report loadtemplate=a\n");
+    EXPECT_TRUE(writes()) << "templates are programs";
+}
+
+TEST_F(State, OfACopiedFolderTellsOfTheResultsThere) {
+    std::filesystem::create_directories(folder + "run 1/results");
+    std::filesystem::create_directory(folder + "run 1/states");
+    load("run 1/results/duct.res", resultswriter::writeDuct);
+    save("run 1/results/a.cst");
+    save("run 1/states/a.cst");
+    std::filesystem::copy(folder + "run 1", folder + "run 2", std::filesystem::copy_options::recursive);
+    load("run 2/results/duct.res", resultswriter::writeDuctVariant, ", multifile=append");
+    save("run 2/results/both.cst");
+    const auto warningOf = [&](const std::string& state) {
+        warnings.clear();
+        read(state, whole);
+        return StringUtilities::vectorToString(warnings, '\n');
+    };
+    for (const char* state : {"run 2/results/a.cst", "run 2/states/a.cst"})
+        EXPECT_NE(warningOf(state).find(folder + "run 2/results/duct.res"), std::string::npos) << state;
+    for (const char* state : {"run 1/results/a.cst", "run 1/states/a.cst", "run 2/results/both.cst"})
+        EXPECT_EQ(warningOf(state), "") << state;
+}
+
+TEST_F(State, AddedToOwnWorkLeavesItsUnitsSplitAndTimesteps) {
+    load("pump.res", resultswriter::writePump, "", 8);
+    const auto set = [](const std::string& units, const std::string& split, const std::string& step) {
+        run("UNIT SYSTEM:\n  Preferred Units System = " + units +
+            "\nEND\nVIEWPORT MANAGER:\n  Viewport Layout = " + split + "\nEND\n> load timestep=" + step + "\n");
+    };
+    const auto now = [] {
+        return value("/UNIT SYSTEM", "Preferred Units System") + "|" + value("/VIEWPORT MANAGER", "Viewport Layout") +
+               "|" + value("/DATA READER/CASE:Case pump", "Current Timestep");
+    };
+    set("US Customary", "Vertical Split", "1");
+    run("PLANE: Theirs\n  X = 1 [m]\nEND\n");
+    save("theirs.cst");
+    const std::string theirs = now();
+    run("> delete Theirs\n");
+    set("SI", "No Split", "2");
+    read("theirs.cst", ", mode=append, load=false");
+    EXPECT_EQ(now(), "US Customary|Vertical Split|2") << "results alone are no work";
+    run("> delete Theirs\nPLANE: Mine\nEND\n");
+    set("SI", "No Split", "2");
+    const std::string mine = now();
+    for (const char* load : {"true", "false"}) {
+        read("theirs.cst", std::string(", mode=append, load=") + load);
+        EXPECT_EQ(now(), mine) << load;
+        EXPECT_TRUE(exists("/PLANE:Theirs"));
+    }
+    read("theirs.cst", whole);
+    EXPECT_EQ(now(), theirs);
+}
+
 TEST_F(State, AppendedTellsWhatItReplaces) {
     const auto set = [](const std::string& z, const std::string& head) {
         run("PLANE: Cut\n  Z = " + z + " [m]\nEND\nLIBRARY:\n WYL:\n  EXPRESSIONS:\n   Head = " + head +

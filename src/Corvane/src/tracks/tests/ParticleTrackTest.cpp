@@ -52,6 +52,13 @@ TEST_F(Tracks, ComeWithTheResultsAndAreCutToAWindow) {
         starts += dynamic_cast<const ParticleGeometry&>(*geometry).getStartLocations().size();
     EXPECT_EQ(starts, 4u); // the last drop has one too, although it is in two domains
 
+    path = "/PARTICLE TRACK:Mine";
+    for (const char* parameter : {"Material", "Track Material"}) {
+        set(std::string(parameter) + " = Drops");
+        EXPECT_NEAR(measure().length, 430, 1e-3) << parameter;
+    }
+    useResults("exchanger");
+
     set("Limit Track Option = User Specified; Track Start Time = 0.015 [s]; Track End Time = 0.0225 [s]");
     EXPECT_NEAR(measure().length, 4 * 7.5, 1e-4);
     expectRange("Drops.Particle Time", 0.015, 0.0225, 1e-7);

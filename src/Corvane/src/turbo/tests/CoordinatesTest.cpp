@@ -291,6 +291,23 @@ TEST_F(TurboCoordinates, FollowAnAxisBesideTheOrigin) {
     EXPECT_FALSE(exists("/SCALAR VARIABLE:Velocity Spanwise"));
 }
 
+// Around such an axis the nodes of a cell lie in all directions.
+TEST_F(TurboCoordinates, HaveWholeIsosurfacesWhereAnAxisRunsThroughCells) {
+    loadMachine("duct", resultswriter::writeDuct, 1000);
+    for (const std::string axis : {"0.5 [m], 0.5 [m]", "0.43 [m], 0.52 [m]"}) {
+        setDomain("Duct", "Rotation Axis Type = Rotation Axis; Rotation Axis From = 0 [m], " + axis +
+                              "; Rotation Axis To = 2 [m], " + axis);
+        run("> turbo cyl_vars\n");
+        for (const char* theta : {"0", "40", "90", "200", "359"}) {
+            SCOPED_TRACE(axis + " at " + theta);
+            make("ISOSURFACE:Half Plane", "Variable = Theta; Value = " + std::string(theta) + " [degree]");
+            EXPECT_GE(evaluate("maxVal(Radius)@Half Plane"), 0.42);
+            EXPECT_NEAR(evaluate("area()@Half Plane / maxVal(Radius)@Half Plane"), 2, 1e-4);
+            EXPECT_NEAR(evaluate("minVal(Radius)@Half Plane"), 0, 1e-5);
+        }
+    }
+}
+
 TEST_F(TurboCoordinates, PassOverADomainThatOnlyAStateNames) {
     initAnnulus();
     run("DATA READER:\n  CASE:Case gone\n    DOMAIN:Rotor\n    END\n  END\nEND\n");

@@ -153,3 +153,40 @@ TEST_F(CalculatorTest, ShowsTemperatureDifferencesWithoutAnOffset) {
         }
     }
 }
+
+// One formula gives one number, wherever it is written and whatever units the user prefers.
+TEST_F(CalculatorTest, TemperaturesOfTheUsersOwn) {
+    load("plate.res", resultswriter::writeHeatedPlate);
+    run("USER SCALAR VARIABLE:Reference\n Expression = 300 [K]\nEND\n"
+        "USER SCALAR VARIABLE:Limited\n Expression = max(Temperature, 250 [K])\nEND\n"
+        "USER SCALAR VARIABLE:Above\n Expression = Temperature - Reference\nEND\n");
+    for (const auto& [units, limited, above, least] : {std::tuple("C", "126.85C", "100K", "-5C"),
+                                                       {"F", "260.33F", "180R", "23F"},
+                                                       {"K", "400K", "100K", "268.15K"}}) {
+        run("UNIT SYSTEM:\n Preferred Units System = Custom\n Custom Units Setting = Temperature," +
+            std::string(units) + "\nEND\n");
+        for (const auto& [expression, shown] : {std::pair("Limited", limited),
+                                                {"max(Temperature, Reference)", limited},
+                                                {"Above", above},
+                                                {"Temperature - Reference", above},
+                                                {"min(Temperature, -5 [C])", least}}) {
+            run("CALCULATOR:\n Function = maxVal\n Location = Channel\n Expression = " + std::string(expression) +
+                "\nEND\n> calculate\n");
+            EXPECT_EQ(result("/CALCULATOR"), shown) << expression;
+        }
+    }
+    // 380 to 400 K along the channel.
+    for (const char* variable : {"Temperature", "Limited"}) {
+        run("ISO CLIP:Warm\n Location List = Channel\n ISO CLIP LIMITER:Limit\n  Variable = " + std::string(variable) +
+            "\n  Value = 116.85 [C]\n END\nEND\n");
+        EXPECT_NEAR(evaluate("minVal(Temperature)@Warm"), 390, 1e-3) << variable;
+    }
+}
+
+TEST_F(CalculatorTest, TellsWhereAFormulaHasNoValue) {
+    EXPECT_NEAR(evaluate("ave(log(Pressure / 1 [Pa] - 105))@Duct"), (std::log(5) + std::log(15)) / 2, 1e-5);
+    ASSERT_EQ(warnings.size(), 1u); // the inlet has 100 Pa, a third of the points
+    EXPECT_TRUE(warnings[0].find("has no value at 33% of the points of 'Duct'") != std::string::npos) << warnings[0];
+    evaluate("ave(Pressure)@Duct + ave(log(Pressure / 1 [Pa]))@Duct * 1 [Pa]");
+    EXPECT_EQ(warnings.size(), 1u);
+}

@@ -47,6 +47,24 @@ TEST_F(EngineFixture, VerticesOfABoundaryHaveTheValuesOfItsOwnFacesUpToItsEdge) 
     }
 }
 
+// Its volume and gradients come to the cells, and not their values to the nodes, where they are means.
+TEST_F(EngineFixture, FormulasOfCellsStayInThem) {
+    load("duct.res", resultswriter::writeElementDuct, "", 1000);
+    const double highest = evaluate("maxVal(Pressure)@Duct"); // in the last layer of cells
+    const std::string last = "(Pressure > " + std::to_string(highest - 0.1) + " [Pa])";
+    run("USER VECTOR VARIABLE:Slope\n Recipe = Gradient\n Variable to Gradient = Pressure\nEND\n"
+        "USER SCALAR VARIABLE:Share\n Expression = Volume * " +
+        last + "\nEND\n");
+    const double volume = evaluate("volumeInt(" + last + ")@Duct");
+    EXPECT_GT(volume, 0);
+    for (const std::string& text : {"sum(Volume * " + last + ")@Duct", std::string("sum(Share)@Duct"),
+                                    "volumeInt(" + last + " * (Slope > 0 [Pa m^-1]))@Duct"})
+        EXPECT_NEAR(evaluate(text), volume, 1e-5 * volume) << text;
+    EXPECT_NEAR(evaluate("areaAve(Pressure + 0 * Slope X * 1 [m])@Outlet"), evaluate("areaAve(Pressure)@Outlet"), 1e-3);
+    run("USER SCALAR VARIABLE:Twice\n Expression = 2 * Pressure\n Calculate Global Range = On\nEND\n");
+    EXPECT_NEAR(std::stod(value("/USER SCALAR VARIABLE:Twice", "VarMax")), 2 * highest, 1e-3);
+}
+
 // Values of one domain bring those of the others, whose copies count for the range too.
 TEST_F(EngineFixture, RangesOfComponentsIncludeTheCopiesOfAllDomains) {
     load("half.res", resultswriter::writeHalfDuct, "", 64);

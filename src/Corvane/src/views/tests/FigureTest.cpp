@@ -138,12 +138,12 @@ TEST_F(FigureTest, GoesOnShowingItsCaseWhenAnotherIsAppended) {
     EXPECT_NE(getColours("/CONTOUR:Bands"), colours);
     EXPECT_EQ(value("/VIEW:Figure 1", "Valid Case"), "Case duct");
     EXPECT_EQ(value("/VIEW:View 1", "Valid Case"), "All Cases");
-    EXPECT_NEAR(evaluate("maxVal(X)@Cut"), 0.9, 1e-3) << "in the active case";
+    EXPECT_NEAR(evaluate("maxVal(X)@Cut"), 1, 1e-3) << "in the case that it was made with";
     EXPECT_NEAR(evaluate("maxVal(X)@Cut Figure 1"), 1, 1e-3);
     run("> setViewportView view=/VIEW:Figure 2, viewport=1, copy=true\n");
     load("third.res", resultswriter::writeDuct, ", multifile=append");
     EXPECT_EQ(value("/VIEW:Figure 2", "Valid Case"), "Case duct, Case variant");
-    EXPECT_NEAR(evaluate("maxVal(X)@Cut Figure 2"), 0.9, 1e-3);
+    EXPECT_NEAR(evaluate("maxVal(X)@Cut Figure 2"), 1, 1e-3);
     run("> unload case=Case duct\n");
     EXPECT_EQ(value("/VIEW:Figure 1", "Valid Case"), "Case duct");
     EXPECT_EQ(value("/VIEW:Figure 2", "Valid Case"), "Case duct, Case variant");

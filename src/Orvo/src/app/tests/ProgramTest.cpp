@@ -1,5 +1,6 @@
 // The program itself, as others start it.
 
+#include "Orvo/journey/Files.h"
 #include "Orvo/journey/User.h"
 #include "Orvo/src/base/ConfigStore.h"
 #include "yol/Exception/Exceptions.h"
@@ -8,6 +9,7 @@
 
 #include <xcb/xcb.h>
 
+#include <csignal>
 #include <QProcess>
 
 namespace {
@@ -62,6 +64,11 @@ class WindowManager {
     xcb_window_t root_ = xcb_setup_roots_iterator(xcb_get_setup(screen_)).data->root;
 };
 
+pid_t childOf(pid_t process) {
+    QFile children(QString("/proc/%1/task/%1/children").arg(process));
+    return children.open(QIODevice::ReadOnly) ? children.readAll().trimmed().toInt() : 0;
+}
+
 TEST(CommandLine, TakesOptionsByTheirFirstLetter) {
     std::ostringstream messages;
     CommandLine line;
@@ -113,6 +120,62 @@ TEST(Program, JoinsARunningEngine) {
     EXPECT_NEAR(user.evaluate("areaAve(Pressure)@Outlet"), 120, 1e-3);
     user.menu("File", "Quit");
     user.waitUntil([&] { return running.state() == QProcess::NotRunning; });
+}
+
+// At a logout, in a closed terminal, without its display, or killed: nobody was asked whether to save.
+TEST(Program, TheWorkOutlivesTheWindow) {
+    User user;
+    writeFile("work.cse",
+              "COMMAND FILE:\n  TROV Post Version = 18.2\nEND\n> load filename=" + user.makeResults("duct").toUtf8() +
+                  "\nPLANE: Cut\n  Option = YZ Plane\n  X = 1 [m]\nEND\n"
+                  "TABLE: T\nEND\n> table save=ready, name=T, format=TEXT\n");
+    const struct {
+        const char* name;
+        std::function<void(pid_t window, pid_t engine, QProcess& screen)> end;
+    } ends[] = {
+        {"logout", [](pid_t window, pid_t engine, QProcess&) { ::kill(window, SIGTERM), ::kill(engine, SIGTERM); }},
+        {"the window alone", [](pid_t window, pid_t, QProcess&) { ::kill(window, SIGTERM); }},
+        {"closed terminal", [](pid_t window, pid_t, QProcess&) { ::kill(window, SIGHUP); }},
+        {"killed", [](pid_t window, pid_t, QProcess&) { ::kill(window, SIGKILL); }},
+        {"lost display", [](pid_t, pid_t, QProcess& screen) { screen.kill(); }},
+    };
+    const auto isWorkKept = [] { return !QDir().entryList({"AutoSaveState*.cst"}).isEmpty(); };
+    for (const auto& [name, end] : ends) {
+        SCOPED_TRACE(name);
+        QProcess screen, program;
+        screen.start("Xvfb", {"-displayfd", "1", "-screen", "0", "1600x1200x24", "-nolisten", "tcp"});
+        user.waitUntil([&] { return screen.canReadLine(); }, "the screen");
+        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+        environment.insert("DISPLAY", ":" + screen.readLine().trimmed());
+        program.setProcessEnvironment(environment);
+        program.start(LUMORA_BIN "/Orvo", {"-s", "work.cse"});
+        user.waitUntil([] { return QFile::remove("ready"); }, "the work");
+        const pid_t window = static_cast<pid_t>(program.processId());
+        end(window, childOf(window), screen);
+        user.waitUntil([&] { return program.state() == QProcess::NotRunning && isWorkKept(); }, "the end");
+        screen.kill();
+        screen.waitForFinished();
+
+        EXPECT_TRUE(user.restart().box().startsWith("Backup Recovery"));
+        EXPECT_NEAR(user.press("Yes").evaluate("area()@Cut"), 1, 1e-4);
+        user.menu("File", "Quit").press("Quit");
+        EXPECT_FALSE(isWorkKept());
+    }
+}
+
+// A console that was ended from outside, perhaps in another folder.
+TEST(Program, OffersTheWorkOfAnEngineWithoutWindow) {
+    User user("duct");
+    const QString dump = user.file("state/lumora/dump.cst"), declined = user.file("state/lumora/dump_1.cst");
+    user.send("PLANE: Cut\n  Option = YZ Plane\n  X = 1 [m]\nEND\n> savestate filename=" + dump + "\n");
+    for (const char* occasion : {"at first", "after an end without an answer"})
+        EXPECT_TRUE(user.restart().box().startsWith("Backup Recovery")) << occasion;
+    user.press("No").menu("File", "Quit");
+    EXPECT_TRUE(QFile::rename(declined, dump)) << "declined, and kept";
+    EXPECT_TRUE(user.restart().box().startsWith("Backup Recovery"));
+    EXPECT_NEAR(user.press("Yes").evaluate("area()@Cut"), 1, 1e-4);
+    user.menu("File", "Quit").press("Quit");
+    EXPECT_FALSE(QFile::exists(dump));
 }
 
 TEST(Program, LoadsAndSavesForTheHostingPlatform) {

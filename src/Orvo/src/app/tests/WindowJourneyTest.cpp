@@ -193,6 +193,37 @@ TEST(Window, WorkSurvivesTheDeathOfTheEngine) {
     EXPECT_TRUE(QFile::exists("AutoSaveState.cst"));
 }
 
+TEST(Window, AsksBeforeItReplacesWhatSomebodyElseHasSaved) {
+    User user("duct");
+    user.menu("File", "Save State").chooseFile("shared.cst").send(plane);
+    writeFile("shared.cst", "of a colleague");
+    user.menu("File", "Save State");
+    EXPECT_TRUE(showsBox(user, "changed by somebody else"));
+    user.press("Cancel");
+    EXPECT_EQ(readFile("shared.cst"), "of a colleague");
+    user.menu("File", "Save State").press("Replace");
+    EXPECT_TRUE(readFile("shared.cst").contains("PLANE:Cut"));
+    EXPECT_EQ(user.send("> delete Cut\n").menu("File", "Save State").box(), "") << "it is the user's own now";
+}
+
+// What he hasn't looked at stays as the state has it.
+TEST(Window, OptionsCountAgainAfterAStateWithOthers) {
+    User user("duct");
+    const auto units = [&] { return user.value("/UNIT SYSTEM", "Preferred Units System"); };
+    const auto choose = [&](const QString& system) {
+        user.menu("Edit", "Options").select("Units").choose("System", system).press("OK");
+    };
+    choose("US Customary");
+    user.menu("File", "Save State").chooseFile("inches.cst");
+    choose("SI");
+    user.send("> readstate filename=inches.cst, mode=overwrite, load=true\n");
+    EXPECT_EQ(units(), "US Customary");
+    user.menu("Edit", "Options").select("Window").press("OK");
+    EXPECT_EQ(units(), "US Customary");
+    user.menu("Edit", "Options").select("Units").press("OK");
+    EXPECT_EQ(units(), "SI");
+}
+
 TEST(Window, ADialogLosesTheWaitCursorWhenTheWorkEnds) {
     User user;
     user.perform([] {

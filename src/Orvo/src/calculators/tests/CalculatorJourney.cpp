@@ -109,7 +109,10 @@ TEST(Calculators, TheirOwnMacrosFollowTheTextbook) {
     user.type("Reference Pressure", "0").press("Calculate");
     EXPECT_NEAR(user.evaluate("Turbine Isentropic Efficiency"), (1 - 1 / 1.08) / (1 - 1 / ideal), 1e-4);
 
-    user.choose("Macro", "Fan Noise").choose("Rotor Blades", "Outlet").type("Rotation Speed", "500").press("Calculate");
+    user.choose("Macro", "Fan Noise")
+        .choose("Rotor Blades", "Outlet")
+        .type("Rotation Speed", "400+100")
+        .press("Calculate");
     const double argument = 6 * 500 * 0.4 * std::sin(105 * std::numbers::pi / 180) / 340;
     EXPECT_NEAR(user.evaluate("Fan Bessel") / std::cyl_bessel_j(6, argument), 1, 1e-3);
 

@@ -328,6 +328,21 @@ TEST(Editors, FollowThePreferredUnits) {
                 1e-3); // the number stays, in the units of the variable
 }
 
+// A formula without units counts in those beside its field, as a plain number does.
+TEST(Editors, TakeFormulasInTheUnitsBesideThem) {
+    User user("duct");
+    user.send(
+        "UNIT SYSTEM:\nPreferred Units System = Custom\nCustom Units Setting = Length,mm\nEND\n"
+        "PLANE:Cut\nOption = YZ Plane\nX = 1 [m]\nEND\nLIBRARY:\nWYL:\nEXPRESSIONS:\nHalf = 0.5\nEND\nEND\nEND\n");
+    for (const auto& [typed, millimetres] : std::map<QString, double>{
+             {"500*2 + 200", 1200}, {"Half * 1000", 500}, {"0.2 [m] + 10 [cm]", 300}, {"2 * Half * 1 [m]", 1000}}) {
+        edit(user, "/PLANE:Cut").type("X", typed).press("Apply");
+        ASSERT_EQ(user.box(), "");
+        EXPECT_NEAR(user.evaluate("ave(X)@Cut"), millimetres, 1e-3) << typed.toStdString();
+        EXPECT_EQ(user.read("X"), typed);
+    }
+}
+
 TEST(Editors, KeepWhatIsTypedWhenTheUnitsChange) {
     User user("duct");
     user.send("ISOSURFACE:Level\n  Variable = Pressure\n  Value = 103 [Pa]\nEND\n"

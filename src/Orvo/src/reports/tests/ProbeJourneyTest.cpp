@@ -89,10 +89,12 @@ TEST(Probe, AndTablesFollowTheirOwnCasesAndTheTimestep) {
     EXPECT_GT(difference(before, user.picture()), 0.001);
 
     user.doubleClick("T");
+    const std::string last = user.shown("A1");
+    EXPECT_EQ(user.value("/TABLE:T", "Table Default Case Name"), "") << "who only looks changes nothing";
+    user.choose("Default Case", "duct");
     EXPECT_EQ(user.shown("A1"), "1.000e+02 [Pa]");
     user.send("TABLE: T\nTable Default Case Name = Case pump\nEND\n");
-    const std::string last = user.shown("A1");
-    EXPECT_NE(last, "1.000e+02 [Pa]");
+    EXPECT_EQ(user.shown("A1"), last) << "the active one, with which it was made";
     user.send("> load timestep=0, case=Case pump\n");
     EXPECT_NE(user.shown("A1"), last);
 
@@ -120,7 +122,7 @@ TEST(Probe, AndTablesShowTheDifferenceOfComparedCases) {
     user.send("POINT: P\nPoint = 0.7, 0.5, 0.5\nEND\nTABLE: T\nTABLE CELLS:\nA1 = \"=probe(Pressure)@P\"\n"
               "A2 = \"=probe(Pressure)@CASE:2.P\"\nEND\nEND\n");
     user.doubleClick("T");
-    EXPECT_EQ(user.shown("A1"), "1.070e+02 [Pa]");
+    EXPECT_EQ(user.shown("A1"), "1.107e+02 [Pa]");
     user.choose("Default Case", "Difference");
     EXPECT_EQ(user.shown("A1") + ", " + user.shown("A2"), "-3.700e+00 [Pa], 1.107e+02 [Pa]");
 }

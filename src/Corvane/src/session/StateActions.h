@@ -1,0 +1,17 @@
+#pragma once
+
+#include "yol/ZAQCore/ObjectBlock.h"
+#include "yol/ZAQParseUtilities/ZAQTypes.h"
+
+namespace yol {
+
+// The actions of a state or animation. It may come from anybody, and whoever opens it expects a scene: what would write
+// or remove files or start programs is none of that. Sessions and report templates are programs, and do all that they
+// say.
+namespace StateActions {
+
+Names takeUnexpected(std::vector<ObjectBlock::Action>& actions); // out of them
+
+} // namespace StateActions
+
+} // namespace yol

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "yol/ZAQCore/ZAQObjectClass.h"
+
+#include <string>
+
+namespace yol {
+
+// What the user has made with one design goes on speaking of that one while he opens and looks at others: before
+// another case becomes the active one, figures and objects with formulas write down which cases there were ("Default
+// Case Name").
+
+// Those of the object, or of the one that it is a part of, that are loaded; in front the one that its numbers mean. "":
+// those of now.
+std::string findOwnCases(const ZAQObject& object);
+
+// Those that it was made with, when none of them is loaded and it speaks of others.
+std::string findMissingOwnCases(const ZAQObject& object);
+
+// Other results have taken the place of all: objects follow them. So they do with the only case that is left, if it is
+// their own.
+void releaseOwnCases(bool areReplaced);
+
+// DATA READER. Its "Active Case Name" changes with each load, in texts, and in the window.
+class ReaderZAQObject : public ZAQObjectClass<ReaderZAQObject> {
+  public:
+    std::string setValue(const std::string& name, const std::string& value) override;
+};
+
+} // namespace yol

@@ -1,0 +1,229 @@
+#include "Corvane/src/structure/ElementAreas.h"
+
+#include "yol/Geometry/FacePolygon.h"
+#include "yol/Geometry/Geometry.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <map>
+
+namespace yol {
+
+namespace {
+
+using Search = SurfaceMapping::Search;
+using Match = Search::Match;
+
+// A small part of an element.
+struct Spot {
+    TripletD place;
+    std::array<double, 4> levers{}; // how much of a force there each corner bears
+    double area = 0;
+};
+
+class DividedElement {
+  public:
+    DividedElement(const Shape& face, const TripletYOLVector& nodes) : polygon_(face, nodes) {
+        normal_ = Triplet(polygon_.normal().value_or(TripletD()));
+        for (size_t i = 0; i < polygon_.size(); ++i)
+            side_ = std::max(side_, (polygon_[i] - polygon_[(i + 1) % polygon_.size()]).length());
+    }
+
+    const Triplet& getNormal() const { return normal_; }
+    double getSide() const { return side_; } // the longest
+    double getArea() const { return polygon_.areaVector().length(); }
+
+    // n x n parts.
+    std::vector<Spot> divide(int n) const {
+        std::vector<Spot> spots;
+        const double step = 1.0 / n;
+        for (int i = 0; i < n; ++i)
+            for (int j = 0; j < n; ++j)
+                if (polygon_.size() == 4) {
+                    // Each row is aslant by a step: so it doesn't run along the edge of a boundary, which would count it
+                    // as a whole or not at all.
+                    const double u = (i + (j + 0.5) * step) * step, v = (j + 1 - (i + 0.5) * step) * step;
+                    const TripletD alongU = (polygon_[1] - polygon_[0]) * (1 - v) + (polygon_[2] - polygon_[3]) * v,
+                                   alongV = (polygon_[3] - polygon_[0]) * (1 - u) + (polygon_[2] - polygon_[1]) * u;
+                    add(spots, {(1 - u) * (1 - v), u * (1 - v), u * v, (1 - u) * v}, alongU.cross(alongV).length());
+                } else if (polygon_.size() == 3 && i + j < n) {
+                    const double u = (i + 1.0 / 3) * step, v = (j + 1.0 / 3) * step, third = step / 3;
+                    add(spots, {1 - u - v, u, v, 0}, 1);
+                    if (i + j + 1 < n) // the triangle that points the other way
+                        add(spots, {1 - u - v - 2 * third, u + third, v + third, 0}, 1);
+                }
+        double sum = 0;
+        for (const Spot& spot : spots)
+            sum += spot.area;
+        for (Spot& spot : spots)
+            spot.area *= sum > 0 ? getArea() / sum : 0;
+        return spots;
+    }
+    std::vector<TripletD> getCorners() const { // but for rounding
+        std::vector<TripletD> corners;
+        for (size_t i = 0; i < polygon_.size(); ++i)
+            corners.push_back(polygon_[i] + (polygon_.mean() - polygon_[i]) * (2 * rounding));
+        return corners;
+    }
+
+    static constexpr double rounding = 1e-3; // of the element's side, by which a place may lie beside the boundary
+
+  private:
+    void add(std::vector<Spot>& spots, const std::array<double, 4>& levers, double area) const {
+        Spot& spot = spots.emplace_back(Spot{{}, levers, area});
+        for (size_t i = 0; i < polygon_.size(); ++i)
+            spot.place += polygon_[i] * levers[i];
+    }
+
+    FacePolygon polygon_;
+    Triplet normal_;
+    double side_ = 0;
+};
+
+// Finds the faces under one element.
+class FacesUnderElement {
+  public:
+    FacesUnderElement(const Search& search, const std::vector<Geometry*>& parts, const DividedElement& element)
+        : search_(search), parts_(parts), element_(element) {
+        constexpr int few = 2, many = 32, most = 64;
+        // First a rough look: does the boundary end here, and how fine is it?
+        bool isAnyOn = false, isAnyBeside = false, isAnyNear = false;
+        double finest = DBL_MAX;
+        const auto look = [&](const TripletD& place) {
+            const bool isOn = lies(place);
+            isAnyOn |= isOn;
+            isAnyBeside |= !isOn;
+            if (match_.part < 0)
+                return;
+            isAnyNear |= (place - TripletD(match_.place)).length() < element.getSide() / few;
+            finest = std::min<double>(finest, match_.face.lengthScale(getVertices(match_)));
+        };
+        const auto isFineFor = [&](double faces) {
+            isFine = !isAnyBeside && element.getSide() < faces * finest;
+            area = isFine ? element.getArea() : 0;
+            return isFine;
+        };
+        for (const TripletD& corner : element.getCorners())
+            look(corner);
+        if (isFineFor(0.5)) // no need to look within it
+            return;
+        std::vector<Spot> spots = element.divide(few);
+        for (const Spot& spot : spots)
+            look(spot.place);
+        if ((!isAnyNear && !isAnyOn) || isFineFor(1.6))
+            return;
+        const bool isAtRim = isAnyBeside && (isAnyOn || isAnyNear);
+        const double wanted = 3 * element.getSide() / std::max(finest, element.getSide() / most); // for each face three
+        if (const int n = std::clamp(int(std::ceil(wanted)), isAtRim ? many : few, most); n > few)
+            spots = element.divide(n);
+        for (const Spot& spot : spots)
+            if (lies(spot.place))
+                add(spot);
+        if (area < 4 * DividedElement::rounding * element.getArea()) { // the boundary ends at its edge
+            faces.clear();
+            area = 0;
+        }
+    }
+
+    struct Piece {
+        Triplet normal;
+        std::vector<std::pair<int, std::array<double, 4>>> vertices;
+    };
+    std::map<std::pair<int, std::array<int, 3>>, Piece> faces; // by part and first corners
+    double area = 0;
+    bool isBetweenSides = false, isFine = false;
+
+  private:
+    const TripletYOLVector& getVertices(const Match& match) const {
+        return parts_[static_cast<size_t>(match.part)]->getVertices();
+    }
+
+    // Whether the boundary is there, and doesn't end beside the place.
+    bool lies(const TripletD& place) {
+        search_.find(Triplet(place), match_, scratch_, element_.getNormal());
+        if (match_.part < 0)
+            return false;
+        isBetweenSides |= match_.isOtherSide;
+        const FacePolygon face(match_.face, getVertices(match_));
+        const TripletD normal = face.normal().value_or(TripletD()), on(match_.place), away = place - on;
+        const TripletD along = away - normal * normal.dot(away);
+        const double precision =
+            4 * FLT_EPSILON * std::max({std::fabs(place[0]), std::fabs(place[1]), std::fabs(place[2])});
+        if (along.length() <= std::max(DividedElement::rounding * element_.getSide(), precision))
+            return true;
+        // Seen from beside an edge of the face, the boundary may go on there, around it: also with faces that are too
+        // steep to bear loads of this element, as at the nose of a wing.
+        constexpr double steepest = 0.87; // sine of the angle at which it does
+        const double step = std::max(0.02 * match_.face.lengthScale(getVertices(match_)), 4 * precision);
+        const TripletD beyond = on + along * (step / along.length());
+        search_.find(Triplet(beyond), next_, scratch_);
+        return next_.part >= 0 && (beyond - TripletD(next_.place)).length() < steepest * step;
+    }
+
+    void add(const Spot& spot) {
+        std::array<int, 3> corners{};
+        std::copy_n(match_.face.getVertices(), corners.size(), corners.begin());
+        const auto [known, isNew] = faces.try_emplace({match_.part, corners});
+        Piece& under = known->second;
+        if (isNew)
+            match_.face.getNormal(getVertices(match_), under.normal);
+        area += spot.area;
+        for (size_t i = 0; i < match_.corners.nodes.size(); ++i) {
+            const int vertex = match_.corners.nodes[i];
+            auto found = std::ranges::find(under.vertices, vertex, &std::pair<int, std::array<double, 4>>::first);
+            if (found == under.vertices.end())
+                found = under.vertices.insert(found, std::pair(vertex, std::array<double, 4>{}));
+            for (size_t c = 0; c < 4; ++c)
+                found->second[c] += spot.area * spot.levers[c] * match_.corners.weights[i];
+        }
+    }
+
+    const Search& search_;
+    const std::vector<Geometry*>& parts_;
+    const DividedElement& element_;
+    Match match_, next_;
+    std::vector<float> scratch_;
+};
+
+} // namespace
+
+ElementAreas::ElementAreas(const Geometry& surface, const std::vector<Geometry*>& parts, const Search& search) {
+    const TripletYOLVector& nodes = surface.getVertices();
+    constexpr size_t batchSize = 1 << 14;
+    for (const ShapeSet* set : surface.getFaceSets())
+        for (size_t first = 0; first < set->size(); first += batchSize) {
+            const size_t count = std::min(batchSize, set->size() - first);
+            std::vector<ElementAreas> batch(count);
+            parallelFor(count, 64, [&](size_t begin, size_t end) {
+                for (size_t i = begin; i < end; ++i) {
+                    const DividedElement element((*set)[first + i], nodes);
+                    const FacesUnderElement under(search, parts, element);
+                    ElementAreas& one = batch[i];
+                    one.covers_ = {static_cast<float>(element.getArea() > 0 ? under.area / element.getArea() : 0)};
+                    one.areFine_ = {under.isFine};
+                    one.hasTwoSides_ = under.isBetweenSides;
+                    for (const auto& [where, face] : under.faces) {
+                        for (const auto& [vertex, shares] : face.vertices) {
+                            one.vertices_.push_back(vertex);
+                            Shares& own = one.shares_.emplace_back();
+                            std::ranges::transform(shares, own.begin(), [](double share) { return float(share); });
+                        }
+                        one.faces_.push_back({where.first, where.second, face.normal, one.vertices_.size()});
+                    }
+                }
+            });
+            for (const ElementAreas& one : batch) {
+                covers_.push_back(one.covers_[0]);
+                areFine_.push_back(one.areFine_[0]);
+                hasTwoSides_ |= one.hasTwoSides_;
+                for (Face face : one.faces_) {
+                    face.end += vertices_.size();
+                    faces_.push_back(face);
+                }
+                vertices_.insert(vertices_.end(), one.vertices_.begin(), one.vertices_.end());
+                shares_.insert(shares_.end(), one.shares_.begin(), one.shares_.end());
+                firstFaces_.push_back(faces_.size());
+            }
+        }
+}
+
+} // namespace yol

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "Corvane/src/turbo/ComponentSettings.h"
+
+#include <map>
+
+namespace yol {
+
+class CTransformImp_XYZ2ART;
+
+// Some results hold a blade row in many blocks, each a domain of its own: side by side, behind each other or from hub
+// to shroud. They make up one component, with the walls of all of them. Everywhere else a domain is a row by itself.
+class BladeRows {
+  public:
+    using Names = std::vector<std::string>;
+
+    // Of the domains of a case that are there. The axis is that of any of them.
+    BladeRows(const std::vector<const ZAQObject*>& domains, const CTransformImp_XYZ2ART& axis);
+    // Are they still right for this domain?
+    bool know(const ZAQObject& domain) const;
+
+    // The paths of all domains in its row, itself among them.
+    Names getBlocks(const std::string& domain) const;
+    // All that the coordinates of several blocks are made from, but for the axis.
+    std::string describe(const std::string& domain) const;
+
+  private:
+    struct Row {
+        Names blocks;
+        std::string description;
+    };
+    std::vector<Row> rows_;
+    std::map<std::string, size_t> rowOf_;
+    std::map<std::string, std::string> settings_;
+};
+
+} // namespace yol

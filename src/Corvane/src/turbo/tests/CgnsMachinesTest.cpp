@@ -1,0 +1,170 @@
+#include "Corvane/src/turbo/tests/MachineAsCgns.h"
+#include "Corvane/src/turbo/tests/TurboFixture.h"
+
+#include <fstream>
+#include <regex>
+
+using namespace yol;
+
+namespace {
+
+// Turned about x, then about z, and shifted.
+Triplet slant(const Triplet& p) {
+    const double y = std::cos(0.5) * p.y() - std::sin(0.5) * p.z(), z = std::sin(0.5) * p.y() + std::cos(0.5) * p.z();
+    return {static_cast<float>(std::cos(1) * p.x() - std::sin(1) * y + 0.7),
+            static_cast<float>(std::sin(1) * p.x() + std::cos(1) * y - 0.4), static_cast<float>(z + 0.3)};
+}
+
+// "Rotor Hub" becomes "Hub", in each row; the file says nothing of periodic sides.
+std::string shorten(const std::string& name) {
+    return name.find("Periodic") != std::string::npos ? "" : name.substr(name.rfind(' ') + 1);
+}
+
+// The walls have no names that tell anything.
+std::string number(const std::string& name) {
+    const std::map<std::string, std::string> walls = {{"Hub", "Wall 1"}, {"Shroud", "Wall 2"}, {"Blade", "Wall 3"}};
+    const auto wall = walls.find(shorten(name));
+    return wall == walls.end() ? shorten(name) : wall->second;
+}
+
+class CgnsMachines : public TurboFixture {
+  protected:
+    using Numbers = std::map<std::string, double>;
+
+    static Numbers measure(const std::vector<std::string>& expressions) {
+        Numbers numbers;
+        for (const std::string& expression : expressions)
+            numbers[expression] = evaluate(expression);
+        return numbers;
+    }
+    static void expectAlike(const Numbers& own, const Numbers& other) {
+        for (const auto& [expression, value] : own)
+            EXPECT_NEAR(other.at(expression), value, 5e-3 * std::abs(value)) << expression;
+    }
+    void loadFile(const std::string& name) {
+        run("> load filename=" + folder + name + "\n> turbo init\n");
+        warnings.clear(); // of units that the file leaves out
+    }
+    // The lines of a macro, with the user's inputs in place.
+    static void runMacro(const std::string& file, const std::map<std::string, std::string>& inputs) {
+        std::ifstream stream(std::string(LUMORA_BIN "/../../data/macros/") + file);
+        std::string lines;
+        for (std::string line; std::getline(stream, line);)
+            if (line.starts_with("#@zaq ") && !line.starts_with("#@zaq >"))
+                lines += line.substr(6) + "\n";
+        for (const auto& [name, value] : inputs)
+            lines = StringUtilities::replaceSubstring(lines, "${" + name + "}", value);
+        ASSERT_NE(lines, "");
+        run(lines);
+    }
+};
+
+} // namespace
+
+TEST_F(CgnsMachines, GiveTheNumbersOfTheSolversOwn) {
+    const std::vector<std::string> expressions = {"area()@At Span",
+                                                  "areaAve(Streamwise Location)@At Span",
+                                                  "areaAve(M Prime)@At Span",
+                                                  "areaAve(BA Streamwise Location)@At Span",
+                                                  "areaAve(Span Normalized)@Across",
+                                                  "ave(Temperature ACA on Chart Line)@Chart Line",
+                                                  "ave(Velocity Axial ACA on Chart Line)@Chart Line",
+                                                  "ave(Velocity Axial LCA on Chart Line)@Chart Line",
+                                                  "count()@Along Flow",
+                                                  "maxVal(Velocity Axial MCA on Along Flow)@Along Flow"};
+    const auto setUp = [] {
+        run("> turbo more_vars\n");
+        make("TURBO SURFACE:At Span", "Span = 0.9");
+        make("TURBO SURFACE:Across", "Option = Constant Streamwise Location; Streamwise Location = 1.5");
+        make("TURBO LINE:Chart Line",
+             "Option = Hub to Shroud; Streamwise Location = 0.5; Maximum Number of Sampling Points = 1000");
+        make("TURBO LINE:Along Flow", "Option = Inlet to Outlet; Span = 0.5");
+    };
+    const std::string removal = "> delete /TURBO SURFACE:At Span, /TURBO SURFACE:Across, /TURBO LINE:Chart Line, "
+                                "/TURBO LINE:Along Flow\n";
+    using Element = MachineAsCgns::Element;
+    const std::map<std::string, std::function<bool(const Element&)>> cuts = {
+        {"one block", [](const Element&) { return false; }},
+        {"side by side", [](const Element& e) { return std::sin(20 * std::atan2(e.centre.y(), e.centre.x())) > 0; }},
+        {"behind each other", [](const Element& e) { return std::abs(e.centre.z()) > 0.2; }},
+        {"from hub to shroud", [](const Element& e) { return std::hypot(e.centre.x(), e.centre.y()) > 1.2; }}};
+    for (const bool isRing : {false, true}) {
+        loadMachine(isRing ? "stage" : "passage", isRing ? resultswriter::writeStage : resultswriter::writePassage,
+                    isRing ? 20000 : 4000);
+        run("> turbo init\n");
+        setUp();
+        const Numbers own = measure(expressions);
+        run(removal);
+        MachineAsCgns machine;
+        machine.speeds = {{"Rotor", 100}};
+        for (const auto& [name, isOther] : cuts) {
+            machine.blockOf = [&isOther = isOther](const Element& e) { return e.domain + (isOther(e) ? " A" : " B"); };
+            machine.place = name == "one block" ? [](const Triplet& p) { return Triplet(p.z(), p.x(), p.y()); } : slant;
+            machine.nameOf = name == "one block" ? number : shorten;
+            machine.write(folder + name + ".cgns", caseName);
+        }
+        for (const auto& [name, isOther] : cuts) {
+            SCOPED_TRACE(caseName + ", " + name);
+            loadFile(name + ".cgns");
+            setUp();
+            expectAlike(own, measure(expressions));
+            run(removal);
+        }
+    }
+}
+
+TEST_F(CgnsMachines, HaveTheFiguresOfTheirMacros) {
+    std::map<std::string, std::string> inputs = {{"Rotation Speed", "100 [radian s^-1]"},
+                                                 {"Inlet Passages", "12"},
+                                                 {"Rotor Passages", "12"},
+                                                 {"Total Pressure", "Total Pressure in Stn Frame"},
+                                                 {"Total Temperature", "Total Temperature in Stn Frame"},
+                                                 {"Ratio of Specific Heats", "1.4"},
+                                                 {"Liquid Density", "1000 [kg m^-3]"}};
+    const std::tuple<const char*, std::string (*)(const std::string&, int64_t), const char*, const char*> runs[] = {
+        {"pump", resultswriter::writePumpAnnulus, "pumpPerformTurbo.cse", "Turbo Pump Efficiency"},
+        {"compressor", resultswriter::writeCompressorAnnulus, "compressorPerformTurbo.cse",
+         "Turbo Compressor Isentropic Efficiency"}};
+    for (const auto& [name, write, macro, figure] : runs) {
+        SCOPED_TRACE(name);
+        loadMachine(name, write);
+        run("> turbo init\n");
+        inputs.insert_or_assign("Inlet Region", "Stator Inlet");
+        inputs.insert_or_assign("Outlet Region", "Rotor Outlet");
+        inputs.insert_or_assign("Rotor Blades", "Rotor Blade");
+        runMacro(macro, inputs);
+        const std::string torque = std::regex_replace(figure, std::regex("(Isentropic )?Efficiency"), "Torque");
+        const Numbers own = measure({figure, torque});
+        MachineAsCgns machine;
+        machine.speeds = {{"Rotor", 100}};
+        machine.place = slant;
+        machine.write(folder + "slanted.cgns", caseName);
+        loadFile("slanted.cgns");
+        runMacro(macro, inputs);
+        expectAlike(own, measure({figure, torque}));
+    }
+}
+
+// Air is compressed on its way to rest, water isn't.
+TEST_F(CgnsMachines, TellTheirRelativeTotalPressure) {
+    using namespace cgnsNodes;
+    struct Flow {
+        double density, speed, totalPressure;
+    };
+    for (const Flow& flow : {Flow{1e5 / (287.05 * 300), 300, 162760}, {1000, 10, 150000}}) {
+        const auto constant = [](const char* name, double value) { return array(name, Reals(8, value)); };
+        const Nodes parts = {section("Cell", 17, {1, 1}, {array("ElementConnectivity", Longs{1, 2, 4, 3, 5, 6, 8, 7})}),
+                             {"RotatingCoordinates",
+                              "RotatingCoordinates_t",
+                              {},
+                              {array("RotationCenter", Reals(3, 0)), array("RotationRateVector", Reals{0, 0, 1e-3})}},
+                             solution("Flow", {location("Vertex"), constant("Pressure", 1e5),
+                                               constant("Temperature", 300), constant("Density", flow.density),
+                                               constant("VelocityX", flow.speed), constant("VelocityY", 0),
+                                               constant("VelocityZ", 0), constant("PressureStagnation", 5e5)})};
+        writeFile(folder + "rotor.cgns", {base("Base", 3, {with(zone("Rotor", {8, 1, 0}, lattice(2, 2, 2)), parts)})});
+        run("> load filename=" + folder + "rotor.cgns\n");
+        warnings.clear();
+        EXPECT_NEAR(evaluate("ave(Total Pressure)@Rotor"), flow.totalPressure, 1e-3 * flow.totalPressure);
+    }
+}

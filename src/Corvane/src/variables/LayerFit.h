@@ -1,0 +1,27 @@
+#pragma once
+
+#include "yol/DataHandling/Triplet.h"
+
+#include <array>
+
+namespace yol {
+
+// Finds the slope in a thin layer of cells from values at places around it. Along the layer, which may follow a curved
+// wall, the field is of second order: cells beside each other lie below the tangent by more than the layer is high.
+class LayerFit {
+  public:
+    // `across` the layer, of length 1; its height, and the length of a cell along it.
+    LayerFit(const TripletD& across, double height, double length);
+
+    void add(const TripletD& offset, double difference);
+    bool solve(TripletD& slope); // once; false when the places don't tell it
+
+  private:
+    static constexpr size_t terms = 6; // across, along, and the squares along
+    std::array<TripletD, 3> axes_;
+    double height_, length_;
+    std::array<std::array<double, terms>, terms> squares_{};
+    std::array<double, terms> right_{};
+};
+
+} // namespace yol

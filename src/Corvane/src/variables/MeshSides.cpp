@@ -1,0 +1,378 @@
+#include "Corvane/src/variables/MeshSides.h"
+
+#include "yol/Geometry/ElementLists.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <tbb/parallel_sort.h>
+
+#include <algorithm>
+#include <cfloat>
+#include <cmath>
+
+namespace yol {
+
+namespace {
+
+template <class F>
+void forEdges(const Shape& element, F visit) {
+    for (int f = 0; f < element.getNumFaces(); ++f) {
+        const std::span<const LocalNode> face = element.getFace(f);
+        for (size_t i = 0; i < face.size(); ++i)
+            visit(element.getVertex(face[i]), element.getVertex(face[i + 1 < face.size() ? i + 1 : 0]));
+    }
+}
+
+constexpr double thickest = 0.1; // of the cells' length: only such layers are there to tell how a slope goes on
+
+bool hasThinElements(const Geometry& mesh) {
+    constexpr size_t samples = 4096;
+    const TripletYOLVector& vertices = mesh.getVertices();
+    for (const ShapeSet* set : mesh.getElementSets())
+        for (size_t i = 0; i < set->size(); i += set->size() / samples + 1) {
+            float shortest = FLT_MAX, longest = 0;
+            forEdges((*set)[i], [&](int a, int b) {
+                const float length = (vertices[size_t(b)] - vertices[size_t(a)]).length();
+                shortest = std::min(shortest, length);
+                longest = std::max(longest, length);
+            });
+            if (double(shortest) < thickest * double(longest))
+                return true;
+        }
+    return false;
+}
+
+// Gives a depth of 0 to the nodes of thin elements where nothing is on the other side of a face, and the mesh isn't a
+// single layer.
+void findSides(const Geometry& mesh, const std::vector<int>& joints, std::vector<float>& depths) {
+    const std::vector<const ShapeSet*> sets = mesh.getElementSets();
+    const std::vector<ElementFace> faces = findOuterFaces(listElements(sets), mesh.getVertices().size());
+    std::vector<char> isJoint(mesh.getVertices().size());
+    for (const int node : joints)
+        isJoint[size_t(node)] = 1;
+    for (size_t first = 0, last = 0; first < faces.size(); first = last) {
+        const Shape element = (*sets[faces[first].set])[faces[first].element];
+        const auto isOfElement = [&](const ElementFace& face) {
+            return face.set == faces[first].set && face.element == faces[first].element;
+        };
+        while (last < faces.size() && isOfElement(faces[last]))
+            ++last;
+        const bool hasTip = element.getType() == ShapeType::Tetrahedron || element.getType() == ShapeType::Pyramid;
+        const double volume = (hasTip ? 3 : 1) * std::abs(element.volume(mesh.getVertices())); // area times height
+        std::vector<Triplet> areas;
+        for (size_t i = first; i < last; ++i)
+            areas.push_back(element.getAreaVectorForFace(faces[i].face, mesh.getVertices()));
+        for (size_t i = first; i < last; ++i) {
+            const Triplet& own = areas[i - first];
+            const double area = double(own.length());
+            const auto isOpposite = [&](const Triplet& other) {
+                constexpr float straight = -0.9f;
+                return own.dot(other) < straight * own.length() * other.length();
+            };
+            const std::span<const LocalNode> corners = element.getFace(faces[i].face);
+            const auto isAtJoint = [&](LocalNode corner) { return isJoint[size_t(element.getVertex(corner))] != 0; };
+            if (volume > thickest * area * std::sqrt(area) || std::ranges::any_of(areas, isOpposite) ||
+                std::ranges::all_of(corners, isAtJoint))
+                continue;
+            for (const LocalNode corner : corners)
+                depths[size_t(element.getVertex(corner))] = 0;
+        }
+    }
+}
+
+// The elements that touch nodes of known depth, in the order of the mesh; but for the first layer not those that have
+// no others.
+std::vector<Shape> findNextLayer(const Geometry& mesh, const std::vector<float>& depths, bool isFirst) {
+    constexpr size_t grain = 1 << 14;
+    std::vector<Shape> elements;
+    for (const ShapeSet* set : mesh.getElementSets()) {
+        std::vector<std::vector<Shape>> blocks(set->size() / grain + 1);
+        parallelFor(set->size(), grain, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i) {
+                bool isAny = false, isAll = true;
+                for (const int node : set->getVertices(i)) {
+                    const bool isKnown = depths[size_t(node)] < FLT_MAX;
+                    isAny |= isKnown;
+                    isAll &= isKnown;
+                }
+                if (isAny && (isFirst || !isAll))
+                    blocks[begin / grain].push_back((*set)[i]);
+            }
+        });
+        for (const std::vector<Shape>& block : blocks)
+            elements.insert(elements.end(), block.begin(), block.end());
+    }
+    return elements;
+}
+
+// Gives a depth to the nodes of these elements that are next to known ones. In a thin element long edges run along the
+// layer: nodes that only these reach lie as deep as those beside them.
+void addDepths(const std::vector<Shape>& elements, const TripletYOLVector& vertices, std::vector<float>& depths) {
+    constexpr float half = 0.5f;
+    std::vector<std::pair<int, float>> found;
+    const auto lengthOf = [&](int a, int b) { return (vertices[size_t(b)] - vertices[size_t(a)]).length(); };
+    const auto take = [&] {
+        for (const auto& [node, depth] : found)
+            depths[size_t(node)] = std::min(depths[size_t(node)], depth);
+    };
+    const auto visitOpenEdges = [&](const Shape& element, auto visit) {
+        float shortest = FLT_MAX, longest = 0;
+        forEdges(element, [&](int a, int b) {
+            shortest = std::min(shortest, lengthOf(a, b));
+            longest = std::max(longest, lengthOf(a, b));
+        });
+        const bool isThin = shortest < half * longest;
+        forEdges(element, [&](int a, int b) {
+            if (depths[size_t(a)] < FLT_MAX && depths[size_t(b)] == FLT_MAX)
+                visit(a, b, isThin && lengthOf(a, b) > half * longest);
+        });
+    };
+    for (const Shape& element : elements)
+        visitOpenEdges(element, [&](int a, int b, bool isAlong) {
+            if (!isAlong)
+                found.emplace_back(b, depths[size_t(a)] + lengthOf(a, b));
+        });
+    take();
+    std::vector<int> isNew;
+    for (const auto& [node, depth] : found)
+        isNew.push_back(node);
+    std::ranges::sort(isNew);
+    found.clear();
+    for (const Shape& element : elements)
+        visitOpenEdges(element, [&](int a, int b, bool isAlong) {
+            if (isAlong && std::ranges::binary_search(isNew, a))
+                found.emplace_back(b, depths[size_t(a)]);
+        });
+    take();
+}
+
+struct Mean {
+    double sum = 0, weight = 0;
+    void add(double value, double share) {
+        sum += value * share;
+        weight += share;
+    }
+    double get() const { return weight > 0 ? sum / weight : 0; }
+};
+
+// Means at the few nodes near a side, by their numbers there.
+struct NearNodes {
+    explicit NearNodes(const std::vector<Shape>& elements, size_t vertexCount) : numbers(vertexCount, -1) {
+        for (const Shape& element : elements)
+            for (const int node : nodesOf(element))
+                if (int& number = numbers[size_t(node)]; number < 0)
+                    number = int(count++);
+    }
+    static std::span<const int> nodesOf(const Shape& element) {
+        return element.getSet()->getVertices(element.getIndex());
+    }
+    // Of what nodes have in an element.
+    template <class F>
+    static double meanOf(const Shape& element, F valueOf) {
+        Mean mean;
+        for (const int node : nodesOf(element))
+            mean.add(valueOf(node), 1);
+        return mean.get();
+    }
+
+    std::vector<int> numbers;
+    size_t count = 0;
+};
+
+// Sums over the depths of the elements around a node, for tetrahedra: their slopes come from all that touch them.
+struct Moments {
+    double count = 0, first = 0, second = 0, third = 0;
+    void add(double depth) {
+        ++count;
+        first += depth;
+        second += depth * depth;
+        third += depth * depth * depth;
+    }
+};
+
+// How deep the places lie for which slopes at the nodes stand.
+std::vector<Mean> findSlopeDepths(const std::vector<Shape>& elements, const NearNodes& near,
+                                  const TripletYOLVector& vertices, const std::vector<float>& depths,
+                                  MeshSides::Values values) {
+    std::vector<Moments> samples(near.count);
+    std::vector<Mean> slopes(near.count);
+    const auto numberOf = [&](int node) { return size_t(near.numbers[size_t(node)]); };
+    const auto middleOf = [&](const Shape& element) {
+        return NearNodes::meanOf(element, [&](int node) { return double(depths[size_t(node)]); });
+    };
+    const auto depthOfSlope = [&](const Shape& element) {
+        const double middle = middleOf(element);
+        if (element.getType() != ShapeType::Tetrahedron)
+            return 2 * NearNodes::meanOf(
+                           element,
+                           [&](int node) { return samples[numberOf(node)].first / samples[numberOf(node)].count; }) -
+                   middle;
+        double squares = 0, cubes = 0;
+        for (const int node : NearNodes::nodesOf(element)) {
+            const auto& [count, first, second, third] = samples[numberOf(node)];
+            squares += second - 2 * middle * first + middle * middle * count;
+            cubes += third - 3 * middle * second + 3 * middle * middle * first - middle * middle * middle * count;
+        }
+        return squares > 0 ? middle + cubes / (2 * squares) : middle;
+    };
+    for (const Shape& element : elements)
+        if (values == MeshSides::Values::inElements)
+            for (const int node : NearNodes::nodesOf(element))
+                samples[numberOf(node)].add(middleOf(element));
+    for (const Shape& element : elements) {
+        const std::span<const int> nodes = NearNodes::nodesOf(element);
+        if (values == MeshSides::Values::atVertices) {
+            const double share = std::abs(element.volume(vertices)) / double(nodes.size());
+            for (const int node : nodes)
+                slopes[numberOf(node)].add(middleOf(element), share);
+            continue;
+        }
+        const Triplet centre = element.calcCentroid(vertices);
+        const double depth = depthOfSlope(element);
+        for (const int node : nodes)
+            if (const float distance = (vertices[size_t(node)] - centre).length(); distance > 0)
+                slopes[numberOf(node)].add(depth, 1 / double(distance));
+    }
+    return slopes;
+}
+
+struct Step { // from a node to one that lies deeper
+    int from, to;
+    double weight;
+    bool operator<(const Step& o) const { return std::pair(from, to) < std::pair(o.from, o.to); }
+};
+
+std::vector<Step> findSteps(const std::vector<Shape>& elements, const TripletYOLVector& vertices,
+                            const std::vector<float>& depths) {
+    std::vector<Step> steps;
+    for (const Shape& element : elements)
+        forEdges(element, [&](int a, int b) {
+            const Triplet way = vertices[size_t(b)] - vertices[size_t(a)];
+            if (depths[size_t(a)] < depths[size_t(b)] && way.dot(way) > 0)
+                steps.push_back({a, b, 1 / double(way.dot(way))});
+        });
+    tbb::parallel_sort(steps);
+    const auto isSame = [](const Step& a, const Step& b) { return a.from == b.from && a.to == b.to; };
+    steps.erase(std::unique(steps.begin(), steps.end(), isSame), steps.end());
+    for (auto first = steps.begin(); first != steps.end();) {
+        const auto last = std::find_if(first, steps.end(), [&](const Step& step) { return step.from != first->from; });
+        double sum = 0;
+        for (auto step = first; step != last; ++step)
+            sum += step->weight;
+        for (; first != last; ++first)
+            first->weight /= sum;
+    }
+    return steps;
+}
+
+} // namespace
+
+MeshSides::MeshSides(const Geometry& mesh, const std::vector<int>& joints, Values values) {
+    // Slopes that come from elements reach farther.
+    const int layers = values == Values::inElements ? 4 : 2, stepsIn = values == Values::inElements ? 2 : 1;
+    if (mesh.hasUndefinedVertices() || !hasThinElements(mesh))
+        return;
+    const TripletYOLVector& vertices = mesh.getVertices();
+    std::vector<float> depths(vertices.size(), FLT_MAX);
+    findSides(mesh, joints, depths);
+    std::vector<Shape> elements;
+    for (int layer = 0; layer < layers; ++layer) {
+        const std::vector<Shape> next = findNextLayer(mesh, depths, layer == 0);
+        addDepths(next, vertices, depths);
+        elements.insert(elements.end(), next.begin(), next.end());
+    }
+    const auto placeOf = [](const Shape& element) {
+        return std::pair(element.getSet()->getSetNumber(), element.getIndex());
+    };
+    tbb::parallel_sort(elements, [&](const Shape& a, const Shape& b) { return placeOf(a) < placeOf(b); });
+    elements.erase(std::unique(elements.begin(), elements.end()), elements.end());
+    const NearNodes near(elements, vertices.size());
+    const std::vector<Mean> slopeDepths = findSlopeDepths(elements, near, vertices, depths, values);
+    const std::vector<Step> steps = findSteps(elements, vertices, depths);
+    const auto stepsFrom = [&](int node) { return std::ranges::equal_range(steps, node, {}, &Step::from); };
+    const auto depthAt = [&](int node) { return slopeDepths[size_t(near.numbers[size_t(node)])].get(); };
+    std::vector<Part> next, deeper;
+    for (auto step = steps.begin(); step != steps.end(); step = stepsFrom(step->from).end()) {
+        if (depths[size_t(step->from)] > 0)
+            continue;
+        next.assign(1, {step->from, 1});
+        for (int i = 0; i < stepsIn; ++i) {
+            deeper.clear();
+            for (const Part& one : next) {
+                const auto further = stepsFrom(one.node);
+                if (further.empty())
+                    deeper.push_back(one);
+                for (const Step& on : further)
+                    deeper.push_back({on.to, float(one.weight * on.weight)});
+            }
+            next.swap(deeper);
+        }
+        constexpr double farthest = 3;
+        const double own = depthAt(step->from);
+        double beyond = 0;
+        for (const auto& [node, weight] : next)
+            beyond += double(weight) * depthAt(node);
+        if (!(own > 0 && own < farthest * (beyond - own)))
+            continue;
+        const auto factor = float(own / (beyond - own));
+        const size_t first = parts_.size();
+        parts_.push_back({step->from, factor});
+        for (const auto& [node, weight] : next)
+            parts_.push_back({node, -factor * weight});
+        ends_.push_back({step->from, first, parts_.size()});
+    }
+    addMiddles(elements, depths);
+}
+
+// Some nodes on the side of a polyhedron have none above them: there it goes on as beside them.
+void MeshSides::addMiddles(const std::vector<Shape>& elements, const std::vector<float>& depths) {
+    std::vector<std::pair<int, size_t>> beside; // nodes, and ends
+    const auto findEnd = [&](int node) { return std::ranges::equal_range(ends_, node, {}, &End::node); };
+    for (const Shape& element : elements)
+        if (element.getType() == ShapeType::Polyhedron)
+            forEdges(element, [&](int a, int b) {
+                if (depths[size_t(a)] > 0 || depths[size_t(b)] > 0 || !findEnd(a).empty())
+                    return;
+                if (const auto end = findEnd(b); !end.empty())
+                    beside.emplace_back(a, size_t(end.begin() - ends_.begin()));
+            });
+    std::ranges::sort(beside);
+    beside.erase(std::unique(beside.begin(), beside.end()), beside.end());
+    for (auto next = beside.begin(); next != beside.end();) {
+        const auto same = std::ranges::equal_range(next, beside.end(), next->first, {}, &std::pair<int, size_t>::first);
+        const size_t first = parts_.size();
+        for (const auto& [node, end] : same)
+            for (size_t i = ends_[end].first; i < ends_[end].last; ++i)
+                parts_.push_back({parts_[i].node, parts_[i].weight / float(same.size())});
+        ends_.push_back({next->first, first, parts_.size()});
+        next = same.end();
+    }
+}
+
+template <class F>
+void MeshSides::add(TripletYOLVector& values, F valueOf) const {
+    std::vector<Triplet> changes;
+    for (const End& end : ends_) {
+        Triplet& change = changes.emplace_back();
+        bool isKnown = !values[size_t(end.node)].isUndefined();
+        for (size_t i = end.first; i < end.last; ++i) {
+            isKnown &= !values[size_t(parts_[i].node)].isUndefined();
+            change += valueOf(parts_[i].node, end.node) * double(parts_[i].weight);
+        }
+        if (!isKnown)
+            change = {};
+    }
+    for (size_t i = 0; i < ends_.size(); ++i)
+        if (Triplet& value = values[size_t(ends_[i].node)]; !value.isUndefined())
+            value += changes[i];
+}
+
+void MeshSides::extend(TripletYOLVector& slopes) const {
+    add(slopes, [&](int node, int) { return slopes[size_t(node)]; });
+}
+
+void MeshSides::extendPlaces(TripletYOLVector& offsets, const TripletYOLVector& vertices) const {
+    add(offsets,
+        [&](int node, int end) { return vertices[size_t(node)] - vertices[size_t(end)] + offsets[size_t(node)]; });
+}
+
+} // namespace yol

@@ -1,0 +1,275 @@
+#include "BorderOnSurface.h"
+
+#include "Geometry.h"
+#include "NodeSides.h"
+
+#include <tbb/parallel_sort.h>
+
+namespace yol {
+namespace {
+
+// A face that is near the surface with all nodes, or with all that lie on one side of it.
+struct NearFace {
+    std::array<int, 4> key; // its size and its lowest nodes: elements on both sides have the same
+    uint32_t element;       // in the list
+    int face;               // of the element
+    auto operator<=>(const NearFace&) const = default;
+};
+
+std::array<int, 4> makeKey(std::span<const LocalNode> face, const int* nodes) {
+    std::array<int, 4> key{static_cast<int>(face.size()), INT_MAX, INT_MAX, INT_MAX};
+    for (const LocalNode corner : face) {
+        int node = nodes[corner];
+        for (size_t i = 1; i < 4; ++i)
+            if (node < key[i])
+                std::swap(node, key[i]);
+    }
+    return key;
+}
+
+bool isNear(std::span<const LocalNode> face, const int* nodes, const uint8_t* sides) {
+    unsigned near = 0, farInside = 0, farOutside = 0;
+    for (const LocalNode corner : face) {
+        const unsigned side = sides[nodes[corner]], isFar = (side & NodeSides::Near) == 0;
+        near += !isFar;
+        farInside += isFar & side;
+        farOutside += isFar & ~side;
+    }
+    return near > 0 && (farInside == 0 || farOutside == 0);
+}
+
+std::vector<NearFace> findNearFaces(const std::vector<BorderOnSurface::Element>& elements, const NodeSides& sides) {
+    constexpr size_t grain = 1 << 10;
+    std::vector<std::vector<NearFace>> found((elements.size() + grain - 1) / grain);
+    parallelFor(elements.size(), grain, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const Shape& element = elements[i].shape;
+            const int* const nodes = element.getVertices();
+            for (int f = 0, count = element.getNumFaces(); f < count; ++f)
+                if (const auto face = element.getFace(f); isNear(face, nodes, sides.get()))
+                    found[begin / grain].push_back({makeKey(face, nodes), static_cast<uint32_t>(i), f});
+        }
+    });
+    std::vector<NearFace> faces;
+    for (const auto& some : found)
+        faces.insert(faces.end(), some.begin(), some.end());
+    return faces;
+}
+
+void keepThoseOfOneElement(std::vector<NearFace>& faces) {
+    tbb::parallel_sort(faces);
+    std::vector<NearFace> single;
+    for (size_t i = 0, next = 0; i < faces.size(); i = next) {
+        for (next = i + 1; next < faces.size() && faces[next].key == faces[i].key;)
+            ++next;
+        if (next == i + 1)
+            single.push_back(faces[i]);
+    }
+    faces = std::move(single);
+    std::ranges::sort(faces, {}, [](const NearFace& face) { return std::pair(face.element, face.face); });
+}
+
+// A face of the border in the surface. The element behind it lies above, where values are higher, or below.
+struct BorderFace {
+    BorderOnSurface::Element element;
+    std::span<const LocalNode> corners;
+    double distance; // of its middle
+    bool isBelowElement;
+
+    int node(size_t corner) const { return element.shape.getVertex(corners[corner % corners.size()]); }
+};
+
+std::optional<BorderFace> findPlaceOf(const BorderOnSurface::Element& element, int face, const Geometry& mesh,
+                                      const BorderOnSurface::Distances& distances) {
+    const auto corners = element.shape.getFace(face);
+    double sum = 0, sumOfAll = 0, low = DBL_MAX, high = -DBL_MAX;
+    for (const LocalNode corner : corners) {
+        const double away = distances.at(element.shape.getVertex(corner));
+        sum += away;
+        low = std::min(low, away);
+        high = std::max(high, away);
+    }
+    const int count = element.shape.getNumVertices();
+    for (int i = 0; i < count; ++i)
+        sumOfAll += distances.at(element.shape.getVertex(i));
+    const auto size = static_cast<double>(corners.size());
+    if (corners.size() < 3 || count <= static_cast<int>(corners.size()))
+        return std::nullopt;
+    const double middle = sum / size;
+    if (distances.normal) {
+        constexpr double alike = 0.65; // else a plane that leaves the mesh at an angle ends there
+        const TripletD outwards(element.shape.getAreaVectorForFace(face, mesh.getVertices()));
+        const double along = outwards.dot(*distances.normal);
+        return std::fabs(along) > alike * outwards.length()
+                   ? std::optional(BorderFace{element, corners, middle, along < 0})
+                   : std::nullopt;
+    }
+    constexpr double much = 100; // how much further the element reaches
+    const double height = (sumOfAll - sum) / (count - size) - middle;
+    if (!(std::fabs(height) > 2 * (high - low)) || std::fabs(height) < much * std::max(std::fabs(low), std::fabs(high)))
+        return std::nullopt; // it only touches the surface, or the values hardly change
+    return BorderFace{element, corners, middle, height > 0};
+}
+
+// Faces of the border that lie upon each other, as where a mesh is in two pieces, or has a wall without thickness.
+class Neighbours {
+  public:
+    Neighbours(const Geometry& mesh, const std::vector<BorderFace>& faces) {
+        for (const bool isBelow : {false, true}) {
+            Side& side = sides_[isBelow];
+            ShapeSet& polygons = *side.surface.addFaceSet("POLYGON", ShapeType::Polygon, 0);
+            for (const BorderFace& face : faces)
+                if (face.isBelowElement == isBelow)
+                    side.faces.push_back(&face);
+            polygons.resize(side.faces.size());
+            for (size_t i = 0; i < side.faces.size(); ++i) {
+                const BorderFace& face = *side.faces[i];
+                polygons[i].setNumVertices(static_cast<int>(face.corners.size()));
+                for (size_t k = 0; k < face.corners.size(); ++k) {
+                    polygons[i].setVertex(static_cast<int>(k), side.surface.getNumVertices());
+                    side.surface.getVertices().push_back(mesh.getVertices()[static_cast<size_t>(face.node(k))]);
+                }
+            }
+        }
+        if (!sides_[0].faces.empty() && !sides_[1].faces.empty())
+            for (const Side& side : sides_)
+                side.surface.getFaceTree(); // made before many threads search it
+    }
+
+    // The face that the middle of this one lies on, from the other side. Null when there is none.
+    const BorderFace* find(const Geometry& mesh, const BorderFace& face) const {
+        constexpr double apart =
+            0.05; // in parts of the face's size: pieces of a mesh follow a curve in different steps
+        const Side& others = sides_[!face.isBelowElement];
+        if (others.faces.empty())
+            return nullptr;
+        TripletD middle;
+        for (size_t i = 0; i < face.corners.size(); ++i)
+            middle += TripletD(mesh.getVertices()[static_cast<size_t>(face.node(i))]);
+        middle *= 1 / static_cast<double>(face.corners.size());
+        const double size = (TripletD(mesh.getVertices()[static_cast<size_t>(face.node(0))]) - middle).length();
+        Triplet place;
+        std::vector<float> weights;
+        const shapeIndex nearest = others.surface.findNearestFace(Triplet(middle), place, weights);
+        return nearest.isValid() && (TripletD(place) - middle).length() <= apart * size
+                   ? others.faces[nearest.shape.getIndex()]
+                   : nullptr;
+    }
+
+  private:
+    struct Side {
+        Geometry surface;
+        std::vector<const BorderFace*> faces;
+    };
+    Side sides_[2];
+};
+
+// What the element on the other side of a face would have of it, if there were one: the part inside when that lies
+// below, the part outside when it lies above.
+class MissingParts {
+  public:
+    MissingParts(const BorderFace& face, const NodeSides& sides) : face_(face), sides_(sides) {}
+
+    void addTo(std::vector<BorderOnSurface::Part>& parts) {
+        if (!isNear())
+            return;
+        const size_t size = face_.corners.size();
+        size_t first = 0; // before which a run begins
+        while (first < size && (isMissing(first) || !isMissing(first + 1)))
+            ++first;
+        if (first == size) {
+            if (isMissing(0))
+                for (size_t i = 0; i < size; ++i)
+                    addNode(i);
+            return finish(parts);
+        }
+        for (size_t i = first; i < first + size; ++i) {
+            if (isMissing(i))
+                addNode(i);
+            if (isMissing(i) != isMissing(i + 1)) {
+                addCrossing(i);
+                // Elements cut inside nodes off one by one where these lie across from each other.
+                if (face_.isBelowElement && isMissing(i))
+                    finish(parts);
+            }
+        }
+        finish(parts);
+    }
+
+  private:
+    bool isInside(size_t corner) const { return sides_.get()[face_.node(corner)] & NodeSides::Inside; }
+    bool isMissing(size_t corner) const { return isInside(corner) == face_.isBelowElement; }
+    bool isNear() const { // what is missing
+        for (size_t i = 0; i < face_.corners.size(); ++i)
+            if (isMissing(i) && !(sides_.get()[face_.node(i)] & NodeSides::Near))
+                return false;
+        return true;
+    }
+
+    void addCrossing(size_t corner) {
+        const int node = face_.node(corner), next = face_.node(corner + 1);
+        corners_.push_back(isInside(corner) ? CutEdge{next, node} : CutEdge{node, next});
+    }
+    void addNode(size_t corner) {
+        const int node = face_.node(corner), beyond = findBeyond(face_.corners[corner % face_.corners.size()]);
+        corners_.push_back(isInside(corner) ? CutEdge{node, beyond} : CutEdge{beyond, node});
+    }
+
+    // The other end of an edge that leads away from the surface and isn't cut; without one the node itself.
+    int findBeyond(LocalNode corner) const {
+        const Shape& element = face_.element.shape;
+        const uint8_t* const sides = sides_.get();
+        const unsigned own = sides[element.getVertex(corner)] & NodeSides::Inside;
+        const auto isAway = [&](LocalNode node) { return sides[element.getVertex(node)] == own; }; // and not near
+        for (int f = 0, count = element.getNumFaces(); f < count; ++f) {
+            const auto face = element.getFace(f);
+            const auto at = std::ranges::find(face, corner);
+            if (at == face.end())
+                continue;
+            const auto next = std::next(at) == face.end() ? face.begin() : std::next(at);
+            const auto last = at == face.begin() ? std::prev(face.end()) : std::prev(at);
+            for (const LocalNode node : {*next, *last})
+                if (isAway(node))
+                    return element.getVertex(node);
+        }
+        return element.getVertex(corner);
+    }
+
+    void finish(std::vector<BorderOnSurface::Part>& parts) {
+        if (face_.isBelowElement) // the face looks out of its element
+            std::ranges::reverse(corners_);
+        if (corners_.size() >= 3)
+            parts.push_back({face_.element, std::move(corners_)});
+        corners_.clear();
+    }
+
+    const BorderFace& face_;
+    const NodeSides& sides_;
+    std::vector<CutEdge> corners_;
+};
+
+} // namespace
+
+BorderOnSurface::BorderOnSurface(const Geometry& mesh, const std::vector<Element>& elements, const NodeSides& sides,
+                                 const Distances& distances) {
+    std::vector<NearFace> nearFaces = findNearFaces(elements, sides);
+    keepThoseOfOneElement(nearFaces);
+    std::vector<BorderFace> faces;
+    for (const NearFace& face : nearFaces)
+        if (const auto found = findPlaceOf(elements[face.element], face.face, mesh, distances))
+            faces.push_back(*found);
+    const Neighbours neighbours(mesh, faces);
+    for (const BorderFace& face : faces) {
+        const BorderFace* neighbour = neighbours.find(mesh, face);
+        const bool isGap = neighbour && face.distance < 0 && neighbour->distance >= 0; // which nothing else fills
+        if (!neighbour || (isGap && !face.isBelowElement))
+            MissingParts(face, sides).addTo(parts_);
+    }
+    isAny_ = !parts_.empty() || std::ranges::any_of(faces, [&](const BorderFace& face) {
+        return std::ranges::all_of(face.corners, [&](LocalNode corner) {
+            return sides.get()[face.element.shape.getVertex(corner)] & NodeSides::Near;
+        });
+    });
+}
+
+} // namespace yol

@@ -1,0 +1,94 @@
+#include "yol/Units/UnitSpellings.h"
+
+#include "yol/Units/core/UnitText.h"
+#include "yol/Utilities/StringUtilities.h"
+
+#include <algorithm>
+
+namespace yol {
+
+namespace {
+
+struct Spelling {
+    std::string_view written, meant;
+};
+
+constexpr Spelling characters[] = {{"°", "deg "}, {"º", "deg "}, {"℃", "deg C"}, {"℉", "deg F"},  {"µ", "u"},
+                                   {"μ", "u"},    {"Ω", "Ohm"},  {"⁻", "^-"},    {"−", "-"},      {"·", " "},
+                                   {"⋅", " "},    {"×", " "},    {"•", " "},     {"\u00a0", " "}, {"¹", "^1"},
+                                   {"²", "^2"},   {"³", "^3"},   {"⁴", "^4"},    {"^-^", "^-"}};
+
+constexpr Spelling words[] = {
+    {"rpm", "rev min^-1"},  {"RPM", "rev min^-1"},  {"rps", "rev s^-1"},     {"mph", "mile hr^-1"},
+    {"MPH", "mile hr^-1"},  {"kph", "km hr^-1"},    {"kmh", "km hr^-1"},     {"fps", "ft s^-1"},
+    {"cfm", "ft^3 min^-1"}, {"CFM", "ft^3 min^-1"}, {"lpm", "litre min^-1"}, {"Nm", "N m"},
+    {"kNm", "kN m"},        {"psia", "psi"},        {"gpm", "galUS min^-1"}, {"GPM", "galUS min^-1"},
+    {"Btu", "BTU"},         {"btu", "BTU"},         {"lbs", "lb"},           {"secs", "s"}};
+
+bool isLetter(char c) {
+    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
+}
+bool isDigit(char c) {
+    return c >= '0' && c <= '9';
+}
+
+bool isUnit(std::string_view text) {
+    std::array<float, unitcore::dimensionCount> exponents{};
+    return unitcore::dimensions(unitcore::UnitTable::exact(), text, exponents) == unitcore::status::converted;
+}
+
+// Where "deg C" begins in a text, and how long it is without its last letter.
+std::pair<size_t, size_t> findDegrees(std::string_view text) {
+    for (const std::string_view word : {"degrees", "degree", "deg"})
+        for (size_t at = text.find(word); at != text.npos; at = text.find(word, at + 1)) {
+            const size_t scale = std::min(text.find_first_not_of(" .", at + word.size()), text.size());
+            const bool isScale = scale < text.size() && std::string_view("CFKR").find(text[scale]) != text.npos;
+            if (isScale && (at == 0 || !isLetter(text[at - 1])) &&
+                (scale + 1 == text.size() || !isLetter(text[scale + 1])))
+                return {at, scale - at};
+        }
+    return {text.npos, 0};
+}
+
+// "m3" -> "m^3", "rpm" -> "rev min^-1"
+std::string respellWords(std::string_view text) {
+    std::string result;
+    for (size_t i = 0; i < text.size();) {
+        const size_t begin = i;
+        while (i < text.size() && isLetter(text[i]))
+            ++i;
+        const std::string_view word = text.substr(begin, i - begin);
+        const auto known = std::ranges::find(words, word, &Spelling::written);
+        const bool isDivisor = begin > 0 && text[begin - 1] == '/';
+        if (known != std::end(words))
+            result += isDivisor ? "(" + std::string(known->meant) + ")" : std::string(known->meant);
+        else
+            result += word;
+        if (i == text.size())
+            break;
+        const bool isBetweenUnits = text[i] == '.' && !word.empty() && i + 1 < text.size() && isLetter(text[i + 1]);
+        if (!word.empty() && isDigit(text[i]))
+            result += '^';
+        result += isBetweenUnits ? ' ' : text[i];
+        ++i;
+    }
+    return result;
+}
+
+} // namespace
+
+bool namesDegreesOfTemperature(std::string_view units) {
+    return findDegrees(units).second > 0;
+}
+
+std::string findMeantUnits(std::string_view text) {
+    std::string meant(text);
+    for (const auto& [written, spelling] : characters)
+        meant = StringUtilities::replaceSubstring(meant, written, spelling);
+    for (auto [begin, length] = findDegrees(meant); length > 0; std::tie(begin, length) = findDegrees(meant))
+        meant.erase(begin, length);
+    meant = StringUtilities::trimmed(respellWords(meant));
+    return !meant.empty() && meant != text && isUnit(meant) ? meant : "";
+}
+
+} // namespace yol
