@@ -39,8 +39,8 @@ class DividedElement {
         for (int i = 0; i < n; ++i)
             for (int j = 0; j < n; ++j)
                 if (polygon_.size() == 4) {
-                    // Each row is aslant by a step: so it doesn't run along the edge of a boundary, which would count it
-                    // as a whole or not at all.
+                    // Each row is aslant by a step: so it doesn't run along the edge of a boundary, which would count
+                    // it as a whole or not at all.
                     const double u = (i + (j + 0.5) * step) * step, v = (j + 1 - (i + 0.5) * step) * step;
                     const TripletD alongU = (polygon_[1] - polygon_[0]) * (1 - v) + (polygon_[2] - polygon_[3]) * v,
                                    alongV = (polygon_[3] - polygon_[0]) * (1 - u) + (polygon_[2] - polygon_[1]) * u;

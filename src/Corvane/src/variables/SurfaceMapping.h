@@ -27,7 +27,7 @@ struct SurfaceMapping {
             Triplet place; // the nearest one on it
             HybridInterpolantData corners;
         };
-        // `model`: where points will be asked for, if they have directions; `outwards`: these, as far as they are known.
+        // `model`: where points will be asked for, if they have directions; `outwards`: these, as far as known.
         Search(const std::vector<Geometry*>& parts, const Options& options, const TripletYOLVector& model = {},
                const TripletYOLVector& outwards = {});
         // Of two sides that are about equally near, as those of a sheet are to its middle, the one that the direction
