@@ -80,7 +80,7 @@ class ChartUpdater {
     // What the data depend on without an event that tells of a change:
     std::string inputs_, spectrumInputs_;
     std::map<std::string, std::string> files_; // by series
-    std::vector<std::string> ownCases_;                           // none: the chart shows all
+    std::vector<std::string> ownCases_;        // none: the chart shows all
     std::string lostAlong_;                    // the axes whose logarithm leaves points out
     bool hasSpectra_ = false;
     bool isUpdating_ = false;

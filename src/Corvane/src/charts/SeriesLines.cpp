@@ -34,9 +34,9 @@ Names getCasesToShow(const ChartSeriesZAQObject& series) {
     const std::vector<ZAQObject*> cases = series.getChart().getChartUpdater().getCases();
     const bool haveSameHistory = series.getChart().isTimeChart() && areComparedCasesOfOneFile();
     const auto isOfComparison = [](const ZAQObject* object) { return isComparedCase(object->getName()); };
-    const bool areCompared = isComparisonModeActive() && !haveSameHistory &&
-                             std::ranges::count_if(cases, isOfComparison) ==
-                                 std::ranges::count_if(CaseObjects::getCases(), isOfComparison);
+    const bool areCompared =
+        isComparisonModeActive() && !haveSameHistory &&
+        std::ranges::count_if(cases, isOfComparison) == std::ranges::count_if(CaseObjects::getCases(), isOfComparison);
     Names names;
     for (const ZAQObject* object : cases)
         if (const std::string& name = object->getName();

@@ -538,8 +538,8 @@ TEST_F(ChartsTest, WhatIsPublishedOfADesignStaysAsItIsBesideAnother) {
     load("duct.res", writeDuct, ", multifile=append", 27);
     for (const char* mode : {"Off", "On", "Off"}) {
         run(block("DATA READER:", "",
-                  block("CASE COMPARISON:", "Case Name 1 = Case pump; Case Name 2 = Case duct; Mode Is Active = " +
-                                                std::string(mode))));
+                  block("CASE COMPARISON:",
+                        "Case Name 1 = Case pump; Case Name 2 = Case duct; Mode Is Active = " + std::string(mode))));
         run("> chart refresh=all\n");
         for (const auto& [name, text] : published) {
             const std::string live = ask("chart view data, /CHART:" + name);
