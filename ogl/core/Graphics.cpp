@@ -5,11 +5,18 @@
 #include <numbers>
 #include <numeric>
 
-namespace {
-
-float luminance(Vec3f c) {
+static float luminance(Vec3f c) {
     return 0.299f * c.x + 0.587f * c.y + 0.114f * c.z;
 }
+
+void GraphicsSettings::makeBackgroundGrey() {
+    for (Vec3f* background : {&background1, &background2}) {
+        const float level = luminance(*background);
+        *background = {level, level, level};
+    }
+}
+
+namespace {
 
 Vec3f clampedColour(Vec3f c) {
     return {limited(c.x, 0.f, 1.f), limited(c.y, 0.f, 1.f), limited(c.z, 0.f, 1.f)};

@@ -34,6 +34,7 @@ struct GraphicsSettings {
     float rulerScale = 1;
 
     const Vec3f& lastBackground() const { return backgroundGradient == solid ? background1 : background2; }
+    void makeBackgroundGrey();
 };
 
 // The back end that draws the scene: the screen's OpenGL, a picture in memory, a file.

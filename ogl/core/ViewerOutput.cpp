@@ -96,6 +96,8 @@ GraphicsSettings jeqViewer::outputSettings(int width, int height) const {
         settings.background1 = settings.background2 = {1, 1, 1};
         settings.whiteToBlack = true;
     }
+    if (output_.colourMode == GraphicsSettings::grey)
+        settings.makeBackgroundGrey();
     return settings;
 }
 
@@ -299,8 +301,6 @@ bool jeqViewer::writePicture(QImage picture, int width, int height) {
     }
     if (picture.isNull())
         picture = drawPicture(enlarged(settings));
-    if (output_.colourMode == GraphicsSettings::grey) // as the objects are: also the pictures on and behind them
-        picture = picture.convertToFormat(QImage::Format_Grayscale8).convertToFormat(picture.format());
     if (onPage)
         return WritePostScriptImage(picture, output_.fileName, page);
     return WriteImage(picture, output_.fileName, static_cast<ImageFileType>(output_.type), output_.jpegQuality);

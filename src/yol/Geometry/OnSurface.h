@@ -16,12 +16,12 @@ namespace yol {
 
 class Geometry;
 
-// How far rounding alone may carry the points of a mesh from a surface, also when it was turned there as a copy. One
-// distance for all of them: they lie in the surface together, or not.
+// How far rounding alone may carry the points of a mesh from a surface, also when the mesh is a copy that was turned.
+// All points share this distance, so that a side of the mesh lies in the surface as a whole or not at all.
 double getRounding(const Extents& mesh);
 
-// While it lives, this holds for all meshes in a box: what two of them have in common lies in a surface for both, or
-// for none. For the command thread, around parallel work.
+// While it lives, getRounding() gives the same distance for all meshes within a box. So a side that two meshes share
+// lies in a surface for both of them or for none. For the command thread, around parallel work.
 class CommonRounding {
   public:
     explicit CommonRounding(const Extents& whole);
@@ -32,16 +32,16 @@ class CommonRounding {
     const double before_;
 };
 
-// How far a place beside the mesh may be meant to lie in its side, when it was typed with six digits.
+// How far beside a mesh a place may lie and still count as on its side: users type six digits.
 inline double getSlack(const Extents& mesh) {
     return 15 * getRounding(mesh);
 }
-// What rounding may do to values that were computed from others, such as a radius, and the level of an isosurface.
+// How far rounding may carry a computed value, such as a radius, from the level of an isosurface.
 inline double getRounding(double level) {
     return 2 * FLT_EPSILON * std::fabs(level);
 }
-// The same for any variable of a mesh: one that was computed from its places, as a coordinate along a slope, may come
-// to nearly 0 from large numbers. value(node) is NaN without one.
+// The same for a variable of a mesh. It may be larger, as a coordinate along a slope is a small difference of large
+// numbers. value(node) is NaN where the variable has none.
 double findRounding(const Geometry& mesh, size_t count, const std::function<double(size_t)>& value, double level);
 inline bool mayReach(double min, double max, double level) {
     return min <= level + getRounding(level) && max >= level - getRounding(level);
@@ -71,7 +71,7 @@ std::vector<uint8_t> findNodesOnSurface(const Geometry& mesh, size_t count, cons
                               : chooseNodesOnSurface(mesh, count, candidates, distance, rounding);
 }
 
-// Makes the distances of such nodes 0, which count from a surface of points.
+// Makes the distances 0 of those nodes that lie on the surface but for rounding.
 void settleOnSurface(const Geometry& mesh, FloatYOLVector& distances);
 
 // The direction in which a coordinate of that name grows: its isosurfaces are planes.

@@ -135,7 +135,7 @@ static std::string findParentOfTopLevel(const ObjectBlock& block) {
     throw zaq::invalid(UserMsg("The loaded results have no %1 '%2'.").arg(block.type).arg(block.name));
 }
 
-// All of the block or nothing of it. In a whole state, one object that is refused must not cost the others.
+// Applies all of the block or nothing of it. In a whole state, one object that is refused must not cost the others.
 void TextRun::runBlock(const ObjectBlock& block) {
     ChangeJournal& journal = ChangeJournal::instance();
     const std::size_t before = journal.size();
@@ -208,7 +208,7 @@ void TextRun::setParameters(ZAQObject& object, const ObjectBlock& block) {
         if (doubtfulLine_ == 0 && countFailures() > failures)
             doubtfulLine_ = line_;
         object.setValue(parameter.name, parameter.value);
-        // Who names a file once more means what it holds now, and wants to hear if it is still missing.
+        // A file that is named once more is read again: the user means what it holds now, or hears that it is missing.
         if (!FilesRead::lookAgain(parameter.value) && updateMode_ == zaqUpdateNormal)
             if (auto* reader = dynamic_cast<GenericZAQObject*>(&object))
                 reader->setPending();
@@ -216,7 +216,8 @@ void TextRun::setParameters(ZAQObject& object, const ObjectBlock& block) {
     hasMoment_ |= updateMode_ == zaqUpdateNormal && keepsMoment_ && keepsMoment_(object);
 }
 
-// What was still to be calculated for the statements before it belongs to them: `begin` comes after that.
+// Objects of earlier statements are calculated before `begin`, so that their changes count to those statements, not to
+// the action.
 void TextRun::runAction(const ObjectBlock::Action& action, const std::function<void()>& begin) {
     line_ = action.line;
     const std::string line = action.text.substr(std::min(action.text.find_first_not_of("> \t"), action.text.size()));

@@ -90,7 +90,8 @@ Names getAvailableDomains(const std::string& alias) {
     return domains;
 }
 
-// The meshes of the other case from which a domain takes values, copies among them: passages may have been meshed or turned to other angles there.
+// The meshes of the other case from which a domain takes values, copies among them: passages may have been meshed or
+// turned to other angles there.
 struct Sources {
     std::string twin; // of the same name, or the only one; "" when the cases have domains of other names
     Names others;
@@ -203,14 +204,14 @@ std::unique_ptr<Variable> makeDifference(const Variable& own, const Variable* ot
                           : makeDifferenceOf(dynamic_cast<const ScalarVariable&>(own), other, isOwnFirst, count);
 }
 
-// --- From the other meshes
+// --- Which values of the other case belong to a point
 
 std::unique_ptr<Interpolant> findInside(const TripletYOLVector& points, const Names& domains) {
     return DomainGeometryBase::makeExternalInterpolant(points, domains, false, true);
 }
 
-// Flat faces cut off a curved wall. Where other faces stand for the same wall, as those of a wheel that has turned,
-// they leave out a little of it: there the nearest face counts.
+// For points that lie a little outside the other mesh: they get the values of its nearest face. Flat faces cut off part
+// of a curved wall, and those of a wheel that has turned cut off another part.
 std::unique_ptr<Interpolant> findAtWall(const TripletYOLVector& points, const std::string& ofDomain) {
     constexpr float reach = 1;            // percent of a domain
     constexpr float greatestPart = 0.05f; // of a face's length: so far do faces lie off that span 20 degrees
@@ -238,7 +239,7 @@ std::unique_ptr<Interpolant> findAtWall(const TripletYOLVector& points, const st
     return found->getDomains().empty() ? nullptr : std::move(found);
 }
 
-// Looks with `find` for the points that `way` doesn't have.
+// Adds to an interpolant what `find` gives for the points that it has no values for.
 template <class Find>
 std::unique_ptr<Interpolant> complete(std::unique_ptr<Interpolant> way, const TripletYOLVector& points, Find find) {
     TripletYOLVector left;
@@ -261,8 +262,8 @@ std::unique_ptr<Interpolant> complete(std::unique_ptr<Interpolant> way, const Tr
     return all;
 }
 
-// Points in or at the twin domain get its values, though others reach there too, as at the rim of a rotor. Where the twin
-// ends before them, its neighbours go on.
+// Points in or at the twin domain get its values, though other domains reach there too, as at the rim of a rotor.
+// Points beyond its end get those of its neighbours.
 std::unique_ptr<Interpolant> findInOthers(const TripletYOLVector& points, const Names& domains, bool isFirstTwin) {
     const size_t first = isFirstTwin ? 1 : domains.size();
     std::unique_ptr<Interpolant> way = findInside(points, {domains.begin(), domains.begin() + ptrdiff_t(first)});
@@ -275,13 +276,14 @@ std::unique_ptr<Interpolant> findInOthers(const TripletYOLVector& points, const 
     return way;
 }
 
-// Copies move like their domain, of which alone the results tell it.
+// The mesh that tells how a domain or a copy of it moves: the results say so of domains only, and copies go along.
 const DomainGeometry* getMovingMesh(const std::string& path) {
     return DataStorage::instance()->getDomainGeometry(
         SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path));
 }
 
-// Domains that go on where the twin ends move as it does: a stator that touches the rim of a rotor doesn't.
+// Finds the domains that move as the twin does: only these can go on where it ends. A stator that touches the rim of a
+// rotor isn't among them.
 Names findThoseThatMoveLike(const std::string& twin, const Names& domains) {
     std::vector<const DomainGeometry*> meshes{getMovingMesh(twin)};
     std::ranges::transform(domains, std::back_inserter(meshes), getMovingMesh);
@@ -302,7 +304,7 @@ std::unique_ptr<Variable> import(const Interpolant* fromOthers, const std::strin
     return fromOthers->interpolate(sources);
 }
 
-// The values of some nodes of a mesh with `count` nodes, as one of the mesh that is undefined at the others.
+// Makes a variable of a mesh with `count` nodes from values at some of them. It is undefined at the others.
 std::unique_ptr<Variable> spread(const Variable& some, const std::vector<int>& nodes, size_t count) {
     IntYOLVector places(count);
     std::ranges::fill(places, -1);
@@ -490,8 +492,8 @@ std::unique_ptr<Variable> DifferenceVariables::computeAt(const std::vector<int>&
     return own ? makeDifference(*own, other.get(), alias == "Case:1", count) : nullptr;
 }
 
-// Boundaries with values on their faces have others at their edges than the nodes of the domains: there, too, the
-// difference is that of what both boundaries have.
+// Where a boundary has values on its faces, those at its edges differ from the domain's. So its difference is made from
+// the values of the two boundaries, not of the two domains.
 bool DifferenceVariables::computeOnBoundary(const std::string& name, Geometry& part) {
     const std::string alias = comparedCaseAliasOfPath(part.getName());
     GeometricZAQObject* const twin =

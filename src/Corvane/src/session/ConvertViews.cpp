@@ -80,7 +80,7 @@ bool isOldViewportLayout(const Statement& statement) {
     return statement.isParameter("Viewport Layout") && layouts.contains(statement.value);
 }
 
-// The layout for an old one. viewports: those beside the viewer.
+// Gives the layout of today for one of before release 11. viewports: the list of those beside the viewer.
 std::string makeLayout(const std::string& old, const std::string& viewports) {
     static const std::map<std::string, std::string> ofThree = {{"Horizontal", "Horizontal And Right Split"},
                                                                {"Vertical", "Vertical And Bottom Split"},
@@ -223,7 +223,7 @@ void ViewConversion::convertViewport(Statement& viewport) {
     });
 }
 
-// The camera as it is at this place of the text, or as it is defined further down.
+// Gives a view its camera: as the text has defined it so far, or else as it defines it further down.
 std::optional<Statement> ViewConversion::useCamera(const std::string& name, const std::string& view) {
     const bool isDefined = cameras_.contains(name);
     if (!isDefined && !lastCameras_.contains(name)) {
@@ -286,7 +286,7 @@ void ViewConversion::convertManager(Statement& manager) {
         manager.add("Viewport " + std::string(1, view.back()) + " View", view);
 }
 
-// A change of a camera is one of the view that looks through it.
+// Turns a change of a camera into one of the view that looks through it.
 void ViewConversion::placeCamera(Statement& statement, Statements& result) const {
     if (!statement.isObject("CAMERA"))
         return result.push_back(std::move(statement));
@@ -356,7 +356,7 @@ void ViewConversion::addVisibilityActions() {
         addGathered(gathered);
 }
 
-// One action for each view that shows something, then one for each that hides something.
+// Adds one action for each view that shows something, then one for each that hides something.
 void ViewConversion::addGathered(const std::vector<VisibilityAction>& actions) {
     statements_.push_back(Statement::action("update"));
     for (const char* word : {"show", "hide"}) {

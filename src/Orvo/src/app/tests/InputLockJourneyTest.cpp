@@ -130,6 +130,25 @@ TEST(InputLock, KeysBehindAReturnWaitForWhatItDoes) {
     EXPECT_EQ(grid->item(1, 0)->text(), "abc");
 }
 
+// The window system may still send a key to a list that has just closed.
+TEST(InputLock, ANameKeepsTheLettersThatReachItsListOfSuggestionsTooLate) {
+    HastyUser user("duct");
+    user.send("> savestate filename=after.cst\n").menu("File", "Save State As");
+    auto* const name = QApplication::activeModalWidget()->findChild<QLineEdit*>("fileNameEdit");
+    name->clear();
+    user.press(Qt::Key_A);
+    user.waitUntil([] { return QApplication::activePopupWidget(); }, "the suggestions");
+    user.perform([list = QApplication::activePopupWidget()] {
+        QWindow* const window = list->windowHandle();
+        list->hide();
+        QTest::keyClick(window, Qt::Key_F);
+        QTest::keyClick(window, Qt::Key_T);
+    });
+    user.waitUntil([&] { return name->text().size() > 2; }, "the letters");
+    EXPECT_EQ(name->text(), "aft");
+    user.key(Qt::Key_Escape);
+}
+
 TEST(InputLock, AQuestionTakesNothingOfWhatIsTypedForAFileDialog) {
     HastyUser user("duct");
     user.send("PLANE: Cut\nEND\n");

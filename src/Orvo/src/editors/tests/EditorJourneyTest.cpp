@@ -588,6 +588,14 @@ TEST(Editors, ADiameterBeyondAllParticlesHidesNoTrack) {
     EXPECT_EQ(user.read("Total Shown"), all);
 }
 
+TEST(Editors, TheHottestPointIsSearchedEverywhere) {
+    User user("duct");
+    user.send("> load filename=" + user.makeResults("duct", "all.res") + ", multifile=append\n");
+    user.menu("Insert", "Location", "Point").name("Peak").choose("Method", "Variable Maximum").press("Apply");
+    EXPECT_EQ(user.read("Location"), "All Domains");
+    EXPECT_NEAR(user.evaluate("maxVal(Pressure)@Peak"), 120, 1e-3);
+}
+
 TEST(Editors, CompareTwoDifferentCases) {
     User user("duct");
     user.send("> load filename=" + user.makeResults("duct", "other.res") + ", multifile=append\n");
