@@ -3,6 +3,7 @@
 #include "Corvane/src/loading/CaseObserver.h"
 #include "Corvane/src/loading/CaseUpdates.h"
 #include "Corvane/src/store/FrozenCopies.h"
+#include "Corvane/src/store/OwnCases.h"
 #include "Corvane/src/views/ViewportUtilities.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -35,6 +36,7 @@ void DataReader::CasesBefore::take(const std::string& loadedCase, bool all) {
     objects_.takeCases(getNames());
     settings_.take();
     giveBackFrozenCopies_ = FrozenCopies::remember();
+    giveBackOwnCases_ = rememberOwnCases();
     unloaded_ = reader_.unloaded_;
     readings_ = reader_.readings_;
 }
@@ -89,6 +91,7 @@ void DataReader::CasesBefore::bringBack(bool isStopped) {
     const UninterruptedWork backToBefore;
     giveBackFrozenCopies_();
     const bool areAllBack = returnToTimestep() || bringBackCases();
+    giveBackOwnCases_();
     reader_.unloaded_ = unloaded_;
     reader_.readings_ = readings_;
     if (reader_.isRestoring_)

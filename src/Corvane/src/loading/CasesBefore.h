@@ -47,7 +47,7 @@ class DataReader::CasesBefore {
     std::optional<int> shownTimestep_;
     std::function<void()> giveBackReferences_ = [] {}; // of the user's objects, to the cases that go
     std::shared_ptr<const ZAQInterface::History> history_;
-    std::function<void()> giveBackFrozenCopies_;
+    std::function<void()> giveBackFrozenCopies_, giveBackOwnCases_;
     std::vector<std::function<void()>> giveBackOthers_; // of the areas above
     std::map<std::string, CaseSettings> unloaded_;
     std::map<std::string, std::string> readings_;

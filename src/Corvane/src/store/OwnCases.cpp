@@ -91,6 +91,17 @@ void releaseOwnCases(bool areReplaced) {
             object->setValue(ownCases, "");
 }
 
+std::function<void()> rememberOwnCases() {
+    ParamMap before; // by path
+    for (const ZAQObject* object : getKeepers())
+        before[object->getPath()] = object->getValue(ownCases);
+    return [before = std::move(before)] {
+        for (ZAQObject* object : getKeepers())
+            if (const auto known = before.find(object->getPath()); known != before.end())
+                object->setValue(ownCases, known->second);
+    };
+}
+
 std::string ReaderZAQObject::setValue(const std::string& name, const std::string& value) {
     if (name == "Active Case Name")
         if (const std::string active = getValue(name); active != value && CaseObjects::findCase(active))

@@ -2,6 +2,7 @@
 
 #include "yol/ZAQCore/ZAQObjectClass.h"
 
+#include <functional>
 #include <string>
 
 namespace yol {
@@ -20,6 +21,9 @@ std::string findMissingOwnCases(const ZAQObject& object);
 // Other results have taken the place of all: objects follow them. So they do with the only case that is left, if it is
 // their own.
 void releaseOwnCases(bool areReplaced);
+
+// Gives what brings back those of now, after a load that has failed.
+std::function<void()> rememberOwnCases();
 
 // DATA READER. Its "Active Case Name" changes with each load, in texts, and in the window.
 class ReaderZAQObject : public ZAQObjectClass<ReaderZAQObject> {

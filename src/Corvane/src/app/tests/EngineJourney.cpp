@@ -198,7 +198,7 @@ TEST_F(EngineJourney, ABatchRunEndsWhereItCantDoWhatItWasAsked) {
         {"SURFACE GROUP:G\n Location List = Inlet, Outlt\nEND\n> show G\n", "'Outlt'"},
         {"STREAMLINE:S\n Location List = Inlet\n Streamline Direction = Sideways\nEND\n",
          "'Sideways' is none of the known values (Forward, Backward, Forward and Backward)"},
-        {"PLANE:P\n Visibilty = Off\nEND\n", "line 2: 'Visibilty' is not a parameter of PLANE objects ('/PLANE:P')."},
+        {"PLANE:P\n Visibilty = Off\nEND\n", "line 3: 'Visibilty' is not a parameter of PLANE objects ('/PLANE:P')."},
         {"PLANE:P\n Colour Map = Greyscale\nEND\n", nullptr},
         {"CONTOUR:C\nEND\n", "line 2: C shows nothing"},
         {"> report save=page.htm\n",
