@@ -6,6 +6,7 @@
 
 #include <cstdarg>
 #include <cstdio>
+#include <filesystem>
 
 namespace gtm {
 
@@ -45,7 +46,8 @@ std::string joinLines(const Names& lines) {
 
 std::optional<std::string> readTextFile(const std::string& path) {
     std::ifstream file = yol::openInput(path);
-    if (!file)
+    std::error_code ignored;
+    if (!file || std::filesystem::is_directory(path, ignored))
         return {};
     std::string text(std::istreambuf_iterator<char>(file), {});
     return file.bad() ? std::nullopt : std::optional<std::string>(yol::withoutMark(text));
