@@ -57,9 +57,8 @@ int TimestepMatch::find(const std::string& caseName) const {
     if (mode_ == "By Crank Angle")
         return findNearest(timesteps, CaseObjects::TimeMeasure::crankAngle, crankAngle_);
     const std::string units = getTimeUnits(caseName);
-    const double time = time_ == UNDEFINED || units == timeUnits_
-                            ? time_
-                            : Quantity(time_, timeUnits_).convertTo(units).getVal();
+    const double time =
+        time_ == UNDEFINED || units == timeUnits_ ? time_ : Quantity(time_, timeUnits_).convertTo(units).getVal();
     return mode_ == "Off" && !isWithin(timesteps, time) ? TROVDIImp::noTimestep
                                                         : findNearest(timesteps, CaseObjects::TimeMeasure::time, time);
 }
