@@ -12,14 +12,20 @@
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "Corvane/src/variables/VortexCoreVariableGenerator.h"
+#include "yol/DataInterfaceBase/DIJoints.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
+#include "yol/Error/WarningsOnce.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/parallelFor.h"
+#include "yol/Utilities/StringUtilities.h"
 
 #include <cstdlib>
 #include <mutex>
+#include <set>
 
 namespace yol {
 
@@ -225,6 +231,63 @@ std::shared_ptr<const MeshSides> findSides(const DomainGeometry& mesh, const std
     return sides;
 }
 
+// Whether most elements have all their nodes on these face sets, and none on a joint that tells the slope beyond.
+bool isSingleLayer(const DomainGeometry& mesh, const std::set<int>& faceSets, const std::vector<int>& joints) {
+    constexpr size_t samples = 4096;
+    std::vector<char> isOnSide(mesh.getVertices().size());
+    for (const int number : faceSets) {
+        const trovdi::DIFaceSet& faces = mesh.getDIFaceSetVec()[size_t(number) - 1];
+        for (size_t i = 0; i < size_t(faces.count); ++i)
+            if (const auto [element, side] = mesh.getFace(faces, i); element)
+                for (const LocalNode node : element.getFace(side))
+                    isOnSide[size_t(element.getVertex(node))] = 1;
+    }
+    for (const int node : joints)
+        isOnSide[size_t(node)] = 0;
+    size_t count = 0, between = 0;
+    for (const ShapeSet* set : mesh.getElementSets())
+        for (size_t i = 0; i < set->size(); i += set->size() / samples + 1, ++count)
+            between += std::ranges::all_of(set->getVertices(i), [&](int node) { return isOnSide[size_t(node)] != 0; });
+    return 2 * between > count;
+}
+
+// A single value in a cell doesn't tell how it changes from one side of a plate to the other.
+void warnOfSingleLayers(const std::string& name, const std::vector<DomainGeometry*>& meshes,
+                        const std::vector<std::unique_ptr<Source>>& sources, const Joints& joints, TROVDIImp& results) {
+    std::map<std::string, size_t> layers;
+    for (size_t i = 0; mayTouch(results) && i < meshes.size(); ++i) {
+        std::set<int> all;
+        for (size_t number = 1; number <= meshes[i]->getDIFaceSetVec().size(); ++number)
+            all.insert(int(number));
+        if (sources[i] && !sources[i]->scalar->isUndef(VarType::Current) &&
+            sources[i]->findValues() == MeshSides::Values::inElements &&
+            isSingleLayer(*meshes[i], all, joints.ofMeshes[i].nodes))
+            layers.emplace(meshes[i]->getName(), i);
+    }
+    if (layers.empty())
+        return;
+    // A slice of a flow or a plate is a single layer, too, but between planes of symmetry: there the slope is 0.
+    const trovdi::DIJoints known = results.getJoints();
+    std::map<std::string, std::set<int>> sides;
+    for (const auto& [domain, number] : known.walls)
+        sides[domain].insert(number);
+    for (const trovdi::DIJoints::Side& side : known.sides)
+        sides[side.domain].insert(side.faceSet);
+    std::erase_if(layers, [&](const auto& layer) {
+        const auto& [domain, i] = layer;
+        std::set<int>& own = sides[domain];
+        std::erase_if(own, [&](int number) { return size_t(number) > meshes[i]->getDIFaceSetVec().size(); });
+        return !known.solids.contains(domain) || !isSingleLayer(*meshes[i], own, joints.ofMeshes[i].nodes);
+    });
+    if (layers.empty() || !WarningsOnce::isNew("single layers: " + name))
+        return;
+    const std::string first = "'" + StringUtilities::pathBaseName(layers.begin()->first) + "'";
+    warn(UserMsg("The gradient of '%1' is 0 across %2, and so are fluxes by it: from one side to the other there is a "
+                 "single cell with one value.")
+             .arg(name)
+             .arg(layers.size() == 1 ? first : UserMsg("%1 and %2 more").arg(first).arg(layers.size() - 1).str()));
+}
+
 using Components = std::array<const FloatYOLVector*, 3>;
 
 // The gradients of three quantities in all domains that have them.
@@ -301,6 +364,8 @@ std::vector<TripletYOLVector> calculateTogether(const std::string& name, const s
         if (sources[i])
             gradients[i] = sources[i]->calculate(results, joints.ofMeshes[i], wanted);
     });
+    if (wanted == Wanted::slopes)
+        warnOfSingleLayers(name, meshes, sources, joints, results);
     joints.writeTo(gradients);
     if (!places.empty())
         takeToPlaces(gradients, places, meshes, joints);

@@ -283,6 +283,58 @@ TEST_F(CgnsBlocks, HaveInCommonWhatTheirMaterialsAllow) {
         }
 }
 
+TEST_F(CgnsBlocks, WarnOfPlatesInWhichNothingTellsTheSlope) {
+    struct Way {
+        const char* name;
+        BlockGrid::Index cells;
+        bool isSolid, isAtVertices;
+        const char *family, *sides;
+        bool isWarned;
+    };
+    for (const auto& [name, cells, isSolid, isAtVertices, family, sides, isWarned] :
+         {Way{"one cell", {1, 4, 4}, true, false, "", "BCWall", true},
+          Way{"two cells", {2, 4, 4}, true, false, "", "BCWall", false},
+          Way{"values at the vertices", {1, 4, 4}, true, true, "", "BCWall", false},
+          Way{"one material", {1, 4, 4}, true, false, "Steel", "BCWall", false},
+          Way{"a fluid", {1, 4, 4}, false, false, "", "BCWall", false},
+          Way{"a slice", {4, 4, 1}, true, false, "", "BCSymmetryPlane", false},
+          Way{"a slice without conditions", {4, 4, 1}, true, false, "", "", false}})
+        for (const bool isUnstructured : {false, true}) {
+            SCOPED_TRACE(name);
+            BlockGrid grid{.blocks = {3, 1, 1}, .cells = cells};
+            grid.isUnstructured = isUnstructured;
+            if (isAtVertices)
+                grid.finished = {1, 2, 3};
+            Nodes zones = grid.makeZones();
+            for (Node& zone : zones) {
+                if (!*sides)
+                    std::erase_if(zone.children, [](const Node& part) { return part.label == "ZoneBC_t"; });
+                for (Node& part : zone.children) {
+                    if (part.label == "FlowSolution_t") {
+                        for (Node& field : part.children)
+                            field.name = field.name == "Pressure" ? "Temperature" : field.name;
+                        if (!isSolid)
+                            part.children.push_back(array("Pressure", Reals(16, 5)));
+                    }
+                    if (part.label == "ZoneBC_t")
+                        for (Node& side : part.children)
+                            side.data = sides;
+                }
+                if (*family)
+                    zone.children.push_back({"FamilyName", "FamilyName_t", family});
+            }
+            const std::string path = folder + "plates.cgns";
+            writeFile(path, {base("Base", 3, zones)});
+            warnings.clear();
+            run("> load filename=" + path +
+                "\nUSER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+            forNodes("Slope X", [](const Triplet&, float) {});
+            const bool hasWarned = std::ranges::any_of(
+                warnings, [](const std::string& text) { return text.find("a single cell") != std::string::npos; });
+            EXPECT_EQ(hasWarned, isWarned);
+        }
+}
+
 // One side of the block is the axis: each of its elements sees a slice of what lies around it. Another side of a cone
 // is only its tip.
 TEST_F(CgnsBlocks, KnowTheSlopeAtAnAxisAndATip) {
