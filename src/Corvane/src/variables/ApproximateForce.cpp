@@ -4,6 +4,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
+#include "Corvane/src/variables/VariableDimensions.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"
@@ -11,6 +12,7 @@
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/LineNormals.h"
+#include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQObject.h"
@@ -155,6 +157,17 @@ class SurfaceForce {
         return {};
     }
 
+    // The CGNS standard has another name for it. Without units, its scale may differ from that of the pressure.
+    PhaseVariable chooseShear(const std::string& prefix) const {
+        const PhaseVariable shear = choose(prefix, "Wall Shear");
+        if (!shear.name.empty())
+            return shear;
+        const PhaseVariable friction = choose(prefix, "SkinFriction");
+        const auto dimensions = findDimensionsInFile(*results_, friction.name);
+        const bool isStress = dimensions && *dimensions == UnitsConverter::instance().dimsFromUnits("Pa");
+        return isStress && dynamic_cast<const VectorVariable*>(find(friction.name)) ? friction : PhaseVariable();
+    }
+
     void addPhase(const std::string& phase) {
         const std::string prefix = isShared() ? phase + "." : "";
         const Geometry* mesh = DataStorage::instance()->getGeometry(domain_);
@@ -167,7 +180,7 @@ class SurfaceForce {
         double offset = 0;
         const std::string pressureName = choosePressure(offset);
         const std::string fractionName = chooseVolumeFraction(prefix);
-        const PhaseVariable shearName = choose(prefix, "Wall Shear"), velocityName = choose(prefix, "Velocity");
+        const PhaseVariable shearName = chooseShear(prefix), velocityName = choose(prefix, "Velocity");
 
         Field flow = readField(find(flowName), location_);
         if (flow && !hasDefinedValue(flow)) {

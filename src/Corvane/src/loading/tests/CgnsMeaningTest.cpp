@@ -309,3 +309,18 @@ TEST_F(CgnsWriters, TellOnlyWhatAFlowKeeps) {
             << method;
     }
 }
+
+// Pressure alone doesn't brake a disc. The friction counts where it is a stress, not a coefficient.
+TEST_F(CgnsWriters, GiveTheFrictionOnWalls) {
+    const Node lid = conditions({verticesOf("Lid", {5, 6, 7, 8})});
+    const Node dimensionless{"DataClass", "DataClass_t", "NondimensionalParameter"};
+    for (const auto& [ofFriction, drag] : {std::pair(Nodes(), 3.), {Nodes{dimensionless}, 0.}}) {
+        Nodes values = {array("Pressure", Reals(8, 7))};
+        for (const auto& [axis, stress] : {std::pair("X", 3.), {"Y", 0.}, {"Z", 0.}})
+            values.push_back(with(array(std::string("SkinFriction") + axis, Reals(8, stress)), ofFriction));
+        open({base("Base", 3, {units(si), cube({hexahedron(), lid, solution("Values", values)})})});
+        EXPECT_NEAR(calculate("force_x", "Lid"), drag, 1e-5);
+        EXPECT_NEAR(calculate("force_z", "Lid"), 7, 1e-5);
+        EXPECT_NEAR(calculate("torque_z", "Lid"), -drag / 2, 1e-5);
+    }
+}
