@@ -1,6 +1,7 @@
 // Whole elements chosen by their type and place.
 #include "Corvane/src/objects/LocationBuilders.h"
 #include "Corvane/src/objects/MeshBlocks.h"
+#include "yol/DataHandling/VectorLengths.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeomDataAccess/Locations.h"
@@ -8,6 +9,7 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/CyclicVariable.h"
 #include "yol/Geometry/OnSurface.h"
+#include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/StringUtilities.h"
 
@@ -31,6 +33,7 @@ std::set<ShapeType> readElementTypes(const GeometricZAQObject& volume) {
 }
 
 // Elements are chosen by where the values at their nodes lie: below two limits, between them, above or across one.
+// Where they have a value of their own, that counts: the means at the nodes hide what is one layer thick.
 struct Rule {
     float low = 0, high = 0;
     bool below = false, between = false, above = false, across = false;
@@ -39,7 +42,9 @@ struct Rule {
 
     bool isOnlyAcross() const { return across && !below && !above; }
 
-    bool chooses(std::span<const int> nodes, const FloatYOLVector& values) const {
+    bool chooses(std::span<const int> nodes, const FloatYOLVector& values, float own = UNDEFINED) const {
+        if (isDefined(own) && !across)
+            return isWithin(own);
         float min = FLT_MAX, max = -FLT_MAX;
         for (const int node : nodes) {
             if (!isDefined(values[node]))
@@ -47,6 +52,8 @@ struct Rule {
             min = std::min(min, values[node]);
             max = std::max(max, values[node]);
         }
+        if (isDefined(own) && !isOnlyAcross() && isWithin(own))
+            return true;
         if (turn > 0 && max - min > turn / 2)
             std::tie(min, max) = findRangeAcrossJump(nodes, values, (min + max) / 2);
         if (min >= low && max <= high)
@@ -64,6 +71,8 @@ struct Rule {
     }
 
   private:
+    bool isWithin(float value) const { return value < low ? below : value > high ? above : between; }
+
     // There the low values go on behind the high ones.
     std::pair<float, float> findRangeAcrossJump(std::span<const int> nodes, const FloatYOLVector& values,
                                                 float middle) const {
@@ -91,6 +100,19 @@ Rule makeRule(const GeometricZAQObject& volume, const std::string& option) {
     rule.across = isInclusive || !(wantsBelow || wantsAbove);
     rule.between = rule.across; // flat on the limit
     return rule;
+}
+
+// Of all elements, one set after the other. None for what the results have at the vertices.
+FloatYOLVectorConcrete getOwnValues(Geometry& mesh, const std::string& name) {
+    constexpr VarLocation inElements = VarLocation::Element;
+    if (PointsOfGeometry::findLocation(mesh, {name}) != inElements)
+        return {};
+    const Variable* variable = mesh.getVariable(name, false, inElements);
+    if (!variable || variable->getSize(VarType::Current, inElements) != mesh.getNumElements())
+        return {};
+    if (const auto* scalar = dynamic_cast<const ScalarVariable*>(variable))
+        return FloatYOLVectorConcrete(scalar->getFloatValues({VarType::Current, inElements}));
+    return getLengths(dynamic_cast<const VectorVariable&>(*variable).getTripletValues({VarType::Current, inElements}));
 }
 
 FloatYOLVectorConcrete getDistances(const Geometry& mesh, const Triplet& centre, float radius) {
@@ -142,12 +164,12 @@ void buildVolume(GeometricZAQObject& volume) {
         const std::vector<const ShapeSet*> sets = std::as_const(mesh).getElementSets();
         const auto select = [&](auto isChosen) {
             result = SurfaceOps::selectElements(mesh, [&](int set, int element) {
-                return types.contains(sets[set]->getType()) && isChosen(sets[set]->getVertices(element));
+                return types.contains(sets[set]->getType()) && isChosen(sets[set]->getVertices(element), set, element);
             });
         };
         if (option == "Surrounding Node") {
             const int node = volume.getIntValue("Node Number") - 1;
-            select([&](std::span<const int> nodes) { return std::ranges::find(nodes, node) != nodes.end(); });
+            select([&](std::span<const int> nodes, int, int) { return std::ranges::find(nodes, node) != nodes.end(); });
         } else {
             const SidesOfSurface sides = cut ? getSides(*cut, mesh) : SidesOfSurface();
             const FloatYOLVectorConcrete values = option == "Sphere"
@@ -168,8 +190,14 @@ void buildVolume(GeometricZAQObject& volume) {
                 if (const auto cycle = findCycle(mesh.getVariable(source.getValue("Variable"))))
                     rule.turn = cycle->length();
             const bool endsInside = rule.isOnlyAcross() && !sides.beyond.empty();
-            select([&](std::span<const int> nodes) {
-                return rule.chooses(nodes, values) &&
+            const FloatYOLVectorConcrete ownValues =
+                option == "Isovolume" ? getOwnValues(mesh, volume.getValue("Variable")) : FloatYOLVectorConcrete();
+            std::vector<size_t> firstOfSet = {0};
+            for (const ShapeSet* set : sets)
+                firstOfSet.push_back(firstOfSet.back() + set->size());
+            select([&](std::span<const int> nodes, int set, int element) {
+                return rule.chooses(nodes, values,
+                                    ownValues.size() == 0 ? UNDEFINED : ownValues[firstOfSet[set] + element]) &&
                        (!endsInside || std::ranges::any_of(nodes, [&](int node) { return sides.beyond[node] <= 0; }));
             });
         }

@@ -161,7 +161,8 @@ Variable* PostGeometryVariableProvider::interpolateMassFlow(Geometry& geometry, 
 
 namespace {
 
-// What the approximated mass flow is made of. Phases without a value of their own take the mixture's.
+// What the approximated mass flow is made of. Phases without a value of their own take the mixture's. All of a flow has
+// no volume fraction: one without a phase in its name, as that of the vapour, is no part of the density of the mixture.
 struct FlowVariables {
     std::string density, velocity, volumeFraction; // the last may be empty
 
@@ -175,7 +176,7 @@ struct FlowVariables {
 
     FlowVariables(const std::string& fluid, const std::string& domain)
         : density(choose(fluid, "Density", domain)), velocity(choose(fluid, "Velocity", domain)),
-          volumeFraction(choose(fluid, "Volume Fraction", domain)) {
+          volumeFraction(fluid.empty() ? "" : choose(fluid, "Volume Fraction", domain)) {
         if (velocity.empty())
             for (const std::string& other : Geometry::getGeometryInfo()->getFluids(domain))
                 if (velocity.empty() && Geometry::getGeometryInfo()->variableExists(other + ".Velocity", domain))

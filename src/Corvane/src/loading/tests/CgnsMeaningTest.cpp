@@ -274,6 +274,42 @@ TEST_F(CgnsWriters, NameOtherFieldsLikeThoseThatEverythingNeeds) {
     EXPECT_NEAR(calculate("volumeAve", "Cube", "Pressure"), 7, 1e-6);
 }
 
+// A film of vapour, one layer of cells thick: no vertex has half of its value.
+TEST_F(CgnsWriters, TellTheVapourInTheCellsOfAMixture) {
+    Reals vapour, density;
+    for (int cell = 0; cell < 12; ++cell) {
+        vapour.push_back(cell % 3 == 1 ? 0.75 : 0);
+        density.push_back(cell % 3 == 1 ? 250 : 1000);
+    }
+    open({base("Base", 3,
+               {units(si),
+                with(block("Valve"),
+                     {solution("Values", {location("CellCenter"), array("Volume Fraction", vapour),
+                                          array("Density", density), array("VelocityX", Reals(12, 2)),
+                                          array("VelocityY", Reals(12, 0)), array("VelocityZ", Reals(12, 0))})})})});
+    run("PLANE:Inlet\n  Option = YZ Plane\n  X = 0 [m]\nEND\n"
+        "USER SCALAR VARIABLE:Percent\n  Recipe = Expression\n  Expression = 100 * Volume Fraction\nEND\n");
+    EXPECT_NEAR(evaluate("massFlow()@Inlet"), -8000, 1e-2) << "that of the mixture, where there is no vapour";
+
+    const struct {
+        const char *variable, *mode, *limits, *inclusive;
+        double volume;
+    } cases[] = {{"Volume Fraction", "Above Value", "0.5", "Off", 4},
+                 {"Volume Fraction", "Above Value", "0.5", "On", 4},
+                 {"Volume Fraction", "Below Value", "0.5", "Off", 8},
+                 {"Volume Fraction", "Between Values", "0.7\n  Value 2 = 0.8", "Off", 4},
+                 {"Percent", "Above Value", "50", "Off", 4},
+                 {"X", "Above Value", "1.4 [m]", "Off", 4}, // whole elements
+                 {"X", "Above Value", "1.4 [m]", "On", 8}};
+    for (const auto& each : cases) {
+        run(std::string("VOLUME:Part\n  Option = Isovolume\n  Variable = ") + each.variable +
+            "\n  Isovolume Intersection Mode = " + each.mode + "\n  Value 1 = " + each.limits +
+            "\n  Inclusive = " + each.inclusive + "\nEND\n");
+        EXPECT_NEAR(evaluate("volume()@Part"), each.volume, 1e-5)
+            << each.variable << " " << each.mode << " " << each.limits << ", Inclusive " << each.inclusive;
+    }
+}
+
 // A flow that turns where x is 1 m, and is strained at 3 m.
 TEST_F(CgnsWriters, TellOnlyWhatAFlowKeeps) {
     constexpr double density = 2;
