@@ -64,7 +64,8 @@ int TimestepMatch::find(const std::string& caseName) const {
 bool TimestepMatch::isBesideTime(const std::string& caseName, int found) const {
     const CaseObjects::Timesteps timesteps = getTimesteps(caseName);
     const auto step = timesteps.find(found);
-    if (mode_ != "Off" || time_ == UNDEFINED || timesteps.size() < 2 || step == timesteps.end())
+    const bool goesByTime = takesNearest_ && (mode_ == "Off" || mode_ == "By Time Value");
+    if (!goesByTime || time_ == UNDEFINED || timesteps.size() < 2 || step == timesteps.end())
         return false;
     const auto [first, last] = std::ranges::minmax(timesteps | std::views::values, {}, &trovdi::DITransientInfo::time);
     const double meanStep = (last.time - first.time) / static_cast<double>(timesteps.size() - 1);

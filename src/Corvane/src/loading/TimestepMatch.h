@@ -13,7 +13,7 @@ class TimestepMatch {
 
     bool setMaster(const std::string& caseName, int wanted); // false: the master case has no such timestep
     int find(const std::string& caseName) const;             // TROVDIImp::noTimestep when none goes with it
-    // While the mode is off: does this timestep, which was found, only lie next to the time that the master shows?
+    // Does this timestep, which was found as the nearest in time, lie beside the time that the master shows?
     bool isBesideTime(const std::string& caseName, int found) const;
 
   private:
