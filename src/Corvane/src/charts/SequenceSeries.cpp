@@ -222,6 +222,14 @@ class History {
     bool hasGaps_ = false;
 };
 
+void reportCasesOutOfStep(const std::string& formula) {
+    if (!findCasesOutOfStep(formula).empty())
+        reportChartWarning(UserMsg("'%1' takes several cases, which don't keep step: while the chart goes through one, "
+                                   "the others stay at the timestep that they show. The Timestep Selector lets them "
+                                   "keep step, such as by their times ('Timestep Sync Mode' of the DATA READER).")
+                               .arg(formula));
+}
+
 void walkThroughCase(const std::string& caseName, std::vector<History>& histories, ChartTravel& travel,
                      ProgressTracker& progress) {
     const TROVDIImp* results = DataReader::getDI("", caseName);
@@ -277,6 +285,9 @@ XYDataStorage calcSequenceChart(ChartZAQObject& chart, const std::vector<ChartSe
     }
     if (histories.empty())
         return data;
+    for (const ChartSeriesZAQObject* series : wanted)
+        if (series->isRegular() && series->plotsExpression())
+            reportCasesOutOfStep(series->getSource());
 
     ProgressTracker progress(UserMsg("Calculating Sequence Chart"), false);
     for (const std::string& caseName : cases)

@@ -587,6 +587,7 @@ TEST_F(ChartsTest, CasesThatAHistoryNamesKeepStepOrStandWhereTheyAreShown) {
         EXPECT_EQ(value("/CHART:C", "Refresh Required"), "Yes");
         run("> chart refresh=all\n");
         expectFormula([&](double t) { return 10 * t - shown; }, 1e-3);
+        EXPECT_TRUE(wasWarned("don't keep step"));
     }
 }
 
