@@ -6,6 +6,9 @@
 #include "Corvane/src/loading/TimestepMatch.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
+#include "Corvane/src/store/OpenCases.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -60,6 +63,26 @@ struct NamedCases {
 std::set<std::string> findCompanions(const ChartZAQObject& chart) {
     const NamedCases named(chart);
     return TimestepMatch::keepsStep() ? named.all : named.compared;
+}
+
+std::set<std::string> findCasesOutOfStep(const std::string& formula) {
+    std::set<std::string> found;
+    if (TimestepMatch::keepsStep() || isComparisonModeActive())
+        return found;
+    for (const std::string& written : ExpressionEvaluator::getLocatorsUsed(formula, "")) {
+        const std::string place = StringUtilities::toLowerCase(written);
+        for (const ZAQObject* object : CaseObjects::getCases()) {
+            const std::string& name = object->getName();
+            const TROVDIImp* results = OpenCases::getDI("", name);
+            const auto isIn = [&](const std::string& label) {
+                return place.starts_with(StringUtilities::toLowerCase("CASE:" + label + "."));
+            };
+            if (results && results->getTransientInfoMap().size() > 1 &&
+                (isIn(name) || isIn(caseLabelWithTime(name, false, false))))
+                found.insert(name);
+        }
+    }
+    return found.size() > 1 ? found : std::set<std::string>();
 }
 
 std::string describeNamedCases(const ChartZAQObject& chart) {

@@ -12,6 +12,10 @@ class ChartZAQObject;
 // cases keep step, else the two that are compared.
 std::set<std::string> findCompanions(const ChartZAQObject&);
 
+// The transient cases in the places of a formula, when it takes several of them and these don't keep step: while the
+// history goes through one, the others stand still.
+std::set<std::string> findCasesOutOfStep(const std::string& formula);
+
 // How they go along, and where the others stand meanwhile. Histories are others when that changes.
 std::string describeNamedCases(const ChartZAQObject&);
 

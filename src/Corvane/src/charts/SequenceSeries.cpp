@@ -54,8 +54,22 @@ class ChartTravel {
         TimestepMatch match;
         if (companions_.empty() || !match.setMaster(caseName, timestep))
             return true;
-        return std::ranges::all_of(
-            companions_, [&](const std::string& name) { return name == caseName || follow(name, match.find(name)); });
+        return std::ranges::all_of(companions_, [&](const std::string& name) {
+            if (name == caseName)
+                return true;
+            const int timestep = match.find(name);
+            if (match.isBesideTime(name, timestep))
+                besideTime_.insert(name);
+            return follow(name, timestep);
+        });
+    }
+    void reportOtherTimes() const {
+        for (const std::string& name : besideTime_)
+            reportChartWarning(
+                UserMsg("'%1' has no timesteps at some times of the case that it is compared with. The "
+                        "chart takes the nearest ones there. In a chart of the variable itself, the line "
+                        "of the difference has the values between them.")
+                    .arg(name));
     }
     void returnToStart() {
         for (const auto& [name, timestep] : start_)
@@ -70,7 +84,7 @@ class ChartTravel {
         return getShown(caseName) == timestep || travel_.goTo(caseName, timestep);
     }
 
-    std::set<std::string> companions_;
+    std::set<std::string> companions_, besideTime_;
     TimeTravel travel_;
     std::map<std::string, int> start_;
 };
@@ -208,6 +222,14 @@ class History {
     bool hasGaps_ = false;
 };
 
+void reportCasesOutOfStep(const std::string& formula) {
+    if (!findCasesOutOfStep(formula).empty())
+        reportChartWarning(UserMsg("'%1' takes several cases, which don't keep step: while the chart goes through one, "
+                                   "the others stay at the timestep that they show. The Timestep Selector lets them "
+                                   "keep step, such as by their times ('Timestep Sync Mode' of the DATA READER).")
+                               .arg(formula));
+}
+
 void walkThroughCase(const std::string& caseName, std::vector<History>& histories, ChartTravel& travel,
                      ProgressTracker& progress) {
     const TROVDIImp* results = DataReader::getDI("", caseName);
@@ -263,6 +285,9 @@ XYDataStorage calcSequenceChart(ChartZAQObject& chart, const std::vector<ChartSe
     }
     if (histories.empty())
         return data;
+    for (const ChartSeriesZAQObject* series : wanted)
+        if (series->isRegular() && series->plotsExpression())
+            reportCasesOutOfStep(series->getSource());
 
     ProgressTracker progress(UserMsg("Calculating Sequence Chart"), false);
     for (const std::string& caseName : cases)
@@ -270,6 +295,7 @@ XYDataStorage calcSequenceChart(ChartZAQObject& chart, const std::vector<ChartSe
     ChartTravel travel(chart);
     for (const std::string& caseName : cases)
         walkThroughCase(caseName, histories, travel, progress);
+    travel.reportOtherTimes();
     for (History& history : histories)
         history.finish(data, failures);
     return data;

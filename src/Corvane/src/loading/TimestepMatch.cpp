@@ -56,11 +56,26 @@ int TimestepMatch::find(const std::string& caseName) const {
                                                               : TROVDIImp::noTimestep;
     if (mode_ == "By Crank Angle")
         return findNearest(timesteps, CaseObjects::TimeMeasure::crankAngle, crankAngle_);
-    const std::string units = getTimeUnits(caseName);
-    const double time =
-        time_ == UNDEFINED || units == timeUnits_ ? time_ : Quantity(time_, timeUnits_).convertTo(units).getVal();
+    const double time = getTimeFor(caseName);
     return mode_ == "Off" && !isWithin(timesteps, time) ? TROVDIImp::noTimestep
                                                         : findNearest(timesteps, CaseObjects::TimeMeasure::time, time);
+}
+
+bool TimestepMatch::isBesideTime(const std::string& caseName, int found) const {
+    const CaseObjects::Timesteps timesteps = getTimesteps(caseName);
+    const auto step = timesteps.find(found);
+    const bool goesByTime = takesNearest_ && (mode_ == "Off" || mode_ == "By Time Value");
+    if (!goesByTime || time_ == UNDEFINED || timesteps.size() < 2 || step == timesteps.end())
+        return false;
+    const auto [first, last] = std::ranges::minmax(timesteps | std::views::values, {}, &trovdi::DITransientInfo::time);
+    const double meanStep = (last.time - first.time) / static_cast<double>(timesteps.size() - 1);
+    return std::abs(step->second.time - getTimeFor(caseName)) > 0.01 * meanStep;
+}
+
+// In the units of that case.
+double TimestepMatch::getTimeFor(const std::string& caseName) const {
+    const std::string units = getTimeUnits(caseName);
+    return time_ == UNDEFINED || units == timeUnits_ ? time_ : Quantity(time_, timeUnits_).convertTo(units).getVal();
 }
 
 int TimestepMatch::findNearest(const CaseObjects::Timesteps& timesteps, CaseObjects::TimeMeasure measure,

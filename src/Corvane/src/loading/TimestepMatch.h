@@ -13,8 +13,11 @@ class TimestepMatch {
 
     bool setMaster(const std::string& caseName, int wanted); // false: the master case has no such timestep
     int find(const std::string& caseName) const;             // TROVDIImp::noTimestep when none goes with it
+    // Does this timestep, which was found as the nearest in time, lie beside the time that the master shows?
+    bool isBesideTime(const std::string& caseName, int found) const;
 
   private:
+    double getTimeFor(const std::string& caseName) const;
     int findByNumber(const CaseObjects::Timesteps& timesteps) const;
     int findNearest(const CaseObjects::Timesteps& timesteps, CaseObjects::TimeMeasure measure, double target) const;
     static bool isWithin(const CaseObjects::Timesteps& timesteps, double time);

@@ -480,6 +480,18 @@ TEST_F(ChartsTest, ADifferenceOverTimeComparesWhatLiesAtTheSameTime) {
     chart(history, "");
 }
 
+TEST_F(ChartsTest, ADifferenceOverTimeTellsWhereTheRunsHaveOtherTimes) {
+    load("pump.res", writePump, "", 27);
+    load("body.res", resultswriter::writeImmersedBody, ", multifile=append", 64); // at 0, 1 and 2 s
+    run(probe +
+        block("DATA READER:", "",
+              block("CASE COMPARISON:", "Case Name 1 = Case pump; Case Name 2 = Case body; Mode Is Active = On")));
+    chart("Chart Type = Time; Default Time Chart Variable = Pressure.Difference", "Time Chart Location = Probe");
+    run("> chart refresh=all\n");
+    EXPECT_TRUE(wasWarned("nearest"));
+    EXPECT_TRUE(wasWarned("No value")); // while the body is there
+}
+
 TEST_F(ChartsTest, AHistoryCountsEachPointForTheTimeAroundIt) {
     XYData history;
     for (const auto& [time, value] : {std::pair{0.f, 10.f}, {1.f, 10.f}, {2.f, 10.f}, {10.f, 50.f}})
@@ -575,6 +587,7 @@ TEST_F(ChartsTest, CasesThatAHistoryNamesKeepStepOrStandWhereTheyAreShown) {
         EXPECT_EQ(value("/CHART:C", "Refresh Required"), "Yes");
         run("> chart refresh=all\n");
         expectFormula([&](double t) { return 10 * t - shown; }, 1e-3);
+        EXPECT_TRUE(wasWarned("don't keep step"));
     }
 }
 

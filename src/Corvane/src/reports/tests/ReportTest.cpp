@@ -170,6 +170,17 @@ TEST_F(ReportTest, TemplatesAreListedEditedAndRunOnAnotherCase) {
     EXPECT_EQ(errors, Names());
 }
 
+TEST_F(ReportTest, ATemplateLeavesTheReportThatItWasSavedWith) {
+    load("duct.res", resultswriter::writeDuct);
+    const std::string ofDuct = report("Text", "duct.txt");
+    run("> savestate filename=" + folder + "state.cst\n");
+    load("pump.res", resultswriter::writePump);
+    report("Text", "pump.txt");
+    run("> report save, option=" + folder + "state.cst\n");
+    EXPECT_EQ(read("duct.txt"), ofDuct);
+    EXPECT_TRUE(has(read("pump.txt"), "Mesh Information for pump"));
+}
+
 TEST_F(ReportTest, ConditionsChooseTheTemplate) {
     const auto condition = [](const std::string& name, const std::string& type, const std::string& rest) {
         return "CONDITION: " + name + "\nType = " + type + "\n" + rest + "\nEND\n";
