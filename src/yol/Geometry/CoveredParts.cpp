@@ -16,9 +16,10 @@ namespace {
 // a curve in different steps.
 constexpr double flat = 0.05;
 
-// What is thinner than this counts as nothing.
+// What is thinner than this counts as nothing. Far from the origin that must not be whole faces.
 double getLeastWidth(double size, const TripletD& place) {
-    return 1e-4 * size + 2e-6 * place.length();
+    const double away = place.length();
+    return 1e-4 * size + std::min(2e-6 * away, 0.05 * size + 1.2e-7 * away);
 }
 
 template <class F>

@@ -348,7 +348,7 @@ bool GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::st
     const TripletD middle = (TripletD(extents.min) + TripletD(extents.max)) * 0.5;
     const TripletD half = TripletD(extents.max) - middle;
     const double reach = std::fabs(x) * half.x() + std::fabs(y) * half.y() + std::fabs(z) * half.z();
-    const double rounding = getRounding(extents), near = getSlack(extents);
+    const double rounding = getRounding(extents), near = getSlack(extents, TripletD(x, y, z));
     if (!(std::fabs(x * middle.x() + y * middle.y() + z * middle.z() - away) <= reach * 1.000001 + near))
         return false; // the plane misses the domain
     const auto distance = [=](size_t vertex) {

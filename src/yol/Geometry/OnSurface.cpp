@@ -6,24 +6,48 @@
 
 namespace yol {
 
-static double commonRounding = 0;
+static Extents commonBox; // undefined without one
 
-static double findOwnRounding(const Extents& mesh) {
+// How far from the origin a mesh reaches along each axis, as a sum with these shares.
+static double findReach(const Extents& mesh, const TripletD& shares) {
     double sum = 0;
     for (size_t c = 0; c < 3 && isDefined(mesh.max[c]); ++c)
-        sum += std::max(std::fabs(double{mesh.min[c]}), std::fabs(double{mesh.max[c]}));
-    return 1e-6 * sum;
+        sum += std::fabs(shares[c]) * std::max(std::fabs(double{mesh.min[c]}), std::fabs(double{mesh.max[c]}));
+    return sum;
+}
+
+static const TripletD allAxes(1, 1, 1);
+
+static double findOwnRounding(const Extents& mesh) {
+    return 1e-6 * findReach(mesh, allAxes);
+}
+
+static double findOwnSlack(const Extents& mesh, const TripletD& normal) {
+    if (!isDefined(mesh.max[0]))
+        return 0;
+    const Triplet sizes = mesh.max - mesh.min;
+    const double size = sizes.length(), least = std::min({sizes.x(), sizes.y(), sizes.z()});
+    const double away = findReach(mesh, normal);
+    return std::min(
+        {15 * findOwnRounding(mesh), 4e-5 * (away + 3 * size), 5e-7 * away + std::max(1e-3 * size, 1.1e-2 * least)});
 }
 
 double getRounding(const Extents& mesh) {
-    return std::max(findOwnRounding(mesh), commonRounding);
+    return std::max(findOwnRounding(mesh), findOwnRounding(commonBox));
 }
 
-CommonRounding::CommonRounding(const Extents& whole) : before_(commonRounding) {
-    commonRounding = findOwnRounding(whole);
+double getSlack(const Extents& mesh) {
+    return getSlack(mesh, allAxes);
+}
+double getSlack(const Extents& mesh, const TripletD& normal) {
+    return std::max(findOwnSlack(mesh, normal), findOwnSlack(commonBox, normal));
+}
+
+CommonRounding::CommonRounding(const Extents& whole) : before_(commonBox) {
+    commonBox = whole;
 }
 CommonRounding::~CommonRounding() {
-    commonRounding = before_;
+    commonBox = before_;
 }
 
 double drawLimit(size_t count, const std::function<double(size_t)>& distance, double rounding) {

@@ -29,13 +29,14 @@ class CommonRounding {
     CommonRounding(const CommonRounding&) = delete;
 
   private:
-    const double before_;
+    const Extents before_;
 };
 
-// How far beside a mesh a place may lie and still count as on its side: users type six digits.
-inline double getSlack(const Extents& mesh) {
-    return 15 * getRounding(mesh);
-}
+// How far beside a mesh a place may lie and still count as on its side: users type six digits. It is a small part of
+// the mesh, also where that lies thousands of kilometres from the origin, as a town in the coordinates of a map.
+double getSlack(const Extents& mesh);
+// The same beside a plane with a normal of length 1: a town is far away on the map, but not in height.
+double getSlack(const Extents& mesh, const TripletD& normal);
 // How far rounding may carry a computed value, such as a radius, from the level of an isosurface.
 inline double getRounding(double level) {
     return 2 * FLT_EPSILON * std::fabs(level);

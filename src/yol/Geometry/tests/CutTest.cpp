@@ -193,6 +193,27 @@ TEST(Cut, APlaneInASideHasAllOfIt) {
             }
 }
 
+// As a town in the coordinates of a map: what lies beside the mesh is no side of it, however far away the origin is.
+TEST(Cut, APlaneBesideAMeshFarFromTheOriginIsEmpty) {
+    MixedBox box(5, 0);
+    const Triplet corner(566000, 5932000, 0);
+    for (Triplet& vertex : box.geometry.getVertices())
+        vertex = vertex * 100 + corner;
+    struct Case {
+        Triplet normal;
+        double beside; // the corner
+        double area;
+    };
+    for (const auto& [normal, beside, area] :
+         {Case{{0, 0, 1}, -50, 0}, Case{{0, 0, 1}, -0.2, 0}, Case{{0, 0, 1}, -0.001, 1e4}, Case{{0, 0, 1}, 50, 1e4},
+          Case{{0, 1, 0}, -20, 0}, Case{{0, 1, 0}, -0.5, 1e4}, Case{{1, 0, 0}, -5, 0}, Case{{1, 0, 0}, 0, 1e4}}) {
+        Geometry plane;
+        const double d = TripletD(normal).dot(TripletD(corner)) + beside;
+        GeometryIntersector::intersectWithGeometry(&plane, domain, &box.geometry, normal, d);
+        EXPECT_NEAR(totalArea(plane).length(), area, 1) << normal << beside;
+    }
+}
+
 // Such values carry the rounding of the places that they were computed from, which may be large numbers.
 TEST(Cut, AnIsosurfaceOfAWayAlongASlopeHasAllOfASide) {
     const MixedBox box(5, 0);
