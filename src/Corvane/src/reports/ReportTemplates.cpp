@@ -133,13 +133,6 @@ std::string deleteUserData() {
     return ZAQCoreAPI::instance()->getObjectByPath("/COMMENT:User Data") ? action.getZAQ() : "";
 }
 
-ZAQObject& getPublishing() {
-    ZAQObject* object = ZAQCoreAPI::instance()->getObjectByPath("/REPORT/PUBLISH");
-    if (!object)
-        throw zaq::invalid(UserMsg("%1 object does not exist!").arg("/REPORT/PUBLISH"));
-    return *object;
-}
-
 void run(const TemplateInfo& info, const std::string& mode) {
     if (OpenCases::getCurrentCaseList().empty())
         return;
@@ -153,11 +146,13 @@ void run(const TemplateInfo& info, const std::string& mode) {
         action.addParam("load", "false");
     }
     action.addParam("filename", info.path);
-    const std::string reportFile = getPublishing().getValue("Report Path");
+    const ZAQObject* const publishing = ZAQCoreAPI::instance()->getObjectByPath("/REPORT/PUBLISH");
+    const std::string reportFile = publishing ? publishing->getValue("Report Path") : "";
     const StateRole role(StateRole::reportTemplate);
     ZAQCoreAPI::instance()->processZAQ(deleteUserData() + action.getZAQ(), zaqUpdateNormal);
     if (isState) // names the report of the results that it was made with, which must stay
-        getPublishing().setValue("Report Path", reportFile);
+        if (ZAQObject* const now = ZAQCoreAPI::instance()->getObjectByPath("/REPORT/PUBLISH"))
+            now->setValue("Report Path", reportFile);
     if (replaces)
         ReportItems::refreshGeneratedObjects();
 }
