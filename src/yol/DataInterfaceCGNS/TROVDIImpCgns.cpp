@@ -779,12 +779,12 @@ trovdi::DIRindValues TROVDIImpCgns::readRind(const std::string& variable, const 
     return withFailures([&]() -> trovdi::DIRindValues {
         const CgnsVariables::Entry* entry = variables_.find(variable);
         const CgnsZone* zone = zoneOf(domain);
+        const bool isInSolid = zone && variables_.isSolid(*zone);
         std::vector<const CgnsZone::Patch*> open;
         for (size_t p = 0; zone && p < zone->patches.size(); ++p) {
             const CgnsZone::Patch& patch = zone->patches[p];
             const std::optional<size_t> donor = donorOf(*zone, patch);
-            const bool isSideOfSolid =
-                donor && variables_.isSolid(*zone) != variables_.isSolid(contents_.zones[*donor]);
+            const bool isSideOfSolid = donor && isInSolid != variables_.isSolid(contents_.zones[*donor]);
             if (!patch.donorZone.empty() && !isSideOfSolid &&
                 (patch.periodicKind != 0 || !donor || !neighbours.contains(domainPaths_[*donor])))
                 open.push_back(&patch);

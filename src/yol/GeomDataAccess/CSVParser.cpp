@@ -115,20 +115,18 @@ void CSVParser::parseLine(const std::string_view wholeLine) {
         else if (separator == ',' && sections_.back().getNumRows() == 0)
             checkSeparator(line);
         const std::vector<std::string_view> fields = split(line);
+        if (!sections_.back().columns.empty())
+            return readRow(fields, line);
         double number = 0;
         const bool isHeader = std::ranges::any_of(fields, [&](std::string_view field) {
             return !field.empty() && !readField(field, number) && !Quantity(std::string(field)).isValid();
         });
-        if (!sections_.back().columns.empty())
+        readHeader(isHeader ? fields : std::vector<std::string_view>(fields.size()));
+        sections_.back().hasNames = isHeader;
+        mostColumns_ = split(wholeLine).size() + wholeLine.ends_with(separator); // split leaves out the last
+        header_ = line;
+        if (!isHeader)
             readRow(fields, line);
-        else {
-            readHeader(isHeader ? fields : std::vector<std::string_view>(fields.size()));
-            sections_.back().hasNames = isHeader;
-            mostColumns_ = split(wholeLine).size() + wholeLine.ends_with(separator); // split leaves out the last
-            header_ = line;
-            if (!isHeader)
-                readRow(fields, line);
-        }
         return;
     }
     case Part::faces:

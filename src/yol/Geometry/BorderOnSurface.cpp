@@ -82,19 +82,17 @@ struct BorderFace {
 std::optional<BorderFace> findPlaceOf(const BorderOnSurface::Element& element, int face, const Geometry& mesh,
                                       const BorderOnSurface::Distances& distances) {
     const auto corners = element.shape.getFace(face);
-    double sum = 0, sumOfAll = 0, low = DBL_MAX, high = -DBL_MAX;
+    const int count = element.shape.getNumVertices();
+    if (corners.size() < 3 || count <= static_cast<int>(corners.size()))
+        return std::nullopt;
+    double sum = 0, low = DBL_MAX, high = -DBL_MAX;
     for (const LocalNode corner : corners) {
         const double away = distances.at(element.shape.getVertex(corner));
         sum += away;
         low = std::min(low, away);
         high = std::max(high, away);
     }
-    const int count = element.shape.getNumVertices();
-    for (int i = 0; i < count; ++i)
-        sumOfAll += distances.at(element.shape.getVertex(i));
     const auto size = static_cast<double>(corners.size());
-    if (corners.size() < 3 || count <= static_cast<int>(corners.size()))
-        return std::nullopt;
     const double middle = sum / size;
     if (distances.normal) {
         constexpr double alike = 0.65; // else a plane that leaves the mesh at an angle ends there
@@ -104,6 +102,9 @@ std::optional<BorderFace> findPlaceOf(const BorderOnSurface::Element& element, i
                    ? std::optional(BorderFace{element, corners, middle, along < 0})
                    : std::nullopt;
     }
+    double sumOfAll = 0;
+    for (int i = 0; i < count; ++i)
+        sumOfAll += distances.at(element.shape.getVertex(i));
     constexpr double much = 100; // how much further the element reaches
     const double height = (sumOfAll - sum) / (count - size) - middle;
     if (!(std::fabs(height) > 2 * (high - low)) || std::fabs(height) < much * std::max(std::fabs(low), std::fabs(high)))
@@ -138,8 +139,8 @@ class Neighbours {
 
     // The face that the middle of this one lies on, from the other side. Null when there is none.
     const BorderFace* find(const Geometry& mesh, const BorderFace& face) const {
-        constexpr double apart =
-            0.05; // in parts of the face's size: pieces of a mesh follow a curve in different steps
+        // In parts of the face's size: pieces of a mesh follow a curve in different steps.
+        constexpr double apart = 0.05;
         const Side& others = sides_[!face.isBelowElement];
         if (others.faces.empty())
             return nullptr;

@@ -199,7 +199,6 @@ struct LineTree {
         std::ranges::copy(geometry.getLines(), pieces.vertices());
         tree = std::make_unique<BoxTree>(std::vector<const ShapeSet*>{&pieces}, vertices);
     }
-    Triplet getNormal(size_t piece) const { return piece < normals.size() ? normals[piece] : Triplet::undefined(); }
 
     const TripletYOLVector& vertices;
     const TripletYOLVector& normals;
@@ -230,7 +229,7 @@ std::vector<Interval> uncover(const TripletD& from, const TripletD& to, const Tr
     const auto shareAt = [&](const TripletD& point) { return (point - from).dot(along) / along.dot(along); };
     for (const LineTree& other : others)
         visitNear(*other.tree, middle, length / 2 + slack, [&](const BoxTree::Item& item) {
-            if (!areOnSameSide(normal, other.getNormal(item.element)))
+            if (!areOnSameSide(normal, getLineNormal(other.normals, item.element)))
                 return false;
             const std::span<const int> ends = other.pieces.getVertices(item.element);
             const TripletD a(other.vertices[ends[0]]), b(other.vertices[ends[1]]);
@@ -274,9 +273,8 @@ std::unique_ptr<Geometry> SurfaceOps::leaveOutCovered(const Geometry& surface,
     const TripletYOLVector &vertices = surface.getVertices(), &normals = getLineNormals(surface);
     for (size_t i = 0; i + 1 < surface.getLines().size(); i += 2) {
         const int from = surface.getLines()[i], to = surface.getLines()[i + 1];
-        const Triplet normal = normals.empty() ? Triplet::undefined() : normals[i / 2];
         const std::vector<Interval> parts =
-            uncover(TripletD(vertices[from]), TripletD(vertices[to]), normal, lines, slack);
+            uncover(TripletD(vertices[from]), TripletD(vertices[to]), getLineNormal(normals, i / 2), lines, slack);
         isCovered |= parts != std::vector<Interval>{{0, 1}};
         const auto addPlace = [&](double share) {
             return share == 0   ? result.addVertex(from)

@@ -3,7 +3,6 @@
 #include "yol/Geometry/HalfPlane.h"
 #include "yol/Geometry/Variable.h"
 
-#include <cmath>
 #include <functional>
 #include <optional>
 
@@ -15,8 +14,6 @@ struct ValueCycle {
     float low = 0, high = 0;
 
     float length() const { return high - low; }
-    // How far a value lies above another one, or below it, on the shorter way.
-    double difference(double value, double from) const { return std::remainder(value - from, double{length()}); }
     // For what lies across the jump: there the low values go on behind the high ones.
     float continued(float value) const { return value < (low + high) / 2 ? value + length() : value; }
 };

@@ -69,8 +69,7 @@ void DerivedGeometry::addLine(int from, int to, const Triplet& normal) {
 }
 
 void DerivedGeometry::addPartOfLine(size_t line, int from, int to) {
-    const TripletYOLVector& normals = getLineNormals(source_);
-    addLine(from, to, line < normals.size() ? normals[line] : Triplet::undefined());
+    addLine(from, to, getLineNormal(getLineNormals(source_), line));
 }
 
 bool DerivedGeometry::addFace(std::vector<int> corners, int source, int element) {

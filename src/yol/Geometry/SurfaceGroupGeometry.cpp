@@ -34,7 +34,7 @@ void SurfaceGroupGeometry::addPart(const Geometry& part) {
         getVertices().push_back(vertex);
     const TripletYOLVector& lineNormals = getLineNormals(part);
     for (size_t i = 0; i < part.getLines().size() / 2; ++i)
-        lineNormals_.push_back(i < lineNormals.size() ? lineNormals[i] : Triplet::undefined());
+        lineNormals_.push_back(getLineNormal(lineNormals, i));
     for (const int vertex : part.getLines())
         getLines().push_back(first + vertex);
     for (const std::string& name : part.getFaceSetNames()) {

@@ -133,13 +133,8 @@ class LevelCutter {
 };
 
 double getRange(const FloatYOLVector& values) {
-    float low = FLT_MAX, high = -FLT_MAX;
-    for (size_t i = 0; i < values.size(); ++i)
-        if (isDefined(values[i])) {
-            low = std::min(low, values[i]);
-            high = std::max(high, values[i]);
-        }
-    return std::max(0.0, double{high} - low);
+    const ValueSummary summary = summarise(values);
+    return double{summary.max} - summary.min;
 }
 
 // The lines on which a value that is given at the vertices has one of the levels. Each face has the piece between its

@@ -166,9 +166,11 @@ void FileReplacement::commit() {
     flush();
     if (close(std::exchange(file_, -1)) != 0)
         fail(errno);
-    if (const std::string made = isStream_ ? "" : getUnfinishedPath();
-        !isStream_ && ((rights_ && !rights_->giveTo(made)) || rename(made.c_str(), target_.c_str()) != 0))
-        fail(errno);
+    if (!isStream_) {
+        const std::string made = getUnfinishedPath();
+        if ((rights_ && !rights_->giveTo(made)) || rename(made.c_str(), target_.c_str()) != 0)
+            fail(errno);
+    }
     beside_.reset();
 }
 

@@ -130,10 +130,10 @@ void checkParameter(const ZAQObject& object, const std::string& parameter, const
     if (index < 0 && value.empty() && object.hasParam(parameter))
         return; // it goes again
     const ParameterFacets* facets = index < 0 ? nullptr : type->parameters[static_cast<std::size_t>(index)].get();
-    if (facets && isCommand)
+    if (facets && isCommand) {
         doubtName(object, *facets, value);
-    if (facets && isCommand)
         checkPlainNumbers(object, *facets, value);
+    }
     if (facets &&
         (isAllowedValue(*facets, StringUtilities::simplifyWhitespace(value)) || object.getValue(parameter) == value))
         return;

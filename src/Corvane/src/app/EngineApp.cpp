@@ -252,9 +252,9 @@ class FolderLock {
 
 // An earlier dump may be work that nobody has been offered yet: it stays, under another name.
 static void saveDump() {
-    const std::string folder = Directory::TROVPostDirectory();
-    const FolderLock lock(folder.empty() ? "." : folder);
-    const std::string name = (folder.empty() ? "." : folder) + "/dump", file = name + ".cst";
+    const std::string own = Directory::TROVPostDirectory(), folder = own.empty() ? "." : own;
+    const FolderLock lock(folder);
+    const std::string name = folder + "/dump", file = name + ".cst";
     std::string kept;
     for (int number = 1; kept.empty() || YOLFile::exists(kept); ++number)
         kept = name + "_" + std::to_string(number) + ".cst";

@@ -41,6 +41,15 @@ std::string getPreferredUnits(const std::string& text) {
     return own.empty() ? system.inPreferredUnits(getSourceUnit(text)).getUnits() : own;
 }
 
+static ChartValues inUserUnits(const std::string& variable, ChartNumbers values, bool isAbsolute) {
+    ChartValues result{variable, UnitsConverter::instance().getBaseUnitsFromUnits(getSourceUnit(variable).getUnits()),
+                       std::move(values)};
+    if (isAbsolute)
+        result.makeAbsolute();
+    result.convertTo(getPreferredUnits(variable));
+    return result;
+}
+
 std::optional<ChartValues> LocationPart::getValues(const std::string& name, const std::string& boundaryValues,
                                                    bool isAbsolute) const {
     const std::string known = name == "x" || name == "y" || name == "z" ? StringUtilities::toUpperCase(name) : name;
@@ -56,15 +65,13 @@ std::optional<ChartValues> LocationPart::getValues(const std::string& name, cons
     if (source.size() != geometry->getVertices().size())
         return {};
 
-    ChartValues result{name, UnitsConverter::instance().getBaseUnitsFromUnits(getSourceUnit(known).getUnits()),
-                       ChartNumbers(source.size())};
+    ChartNumbers values(source.size());
     parallelFor(source.size(), 1 << 18, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
-            result.values[i] = source[i];
+            values[i] = source[i];
     });
-    if (isAbsolute)
-        result.makeAbsolute();
-    result.convertTo(getPreferredUnits(known));
+    ChartValues result = inUserUnits(known, std::move(values), isAbsolute);
+    result.name = name;
     return result;
 }
 
@@ -81,12 +88,7 @@ std::optional<ChartValues> LocationPart::getValuesIn(VarLocation cells, const st
     } catch (const expressions::error&) { // the case lacks what it names
         return {};
     }
-    ChartValues result{name, UnitsConverter::instance().getBaseUnitsFromUnits(getSourceUnit(name).getUnits()),
-                       ChartNumbers(values.begin(), values.end())};
-    if (isAbsolute)
-        result.makeAbsolute();
-    result.convertTo(getPreferredUnits(name));
-    return result;
+    return inUserUnits(name, {values.begin(), values.end()}, isAbsolute);
 }
 
 // --- Parts

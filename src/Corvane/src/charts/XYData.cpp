@@ -104,7 +104,7 @@ ValueStatistics getStatisticsOverTime(const XYData& history) {
         if (history.hasPoint(i))
             points.push_back(i);
     const auto getStep = [&](size_t i) { // to the next point
-        return double(history.x.values[points[i + 1]]) - history.x.values[points[i]];
+        return history.x.values[points[i + 1]] - history.x.values[points[i]];
     };
     if (points.size() < 2)
         return statistics;

@@ -15,13 +15,29 @@ bool TimestepMatch::keepsStep() {
     return reader.getBoolValue("Append Results") && reader.getValue("Timestep Sync Mode") != "Off";
 }
 
-static CaseObjects::Timesteps getTimesteps(const std::string& caseName) {
+static const CaseObjects::Timesteps& getTimesteps(const std::string& caseName) {
+    static const CaseObjects::Timesteps none;
     const TROVDIImp* results = OpenCases::getDI("", caseName);
-    return results ? results->getTransientInfoMap() : CaseObjects::Timesteps();
+    return results ? results->getTransientInfoMap() : none;
 }
 
+namespace {
+
+struct Run {
+    explicit Run(const CaseObjects::Timesteps& timesteps) { // two at least
+        const auto [first, last] =
+            std::ranges::minmax(timesteps | std::views::values, {}, &trovdi::DITransientInfo::time);
+        start = first.time;
+        end = last.time;
+        meanStep = (end - start) / static_cast<double>(timesteps.size() - 1);
+    }
+    double start = 0, end = 0, meanStep = 0;
+};
+
+} // namespace
+
 bool TimestepMatch::setMaster(const std::string& caseName, int wanted) {
-    const CaseObjects::Timesteps timesteps = getTimesteps(caseName);
+    const CaseObjects::Timesteps& timesteps = getTimesteps(caseName);
     const ZAQObject& reader = CaseObjects::getReader();
     mode_ = reader.getValue("Timestep Sync Mode");
     const char* criterion = mode_ == "By Time Step" ? "Timestep Match Criterion" : "Timevalue Match Criterion";
@@ -46,7 +62,7 @@ bool TimestepMatch::setMaster(const std::string& caseName, int wanted) {
 }
 
 int TimestepMatch::find(const std::string& caseName) const {
-    const CaseObjects::Timesteps timesteps = getTimesteps(caseName);
+    const CaseObjects::Timesteps& timesteps = getTimesteps(caseName);
     if (timesteps.empty())
         return TROVDIImp::noTimestep;
     if (mode_ == "By Time Step")
@@ -62,14 +78,12 @@ int TimestepMatch::find(const std::string& caseName) const {
 }
 
 bool TimestepMatch::isBesideTime(const std::string& caseName, int found) const {
-    const CaseObjects::Timesteps timesteps = getTimesteps(caseName);
+    const CaseObjects::Timesteps& timesteps = getTimesteps(caseName);
     const auto step = timesteps.find(found);
     const bool goesByTime = takesNearest_ && (mode_ == "Off" || mode_ == "By Time Value");
     if (!goesByTime || time_ == UNDEFINED || timesteps.size() < 2 || step == timesteps.end())
         return false;
-    const auto [first, last] = std::ranges::minmax(timesteps | std::views::values, {}, &trovdi::DITransientInfo::time);
-    const double meanStep = (last.time - first.time) / static_cast<double>(timesteps.size() - 1);
-    return std::abs(step->second.time - getTimeFor(caseName)) > 0.01 * meanStep;
+    return std::abs(step->second.time - getTimeFor(caseName)) > 0.01 * Run(timesteps).meanStep;
 }
 
 // In the units of that case.
@@ -91,9 +105,8 @@ int TimestepMatch::findNearest(const CaseObjects::Timesteps& timesteps, CaseObje
 bool TimestepMatch::isWithin(const CaseObjects::Timesteps& timesteps, double time) {
     if (timesteps.size() < 2 || time == UNDEFINED)
         return true;
-    const auto [first, last] = std::ranges::minmax(timesteps | std::views::values, {}, &trovdi::DITransientInfo::time);
-    const double halfStep = (last.time - first.time) / static_cast<double>(timesteps.size() - 1) / 2;
-    return time >= first.time - halfStep && time <= last.time + halfStep;
+    const Run run(timesteps);
+    return time >= run.start - run.meanStep / 2 && time <= run.end + run.meanStep / 2;
 }
 
 int TimestepMatch::findByNumber(const CaseObjects::Timesteps& timesteps) const {

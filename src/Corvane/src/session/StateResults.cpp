@@ -124,8 +124,10 @@ static std::string findNamesake(const std::string& recorded, const std::string& 
 }
 
 void StateResults::warnOfNamesakes(const Names& files, const std::string& stateFile) {
+    if (stateFile.empty())
+        return;
     const std::set<std::string> all(files.begin(), files.end());
-    for (const std::string& file : stateFile.empty() ? std::set<std::string>() : all) {
+    for (const std::string& file : all) {
         const std::string namesake = YOLFile::isRegularFile(file) ? findNamesake(file, stateFile) : "";
         std::error_code ignored;
         if (!namesake.empty() && std::ranges::none_of(all, [&](const std::string& other) {

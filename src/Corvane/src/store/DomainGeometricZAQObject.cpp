@@ -249,6 +249,8 @@ void DomainGeometricZAQObject::rebuildGeometries(const std::vector<DomainGeometr
         DomainGeometricZAQObject* domain;
         TROVDIImp* results;
         std::unique_ptr<DomainGeometry> geometry{};
+        Coarseness coarseness{};
+        std::size_t withoutPlace = 0;
     };
     std::vector<Mesh> meshes;
     for (DomainGeometricZAQObject* domain : domains)
@@ -268,14 +270,17 @@ void DomainGeometricZAQObject::rebuildGeometries(const std::vector<DomainGeometr
         const std::span some = std::span(meshes).subspan(first, std::min(atOnce, meshes.size() - first));
         for (const Mesh& mesh : some) // first, since two meshes may not fit into the memory
             DataStorage::instance()->clearGeometry(mesh.domain->getPath());
-        parallelFor(some.size(), 1,
-                    [&](size_t i, size_t) { some[i].geometry = some[i].domain->readMesh(*some[i].results); });
+        parallelFor(some.size(), 1, [&](size_t i, size_t) {
+            Mesh& mesh = some[i];
+            mesh.geometry = mesh.domain->readMesh(*mesh.results);
+            mesh.coarseness = findCoarseness(*mesh.geometry);
+            mesh.withoutPlace = NoNumbers::countPlaces(*mesh.geometry);
+        });
         for (Mesh& mesh : some) {
-            const auto [inCells, inLayers] = findCoarseness(*mesh.geometry);
+            const auto [inCells, inLayers] = mesh.coarseness;
             coarsest = std::max(coarsest, {inCells, mesh.domain->getName()});
             thinnest = std::max(thinnest, {inLayers, mesh.domain->getName()});
-            NoNumbers::warnOfPlaces(mesh.domain->getPath(), NoNumbers::countPlaces(*mesh.geometry),
-                                    mesh.geometry->getVertices().size());
+            NoNumbers::warnOfPlaces(mesh.domain->getPath(), mesh.withoutPlace, mesh.geometry->getVertices().size());
             mesh.domain->takeMesh(std::move(mesh.geometry));
         }
     }

@@ -1,7 +1,6 @@
 #include "Corvane/src/store/OwnCases.h"
 
 #include "Corvane/src/store/CaseObjects.h"
-#include "Corvane/src/store/OpenCases.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 

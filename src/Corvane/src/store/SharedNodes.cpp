@@ -19,6 +19,11 @@ using Place = SharedNodes::Place;
 using Pair = SharedNodes::Pair;
 using Common = SharedNodes::Common;
 
+// Of a face, from its corners in ascending order, one after the other.
+uint64_t addToKey(uint64_t key, uint64_t corner) {
+    return (key ^ corner) * 0x9e3779b97f4a7c15u ^ key >> 32;
+}
+
 // The faces of domains that are walls, also where the results call them a joint.
 class Walls {
   public:
@@ -94,7 +99,7 @@ class Walls {
         std::ranges::sort(nodes);
         uint64_t key = 0;
         for (const int node : nodes)
-            key = (key ^ uint64_t(node)) * 0x9e3779b97f4a7c15u ^ key >> 32;
+            key = addToKey(key, uint64_t(node));
         return key;
     }
 
@@ -274,12 +279,13 @@ void addTouchingFaces(const trovdi::DIJoints& joints, const std::map<std::string
         std::vector<uint32_t>& pointOf = pointOfNode[domain->second];
         pointOf.resize(mesh.getVertices().size());
         const trovdi::DIFaceSet& faces = mesh.getDIFaceSetVec().at(size_t(set) - 1);
+        std::vector<int> nodes; // of one face
         for (size_t i = 0; i < size_t(faces.count); ++i) {
             const auto [element, side] = mesh.getFace(faces, i);
             if (!element)
                 continue;
             Face face{domain->second, false, {}};
-            std::vector<int> nodes;
+            nodes.clear();
             for (const LocalNode corner : element.getFace(side)) {
                 const auto node = uint32_t(element.getVertex(corner));
                 nodes.push_back(int(node));
@@ -291,7 +297,7 @@ void addTouchingFaces(const trovdi::DIJoints& joints, const std::map<std::string
             std::ranges::sort(face.corners);
             uint64_t key = 0;
             for (const auto& [point, node] : face.corners)
-                key = (key ^ point) * 0x9e3779b97f4a7c15u ^ key >> 32;
+                key = addToKey(key, point);
             const auto [other, isFirst] = waiting.try_emplace(key, face);
             if (isFirst ||
                 !std::ranges::equal(face.corners, other->second.corners, {}, &std::pair<uint32_t, uint32_t>::first,

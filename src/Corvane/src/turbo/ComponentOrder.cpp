@@ -95,16 +95,16 @@ class Stage {
     Paths behindOutlet_; // also the outlet itself, which two components of one domain may share
 };
 
-// From one stage always on to the nearest.
-std::pair<double, std::vector<size_t>> findWayFrom(size_t first, const std::vector<Stage>& stages) {
+// From one stage always on to the nearest, by the distances from each to each.
+std::pair<double, std::vector<size_t>> findWayFrom(size_t first, const std::vector<std::vector<double>>& distances) {
     std::pair<double, std::vector<size_t>> way{0, {first}};
-    std::vector<size_t> others(stages.size());
+    std::vector<size_t> others(distances.size());
     std::iota(others.begin(), others.end(), 0);
     std::erase(others, first);
     while (!others.empty()) {
-        const auto distance = [&](size_t stage) { return stages[way.second.back()].getDistance(stages[stage]); };
-        const size_t next = *std::ranges::min_element(others, {}, distance);
-        way.first += distance(next);
+        const std::vector<double>& fromHere = distances[way.second.back()];
+        const size_t next = *std::ranges::min_element(others, {}, [&](size_t stage) { return fromHere[stage]; });
+        way.first += fromHere[next];
         way.second.push_back(next);
         std::erase(others, next);
     }
@@ -136,9 +136,13 @@ std::map<std::string, int> findComponentOffsets(const std::vector<ComponentSetti
         else
             beside->add(settings, results);
     }
+    std::vector<std::vector<double>> distances(stages.size());
+    for (size_t from = 0; from < stages.size(); ++from)
+        for (const Stage& to : stages)
+            distances[from].push_back(stages[from].getDistance(to));
     std::pair<double, std::vector<size_t>> shortest{DBL_MAX, {}};
     for (size_t first = 0; first < stages.size(); ++first)
-        if (auto way = findWayFrom(first, stages); way.first < shortest.first)
+        if (auto way = findWayFrom(first, distances); way.first < shortest.first)
             shortest = std::move(way);
     int offset = 0;
     for (const size_t stage : shortest.second) {

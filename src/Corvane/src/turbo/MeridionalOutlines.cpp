@@ -293,10 +293,11 @@ MeridionalCurve makeOutlineOfRegions(const std::vector<const Geometry*>& regions
     if (!segments.isEmpty() || vertices.empty())
         return join(segments.takeChains(), vertices);
     Shadow shadow(vertices);
+    auto vertex = vertices.begin();
     for (const Geometry* region : regions) {
-        std::vector<size_t> spots;
-        for (const Triplet& vertex : region->getVertices())
-            spots.push_back(shadow.add(converter.toMeridional(vertex)));
+        std::vector<size_t> spots(region->getVertices().size());
+        for (size_t& spot : spots)
+            spot = shadow.add(*vertex++);
         forFaces(*region, [&](std::span<const int> corners) {
             for (size_t c = 0; c < corners.size(); ++c)
                 shadow.connect(spots[corners[c]], spots[corners[(c + 1) % corners.size()]]);

@@ -8,7 +8,6 @@
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/Error/UserMsg.h"
-#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 
 namespace yol {
 

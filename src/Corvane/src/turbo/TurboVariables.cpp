@@ -7,7 +7,6 @@
 #include "Corvane/src/variables/VariableDimensions.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
-#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/CyclicVariable.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/parallelFor.h"

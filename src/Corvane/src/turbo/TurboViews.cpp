@@ -8,7 +8,6 @@
 #include "Corvane/src/turbo/CTransformDB.h"
 #include "yol/GeomDataAccess/GridSurface.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
-#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/GeometricZAQ/ViewerClient.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"

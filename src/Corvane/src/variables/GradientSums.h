@@ -2,7 +2,6 @@
 
 #include "yol/DataHandling/WeightedSum.h"
 
-#include <array>
 #include <vector>
 
 namespace yol {

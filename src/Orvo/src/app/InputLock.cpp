@@ -185,10 +185,12 @@ bool InputLock::takeKey(QWidget& widget, const QKeyEvent& key) {
     }
     if (isModifier(key.key()))
         return false;
-    if (widget.window()->windowType() == Qt::Popup && widget.isVisible())
-        offeredToList_ = isPressed ? offeredToList_ : key.timestamp();
-    else if (isPressed && widget.window()->windowType() == Qt::Popup)
-        return takeKeyOfClosedList(*widget.window(), key);
+    if (widget.window()->windowType() == Qt::Popup) {
+        if (isPressed && !widget.isVisible())
+            return takeKeyOfClosedList(*widget.window(), key);
+        if (!isPressed && widget.isVisible())
+            offeredToList_ = key.timestamp();
+    }
     if (command_ == Command::announced) {
         const bool isStillAsked =
             !isPressed && key.timestamp() == announced_; // the parents of the widget, about this key
