@@ -240,6 +240,11 @@ static std::unique_ptr<Variable> makeVelocityFrom(const std::string& source, con
     return makeVelocity(*velocity, Motion(results, domain, forwards), {mesh, results}, !forwards);
 }
 
+// Without a value no number, so that nothing is made of it.
+static double numberOf(float value) {
+    return isDefined(value) ? double(value) : NAN;
+}
+
 // The mean of what a function makes of the values at each vertex, and how far these scatter, as a part of it.
 template <class F>
 static std::pair<double, double> findMean(size_t count, F valueAt) {
@@ -265,10 +270,10 @@ static double findHeatCapacity(const std::string& phase, const std::string& doma
                                                                                     : nullptr;
     };
     if (const FloatYOLVector* known = read("Specific Heat Capacity At Constant Pressure"))
-        return findMean(known->size(), [&](size_t i) { return double((*known)[i]); }).first;
+        return findMean(known->size(), [&](size_t i) { return numberOf((*known)[i]); }).first;
     if (const FloatYOLVector* sound = read("Local Speed of Sound")) {
         const double ratio = findMean(sound->size(), [&](size_t i) {
-                                 return double((*sound)[i]) * (*sound)[i] / (gasConstant * temperatures[i]);
+                                 return std::pow(numberOf((*sound)[i]), 2) / (gasConstant * numberOf(temperatures[i]));
                              }).first;
         return gasConstant * ratio / (ratio - 1);
     }
@@ -309,7 +314,7 @@ static std::optional<PerfectGas> findGas(const std::string& phase, const std::st
         return isKnown ? (pressures[i] + reference) / (double(densities[i]) * temperatures[i]) : NAN;
     });
     constexpr double even = 1e-5, rounding = 0.02; // of means in elements
-    const double ofDensity = findMean(count, [&](size_t i) { return double(densities[i]); }).second;
+    const double ofDensity = findMean(count, [&](size_t i) { return numberOf(densities[i]); }).second;
     const bool keepsItsDensity = ofDensity < even && scatter > even; // whatever the pressure
     if (!(constant > 0) || !(scatter < rounding) || keepsItsDensity)
         return std::nullopt;
