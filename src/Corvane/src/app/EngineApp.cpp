@@ -196,7 +196,7 @@ void EngineApp::makeUserInterface() {
 // the system sends it beside the other.
 void EngineApp::endBySignal(int signal) {
     const int code = 128 + signal; // as shells have it
-    const int before = signal_.exchange(signal);
+    const int before = signal == SIGHUP && signal_ != 0 ? signal_.load() : signal_.exchange(signal);
     if (before != 0 && before != SIGHUP && signal != SIGHUP)
         std::_Exit(code);
     if (before == 0)
