@@ -242,7 +242,7 @@ Range VariableZAQObject::getRange(bool isHybrid, const std::string& cases) {
 // In the places and timesteps that its range goes over, so that a moving picture keeps its colours.
 static float findAboveZero(const std::string& name, bool isHybrid) {
     VariableZAQObject* variable = VariableUtilities::findVariableObject(name);
-    if (!variable || !variable->getGlobalRange(isHybrid).isKnown())
+    if (!variable || !variable->getRange(isHybrid).isKnown())
         return UNDEFINED;
     const InFiles inFiles(*variable);
     float smallest = UNDEFINED;

@@ -208,7 +208,12 @@ TEST_F(ColourRange, OfALogarithmBeginsAtTheSmallestValueAboveZero) {
             EXPECT_NEAR(max, largest, 1e-5) << path << ' ' << variable;
         }
     }
-    run("PLANE:Plot\n Colour Variable = Negative\nEND\n");
     auto& plane = dynamic_cast<GeometricZAQObject&>(*ObjectDB::instance()->getObjectByPath("/PLANE:Plot"));
+    run("PLANE:Plot\n Colour Variable = Shifted\nEND\n"
+        "PLANE:Far\n Option = YZ Plane\n X = 2 [m]\n Colour Mode = Variable\n Colour Scale = Logarithmic\n"
+        " Colour Variable = Shifted\nEND\n");
+    EXPECT_EQ(GeometricZAQObject::find("/PLANE:Far")->getColourVariableRange(), plane.getColourVariableRange())
+        << "one legend explains both";
+    run("PLANE:Plot\n Colour Variable = Negative\nEND\n");
     EXPECT_THROW(plane.getColourVariableRange(), data::invalid);
 }
