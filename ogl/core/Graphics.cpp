@@ -2,6 +2,7 @@
 
 #include "ogl/core/Limited.h"
 
+#include <cfloat>
 #include <numbers>
 #include <numeric>
 
@@ -22,17 +23,24 @@ Vec3f clampedColour(Vec3f c) {
     return {limited(c.x, 0.f, 1.f), limited(c.y, 0.f, 1.f), limited(c.z, 0.f, 1.f)};
 }
 
+// In double precision, as scenes may lie far from the origin.
 struct Plane {
-    Vec3f normal; // none when the points lie on a line
-    float distance;
+    std::array<double, 3> normal{}; // none when the points lie on a line
+    double distance = 0;
 
     explicit Plane(const float points[9]) {
-        const Vec3f a{points[0], points[1], points[2]}, b{points[3], points[4], points[5]},
-            c{points[6], points[7], points[8]};
-        normal = normalised(cross(b - a, c - a));
-        distance = dot(normal, a);
+        const auto edge = [&](int axis, int point) { return double(points[3 * point + axis]) - points[axis]; };
+        for (int axis = 0; axis < 3; ++axis) {
+            const int next = (axis + 1) % 3, last = (axis + 2) % 3;
+            normal[axis] = edge(next, 1) * edge(last, 2) - edge(last, 1) * edge(next, 2);
+        }
+        const double length = std::hypot(normal[0], normal[1], normal[2]);
+        for (int axis = 0; axis < 3 && length > 0; ++axis) {
+            normal[axis] /= length;
+            distance += normal[axis] * points[axis];
+        }
     }
-    bool exists() const { return normal != Vec3f{}; }
+    bool exists() const { return normal != std::array<double, 3>{}; }
 };
 
 // Planes are equations: they follow the transposed inverse of the matrix that the points follow.
@@ -40,7 +48,7 @@ std::optional<std::array<double, 4>> planeInEyeSpace(const Plane& model, const M
     Matrix4 inverse;
     if (!model.exists() || !modelView.invert(inverse))
         return std::nullopt;
-    const std::array<double, 4> plane{model.normal.x, model.normal.y, model.normal.z, -model.distance};
+    const std::array<double, 4> plane{model.normal[0], model.normal[1], model.normal[2], -model.distance};
     std::array<double, 4> result{};
     for (int column = 0; column < 4; ++column)
         for (int row = 0; row < 4; ++row)
@@ -157,23 +165,23 @@ bool Graphics::ReflectInPlane(const float points[9]) {
     if (!plane.exists())
         return false;
     // p - 2 n (n . p - distance)
-    const double x = plane.normal.x, y = plane.normal.y, z = plane.normal.z, d = 2 * plane.distance;
+    const auto [x, y, z] = plane.normal;
+    const double d = 2 * plane.distance;
     matrices.MultMatrix({{1 - 2 * x * x, -2 * x * y, -2 * x * z, 0, -2 * x * y, 1 - 2 * y * y, -2 * y * z, 0,
                           -2 * x * z, -2 * y * z, 1 - 2 * z * z, 0, d * x, d * y, d * z, 1}});
     return true;
 }
 
 void Graphics::SetClipPlane(int index, const float points[9], const Box& scene) {
-    constexpr float rounding = 1e-5f; // of the largest coordinate, for those who compute a slice and draw it
-    float largest = 0;
-    const auto note = [&](Vec3f p) { largest = std::max({largest, std::abs(p.x), std::abs(p.y), std::abs(p.z)}); };
-    note({points[0], points[1], points[2]});
-    if (!scene.isEmpty()) {
-        note(scene.min);
-        note(scene.max);
-    }
     Plane plane(points);
-    plane.distance -= rounding * largest;
+    const auto lengthAcross = [&, &n = plane.normal](Vec3f p) {
+        return std::abs(n[0] * p.x) + std::abs(n[1] * p.y) + std::abs(n[2] * p.z);
+    };
+    double farthest = lengthAcross({points[0], points[1], points[2]});
+    if (!scene.isEmpty())
+        farthest = std::max({farthest, lengthAcross(scene.min), lengthAcross(scene.max)});
+    // A slice in the plane is seen whole, though its places are rounded: by who computes them, and as all numbers are.
+    plane.distance -= 1e-5 * scene.largestExtent() + 2 * FLT_EPSILON * farthest;
     clipPlanes_[index] = planeInEyeSpace(plane, matrices.GetMatrix(MatrixStack::modelView));
 }
 

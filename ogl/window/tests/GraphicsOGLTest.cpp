@@ -309,10 +309,12 @@ void fillScene(SceneStream& stream, bool withScreen) {
 // Its corners lie in the plane but for the rounding of their numbers, on either side.
 TEST(GraphicsOGL, ASliceInAClipPlaneStaysWhole) {
     constexpr int side = 20;
-    const Vec3f origin{300, -200, 100}, u = normalised(Vec3f{1, 0.3f, 0.2f}), v = normalised(cross({0.1f, 0.2f, 1}, u));
-    const auto at = [&](float a, float b) { return origin + a * u + b * v; };
+    const Vec3f u = normalised(Vec3f{1, 0.3f, 0.2f}), v = normalised(cross({0.1f, 0.2f, 1}, u));
+    Vec3f origin;
+    float size = 1;
+    const auto at = [&](float a, float b) { return origin + size * a * u + size * b * v; };
     const auto countPixels = [&](float away, bool isClipped, bool withOpenGL) {
-        const Vec3f shift = away * cross(u, v);
+        const Vec3f shift = size * away * cross(u, v);
         std::vector<float> corners;
         std::vector<int> faces;
         for (int j = 0; j <= side; ++j)
@@ -349,13 +351,16 @@ TEST(GraphicsOGL, ASliceInAClipPlaneStaysWhole) {
                 count += image.pixelColor(x, y) == QColor(255, 0, 0);
         return count;
     };
-    for (const bool withOpenGL : {true, false}) {
-        const int whole = countPixels(0, false, withOpenGL);
-        EXPECT_GT(whole, 3000);
-        EXPECT_EQ(countPixels(0, true, withOpenGL), whole);
-        EXPECT_EQ(countPixels(0.02f, true, withOpenGL), countPixels(0.02f, false, withOpenGL));
-        EXPECT_EQ(countPixels(-0.02f, true, withOpenGL), 0);
-    }
+    const std::pair<Vec3f, float> places[] = {{{300, -200, 100}, 1}, {{565000, 5932000, 20}, 200}}; // the second of a map
+    for (const bool withOpenGL : {true, false})
+        for (const auto& place : places) {
+            std::tie(origin, size) = place;
+            const int whole = countPixels(0, false, withOpenGL);
+            EXPECT_GT(whole, 3000);
+            EXPECT_EQ(countPixels(0, true, withOpenGL), whole);
+            EXPECT_EQ(countPixels(0.02f, true, withOpenGL), countPixels(0.02f, false, withOpenGL));
+            EXPECT_EQ(countPixels(-0.02f, true, withOpenGL), 0);
+        }
 }
 
 TEST(GraphicsOGL, ShowsWhatPicturesWithoutADisplayShow) {
