@@ -295,7 +295,7 @@ bool isWall(Geometry& geometry) {
 
 // The parameter with the surfaces that an object lies on; null when it lies on none.
 const char* findSupportingSurfaces(const GenericZAQObject& object) {
-    if (object.getType() == "ISO CLIP")
+    if (object.getType() == "ISO CLIP" || object.getType() == "SURFACE GROUP")
         return "Location List";
     const bool isOnSurface = object.getType() == "USER SURFACE" && object.getValue("Option") == "Offset From Surface" &&
                              object.getValue("Offset Mode") == "Uniform" &&
@@ -341,7 +341,7 @@ bool PostGeometryVariableProvider::isWallSurface(Geometry& geometry) {
             continue;
         }
         for (Geometry* part : shown->getGeometry())
-            if (!isWall(*part))
+            if (!isWallSurface(*part))
                 return false;
     }
     return !surfaces.empty();
