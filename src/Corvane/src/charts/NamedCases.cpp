@@ -65,11 +65,11 @@ std::set<std::string> findCompanions(const ChartZAQObject& chart) {
     return TimestepMatch::keepsStep() ? named.all : named.compared;
 }
 
-std::set<std::string> findCasesOutOfStep(const std::string& formula) {
+std::set<std::string> findCasesOutOfStep(const ChartSeriesZAQObject& series) {
     std::set<std::string> found;
     if (TimestepMatch::keepsStep() || isComparisonModeActive())
         return found;
-    for (const std::string& written : ExpressionEvaluator::getLocatorsUsed(formula, "")) {
+    for (const std::string& written : ExpressionEvaluator::getLocatorsUsed(series.getSource(), "")) {
         const std::string place = StringUtilities::toLowerCase(written);
         for (const ZAQObject* object : CaseObjects::getCases()) {
             const std::string& name = object->getName();
@@ -82,6 +82,10 @@ std::set<std::string> findCasesOutOfStep(const std::string& formula) {
                 found.insert(name);
         }
     }
+    if (!found.empty())
+        for (const ChartLineZAQObject* line : series.getValidLines())
+            if (!line->getCase().empty())
+                found.insert(line->getCase());
     return found.size() > 1 ? found : std::set<std::string>();
 }
 

@@ -5,6 +5,7 @@
 
 namespace yol {
 
+class ChartSeriesZAQObject;
 class ChartZAQObject;
 
 // A history may read other cases than that of the line which it calculates, since an expression names them:
@@ -12,9 +13,9 @@ class ChartZAQObject;
 // cases keep step, else the two that are compared.
 std::set<std::string> findCompanions(const ChartZAQObject&);
 
-// The transient cases in the places of a formula, when it takes several of them and these don't keep step: while the
-// history goes through one, the others stand still.
-std::set<std::string> findCasesOutOfStep(const std::string& formula);
+// The transient cases in the places of a series' formula and those of its lines, when these are several that don't keep
+// step: while the history goes through one, the others stand still.
+std::set<std::string> findCasesOutOfStep(const ChartSeriesZAQObject&);
 
 // How they go along, and where the others stand meanwhile. Histories are others when that changes.
 std::string describeNamedCases(const ChartZAQObject&);

@@ -222,12 +222,13 @@ class History {
     bool hasGaps_ = false;
 };
 
-void reportCasesOutOfStep(const std::string& formula) {
-    if (!findCasesOutOfStep(formula).empty())
-        reportChartWarning(UserMsg("'%1' takes several cases, which don't keep step: while the chart goes through one, "
-                                   "the others stay at the timestep that they show. The Timestep Selector lets them "
-                                   "keep step, such as by their times ('Timestep Sync Mode' of the DATA READER).")
-                               .arg(formula));
+void reportCasesOutOfStep(const ChartSeriesZAQObject& series) {
+    if (!findCasesOutOfStep(series).empty())
+        reportChartWarning(
+            UserMsg("'%1' names cases that don't keep step: in the line of another case they stay at the "
+                    "timestep that they show. The Timestep Selector lets them keep step, such as by "
+                    "their times ('Timestep Sync Mode' of the DATA READER).")
+                .arg(series.getSource()));
 }
 
 void walkThroughCase(const std::string& caseName, std::vector<History>& histories, ChartTravel& travel,
@@ -287,7 +288,7 @@ XYDataStorage calcSequenceChart(ChartZAQObject& chart, const std::vector<ChartSe
         return data;
     for (const ChartSeriesZAQObject* series : wanted)
         if (series->isRegular() && series->plotsExpression())
-            reportCasesOutOfStep(series->getSource());
+            reportCasesOutOfStep(*series);
 
     ProgressTracker progress(UserMsg("Calculating Sequence Chart"), false);
     for (const std::string& caseName : cases)

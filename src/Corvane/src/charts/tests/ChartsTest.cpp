@@ -626,6 +626,7 @@ TEST_F(ChartsTest, EachCaseHasItsHistoryAndIsPutBackAfterAnInterrupt) {
     history.runUserText("> chart refresh=/CHART:C\n");
     history.redo();
     EXPECT_TRUE(exists("/PLANE:P")) << "the way through the timesteps has undone nothing";
+    EXPECT_TRUE(wasWarned("don't keep step"));
 }
 
 TEST_F(ChartsTest, KeepsItsHistoryWhenWhatFollowsIsStopped) {
