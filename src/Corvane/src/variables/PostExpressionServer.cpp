@@ -7,6 +7,8 @@
 #include "Corvane/src/store/ResultsExpressions.h"
 #include "Corvane/src/variables/CaseExpressions.h"
 #include "Corvane/src/variables/VariableDimensions.h"
+#include "Corvane/src/variables/VariableUtilities.h"
+#include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"
@@ -165,7 +167,15 @@ std::string PostCalcDomainLimiter::getDifferenceOf(const std::string& variable) 
     const std::string name = differenceVariableName(variable);
     if (name == variable) // a difference already, or made of one
         return name;
-    return isDifferenceVariable(name) || PostExpressionServer::makeNamedVariable(name) ? name : "";
+    if (!isDifferenceVariable(name) && !PostExpressionServer::makeNamedVariable(name))
+        return "";
+    if (const VariableZAQObject* difference = VariableUtilities::findVariableObject(name);
+        difference && difference->isVector())
+        warn(
+            UserMsg("'%1' is a vector, and so is its difference: its length, which counts here, is never negative. For "
+                    "the difference of the lengths, make a variable with the expression '%1' and take that one.")
+                .arg(variable));
+    return name;
 }
 
 std::pair<std::string, std::string> PostCalcDomainLimiter::getInComparedCases(const std::string& locator) {

@@ -75,6 +75,9 @@ TEST_F(Comparison, FunctionsOfTheCaseDifferenceTakeDifferences) {
     for (const auto& [expression, answer] : answers)
         EXPECT_NEAR(evaluate(expression), answer, 1e-3) << expression;
     EXPECT_THROW(evaluate("sum(Mass Flow)@CASE:Difference.Cut"), Error); // not that of the first case
+    warnings.clear();
+    EXPECT_NEAR(evaluate("areaAve(Velocity)@CASE:Difference.Cut"), 0.5, 1e-3);
+    EXPECT_EQ(warnings.size(), 1u) << "a length has no sign";
 
     const double ofBoth = evaluate("areaAve(Pressure)@Cut");
     for (const auto& [name, answer] : {std::pair{"Case:1", 110}, {"Difference", -5}, {"Case:2", 115}}) {
