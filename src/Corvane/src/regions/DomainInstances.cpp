@@ -91,6 +91,10 @@ DomainInstances::Axis DomainInstances::readAxis(const ZAQObject& settings) {
     return {{0, 0, 0}, axis == "X" ? Triplet(1, 0, 0) : axis == "Y" ? Triplet(0, 1, 0) : Triplet(0, 0, 1)};
 }
 
+bool DomainInstances::hasTurningSides(const ZAQObject& domain) {
+    return findTurningBoundary(domain) != nullptr;
+}
+
 float DomainInstances::findPeriodicAngle(const ZAQObject& domain) {
     const ZAQObject* side = findPeriodicBoundary(domain);
     return side ? side->getFloatValue("Rotation Angle", "degree") : 0;

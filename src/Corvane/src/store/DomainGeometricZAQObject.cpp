@@ -303,6 +303,11 @@ void DomainGeometricZAQObject::rememberResultsSettings() {
         [this](const ParameterFacets& facets, const std::string& value) { resultsSettings_[facets.name] = value; });
 }
 
+void DomainGeometricZAQObject::setFromResults(const std::string& parameter, const std::string& value) {
+    setValueWithoutPending(parameter, value);
+    resultsSettings_[parameter] = value;
+}
+
 bool DomainGeometricZAQObject::isTBRFlutterDomain() const {
     return getBoolValue("Is TBR Flutter Domain");
 }

@@ -41,6 +41,7 @@ class DomainGeometricZAQObject : public ZAQObjectClass<DomainGeometricZAQObject,
 
     // What its results say about it. Whatever its parameters say later is the user's.
     void rememberResultsSettings();
+    void setFromResults(const std::string& parameter, const std::string& value); // what they tell later
     const ParamMap& getResultsSettings() const { return resultsSettings_; }
 
     bool isTBRFlutterDomain() const; // a vibrating blade row: each passage moves in its own way

@@ -167,18 +167,20 @@ std::unique_ptr<Variable> makeTotal(const Total& total, const ScalarVariable& so
         const FloatYOLVector& moving = source.getFloatValues(choose(source, place));
         const TripletYOLVector& speeds = velocity.getTripletValues(place);
         const FloatYOLVector* factors = property ? &property->getFloatValues(choose(*property, place)) : nullptr;
+        const float constant = gas && total.isDivided ? static_cast<float>(gas->heatCapacity) : 1;
         if (moving.size() != speeds.size() || (factors && factors->size() != speeds.size()))
             continue; // it has no values here
         FloatYOLVectorConcrete values(moving.size());
         parallelFor(values.size(), grain, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i) {
-                const float factor = factors ? (*factors)[i] : 1;
+                const float factor = factors ? (*factors)[i] : constant;
                 if (!isDefined(moving[i]) || speeds[i].isUndefined() || !isDefined(factor)) {
                     values[i] = UNDEFINED;
                     continue;
                 }
                 const float energy = speeds[i].dot(speeds[i]) / 2;
-                values[i] = gas ? static_cast<float>(gas->getTotalPressure(moving[i], factor, energy))
+                values[i] = gas && !total.isDivided
+                                ? static_cast<float>(gas->getTotalPressure(moving[i], factor, energy))
                                 : moving[i] + (total.isDivided ? energy / factor : energy * factor);
             }
         });
@@ -269,8 +271,10 @@ static double findHeatCapacity(const std::string& phase, const std::string& doma
         return variable && variable->getFloatValues().size() == temperatures.size() ? &variable->getFloatValues()
                                                                                     : nullptr;
     };
-    if (const FloatYOLVector* known = read("Specific Heat Capacity At Constant Pressure"))
-        return findMean(known->size(), [&](size_t i) { return numberOf((*known)[i]); }).first;
+    for (const char* name :
+         {"Specific Heat Capacity At Constant Pressure", "SpecificHeatPressure"}) // the latter of CGNS
+        if (const FloatYOLVector* known = read(name))
+            return findMean(known->size(), [&](size_t i) { return numberOf((*known)[i]); }).first;
     if (const FloatYOLVector* sound = read("Local Speed of Sound")) {
         const double ratio = findMean(sound->size(), [&](size_t i) {
                                  return std::pow(numberOf((*sound)[i]), 2) / (gasConstant * numberOf(temperatures[i]));
@@ -325,11 +329,13 @@ static std::optional<PerfectGas> findGas(const std::string& phase, const std::st
 
 static std::unique_ptr<Variable> makeTotalFrom(const std::string& velocityName, const std::string& phase,
                                                const Total& total, const std::string& domain, size_t vertices) {
-    const std::optional<PerfectGas> gas = total.name == "Total Pressure" ? findGas(phase, domain) : std::nullopt;
+    const bool lacksHeatCapacity = total.isDivided && !find<ScalarVariable>(phase + total.property, domain);
+    const std::optional<PerfectGas> gas =
+        total.name == "Total Pressure" || lacksHeatCapacity ? findGas(phase, domain) : std::nullopt;
     const auto* velocity = find<VectorVariable>(velocityName, domain);
     const auto* source = find<ScalarVariable>(phase + total.source, domain);
     const auto* property = *total.property ? find<ScalarVariable>(phase + total.property, domain) : nullptr;
-    if (!velocity || !source || (*total.property && !property))
+    if (!velocity || !source || (*total.property && !property && !(lacksHeatCapacity && gas)))
         return nullptr;
     const bool isUndefined = velocity->isUndef(VarType::Conservative) || source->isUndef(VarType::Conservative) ||
                              (property && property->isUndef(VarType::Conservative));

@@ -86,6 +86,7 @@ class CTransform {
     std::vector<ZAQObject*> getDomainObjects() const;
     using Axes = std::vector<const CTransformImp_XYZ2ART*>; // of the domains before one, each line once
 
+    void findMissingAxis();
     bool updateAxis(ZAQObject& object, const Axes& earlier, bool mayHaveChanged);
     AxisSettings readAxisSettings(ZAQObject& object, const Domain& domain) const;
     void setAxis(ZAQObject& object, Domain& domain, const Axes& earlier);

@@ -2,9 +2,11 @@
 
 #include "Corvane/src/regions/DomainInstances.h"
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/DomainGeometricZAQObject.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/DomainTransformer.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/turbo/AxisByShape.h"
 #include "Corvane/src/turbo/CTransform.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
@@ -97,6 +99,7 @@ bool CTransform::concerns(const ZAQObject& object) const {
 bool CTransform::updateAxes(const ZAQObject& changed) {
     bool isChanged = false;
     Axes axes;
+    findMissingAxis();
     for (ZAQObject* object : getDomainObjects()) {
         isChanged |= updateAxis(*object, axes, object == &changed);
         if (const auto& axis = domains_[object->getPath()].cylindrical; axis && &findLeading(*axis, axes) == &*axis)
@@ -107,6 +110,30 @@ bool CTransform::updateAxes(const ZAQObject& changed) {
         sectors_.clear();
     }
     return isChanged;
+}
+
+// Neither the file nor periodic sides need tell it.
+void CTransform::findMissingAxis() {
+    std::vector<DomainGeometricZAQObject*> concerned;
+    for (ZAQObject* object : getDomainObjects()) {
+        const auto isDefault = [&](const char* parameter, const char* value) {
+            return object->getValue(parameter) == value;
+        };
+        if (wantsAxis(*object) && !domains_[object->getPath()].settings && isDefault("Axis From File", "From File") &&
+            isDefault("Rotation Axis Type", "Principal Axis") && isDefault("Principal Axis", "Z") &&
+            !searchAxisFromFile(*object) && !DomainInstances::hasTurningSides(*object))
+            concerned.push_back(dynamic_cast<DomainGeometricZAQObject*>(object));
+    }
+    if (concerned.empty())
+        return;
+    const std::string axis = findAxisByShape(OpenCases::getCasePath(caseName_));
+    if (axis.empty())
+        warn(
+            UserMsg("Nothing in '%1' tells its axis of rotation, so Z is taken. Choose another one with 'Define Global "
+                    "Rotation Axis' on the tab 'Turbo'.")
+                .arg(caseName_));
+    for (DomainGeometricZAQObject* domain : concerned)
+        domain->setFromResults("Principal Axis", axis.empty() ? "Z" : axis);
 }
 
 bool CTransform::updateAxis(ZAQObject& object, const Axes& earlier, bool mayHaveChanged) {

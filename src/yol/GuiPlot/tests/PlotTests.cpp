@@ -117,6 +117,29 @@ TEST_F(PlotTest, LargeTextsLeaveTheMostOfASmallChartToThePlot) {
     }
 }
 
+// As when a chart shows the species of a flame.
+TEST_F(PlotTest, NamesOfManyVariablesStayBesideTheAxis) {
+    Chart chart = redLine({0, 2}, {0, 1});
+    const auto countInkAtEnds = [&] { // of the strip to the left of the axis
+        const QImage image = Plot::print(chart, {600, 400}, {600, 400});
+        const int right = int(ChartPainter(chart, image.size(), &image).plotArea().left()) - 1;
+        int count = 0;
+        for (int x = 0; x < right; ++x)
+            for (const int y : {0, 1, 2, 397, 398, 399})
+                count += image.pixelColor(x, y).lightness() < 128;
+        return count;
+    };
+    for (const int variables : {1, 6, 100}) {
+        QStringList names;
+        for (int i = 0; i < variables; ++i)
+            names << "MassFractionC" + QString::number(i) + "H" + QString::number(2 * i + 2);
+        chart.y.label = names.join(';');
+        EXPECT_EQ(countInkAtEnds(), 0) << variables;
+        const QImage image(600, 400, QImage::Format_RGB32);
+        EXPECT_GT(ChartPainter(chart, image.size(), &image).plotArea().width(), 450) << variables;
+    }
+}
+
 TEST_F(PlotTest, TheAutomaticRangeHoldsALineUpToTheBordersOfTheOtherOne) {
     Chart chart = redLine({0, 10}, {0, 100});
     chart.x.range = {4.5, 8.9};

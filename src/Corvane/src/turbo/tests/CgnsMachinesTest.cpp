@@ -213,25 +213,60 @@ TEST_F(CgnsMachines, MayHaveMoreThanBladeRows) {
 }
 
 // Air is compressed on its way to rest, water isn't.
-TEST_F(CgnsMachines, TellTheirRelativeTotalPressure) {
+TEST_F(CgnsMachines, TellTheirRelativeTotals) {
     using namespace cgnsNodes;
     struct Flow {
-        double density, speed, totalPressure;
+        double density, speed, absoluteTemperature; // at rest
+        double totalPressure, totalTemperature;     // the highest, where the rotor turns against the flow
     };
-    for (const Flow& flow : {Flow{1e5 / (287.05 * 300), 300, 162760}, {1000, 10, 150000}}) {
+    for (const Flow& flow : {Flow{1e5 / (287.05 * 300), 300, 344.79, 238700, 384.6}, {1000, 10, 300, 1.115e7, 0}}) {
         const auto constant = [](const char* name, double value) { return array(name, Reals(8, value)); };
-        const Nodes parts = {section("Cell", 17, {1, 1}, {array("ElementConnectivity", Longs{1, 2, 4, 3, 5, 6, 8, 7})}),
-                             {"RotatingCoordinates",
-                              "RotatingCoordinates_t",
-                              {},
-                              {array("RotationCenter", Reals(3, 0)), array("RotationRateVector", Reals{0, 0, 1e-3})}},
-                             solution("Flow", {location("Vertex"), constant("Pressure", 1e5),
-                                               constant("Temperature", 300), constant("Density", flow.density),
-                                               constant("VelocityX", flow.speed), constant("VelocityY", 0),
-                                               constant("VelocityZ", 0), constant("PressureStagnation", 5e5)})};
+        const Nodes parts = {
+            section("Cell", 17, {1, 1}, {array("ElementConnectivity", Longs{1, 2, 4, 3, 5, 6, 8, 7})}),
+            {"RotatingCoordinates",
+             "RotatingCoordinates_t",
+             {},
+             {array("RotationCenter", Reals(3, 0)), array("RotationRateVector", Reals{0, 0, 100})}},
+            solution("Flow", {location("Vertex"), constant("Pressure", 1e5), constant("Temperature", 300),
+                              constant("Density", flow.density), constant("VelocityX", flow.speed),
+                              constant("VelocityY", 0), constant("VelocityZ", 0), constant("PressureStagnation", 5e5),
+                              constant("TemperatureStagnation", flow.absoluteTemperature)})};
         writeFile(folder + "rotor.cgns", {base("Base", 3, {with(zone("Rotor", {8, 1, 0}, lattice(2, 2, 2)), parts)})});
         run("> load filename=" + folder + "rotor.cgns\n");
         warnings.clear();
-        EXPECT_NEAR(evaluate("ave(Total Pressure)@Rotor"), flow.totalPressure, 1e-3 * flow.totalPressure);
+        EXPECT_NEAR(evaluate("maxVal(Total Pressure)@Rotor"), flow.totalPressure, 1e-3 * flow.totalPressure);
+        if (flow.totalTemperature > 0) {
+            EXPECT_NEAR(evaluate("maxVal(Total Temperature)@Rotor"), flow.totalTemperature, 0.1);
+        }
     }
+}
+
+// Vanes alone: neither a rotor nor periodic sides name an axis.
+TEST_F(CgnsMachines, RunRoundTheAxisOfTheirWalls) {
+    loadMachine("annulus", resultswriter::writeAnnulus);
+    run("> turbo init\n");
+    const double hub = evaluate("minVal(Radius)@Rotor"), shroud = evaluate("maxVal(Radius)@Rotor");
+    MachineAsCgns machine;
+    machine.nameOf = shorten;
+    using Place = Triplet (*)(const Triplet&);
+    const std::map<std::string, Place> places = {{"X", [](const Triplet& p) { return Triplet(p.z(), p.x(), p.y()); }},
+                                                 {"Y", [](const Triplet& p) { return Triplet(p.y(), p.z(), p.x()); }},
+                                                 {"Z", [](const Triplet& p) { return p; }}};
+    for (const auto& [axis, place] : places) {
+        machine.place = place;
+        machine.write(folder + "about " + axis + ".cgns", caseName);
+    }
+    for (const auto& [axis, place] : places) {
+        SCOPED_TRACE(axis);
+        loadFile("about " + axis + ".cgns");
+        EXPECT_NEAR(evaluate("minVal(Radius)@Rotor"), hub, 1e-5);
+        EXPECT_NEAR(evaluate("maxVal(Radius)@Rotor"), shroud, 1e-5);
+        EXPECT_NEAR(evaluate("areaAve(Span Normalized)@Shroud"), 1, 1e-5);
+    }
+    load("duct.res", resultswriter::writeDuct, "");
+    machine.write(folder + "box.cgns", "Case duct");
+    run("> load filename=" + folder + "box.cgns\n");
+    warnings.clear();
+    run("> turbo setup_cyl\n");
+    EXPECT_TRUE(wasTold("tells its axis of rotation, so Z is taken"));
 }
