@@ -35,6 +35,7 @@ class DividedElement {
     const Triplet& getNormal() const { return normal_; }
     double getSide() const { return std::max(sides_[0], sides_[1]); } // the longest
     double getArea() const { return polygon_.areaVector().length(); }
+    const TripletD& getMiddle() const { return polygon_.mean(); }
 
     // Into parts that are about as long as wide.
     std::vector<Spot> divide(double size) const {
@@ -118,6 +119,7 @@ class FacesUnderElement {
         const auto isFineFor = [&](double faces) {
             isFine = !isAnyBeside && element.getSide() < faces * finest;
             area = isFine ? element.getArea() : 0;
+            middle = element.getMiddle();
             return isFine;
         };
         for (const TripletD& corner : element.getCorners())
@@ -137,6 +139,8 @@ class FacesUnderElement {
         if (area < 4 * DividedElement::rounding * element.getArea()) { // the boundary ends at its edge
             faces.clear();
             area = 0;
+        } else {
+            middle = moment_ / area;
         }
     }
 
@@ -146,6 +150,7 @@ class FacesUnderElement {
     };
     std::map<std::pair<int, std::array<int, 3>>, Piece> faces; // by part and first corners
     double area = 0;
+    TripletD middle;
     bool isBetweenSides = false, isFine = false;
 
   private:
@@ -183,6 +188,7 @@ class FacesUnderElement {
         if (isNew)
             match_.face.getNormal(getVertices(match_), under.normal);
         area += spot.area;
+        moment_ += spot.place * spot.area;
         for (size_t i = 0; i < match_.corners.nodes.size(); ++i) {
             const int vertex = match_.corners.nodes[i];
             auto found = std::ranges::find(under.vertices, vertex, &std::pair<int, std::array<double, 4>>::first);
@@ -197,6 +203,7 @@ class FacesUnderElement {
     const std::vector<Geometry*>& parts_;
     const DividedElement& element_;
     Match match_, next_;
+    TripletD moment_;
     std::vector<float> scratch_;
 };
 
@@ -215,6 +222,7 @@ ElementAreas::ElementAreas(const Geometry& surface, const std::vector<Geometry*>
                     const FacesUnderElement under(search, parts, element);
                     ElementAreas& one = batch[i];
                     one.covers_ = {static_cast<float>(element.getArea() > 0 ? under.area / element.getArea() : 0)};
+                    one.middles_ = {Triplet(under.middle)};
                     one.areFine_ = {under.isFine};
                     one.hasTwoSides_ = under.isBetweenSides;
                     for (const auto& [where, face] : under.faces) {
@@ -229,6 +237,7 @@ ElementAreas::ElementAreas(const Geometry& surface, const std::vector<Geometry*>
             });
             for (const ElementAreas& one : batch) {
                 covers_.push_back(one.covers_[0]);
+                middles_.push_back(one.middles_[0]);
                 areFine_.push_back(one.areFine_[0]);
                 hasTwoSides_ |= one.hasTwoSides_;
                 for (Face face : one.faces_) {

@@ -5,6 +5,7 @@
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/FourierSeries.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/variables/FlowBetweenNodes.h"
 #include "Corvane/src/variables/GroupVariables.h"
 #include "Corvane/src/variables/MassFlowCalcOptionZAQObject.h"
 #include "Corvane/src/variables/SurfaceMapping.h"
@@ -213,6 +214,10 @@ Variable* PostGeometryVariableProvider::calculateApproximateMassFlow(Geometry& g
     const bool isWall = isWallSurface(geometry); // nothing flows through it
     FloatYOLVectorConcrete flow(areas.size(), isWall ? 0 : UNDEFINED);
     if (!isWall) {
+        const bool isFromNodes = place == VarLocation::Vertex;
+        const TripletYOLVector between =
+            isFromNodes ? getFlowBetweenNodes(geometry, names.density, names.velocity, names.volumeFraction)
+                        : TripletYOLVector();
         // Making one variable may replace another: all are made before the first is read.
         for (const std::string& name : {names.density, names.velocity, names.volumeFraction})
             if (!name.empty() && !geometry.getVariable(name, false, place))
@@ -235,7 +240,8 @@ Variable* PostGeometryVariableProvider::calculateApproximateMassFlow(Geometry& g
         for (size_t i = 0; i < flow.size(); ++i) {
             if (rho[i] == UNDEFINED || speed[i].isUndefined() || (share && (*share)[i] == UNDEFINED))
                 continue;
-            flow[i] = static_cast<float>(-double(share ? (*share)[i] : 1) * rho[i] * speed[i].dot(areas[i]));
+            const double product = double(share ? (*share)[i] : 1) * rho[i] * speed[i].dot(areas[i]);
+            flow[i] = static_cast<float>(-product - (between.empty() ? 0 : between[i].dot(areas[i])));
             isKnown = true;
         }
         if (!isKnown)
