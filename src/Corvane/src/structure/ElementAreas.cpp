@@ -132,6 +132,7 @@ class FacesUnderElement {
         if ((!isAnyNear && !isAnyOn) || isFineFor(1.6))
             return;
         const bool isAtRim = isAnyBeside && (isAnyOn || isAnyNear);
+        tolerance_ *= isAtRim ? 0.1 : 1; // else the boundary would grow by it
         spots = isAtRim ? element.divideAtRim(finest / 2) : element.divide(finest / 2);
         for (const Spot& spot : spots)
             if (lies(spot.place))
@@ -169,7 +170,7 @@ class FacesUnderElement {
         const TripletD along = away - normal * normal.dot(away);
         const double precision =
             4 * FLT_EPSILON * std::max({std::fabs(place[0]), std::fabs(place[1]), std::fabs(place[2])});
-        if (along.length() <= std::max(DividedElement::rounding * element_.getSide(), precision))
+        if (along.length() <= std::max(tolerance_ * element_.getSide(), precision))
             return true;
         // Seen from beside an edge of the face, the boundary may go on there, around it: also with faces that are too
         // steep to bear loads of this element, as at the nose of a wing.
@@ -204,6 +205,7 @@ class FacesUnderElement {
     const DividedElement& element_;
     Match match_, next_;
     TripletD moment_;
+    double tolerance_ = DividedElement::rounding;
     std::vector<float> scratch_;
 };
 
