@@ -157,9 +157,8 @@ class WeightedPoints : public PointsOfGeometry {
 
 // Over areas, a surface counts where it has the values that these variables ask for. Null when that is everywhere.
 std::unique_ptr<Geometry> makePartThatCounts(Geometry& geometry, const Names& variables, Result result) {
-    const bool isOverAreas = std::ranges::any_of(variables, [](const std::string& name) {
-        return name == "Area" || WeightedPoints::isAreaVector(name);
-    });
+    const bool isOverAreas = std::ranges::any_of(
+        variables, [](const std::string& name) { return name == "Area" || WeightedPoints::isAreaVector(name); });
     const bool isSum = result == Result::weightSum || result == Result::weightedSum || result == Result::weightedMean ||
                        result == Result::sum;
     auto* surface = isOverAreas && isSum ? dynamic_cast<PartWithValuesIF*>(&geometry) : nullptr;

@@ -39,7 +39,9 @@ class ElementAreas {
     const Triplet& getMiddle(size_t element) const { return middles_[element]; }
     // Whether it doesn't reach beyond the boundary, but for rounding.
     bool isWhole(size_t element) const { return covers_[element] > wholeCover; }
-    bool areAllWhole() const { return std::ranges::all_of(covers_, [](float cover) { return cover > wholeCover; }); }
+    bool areAllWhole() const {
+        return std::ranges::all_of(covers_, [](float cover) { return cover > wholeCover; });
+    }
     // Whether that is all of it, with faces that aren't smaller: then what its corners have tells all.
     bool isFine(size_t element) const { return areFine_[element]; }
     // Whether some elements lie between two sides of the boundary, or on the back of a solid, so that normals decide.

@@ -53,9 +53,8 @@ bool LoadedPart::isFromBoundary(const std::string& variable) {
         return false;
     const std::vector<std::string> texts = getGeometryInfo()->getVariableExpressions(variable);
     const std::set<std::string> used = ExpressionEvaluator::getVariablesUsed(texts, false, variable);
-    return texts.empty() || std::ranges::any_of(used, [&](const std::string& name) {
-               return name != variable && isFromBoundary(name);
-           });
+    return texts.empty() ||
+           std::ranges::any_of(used, [&](const std::string& name) { return name != variable && isFromBoundary(name); });
 }
 
 Variable* LoadedPart::makeVariable(const std::string& name, bool isExpression, VarLocation location) {
@@ -112,10 +111,9 @@ std::unique_ptr<Variable> LoadedPart::spread(const Variable& onElements) const {
     if (const auto* vector = dynamic_cast<const VectorVariable*>(&onElements))
         return std::make_unique<VectorVariable>(
             spreadList(vector->getTripletValues(), TripletYOLVector(elements_.size())), VarType::Local);
-    return std::make_unique<ScalarVariable>(
-        spreadList(static_cast<const ScalarVariable&>(onElements).getFloatValues(),
-                   FloatYOLVectorConcrete(elements_.size())),
-        VarType::Local);
+    return std::make_unique<ScalarVariable>(spreadList(static_cast<const ScalarVariable&>(onElements).getFloatValues(),
+                                                       FloatYOLVectorConcrete(elements_.size())),
+                                            VarType::Local);
 }
 
 } // namespace yol

@@ -151,8 +151,8 @@ std::unique_ptr<Variable> averageOnElements(const VorynGeometry& surface,
     FloatYOLVectorConcrete means(sums.size(), UNDEFINED);
     for (size_t element = 0; element < sums.size(); ++element)
         if (sums[element] != UNDEFINED)
-            means[element] = static_cast<float>(sums[element] / surface.getCorners().getAreas().getCover(element) /
-                                                areas[element]);
+            means[element] =
+                static_cast<float>(sums[element] / surface.getCorners().getAreas().getCover(element) / areas[element]);
     return toVariable(std::move(means));
 }
 
@@ -220,13 +220,15 @@ std::unique_ptr<Variable> calculateAdjacentTemperature(VorynGeometry& surface) {
 }
 
 std::unique_ptr<Variable> averageCoefficient(VorynGeometry& surface) {
-    return averageOnElements(surface,
-                             [&](Geometry& part) { return calculateConvection({surface, part}).coefficients; });
+    return averageOnElements(surface, [&](Geometry& part) {
+        return calculateConvection({surface, part}).coefficients;
+    });
 }
 
 std::unique_ptr<Variable> averageAdjacentTemperature(VorynGeometry& surface) {
-    return averageOnElements(surface,
-                             [&](Geometry& part) { return calculateConvection({surface, part}).temperatures; });
+    return averageOnElements(surface, [&](Geometry& part) {
+        return calculateConvection({surface, part}).temperatures;
+    });
 }
 
 FloatYOLVectorConcrete getHeatFlux(const HeatPlace& place) {
@@ -274,7 +276,8 @@ double sumDefined(const std::vector<double>& values) {
 std::unique_ptr<Variable> calculateHeatFlux(VorynGeometry& surface) {
     FloatYOLVectorConcrete flux = getHeatFlux({surface, surface});
     if (surface.getSurface().getBoolValue("Maintain Conservative Values")) {
-        const double taken = surface.getCorners().getAreas().areAllWhole() ? integrate(flux, surface) : sumDefined(addUpHeat(surface));
+        const double taken =
+            surface.getCorners().getAreas().areAllWhole() ? integrate(flux, surface) : sumDefined(addUpHeat(surface));
         const double factor = findConservativeFactor(taken, surface);
         const FloatYOLVector& areas = surface.getVertexAreas();
         for (size_t i = 0; i < flux.size(); ++i)
@@ -350,8 +353,9 @@ TripletYOLVector calculateElementStresses(VorynGeometry& surface) {
 
 std::vector<double> calculateElementHeatFluxes(VorynGeometry& surface) {
     std::vector<double> fluxes = addUpHeat(surface);
-    const double factor =
-        surface.getSurface().getBoolValue("Maintain Conservative Values") ? findConservativeFactor(sumDefined(fluxes), surface) : 1;
+    const double factor = surface.getSurface().getBoolValue("Maintain Conservative Values")
+                              ? findConservativeFactor(sumDefined(fluxes), surface)
+                              : 1;
     const FloatYOLVector& areas = surface.getFaceAreas();
     for (size_t element = 0; element < fluxes.size(); ++element)
         if (fluxes[element] != UNDEFINED)

@@ -1,8 +1,12 @@
 #include "Corvane/src/variables/FlowBetweenNodes.h"
 
-#include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/ElementValues.h"
+#include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/ResGeometricZAQObject.h"
+#include "Corvane/src/store/SharedNodes.h"
 #include "Corvane/src/variables/GeomVariableUtils.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
@@ -40,14 +44,56 @@ TripletD compareWithProduct(size_t count, GetPart getPart) {
     return more;
 }
 
+class NodesOfPoints {
+  public:
+    explicit NodesOfPoints(const Interpolant* way)
+        : edges_(dynamic_cast<const EdgeInterpolant*>(way)), mixtures_(dynamic_cast<const HybridInterpolant*>(way)) {}
+
+    bool areKnown() const { return edges_ || mixtures_; }
+    // Returns the position of their domain; negative: they have none.
+    int find(size_t point, HybridInterpolantData& data) const {
+        if (edges_) {
+            const auto& [first, second, share] = edges_->getInternalData(point);
+            data.nodes.assign({first, second});
+            data.weights.assign({1 - share, share});
+            return 0;
+        }
+        mixtures_->getInternalData(point, data);
+        return mixtures_->HybridInterpolant::getDomainNumber(point);
+    }
+
+  private:
+    const EdgeInterpolant* edges_;
+    const HybridInterpolant* mixtures_;
+};
+
+// The variables of a flow in one domain.
 struct Sources {
     const Variable *density = nullptr, *velocity = nullptr, *volumeFraction = nullptr; // the last may be missing
 
-    bool areInElements() const {
-        return !density->getElementSetNames().empty() && !velocity->getElementSetNames().empty() &&
-               (!volumeFraction || !volumeFraction->getElementSetNames().empty());
+    Sources() = default;
+    Sources(const FlowVariables& names, const std::string& domain) {
+        const auto find = [&](const std::string& name) -> const Variable* {
+            std::vector<Variable*> found;
+            if (!name.empty())
+                Geometry::getGeometryInfo()->getDomainVariables(name, {domain}, found);
+            return found.empty() ? nullptr : found[0];
+        };
+        for (const std::string& name : {names.density, names.velocity, names.volumeFraction})
+            find(name); // making one may replace another
+        density = find(names.density);
+        velocity = find(names.velocity);
+        volumeFraction = find(names.volumeFraction);
     }
-    bool isEven() const { // there is nothing to look for
+
+    bool areInElements() const {
+        const auto isInElements = [](const Variable* values) {
+            return values && !values->getElementSetNames().empty();
+        };
+        return isInElements(density) && isInElements(velocity) && (!volumeFraction || isInElements(volumeFraction));
+    }
+    // Then both flows are the same everywhere.
+    bool areConstant() const {
         const auto isConstant = [](const Variable* values) { return !values || values->getMin() == values->getMax(); };
         return isConstant(density) && isConstant(volumeFraction);
     }
@@ -56,44 +102,112 @@ struct Sources {
 // Nodes whose values are means of the elements around them have the same difference there already.
 class FlowAroundNodes {
   public:
-    FlowAroundNodes(const DomainGeometry& mesh, const Sources& sources, std::vector<int> nodes)
-        : nodes_(std::move(nodes)), more_(nodes_.size()) {
-        const ElementValues density(*sources.density, mesh), velocity(*sources.velocity, mesh),
-            volumeFraction(sources.volumeFraction ? *sources.volumeFraction : *sources.density, mesh);
-        const std::vector<Neighbour> neighbours = findNeighbours(mesh);
-        const FloatYOLVector& volumes = mesh.getElementVolumes();
-        const auto getPart = [&](const Neighbour& neighbour) {
-            const Shape& element = neighbour.element;
-            const float volume = volumes[neighbour.number];
-            if (!(volume > 0) || !density.has(element) || !velocity.has(element) || !volumeFraction.has(element))
-                return Part();
-            return Part{1 / double(volume), density[element][0],
-                        sources.volumeFraction ? double(volumeFraction[element][0]) : 1, TripletD(velocity[element])};
-        };
+    // `nodes`: those that are asked for, in each of the domains.
+    FlowAroundNodes(const std::vector<std::string>& domains, std::vector<std::vector<int>> nodes,
+                    const FlowVariables& names)
+        : nodes_(std::move(nodes)) {
+        const std::vector<const DomainGeometry*> meshes = findMeshes(domains.front());
+        const auto shared = SharedNodes::find(meshes, *OpenCases::getDI(domains.front(), ""), names.velocity,
+                                              SharedNodes::Common::values);
+        std::vector<std::vector<Asked>> asked(meshes.size());
+        size_t count = 0;
+        for (size_t domain = 0; domain < domains.size(); ++domain) {
+            std::ranges::sort(nodes_[domain]);
+            nodes_[domain].erase(std::ranges::unique(nodes_[domain]).begin(), nodes_[domain].end());
+            firsts_.push_back(count);
+            const auto mesh = std::ranges::find(meshes, domains[domain], &DomainGeometry::getName) - meshes.begin();
+            for (const int node : nodes_[domain]) {
+                const SharedNodes::Place own{uint32_t(mesh), uint32_t(node)};
+                const int64_t group = own.mesh < meshes.size() ? shared->findGroup(own) : -1;
+                if (group >= 0)
+                    for (const auto& [other, vertex] : (*shared)[size_t(group)])
+                        asked[other].push_back({vertex, count});
+                else if (own.mesh < meshes.size())
+                    asked[own.mesh].push_back({own.vertex, count});
+                ++count;
+            }
+        }
+        std::vector<std::optional<ValuesInElements>> values(meshes.size());
+        std::vector<Neighbour> neighbours;
+        for (uint32_t mesh = 0; mesh < meshes.size(); ++mesh) {
+            const Sources sources = asked[mesh].empty() ? Sources() : Sources(names, meshes[mesh]->getName());
+            if (!sources.areInElements())
+                continue;
+            values[mesh].emplace(*meshes[mesh], sources);
+            findNeighbours(*meshes[mesh], mesh, asked[mesh], neighbours);
+        }
+        std::sort(neighbours.begin(), neighbours.end()); // the same sums whichever thread was first
+        more_ = TripletYOLVector(count);
         for (size_t begin = 0, end = 0; begin < neighbours.size(); begin = end) {
-            while (end < neighbours.size() && neighbours[end].node == neighbours[begin].node)
+            while (end < neighbours.size() && neighbours[end].point == neighbours[begin].point)
                 ++end;
-            more_[neighbours[begin].node] =
-                Triplet(compareWithProduct(end - begin, [&](size_t i) { return getPart(neighbours[begin + i]); }));
+            more_[neighbours[begin].point] = Triplet(compareWithProduct(end - begin, [&](size_t i) {
+                const Neighbour& neighbour = neighbours[begin + i];
+                return values[neighbour.mesh]->getPart(neighbour.element, neighbour.number);
+            }));
         }
     }
 
-    const Triplet& at(int node) const {
-        return more_[static_cast<size_t>(std::ranges::lower_bound(nodes_, node) - nodes_.begin())];
+    Triplet at(size_t domain, int node) const {
+        const std::vector<int>& nodes = nodes_[domain];
+        const auto found = std::ranges::lower_bound(nodes, node);
+        return found != nodes.end() && *found == node ? more_[firsts_[domain] + size_t(found - nodes.begin())]
+                                                      : Triplet();
     }
 
   private:
-    struct Neighbour {
-        size_t node;   // its position in nodes_
-        size_t number; // of the element, among all
-        Shape element;
+    class ValuesInElements {
+      public:
+        ValuesInElements(const DomainGeometry& mesh, const Sources& sources)
+            : volumes_(mesh.getElementVolumes()), density_(*sources.density, mesh), velocity_(*sources.velocity, mesh),
+              volumeFraction_(sources.volumeFraction ? std::optional<ElementValues>({*sources.volumeFraction, mesh})
+                                                     : std::nullopt) {}
+
+        Part getPart(const Shape& element, size_t number) const {
+            const bool isKnown = volumes_[number] > 0 && density_.has(element) && velocity_.has(element) &&
+                                 (!volumeFraction_ || volumeFraction_->has(element));
+            return !isKnown ? Part()
+                            : Part{1 / double(volumes_[number]), density_[element][0],
+                                   volumeFraction_ ? (*volumeFraction_)[element][0] : 1, TripletD(velocity_[element])};
+        }
+
+      private:
+        const FloatYOLVector& volumes_;
+        ElementValues density_, velocity_;
+        std::optional<ElementValues> volumeFraction_;
     };
 
-    std::vector<Neighbour> findNeighbours(const DomainGeometry& mesh) const {
+    // A node of a mesh, and the place in more_ that wants its elements.
+    struct Asked {
+        uint32_t node;
+        size_t point;
+        auto operator<=>(const Asked&) const = default;
+    };
+    struct Neighbour {
+        size_t point;
+        uint32_t mesh;
+        size_t number; // of the element, among all of its mesh
+        Shape element;
+        bool operator<(const Neighbour& o) const {
+            return std::tie(point, mesh, number) < std::tie(o.point, o.mesh, o.number);
+        }
+    };
+
+    static std::vector<const DomainGeometry*> findMeshes(const std::string& domain) {
+        std::vector<const DomainGeometry*> meshes;
+        for (const auto& [path, info] : OpenCases::getDI(domain, "")->getDomainInfoMap())
+            if (const DomainGeometry* mesh =
+                    ResGeometricZAQObject::findReady(path) ? DataStorage::instance()->getDomainGeometry(path) : nullptr)
+                meshes.push_back(mesh);
+        return meshes;
+    }
+
+    static void findNeighbours(const DomainGeometry& mesh, uint32_t number, std::vector<Asked>& asked,
+                               std::vector<Neighbour>& neighbours) {
+        std::ranges::sort(asked);
         std::vector<char> isAsked(mesh.getVertices().size());
-        for (const int node : nodes_)
-            isAsked[static_cast<size_t>(node)] = true;
-        std::vector<Neighbour> neighbours;
+        for (const Asked& one : asked)
+            isAsked[one.node] = true;
         std::mutex mutex;
         size_t first = 0;
         for (const ShapeSet* set : mesh.getElementSets()) {
@@ -101,20 +215,18 @@ class FlowAroundNodes {
                 std::vector<Neighbour> found;
                 for (size_t i = begin; i < end; ++i)
                     for (const int node : set->getVertices(i))
-                        if (isAsked[static_cast<size_t>(node)])
-                            found.push_back(
-                                {static_cast<size_t>(std::ranges::lower_bound(nodes_, node) - nodes_.begin()),
-                                 first + i, (*set)[i]});
+                        if (isAsked[size_t(node)])
+                            for (const Asked& one : std::ranges::equal_range(asked, uint32_t(node), {}, &Asked::node))
+                                found.push_back({one.point, number, first + i, (*set)[i]});
                 const std::lock_guard lock(mutex);
                 neighbours.insert(neighbours.end(), found.begin(), found.end());
             });
             first += set->size();
         }
-        std::ranges::sort(neighbours, {}, [](const Neighbour& n) { return std::pair(n.node, n.number); });
-        return neighbours;
     }
 
-    std::vector<int> nodes_; // ascending
+    std::vector<std::vector<int>> nodes_; // in each domain, ascending
+    std::vector<size_t> firsts_;          // of these in more_
     TripletYOLVector more_;
 };
 
@@ -122,23 +234,28 @@ class FlowAroundNodes {
 class FlowAtNodes {
   public:
     FlowAtNodes() = default;
-    FlowAtNodes(const Sources& sources, const Interpolant& way, int domain, const std::string& path,
-                const GeomTransformer* turn)
-        : turn_(turn) {
-        if (!sources.density || !sources.velocity || sources.isEven())
-            return;
+    FlowAtNodes(const Sources& sources, const GeomTransformer* turn) : turn_(turn) {
         density_ = GeomVariableUtils::getScalars(sources.density, VarType::Current);
         velocity_ = GeomVariableUtils::getVectors(sources.velocity, VarType::Current);
         volumeFraction_ = GeomVariableUtils::getScalars(sources.volumeFraction, VarType::Current);
         isKnown_ = density_ && velocity_ && density_->size() == velocity_->size() &&
-                   (!volumeFraction_ || volumeFraction_->size() == density_->size());
-        const auto* mesh = dynamic_cast<const DomainGeometry*>(Geometry::getGeometryInfo()->getDomainGeometry(path));
-        if (isKnown_ && mesh && sources.areInElements())
-            around_.emplace(*mesh, sources, way.getNodesOf(domain));
+                   (!volumeFraction_ || volumeFraction_->size() == density_->size()) && !sources.areConstant();
+    }
+    bool isKnown() const { return isKnown_; }
+    void setAround(const FlowAroundNodes& around, size_t domain) {
+        around_ = &around;
+        domain_ = domain;
     }
 
-    template <class Nodes, class Weights>
-    Triplet compare(const Nodes& nodes, const Weights& weights) const {
+    bool hasValues(size_t node) const {
+        return node < density_->size() && isDefined((*density_)[node]) && !(*velocity_)[node].isUndefined() &&
+               (!volumeFraction_ || isDefined((*volumeFraction_)[node]));
+    }
+    double getDensity(int node) const {
+        return (*density_)[size_t(node)] * (volumeFraction_ ? double((*volumeFraction_)[size_t(node)]) : 1);
+    }
+
+    Triplet compare(const std::vector<int>& nodes, const std::vector<float>& weights) const {
         if (!isKnown_ || !std::ranges::all_of(nodes, [&](int node) { return hasValues(static_cast<size_t>(node)); }))
             return {};
         TripletD more = compareWithProduct(nodes.size(), [&](size_t i) {
@@ -147,66 +264,94 @@ class FlowAtNodes {
                         TripletD((*velocity_)[node])};
         });
         for (size_t i = 0; around_ && i < nodes.size(); ++i)
-            more += TripletD(around_->at(nodes[i])) * weights[i];
+            more += TripletD(around_->at(domain_, nodes[i])) * weights[i];
         return turn_ ? turn_->transformDirection(Triplet(more)) : Triplet(more);
     }
 
   private:
-    bool hasValues(size_t node) const {
-        return node < density_->size() && isDefined((*density_)[node]) && !(*velocity_)[node].isUndefined() &&
-               (!volumeFraction_ || isDefined((*volumeFraction_)[node]));
-    }
-
     const FloatYOLVector* density_ = nullptr;
     const TripletYOLVector* velocity_ = nullptr;
     const FloatYOLVector* volumeFraction_ = nullptr; // null: 1
     const GeomTransformer* turn_ = nullptr;          // of a moved copy
     bool isKnown_ = false;
+    const FlowAroundNodes* around_ = nullptr; // where values come from elements
+    size_t domain_ = 0;
+};
+
+class Flows {
+  public:
+    Flows(const Geometry& cut, const NodesOfPoints& points, const FlowVariables& names) : points_(points) {
+        std::vector<std::string> domains = cut.getInterpolant()->getDomains();
+        const std::vector<const GeomTransformer*> turns =
+            Geometry::getGeometryInfo()->followMasters(names.velocity, domains);
+        bool areInElements = false;
+        for (size_t i = 0; i < domains.size(); ++i) {
+            const Sources sources(names, domains[i]);
+            atNodes_.emplace_back(sources, turns.empty() ? nullptr : turns[i]);
+            areInElements |= atNodes_.back().isKnown() && sources.areInElements();
+        }
+        std::vector<std::vector<int>> steep = areInElements ? findSteepNodes(cut) : std::vector<std::vector<int>>();
+        if (std::ranges::all_of(steep, &std::vector<int>::empty))
+            return;
+        around_.emplace(domains, std::move(steep), names);
+        for (size_t i = 0; i < domains.size(); ++i)
+            atNodes_[i].setAround(*around_, i);
+    }
+
+    Triplet compare(size_t point, HybridInterpolantData& scratch) const {
+        const int domain = points_.find(point, scratch);
+        return domain < 0 ? Triplet() : atNodes_[size_t(domain)].compare(scratch.nodes, scratch.weights);
+    }
+
+  private:
+    // Elsewhere there is no need to look into the elements: the difference grows with the square of such a change.
+    static constexpr double steep = 0.01;
+
+    std::vector<std::vector<int>> findSteepNodes(const Geometry& cut) const {
+        std::vector<std::vector<int>> found(atNodes_.size());
+        HybridInterpolantData data;
+        std::vector<std::pair<size_t, int>> nodes;
+        for (const ShapeSet* set : cut.getFaceSets())
+            for (size_t face = 0; face < set->size(); ++face) {
+                nodes.clear();
+                double low = DBL_MAX, high = 0;
+                for (const int point : set->getVertices(face)) {
+                    const int domain = points_.find(size_t(point), data);
+                    if (domain < 0 || !atNodes_[size_t(domain)].isKnown())
+                        continue;
+                    for (const int node : data.nodes) {
+                        if (!atNodes_[size_t(domain)].hasValues(size_t(node)))
+                            continue;
+                        nodes.emplace_back(domain, node);
+                        const double density = atNodes_[size_t(domain)].getDensity(node);
+                        low = std::min(low, density);
+                        high = std::max(high, density);
+                    }
+                }
+                if (high - low > steep * high)
+                    for (const auto& [domain, node] : nodes)
+                        found[domain].push_back(node);
+            }
+        return found;
+    }
+
+    const NodesOfPoints& points_;
+    std::vector<FlowAtNodes> atNodes_; // of each domain
     std::optional<FlowAroundNodes> around_;
 };
 
-std::vector<FlowAtNodes> findFlows(const Interpolant& way, const std::string& density, const std::string& velocity,
-                                   const std::string& volumeFraction) {
-    const GeometryInfoInterface& info = *Geometry::getGeometryInfo();
-    std::vector<std::string> domains = way.getDomains();
-    const std::vector<const GeomTransformer*> turns = info.followMasters(velocity, domains);
-    std::vector<FlowAtNodes> flows(domains.size());
-    for (size_t i = 0; i < domains.size(); ++i) {
-        const auto find = [&](const std::string& name) -> const Variable* {
-            std::vector<Variable*> found;
-            if (!name.empty())
-                info.getDomainVariables(name, {domains[i]}, found);
-            return found.empty() ? nullptr : found[0];
-        };
-        for (const std::string& name : {density, velocity, volumeFraction})
-            find(name); // making one may replace another
-        flows[i] = FlowAtNodes({find(density), find(velocity), find(volumeFraction)}, way, static_cast<int>(i),
-                               domains[i], turns.empty() ? nullptr : turns[i]);
-    }
-    return flows;
-}
-
 } // namespace
 
-TripletYOLVector getFlowBetweenNodes(const Geometry& geometry, const std::string& density, const std::string& velocity,
-                                     const std::string& volumeFraction) {
-    const Interpolant* way = geometry.getInterpolant();
-    const auto* edges = dynamic_cast<const EdgeInterpolant*>(way);
-    const auto* mixtures = dynamic_cast<const HybridInterpolant*>(way);
-    if ((!edges && !mixtures) || way->size() != geometry.getVertices().size())
+TripletYOLVector getFlowBetweenNodes(const Geometry& cut, const FlowVariables& names) {
+    const NodesOfPoints points(cut.getInterpolant());
+    if (!points.areKnown() || cut.getInterpolant()->size() != cut.getVertices().size())
         return {};
-    const std::vector<FlowAtNodes> flows = findFlows(*way, density, velocity, volumeFraction);
-    TripletYOLVector more(way->size());
+    const Flows flows(cut, points, names);
+    TripletYOLVector more(cut.getVertices().size());
     parallelFor(more.size(), 1 << 12, [&](size_t begin, size_t end) {
-        HybridInterpolantData data;
+        HybridInterpolantData scratch;
         for (size_t i = begin; i < end; ++i)
-            if (edges) {
-                const auto& [first, second, share] = edges->getInternalData(i);
-                more[i] = flows[0].compare(std::array{first, second}, std::array{1 - share, share});
-            } else if (const int domain = mixtures->HybridInterpolant::getDomainNumber(i); domain >= 0) {
-                mixtures->getInternalData(i, data);
-                more[i] = flows[static_cast<size_t>(domain)].compare(data.nodes, data.weights);
-            }
+            more[i] = flows.compare(i, scratch);
     });
     return more;
 }
