@@ -15,6 +15,7 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/FacesOfParts.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/PartWithValues.h"
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/NameHints.h"
@@ -153,6 +154,16 @@ class WeightedPoints : public PointsOfGeometry {
 
     const FunctionCalculator::StandIns& standIns_;
 };
+
+// Over areas, a surface counts where it has the values that these variables ask for. Null when that is everywhere.
+std::unique_ptr<Geometry> makePartThatCounts(Geometry& geometry, const Names& variables, Result result) {
+    const bool isOverAreas = std::ranges::any_of(
+        variables, [](const std::string& name) { return name == "Area" || WeightedPoints::isAreaVector(name); });
+    const bool isSum = result == Result::weightSum || result == Result::weightedSum || result == Result::weightedMean ||
+                       result == Result::sum;
+    auto* surface = isOverAreas && isSum ? dynamic_cast<PartWithValuesIF*>(&geometry) : nullptr;
+    return surface ? surface->makePartWith(variables) : nullptr;
+}
 
 LocatorFunction::Location kindOf(const Geometry& geometry) {
     using Location = LocatorFunction::Location;
@@ -642,6 +653,7 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
     const Result result = findResult(call.function);
     ExpressionTotals totals;
     std::vector<AddedPart> parts;
+    std::vector<std::unique_ptr<Geometry>> ownParts;
     std::optional<UnitDimensions> dimensions;
     WeightDimensions weights;
     std::string caseOfWeights;
@@ -669,6 +681,11 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
         isTorque = program.isTorque();
         mayBeDifference |= program.mayBeTemperatureDifference();
         const std::vector<std::string> variables = program.variables();
+        if (std::unique_ptr<Geometry> part =
+                standIns.empty() ? makePartThatCounts(*geometry, variables, result) : nullptr) {
+            geometry = part.get();
+            ownParts.push_back(std::move(part));
+        }
         const VarLocation location = standIns.empty() ? chooseLocation(*geometry, {value}, variables, result)
                                                       : findLocationOf(standIns, *geometry, variables, result);
         const auto points = std::make_shared<WeightedPoints>(*geometry, location, standIns);

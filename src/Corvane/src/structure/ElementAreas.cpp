@@ -35,6 +35,7 @@ class DividedElement {
     const Triplet& getNormal() const { return normal_; }
     double getSide() const { return std::max(sides_[0], sides_[1]); } // the longest
     double getArea() const { return polygon_.areaVector().length(); }
+    const TripletD& getMiddle() const { return polygon_.mean(); }
 
     // Into parts that are about as long as wide.
     std::vector<Spot> divide(double size) const {
@@ -118,6 +119,7 @@ class FacesUnderElement {
         const auto isFineFor = [&](double faces) {
             isFine = !isAnyBeside && element.getSide() < faces * finest;
             area = isFine ? element.getArea() : 0;
+            middle = element.getMiddle();
             return isFine;
         };
         for (const TripletD& corner : element.getCorners())
@@ -130,6 +132,7 @@ class FacesUnderElement {
         if ((!isAnyNear && !isAnyOn) || isFineFor(1.6))
             return;
         const bool isAtRim = isAnyBeside && (isAnyOn || isAnyNear);
+        tolerance_ *= isAtRim ? 0.1 : 1; // else the boundary would grow by it
         spots = isAtRim ? element.divideAtRim(finest / 2) : element.divide(finest / 2);
         for (const Spot& spot : spots)
             if (lies(spot.place))
@@ -137,6 +140,8 @@ class FacesUnderElement {
         if (area < 4 * DividedElement::rounding * element.getArea()) { // the boundary ends at its edge
             faces.clear();
             area = 0;
+        } else {
+            middle = moment_ / area;
         }
     }
 
@@ -146,6 +151,7 @@ class FacesUnderElement {
     };
     std::map<std::pair<int, std::array<int, 3>>, Piece> faces; // by part and first corners
     double area = 0;
+    TripletD middle;
     bool isBetweenSides = false, isFine = false;
 
   private:
@@ -164,7 +170,7 @@ class FacesUnderElement {
         const TripletD along = away - normal * normal.dot(away);
         const double precision =
             4 * FLT_EPSILON * std::max({std::fabs(place[0]), std::fabs(place[1]), std::fabs(place[2])});
-        if (along.length() <= std::max(DividedElement::rounding * element_.getSide(), precision))
+        if (along.length() <= std::max(tolerance_ * element_.getSide(), precision))
             return true;
         // Seen from beside an edge of the face, the boundary may go on there, around it: also with faces that are too
         // steep to bear loads of this element, as at the nose of a wing.
@@ -183,6 +189,7 @@ class FacesUnderElement {
         if (isNew)
             match_.face.getNormal(getVertices(match_), under.normal);
         area += spot.area;
+        moment_ += spot.place * spot.area;
         for (size_t i = 0; i < match_.corners.nodes.size(); ++i) {
             const int vertex = match_.corners.nodes[i];
             auto found = std::ranges::find(under.vertices, vertex, &std::pair<int, std::array<double, 4>>::first);
@@ -197,6 +204,8 @@ class FacesUnderElement {
     const std::vector<Geometry*>& parts_;
     const DividedElement& element_;
     Match match_, next_;
+    TripletD moment_;
+    double tolerance_ = DividedElement::rounding;
     std::vector<float> scratch_;
 };
 
@@ -215,6 +224,7 @@ ElementAreas::ElementAreas(const Geometry& surface, const std::vector<Geometry*>
                     const FacesUnderElement under(search, parts, element);
                     ElementAreas& one = batch[i];
                     one.covers_ = {static_cast<float>(element.getArea() > 0 ? under.area / element.getArea() : 0)};
+                    one.middles_ = {Triplet(under.middle)};
                     one.areFine_ = {under.isFine};
                     one.hasTwoSides_ = under.isBetweenSides;
                     for (const auto& [where, face] : under.faces) {
@@ -229,6 +239,7 @@ ElementAreas::ElementAreas(const Geometry& surface, const std::vector<Geometry*>
             });
             for (const ElementAreas& one : batch) {
                 covers_.push_back(one.covers_[0]);
+                middles_.push_back(one.middles_[0]);
                 areFine_.push_back(one.areFine_[0]);
                 hasTwoSides_ |= one.hasTwoSides_;
                 for (Face face : one.faces_) {

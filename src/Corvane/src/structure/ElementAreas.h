@@ -2,6 +2,7 @@
 
 #include "Corvane/src/variables/SurfaceMapping.h"
 
+#include <algorithm>
 #include <array>
 
 namespace yol {
@@ -34,13 +35,23 @@ class ElementAreas {
     }
     // From 0 to 1: which part of the element lies on the boundary.
     float getCover(size_t element) const { return covers_[element]; }
+    // The middle of that part.
+    const Triplet& getMiddle(size_t element) const { return middles_[element]; }
+    // Whether it doesn't reach beyond the boundary, but for rounding.
+    bool isWhole(size_t element) const { return covers_[element] > wholeCover; }
+    bool areAllWhole() const {
+        return std::ranges::all_of(covers_, [](float cover) { return cover > wholeCover; });
+    }
     // Whether that is all of it, with faces that aren't smaller: then what its corners have tells all.
     bool isFine(size_t element) const { return areFine_[element]; }
     // Whether some elements lie between two sides of the boundary, or on the back of a solid, so that normals decide.
     bool hasTwoSides() const { return hasTwoSides_; }
 
   private:
+    static constexpr float wholeCover = 0.996f;
+
     std::vector<float> covers_;
+    std::vector<Triplet> middles_;
     std::vector<char> areFine_;
     std::vector<size_t> firstFaces_{0}; // of each element, and the end
     std::vector<Face> faces_;

@@ -48,6 +48,18 @@ GeometricZAQObject* findAssociatedBoundary(const GeometricZAQObject& surface) {
     return boundary;
 }
 
+// Nodes may lie beside it though their elements, if large, lie on it.
+bool bearsLoadsOf(GeometricZAQObject& boundary, const VorynGeometry& surface) {
+    const ElementAreas& covered = surface.getCorners().getAreas();
+    const FloatYOLVector& areas = surface.getFaceAreas();
+    double loaded = 0, whole = 0;
+    for (size_t element = 0; element < areas.size(); ++element)
+        loaded += covered.getCover(element) * double(areas[element]);
+    for (const Geometry* part : boundary.getGeometry())
+        whole += part->getFaceAreas().getSum();
+    return loaded > 0.1 * whole;
+}
+
 void buildStructuralSurface(GeometricZAQObject& surface) {
     ProgressTracker progress(surface.getName(), true);
     progress.add("Load Data", 0.2f, 0);
@@ -79,7 +91,7 @@ void buildStructuralSurface(GeometricZAQObject& surface) {
     surface.deleteAllGeometry();
     surface.setGeometry(CaseObjects::getCases().size() > 1 && !domains.empty() ? domains.front() : "", std::move(made));
     surface.setValueWithoutPending("VORYN Mapping Success Status", std::to_string(percentage) + " %");
-    if (percentage < 10) // other units let a corner at the origin touch it
+    if (percentage < 10 && !bearsLoadsOf(*boundary, geometry)) // other units let a corner at the origin touch it
         warn(UserMsg("%1: %2 % of its nodes lie on '%3', so its loads mean nothing. Are the lengths of '%4' in [%5]?")
                  .arg(surface.getName())
                  .arg(percentage)

@@ -1,6 +1,7 @@
 #include "Corvane/src/structure/VorynGeometry.h"
 
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/structure/LoadedPart.h"
 #include "Corvane/src/structure/ModelFiles.h"
 #include "Corvane/src/structure/WallLoads.h"
 #include "Corvane/src/variables/GroupVariables.h"
@@ -12,23 +13,6 @@
 namespace yol {
 
 namespace {
-
-// What the surface has by its own shape, whatever the boundary has under that name.
-bool isGeometric(const std::string& name) {
-    static const std::set<std::string> names = {"X",
-                                                "Y",
-                                                "Z",
-                                                "Area",
-                                                "Length",
-                                                "Volume",
-                                                "Normal",
-                                                "Maximum Face Angle",
-                                                "Minimum Face Angle",
-                                                "Edge Length Ratio",
-                                                "Connectivity Number",
-                                                "Element Volume Ratio"};
-    return names.contains(name) || name.starts_with("Normal ") || name.ends_with("Mass Flow");
-}
 
 // Whether elements that have a side in common look the same way.
 bool isOriented(const Geometry& surface) {
@@ -113,6 +97,21 @@ const ElementCorners& VorynGeometry::getCorners() const {
     return *corners_;
 }
 
+std::unique_ptr<LoadedPart> VorynGeometry::makeLoadedPart() {
+    const bool isWhole = !isMapped() || getCorners().getAreas().areAllWhole();
+    return isWhole ? nullptr : std::make_unique<LoadedPart>(*this);
+}
+
+// Forces have been added up for each node.
+std::unique_ptr<Geometry> VorynGeometry::makePartWith(const std::vector<std::string>& variables) {
+    const auto isOfNode = [](const std::string& name) {
+        return name.starts_with("Node Number on ") || name.starts_with("Force") || name.find(".Force") != name.npos;
+    };
+    return std::ranges::any_of(variables, LoadedPart::isFromBoundary) && std::ranges::none_of(variables, isOfNode)
+               ? makeLoadedPart()
+               : nullptr;
+}
+
 std::vector<Geometry*> VorynGeometry::getMappedParts() const {
     const std::vector<Geometry*> all = getBoundary().getGeometry();
     std::vector<Geometry*> parts;
@@ -158,6 +157,23 @@ bool VorynGeometry::buildInterpolants() {
 
 // --- Variables
 
+bool VorynGeometry::isGeometric(const std::string& variable) {
+    static const std::set<std::string> names = {"X",
+                                                "Y",
+                                                "Z",
+                                                "Area",
+                                                "Length",
+                                                "Volume",
+                                                "Normal",
+                                                "Maximum Face Angle",
+                                                "Minimum Face Angle",
+                                                "Edge Length Ratio",
+                                                "Connectivity Number",
+                                                "Element Volume Ratio"};
+    return names.contains(variable) || variable.starts_with("Normal ") || variable.starts_with("Area Vector ") ||
+           variable.ends_with("Mass Flow");
+}
+
 Variable* VorynGeometry::makeVariable(const std::string& name, bool isExpression, VarLocation location) {
     if (isExpression || includes(location, VarLocation::FaceAndElement))
         return Geometry::makeVariable(name, isExpression, location);
@@ -174,6 +190,14 @@ Variable* VorynGeometry::makeVariable(const std::string& name, bool isExpression
     return addVariable(std::move(own), VarLocation::Vertex);
 }
 
+// An element that lies half on the boundary has loads, so its nodes have them too; others have none.
+std::unique_ptr<Variable> VorynGeometry::takeLoad(const WallLoad& load) {
+    const std::unique_ptr<LoadedPart> part = makeLoadedPart();
+    const bool isNear = !mapping_->interpolant.getDomains().empty(); // some of the nodes
+    std::unique_ptr<Variable> atNodes = isNear || !part ? load.calculate(*this) : nullptr;
+    return part ? part->bringToNodes(*load.calculateOnElements(*this), atNodes.get()) : std::move(atNodes);
+}
+
 std::unique_ptr<Variable> VorynGeometry::makeOwnVariable(const std::string& name) {
     const std::string onSurface = " on " + StringUtilities::pathBaseName(getName());
     if (name == "Node Number" + onSurface)
@@ -183,7 +207,7 @@ std::unique_ptr<Variable> VorynGeometry::makeOwnVariable(const std::string& name
         return nullptr;
     for (const WallLoad& load : getWallLoads())
         if (name == load.name + onSurface)
-            return load.calculate(*this);
+            return takeLoad(load);
     if (name == "Force" || name.ends_with(".Force"))
         return calculateForce(*this, name);
     return nullptr;

@@ -2,11 +2,14 @@
 
 #include "Corvane/src/structure/ElementCorners.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/PartWithValues.h"
 
 namespace yol {
 
 class GeometricZAQObject;
+class LoadedPart;
 struct StructuralModel;
+struct WallLoad;
 
 // The geometry of a structural surface: the nodes and elements of the structural solver's model under their numbers.
 //
@@ -19,7 +22,7 @@ struct StructuralModel;
 //
 // It has the variable "Node Number on Blade". With a boundary its values are those of that boundary, and it has the
 // loads of WallLoads.h too, such as "Stress on Blade"; without one they come from the domains around it.
-class VorynGeometry : public Geometry {
+class VorynGeometry : public Geometry, public PartWithValuesIF {
   public:
     explicit VorynGeometry(StructuralModel model);
     static VorynGeometry* find(GeometricZAQObject& surface); // builds it; null for other objects
@@ -35,6 +38,11 @@ class VorynGeometry : public Geometry {
     // Brings values from the vertices of the boundary's parts to the nodes. Null when no part has any.
     std::unique_ptr<Variable> map(const std::function<const Variable*(Geometry& part)>& getValues) const;
 
+    // What the surface has by its own shape, whatever the boundary has under that name.
+    static bool isGeometric(const std::string& variable);
+    std::unique_ptr<Geometry> makePartWith(const std::vector<std::string>& variables) override;
+    std::unique_ptr<LoadedPart> makeLoadedPart(); // null when the boundary covers all elements
+
     bool buildInterpolants() override;
 
   protected:
@@ -42,6 +50,7 @@ class VorynGeometry : public Geometry {
 
   private:
     std::unique_ptr<Variable> makeOwnVariable(const std::string& name);
+    std::unique_ptr<Variable> takeLoad(const WallLoad& load);
     std::vector<Geometry*> getMappedParts() const; // in the order of the mapping; null for those that are gone
 
     std::vector<int> nodeNumbers_;

@@ -100,8 +100,19 @@ void forLooseNodes(const VorynGeometry& surface, const TripletYOLVector& stresse
         take(static_cast<size_t>(nodes[i]), stresses[stresses.size() - nodes.size() + i]);
 }
 
-template <class Part>
-TripletYOLVector calculateAtNodes(const VorynGeometry& surface, const TripletYOLVector& stresses, Part part) {
+using StressPart = TripletD (*)(const TripletD& stress, const TripletD& normal);
+
+TripletD takeWhole(const TripletD& stress, const TripletD&) {
+    return stress;
+}
+TripletD takeNormalPart(const TripletD& stress, const TripletD& normal) {
+    return normal * normal.dot(stress);
+}
+TripletD takeShearPart(const TripletD& stress, const TripletD& normal) {
+    return stress - takeNormalPart(stress, normal);
+}
+
+TripletYOLVector calculateAtNodes(const VorynGeometry& surface, const TripletYOLVector& stresses, StressPart part) {
     const std::vector<WeightedSumD> loads = addUpStresses(surface, stresses, part);
     TripletYOLVector values(loads.size());
     std::ranges::transform(loads, values.begin(), &WeightedSumD::mean);
@@ -110,27 +121,39 @@ TripletYOLVector calculateAtNodes(const VorynGeometry& surface, const TripletYOL
 
 std::unique_ptr<Variable> calculateStress(VorynGeometry& surface) {
     const TripletYOLVector stresses = mapStress(surface, "Force");
-    TripletYOLVector values =
-        calculateAtNodes(surface, stresses, [](const TripletD& stress, const TripletD&) { return stress; });
+    TripletYOLVector values = calculateAtNodes(surface, stresses, takeWhole);
     forLooseNodes(surface, stresses, [&](size_t node, const Triplet& stress) { values[node] = stress; });
     return toVariable(std::move(values));
 }
 
 // Nodes without an element have no normal.
-std::unique_ptr<Variable> splitStress(VorynGeometry& surface, bool wantsNormalPart) {
-    return toVariable(
-        calculateAtNodes(surface, mapStress(surface, "Force"), [&](const TripletD& stress, const TripletD& normal) {
-            const TripletD normalPart = normal * normal.dot(stress);
-            return wantsNormalPart ? normalPart : stress - normalPart;
-        }));
+template <StressPart part>
+std::unique_ptr<Variable> calculatePart(VorynGeometry& surface) {
+    return toVariable(calculateAtNodes(surface, mapStress(surface, "Force"), part));
 }
 
-std::unique_ptr<Variable> calculateNormalStress(VorynGeometry& surface) {
-    return splitStress(surface, true);
+template <StressPart part>
+std::unique_ptr<Variable> averagePart(VorynGeometry& surface) {
+    TripletYOLVector stresses = calculateElementStresses(surface);
+    const TripletYOLVector& normals = surface.getFaceNormals();
+    for (size_t element = 0; element < stresses.size(); ++element)
+        if (!stresses[element].isUndefined())
+            stresses[element] = Triplet(part(TripletD(stresses[element]), TripletD(normals[element])) /
+                                        surface.getCorners().getAreas().getCover(element));
+    return toVariable(std::move(stresses));
 }
 
-std::unique_ptr<Variable> calculateShearStress(VorynGeometry& surface) {
-    return splitStress(surface, false);
+// What the values at the vertices of the boundary come to on each element, for the part that they cover.
+std::unique_ptr<Variable> averageOnElements(const VorynGeometry& surface,
+                                            const std::function<FloatYOLVectorConcrete(Geometry&)>& getValues) {
+    const std::vector<double> sums = surface.getCorners().addUp(getValues);
+    const FloatYOLVector& areas = surface.getFaceAreas();
+    FloatYOLVectorConcrete means(sums.size(), UNDEFINED);
+    for (size_t element = 0; element < sums.size(); ++element)
+        if (sums[element] != UNDEFINED)
+            means[element] =
+                static_cast<float>(sums[element] / surface.getCorners().getAreas().getCover(element) / areas[element]);
+    return toVariable(std::move(means));
 }
 
 // --- Heat
@@ -196,6 +219,18 @@ std::unique_ptr<Variable> calculateAdjacentTemperature(VorynGeometry& surface) {
     return toVariable(calculateConvection({surface, surface}).temperatures);
 }
 
+std::unique_ptr<Variable> averageCoefficient(VorynGeometry& surface) {
+    return averageOnElements(surface, [&](Geometry& part) {
+        return calculateConvection({surface, part}).coefficients;
+    });
+}
+
+std::unique_ptr<Variable> averageAdjacentTemperature(VorynGeometry& surface) {
+    return averageOnElements(surface, [&](Geometry& part) {
+        return calculateConvection({surface, part}).temperatures;
+    });
+}
+
 FloatYOLVectorConcrete getHeatFlux(const HeatPlace& place) {
     const auto [coefficients, adjacent] = calculateConvection(place);
     const FloatYOLVectorConcrete wall = getAtWall("Temperature", place.geometry);
@@ -226,10 +261,24 @@ double findConservativeFactor(double taken, const VorynGeometry& surface) {
     }
 }
 
+// The heat that flows through each element into the fluid. UNDEFINED where it doesn't lie on the boundary.
+std::vector<double> addUpHeat(const VorynGeometry& surface) {
+    return surface.getCorners().addUp(std::function([&](Geometry& part) { return getHeatFlux({surface, part}); }));
+}
+
+double sumDefined(const std::vector<double>& values) {
+    double sum = 0;
+    for (const double value : values)
+        sum += value == UNDEFINED ? 0 : value;
+    return sum;
+}
+
 std::unique_ptr<Variable> calculateHeatFlux(VorynGeometry& surface) {
     FloatYOLVectorConcrete flux = getHeatFlux({surface, surface});
     if (surface.getSurface().getBoolValue("Maintain Conservative Values")) {
-        const double factor = findConservativeFactor(integrate(flux, surface), surface);
+        const double taken =
+            surface.getCorners().getAreas().areAllWhole() ? integrate(flux, surface) : sumDefined(addUpHeat(surface));
+        const double factor = findConservativeFactor(taken, surface);
         const FloatYOLVector& areas = surface.getVertexAreas();
         for (size_t i = 0; i < flux.size(); ++i)
             if (isDefined(flux[i]) && areas[i] > 0)
@@ -238,18 +287,54 @@ std::unique_ptr<Variable> calculateHeatFlux(VorynGeometry& surface) {
     return toVariable(std::move(flux));
 }
 
+std::unique_ptr<Variable> averageHeatFlux(VorynGeometry& surface) {
+    const std::vector<double> fluxes = calculateElementHeatFluxes(surface);
+    FloatYOLVectorConcrete means(fluxes.size(), UNDEFINED);
+    for (size_t element = 0; element < fluxes.size(); ++element)
+        if (fluxes[element] != UNDEFINED)
+            means[element] = static_cast<float>(fluxes[element] / surface.getCorners().getAreas().getCover(element));
+    return toVariable(std::move(means));
+}
+
 } // namespace
 
 std::span<const WallLoad> getWallLoads() {
     static constexpr WallLoad loads[] = {
-        {"Stress", "Pressure", 3, calculateStress},
-        {"Normal Stress", "Pressure", 3, calculateNormalStress},
-        {"Shear Stress", "Pressure", 3, calculateShearStress},
-        {"Wall Heat Transfer Coefficient", "Heat Transfer Coefficient", 1, calculateCoefficient},
-        {"Wall Adjacent Temperature", "Temperature", 1, calculateAdjacentTemperature},
-        {"Heat Flux", "Heat Flux in", 1, calculateHeatFlux},
+        {"Stress", "Pressure", 3, calculateStress, averagePart<takeWhole>},
+        {"Normal Stress", "Pressure", 3, calculatePart<takeNormalPart>, averagePart<takeNormalPart>},
+        {"Shear Stress", "Pressure", 3, calculatePart<takeShearPart>, averagePart<takeShearPart>},
+        {"Wall Heat Transfer Coefficient", "Heat Transfer Coefficient", 1, calculateCoefficient, averageCoefficient},
+        {"Wall Adjacent Temperature", "Temperature", 1, calculateAdjacentTemperature, averageAdjacentTemperature},
+        {"Heat Flux", "Heat Flux in", 1, calculateHeatFlux, averageHeatFlux},
     };
     return loads;
+}
+
+std::unique_ptr<Variable> averageOnElements(VorynGeometry& surface, const std::string& name) {
+    const Variable* any = nullptr;
+    const auto average = [&](size_t component) {
+        return averageOnElements(surface, [&](Geometry& part) {
+            const Variable* variable = part.getVariable(name);
+            any = variable ? variable : any;
+            FloatYOLVectorConcrete values(part.getVertices().size(), UNDEFINED);
+            if (const TripletYOLVector* vectors = GeomVariableUtils::getVectors(variable, VarType::Current))
+                std::ranges::transform(*vectors, values.begin(), [=](const Triplet& v) { return v[component]; });
+            else if (const FloatYOLVector* scalars = GeomVariableUtils::getScalars(variable, VarType::Current))
+                values = FloatYOLVectorConcrete(*scalars);
+            return values;
+        });
+    };
+    std::unique_ptr<Variable> first = average(0);
+    if (!any || !any->isVector())
+        return any ? std::move(first) : nullptr;
+    const std::unique_ptr<Variable> others[] = {average(1), average(2)};
+    const auto valuesOf = [](const Variable& variable) -> const FloatYOLVector& {
+        return static_cast<const ScalarVariable&>(variable).getFloatValues();
+    };
+    TripletYOLVector vectors(valuesOf(*first).size());
+    for (size_t i = 0; i < vectors.size(); ++i)
+        vectors[i] = Triplet(valuesOf(*first)[i], valuesOf(*others[0])[i], valuesOf(*others[1])[i]);
+    return toVariable(std::move(vectors));
 }
 
 TripletYOLVector calculateElementStresses(VorynGeometry& surface) {
@@ -267,14 +352,10 @@ TripletYOLVector calculateElementStresses(VorynGeometry& surface) {
 }
 
 std::vector<double> calculateElementHeatFluxes(VorynGeometry& surface) {
-    std::vector<double> fluxes = surface.getCorners().addUp(std::function([&](Geometry& part) {
-        return getHeatFlux({surface, part});
-    }));
-    double taken = 0;
-    for (const double flux : fluxes)
-        taken += flux == UNDEFINED ? 0 : flux;
-    const double factor =
-        surface.getSurface().getBoolValue("Maintain Conservative Values") ? findConservativeFactor(taken, surface) : 1;
+    std::vector<double> fluxes = addUpHeat(surface);
+    const double factor = surface.getSurface().getBoolValue("Maintain Conservative Values")
+                              ? findConservativeFactor(sumDefined(fluxes), surface)
+                              : 1;
     const FloatYOLVector& areas = surface.getFaceAreas();
     for (size_t element = 0; element < fluxes.size(); ++element)
         if (fluxes[element] != UNDEFINED)

@@ -19,11 +19,16 @@ struct WallLoad {
     const char* quantityType;
     int components;
     std::unique_ptr<Variable> (*calculate)(VorynGeometry& surface);
+    // The mean over the part of each element that lies on the boundary, in the order of the faces.
+    std::unique_ptr<Variable> (*calculateOnElements)(VorynGeometry& surface);
 };
 
 // "Stress", "Normal Stress", "Shear Stress"; "Wall Heat Transfer Coefficient" and "Wall Adjacent Temperature", which
 // follow the reference temperature of EXPORT when it has one; "Heat Flux", positive into the fluid.
 std::span<const WallLoad> getWallLoads();
+
+// The same for a variable of the boundary. Null when that hasn't got it.
+std::unique_ptr<Variable> averageOnElements(VorynGeometry& surface, const std::string& name);
 
 // The stress on each element, in the order of the faces; undefined where it doesn't lie on the boundary.
 TripletYOLVector calculateElementStresses(VorynGeometry& surface);

@@ -5,6 +5,7 @@
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/FourierSeries.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/variables/FlowBetweenNodes.h"
 #include "Corvane/src/variables/GroupVariables.h"
 #include "Corvane/src/variables/MassFlowCalcOptionZAQObject.h"
 #include "Corvane/src/variables/SurfaceMapping.h"
@@ -161,28 +162,25 @@ Variable* PostGeometryVariableProvider::interpolateMassFlow(Geometry& geometry, 
 
 namespace {
 
+std::string chooseVariable(const std::string& fluid, const std::string& quantity, const std::string& domain) {
+    const GeometryInfoInterface& info = *Geometry::getGeometryInfo();
+    for (const std::string& name : {withFluid(fluid, quantity), quantity})
+        if (info.variableExists(name, domain))
+            return name;
+    return "";
+}
+
 // What the approximated mass flow is made of. Phases without a value of their own take the mixture's. All of a flow has
 // no volume fraction: one without a phase in its name, as that of the vapour, is no part of the density of the mixture.
-struct FlowVariables {
-    std::string density, velocity, volumeFraction; // the last may be empty
-
-    static std::string choose(const std::string& fluid, const std::string& quantity, const std::string& domain) {
-        const GeometryInfoInterface& info = *Geometry::getGeometryInfo();
-        for (const std::string& name : {withFluid(fluid, quantity), quantity})
-            if (info.variableExists(name, domain))
-                return name;
-        return "";
-    }
-
-    FlowVariables(const std::string& fluid, const std::string& domain)
-        : density(choose(fluid, "Density", domain)), velocity(choose(fluid, "Velocity", domain)),
-          volumeFraction(fluid.empty() ? "" : choose(fluid, "Volume Fraction", domain)) {
-        if (velocity.empty())
-            for (const std::string& other : Geometry::getGeometryInfo()->getFluids(domain))
-                if (velocity.empty() && Geometry::getGeometryInfo()->variableExists(other + ".Velocity", domain))
-                    velocity = other + ".Velocity";
-    }
-};
+FlowVariables findFlowVariables(const std::string& fluid, const std::string& domain) {
+    FlowVariables names{chooseVariable(fluid, "Density", domain), chooseVariable(fluid, "Velocity", domain),
+                        fluid.empty() ? "" : chooseVariable(fluid, "Volume Fraction", domain)};
+    if (names.velocity.empty())
+        for (const std::string& other : Geometry::getGeometryInfo()->getFluids(domain))
+            if (names.velocity.empty() && Geometry::getGeometryInfo()->variableExists(other + ".Velocity", domain))
+                names.velocity = other + ".Velocity";
+    return names;
+}
 
 // The particles' density is not that of the fluid around them.
 bool lacksParticleDensity(const std::string& fluid, const std::string& density, const std::string& domain) {
@@ -201,7 +199,7 @@ Variable* PostGeometryVariableProvider::calculateApproximateMassFlow(Geometry& g
                                                                      const VariableDefinition& wanted) {
     const std::string domain = findDomainOfValues(geometry);
     const std::vector<std::string> materials = DataStorage::instance()->getPhases(particles, domain);
-    const FlowVariables names(wanted.fluid, domain);
+    const FlowVariables names = findFlowVariables(wanted.fluid, domain);
     if (!wanted.statistic.empty() || std::find(materials.begin(), materials.end(), wanted.fluid) != materials.end() ||
         names.density.empty() || names.velocity.empty() || lacksParticleDensity(wanted.fluid, names.density, domain) ||
         isSolid(domain))
@@ -213,6 +211,8 @@ Variable* PostGeometryVariableProvider::calculateApproximateMassFlow(Geometry& g
     const bool isWall = isWallSurface(geometry); // nothing flows through it
     FloatYOLVectorConcrete flow(areas.size(), isWall ? 0 : UNDEFINED);
     if (!isWall) {
+        const TripletYOLVector between =
+            place == VarLocation::Vertex ? getFlowBetweenNodes(geometry, names) : TripletYOLVector();
         // Making one variable may replace another: all are made before the first is read.
         for (const std::string& name : {names.density, names.velocity, names.volumeFraction})
             if (!name.empty() && !geometry.getVariable(name, false, place))
@@ -235,7 +235,8 @@ Variable* PostGeometryVariableProvider::calculateApproximateMassFlow(Geometry& g
         for (size_t i = 0; i < flow.size(); ++i) {
             if (rho[i] == UNDEFINED || speed[i].isUndefined() || (share && (*share)[i] == UNDEFINED))
                 continue;
-            flow[i] = static_cast<float>(-double(share ? (*share)[i] : 1) * rho[i] * speed[i].dot(areas[i]));
+            const double product = double(share ? (*share)[i] : 1) * rho[i] * speed[i].dot(areas[i]);
+            flow[i] = static_cast<float>(-product - (between.empty() ? 0 : between[i].dot(areas[i])));
             isKnown = true;
         }
         if (!isKnown)

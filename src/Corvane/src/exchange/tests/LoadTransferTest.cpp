@@ -323,6 +323,16 @@ TEST_F(LoadsOnOwnSides, AModelBearsWhatItsWallBears) {
             const double wanted = evaluate(quantity + "@Plate");
             EXPECT_NEAR(evaluate(quantity + "@Model"), wanted, 0.01 * std::abs(wanted)) << quantity;
         }
+        for (const auto& [quantity, wanted] : {std::pair{"areaInt(Heat Flux on Model)", 25.0},
+                                               {"areaAve(Heat Flux on Model)", 1250},
+                                               {"sum(2 * Heat Flux on Model * Area)", 50},
+                                               {"areaInt(Stress on Model Z)", -9},
+                                               {"areaAve(Pressure)", 450},
+                                               {"abs(areaInt_z(Pressure)@Model)", 9},
+                                               {"area()", (to[0] - from[0]) * (to[1] - from[1])}})
+            EXPECT_NEAR(evaluate(std::string(quantity) + (quantity[1] == 'b' ? "" : "@Model")), wanted,
+                        0.01 * std::abs(wanted))
+                << quantity;
         for (const auto& [kind, wanted] : {std::pair{"Element Pressure", 9.0}, {"Element Heat Flux", 25.0}}) {
             double sum = 0;
             for (const auto& [element, load] : writeLoads(kind))

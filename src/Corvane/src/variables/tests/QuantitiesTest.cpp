@@ -1,6 +1,7 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "io/samples/HalfDuct.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/DataInterfaceCGNS/tests/CgnsNodes.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Units/Quantity.h"
@@ -301,6 +302,56 @@ TEST_F(Quantities, FlowsThroughCutsAreApproximatedWhereTheFileHasNone) {
     const double approximated = evaluate("massFlow()@Cut");
     run("MASS FLOW CALC OPTION ON PHYSICAL SURFACES:\n  Option = Interpolated\nEND\n");
     EXPECT_EQ(evaluate("massFlow()@Cut"), approximated);
+}
+
+// 100 kg/(m^2 s) of a gas flow along a duct of 0.5 m x 0.2 m and through a shock at x = 1 m, where two blocks meet.
+TEST_F(Quantities, AsMuchFlowsThroughAShockAsBeforeAndBehindIt) {
+    using namespace cgnsNodes;
+    const auto writeDuct = [&](double shockWidth, bool isInCells) {
+        constexpr int size = 11;
+        Nodes blocks;
+        for (const int block : {0, 1}) {
+            Nodes places = lattice(size, 6, 3, 10 * block);
+            for (Node& axis : places)
+                for (double& place : std::get<Reals>(axis.data))
+                    place /= 10;
+            Reals density, along, across;
+            const int less = isInCells ? 1 : 0;
+            for (int i = 0; i < (size - less) * (6 - less) * (3 - less); ++i) {
+                const double x = 0.1 * (i % (size - less) + 0.5 * less + 10 * block);
+                density.push_back(1 + 1.667 * std::clamp((x - 1) / shockWidth + 0.5, 0.0, 1.0));
+                along.push_back(100 / density.back());
+                across.push_back(0);
+            }
+            const int here = block == 0 ? size : 1, there = size + 1 - here;
+            const std::string neighbour = block == 0 ? "Behind" : "Before";
+            const Node joint{"Joint",
+                             "GridConnectivity1to1_t",
+                             neighbour,
+                             {{"PointRange", "IndexRange_t", Ints{here, 1, 1, here, 6, 3}},
+                              {"PointRangeDonor", "IndexRange_t", Ints{there, 1, 1, there, 6, 3}},
+                              {"Transform", "\"int[IndexDimension]\"", Ints{1, 2, 3}}}};
+            blocks.push_back(with(zone(block == 0 ? "Before" : "Behind", {size, 6, 3, 10, 5, 2, 0, 0, 0}, places),
+                                  {solution("Values", {location(isInCells ? "CellCenter" : "Vertex"),
+                                                       array("Density", density), array("VelocityX", along),
+                                                       array("VelocityY", across), array("VelocityZ", across)}),
+                                   {"Joints", "ZoneGridConnectivity_t", {}, {joint}}}));
+        }
+        writeFile(folder + "shock.cgns", {base("Base", 3, blocks)});
+    };
+    for (const bool isInCells : {false, true})
+        for (const double shockWidth : {0.1, 0.2, 0.3}) {
+            SCOPED_TRACE(testing::Message() << shockWidth << (isInCells ? " in cells" : " at vertices"));
+            writeDuct(shockWidth, isInCells);
+            run("> load filename=" + folder + "shock.cgns\n");
+            for (const char* place : {"0.51", "0.93", "0.97", "1.02", "1.06"}) {
+                run("PLANE:Across\n  X = " + std::string(place) + " [m]\nEND\n");
+                check({{"massFlow()@Across", -10, "kg s^-1"}});
+            }
+            run("PLANE:Aslant\n  Option = Point and Normal\n  Point = 1.03 [m], 0.25 [m], 0.1 [m]\n"
+                "  Normal = 1, 0.4, -0.2\nEND\nISOSURFACE:Level\n  Variable = Density\n  Value = 1.7 [kg m^-3]\nEND\n");
+            check({{"massFlow()@Aslant", -10, "kg s^-1"}, {"abs(massFlow()@Level)", 10, "kg s^-1"}});
+        }
 }
 
 TEST_F(Quantities, OnAnImmersedBodyAreThoseOfTheFluidAroundIt) {

@@ -1,0 +1,359 @@
+#include "Corvane/src/variables/FlowBetweenNodes.h"
+
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/ElementValues.h"
+#include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/ResGeometricZAQObject.h"
+#include "Corvane/src/store/SharedNodes.h"
+#include "Corvane/src/variables/GeomVariableUtils.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <algorithm>
+#include <mutex>
+
+namespace yol {
+
+namespace {
+
+// What a node or an element adds to a point.
+struct Part {
+    double weight = 0, density = 0, volumeFraction = 1;
+    TripletD velocity;
+};
+
+// What the mean flow of the parts has more than the product of their means. getPart(i) is asked for all of them twice.
+template <class GetPart>
+TripletD compareWithProduct(size_t count, GetPart getPart) {
+    double weights = 0, density = 0, volumeFraction = 0;
+    for (size_t i = 0; i < count; ++i) {
+        const Part part = getPart(i);
+        weights += part.weight;
+        density += part.weight * part.density;
+        volumeFraction += part.weight * part.volumeFraction;
+    }
+    if (weights == 0)
+        return {};
+    // As the point has them, so that nothing comes from rounding where they are constant.
+    const double atPoint = double(float(density / weights)) * float(volumeFraction / weights);
+    TripletD more;
+    for (size_t i = 0; i < count; ++i) {
+        const Part part = getPart(i);
+        more += part.velocity * (part.weight / weights * (part.density * part.volumeFraction - atPoint));
+    }
+    return more;
+}
+
+class NodesOfPoints {
+  public:
+    explicit NodesOfPoints(const Interpolant* way)
+        : edges_(dynamic_cast<const EdgeInterpolant*>(way)), mixtures_(dynamic_cast<const HybridInterpolant*>(way)) {}
+
+    bool areKnown() const { return edges_ || mixtures_; }
+    // Returns the position of their domain; negative: they have none.
+    int find(size_t point, HybridInterpolantData& data) const {
+        if (edges_) {
+            const auto& [first, second, share] = edges_->getInternalData(point);
+            data.nodes.assign({first, second});
+            data.weights.assign({1 - share, share});
+            return 0;
+        }
+        mixtures_->getInternalData(point, data);
+        return mixtures_->HybridInterpolant::getDomainNumber(point);
+    }
+
+  private:
+    const EdgeInterpolant* edges_;
+    const HybridInterpolant* mixtures_;
+};
+
+// The variables of a flow in one domain.
+struct Sources {
+    const Variable *density = nullptr, *velocity = nullptr, *volumeFraction = nullptr; // the last may be missing
+
+    Sources() = default;
+    Sources(const FlowVariables& names, const std::string& domain) {
+        const auto find = [&](const std::string& name) -> const Variable* {
+            std::vector<Variable*> found;
+            if (!name.empty())
+                Geometry::getGeometryInfo()->getDomainVariables(name, {domain}, found);
+            return found.empty() ? nullptr : found[0];
+        };
+        for (const std::string& name : {names.density, names.velocity, names.volumeFraction})
+            find(name); // making one may replace another
+        density = find(names.density);
+        velocity = find(names.velocity);
+        volumeFraction = find(names.volumeFraction);
+    }
+
+    bool areInElements() const {
+        const auto isInElements = [](const Variable* values) {
+            return values && !values->getElementSetNames().empty();
+        };
+        return isInElements(density) && isInElements(velocity) && (!volumeFraction || isInElements(volumeFraction));
+    }
+    // Then both flows are the same everywhere.
+    bool areConstant() const {
+        const auto isConstant = [](const Variable* values) { return !values || values->getMin() == values->getMax(); };
+        return isConstant(density) && isConstant(volumeFraction);
+    }
+};
+
+// Nodes whose values are means of the elements around them have the same difference there already.
+class FlowAroundNodes {
+  public:
+    // `nodes`: those that are asked for, in each of the domains.
+    FlowAroundNodes(const std::vector<std::string>& domains, std::vector<std::vector<int>> nodes,
+                    const FlowVariables& names)
+        : nodes_(std::move(nodes)) {
+        const std::vector<const DomainGeometry*> meshes = findMeshes(domains.front());
+        const auto shared = SharedNodes::find(meshes, *OpenCases::getDI(domains.front(), ""), names.velocity,
+                                              SharedNodes::Common::values);
+        std::vector<std::vector<Asked>> asked(meshes.size());
+        size_t count = 0;
+        for (size_t domain = 0; domain < domains.size(); ++domain) {
+            std::ranges::sort(nodes_[domain]);
+            nodes_[domain].erase(std::ranges::unique(nodes_[domain]).begin(), nodes_[domain].end());
+            firsts_.push_back(count);
+            const auto mesh = std::ranges::find(meshes, domains[domain], &DomainGeometry::getName) - meshes.begin();
+            for (const int node : nodes_[domain]) {
+                const SharedNodes::Place own{uint32_t(mesh), uint32_t(node)};
+                const int64_t group = own.mesh < meshes.size() ? shared->findGroup(own) : -1;
+                if (group >= 0)
+                    for (const auto& [other, vertex] : (*shared)[size_t(group)])
+                        asked[other].push_back({vertex, count});
+                else if (own.mesh < meshes.size())
+                    asked[own.mesh].push_back({own.vertex, count});
+                ++count;
+            }
+        }
+        std::vector<std::optional<ValuesInElements>> values(meshes.size());
+        std::vector<Neighbour> neighbours;
+        for (uint32_t mesh = 0; mesh < meshes.size(); ++mesh) {
+            const Sources sources = asked[mesh].empty() ? Sources() : Sources(names, meshes[mesh]->getName());
+            if (!sources.areInElements())
+                continue;
+            values[mesh].emplace(*meshes[mesh], sources);
+            findNeighbours(*meshes[mesh], mesh, asked[mesh], neighbours);
+        }
+        std::sort(neighbours.begin(), neighbours.end()); // the same sums whichever thread was first
+        more_ = TripletYOLVector(count);
+        for (size_t begin = 0, end = 0; begin < neighbours.size(); begin = end) {
+            while (end < neighbours.size() && neighbours[end].point == neighbours[begin].point)
+                ++end;
+            more_[neighbours[begin].point] = Triplet(compareWithProduct(end - begin, [&](size_t i) {
+                const Neighbour& neighbour = neighbours[begin + i];
+                return values[neighbour.mesh]->getPart(neighbour.element, neighbour.number);
+            }));
+        }
+    }
+
+    Triplet at(size_t domain, int node) const {
+        const std::vector<int>& nodes = nodes_[domain];
+        const auto found = std::ranges::lower_bound(nodes, node);
+        return found != nodes.end() && *found == node ? more_[firsts_[domain] + size_t(found - nodes.begin())]
+                                                      : Triplet();
+    }
+
+  private:
+    class ValuesInElements {
+      public:
+        ValuesInElements(const DomainGeometry& mesh, const Sources& sources)
+            : volumes_(mesh.getElementVolumes()), density_(*sources.density, mesh), velocity_(*sources.velocity, mesh),
+              volumeFraction_(sources.volumeFraction ? std::optional<ElementValues>({*sources.volumeFraction, mesh})
+                                                     : std::nullopt) {}
+
+        Part getPart(const Shape& element, size_t number) const {
+            const bool isKnown = volumes_[number] > 0 && density_.has(element) && velocity_.has(element) &&
+                                 (!volumeFraction_ || volumeFraction_->has(element));
+            return !isKnown ? Part()
+                            : Part{1 / double(volumes_[number]), density_[element][0],
+                                   volumeFraction_ ? (*volumeFraction_)[element][0] : 1, TripletD(velocity_[element])};
+        }
+
+      private:
+        const FloatYOLVector& volumes_;
+        ElementValues density_, velocity_;
+        std::optional<ElementValues> volumeFraction_;
+    };
+
+    // A node of a mesh, and the place in more_ that wants its elements.
+    struct Asked {
+        uint32_t node;
+        size_t point;
+        auto operator<=>(const Asked&) const = default;
+    };
+    struct Neighbour {
+        size_t point;
+        uint32_t mesh;
+        size_t number; // of the element, among all of its mesh
+        Shape element;
+        bool operator<(const Neighbour& o) const {
+            return std::tie(point, mesh, number) < std::tie(o.point, o.mesh, o.number);
+        }
+    };
+
+    static std::vector<const DomainGeometry*> findMeshes(const std::string& domain) {
+        std::vector<const DomainGeometry*> meshes;
+        for (const auto& [path, info] : OpenCases::getDI(domain, "")->getDomainInfoMap())
+            if (const DomainGeometry* mesh =
+                    ResGeometricZAQObject::findReady(path) ? DataStorage::instance()->getDomainGeometry(path) : nullptr)
+                meshes.push_back(mesh);
+        return meshes;
+    }
+
+    static void findNeighbours(const DomainGeometry& mesh, uint32_t number, std::vector<Asked>& asked,
+                               std::vector<Neighbour>& neighbours) {
+        std::ranges::sort(asked);
+        std::vector<char> isAsked(mesh.getVertices().size());
+        for (const Asked& one : asked)
+            isAsked[one.node] = true;
+        std::mutex mutex;
+        size_t first = 0;
+        for (const ShapeSet* set : mesh.getElementSets()) {
+            parallelFor(set->size(), 1 << 14, [&](size_t begin, size_t end) {
+                std::vector<Neighbour> found;
+                for (size_t i = begin; i < end; ++i)
+                    for (const int node : set->getVertices(i))
+                        if (isAsked[size_t(node)])
+                            for (const Asked& one : std::ranges::equal_range(asked, uint32_t(node), {}, &Asked::node))
+                                found.push_back({one.point, number, first + i, (*set)[i]});
+                const std::lock_guard lock(mutex);
+                neighbours.insert(neighbours.end(), found.begin(), found.end());
+            });
+            first += set->size();
+        }
+    }
+
+    std::vector<std::vector<int>> nodes_; // in each domain, ascending
+    std::vector<size_t> firsts_;          // of these in more_
+    TripletYOLVector more_;
+};
+
+// The flow at the nodes of one domain.
+class FlowAtNodes {
+  public:
+    FlowAtNodes() = default;
+    FlowAtNodes(const Sources& sources, const GeomTransformer* turn) : turn_(turn) {
+        density_ = GeomVariableUtils::getScalars(sources.density, VarType::Current);
+        velocity_ = GeomVariableUtils::getVectors(sources.velocity, VarType::Current);
+        volumeFraction_ = GeomVariableUtils::getScalars(sources.volumeFraction, VarType::Current);
+        isKnown_ = density_ && velocity_ && density_->size() == velocity_->size() &&
+                   (!volumeFraction_ || volumeFraction_->size() == density_->size()) && !sources.areConstant();
+    }
+    bool isKnown() const { return isKnown_; }
+    void setAround(const FlowAroundNodes& around, size_t domain) {
+        around_ = &around;
+        domain_ = domain;
+    }
+
+    bool hasValues(size_t node) const {
+        return node < density_->size() && isDefined((*density_)[node]) && !(*velocity_)[node].isUndefined() &&
+               (!volumeFraction_ || isDefined((*volumeFraction_)[node]));
+    }
+    double getDensity(int node) const {
+        return (*density_)[size_t(node)] * (volumeFraction_ ? double((*volumeFraction_)[size_t(node)]) : 1);
+    }
+
+    Triplet compare(const std::vector<int>& nodes, const std::vector<float>& weights) const {
+        if (!isKnown_ || !std::ranges::all_of(nodes, [&](int node) { return hasValues(static_cast<size_t>(node)); }))
+            return {};
+        TripletD more = compareWithProduct(nodes.size(), [&](size_t i) {
+            const auto node = static_cast<size_t>(nodes[i]);
+            return Part{weights[i], (*density_)[node], volumeFraction_ ? (*volumeFraction_)[node] : 1,
+                        TripletD((*velocity_)[node])};
+        });
+        for (size_t i = 0; around_ && i < nodes.size(); ++i)
+            more += TripletD(around_->at(domain_, nodes[i])) * weights[i];
+        return turn_ ? turn_->transformDirection(Triplet(more)) : Triplet(more);
+    }
+
+  private:
+    const FloatYOLVector* density_ = nullptr;
+    const TripletYOLVector* velocity_ = nullptr;
+    const FloatYOLVector* volumeFraction_ = nullptr; // null: 1
+    const GeomTransformer* turn_ = nullptr;          // of a moved copy
+    bool isKnown_ = false;
+    const FlowAroundNodes* around_ = nullptr; // where values come from elements
+    size_t domain_ = 0;
+};
+
+class Flows {
+  public:
+    Flows(const Geometry& cut, const NodesOfPoints& points, const FlowVariables& names) : points_(points) {
+        std::vector<std::string> domains = cut.getInterpolant()->getDomains();
+        const std::vector<const GeomTransformer*> turns =
+            Geometry::getGeometryInfo()->followMasters(names.velocity, domains);
+        bool areInElements = false;
+        for (size_t i = 0; i < domains.size(); ++i) {
+            const Sources sources(names, domains[i]);
+            atNodes_.emplace_back(sources, turns.empty() ? nullptr : turns[i]);
+            areInElements |= atNodes_.back().isKnown() && sources.areInElements();
+        }
+        std::vector<std::vector<int>> steep = areInElements ? findSteepNodes(cut) : std::vector<std::vector<int>>();
+        if (std::ranges::all_of(steep, &std::vector<int>::empty))
+            return;
+        around_.emplace(domains, std::move(steep), names);
+        for (size_t i = 0; i < domains.size(); ++i)
+            atNodes_[i].setAround(*around_, i);
+    }
+
+    Triplet compare(size_t point, HybridInterpolantData& scratch) const {
+        const int domain = points_.find(point, scratch);
+        return domain < 0 ? Triplet() : atNodes_[size_t(domain)].compare(scratch.nodes, scratch.weights);
+    }
+
+  private:
+    // Elsewhere there is no need to look into the elements: the difference grows with the square of such a change.
+    static constexpr double steep = 0.01;
+
+    std::vector<std::vector<int>> findSteepNodes(const Geometry& cut) const {
+        std::vector<std::vector<int>> found(atNodes_.size());
+        HybridInterpolantData data;
+        std::vector<std::pair<size_t, int>> nodes;
+        for (const ShapeSet* set : cut.getFaceSets())
+            for (size_t face = 0; face < set->size(); ++face) {
+                nodes.clear();
+                double low = DBL_MAX, high = 0;
+                for (const int point : set->getVertices(face)) {
+                    const int domain = points_.find(size_t(point), data);
+                    if (domain < 0 || !atNodes_[size_t(domain)].isKnown())
+                        continue;
+                    for (const int node : data.nodes) {
+                        if (!atNodes_[size_t(domain)].hasValues(size_t(node)))
+                            continue;
+                        nodes.emplace_back(domain, node);
+                        const double density = atNodes_[size_t(domain)].getDensity(node);
+                        low = std::min(low, density);
+                        high = std::max(high, density);
+                    }
+                }
+                if (high - low > steep * high)
+                    for (const auto& [domain, node] : nodes)
+                        found[domain].push_back(node);
+            }
+        return found;
+    }
+
+    const NodesOfPoints& points_;
+    std::vector<FlowAtNodes> atNodes_; // of each domain
+    std::optional<FlowAroundNodes> around_;
+};
+
+} // namespace
+
+TripletYOLVector getFlowBetweenNodes(const Geometry& cut, const FlowVariables& names) {
+    const NodesOfPoints points(cut.getInterpolant());
+    if (!points.areKnown() || cut.getInterpolant()->size() != cut.getVertices().size())
+        return {};
+    const Flows flows(cut, points, names);
+    TripletYOLVector more(cut.getVertices().size());
+    parallelFor(more.size(), 1 << 12, [&](size_t begin, size_t end) {
+        HybridInterpolantData scratch;
+        for (size_t i = begin; i < end; ++i)
+            more[i] = flows.compare(i, scratch);
+    });
+    return more;
+}
+
+} // namespace yol

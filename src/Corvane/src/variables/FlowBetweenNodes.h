@@ -1,0 +1,24 @@
+#pragma once
+
+#include "yol/DataHandling/TripletYOLVector.h"
+
+#include <string>
+
+namespace yol {
+
+class Geometry;
+
+// The names of what makes up a flow. The last may be empty.
+struct FlowVariables {
+    std::string density, velocity, volumeFraction;
+};
+
+// Solvers conserve the flow at their nodes or in their elements. Between these it is the mean of their flows, not the
+// product of a mean density and a mean velocity: in a shock, where both change at once, that is up to a quarter too
+// much.
+//
+// Returns how much more flows at each point of a cut than that product, in kg/(m^2 s) along each axis. It is 0 where
+// density and volume fraction are constant. Empty for points that aren't made of a mesh's nodes.
+TripletYOLVector getFlowBetweenNodes(const Geometry& cut, const FlowVariables& names);
+
+} // namespace yol
