@@ -389,7 +389,7 @@ double resultOf(Result result, const ExpressionTotals& totals) {
     case Result::weightedSum:
         return totals.weightedSum;
     case Result::weightedMean:
-        return totals.weightSum == 0 ? UNDEFINED : totals.weightedSum / totals.weightSum;
+        return totals.weightSum == 0 ? UNDEFINED : totals.weightedSum / totals.weightSum + 0.0; // no -0
     case Result::sum:
         return totals.sum;
     case Result::mean:

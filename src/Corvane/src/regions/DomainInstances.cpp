@@ -3,6 +3,8 @@
 #include "Corvane/src/regions/RegionUtilities.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQObject.h"
@@ -33,6 +35,26 @@ const ZAQObject* findTurningBoundary(const ZAQObject& domain) {
             if (boundary->getValue("Periodicity Type") == "Rotation")
                 return boundary;
     return nullptr;
+}
+
+// From one side to the other, in degrees, where the file tells nothing of them but their names have. Those of any
+// domain of the case: a block within a passage has none.
+float findAngleOfNamedSides(const ZAQObject& settings) {
+    if (settings.getType() != "DOMAIN")
+        return 0;
+    const DomainInstances::Axis axis = DomainInstances::readAxis(settings);
+    for (const ZAQObject* domain : ObjectDB::instance()->getObjectsByType(settings.getParentPath(), "DOMAIN")) {
+        const auto findSide = [&](const char* parameter) {
+            const std::vector<std::string> regions = StringUtilities::stringToVector(domain->getValue(parameter), ',');
+            GeometricZAQObject* side = regions.empty() ? nullptr : GeometricZAQObject::find(regions.front());
+            return side ? side->getGeometry(domain->getPath()) : nullptr;
+        };
+        const Geometry *from = findSide("Periodic 1 Region"), *to = findSide("Periodic 2 Region");
+        double angle = 0;
+        if (from && to && RegionUtilities::findRotationAngle(*from, *to, axis.from, axis.to, angle) && angle != 0)
+            return static_cast<float>(std::remainder(angle, 2 * std::numbers::pi) * 180 / std::numbers::pi);
+    }
+    return 0;
 }
 
 // Passages that fill the circle meet at its end, however their pitch was rounded.
@@ -117,7 +139,9 @@ float DomainInstances::findStep(const ZAQObject& settings, int copies) {
     const std::string source = isFromFile ? " From File" : "";
     const float passages = settings.getFloatValue("Number of Passages in 360" + source);
     if (isFromFile && passages <= 1) { // a file that doesn't know its machine says 1
-        const float angle = findPeriodicAngle(settings);
+        float angle = findPeriodicAngle(settings);
+        if (angle == 0 && copies > 1)
+            angle = findAngleOfNamedSides(settings);
         return angle != 0 ? angle : fullCircle;
     }
     if (!isFromFile && settings.getBoolValue("Full Circle"))

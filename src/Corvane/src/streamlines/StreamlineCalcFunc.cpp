@@ -152,7 +152,9 @@ void StreamlineCalcFunc::build(GeometricZAQObject& geometric) {
         explainIfEmpty(object, getLocatorObjects(object, "Location List"),
                        UserMsg("'%1' has no values where its lines start.").arg(object.getValue("Variable")));
     else if (!hasLength(object) && WarningsOnce::isNew(object.getPath() + " has no length"))
-        warn(UserMsg("%1: all lines end where they start. Choose another direction or another place.")
+        warn(UserMsg(isInSpace ? "%1: all lines end where they start. Choose another direction or another place."
+                               : "%1: all lines end where they start. Choose another direction or another place. On a "
+                                 "wall, where the flow stands still, take the wall shear for the variable.")
                  .arg(object.getName()));
 }
 

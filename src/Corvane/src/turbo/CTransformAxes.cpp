@@ -126,14 +126,17 @@ void CTransform::findMissingAxis() {
     }
     if (concerned.empty())
         return;
-    const std::string axis = findAxisByShape(OpenCases::getCasePath(caseName_));
-    if (axis.empty())
-        warn(
-            UserMsg("Nothing in '%1' tells its axis of rotation, so Z is taken. Choose another one with 'Define Global "
-                    "Rotation Axis' on the tab 'Turbo'.")
-                .arg(caseName_));
+    const std::string found = findAxisByShape(OpenCases::getCasePath(caseName_)), axis = found.empty() ? "Z" : found;
+    warn(UserMsg(found.empty()
+                     ? "The results of '%1' name no axis of rotation, so the %2 axis is taken. Choose another "
+                       "one with 'Define Global Rotation Axis' on the tab 'Turbo'."
+                     : "The results of '%1' name no axis of rotation. Their walls run round the %2 axis, so "
+                       "that is taken. Choose another one with 'Define Global Rotation Axis' on the tab "
+                       "'Turbo'.")
+             .arg(caseName_)
+             .arg(axis));
     for (DomainGeometricZAQObject* domain : concerned)
-        domain->setFromResults("Principal Axis", axis.empty() ? "Z" : axis);
+        domain->setFromResults("Principal Axis", axis);
 }
 
 bool CTransform::updateAxis(ZAQObject& object, const Axes& earlier, bool mayHaveChanged) {

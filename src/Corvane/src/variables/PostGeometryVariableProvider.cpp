@@ -15,9 +15,13 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Geometry/FacePolygon.h"
+#include "yol/Geometry/FacesOfParts.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/VariableData/VariableDefStoreBase.h"
 #include "yol/ZAQCore/ObjectDB.h"
+
+#include <array>
 
 namespace yol {
 
@@ -269,6 +273,47 @@ Variable* PostGeometryVariableProvider::getHeatFlux(Geometry& geometry, const Va
 
 // --- Forces
 
+namespace {
+
+// Of the cells behind a boundary, if all that forces are made of lies there. At its vertices other cells count as well,
+// such as those of the next block.
+bool isPressedByCells(Geometry& geometry) {
+    if (geometry.hasFaceData() || !hasValuesOfBoundaryFaces(geometry))
+        return false;
+    const auto isOnFaces = [&](const char* name) {
+        const Variable* variable = geometry.getVariable(name, false, VarLocation::Face);
+        return variable && variable->getSize(VarType::Current, VarLocation::Face) == size_t(geometry.getNumFaces());
+    };
+    const GeometryInfoInterface& info = *Geometry::getGeometryInfo();
+    const std::string domain = findDomainOfValues(geometry);
+    return std::ranges::all_of(std::array{"Pressure", "Density", "Velocity", "Wall Shear", "SkinFriction"},
+                               [&](const char* name) { return !info.variableExists(name, domain) || isOnFaces(name); });
+}
+
+// Each corner of a face bears what presses on its part.
+TripletYOLVector bringToCorners(const TripletYOLVector& forces, const Geometry& geometry) {
+    TripletYOLVector atVertices(geometry.getVertices().size(), Triplet::undefined());
+    size_t face = 0;
+    for (const ShapeSet* set : geometry.getFaceSets())
+        for (size_t i = 0; i < set->size(); ++i, ++face) {
+            if (forces[face].isUndefined())
+                continue;
+            const FacePolygon polygon((*set)[i], geometry.getVertices());
+            const std::span<const int> nodes = set->getVertices(i);
+            double area = 0;
+            for (size_t k = 0; k < nodes.size(); ++k)
+                area += polygon.weight(k).length();
+            for (size_t k = 0; k < nodes.size() && area > 0; ++k) {
+                Triplet& force = atVertices[static_cast<size_t>(nodes[k])];
+                const Triplet share = forces[face] * (polygon.weight(k).length() / area);
+                force = force.isUndefined() ? share : force + share;
+            }
+        }
+    return atVertices;
+}
+
+} // namespace
+
 Variable* PostGeometryVariableProvider::getForce(Geometry& geometry, const VariableDefinition& wanted) {
     if (auto* boundary = dynamic_cast<BoundaryGeometry*>(&geometry)) {
         boundary->addForcesOnBoundary(wanted.statistic);
@@ -281,8 +326,11 @@ Variable* PostGeometryVariableProvider::getForce(Geometry& geometry, const Varia
                                 .arg(StringUtilities::pathBaseName(geometry.getName())));
     if (isSolid(findDomainOfValues(geometry)) || (wanted.location == VarLocation::Face && !geometry.hasFaceData()))
         return nullptr;
-    return geometry.makeSystemVariable(wanted.name, calculateApproximateForce(geometry, wanted.fluid, wanted.location),
-                                       wanted.location);
+    TripletYOLVector forces =
+        wanted.location == VarLocation::Vertex && isPressedByCells(geometry)
+            ? bringToCorners(calculateApproximateForce(geometry, wanted.fluid, VarLocation::Face), geometry)
+            : calculateApproximateForce(geometry, wanted.fluid, wanted.location);
+    return geometry.makeSystemVariable(wanted.name, std::move(forces), wanted.location);
 }
 
 // --- Walls

@@ -360,3 +360,16 @@ TEST_F(CgnsWriters, GiveTheFrictionOnWalls) {
         EXPECT_NEAR(calculate("torque_z", "Lid"), -drag / 2, 1e-5);
     }
 }
+
+// Of the cells behind it, also where a wall ends at a block with another pressure.
+TEST_F(CgnsWriters, GiveForcesOnWallsOfTheirOwnCells) {
+    const auto part = [](const std::string& name, int firstX, double pressure) {
+        return with(zone(name, {12, 2, 0}, lattice(3, 2, 2, firstX)),
+                    {hexahedra(3, 2, 2), conditions({verticesOf(name + " Floor", {1, 2, 3, 4, 5, 6})}),
+                     solution("Values", {location("CellCenter"), array("Pressure", Reals(2, pressure))})});
+    };
+    open({base("Base", 3, {units(si), part("Fuel", 0, 9), part("Air", 2, 1)})});
+    EXPECT_NEAR(calculate("force_z", "Fuel Floor"), -18, 1e-4);
+    EXPECT_NEAR(calculate("torque_y", "Fuel Floor"), 18, 1e-4);
+    EXPECT_NEAR(calculate("force_z", "Air Floor"), -2, 1e-4);
+}

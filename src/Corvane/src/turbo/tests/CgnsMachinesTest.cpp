@@ -1,4 +1,5 @@
 #include "Corvane/src/commands/IQHCorvane.h"
+#include "Corvane/src/regions/DomainInstances.h"
 #include "Corvane/src/turbo/tests/MachineAsCgns.h"
 #include "Corvane/src/turbo/tests/TurboFixture.h"
 
@@ -241,13 +242,12 @@ TEST_F(CgnsMachines, TellTheirRelativeTotals) {
     }
 }
 
-// Vanes alone: neither a rotor nor periodic sides name an axis.
+// Vanes alone: the file names no axis, neither of a rotor nor of periodic sides.
 TEST_F(CgnsMachines, RunRoundTheAxisOfTheirWalls) {
     loadMachine("annulus", resultswriter::writeAnnulus);
     run("> turbo init\n");
     const double hub = evaluate("minVal(Radius)@Rotor"), shroud = evaluate("maxVal(Radius)@Rotor");
     MachineAsCgns machine;
-    machine.nameOf = shorten;
     using Place = Triplet (*)(const Triplet&);
     const std::map<std::string, Place> places = {{"X", [](const Triplet& p) { return Triplet(p.z(), p.x(), p.y()); }},
                                                  {"Y", [](const Triplet& p) { return Triplet(p.y(), p.z(), p.x()); }},
@@ -261,12 +261,15 @@ TEST_F(CgnsMachines, RunRoundTheAxisOfTheirWalls) {
         loadFile("about " + axis + ".cgns");
         EXPECT_NEAR(evaluate("minVal(Radius)@Rotor"), hub, 1e-5);
         EXPECT_NEAR(evaluate("maxVal(Radius)@Rotor"), shroud, 1e-5);
-        EXPECT_NEAR(evaluate("areaAve(Span Normalized)@Shroud"), 1, 1e-5);
+        EXPECT_NEAR(evaluate("areaAve(Span Normalized)@Rotor Shroud"), 1, 1e-5);
+        const ZAQObject& rotor =
+            *ObjectDB::instance()->getObjectByPath("/DATA READER/CASE:Case about " + axis + "/DOMAIN:Rotor");
+        EXPECT_NEAR(std::abs(DomainInstances::findStep(rotor, 3)), 30, 1e-3); // names tell the sides of the passage
     }
     load("duct.res", resultswriter::writeDuct, "");
     machine.write(folder + "box.cgns", "Case duct");
     run("> load filename=" + folder + "box.cgns\n");
     warnings.clear();
     run("> turbo setup_cyl\n");
-    EXPECT_TRUE(wasTold("tells its axis of rotation, so Z is taken"));
+    EXPECT_TRUE(wasTold("name no axis of rotation, so the Z axis is taken"));
 }
