@@ -1,5 +1,6 @@
 // Lines and surfaces that come from files or from other objects: POLYLINE and USER SURFACE.
 #include "Corvane/src/objects/ContourZAQObject.h"
+#include "Corvane/src/objects/FinerTriangles.h"
 #include "Corvane/src/objects/LocationBuilders.h"
 #include "Corvane/src/objects/RotationAxis.h"
 #include "Corvane/src/objects/SurfaceFiles.h"
@@ -8,8 +9,10 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeomDataAccess/Locations.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/CutAtJump.h"
 #include "yol/Geometry/CutPart.h"
 #include "yol/Geometry/OnSurface.h"
@@ -91,9 +94,14 @@ void readSurface(GeometricZAQObject& surface) {
 }
 
 void readTriangles(GeometricZAQObject& surface) {
-    GeometryAutoPtr geometry = readStlFile(getInputFile(surface), surface.getValue("File Units"));
+    const GeometryAutoPtr drawn = readStlFile(getInputFile(surface), surface.getValue("File Units"));
+    std::vector<const Geometry*> meshes;
+    for (const std::string& path : SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(
+             surface.getAvailableDomainNameList(), false))
+        if (const Geometry* mesh = DataStorageBase::instance()->getGeometry(path))
+            meshes.push_back(mesh);
     surface.deleteAllGeometry();
-    setSampledGeometry(surface, std::move(geometry));
+    setSampledGeometry(surface, makeAsFineAs(meshes, *drawn));
 }
 
 // --- From boundaries

@@ -184,4 +184,9 @@ TEST_F(ObjectFilesTest, StlFilesMayBeTextOrBinary) {
         EXPECT_NEAR(areaOf("/" + path), 1, 1e-6);
         EXPECT_EQ(geometryOf("/" + path).getNumVertices(), 4);
     }
+
+    load("fine.res", resultswriter::writeDuct, "", 1000);
+    run("USER SCALAR VARIABLE:Hump\n  Expression = (Y / 1 [m] - 0.5)^2\nEND\n");
+    EXPECT_NEAR(areaOf("/USER SURFACE:text"), 1, 1e-5);
+    EXPECT_NEAR(evaluate("areaAve(Hump)@text"), 1 / 12., 0.005) << "not that of the corners";
 }
