@@ -66,9 +66,9 @@ class Splitter {
         }
     }
 
-    // The middle alone may lie in a hole of the mesh, such as a building.
+    // A part of a side may lie in a hole of the mesh, such as a building.
     std::vector<double> findAllowedLengths(const std::vector<std::pair<int, int>>& sides) const {
-        constexpr std::array parts = {0.25f, 0.5f, 0.75f};
+        constexpr std::array parts = {0.f, 0.25f, 0.5f, 0.75f, 1.f};
         std::vector<Triplet> points;
         for (const auto& [a, b] : sides)
             for (const float part : parts)
