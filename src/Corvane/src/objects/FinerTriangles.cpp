@@ -114,14 +114,15 @@ class Splitter {
 
 } // namespace
 
-GeometryAutoPtr makeAsFineAs(const std::vector<const Geometry*>& meshes, const Geometry& triangles) {
+GeometryAutoPtr makeAsFineAs(const std::vector<const Geometry*>& meshes, const Geometry& surface) {
     std::vector<Triangle> all;
-    for (const ShapeSet* set : triangles.getFaceSets())
+    for (const ShapeSet* set : surface.getFaceSets())
         for (size_t i = 0; i < set->size(); ++i) {
             const auto corners = set->getVertices(i);
-            all.push_back({corners[0], corners[1], corners[2]});
+            for (size_t k = 2; k < corners.size(); ++k)
+                all.push_back({corners[0], corners[k - 1], corners[k]});
         }
-    Splitter splitter(meshes, triangles);
+    Splitter splitter(meshes, surface);
     all = splitter.split(std::move(all));
     GeometryAutoPtr finer = GeometryAPI::instance()->newGeometry();
     finer->getVertices() = splitter.takePlaces();

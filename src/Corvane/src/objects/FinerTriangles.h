@@ -6,8 +6,8 @@
 
 namespace yol {
 
-// Splits the triangles of a surface until their sides are no longer than the elements of the meshes in which they lie.
-// Drawings have large faces, but values are taken at corners alone.
-GeometryAutoPtr makeAsFineAs(const std::vector<const Geometry*>& meshes, const Geometry& triangles);
+// Splits the faces of a surface into triangles whose sides are no longer than the elements of the meshes in which they
+// lie. Drawings have large faces, but values are taken at corners alone.
+GeometryAutoPtr makeAsFineAs(const std::vector<const Geometry*>& meshes, const Geometry& surface);
 
 } // namespace yol

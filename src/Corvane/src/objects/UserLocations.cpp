@@ -85,23 +85,35 @@ void readPolyline(GeometricZAQObject& line) {
     setSampledGeometry(line, std::move(geometry));
 }
 
+// In the meshes on which an object lies.
+GeometryAutoPtr makeAsFineAsMeshes(const GeometricZAQObject& object, const Geometry& surface) {
+    std::vector<const Geometry*> meshes;
+    for (const std::string& path :
+         SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(object.getAvailableDomainNameList(), false))
+        if (const Geometry* mesh = DataStorageBase::instance()->getGeometry(path))
+            meshes.push_back(mesh);
+    return makeAsFineAs(meshes, surface);
+}
+
+// Its points are those of the file, which may hold values for them.
 void readSurface(GeometricZAQObject& surface) {
+    constexpr int few = 4; // times fewer than the mesh has there
     GeometryAutoPtr geometry = readFile(surface);
     if (geometry->getNumFaces() == 0)
         refuse(surface, "its file has no faces.");
+    if (makeAsFineAsMeshes(surface, *geometry)->getNumVertices() > few * geometry->getNumVertices())
+        warn(
+            UserMsg("%1 has values at the points of its file alone. These lie further apart than those of the mesh, so "
+                    "averages over it miss what is between them.")
+                .arg(surface.getName()));
     surface.deleteAllGeometry();
     setSampledGeometry(surface, std::move(geometry));
 }
 
 void readTriangles(GeometricZAQObject& surface) {
     const GeometryAutoPtr drawn = readStlFile(getInputFile(surface), surface.getValue("File Units"));
-    std::vector<const Geometry*> meshes;
-    for (const std::string& path : SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(
-             surface.getAvailableDomainNameList(), false))
-        if (const Geometry* mesh = DataStorageBase::instance()->getGeometry(path))
-            meshes.push_back(mesh);
     surface.deleteAllGeometry();
-    setSampledGeometry(surface, makeAsFineAs(meshes, *drawn));
+    setSampledGeometry(surface, makeAsFineAsMeshes(surface, *drawn));
 }
 
 // --- From boundaries
