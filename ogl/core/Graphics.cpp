@@ -177,11 +177,13 @@ void Graphics::SetClipPlane(int index, const float points[9], const Box& scene) 
     const auto lengthAcross = [&, &n = plane.normal](Vec3f p) {
         return std::abs(n[0] * p.x) + std::abs(n[1] * p.y) + std::abs(n[2] * p.z);
     };
-    double farthest = lengthAcross({points[0], points[1], points[2]});
+    double away = lengthAcross({points[0], points[1], points[2]}); // from the origin
     if (!scene.isEmpty())
-        farthest = std::max({farthest, lengthAcross(scene.min), lengthAcross(scene.max)});
-    // A slice in the plane is seen whole, though its places are rounded: by who computes them, and as all numbers are.
-    plane.distance -= 1e-5 * scene.largestExtent() + 2 * FLT_EPSILON * farthest;
+        away = std::max({away, lengthAcross(scene.min), lengthAcross(scene.max)});
+    // A slice in the plane is seen whole, though all numbers are rounded, and who computes it counts nodes near by as
+    // lying in it. On a map, the size of the scene tells what is near.
+    const double size = scene.largestExtent();
+    plane.distance -= 1e-5 * size + std::min(1e-5 * away, 2e-3 * size) + 2 * FLT_EPSILON * away;
     clipPlanes_[index] = planeInEyeSpace(plane, matrices.GetMatrix(MatrixStack::modelView));
 }
 

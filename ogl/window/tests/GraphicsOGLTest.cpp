@@ -351,7 +351,8 @@ TEST(GraphicsOGL, ASliceInAClipPlaneStaysWhole) {
                 count += image.pixelColor(x, y) == QColor(255, 0, 0);
         return count;
     };
-    const std::pair<Vec3f, float> places[] = {{{300, -200, 100}, 1}, {{565000, 5932000, 20}, 200}}; // the second of a map
+    const std::pair<Vec3f, float> places[] = {{{300, -200, 100}, 1},
+                                              {{565000, 5932000, 20}, 200}}; // the second of a map
     for (const bool withOpenGL : {true, false})
         for (const auto& place : places) {
             std::tie(origin, size) = place;

@@ -13,7 +13,7 @@ namespace yol {
 std::string describeValue(const std::string& variable, float value) {
     std::string units;
     EngineUnitSystemHandler::instance()->convertToPreferredUnits(variable, value, units);
-    return StringUtilities::toString(value, "%.6g") + (units.empty() ? "" : " [" + units + "]");
+    return StringUtilities::toString(value, "%.7g") + (units.empty() ? "" : " [" + units + "]");
 }
 
 void explainMiss(GeometricZAQObject& object) {

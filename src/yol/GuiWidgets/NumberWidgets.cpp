@@ -300,8 +300,7 @@ void FloatParamWgtBase::takeSlider(int position) {
     };
     const double value = valueAt(position);
     const bool isAtEnd = position == 0 || position == sliderSteps;
-    fields_[current_]->setText(isAtEnd ? QString::number(value, 'g', 7)
-                                       : roundedTo(value, value - valueAt(position - 1)));
+    fields_[current_]->setText(isAtEnd ? digitsOf(value) : roundedTo(value, value - valueAt(position - 1)));
     takeFields();
 }
 
@@ -390,7 +389,7 @@ void Float3ParamWgt::setPickedValueInBaseUnits(const std::vector<float>& picked)
     const QString base = UnitsOffer::forQuantity("Length").base;
     for (int axis = 0; axis < 3 && axis < int(point.size()); ++axis) {
         const double value = NumberText{point[axis], {}, base}.in(shownUnits()).value_or(point[axis]);
-        field(axis)->setText(QString::number(value, 'g', 6));
+        field(axis)->setText(digitsOf(value));
         field(axis)->setCursorPosition(0);
     }
     takeFields();

@@ -36,12 +36,16 @@ std::optional<double> NumberText::in(const QString& otherUnits) const {
     return convert(value, units, otherUnits);
 }
 
+QString digitsOf(double value) {
+    return QString::number(value, 'g', 7);
+}
+
 QString withUnits(const QString& digits, const QString& units) {
     return units.isEmpty() ? digits : digits + " [" + units + "]";
 }
 
 QString withUnits(double value, const QString& units) {
-    return withUnits(QString::number(value, 'g', 6), units);
+    return withUnits(digitsOf(value), units);
 }
 
 QString roundedTo(double value, double step) {

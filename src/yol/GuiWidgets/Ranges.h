@@ -14,8 +14,10 @@ struct NumberText {
     QString digits, units;
 };
 
+// Seven digits, which is what single precision holds: places on a map are millions of metres from the origin.
+QString digitsOf(double value);
 QString withUnits(const QString& digits, const QString& units); // "2.5 [m]", "2.5"
-QString withUnits(double value, const QString& units);          // six digits
+QString withUnits(double value, const QString& units);
 
 // With as many digits as it takes to tell it from its neighbours a step away.
 QString roundedTo(double value, double step);

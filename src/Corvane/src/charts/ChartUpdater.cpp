@@ -17,6 +17,7 @@
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/Meanwhile.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/CaseLocator.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 #include "yol/ZAQCore/FilesRead.h"
 #include "yol/ZAQCore/Reads.h"
@@ -388,14 +389,17 @@ void ChartUpdater::gatherChartData(const std::vector<ChartSeriesZAQObject*>& mis
     }
 }
 
-// Of a variable, or made of such variables alone.
+// Of a variable, or made of such variables alone; or numbers of the case "Difference".
 static bool showsDifferences(const ChartSeriesZAQObject& series) {
     const std::string text = series.plotsExpression()          ? series.getSource()
                              : series.getChart().isTimeChart() ? series.getSetting("Time Chart Variable")
                              : isUprightProfile(series)        ? series.getSetting("Chart X Variable")
                                                                : series.getSetting("Chart Y Variable");
     const std::set<std::string> variables = ExpressionEvaluator::getVariablesUsed(text, true, "");
-    return !variables.empty() && std::ranges::all_of(variables, isDifferenceVariable);
+    return (!variables.empty() && std::ranges::all_of(variables, isDifferenceVariable)) ||
+           std::ranges::any_of(ExpressionEvaluator::getLocatorsUsed(text, ""), [](const std::string& place) {
+               return isDifferenceCaseName(splitCaseLocator(place).first);
+           });
 }
 
 void ChartUpdater::addDifferenceLine(const ChartSeriesZAQObject& series) {

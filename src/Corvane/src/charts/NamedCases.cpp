@@ -84,7 +84,7 @@ std::set<std::string> findCasesOutOfStep(const ChartSeriesZAQObject& series) {
     }
     if (!found.empty())
         for (const ChartLineZAQObject* line : series.getValidLines())
-            if (!line->getCase().empty())
+            if (!line->getCase().empty() && line->getBoolValue("Chart Line Visibility"))
                 found.insert(line->getCase());
     return found.size() > 1 ? found : std::set<std::string>();
 }

@@ -13,8 +13,8 @@ class ChartZAQObject;
 // cases keep step, else the two that are compared.
 std::set<std::string> findCompanions(const ChartZAQObject&);
 
-// The transient cases in the places of a series' formula and those of its lines, when these are several that don't keep
-// step: while the history goes through one, the others stand still.
+// The transient cases in the places of a series' formula and those of its visible lines, when these are several that
+// don't keep step: while the history goes through one, the others stand still.
 std::set<std::string> findCasesOutOfStep(const ChartSeriesZAQObject&);
 
 // How they go along, and where the others stand meanwhile. Histories are others when that changes.

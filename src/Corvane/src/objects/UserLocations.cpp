@@ -1,5 +1,6 @@
 // Lines and surfaces that come from files or from other objects: POLYLINE and USER SURFACE.
 #include "Corvane/src/objects/ContourZAQObject.h"
+#include "Corvane/src/objects/FinerTriangles.h"
 #include "Corvane/src/objects/LocationBuilders.h"
 #include "Corvane/src/objects/RotationAxis.h"
 #include "Corvane/src/objects/SurfaceFiles.h"
@@ -8,8 +9,10 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeomDataAccess/Locations.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/CutAtJump.h"
 #include "yol/Geometry/CutPart.h"
 #include "yol/Geometry/OnSurface.h"
@@ -82,18 +85,35 @@ void readPolyline(GeometricZAQObject& line) {
     setSampledGeometry(line, std::move(geometry));
 }
 
+// In the meshes on which an object lies.
+GeometryAutoPtr makeAsFineAsMeshes(const GeometricZAQObject& object, const Geometry& surface) {
+    std::vector<const Geometry*> meshes;
+    for (const std::string& path :
+         SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(object.getAvailableDomainNameList(), false))
+        if (const Geometry* mesh = DataStorageBase::instance()->getGeometry(path))
+            meshes.push_back(mesh);
+    return makeAsFineAs(meshes, surface);
+}
+
+// Its points are those of the file, which may hold values for them.
 void readSurface(GeometricZAQObject& surface) {
+    constexpr int few = 4; // times fewer than the mesh has there
     GeometryAutoPtr geometry = readFile(surface);
     if (geometry->getNumFaces() == 0)
         refuse(surface, "its file has no faces.");
+    if (makeAsFineAsMeshes(surface, *geometry)->getNumVertices() > few * geometry->getNumVertices())
+        warn(
+            UserMsg("%1 has values at the points of its file alone. These lie further apart than those of the mesh, so "
+                    "averages over it miss what is between them.")
+                .arg(surface.getName()));
     surface.deleteAllGeometry();
     setSampledGeometry(surface, std::move(geometry));
 }
 
 void readTriangles(GeometricZAQObject& surface) {
-    GeometryAutoPtr geometry = readStlFile(getInputFile(surface), surface.getValue("File Units"));
+    const GeometryAutoPtr drawn = readStlFile(getInputFile(surface), surface.getValue("File Units"));
     surface.deleteAllGeometry();
-    setSampledGeometry(surface, std::move(geometry));
+    setSampledGeometry(surface, makeAsFineAsMeshes(surface, *drawn));
 }
 
 // --- From boundaries

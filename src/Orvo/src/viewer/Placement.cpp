@@ -45,7 +45,8 @@ QVector3D findUndeformed(QVector3D seen, const PickData& object) {
     const QString scale = engine().getObjectParamValueByPath("/DEFORMATION INFO", "Deformation Scale");
     if (scale.isEmpty() || scale.toDouble() == 1)
         return seen;
-    const QString question = QString("undeformed point, %1, %2, %3, ").arg(seen.x()).arg(seen.y()).arg(seen.z());
+    const QString question = "undeformed point, " +
+                             QStringList{digitsOf(seen.x()), digitsOf(seen.y()), digitsOf(seen.z())}.join(", ") + ", ";
     const QString domain = object.context == object.path ? QString() : object.context;
     return readPoint(engine().sendQuery(question + object.path + ", " + domain)).value_or(seen);
 }
@@ -81,7 +82,7 @@ std::optional<QVector3D> convertPickToCartesian(std::vector<float> picked, const
     if (picked.size() != 3)
         return {};
     const auto inOrder = [&picked](int first, int second) {
-        return QString("%1, %2, %3").arg(picked[first]).arg(picked[second]).arg(picked[2]);
+        return QStringList{digitsOf(picked[first]), digitsOf(picked[second]), digitsOf(picked[2])}.join(", ");
     };
     const QString frame =
         engine().getObjectParamValueByPath(ViewUtilities::getViewPathForCurrentViewport(), "Coord Transform");

@@ -158,7 +158,7 @@ void QuickEditor::updateZAQ() {
     const Setting shown = setting_.value_or(Setting{"Param", {}, 0, {}});
     label_->setText(QUserMsg(shown.label));
     units_->setText(shown.range.units);
-    field_->setText(sentText_ = setting_ ? QString::number(shown.value) : QString());
+    field_->setText(sentText_ = setting_ ? digitsOf(shown.value) : QString());
     field_->setEnabled(setting_.has_value());
     sliderRow_->setEnabled(setting_.has_value());
     const QSignalBlocker quiet(slider_);
@@ -179,14 +179,14 @@ void QuickEditor::showSliderValue() {
     if (!setting_)
         return;
     const double part = std::pow(static_cast<double>(slider_->value()) / positions, setting_->exponent);
-    field_->setText(QString::number(std::lerp(setting_->range.min, setting_->range.max, part)));
+    field_->setText(digitsOf(std::lerp(setting_->range.min, setting_->range.max, part)));
 }
 
 void QuickEditor::send() {
     bool isNumber = false;
     const double value = field_->text().toDouble(&isNumber);
     if (setting_ && isNumber && !isAllowed(setting_->range, value)) {
-        const auto end = [this](double number) { return QString::number(number) + ' ' + setting_->range.units; };
+        const auto end = [this](double number) { return digitsOf(number) + ' ' + setting_->range.units; };
         return QToolTip::showText(field_->mapToGlobal(QPoint(0, field_->height())),
                                   QUserMsg("The value must lie between %1 and %2.")
                                       .arg(end(setting_->range.min))

@@ -475,7 +475,12 @@ TEST_F(ChartsTest, ADifferenceOverTimeComparesWhatLiesAtTheSameTime) {
             EXPECT_EQ(ofLine("Case Name", 3), "Difference");
             EXPECT_EQ(numbers("Line Y Data", 3), ofPump) << "not a difference of differences";
         }
-        run("> unload case=Case " + other + "\n");
+        chart("Chart Type = Time",
+              "Time Chart Type = Expression; Time Chart Expression = probe(Pressure)@CASE:Difference.Probe", "Formula");
+        run("> chart refresh=all\n");
+        for (const int line : {1, 3})
+            EXPECT_EQ(numbers("Line Y Data", line, "Formula"), numbers("Line Y Data")) << line;
+        run("> delete Formula\n> unload case=Case " + other + "\n");
     }
     chart(history, "");
 }

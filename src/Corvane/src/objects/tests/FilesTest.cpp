@@ -184,4 +184,16 @@ TEST_F(ObjectFilesTest, StlFilesMayBeTextOrBinary) {
         EXPECT_NEAR(areaOf("/" + path), 1, 1e-6);
         EXPECT_EQ(geometryOf("/" + path).getNumVertices(), 4);
     }
+
+    load("fine.res", resultswriter::writeDuct, "", 1000);
+    run("USER SCALAR VARIABLE:Hump\n  Expression = (Y / 1 [m] - 0.5)^2\nEND\n");
+    EXPECT_NEAR(areaOf("/USER SURFACE:text"), 1, 1e-5);
+    EXPECT_NEAR(evaluate("areaAve(Hump)@text"), 1 / 12., 0.005) << "not that of the corners";
+
+    write("coarse.csv", "[Data]\nX [ m ], Y [ m ], Z [ m ]\n0.5, 0, 0\n0.5, 1, 0\n0.5, 1, 1\n0.5, 0, 1\n\n"
+                        "[Faces]\n0, 1, 2, 3\n");
+    warnings.clear();
+    run("USER SURFACE:Coarse\n  Option = From File\n  Input File = " + folder + "coarse.csv\nEND\n");
+    EXPECT_NEAR(evaluate("areaAve(Hump)@Coarse"), 0.25, 1e-5);
+    EXPECT_EQ(warnings.size(), 1u) << "its points are those of the file";
 }

@@ -434,11 +434,10 @@ TEST(Editors, LightUpTheLastLocationPointedAtAndPickAPoint) {
     EXPECT_EQ(difference(QImage(user.file("plain.png")), QImage(user.file("lit.png"))), 0) << "pictures leave it out";
     user.press("Apply");
 
-    user.menu("Insert", "Location", "Point")
-        .name("Probe")
-        .press("Pick a point in the view")
-        .clickInView({0.5, 0.5})
-        .press("Apply");
+    user.menu("Insert", "Location", "Point").name("Probe");
+    row(user, "Point").setPickedValueInBaseUnits({565123.5f, 5932153, 1.75f});
+    EXPECT_EQ(user.read("Point", 0) + ' ' + user.read("Point", 1), "565123.5 5932153") << "a place on a map";
+    user.press("Pick a point in the view").clickInView({0.5, 0.5}).press("Apply");
     const double x = user.evaluate("probe(X)@Probe");
     EXPECT_TRUE(x > 0.1 && x < 1.9) << x;
 }

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "yol/Geometry/GeometryAPI.h"
+
+#include <vector>
+
+namespace yol {
+
+// Splits the faces of a surface into triangles whose sides are no longer than the elements of the meshes in which they
+// lie. Drawings have large faces, but values are taken at corners alone.
+GeometryAutoPtr makeAsFineAs(const std::vector<const Geometry*>& meshes, const Geometry& surface);
+
+} // namespace yol
