@@ -97,21 +97,6 @@ const ElementCorners& VorynGeometry::getCorners() const {
     return *corners_;
 }
 
-std::unique_ptr<LoadedPart> VorynGeometry::makeLoadedPart() {
-    const bool isWhole = !isMapped() || getCorners().getAreas().areAllWhole();
-    return isWhole ? nullptr : std::make_unique<LoadedPart>(*this);
-}
-
-// Forces have been added up for each node.
-std::unique_ptr<Geometry> VorynGeometry::makePartWith(const std::vector<std::string>& variables) {
-    const auto isOfNode = [](const std::string& name) {
-        return name.starts_with("Node Number on ") || name.starts_with("Force") || name.find(".Force") != name.npos;
-    };
-    return std::ranges::any_of(variables, LoadedPart::isFromBoundary) && std::ranges::none_of(variables, isOfNode)
-               ? makeLoadedPart()
-               : nullptr;
-}
-
 std::vector<Geometry*> VorynGeometry::getMappedParts() const {
     const std::vector<Geometry*> all = getBoundary().getGeometry();
     std::vector<Geometry*> parts;
@@ -192,7 +177,7 @@ Variable* VorynGeometry::makeVariable(const std::string& name, bool isExpression
 
 // An element that lies half on the boundary has loads, so its nodes have them too; others have none.
 std::unique_ptr<Variable> VorynGeometry::takeLoad(const WallLoad& load) {
-    const std::unique_ptr<LoadedPart> part = makeLoadedPart();
+    const std::unique_ptr<LoadedPart> part = LoadedPart::make(*this);
     const bool isNear = !mapping_->interpolant.getDomains().empty(); // some of the nodes
     std::unique_ptr<Variable> atNodes = isNear || !part ? load.calculate(*this) : nullptr;
     return part ? part->bringToNodes(*load.calculateOnElements(*this), atNodes.get()) : std::move(atNodes);
