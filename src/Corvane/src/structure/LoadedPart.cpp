@@ -83,9 +83,11 @@ std::unique_ptr<Variable> pick(const Variable& from, const std::vector<size_t>& 
 // A plot on structural surfaces, or a group of them, without what lies beside their boundaries.
 class LoadedPlot : public Geometry {
   public:
-    LoadedPlot(Geometry& plot, const std::vector<float>& covers) : plot_(plot) {
+    LoadedPlot(Geometry& plot, const std::vector<float>& covers) : plot_(plot), partsOfGroup_(findPartsOfGroup(plot)) {
         setName(plot.getName());
         setDomain(PointsOfGeometry::findHomeDomain(plot));
+        if (!partsOfGroup_.empty())
+            group_.getVertices() = plot.getVertices();
         addFaces(
             plot, *this,
             [&](size_t face, const FacePolygon& polygon) {
@@ -98,7 +100,9 @@ class LoadedPlot : public Geometry {
     Variable* makeVariable(const std::string& name, bool isExpression, VarLocation location) override {
         const bool isTaken =
             !isExpression && location == VarLocation::Vertex && !VorynGeometry::isGeometric(name) && !isFormula(name);
-        const Variable* values = isTaken ? plot_.getVariable(name) : nullptr;
+        const Variable* values = !isTaken                ? nullptr
+                                 : partsOfGroup_.empty() ? plot_.getVariable(name)
+                                                         : joinVariables(group_, partsOfGroup_, name, location);
         if (!values)
             return Geometry::makeVariable(name, isExpression, location);
         std::unique_ptr<Variable> own = pick(*values, vertices_);
@@ -109,6 +113,8 @@ class LoadedPlot : public Geometry {
   private:
     Geometry& plot_;
     std::vector<size_t> vertices_; // of the plot
+    std::vector<Geometry*> partsOfGroup_;
+    Geometry group_; // for the values of its parts, which know best where they have some
 };
 
 // --- Of plots and groups
@@ -233,28 +239,27 @@ std::unique_ptr<Variable> LoadedPart::takeFromBoundary(const std::string& name) 
     return means ? pick(*means, elements_) : nullptr;
 }
 
-std::unique_ptr<Variable> LoadedPart::bringToNodes(const Variable& onElements, const Variable* known) const {
+std::unique_ptr<Variable> LoadedPart::bringToNodes(const Variable& onElements) const {
     const FloatYOLVector& areas = getVertexAreas();
-    std::vector<WeightedSumD> means(surface_.getVertices().size());
-    const bool isVector = onElements.isVector();
-    const auto read = [&](const Variable* variable, size_t i) {
-        return !variable  ? Triplet::undefined()
-               : isVector ? static_cast<const VectorVariable*>(variable)->getTripletValues()[i]
-                          : Triplet(static_cast<const ScalarVariable*>(variable)->getFloatValues()[i], 0, 0);
-    };
-    for (size_t i = 0; i < nodes_.size(); ++i)
-        if (const Triplet value = read(&onElements, elements_[i]); !value.isUndefined())
-            means[nodes_[i]] += {TripletD(value), areas[i]};
-    TripletYOLVector values(means.size());
-    for (size_t node = 0; node < values.size(); ++node) {
-        const Triplet own = read(known, node);
-        values[node] = own.isUndefined() || means[node].weight <= 0 ? means[node].mean() : own;
+    const auto* vector = dynamic_cast<const VectorVariable*>(&onElements);
+    const auto* scalar = dynamic_cast<const ScalarVariable*>(&onElements);
+    std::vector<WeightedSumD> sums(surface_.getVertices().size());
+    for (size_t i = 0; i < nodes_.size(); ++i) {
+        const Triplet value =
+            vector ? vector->getTripletValues()[elements_[i]] : Triplet(scalar->getFloatValues()[elements_[i]], 0, 0);
+        if (!value.isUndefined())
+            sums[nodes_[i]] += {TripletD(value), areas[i]};
     }
-    for (const int node : surface_.getCorners().getLooseNodes()) // no element decides on them
-        values[static_cast<size_t>(node)] = read(known, static_cast<size_t>(node));
-    if (isVector)
-        return std::make_unique<VectorVariable>(std::move(values), VarType::Local);
-    return std::make_unique<ScalarVariable>(FloatYOLVectorConcrete(FloatYOLVectorComponent(values, 0)), VarType::Local);
+    TripletYOLVector means(sums.size());
+    std::ranges::transform(sums, means.begin(), &WeightedSumD::mean);
+    if (vector)
+        return std::make_unique<VectorVariable>(std::move(means), VarType::Local);
+    return std::make_unique<ScalarVariable>(FloatYOLVectorConcrete(FloatYOLVectorComponent(means, 0)), VarType::Local);
+}
+
+std::unique_ptr<Variable> LoadedPart::averageAtNodes(const std::string& boundaryVariable) const {
+    const std::unique_ptr<Variable> means = averageOnElements(surface_, boundaryVariable);
+    return means ? bringToNodes(*means) : nullptr;
 }
 
 } // namespace yol

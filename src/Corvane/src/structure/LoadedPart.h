@@ -14,9 +14,10 @@ class LoadedPart : public Geometry {
     static std::unique_ptr<LoadedPart> make(VorynGeometry& surface); // null when the boundary covers all elements
     explicit LoadedPart(VorynGeometry& surface);
 
-    // The values at the nodes of the surface that belong to the part: those that are known there, or else the means of
-    // its elements.
-    std::unique_ptr<Variable> bringToNodes(const Variable& onElements, const Variable* known) const;
+    // What values on the elements come to at the nodes of the surface; undefined at those that don't belong to the
+    // part.
+    std::unique_ptr<Variable> bringToNodes(const Variable& onElements) const;
+    std::unique_ptr<Variable> averageAtNodes(const std::string& boundaryVariable) const; // null when there is none
 
   protected:
     Variable* makeVariable(const std::string& name, bool isExpression, VarLocation location) override;

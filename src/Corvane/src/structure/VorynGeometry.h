@@ -48,11 +48,13 @@ class VorynGeometry : public Geometry {
   private:
     std::unique_ptr<Variable> makeOwnVariable(const std::string& name);
     std::unique_ptr<Variable> takeLoad(const WallLoad& load);
+    std::unique_ptr<Variable> takeFromBoundary(const std::string& name);
     std::vector<Geometry*> getMappedParts() const; // in the order of the mapping; null for those that are gone
 
     std::vector<int> nodeNumbers_;
     std::string boundary_; // path
     std::unique_ptr<SurfaceMapping> mapping_;
+    bool reachesAllNodes_ = false; // the mapping
     mutable std::unique_ptr<ElementCorners> corners_;
 };
 

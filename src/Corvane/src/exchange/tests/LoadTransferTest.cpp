@@ -333,6 +333,12 @@ TEST_F(LoadsOnOwnSides, AModelBearsWhatItsWallBears) {
             EXPECT_NEAR(evaluate(std::string(quantity) + (quantity[1] == 'b' ? "" : "@Model")), wanted,
                         0.01 * std::abs(wanted))
                 << quantity;
+        run("SURFACE GROUP:Both\n  Location List = Model, Plate\nEND\n"
+            "ISO CLIP:Half\n  Location List = Model\n  ISO CLIP LIMITER:A\n    Variable = X\n    Value = 0.1 [m]\n  "
+            "END\n"
+            "END\n");
+        EXPECT_NEAR(evaluate("areaInt(Pressure)@Both"), 18, 0.5);
+        EXPECT_NEAR(evaluate("areaInt(Heat Flux on Model)@Half"), 12.5, 0.5);
         for (const auto& [kind, wanted] : {std::pair{"Element Pressure", 9.0}, {"Element Heat Flux", 25.0}}) {
             double sum = 0;
             for (const auto& [element, load] : writeLoads(kind))
@@ -358,6 +364,8 @@ TEST_F(LoadsOnOwnSides, TheBackOfASolidBearsNothing) {
                 EXPECT_NEAR(evaluate(quantity + "@Model"), wanted, 0.01 * std::abs(wanted)) << quantity;
             }
             EXPECT_EQ(writeLoads("Element Pressure").size(), size_t(columns * rows));
+            EXPECT_NEAR(evaluate("areaInt(Heat Flux on Model)@Model"), 25, 0.25);
+            EXPECT_NEAR(evaluate("areaAve(Pressure)@Model"), 450, 4.5);
         }
 }
 
