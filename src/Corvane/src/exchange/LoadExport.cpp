@@ -39,18 +39,6 @@ const std::map<std::string, LoadKind> loadKinds = {
     {"Element Heat Flux", {Command::heatFlux, "Heat Flux in", "152", "Element Heat Flux"}},
     {"Node Temperature", {Command::temperature, "Temperature", nullptr, nullptr}}};
 
-// Over the corners that have a value.
-std::optional<double> average(const FloatYOLVector& values, std::span<const int> corners) {
-    double sum = 0;
-    int count = 0;
-    for (const int corner : corners)
-        if (isDefined(values[corner])) {
-            sum += values[corner];
-            ++count;
-        }
-    return count > 0 ? std::optional(sum / count) : std::nullopt;
-}
-
 // Gathers the loads of one kind from a surface.
 class LoadCollector {
   public:
@@ -120,9 +108,6 @@ class LoadCollector {
                              .arg(name));
         return geometry_->getVariable(name);
     }
-    const FloatYOLVector& getScalarLoad(const std::string& load) const {
-        return *GeomVariableUtils::getScalars(getLoad(load), type_);
-    }
 
     // Those beside the boundary have no load. addValues(face, corners, element) says whether the others have got one.
     template <class AddValues>
@@ -172,16 +157,15 @@ class LoadCollector {
     }
 
     void collectConvection(LoadData& loads) const {
-        const FloatYOLVector& coefficients = getScalarLoad("Wall Heat Transfer Coefficient");
-        const FloatYOLVector& temperatures = getScalarLoad("Wall Adjacent Temperature");
+        getLoad("Wall Heat Transfer Coefficient"); // there is one
+        const auto [coefficients, temperatures] = calculateElementConvection(*geometry_);
         const ElementAreas& areas = geometry_->getCorners().getAreas();
-        forEachElement(loads, [&](const Shape&, std::span<const int> corners, size_t element) {
-            const std::optional<double> coefficient = average(coefficients, corners),
-                                        bulk = average(temperatures, corners);
-            if (!coefficient || !bulk)
+        forEachElement(loads, [&](const Shape&, std::span<const int>, size_t element) {
+            if (!isDefined(coefficients[element]) || !isDefined(temperatures[element]))
                 return false;
-            loads.values.push_back(static_cast<float>(std::max(0.0, toUnits_(*coefficient * areas.getCover(element)))));
-            loads.parameters[0].push_back(static_cast<float>(toTemperature_(*bulk)));
+            const double ofWhole = coefficients[element] * areas.getCover(element);
+            loads.values.push_back(static_cast<float>(std::max(0.0, toUnits_(ofWhole))));
+            loads.parameters[0].push_back(static_cast<float>(toTemperature_(temperatures[element])));
             return true;
         });
         writeConvectionExportDiagnostics(*geometry_, items.unitSystem, type_);

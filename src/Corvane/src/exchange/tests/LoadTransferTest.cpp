@@ -129,6 +129,16 @@ TEST_F(LoadTransfer, ReferenceTemperatureKeepsTheHeatFlux) {
     EXPECT_CONTAINS(read(), ",conv,1,100\n"); // where the wall is colder
     EXPECT_CONTAINS(read(), ",conv,2,391\n");
     EXPECT_NEAR(evaluate("areaInt(Heat Flux on Model)@Model"), 25, 0.025);
+    double heat = 0, coefficient = 0; // of the wall, which has 380 K + 100 K/m x, to the fluid
+    for (const Names& command : writeCommands("VORYN Export Data = Element Convection")) {
+        const bool isTriangle = (std::stoi(command[1]) - 1) % 6 < 2;
+        if (command[4] == "1")
+            coefficient = std::stod(command[5]);
+        else
+            heat += coefficient * (380 + 100 * middleOf(command[1])[0] - std::stod(command[5])) *
+                    (isTriangle ? 0.001 : 0.002);
+    }
+    EXPECT_NEAR(heat, 25, 0.025);
 }
 
 TEST_F(LoadTransfer, PlotsShowTheLoads) {
