@@ -686,6 +686,10 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
         const std::vector<std::string> variables = program.variables();
         if (std::unique_ptr<Geometry> part =
                 standIns.empty() ? makePartThatCounts(*geometry, variables, result) : nullptr) {
+            if (part->getVertices().empty()) {
+                absent = value;
+                continue;
+            }
             geometry = part.get();
             ownParts.push_back(std::move(part));
         }

@@ -410,6 +410,7 @@ TEST_F(LoadsOnOwnSides, ACoarseModelOfAWingBearsItsNoseToo) {
             });
             const double volume = 0.5 * columns * std::sin(2 * pi / columns) * halfThickness;
             EXPECT_NEAR(evaluate("force_x()@Model"), -300 * volume, 1);
+            EXPECT_NEAR(evaluate("areaInt(Pressure)@Model"), 1000 * evaluate("area()@Model"), 20) << "whole";
             EXPECT_NEAR(evaluate("force_z()@Model"), -2000 * volume, 0.05 * 2000 * volume);
         }
 }
