@@ -333,27 +333,23 @@ TEST_F(LoadsOnOwnSides, AModelBearsWhatItsWallBears) {
             const double wanted = evaluate(quantity + "@Plate");
             EXPECT_NEAR(evaluate(quantity + "@Model"), wanted, 0.01 * std::abs(wanted)) << quantity;
         }
-        for (const auto& [quantity, wanted] : {std::pair{"areaInt(Heat Flux on Model)", 25.0},
-                                               {"areaAve(Heat Flux on Model)", 1250},
-                                               {"sum(2 * Heat Flux on Model * Area)", 50},
-                                               {"areaInt(Stress on Model Z)", -9},
-                                               {"areaAve(Pressure)", 450},
+        for (const auto& [quantity, wanted] : {std::pair{"areaInt(Heat Flux on Model)@Model", 25.0},
+                                               {"areaAve(Heat Flux on Model)@Model", 1250},
+                                               {"sum(Heat Flux on Model * Area)@Model", 25},
+                                               {"areaInt(Stress on Model Z)@Model", -9},
+                                               {"areaAve(Pressure)@Model", 450},
                                                {"abs(areaInt_z(Pressure)@Model)", 9},
-                                               {"area()", (to[0] - from[0]) * (to[1] - from[1])}})
-            EXPECT_NEAR(evaluate(std::string(quantity) + (quantity[1] == 'b' ? "" : "@Model")), wanted,
-                        0.01 * std::abs(wanted))
-                << quantity;
-        run("SURFACE GROUP:Both\n  Location List = Model, Plate\nEND\n"
-            "ISO CLIP:Half\n  Location List = Model\n  ISO CLIP LIMITER:A\n    Variable = X\n    Value = 0.1 [m]\n  "
-            "END\n"
-            "END\n");
+                                               {"area()@Model", (to[0] - from[0]) * (to[1] - from[1])}})
+            EXPECT_NEAR(evaluate(quantity), wanted, 0.005 * std::abs(wanted)) << quantity;
+        run("SURFACE GROUP:Both\n  Location List = Model, Plate\nEND\nISO CLIP:Half\n  Location List = Model\n"
+            "  ISO CLIP LIMITER:A\n    Variable = X\n    Value = 0.1 [m]\n  END\nEND\n");
         EXPECT_NEAR(evaluate("areaInt(Pressure)@Both"), 18, 0.5);
         EXPECT_NEAR(evaluate("areaInt(Heat Flux on Model)@Half"), 12.5, 0.5);
         for (const auto& [kind, wanted] : {std::pair{"Element Pressure", 9.0}, {"Element Heat Flux", 25.0}}) {
             double sum = 0;
             for (const auto& [element, load] : writeLoads(kind))
                 sum += load * width * height;
-            EXPECT_NEAR(sum, wanted, 0.01 * wanted) << kind;
+            EXPECT_NEAR(sum, wanted, 0.005 * wanted) << kind;
         }
     }
 }
