@@ -109,14 +109,14 @@ class LoadCollector {
         return geometry_->getVariable(name);
     }
 
-    // Those beside the boundary have no load. addValues(face, corners, element) says whether the others have got one.
+    // Those beside the boundary have no load. addValues(face, element) says whether the others have got one.
     template <class AddValues>
     void forEachElement(LoadData& loads, AddValues addValues) const {
         const ElementCorners& onBoundary = geometry_->getCorners();
         size_t element = 0;
         for (const ShapeSet* set : geometry_->getFaceSets())
             for (size_t i = 0; i < set->size(); ++i, ++element)
-                if (onBoundary.getAreas().getCover(element) > 0 && addValues((*set)[i], set->getVertices(i), element))
+                if (onBoundary.getAreas().getCover(element) > 0 && addValues((*set)[i], element))
                     loads.numbers.push_back(set->getNum(i));
         const double missing = 100 - 100.0 * static_cast<double>(loads.numbers.size()) / geometry_->getNumFaces();
         if (loads.numbers.empty())
@@ -136,7 +136,7 @@ class LoadCollector {
         getLoad("Stress"); // there is one
         const TripletYOLVector stresses = calculateElementStresses(*geometry_);
         const bool isWhole = items.name == "Element Stress", isPressure = items.name == "Element Pressure";
-        forEachElement(loads, [&](const Shape& face, std::span<const int>, size_t element) {
+        forEachElement(loads, [&](const Shape& face, size_t element) {
             if (stresses[element].isUndefined())
                 return false;
             TripletD stress(stresses[element]);
@@ -160,7 +160,7 @@ class LoadCollector {
         getLoad("Wall Heat Transfer Coefficient"); // there is one
         const auto [coefficients, temperatures] = calculateElementConvection(*geometry_);
         const ElementAreas& areas = geometry_->getCorners().getAreas();
-        forEachElement(loads, [&](const Shape&, std::span<const int>, size_t element) {
+        forEachElement(loads, [&](const Shape&, size_t element) {
             if (!isDefined(coefficients[element]) || !isDefined(temperatures[element]))
                 return false;
             const double ofWhole = coefficients[element] * areas.getCover(element);
@@ -175,7 +175,7 @@ class LoadCollector {
     void collectHeatFlux(LoadData& loads) const {
         getLoad("Heat Flux"); // there is one
         const std::vector<double> fluxes = calculateElementHeatFluxes(*geometry_);
-        forEachElement(loads, [&](const Shape&, std::span<const int>, size_t element) {
+        forEachElement(loads, [&](const Shape&, size_t element) {
             if (fluxes[element] == UNDEFINED)
                 return false;
             loads.values.push_back(static_cast<float>(toUnits_(fluxes[element])));
