@@ -15,7 +15,6 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/FacesOfParts.h"
 #include "yol/Geometry/Geometry.h"
-#include "yol/Geometry/PartWithValues.h"
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/NameHints.h"
@@ -155,14 +154,14 @@ class WeightedPoints : public PointsOfGeometry {
     const FunctionCalculator::StandIns& standIns_;
 };
 
-// Over areas, a surface counts where it has the values that these variables ask for. Null when that is everywhere.
+FunctionCalculator::PartFinder findPart = nullptr;
+
 std::unique_ptr<Geometry> makePartThatCounts(Geometry& geometry, const Names& variables, Result result) {
     const bool isOverAreas = std::ranges::any_of(
         variables, [](const std::string& name) { return name == "Area" || WeightedPoints::isAreaVector(name); });
     const bool isSum = result == Result::weightSum || result == Result::weightedSum || result == Result::weightedMean ||
                        result == Result::sum;
-    auto* surface = isOverAreas && isSum ? dynamic_cast<PartWithValuesIF*>(&geometry) : nullptr;
-    return surface ? surface->makePartWith(variables) : nullptr;
+    return findPart && isOverAreas && isSum ? findPart(geometry, variables) : nullptr;
 }
 
 LocatorFunction::Location kindOf(const Geometry& geometry) {
@@ -448,6 +447,10 @@ FunctionCalculator::~FunctionCalculator() {
     ExpressionEvaluator::setLocatorFunctions(nullptr);
 }
 
+void FunctionCalculator::setPartFinder(PartFinder finder) {
+    findPart = finder;
+}
+
 Quantity FunctionCalculator::evaluate(const std::string& function, const std::string& location,
                                       const std::string& variable, const std::string& axis, const std::string& fluid) {
     LocatorCall call;
@@ -683,6 +686,10 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
         const std::vector<std::string> variables = program.variables();
         if (std::unique_ptr<Geometry> part =
                 standIns.empty() ? makePartThatCounts(*geometry, variables, result) : nullptr) {
+            if (part->getVertices().empty()) {
+                absent = value;
+                continue;
+            }
             geometry = part.get();
             ownParts.push_back(std::move(part));
         }

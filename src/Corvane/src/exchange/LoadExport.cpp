@@ -39,18 +39,6 @@ const std::map<std::string, LoadKind> loadKinds = {
     {"Element Heat Flux", {Command::heatFlux, "Heat Flux in", "152", "Element Heat Flux"}},
     {"Node Temperature", {Command::temperature, "Temperature", nullptr, nullptr}}};
 
-// Over the corners that have a value.
-std::optional<double> average(const FloatYOLVector& values, std::span<const int> corners) {
-    double sum = 0;
-    int count = 0;
-    for (const int corner : corners)
-        if (isDefined(values[corner])) {
-            sum += values[corner];
-            ++count;
-        }
-    return count > 0 ? std::optional(sum / count) : std::nullopt;
-}
-
 // Gathers the loads of one kind from a surface.
 class LoadCollector {
   public:
@@ -120,18 +108,15 @@ class LoadCollector {
                              .arg(name));
         return geometry_->getVariable(name);
     }
-    const FloatYOLVector& getScalarLoad(const std::string& load) const {
-        return *GeomVariableUtils::getScalars(getLoad(load), type_);
-    }
 
-    // Those beside the boundary have no load. addValues(face, corners, element) says whether the others have got one.
+    // Those beside the boundary have no load. addValues(face, element) says whether the others have got one.
     template <class AddValues>
     void forEachElement(LoadData& loads, AddValues addValues) const {
         const ElementCorners& onBoundary = geometry_->getCorners();
         size_t element = 0;
         for (const ShapeSet* set : geometry_->getFaceSets())
             for (size_t i = 0; i < set->size(); ++i, ++element)
-                if (onBoundary.getAreas().getCover(element) > 0 && addValues((*set)[i], set->getVertices(i), element))
+                if (onBoundary.getAreas().getCover(element) > 0 && addValues((*set)[i], element))
                     loads.numbers.push_back(set->getNum(i));
         const double missing = 100 - 100.0 * static_cast<double>(loads.numbers.size()) / geometry_->getNumFaces();
         if (loads.numbers.empty())
@@ -151,7 +136,7 @@ class LoadCollector {
         getLoad("Stress"); // there is one
         const TripletYOLVector stresses = calculateElementStresses(*geometry_);
         const bool isWhole = items.name == "Element Stress", isPressure = items.name == "Element Pressure";
-        forEachElement(loads, [&](const Shape& face, std::span<const int>, size_t element) {
+        forEachElement(loads, [&](const Shape& face, size_t element) {
             if (stresses[element].isUndefined())
                 return false;
             TripletD stress(stresses[element]);
@@ -172,16 +157,15 @@ class LoadCollector {
     }
 
     void collectConvection(LoadData& loads) const {
-        const FloatYOLVector& coefficients = getScalarLoad("Wall Heat Transfer Coefficient");
-        const FloatYOLVector& temperatures = getScalarLoad("Wall Adjacent Temperature");
+        getLoad("Wall Heat Transfer Coefficient"); // there is one
+        const auto [coefficients, temperatures] = calculateElementConvection(*geometry_);
         const ElementAreas& areas = geometry_->getCorners().getAreas();
-        forEachElement(loads, [&](const Shape&, std::span<const int> corners, size_t element) {
-            const std::optional<double> coefficient = average(coefficients, corners),
-                                        bulk = average(temperatures, corners);
-            if (!coefficient || !bulk)
+        forEachElement(loads, [&](const Shape&, size_t element) {
+            if (!isDefined(coefficients[element]) || !isDefined(temperatures[element]))
                 return false;
-            loads.values.push_back(static_cast<float>(std::max(0.0, toUnits_(*coefficient * areas.getCover(element)))));
-            loads.parameters[0].push_back(static_cast<float>(toTemperature_(*bulk)));
+            const double ofWhole = coefficients[element] * areas.getCover(element);
+            loads.values.push_back(static_cast<float>(std::max(0.0, toUnits_(ofWhole))));
+            loads.parameters[0].push_back(static_cast<float>(toTemperature_(temperatures[element])));
             return true;
         });
         writeConvectionExportDiagnostics(*geometry_, items.unitSystem, type_);
@@ -191,7 +175,7 @@ class LoadCollector {
     void collectHeatFlux(LoadData& loads) const {
         getLoad("Heat Flux"); // there is one
         const std::vector<double> fluxes = calculateElementHeatFluxes(*geometry_);
-        forEachElement(loads, [&](const Shape&, std::span<const int>, size_t element) {
+        forEachElement(loads, [&](const Shape&, size_t element) {
             if (fluxes[element] == UNDEFINED)
                 return false;
             loads.values.push_back(static_cast<float>(toUnits_(fluxes[element])));

@@ -5,6 +5,8 @@
 #include "yol/Utilities/parallelFor.h"
 
 #include <map>
+#include <numbers>
+#include <numeric>
 
 namespace yol {
 
@@ -42,10 +44,11 @@ class DividedElement {
         const auto count = [&](double side) { return std::clamp(int(std::ceil(side / size)), few, most); };
         return divide(count(sides_[0]), count(sides_[1]));
     }
-    // Finer, for an element that reaches beyond the boundary.
-    std::vector<Spot> divideAtRim(double size) const {
-        const int n = std::clamp(int(std::ceil(getSide() / size)), most / 2, most);
-        return divide(n, n);
+    // Finer, for an element that reaches beyond the boundary: the more so the more of that it may cover.
+    std::vector<Spot> divideAtRim(double size, double boundarySize) const {
+        const int enough = std::clamp(int(20 * getSide() / boundarySize * (most / 2)), most / 8, most / 2);
+        const int n = std::clamp(int(std::ceil(getSide() / size)), enough, most);
+        return divide(n, n, scatter(n), scatter(n));
     }
     std::vector<Spot> divideRoughly() const { return divide(few, few); }
     std::vector<TripletD> getCorners() const { // but for rounding
@@ -60,21 +63,42 @@ class DividedElement {
   private:
     static constexpr int few = 2, most = 64; // parts along a side
 
-    // n x m parts; of a triangle n x n. Their rows are a little aslant: along the edge of a boundary or a face, they
+    // How far each row is moved along, from -0.5 to 0.5 parts. Along the edge of a boundary or a face, parts in line
     // would count as a whole or not at all.
+    static std::vector<double> slant(int rows, double by) {
+        std::vector<double> shifts;
+        for (int i = 0; i < rows; ++i)
+            shifts.push_back(by * ((i + 0.5) / rows - 0.5));
+        return shifts;
+    }
+    // As evenly as can be, however many rows the edge crosses: neighbours are far apart.
+    static std::vector<double> scatter(int rows) {
+        int stride = std::max(1, static_cast<int>(std::lround(rows / std::numbers::phi)));
+        while (std::gcd(stride, rows) != 1)
+            ++stride;
+        std::vector<double> shifts;
+        for (int i = 0; i < rows; ++i)
+            shifts.push_back((i * stride % rows + 0.5) / rows - 0.5);
+        return shifts;
+    }
+
+    // n x m parts; of a triangle n x n.
     std::vector<Spot> divide(int n, int m) const {
+        // Both ways as much aslant, so that forces keep their levers.
+        const double by = 1.0 / std::max(n, m);
+        return divide(n, m, slant(m, by * n), slant(n, -by * m));
+    }
+    std::vector<Spot> divide(int n, int m, const std::vector<double>& alongU, const std::vector<double>& alongV) const {
         std::vector<Spot> spots;
         const double step = 1.0 / n, stepAcross = 1.0 / m;
         for (int i = 0; i < n; ++i)
             for (int j = 0; j < m; ++j)
                 if (polygon_.size() == 4) {
-                    // Both ways as much aslant, so that forces keep their levers.
-                    const double slant = 1.0 / std::max(n, m),
-                                 u = (i + 0.5) * step + slant * ((j + 0.5) * stepAcross - 0.5),
-                                 v = (j + 0.5) * stepAcross - slant * ((i + 0.5) * step - 0.5);
-                    const TripletD alongU = (polygon_[1] - polygon_[0]) * (1 - v) + (polygon_[2] - polygon_[3]) * v,
-                                   alongV = (polygon_[3] - polygon_[0]) * (1 - u) + (polygon_[2] - polygon_[1]) * u;
-                    add(spots, {(1 - u) * (1 - v), u * (1 - v), u * v, (1 - u) * v}, alongU.cross(alongV).length());
+                    const double u = (i + 0.5 + alongU[size_t(j)]) * step,
+                                 v = (j + 0.5 + alongV[size_t(i)]) * stepAcross;
+                    const TripletD sideU = (polygon_[1] - polygon_[0]) * (1 - v) + (polygon_[2] - polygon_[3]) * v,
+                                   sideV = (polygon_[3] - polygon_[0]) * (1 - u) + (polygon_[2] - polygon_[1]) * u;
+                    add(spots, {(1 - u) * (1 - v), u * (1 - v), u * v, (1 - u) * v}, sideU.cross(sideV).length());
                 } else if (polygon_.size() == 3 && i + j < n) {
                     const double u = (i + 1.0 / 3) * step, v = (j + 1.0 / 3) * step, third = step / 3;
                     add(spots, {1 - u - v, u, v, 0}, 1);
@@ -102,7 +126,8 @@ class DividedElement {
 // Finds the faces under one element.
 class FacesUnderElement {
   public:
-    FacesUnderElement(const Search& search, const std::vector<Geometry*>& parts, const DividedElement& element)
+    FacesUnderElement(const Search& search, const std::vector<Geometry*>& parts, double boundarySize,
+                      const DividedElement& element)
         : search_(search), parts_(parts), element_(element) {
         // First a rough look: does the boundary end here, and how fine is it?
         bool isAnyOn = false, isAnyBeside = false, isAnyNear = false;
@@ -133,7 +158,7 @@ class FacesUnderElement {
             return;
         const bool isAtRim = isAnyBeside && (isAnyOn || isAnyNear);
         tolerance_ *= isAtRim ? 0.1 : 1; // else the boundary would grow by it
-        spots = isAtRim ? element.divideAtRim(finest / 2) : element.divide(finest / 2);
+        spots = isAtRim ? element.divideAtRim(finest / 2, boundarySize) : element.divide(finest / 2);
         for (const Spot& spot : spots)
             if (lies(spot.place))
                 add(spot);
@@ -213,6 +238,9 @@ class FacesUnderElement {
 
 ElementAreas::ElementAreas(const Geometry& surface, const std::vector<Geometry*>& parts, const Search& search) {
     const TripletYOLVector& nodes = surface.getVertices();
+    Extents boundary;
+    for (const Geometry* part : parts)
+        boundary.add(part->getExtents());
     constexpr size_t batchSize = 1 << 14;
     for (const ShapeSet* set : surface.getFaceSets())
         for (size_t first = 0; first < set->size(); first += batchSize) {
@@ -221,7 +249,7 @@ ElementAreas::ElementAreas(const Geometry& surface, const std::vector<Geometry*>
             parallelFor(count, 64, [&](size_t begin, size_t end) {
                 for (size_t i = begin; i < end; ++i) {
                     const DividedElement element((*set)[first + i], nodes);
-                    const FacesUnderElement under(search, parts, element);
+                    const FacesUnderElement under(search, parts, boundary.diagonal(), element);
                     ElementAreas& one = batch[i];
                     one.covers_ = {static_cast<float>(element.getArea() > 0 ? under.area / element.getArea() : 0)};
                     one.middles_ = {Triplet(under.middle)};

@@ -3,11 +3,13 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/structure/VorynGeometry.h"
 #include "Corvane/src/structure/WallLoads.h"
+#include "Corvane/src/variables/GroupVariables.h"
 #include "yol/DataHandling/WeightedSum.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
-#include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/PointsOfGeometry.h"
+#include "yol/Geometry/SurfaceGroupGeometry.h"
+#include "yol/ZAQCore/ObjectDB.h"
 
 namespace yol {
 
@@ -17,44 +19,202 @@ bool isFormula(const std::string& variable) {
     return !Geometry::getGeometryInfo()->getVariableExpressions(variable).empty();
 }
 
+// Directly or through formulas.
+bool isFromBoundary(const std::string& variable) {
+    if (VorynGeometry::isGeometric(variable))
+        return false;
+    const std::vector<std::string> texts = Geometry::getGeometryInfo()->getVariableExpressions(variable);
+    const std::set<std::string> used = ExpressionEvaluator::getVariablesUsed(texts, false, variable);
+    return texts.empty() ||
+           std::ranges::any_of(used, [&](const std::string& name) { return name != variable && isFromBoundary(name); });
+}
+
+// Adds the faces of a surface in another size: place(number, polygon) gives the share of their area and the middle of
+// that. take(number, corner) is called for each vertex that comes from it.
+struct PartOfFace {
+    double share;
+    TripletD middle;
+};
+template <class Place, class Take>
+void addFaces(const Geometry& from, Geometry& to, Place place, Take take) {
+    size_t number = 0;
+    for (const std::string& name : from.getFaceSetNames()) {
+        const ShapeSet& faces = *from.getFaceSet(name);
+        std::vector<std::vector<int>> added;
+        for (size_t i = 0; i < faces.size(); ++i, ++number) {
+            const FacePolygon polygon(faces[i], from.getVertices());
+            const PartOfFace part = place(number, polygon);
+            if (part.share <= 0 || !polygon.isDefined())
+                continue;
+            std::vector<int>& corners = added.emplace_back();
+            for (size_t k = 0; k < polygon.size(); ++k) {
+                corners.push_back(static_cast<int>(to.getVertices().size()));
+                to.getVertices().push_back(
+                    Triplet(part.middle + (polygon[k] - polygon.mean()) * std::sqrt(part.share)));
+                take(number, static_cast<size_t>(faces.getVertices(i)[k]));
+            }
+        }
+        if (added.empty())
+            continue;
+        ShapeSet& set = *to.addFaceSet(name, faces.getType(), added.size());
+        for (size_t i = 0; i < added.size(); ++i) {
+            WritableShape face = set[i];
+            face.setNumVertices(static_cast<int>(added[i].size()));
+            for (size_t k = 0; k < added[i].size(); ++k)
+                face.setVertex(static_cast<int>(k), added[i][k]);
+        }
+    }
+}
+
+std::unique_ptr<Variable> pick(const Variable& from, const std::vector<size_t>& places) {
+    const auto pickFrom = [&](const auto& values, auto picked) {
+        for (size_t i = 0; i < places.size(); ++i)
+            picked[i] = values[places[i]];
+        return picked;
+    };
+    if (const auto* vector = dynamic_cast<const VectorVariable*>(&from))
+        return std::make_unique<VectorVariable>(pickFrom(vector->getTripletValues(), TripletYOLVector(places.size())),
+                                                VarType::Local);
+    return std::make_unique<ScalarVariable>(
+        pickFrom(static_cast<const ScalarVariable&>(from).getFloatValues(), FloatYOLVectorConcrete(places.size())),
+        VarType::Local);
+}
+
+// A plot on structural surfaces, or a group of them, without what lies beside their boundaries.
+class LoadedPlot : public Geometry {
+  public:
+    LoadedPlot(Geometry& plot, const std::vector<float>& covers) : plot_(plot), partsOfGroup_(findPartsOfGroup(plot)) {
+        setName(plot.getName());
+        setDomain(PointsOfGeometry::findHomeDomain(plot));
+        if (!partsOfGroup_.empty())
+            group_.getVertices() = plot.getVertices();
+        addFaces(
+            plot, *this,
+            [&](size_t face, const FacePolygon& polygon) {
+                return PartOfFace{covers[face], polygon.mean()};
+            },
+            [&](size_t, size_t vertex) { vertices_.push_back(vertex); });
+    }
+
+  protected:
+    Variable* makeVariable(const std::string& name, bool isExpression, VarLocation location) override {
+        const bool isTaken =
+            !isExpression && location == VarLocation::Vertex && !VorynGeometry::isGeometric(name) && !isFormula(name);
+        const Variable* values = !isTaken                ? nullptr
+                                 : partsOfGroup_.empty() ? plot_.getVariable(name)
+                                                         : joinVariables(group_, partsOfGroup_, name, location);
+        if (!values)
+            return Geometry::makeVariable(name, isExpression, location);
+        std::unique_ptr<Variable> own = pick(*values, vertices_);
+        own->setName(name);
+        return addVariable(std::move(own), location);
+    }
+
+  private:
+    Geometry& plot_;
+    std::vector<size_t> vertices_; // of the plot
+    std::vector<Geometry*> partsOfGroup_;
+    Geometry group_; // for the values of its parts, which know best where they have some
+};
+
+// --- Of plots and groups
+
+std::vector<float> getCovers(const VorynGeometry& model) {
+    std::vector<float> covers(static_cast<size_t>(model.getNumFaces()));
+    const ElementAreas& areas = model.getCorners().getAreas();
+    for (size_t element = 0; element < covers.size(); ++element)
+        covers[element] = areas.isWhole(element) ? 1 : areas.getCover(element);
+    return covers;
+}
+
+VorynGeometry* findModelBeyondBoundary(Geometry* geometry) {
+    auto* model = dynamic_cast<VorynGeometry*>(geometry);
+    return model && model->isMapped() && !model->getCorners().getAreas().areAllWhole() ? model : nullptr;
+}
+
+// One for each face; none when all of them count as a whole.
+std::vector<float> findCoversOfGroup(const SurfaceGroupGeometry& group) {
+    const std::vector<Geometry*> parts = findPartsOfGroup(group);
+    if (std::ranges::none_of(parts, findModelBeyondBoundary))
+        return {};
+    std::vector<std::vector<float>> ofParts;
+    for (Geometry* part : parts) {
+        const VorynGeometry* model = findModelBeyondBoundary(part);
+        ofParts.push_back(model ? getCovers(*model) : std::vector<float>(size_t(part->getNumFaces()), 1));
+    }
+    std::vector<float> covers;
+    for (const auto& [part, begin, count] : group.getFaceRuns())
+        covers.insert(covers.end(), ofParts[part].begin() + long(begin), ofParts[part].begin() + long(begin + count));
+    return covers;
+}
+
+// The structural surface that a plot lies on; null when it lies on others too.
+VorynGeometry* findModelOfPlot(const Geometry& plot) {
+    const auto* object = dynamic_cast<const GenericZAQObject*>(ObjectDB::instance()->getObjectByPath(plot.getName()));
+    Names missing;
+    const std::vector<ZAQObject*> locations = object && object->hasParam("Location List")
+                                                  ? object->getValueAsObjects("Location List", missing)
+                                                  : std::vector<ZAQObject*>();
+    auto* surface = locations.size() == 1 ? dynamic_cast<GeometricZAQObject*>(locations.front()) : nullptr;
+    return surface && surface->getValue("Option") == "VORYN" ? findModelBeyondBoundary(VorynGeometry::find(*surface))
+                                                             : nullptr;
+}
+
+std::vector<float> findCoversOfPlot(const Geometry& plot) {
+    const VorynGeometry* model = findModelOfPlot(plot);
+    if (!model)
+        return {};
+    std::map<const ShapeSet*, size_t> firsts; // element of each set
+    size_t count = 0;
+    for (const ShapeSet* set : model->getFaceSets()) {
+        firsts[set] = count;
+        count += set->size();
+    }
+    const std::vector<float> ofElements = getCovers(*model);
+    std::vector<float> covers, weights;
+    for (const ShapeSet* set : plot.getFaceSets())
+        for (size_t i = 0; i < set->size(); ++i) {
+            Triplet place;
+            const Shape element =
+                model->findNearestFace((*set)[i].calcCentroid(plot.getVertices()), place, weights).shape;
+            covers.push_back(element ? ofElements[firsts.at(element.getSet()) + element.getIndex()] : 0);
+        }
+    return covers;
+}
+
 } // namespace
+
+std::unique_ptr<Geometry> makePartWith(Geometry& surface, const std::vector<std::string>& variables) {
+    const auto isOfNode = [](const std::string& name) { // forces have been added up for each
+        return name.starts_with("Node Number on ") || name.starts_with("Force") || name.find(".Force") != name.npos;
+    };
+    if (std::ranges::none_of(variables, isFromBoundary) || std::ranges::any_of(variables, isOfNode))
+        return nullptr;
+    if (auto* model = dynamic_cast<VorynGeometry*>(&surface))
+        return LoadedPart::make(*model);
+    const auto* group = dynamic_cast<const SurfaceGroupGeometry*>(&surface);
+    const std::vector<float> covers = group ? findCoversOfGroup(*group) : findCoversOfPlot(surface);
+    return covers.empty() ? nullptr : std::make_unique<LoadedPlot>(surface, covers);
+}
+
+std::unique_ptr<LoadedPart> LoadedPart::make(VorynGeometry& surface) {
+    return findModelBeyondBoundary(&surface) ? std::make_unique<LoadedPart>(surface) : nullptr;
+}
 
 LoadedPart::LoadedPart(VorynGeometry& surface) : surface_(surface) {
     setName(surface.getName());
     setDomain(PointsOfGeometry::findHomeDomain(surface));
     const ElementAreas& areas = surface.getCorners().getAreas();
-    size_t element = 0;
-    for (const std::string& name : surface.getFaceSetNames()) {
-        const ShapeSet& from = *surface.getFaceSet(name);
-        std::vector<int> corners;
-        for (size_t i = 0; i < from.size(); ++i, ++element) {
-            if (areas.getCover(element) <= 0)
-                continue;
-            const FacePolygon polygon(from[i], surface.getVertices());
-            const bool isWhole = areas.isWhole(element);
-            const double scale = isWhole ? 1 : std::sqrt(areas.getCover(element));
-            const TripletD middle = isWhole ? polygon.mean() : TripletD(areas.getMiddle(element));
-            for (size_t k = 0; k < polygon.size(); ++k) {
-                corners.push_back(static_cast<int>(getVertices().size()));
-                getVertices().push_back(Triplet(middle + (polygon[k] - polygon.mean()) * scale));
-                elements_.push_back(element);
-                nodes_.push_back(static_cast<size_t>(from.getVertices(i)[k]));
-            }
-        }
-        if (!corners.empty()) {
-            const size_t cornersOfOne = from.getVertices(0).size();
-            std::ranges::copy(corners, addFaceSet(name, from.getType(), corners.size() / cornersOfOne)->vertices());
-        }
-    }
-}
-
-bool LoadedPart::isFromBoundary(const std::string& variable) {
-    if (VorynGeometry::isGeometric(variable))
-        return false;
-    const std::vector<std::string> texts = getGeometryInfo()->getVariableExpressions(variable);
-    const std::set<std::string> used = ExpressionEvaluator::getVariablesUsed(texts, false, variable);
-    return texts.empty() ||
-           std::ranges::any_of(used, [&](const std::string& name) { return name != variable && isFromBoundary(name); });
+    addFaces(
+        surface, *this,
+        [&](size_t element, const FacePolygon& polygon) {
+            return areas.isWhole(element) ? PartOfFace{1, polygon.mean()}
+                                          : PartOfFace{areas.getCover(element), TripletD(areas.getMiddle(element))};
+        },
+        [&](size_t element, size_t node) {
+            elements_.push_back(element);
+            nodes_.push_back(node);
+        });
 }
 
 Variable* LoadedPart::makeVariable(const std::string& name, bool isExpression, VarLocation location) {
@@ -74,46 +234,32 @@ Variable* LoadedPart::makeVariable(const std::string& name, bool isExpression, V
 std::unique_ptr<Variable> LoadedPart::takeFromBoundary(const std::string& name) {
     for (const WallLoad& load : getWallLoads())
         if (name == load.name + (" on " + surface_.getSurface().getName()))
-            return spread(*load.calculateOnElements(surface_));
+            return pick(*load.calculateOnElements(surface_), elements_);
     const std::unique_ptr<Variable> means = averageOnElements(surface_, name);
-    return means ? spread(*means) : nullptr;
+    return means ? pick(*means, elements_) : nullptr;
 }
 
-std::unique_ptr<Variable> LoadedPart::bringToNodes(const Variable& onElements, const Variable* known) const {
+std::unique_ptr<Variable> LoadedPart::bringToNodes(const Variable& onElements) const {
     const FloatYOLVector& areas = getVertexAreas();
-    std::vector<WeightedSumD> means(surface_.getVertices().size());
-    const bool isVector = onElements.isVector();
-    const auto read = [&](const Variable& variable, size_t i) {
-        return isVector ? static_cast<const VectorVariable&>(variable).getTripletValues()[i]
-                        : Triplet(static_cast<const ScalarVariable&>(variable).getFloatValues()[i], 0, 0);
-    };
-    for (size_t i = 0; i < nodes_.size(); ++i)
-        if (const Triplet value = read(onElements, elements_[i]); !value.isUndefined())
-            means[nodes_[i]] += {TripletD(value), areas[i]};
-    TripletYOLVector values(means.size());
-    for (size_t node = 0; node < values.size(); ++node) {
-        const Triplet own = known ? read(*known, node) : Triplet::undefined();
-        values[node] = own.isUndefined() || means[node].weight <= 0 ? means[node].mean() : own;
+    const auto* vector = dynamic_cast<const VectorVariable*>(&onElements);
+    const auto* scalar = dynamic_cast<const ScalarVariable*>(&onElements);
+    std::vector<WeightedSumD> sums(surface_.getVertices().size());
+    for (size_t i = 0; i < nodes_.size(); ++i) {
+        const Triplet value =
+            vector ? vector->getTripletValues()[elements_[i]] : Triplet(scalar->getFloatValues()[elements_[i]], 0, 0);
+        if (!value.isUndefined())
+            sums[nodes_[i]] += {TripletD(value), areas[i]};
     }
-    for (const int node : surface_.getCorners().getLooseNodes()) // no element decides on them
-        values[static_cast<size_t>(node)] = known ? read(*known, static_cast<size_t>(node)) : Triplet::undefined();
-    if (isVector)
-        return std::make_unique<VectorVariable>(std::move(values), VarType::Local);
-    return std::make_unique<ScalarVariable>(FloatYOLVectorConcrete(FloatYOLVectorComponent(values, 0)), VarType::Local);
+    TripletYOLVector means(sums.size());
+    std::ranges::transform(sums, means.begin(), &WeightedSumD::mean);
+    if (vector)
+        return std::make_unique<VectorVariable>(std::move(means), VarType::Local);
+    return std::make_unique<ScalarVariable>(FloatYOLVectorConcrete(FloatYOLVectorComponent(means, 0)), VarType::Local);
 }
 
-std::unique_ptr<Variable> LoadedPart::spread(const Variable& onElements) const {
-    const auto spreadList = [&](const auto& from, auto to) {
-        for (size_t i = 0; i < elements_.size(); ++i)
-            to[i] = from[elements_[i]];
-        return to;
-    };
-    if (const auto* vector = dynamic_cast<const VectorVariable*>(&onElements))
-        return std::make_unique<VectorVariable>(
-            spreadList(vector->getTripletValues(), TripletYOLVector(elements_.size())), VarType::Local);
-    return std::make_unique<ScalarVariable>(spreadList(static_cast<const ScalarVariable&>(onElements).getFloatValues(),
-                                                       FloatYOLVectorConcrete(elements_.size())),
-                                            VarType::Local);
+std::unique_ptr<Variable> LoadedPart::averageAtNodes(const std::string& boundaryVariable) const {
+    const std::unique_ptr<Variable> means = averageOnElements(surface_, boundaryVariable);
+    return means ? bringToNodes(*means) : nullptr;
 }
 
 } // namespace yol

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/objects/LocationBuilders.h"
 #include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/structure/LoadedPart.h"
 #include "Corvane/src/structure/ModelFiles.h"
 #include "Corvane/src/structure/TransferDiagnostics.h"
 #include "Corvane/src/structure/VorynGeometry.h"
@@ -10,6 +11,7 @@
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
+#include "yol/GeomDataAccess/FunctionCalculator.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/EveryTimestep.h"
@@ -106,6 +108,7 @@ void buildStructuralSurface(GeometricZAQObject& surface) {
 
 void registerStructure() {
     addUserSurfaceOption("VORYN", buildStructuralSurface);
+    FunctionCalculator::setPartFinder(makePartWith);
 }
 
 } // namespace yol

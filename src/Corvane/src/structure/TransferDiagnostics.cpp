@@ -3,6 +3,7 @@
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/structure/LoadedPart.h"
 #include "Corvane/src/structure/VorynGeometry.h"
 #include "Corvane/src/structure/WallLoads.h"
 #include "Corvane/src/structure/XMLLines.h"
@@ -124,6 +125,12 @@ struct Statistics {
     double getAverage() const { return weights > 0 ? sum / weights : UNDEFINED; }
 };
 
+// The mean over the areas of a structural surface that lie on its boundary.
+double average(VorynGeometry& surface, const std::string& variable, VarType type) {
+    const std::unique_ptr<LoadedPart> part = LoadedPart::make(surface);
+    return Statistics(variable, {part ? part.get() : static_cast<Geometry*>(&surface)}, type).getAverage();
+}
+
 // --- Temperatures
 
 void addSurfaceTemperatures(XMLLines& record, VorynGeometry& surface, const NodeTemperatures& nodes, VarType type) {
@@ -136,7 +143,7 @@ void addSurfaceTemperatures(XMLLines& record, VorynGeometry& surface, const Node
     record.add({"MINIMUMTEMPERATURE", units}, converted(flow.minimum));
     changeSides(record, surface);
     record.add("PERCENTAGEDEFINED", inColumn(nodes.percentage));
-    record.add({"TEMPAVERAGE", units}, converted(Statistics("Temperature", {&surface}, type).getAverage()));
+    record.add({"TEMPAVERAGE", units}, converted(average(surface, "Temperature", type)));
     record.add({"AVERAGENODETEMPERATURE", units}, inColumn(nodes.average));
     record.add({"MAXIMUMTEMPERATURE", units}, inColumn(nodes.maximum));
     record.add({"MINIMUMTEMPERATURE", units}, inColumn(nodes.minimum));
@@ -192,11 +199,10 @@ void writeImportDiagnostics(VorynGeometry& surface, int successPercentage) {
 
 void writeConvectionExportDiagnostics(VorynGeometry& surface, const std::string& unitSystem, VarType type) {
     writeRecord(surface, "EXPORT-DIAGNOSTICS", exportFailed, [&](XMLLines& record) {
-        const auto addSide = [&](const Parts& parts, const std::string& ending) {
+        const auto addSide = [&](const std::function<double(const char*)>& getAverage) {
             const auto add = [&](const char* tag, const char* variable, const char* quantityType) {
                 const std::string units = EngineUnitSystemHandler::instance()->getUnitsFor(unitSystem, quantityType);
-                const double average = Statistics(variable + ending, parts, type).getAverage();
-                record.add({tag, {{"units", units}}}, convert(average, quantityType, units));
+                record.add({tag, {{"units", units}}}, convert(getAverage(variable), quantityType, units));
             };
             add("BULKTEMPAVERAGE", "Wall Adjacent Temperature", "Temperature");
             add("CONVECTIONFILMCOEFF", "Wall Heat Transfer Coefficient", "Heat Transfer Coefficient");
@@ -206,9 +212,11 @@ void writeConvectionExportDiagnostics(VorynGeometry& surface, const std::string&
             warn(UserMsg("NOTE: The transfer diagnostics reports zero Heat Flow.\nThis may be due to an adiabatic "
                          "boundary setting."));
         beginSurfaceRecord(record, surface);
-        addSide(flow, "");
+        addSide([&](const char* variable) { return Statistics(variable, flow, type).getAverage(); });
         changeSides(record, surface);
-        addSide({&surface}, " on " + surface.getSurface().getName());
+        addSide([&](const char* variable) {
+            return average(surface, variable + (" on " + surface.getSurface().getName()), type);
+        });
     });
 }
 

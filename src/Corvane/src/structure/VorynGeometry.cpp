@@ -72,6 +72,9 @@ int VorynGeometry::mapOnto(GeometricZAQObject& boundary) {
     boundary_ = boundary.getPath();
     mapping_ = std::make_unique<SurfaceMapping>(getVertices(), boundary.getGeometry(),
                                                 SurfaceMapping::Options::fromPreferences(), getVertexNormals());
+    reachesAllNodes_ = true;
+    for (size_t i = 0; i < nodeNumbers_.size(); ++i)
+        reachesAllNodes_ &= mapping_->interpolant.getDomainNumber(i) >= 0;
     return mapping_->successPercentage;
 }
 
@@ -95,21 +98,6 @@ const ElementCorners& VorynGeometry::getCorners() const {
                      .arg(getBoundary().getName()));
     }
     return *corners_;
-}
-
-std::unique_ptr<LoadedPart> VorynGeometry::makeLoadedPart() {
-    const bool isWhole = !isMapped() || getCorners().getAreas().areAllWhole();
-    return isWhole ? nullptr : std::make_unique<LoadedPart>(*this);
-}
-
-// Forces have been added up for each node.
-std::unique_ptr<Geometry> VorynGeometry::makePartWith(const std::vector<std::string>& variables) {
-    const auto isOfNode = [](const std::string& name) {
-        return name.starts_with("Node Number on ") || name.starts_with("Force") || name.find(".Force") != name.npos;
-    };
-    return std::ranges::any_of(variables, LoadedPart::isFromBoundary) && std::ranges::none_of(variables, isOfNode)
-               ? makeLoadedPart()
-               : nullptr;
 }
 
 std::vector<Geometry*> VorynGeometry::getMappedParts() const {
@@ -183,19 +171,68 @@ Variable* VorynGeometry::makeVariable(const std::string& name, bool isExpression
                                      VarLocation::Vertex);
     std::unique_ptr<Variable> own = makeOwnVariable(name);
     if (!own && isMapped() && object && object->isA("fundamental-variable") && !isGeometric(name))
-        own = map([&](Geometry& part) { return part.getVariable(name); });
+        own = takeFromBoundary(name);
     if (!own)
         return Geometry::makeVariable(name, isExpression, location);
     own->setName(name);
     return addVariable(std::move(own), VarLocation::Vertex);
 }
 
-// An element that lies half on the boundary has loads, so its nodes have them too; others have none.
+namespace {
+
+// Calls change(value, mean) for each node, with all kinds of values.
+template <class Change>
+void compare(Variable& values, const Variable& means, Change change) {
+    const auto compareLists = [&](auto& own, const auto& others) {
+        for (size_t i = 0; i < own.size(); ++i)
+            change(i, own[i], others[i]);
+    };
+    for (const VarType type : values.getAllTypes(VarLocation::Vertex))
+        if (auto* vector = dynamic_cast<VectorVariable*>(&values))
+            compareLists(vector->editTripletValues({type}),
+                         static_cast<const VectorVariable&>(means).getTripletValues());
+        else
+            compareLists(static_cast<ScalarVariable&>(values).editFloatValues({type}),
+                         static_cast<const ScalarVariable&>(means).getFloatValues());
+}
+
+bool hasValue(float value) {
+    return isDefined(value);
+}
+bool hasValue(const Triplet& value) {
+    return !value.isUndefined();
+}
+
+} // namespace
+
+// An element that lies half on the boundary bears loads, so its nodes have them too; others have none.
 std::unique_ptr<Variable> VorynGeometry::takeLoad(const WallLoad& load) {
-    const std::unique_ptr<LoadedPart> part = makeLoadedPart();
-    const bool isNear = !mapping_->interpolant.getDomains().empty(); // some of the nodes
-    std::unique_ptr<Variable> atNodes = isNear || !part ? load.calculate(*this) : nullptr;
-    return part ? part->bringToNodes(*load.calculateOnElements(*this), atNodes.get()) : std::move(atNodes);
+    const std::unique_ptr<LoadedPart> part = LoadedPart::make(*this);
+    if (!part)
+        return load.calculate(*this);
+    std::unique_ptr<Variable> means = part->bringToNodes(*load.calculateOnElements(*this));
+    if (mapping_->interpolant.getDomains().empty()) // no node lies near the boundary
+        return means;
+    std::unique_ptr<Variable> values = load.calculate(*this);
+    const std::vector<int>& loose = corners_->getLooseNodes();
+    compare(*values, *means, [&](size_t node, auto& value, const auto& mean) {
+        if (!hasValue(value) || (!hasValue(mean) && !std::ranges::binary_search(loose, int(node))))
+            value = mean;
+    });
+    return values;
+}
+
+std::unique_ptr<Variable> VorynGeometry::takeFromBoundary(const std::string& name) {
+    std::unique_ptr<Variable> values = map([&](Geometry& part) { return part.getVariable(name); });
+    const std::unique_ptr<LoadedPart> part = reachesAllNodes_ ? nullptr : LoadedPart::make(*this);
+    std::unique_ptr<Variable> means = part ? part->averageAtNodes(name) : nullptr;
+    if (!values || !means)
+        return values ? std::move(values) : std::move(means);
+    compare(*values, *means, [](size_t, auto& value, const auto& mean) {
+        if (!hasValue(value))
+            value = mean;
+    });
+    return values;
 }
 
 std::unique_ptr<Variable> VorynGeometry::makeOwnVariable(const std::string& name) {

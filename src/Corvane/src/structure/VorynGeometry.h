@@ -2,7 +2,6 @@
 
 #include "Corvane/src/structure/ElementCorners.h"
 #include "yol/Geometry/Geometry.h"
-#include "yol/Geometry/PartWithValues.h"
 
 namespace yol {
 
@@ -22,7 +21,7 @@ struct WallLoad;
 //
 // It has the variable "Node Number on Blade". With a boundary its values are those of that boundary, and it has the
 // loads of WallLoads.h too, such as "Stress on Blade"; without one they come from the domains around it.
-class VorynGeometry : public Geometry, public PartWithValuesIF {
+class VorynGeometry : public Geometry {
   public:
     explicit VorynGeometry(StructuralModel model);
     static VorynGeometry* find(GeometricZAQObject& surface); // builds it; null for other objects
@@ -40,8 +39,6 @@ class VorynGeometry : public Geometry, public PartWithValuesIF {
 
     // What the surface has by its own shape, whatever the boundary has under that name.
     static bool isGeometric(const std::string& variable);
-    std::unique_ptr<Geometry> makePartWith(const std::vector<std::string>& variables) override;
-    std::unique_ptr<LoadedPart> makeLoadedPart(); // null when the boundary covers all elements
 
     bool buildInterpolants() override;
 
@@ -51,11 +48,13 @@ class VorynGeometry : public Geometry, public PartWithValuesIF {
   private:
     std::unique_ptr<Variable> makeOwnVariable(const std::string& name);
     std::unique_ptr<Variable> takeLoad(const WallLoad& load);
+    std::unique_ptr<Variable> takeFromBoundary(const std::string& name);
     std::vector<Geometry*> getMappedParts() const; // in the order of the mapping; null for those that are gone
 
     std::vector<int> nodeNumbers_;
     std::string boundary_; // path
     std::unique_ptr<SurfaceMapping> mapping_;
+    bool reachesAllNodes_ = false; // the mapping
     mutable std::unique_ptr<ElementCorners> corners_;
 };
 

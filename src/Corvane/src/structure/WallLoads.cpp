@@ -180,14 +180,12 @@ FloatYOLVectorConcrete getSolversHeatFlux(const HeatPlace& place) {
     return flux;
 }
 
-struct Convection {
-    FloatYOLVectorConcrete coefficients, temperatures;
-};
-
 // Where heat flows against the difference to the reference temperature, no coefficient can describe it: the
 // supplemental one does, with a temperature of its own.
-Convection referConvection(const HeatPlace& place, float reference, float supplement) {
-    const FloatYOLVectorConcrete flux = getSolversHeatFlux(place), wall = getAtWall("Temperature", place.geometry);
+Convection referConvection(const FloatYOLVectorConcrete& flux, const FloatYOLVectorConcrete& wall) {
+    const ZAQObject& settings = CaseObjects::getOrCreate("/EXPORT");
+    const float reference = settings.getFloatValue("VORYN Reference Temperature"),
+                supplement = settings.getFloatValue("VORYN Supplemental HTC");
     const FloatYOLVectorConcrete unknown(flux.size(), UNDEFINED);
     Convection convection{unknown, unknown};
     for (size_t i = 0; i < flux.size(); ++i) {
@@ -202,11 +200,13 @@ Convection referConvection(const HeatPlace& place, float reference, float supple
     return convection;
 }
 
+bool hasReference() {
+    return CaseObjects::getOrCreate("/EXPORT").getBoolValue("VORYN Specify Reference Temperature");
+}
+
 Convection calculateConvection(const HeatPlace& place) {
-    const ZAQObject& settings = CaseObjects::getOrCreate("/EXPORT");
-    if (settings.getBoolValue("VORYN Specify Reference Temperature"))
-        return referConvection(place, settings.getFloatValue("VORYN Reference Temperature"),
-                               settings.getFloatValue("VORYN Supplemental HTC"));
+    if (hasReference())
+        return referConvection(getSolversHeatFlux(place), getAtWall("Temperature", place.geometry));
     return {getAtWall("Wall Heat Transfer Coefficient", place.geometry),
             getAtWall("Wall Adjacent Temperature", place.geometry)};
 }
@@ -335,6 +335,48 @@ std::unique_ptr<Variable> averageOnElements(VorynGeometry& surface, const std::s
     for (size_t i = 0; i < vectors.size(); ++i)
         vectors[i] = Triplet(valuesOf(*first)[i], valuesOf(*others[0])[i], valuesOf(*others[1])[i]);
     return toVariable(std::move(vectors));
+}
+
+namespace {
+
+// Over the corners that have a value.
+FloatYOLVectorConcrete averageCorners(const Geometry& surface, const FloatYOLVectorConcrete& values) {
+    FloatYOLVectorConcrete means(static_cast<size_t>(surface.getNumFaces()), UNDEFINED);
+    WeightedSumD sum;
+    forEachCorner(
+        surface,
+        [&](size_t node, double, const TripletD&, size_t) {
+            if (isDefined(values[node]))
+                sum += {TripletD(values[node], 0, 0), 1};
+        },
+        [&](size_t element) { means[element] = std::exchange(sum, {}).mean()[0]; });
+    return means;
+}
+
+} // namespace
+
+Convection calculateElementConvection(VorynGeometry& surface) {
+    const auto average = [&](const std::function<FloatYOLVectorConcrete(const HeatPlace&)>& getValues) {
+        if (surface.getCorners().getAreas().areAllWhole())
+            return averageCorners(surface, getValues({surface, surface}));
+        const std::unique_ptr<Variable> means = averageOnElements(surface, [&](Geometry& part) {
+            return getValues({surface, part});
+        });
+        return FloatYOLVectorConcrete(static_cast<const ScalarVariable&>(*means).getFloatValues());
+    };
+    const FloatYOLVectorConcrete wall =
+        average([](const HeatPlace& place) { return getAtWall("Temperature", place.geometry); });
+    if (hasReference())
+        return referConvection(average(getSolversHeatFlux), wall);
+    // The mean temperature of the fluid would give another heat, where that changes together with the coefficient.
+    const FloatYOLVectorConcrete flux = average(getHeatFlux);
+    Convection convection{average([](const HeatPlace& place) { return calculateConvection(place).coefficients; }),
+                          average([](const HeatPlace& place) { return calculateConvection(place).temperatures; })};
+    for (size_t i = 0; i < wall.size(); ++i)
+        if (const float coefficient = convection.coefficients[i];
+            isDefined(coefficient) && coefficient > 0 && isDefined(wall[i]) && isDefined(flux[i]))
+            convection.temperatures[i] = wall[i] - flux[i] / coefficient;
+    return convection;
 }
 
 TripletYOLVector calculateElementStresses(VorynGeometry& surface) {

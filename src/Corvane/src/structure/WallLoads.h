@@ -37,6 +37,13 @@ TripletYOLVector calculateElementStresses(VorynGeometry& surface);
 // where it doesn't lie on the boundary.
 std::vector<double> calculateElementHeatFluxes(VorynGeometry& surface);
 
+// Coefficients and temperatures of the fluid that bring each element the heat of its part of the boundary, for the area
+// of that part. UNDEFINED where it doesn't lie on the boundary.
+struct Convection {
+    FloatYOLVectorConcrete coefficients, temperatures;
+};
+Convection calculateElementConvection(VorynGeometry& surface);
+
 // What acts on the area of each node. name: "Force", or that of one phase.
 std::unique_ptr<Variable> calculateForce(VorynGeometry& surface, const std::string& name);
 

@@ -106,9 +106,9 @@ class FlowAroundNodes {
     FlowAroundNodes(const std::vector<std::string>& domains, std::vector<std::vector<int>> nodes,
                     const FlowVariables& names)
         : nodes_(std::move(nodes)) {
-        const std::vector<const DomainGeometry*> meshes = findMeshes(domains.front());
-        const auto shared = SharedNodes::find(meshes, *OpenCases::getDI(domains.front(), ""), names.velocity,
-                                              SharedNodes::Common::values);
+        TROVDIImp& results = *OpenCases::getDI(domains.front(), "");
+        const std::vector<const DomainGeometry*> meshes = findMeshes(results);
+        const auto shared = SharedNodes::find(meshes, results, names.velocity, SharedNodes::Common::values);
         std::vector<std::vector<Asked>> asked(meshes.size());
         size_t count = 0;
         for (size_t domain = 0; domain < domains.size(); ++domain) {
@@ -193,9 +193,9 @@ class FlowAroundNodes {
         }
     };
 
-    static std::vector<const DomainGeometry*> findMeshes(const std::string& domain) {
+    static std::vector<const DomainGeometry*> findMeshes(const TROVDIImp& results) {
         std::vector<const DomainGeometry*> meshes;
-        for (const auto& [path, info] : OpenCases::getDI(domain, "")->getDomainInfoMap())
+        for (const auto& [path, info] : results.getDomainInfoMap())
             if (const DomainGeometry* mesh =
                     ResGeometricZAQObject::findReady(path) ? DataStorage::instance()->getDomainGeometry(path) : nullptr)
                 meshes.push_back(mesh);
@@ -284,6 +284,8 @@ class Flows {
         std::vector<std::string> domains = cut.getInterpolant()->getDomains();
         const std::vector<const GeomTransformer*> turns =
             Geometry::getGeometryInfo()->followMasters(names.velocity, domains);
+        for (const std::string& domain : domains)
+            Sources(names, domain); // making the values of one may replace those of another
         bool areInElements = false;
         for (size_t i = 0; i < domains.size(); ++i) {
             const Sources sources(names, domains[i]);
@@ -291,7 +293,7 @@ class Flows {
             areInElements |= atNodes_.back().isKnown() && sources.areInElements();
         }
         std::vector<std::vector<int>> steep = areInElements ? findSteepNodes(cut) : std::vector<std::vector<int>>();
-        if (std::ranges::all_of(steep, &std::vector<int>::empty))
+        if (std::ranges::all_of(steep, &std::vector<int>::empty) || !OpenCases::getDI(domains.front(), ""))
             return;
         around_.emplace(domains, std::move(steep), names);
         for (size_t i = 0; i < domains.size(); ++i)

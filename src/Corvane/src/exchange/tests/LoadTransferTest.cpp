@@ -129,6 +129,16 @@ TEST_F(LoadTransfer, ReferenceTemperatureKeepsTheHeatFlux) {
     EXPECT_CONTAINS(read(), ",conv,1,100\n"); // where the wall is colder
     EXPECT_CONTAINS(read(), ",conv,2,391\n");
     EXPECT_NEAR(evaluate("areaInt(Heat Flux on Model)@Model"), 25, 0.025);
+    double heat = 0, coefficient = 0; // of the wall, which has 380 K + 100 K/m x, to the fluid
+    for (const Names& command : writeCommands("VORYN Export Data = Element Convection")) {
+        const bool isTriangle = (std::stoi(command[1]) - 1) % 6 < 2;
+        if (command[4] == "1")
+            coefficient = std::stod(command[5]);
+        else
+            heat += coefficient * (380 + 100 * middleOf(command[1])[0] - std::stod(command[5])) *
+                    (isTriangle ? 0.001 : 0.002);
+    }
+    EXPECT_NEAR(heat, 25, 0.025);
 }
 
 TEST_F(LoadTransfer, PlotsShowTheLoads) {
@@ -323,21 +333,23 @@ TEST_F(LoadsOnOwnSides, AModelBearsWhatItsWallBears) {
             const double wanted = evaluate(quantity + "@Plate");
             EXPECT_NEAR(evaluate(quantity + "@Model"), wanted, 0.01 * std::abs(wanted)) << quantity;
         }
-        for (const auto& [quantity, wanted] : {std::pair{"areaInt(Heat Flux on Model)", 25.0},
-                                               {"areaAve(Heat Flux on Model)", 1250},
-                                               {"sum(2 * Heat Flux on Model * Area)", 50},
-                                               {"areaInt(Stress on Model Z)", -9},
-                                               {"areaAve(Pressure)", 450},
+        for (const auto& [quantity, wanted] : {std::pair{"areaInt(Heat Flux on Model)@Model", 25.0},
+                                               {"areaAve(Heat Flux on Model)@Model", 1250},
+                                               {"sum(Heat Flux on Model * Area)@Model", 25},
+                                               {"areaInt(Stress on Model Z)@Model", -9},
+                                               {"areaAve(Pressure)@Model", 450},
                                                {"abs(areaInt_z(Pressure)@Model)", 9},
-                                               {"area()", (to[0] - from[0]) * (to[1] - from[1])}})
-            EXPECT_NEAR(evaluate(std::string(quantity) + (quantity[1] == 'b' ? "" : "@Model")), wanted,
-                        0.01 * std::abs(wanted))
-                << quantity;
+                                               {"area()@Model", (to[0] - from[0]) * (to[1] - from[1])}})
+            EXPECT_NEAR(evaluate(quantity), wanted, 0.005 * std::abs(wanted)) << quantity;
+        run("SURFACE GROUP:Both\n  Location List = Model, Plate\nEND\nISO CLIP:Half\n  Location List = Model\n"
+            "  ISO CLIP LIMITER:A\n    Variable = X\n    Value = 0.1 [m]\n  END\nEND\n");
+        EXPECT_NEAR(evaluate("areaInt(Pressure)@Both"), 18, 0.5);
+        EXPECT_NEAR(evaluate("areaInt(Heat Flux on Model)@Half"), 12.5, 0.5);
         for (const auto& [kind, wanted] : {std::pair{"Element Pressure", 9.0}, {"Element Heat Flux", 25.0}}) {
             double sum = 0;
             for (const auto& [element, load] : writeLoads(kind))
                 sum += load * width * height;
-            EXPECT_NEAR(sum, wanted, 0.01 * wanted) << kind;
+            EXPECT_NEAR(sum, wanted, 0.005 * wanted) << kind;
         }
     }
 }
@@ -358,6 +370,8 @@ TEST_F(LoadsOnOwnSides, TheBackOfASolidBearsNothing) {
                 EXPECT_NEAR(evaluate(quantity + "@Model"), wanted, 0.01 * std::abs(wanted)) << quantity;
             }
             EXPECT_EQ(writeLoads("Element Pressure").size(), size_t(columns * rows));
+            EXPECT_NEAR(evaluate("areaInt(Heat Flux on Model)@Model"), 25, 0.25);
+            EXPECT_NEAR(evaluate("areaAve(Pressure)@Model"), 450, 4.5);
         }
 }
 
@@ -392,6 +406,7 @@ TEST_F(LoadsOnOwnSides, ACoarseModelOfAWingBearsItsNoseToo) {
             });
             const double volume = 0.5 * columns * std::sin(2 * pi / columns) * halfThickness;
             EXPECT_NEAR(evaluate("force_x()@Model"), -300 * volume, 1);
+            EXPECT_NEAR(evaluate("areaInt(Pressure)@Model"), 1000 * evaluate("area()@Model"), 20) << "whole";
             EXPECT_NEAR(evaluate("force_z()@Model"), -2000 * volume, 0.05 * 2000 * volume);
         }
 }
