@@ -194,6 +194,21 @@ bool Graphics::IsWithinClipPlanes(Vec3f model) const {
     });
 }
 
+std::array<float, 2> Graphics::LineSlack(float lineWidth) const {
+    SurfaceStyle slice;
+    slice.polygonOffset = 2;
+    const StepBack step = FaceStep(slice, true);
+    // Right for any slope of the slice.
+    const float pixels =
+        std::hypot(step.slopes * std::numbers::sqrt2_v<float> + PixelWidth(lineWidth) / 2, step.pixels);
+    const double pixel = 2 / (matrices.GetMatrix(MatrixStack::projection).m[5] * std::max(viewport_.height, 1));
+    std::array<float, 2> slack{};
+    for (size_t i = 0; i < slack.size(); ++i)
+        if (const auto& plane = clipPlanes_[i])
+            slack[i] = static_cast<float>(pixels * pixel * std::hypot((*plane)[0], (*plane)[1], (*plane)[2]));
+    return slack;
+}
+
 Vec3f Graphics::LightDirection() const {
     constexpr float radians = std::numbers::pi_v<float> / 180;
     const float a = settings.lightAngles[0] * radians, e = (settings.lightAngles[1] - 90) * radians;

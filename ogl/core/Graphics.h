@@ -127,10 +127,21 @@ class Graphics {
 
     // How much the depth grows where the scene goes back by the width of a pixel, at the pivot's distance.
     float PixelDepth() const;
-    // Lines on faces have one depth across their width: faces step back by their slope over so many pixels, or the
-    // half of a thick line that lies deeper would be hidden.
-    float LineReach() const { return std::max(widestLine_ * settings.pixelScale / 2, 1.f); }
-    void SetWidestLine(float width) { widestLine_ = width; } // of those on faces, in pixels of the screen
+    // How far faces step back, so that lines on them are seen and those behind them aren't. A line has one depth across
+    // its width: half of it would lie within a steep face.
+    struct StepBack {
+        float slopes; // by how much the face itself goes back over so many pixels, at most `steepest` for each
+        float pixels; // and by the depth of so many pixels
+    };
+    static constexpr float steepest = 6;
+    // The back of a closed body steps a little further, or it would shine through along the outline, where both sides
+    // meet. A little only, since the faces around a flow show their backs, and blades are thin.
+    StepBack FaceStep(const SurfaceStyle& style, bool isBack) const {
+        const float steps = static_cast<float>(style.polygonOffset) + (isBack ? 0.5f : 0.f);
+        return {(style.polygonOffset > 0 ? PixelWidth(widestLine_) / 2 : 0) + steps / 4, steps / 2};
+    }
+    float PixelWidth(float lineWidth) const { return std::max(lineWidth * settings.pixelScale, 1.f); }
+    void SetWidestLine(float width) { widestLine_ = width; } // in pixels of the screen
 
     // Shifts, then scales about a centre, then turns by an angle (degrees) about the line through two points.
     void ApplyObjectTransform(float angle, const float axis[6], const float shift[3], const Vec3f* centre = nullptr,
@@ -146,6 +157,9 @@ class Graphics {
     bool IsWithinClipPlanes(Vec3f model) const;
     // Each plane as a, b, c, d in eye coordinates; a point stays where a x + b y + c z + d >= 0.
     const std::array<std::optional<std::array<double, 4>>, 2>& clipPlanes() const { return clipPlanes_; }
+    // A line that runs along a clip plane stays as far behind it as a slice in the plane lets it show: that picture is
+    // the same with and without the plane. Tells how far that is for each plane, where w is 1.
+    std::array<float, 2> LineSlack(float lineWidth) const;
 
     // Unit vector to the light in eye coordinates.
     Vec3f LightDirection() const;

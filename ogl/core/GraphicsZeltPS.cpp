@@ -354,7 +354,7 @@ void GraphicsZeltPS::paintFaces(const Rasteriser::Surface& surface, size_t count
 void GraphicsZeltPS::DrawLines(const LineMesh& mesh, const SurfaceStyle& style) {
     if (!rasteriser_ || mesh.segments.empty())
         return;
-    Projector projector(*this, pass_);
+    Projector projector(*this, pass_, LineSlack(style.lineWidth));
     projector.project(mesh.positions);
     Item item{};
     // As thick as in a window of 700 pixels.
@@ -369,10 +369,9 @@ void GraphicsZeltPS::DrawLines(const LineMesh& mesh, const SurfaceStyle& style) 
                 ConvertColor(!mesh.colours.empty() ? mesh.colours[ends[k]]
                                                    : mesh.segmentColours[mesh.segmentColours.size() > 1 ? i / 2 : 0]);
         }
-        const uint8_t a = projector.outside[ends[0]], b = projector.outside[ends[1]];
-        if (a & b)
-            continue;
-        if (a | b) {
+        if (!projector.isWholeLine(ends[0], ends[1])) {
+            if (projector.outside[ends[0]] & projector.outside[ends[1]])
+                continue;
             const std::array<Vec3f, 2> positions{mesh.positions[ends[0]], mesh.positions[ends[1]]};
             const auto part = projector.clipped(positions, std::span(item.attributes).first(2));
             if (part.corners.size() != 2)

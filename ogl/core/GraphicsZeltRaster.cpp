@@ -30,9 +30,9 @@ Rasteriser::Surface::Texture textureOf(const SurfaceStyle& style, QImage& conver
 class FaceSides {
   public:
     FaceSides(const SurfaceStyle& style, bool isFrontPositive, const Graphics& graphics, bool areStepsEven)
-        : culling_(style.culling), step_(static_cast<float>(style.polygonOffset)), isFrontPositive_(isFrontPositive),
-          pixelDepth_(graphics.PixelDepth()), reach_(areStepsEven ? 1 : graphics.LineReach()),
-          areStepsEven_(areStepsEven) {}
+        : culling_(style.culling), isFrontPositive_(isFrontPositive), areStepsEven_(areStepsEven),
+          pixelDepth_(graphics.PixelDepth()), front_(graphics.FaceStep(style, false)),
+          back_(graphics.FaceStep(style, true)) {}
 
     // Puts a triangle back; false when it isn't seen.
     bool take(std::array<Rasteriser::Corner, 3>& v) const {
@@ -41,27 +41,23 @@ class FaceSides {
         const bool isFront = (area > 0) == isFrontPositive_;
         if (area == 0 || (culling_ != SurfaceStyle::noCulling && (culling_ == SurfaceStyle::backFaces) != isFront))
             return false;
-        // By as much as the face's depth changes over some pixels: the steeper it is the more, within limits. Faces
-        // seen from behind a little more: both sides of a body meet at its outline, and only one may show there. A
-        // little only, since the faces around a flow show their backs, and blades are thin.
-        const float slope = areStepsEven_ ? pixelDepth_
-                                          : std::max(std::abs((v[1].z - v[0].z) * cy - (v[2].z - v[0].z) * by),
-                                                     std::abs((v[2].z - v[0].z) * bx - (v[1].z - v[0].z) * cx)) /
-                                                std::abs(area);
-        const float steps = step_ + (isFront ? 0 : 0.5f);
-        const float back = steps * (reach_ * std::min(slope, steepest * pixelDepth_) + pixelDepth_ / 2);
+        const Graphics::StepBack& step = isFront ? front_ : back_;
+        const float bz = v[1].z - v[0].z, cz = v[2].z - v[0].z;
+        const float zx = bz * cy - cz * by, zy = cz * bx - bz * cx;
+        const float slope =
+            areStepsEven_ ? pixelDepth_
+                          : std::min(std::sqrt(zx * zx + zy * zy) / std::abs(area), Graphics::steepest * pixelDepth_);
+        const float back = step.slopes * slope + step.pixels * pixelDepth_;
         for (Rasteriser::Corner& corner : v)
             corner.z += back;
         return true;
     }
 
   private:
-    static constexpr float steepest = 4;
     const int culling_;
-    const float step_;
-    const bool isFrontPositive_;
-    const float pixelDepth_, reach_;
-    const bool areStepsEven_;
+    const bool isFrontPositive_, areStepsEven_;
+    const float pixelDepth_;
+    const Graphics::StepBack front_, back_;
 };
 
 } // namespace
@@ -233,11 +229,11 @@ void GraphicsZeltRaster::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& sty
 void GraphicsZeltRaster::DrawLines(const LineMesh& mesh, const SurfaceStyle& style) {
     if (!rasteriser_ || mesh.segments.empty())
         return;
-    Projector projector(*this, pass_);
+    Projector projector(*this, pass_, LineSlack(style.lineWidth));
     projector.project(mesh.positions);
     Rasteriser::Surface surface;
     surface.transparent = style.transparent;
-    const float half = std::max(style.lineWidth * settings.pixelScale, 1.f) / 2;
+    const float half = PixelWidth(style.lineWidth) / 2;
 
     const auto fetch = [&](uint32_t segment, std::array<Rasteriser::Attributes, 3>& ends) {
         for (size_t i = 0; i < 2; ++i)
@@ -266,7 +262,7 @@ void GraphicsZeltRaster::DrawLines(const LineMesh& mesh, const SurfaceStyle& sty
         [&](uint32_t begin, uint32_t end, Rasteriser::Sink& sink) {
             for (uint32_t segment = begin; segment < end; ++segment) {
                 const uint32_t a = mesh.segments[2 * size_t{segment}], b = mesh.segments[2 * size_t{segment} + 1];
-                if (!(projector.outside[a] | projector.outside[b])) {
+                if (projector.isWholeLine(a, b)) {
                     widen(projector.points[a], projector.points[b],
                           [&](const auto& v, const auto& ends) { sink.add(segment, v, ends); });
                 } else if (!(projector.outside[a] & projector.outside[b])) {

@@ -49,11 +49,12 @@ void cut(std::vector<ClipVertex>& polygon, const auto& side) {
 
 } // namespace
 
-Projector::Projector(const Graphics& g, const Graphics::PixelRect& pass)
+Projector::Projector(const Graphics& g, const Graphics::PixelRect& pass, std::array<float, 2> slack)
     : modelView_(g.matrices.GetMatrix(MatrixStack::modelView)),
       projection_(g.matrices.GetMatrix(MatrixStack::projection)), all_(projection_ * modelView_),
-      planes_(g.clipPlanes()), halfWidth_(g.viewport().width * 0.5), halfHeight_(g.viewport().height * 0.5),
-      centreX_(g.viewport().x - pass.x + halfWidth_), centreY_(g.viewport().y - pass.y + halfHeight_) {
+      planes_(g.clipPlanes()), slack_(slack), halfWidth_(g.viewport().width * 0.5),
+      halfHeight_(g.viewport().height * 0.5), centreX_(g.viewport().x - pass.x + halfWidth_),
+      centreY_(g.viewport().y - pass.y + halfHeight_) {
     isPerspective_ = projection_.m[11] != 0;
     // Clip planes as the model's points see them.
     for (size_t i = 0; i < planes_.size(); ++i)
@@ -79,8 +80,9 @@ void Projector::project(std::span<const Vec3f> positions) {
                          static_cast<float>((cz * d + 1) * 0.5), static_cast<float>(d)};
             outside[i] = !(cz + w >= 0);
             for (size_t k = 0; k < planes_.size(); ++k)
-                if (const auto& p = modelPlanes_[k]; planes_[k] && !(p[0] * x + p[1] * y + p[2] * z + p[3] >= 0))
-                    outside[i] |= static_cast<uint8_t>(2 << k);
+                if (const auto& p = modelPlanes_[k]; planes_[k])
+                    if (const double side = p[0] * x + p[1] * y + p[2] * z + p[3]; !(side >= 0))
+                        outside[i] |= static_cast<uint8_t>((side >= -slack_[k] * w ? 2 : 10) << k);
         }
     });
 }

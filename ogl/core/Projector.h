@@ -7,11 +7,13 @@
 // Takes the points of one drawing from the model to the window, for back ends that draw without a graphics card.
 class Projector {
   public:
-    // Window coordinates count from the corner of `pass`.
-    Projector(const Graphics&, const Graphics::PixelRect& pass);
+    // Window coordinates count from the corner of `pass`. Lines along a clip plane have some slack.
+    Projector(const Graphics&, const Graphics::PixelRect& pass, std::array<float, 2> slack = {});
 
     BigVector<Rasteriser::Corner> points;
-    BigVector<uint8_t> outside; // bits: 1 too near to the eye, 2 and 4 behind a clip plane
+    // Bits: 1 too near to the eye, 2 and 4 behind a clip plane, 8 and 16 by more than the slack.
+    BigVector<uint8_t> outside;
+    bool isWholeLine(uint32_t from, uint32_t to) const { return ((outside[from] | outside[to]) & ~6) == 0; }
 
     void project(std::span<const Vec3f> positions);
 
@@ -29,6 +31,7 @@ class Projector {
     Matrix4 modelView_, projection_, all_;
     const std::array<std::optional<std::array<double, 4>>, 2>& planes_;
     std::array<std::array<double, 4>, 2> modelPlanes_{};
+    std::array<float, 2> slack_;
     double halfWidth_, halfHeight_, centreX_, centreY_;
     bool isPerspective_;
 };

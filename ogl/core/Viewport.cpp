@@ -384,9 +384,8 @@ void Viewport::DrawObjects(Graphics& g) {
         g.SetClipPlane(0, cuttingPlane_.data(), GetSceneBounds());
     int widestLine = 1;
     for (const jeqGraphicObj* object : objects_)
-        if (const ObjectAttributes& a = object->attributes();
-            object->IsShown() && a.lines && (a.faces || a.polygonOffset == 1))
-            widestLine = std::max(widestLine, a.lineWidth);
+        if (object->IsShown() && object->attributes().lines)
+            widestLine = std::max(widestLine, object->attributes().lineWidth);
     g.SetWidestLine(static_cast<float>(widestLine));
     const auto drawAll = [&](jeqGraphicObj::Pass::Kind kind) {
         for (jeqGraphicObj* object : objects_)

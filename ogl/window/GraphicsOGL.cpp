@@ -605,16 +605,16 @@ struct GraphicsOGL::Impl {
         gl->glEnable(GL_CULL_FACE);
         gl->glCullFace(sides == SurfaceStyle::backFaces ? GL_BACK : GL_FRONT);
     }
-    // Moves faces back so that lines on them are seen: by their slope over some pixels, within limits.
-    void stepBack(float steps, float pixelDepth, float reach = 1) {
-        if (steps <= 0)
-            return gl->glDisable(GL_POLYGON_OFFSET_FILL);
-        constexpr float smallestStep = 1.f / (1 << 24), steepest = 4.5f;
+    void stepBack(const StepBack& step, float pixelDepth) {
+        constexpr float smallestStep = 1.f / (1 << 24);
+        // Cards may take the larger of the slopes along x and y for that of the face.
+        const float slopes = step.slopes * std::numbers::sqrt2_v<float>,
+                    units = step.pixels * pixelDepth / smallestStep;
         gl->glEnable(GL_POLYGON_OFFSET_FILL);
         if (offsetClamp)
-            offsetClamp(steps * reach, steps * pixelDepth / 2 / smallestStep, steps * reach * steepest * pixelDepth);
+            offsetClamp(slopes, units, (step.slopes * steepest + step.pixels) * pixelDepth);
         else
-            gl->glPolygonOffset(steps * reach, steps * pixelDepth / 2 / smallestStep);
+            gl->glPolygonOffset(slopes, units);
     }
     void drawChunks(const MeshBuffers& mesh, GLuint program, const Matrix4& toClip) {
         const GLint firstPrimitive = gl->glGetUniformLocation(program, "firstPrimitive");
@@ -640,7 +640,7 @@ struct GraphicsOGL::Impl {
     }
     void drawSegments(const GraphicsOGL& graphics, const MeshBuffers& mesh, GLuint vertexArray, size_t count,
                       const SurfaceStyle& style) {
-        const float width = std::max(style.lineWidth * graphics.settings.pixelScale, 1.f);
+        const float width = graphics.PixelWidth(style.lineWidth);
         // Some drivers leave out plain lines that run along the rows of samples, a box's edges above all.
         constexpr size_t mostAreas = 500'000;
         const bool wide = width > 1 || count < 2 * mostAreas;
@@ -652,6 +652,8 @@ struct GraphicsOGL::Impl {
                             static_cast<float>(graphics.viewport().width),
                             static_cast<float>(graphics.viewport().height));
             gl->glUniform1f(gl->glGetUniformLocation(program, "lineWidth"), width);
+            const auto [scenes, own] = graphics.LineSlack(style.lineWidth);
+            gl->glUniform2f(gl->glGetUniformLocation(program, "slack"), scenes, own);
         }
         gl->glBindVertexArray(vertexArray);
         gl->glDrawElements(GL_LINES, static_cast<GLsizei>(count), GL_UNSIGNED_INT, nullptr);
@@ -830,25 +832,23 @@ void GraphicsOGL::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& style) {
         const Matrix4 toClip = matrices.GetMatrix(MatrixStack::projection) *
                                matrices.GetMatrix(MatrixStack::modelView) *
                                Matrix4::translation(buffers.origin.x, buffers.origin.y, buffers.origin.z);
-        const auto draw = [&](int culling, float steps) {
+        const auto draw = [&](int culling, bool isBack) {
             d.cull(culling);
-            d.stepBack(steps, PixelDepth(), LineReach());
+            d.stepBack(FaceStep(style, isBack), PixelDepth());
             if (plainly)
                 d.gl->glDisable(GL_MULTISAMPLE);
             d.drawChunks(buffers, program, toClip);
             d.gl->glEnable(GL_MULTISAMPLE);
         };
-        const auto steps = static_cast<float>(style.polygonOffset);
-        // The back of a closed body must not shine through along its outline, where both sides meet.
         if (style.culling == SurfaceStyle::noCulling && style.lit && !style.transparent &&
             buffers.indexCount < 3 * d.drawnTwiceUpTo) {
-            draw(SurfaceStyle::backFaces, steps);
-            draw(SurfaceStyle::frontFaces, steps + 0.5f);
+            draw(SurfaceStyle::backFaces, false);
+            draw(SurfaceStyle::frontFaces, true);
         } else {
-            draw(style.culling, steps);
+            draw(style.culling, false);
         }
         d.cull(SurfaceStyle::noCulling);
-        d.stepBack(0, 0);
+        d.gl->glDisable(GL_POLYGON_OFFSET_FILL);
     }
 }
 

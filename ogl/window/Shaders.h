@@ -46,15 +46,23 @@ layout(lines) in;
 layout(triangle_strip, max_vertices = 4) out;
 uniform vec2 windowSize;
 uniform float lineWidth;
+uniform vec2 slack; // of lines along a clip plane
 in vec3 vEye[];
 centroid in vec4 vColour[];
 out vec3 gEye;
 centroid out vec4 gColour;
+#ifdef CLIPPED
+vec2 sides(int end) {
+    return vec2(gl_in[end].gl_ClipDistance[0], gl_in[end].gl_ClipDistance[1]);
+}
+#endif
 void corner(vec4 p, vec2 shift, int end) {
     gl_Position = vec4(p.xy + shift * p.w, p.zw);
 #ifdef CLIPPED
-    gl_ClipDistance[0] = gl_in[end].gl_ClipDistance[0];
-    gl_ClipDistance[1] = gl_in[end].gl_ClipDistance[1];
+    vec2 nearest = min(sides(0) + slack * gl_in[0].gl_Position.w, sides(1) + slack * gl_in[1].gl_Position.w);
+    vec2 kept = mix(sides(end), vec2(0.0), greaterThanEqual(nearest, vec2(0.0)));
+    gl_ClipDistance[0] = kept.x;
+    gl_ClipDistance[1] = kept.y;
 #endif
     gl_PrimitiveID = gl_PrimitiveIDIn;
     gEye = vEye[end];

@@ -364,6 +364,55 @@ TEST(GraphicsOGL, ASliceInAClipPlaneStaysWhole) {
         }
 }
 
+// A clip plane in a slice takes no line away that is seen on it, such as the outline of a joint close behind.
+TEST(GraphicsOGL, LinesAreSeenOnASliceButNotThroughIt) {
+    Offscreen surface;
+    bool withOpenGL = false, isOrthographic = false;
+    const auto countPixels = [&](int width, float behind, bool isClipped) {
+        SceneStream stream;
+        ObjectStream slice(stream, "slice"); // falls away by 45 degrees
+        slice->WriteVertices(std::array{-1.f, -1.f, 1.f, 1.f, -1.f, 1.f, 1.f, 1.f, -1.f, -1.f, 1.f, -1.f});
+        slice->WriteFaces(1, std::array{4, 0, 1, 2, 3});
+        slice->WriteSingleValue(ViewerToken::FACE_COLOR, 1);
+        slice.show({{ViewerToken::VIEWPORT_CLIP_PLANE, isClipped ? "0 0 0 1 0 0 0 1 -1" : "OFF"}},
+                   {{ViewerToken::OBJECT_LIGHTING, 0}});
+        ObjectStream line(stream, "line");
+        const float away = -behind * std::numbers::sqrt2_v<float> / 2;
+        line->WriteVertices(std::array{-.8f, away, away, .8f, away, away});
+        line->WriteLines(std::array{0, 1});
+        line->WriteSingleValue(ViewerToken::LINE_COLOR, 0);
+        line.show({{ViewerToken::OBJECT_LINE_WIDTH, std::to_string(width)}}, {{ViewerToken::OBJECT_LINES, 1}});
+        lookFromFront(stream);
+        jeqViewer viewer;
+        viewer.SetWindowSize(300, 200);
+        stream.replayInto(viewer);
+        viewer.SetViewportParameter(viewportParameter::axisVisible, 0, false);
+        viewer.SetViewportParameter(viewportParameter::orthographic, isOrthographic, false);
+        const auto drawWithOpenGL = [&] {
+            GraphicsOGL graphics(viewer.graphics().settings, surface);
+            graphics.SetSize(300, 200);
+            EXPECT_TRUE(viewer.DrawWith(graphics));
+            return graphics.GetImage();
+        };
+        const QImage image = withOpenGL ? drawWithOpenGL() : drawScene(viewer, 300, 200);
+        int count = 0;
+        for (int y = 0; y < image.height(); ++y)
+            for (int x = 0; x < image.width(); ++x) {
+                const QColor c = image.pixelColor(x, y);
+                count += c.blue() > 100 && c.green() < 50;
+            }
+        return count;
+    };
+    for (int i = 0; i < 8; ++i) {
+        withOpenGL = i % 2, isOrthographic = i / 2 % 2;
+        const int width = i / 4 ? 6 : 1;
+        EXPECT_GT(countPixels(width, 0, false), 100 * width) << i;
+        for (const float behind : {.01f, .03f})
+            EXPECT_EQ(countPixels(width, behind, true), countPixels(width, behind, false)) << i << ' ' << behind;
+        EXPECT_EQ(countPixels(width, .04f * static_cast<float>(width), false), 0) << i;
+    }
+}
+
 TEST(GraphicsOGL, ShowsWhatPicturesWithoutADisplayShow) {
     for (const bool withScreen : {false, true}) {
         SceneStream stream;

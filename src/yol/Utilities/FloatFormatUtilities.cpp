@@ -36,22 +36,29 @@ int FloatFormatUtilities::countDigits(double number, double distance) {
 std::vector<std::string> FloatFormatUtilities::tellApart(const std::vector<float>& numbers, const std::string& format) {
     constexpr int mostDigits = 8; // behind the point; no float has more to tell
     const std::set<float> sorted(numbers.begin(), numbers.end());
-    double gap = INFINITY;
-    for (auto number = sorted.begin(); number != sorted.end() && std::next(number) != sorted.end(); ++number)
-        gap = std::min<double>(gap, *std::next(number) - *number);
+    // Each has its own neighbours: on a logarithmic scale small ones lie closer together than large ones are rounded.
+    const auto isTold = [&sorted](float number, double read) {
+        const auto at = sorted.find(number);
+        double gap = INFINITY;
+        if (at != sorted.begin())
+            gap = double(number) - *std::prev(at);
+        if (std::next(at) != sorted.end())
+            gap = std::min(gap, double(*std::next(at)) - number);
+        return static_cast<float>(read) == number || std::abs(read - number) <= 0.1 * gap;
+    };
     const size_t point = std::min(format.find('.'), format.size() - 1);
     int digits = mostDigits;
     const char* const rest = std::from_chars(&format[point] + 1, format.data() + format.size(), digits).ptr;
     for (std::string wider = format;; wider = format.substr(0, point + 1) + std::to_string(++digits) + rest) {
         std::vector<std::string> texts;
-        double error = 0; // of their rounding
+        bool areTold = true;
         for (const float number : numbers) {
             texts.push_back(StringUtilities::removeWhitespace(StringUtilities::toString(number, wider)));
             double read = number;
             StringUtilities::toNumber(texts.back(), read);
-            error = std::max(error, std::abs(read - number));
+            areTold = areTold && isTold(number, read);
         }
-        if (digits >= mostDigits || error <= 0.1 * gap)
+        if (digits >= mostDigits || areTold)
             return texts;
     }
 }

@@ -408,9 +408,18 @@ class PointLocale {
     locale_t former_;
 };
 
+// A single-precision number as it is written with its own digits, such as 1e-05, which it misses by a hair.
+double withOwnDigits(double value) {
+    constexpr double lastWithFraction = 1 << 24;
+    if (std::abs(value) < lastWithFraction && static_cast<float>(value) == value)
+        parseNumber(shortest(static_cast<float>(value)), value);
+    return value;
+}
+
 } // namespace
 
 std::string StringUtilities::toString(double value, const std::string& format) {
+    value = withOwnDigits(value);
     const char* safeFormat = isSafeFormat(format) ? format.c_str() : "%12g";
     const PointLocale pointLocale;
 #pragma GCC diagnostic push

@@ -239,23 +239,29 @@ Range VariableZAQObject::getRange(bool isHybrid, const std::string& cases) {
     return ranges_[{isHybrid, cases}] = findRange(isHybrid);
 }
 
-// In the places and timesteps that its range goes over, so that a moving picture keeps its colours.
-static float findAboveZero(const std::string& name, bool isHybrid) {
-    VariableZAQObject* variable = VariableUtilities::findVariableObject(name);
-    if (!variable || !variable->getRange(isHybrid).isKnown())
-        return UNDEFINED;
-    const InFiles inFiles(*variable);
+float VariableZAQObject::findAboveZero(bool isHybrid) const {
+    const InFiles inFiles(*this);
     float smallest = UNDEFINED;
     for (TROVDIImp* results : inFiles.getResults())
-        if (!variable->isA("user-variable") && !results->getVariableInfoMap().at(inFiles.field).fourier)
+        if (!isA("user-variable") && !results->getVariableInfoMap().at(inFiles.field).fourier)
             smallest =
                 std::min(smallest, RunRanges::instance().findAboveZero(inFiles.field, inFiles.component, *results));
     if (isDefined(smallest) && !isHybrid)
         return smallest;
-    for (Geometry* place : findPlacesWithValues(*variable, ""))
-        if (Variable* values = place ? place->getVariable(variable->getName()) : nullptr)
-            smallest = std::min(smallest, findSmallestAboveZero({values}, getTypeOfValues(*variable, isHybrid)));
+    for (Geometry* place : findPlacesWithValues(*this, ""))
+        if (Variable* values = place ? place->getVariable(getName()) : nullptr)
+            smallest = std::min(smallest, findSmallestAboveZero({values}, getTypeOfValues(*this, isHybrid)));
     return smallest;
+}
+
+float VariableZAQObject::getSmallestAboveZero(bool isHybrid) {
+    if (!getRange(isHybrid).isKnown())
+        return UNDEFINED;
+    SchedulerObject* const event = findScheduler("top");
+    if (const auto known = aboveZero_.find(isHybrid); known != aboveZero_.end() && !event->isPending())
+        return known->second;
+    const Reads::Calculation reading(event, Reads::Calculation::Kind::more);
+    return aboveZero_[isHybrid] = findAboveZero(isHybrid);
 }
 
 Range VariableZAQObject::getGlobalRange(bool isHybrid) {
@@ -292,7 +298,10 @@ std::string findRangeLimit(const ZAQObject& object, const std::string& name) {
 
 void VariableZAQObject::registerBaseType() {
     ZAQObjectClass::registerBaseType();
-    setAboveZeroFinder(findAboveZero);
+    setAboveZeroFinder([](const std::string& name, bool isHybrid) {
+        VariableZAQObject* variable = VariableUtilities::findVariableObject(name);
+        return variable ? variable->getSmallestAboveZero(isHybrid) : UNDEFINED;
+    });
     for (const RangeParameter& parameter : rangeParameters)
         ResultParameters::define(parameter.name, findRangeLimit);
 }

@@ -146,7 +146,7 @@ void VariableZAQObject::findDependencies(const ParameterFacets& facets, const st
 
 void VariableZAQObject::calculate(const std::string& event) {
     if (!isA("user-variable") && getBoolValue("Is Local Variable")) {
-        ranges_.clear();
+        forgetRanges();
         // A variable of the user knows its units only once it is calculated, and gets others with another expression.
         if (event == "top" && findTurboOwner(getValue("Related Object")))
             if (const ZAQObject* source = VariableUtilities::findVariableObject(getValue("Variable")))
@@ -157,7 +157,7 @@ void VariableZAQObject::calculate(const std::string& event) {
         applyBoundaryValues();
     if (event != "top")
         return;
-    ranges_.clear();
+    forgetRanges();
     for (const ZAQObject* expressions : ObjectDB::instance()->getAllObjectsByType("EXPRESSIONS"))
         if (expressions->hasParam(getName()))
             warn(UserMsg("There is already an expression called '%1', which will be hidden now that you have created a "
@@ -168,6 +168,11 @@ void VariableZAQObject::calculate(const std::string& event) {
         recalculate();
     else if (isDifferenceVariable(getName()))
         describeDifference();
+}
+
+void VariableZAQObject::forgetRanges() {
+    ranges_.clear();
+    aboveZero_.clear();
 }
 
 // A difference is like its variable, and its components are like it. Ranges come when somebody asks for them.

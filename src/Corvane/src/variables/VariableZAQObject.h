@@ -36,6 +36,9 @@ class VariableZAQObject : public ZAQObjectClass<VariableZAQObject> {
     };
     // cases: with commas between them, for what shows no others; "": all.
     Range getRange(bool isHybrid, const std::string& cases = "");
+    // The smallest value above 0 in the places and timesteps that the range over all cases goes over, so that a moving
+    // picture keeps its colours. UNDEFINED without a range.
+    float getSmallestAboveZero(bool isHybrid);
     // For a variable whose range is known without its values.
     static void setRangeFinder(const std::string& variable, Range (*find)(const Names& domains));
     // The same, but nothing for variables for which the user doesn't want it. Also the parameters "VarMin", "VarMax",
@@ -68,6 +71,8 @@ class VariableZAQObject : public ZAQObjectClass<VariableZAQObject> {
     Range findRangeInFiles(bool isHybrid) const;
     Range findRangeOfValues(bool isHybrid, const std::string& inCase = "") const; // a path with "/" at its end
     void widenBySurfaces(Range& range) const;
+    float findAboveZero(bool isHybrid) const;
+    void forgetRanges();
     std::vector<std::string> getExpressionParameters() const;
     std::vector<std::string> getExpressions() const;
     bool restoreSolverValues(TROVDIImp& results);
@@ -78,6 +83,7 @@ class VariableZAQObject : public ZAQObjectClass<VariableZAQObject> {
     static void writeVariableExpressions(TROVDIImp& results);
 
     std::map<std::pair<bool, std::string>, Range> ranges_; // by isHybrid and cases; until the next "top"
+    std::map<bool, float> aboveZero_;                      // by isHybrid; as long
     std::string fault_;                                    // of its expression, of which the user was told
 };
 

@@ -18,6 +18,9 @@ TEST(FloatFormatUtilities, TellsNumbersApart) {
               (Texts{"1.01300e+05", "1.01312e+05", "1.01325e+05"}));
     EXPECT_EQ(FloatFormatUtilities::tellApart({300, 300.5f}, "%.3g"), (Texts{"300", "300.5"}));
     EXPECT_EQ(FloatFormatUtilities::tellApart({7, 7}, "%.2f"), (Texts{"7.00", "7.00"}));
+    EXPECT_EQ(FloatFormatUtilities::tellApart({1e-5f, 0.00316228f, 1}, "%.3e"),
+              (Texts{"1.000e-05", "3.162e-03", "1.000e+00"}));
+    EXPECT_EQ(FloatFormatUtilities::tellApart({1e-5f, 1.000001e-5f}, "%.3e"), (Texts{"1.000000e-05", "1.000001e-05"}));
 }
 
 TEST(StringUtilities, ListsKeepEmptyItemsAndAreTrimmed) {
@@ -79,6 +82,8 @@ TEST(StringUtilities, NumbersHaveAPointInEveryLocale) {
     EXPECT_TRUE(StringUtilities::toNumber("1.5e-99", small));
     EXPECT_EQ(small, 0);
     EXPECT_EQ(StringUtilities::toString(2.5, "%.2f m"), "2.50 m");
+    EXPECT_EQ(StringUtilities::toString(1e-5f, "%.8e"), "1.00000000e-05");
+    EXPECT_EQ(StringUtilities::toString(123456792, "%.0f"), "123456792") << "which is also a float";
     EXPECT_EQ(StringUtilities::toString(0.1f), "0.1");
     if (locale)
         std::setlocale(LC_NUMERIC, "C");

@@ -214,6 +214,9 @@ TEST_F(ColourRange, OfALogarithmBeginsAtTheSmallestValueAboveZero) {
         " Colour Variable = Shifted\nEND\n");
     EXPECT_EQ(GeometricZAQObject::find("/PLANE:Far")->getColourVariableRange(), plane.getColourVariableRange())
         << "one legend explains both";
+    const float smallest = plane.getColourVariableRange().first;
+    run("USER SCALAR VARIABLE:Shifted\n Expression = 2 * (X - 0.5 [m])\nEND\n");
+    EXPECT_NEAR(plane.getColourVariableRange().first, 2 * smallest, 1e-5);
     run("PLANE:Plot\n Colour Variable = Negative\nEND\n");
     EXPECT_THROW(plane.getColourVariableRange(), data::invalid);
 }
