@@ -28,7 +28,7 @@ bool mayShareJoint(const Geometry& part, const Geometry& other) {
         const float common = std::min(a.max[c], b.max[c]) - std::max(a.min[c], b.min[c]);
         if (!(common >= -room))
             return false;
-        commonAxes += common > room;
+        commonAxes += common > 0.1f * room; // a strip along an edge counts, too
     }
     return commonAxes >= (part.getNumFaces() > 0 ? 2 : 1) &&
            ZAQPath(part.getDomain()).getParentPath() == ZAQPath(other.getDomain()).getParentPath();
