@@ -9,6 +9,7 @@
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/CutPart.h"
 #include "yol/Geometry/OnSurface.h"
+#include "yol/Geometry/ShapeWeights.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/parallelFor.h"
@@ -27,7 +28,7 @@ bool mayShareJoint(const Geometry& part, const Geometry& other) {
         const float common = std::min(a.max[c], b.max[c]) - std::max(a.min[c], b.min[c]);
         if (!(common >= -room))
             return false;
-        commonAxes += common > room;
+        commonAxes += common > 0.1f * room; // a strip along an edge counts, too
     }
     return commonAxes >= (part.getNumFaces() > 0 ? 2 : 1) &&
            ZAQPath(part.getDomain()).getParentPath() == ZAQPath(other.getDomain()).getParentPath();
@@ -93,11 +94,82 @@ const Geometry* giveWay(GeometricZAQObject& object, const Geometry& part, const 
     return object.getGeometryInStorage(domain);
 }
 
+// Of a part that may have a joint with others: the vertices that lie beside its mesh, from whose border they have their
+// values. Empty without any.
+std::vector<uint8_t> markThoseBeside(const Geometry& part) {
+    const Geometry* const mesh = DataStorageBase::instance()->getGeometry(part.getDomain());
+    const Interpolant* const nodes = part.getInterpolant();
+    if (!mesh || !nodes || nodes->getDomains() != std::vector{mesh->getName()})
+        return {};
+    const double reach = getReachOfRounding(mesh->getExtents());
+    std::vector<uint8_t> marks(part.getVertices().size());
+    std::atomic<bool> isAny{false};
+    parallelFor(marks.size(), 1 << 12, [&](size_t begin, size_t end) {
+        HybridInterpolantData data;
+        std::string domain;
+        for (size_t i = begin; i < end; ++i) {
+            nodes->getInternalData(i, data, domain);
+            if (data.nodes.empty())
+                continue;
+            const TripletD place = mixPlaces<float>(data.nodes, data.weights.data(), mesh->getVertices().data());
+            marks[i] = (TripletD(part.getVertices()[i]) - place).length() > reach;
+            if (marks[i])
+                isAny.store(true, std::memory_order_relaxed);
+        }
+    });
+    return isAny ? marks : std::vector<uint8_t>();
+}
+
+GeometryAutoPtr leaveOutMarked(const Geometry& part, const std::vector<uint8_t>& marks) {
+    const auto isFree = [&](int vertex) { return marks[static_cast<size_t>(vertex)] == 0; };
+    return SurfaceOps::select(
+        part, [&](size_t, std::span<const int> corners) { return std::ranges::all_of(corners, isFree); },
+        [&](size_t line) { return isFree(part.getLines()[2 * line]) && isFree(part.getLines()[2 * line + 1]); });
+}
+
+// Beside a joint, but too near to tell whether the joint itself is meant, a cut runs through one domain and past the
+// other, which has its border there. The one that it runs through counts.
+void leaveToThoseCut(GeometricZAQObject& object, WholeParts& wholeParts) {
+    struct Part {
+        Geometry* geometry;
+        std::vector<uint8_t> marks = {};
+        GeometryAutoPtr within = nullptr; // of one with marks: what is cut from its mesh
+    };
+    std::vector<Part> parts;
+    for (Geometry* geometry : object.getGeometryInStorage())
+        parts.push_back({geometry});
+    const auto mayShare = [&](const Part& part, const Part& other) {
+        return &part != &other && mayShareJoint(*part.geometry, *other.geometry);
+    };
+    for (Part& part : parts)
+        if (onlyTouches(*part.geometry) &&
+            std::ranges::any_of(parts, [&](const Part& other) { return mayShare(part, other); }))
+            if (part.marks = markThoseBeside(*part.geometry); !part.marks.empty())
+                part.within = leaveOutMarked(*part.geometry, part.marks);
+    for (const Part& part : parts) {
+        if (part.marks.empty())
+            continue;
+        std::vector<const Geometry*> cut;
+        for (const Part& other : parts)
+            if (mayShare(part, other))
+                cut.push_back(other.within ? other.within.get() : other.geometry);
+        std::erase_if(cut, [](const Geometry* other) { return other->getNumVertices() == 0; });
+        if (const GeometryAutoPtr rest = SurfaceOps::leaveOutCovered(*part.geometry, cut, part.marks)) {
+            keepWhole(*part.geometry, wholeParts);
+            dynamic_cast<CutPart&>(*part.geometry).keepOnly(*rest);
+        }
+    }
+    for (const Part& part : parts)
+        if (part.geometry->getNumVertices() == 0)
+            object.deleteGeometry(std::string(part.geometry->getDomain()));
+}
+
 } // namespace
 
 void shareJoints(GeometricZAQObject& object) {
     KnownVariables known;
     WholeParts wholeParts;
+    leaveToThoseCut(object, wholeParts);
     std::vector<const Geometry*> taken;
     std::vector<CutPart*> touching;
     for (Geometry* part : object.getGeometryInStorage())

@@ -296,6 +296,8 @@ GeometryAutoPtr cutFaces(const GeometricZAQObject& surface, Geometry& whole) {
         if (const FloatYOLVectorConcrete beyond = getSides(surface, *lines).beyond; !beyond.empty())
             lines = std::make_unique<CutPart>(std::move(*SurfaceOps::clip(*lines, beyond, 0, SurfaceOps::Side::AtMost)),
                                               onlyTouches(*lines));
+    if (const auto* plane = dynamic_cast<const PlaneZAQObject*>(&surface))
+        PlaneCalcFunc::moveOnto(*plane, lines->getVertices());
     return lines->getLines().empty() ? nullptr : std::move(lines); // where it only touches them
 }
 

@@ -181,6 +181,13 @@ SidesOfSurface PlaneCalcFunc::getSides(const PlaneZAQObject& object, const Geome
     return sides;
 }
 
+void PlaneCalcFunc::moveOnto(const PlaneZAQObject& object, TripletYOLVector& points) {
+    const BoundedPlane plane = readPlane(object);
+    const TripletD centre(plane.centre), normal(plane.normal);
+    for (Triplet& point : points)
+        point = Triplet(TripletD(point) - normal * (normal.dot(TripletD(point) - centre) / normal.dot(normal)));
+}
+
 void PlaneCalcFunc::build(GeometricZAQObject& object) {
     const BoundedPlane plane = readPlane(dynamic_cast<PlaneZAQObject&>(object));
     if (object.getValue("Plane Type") == "Sample")

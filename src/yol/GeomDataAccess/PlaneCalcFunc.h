@@ -1,6 +1,6 @@
 #pragma once
 
-#include "yol/DataHandling/Triplet.h"
+#include "yol/DataHandling/TripletYOLVector.h"
 #include "yol/GeometricZAQ/GeometricCalcFunc.h"
 
 namespace yol {
@@ -15,6 +15,8 @@ class PlaneCalcFunc : public GeometricCalcFunc {
     CalcBase* clone() const override { return new PlaneCalcFunc; }
     static Triplet getMiddle(const PlaneZAQObject& plane); // of what its bound leaves, or else any point on it
     static SidesOfSurface getSides(const PlaneZAQObject& plane, const Geometry& geometry);
+    // Points that lie beside it, but count as on it.
+    static void moveOnto(const PlaneZAQObject& plane, TripletYOLVector& points);
 
   protected:
     void build(GeometricZAQObject& object) override;

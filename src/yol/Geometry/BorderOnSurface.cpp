@@ -95,7 +95,9 @@ std::optional<BorderFace> findPlaceOf(const BorderOnSurface::Element& element, i
     const auto size = static_cast<double>(corners.size());
     const double middle = sum / size;
     if (distances.normal) {
-        constexpr double alike = 0.65; // else a plane that leaves the mesh at an angle ends there
+        // Else a plane that leaves the mesh at an angle ends there. It lies in one at most of two sides that meet at an
+        // edge: in none at 45 degrees.
+        constexpr double alike = 0.71;
         const TripletD outwards(element.shape.getAreaVectorForFace(face, mesh.getVertices()));
         const double along = outwards.dot(*distances.normal);
         return std::fabs(along) > alike * outwards.length()

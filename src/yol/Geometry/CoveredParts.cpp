@@ -139,6 +139,13 @@ bool isTwin(const TripletYOLVector& vertices, std::span<const int> corners, cons
     });
 }
 
+Corners makeCorners(const TripletYOLVector& vertices, std::span<const int> face) {
+    Corners corners;
+    for (const int v : face)
+        corners.push_back({TripletD(vertices[v]), {v}, {1.0}});
+    return corners;
+}
+
 Rest uncover(const TripletYOLVector& vertices, std::span<const int> corners, const std::vector<const Geometry*>& others,
              double slack) {
     TripletD middle;
@@ -150,9 +157,7 @@ Rest uncover(const TripletYOLVector& vertices, std::span<const int> corners, con
     const double width = getLeastWidth(size, middle);
     if (isTwin(vertices, corners, middle, width, others))
         return {{}, true};
-    Corners face;
-    for (const int v : corners)
-        face.push_back({TripletD(vertices[v]), {v}, {1.0}});
+    Corners face = makeCorners(vertices, corners);
     const TripletD normal = areaOf(face);
     const auto isSamePlane = [&](const std::vector<Triplet>& polygon) {
         const TripletD area = areaOf(polygon);
@@ -173,7 +178,12 @@ Rest uncover(const TripletYOLVector& vertices, std::span<const int> corners, con
     return rest;
 }
 
-std::vector<Rest> uncoverFaces(const Geometry& surface, const std::vector<const Geometry*>& others) {
+bool isAnyMarked(const std::vector<uint8_t>& marked, std::span<const int> vertices) {
+    return marked.empty() || std::ranges::any_of(vertices, [&](int v) { return marked[static_cast<size_t>(v)] != 0; });
+}
+
+std::vector<Rest> uncoverFaces(const Geometry& surface, const std::vector<const Geometry*>& others,
+                               const std::vector<uint8_t>& marked) {
     std::vector<Rest> rests(static_cast<size_t>(surface.getNumFaces()));
     for (const Geometry* other : others)
         other->getFaceTree(); // made before many threads search it
@@ -182,7 +192,9 @@ std::vector<Rest> uncoverFaces(const Geometry& surface, const std::vector<const 
     for (const ShapeSet* set : surface.getFaceSets()) {
         parallelFor(set->size(), 1 << 8, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i)
-                rests[first + i] = uncover(surface.getVertices(), set->getVertices(i), others, slack);
+                rests[first + i] = isAnyMarked(marked, set->getVertices(i))
+                                       ? uncover(surface.getVertices(), set->getVertices(i), others, slack)
+                                       : Rest{{makeCorners(surface.getVertices(), set->getVertices(i))}};
         });
         first += set->size();
     }
@@ -249,8 +261,9 @@ std::vector<Interval> uncover(const TripletD& from, const TripletD& to, const Tr
 } // namespace
 
 std::unique_ptr<Geometry> SurfaceOps::leaveOutCovered(const Geometry& surface,
-                                                      const std::vector<const Geometry*>& others) {
-    const std::vector<Rest> faces = uncoverFaces(surface, others);
+                                                      const std::vector<const Geometry*>& others,
+                                                      const std::vector<uint8_t>& marked) {
+    const std::vector<Rest> faces = uncoverFaces(surface, others, marked);
     std::deque<LineTree> lines;
     for (const Geometry* other : others)
         if (!surface.getLines().empty() && !other->getLines().empty())
@@ -273,8 +286,10 @@ std::unique_ptr<Geometry> SurfaceOps::leaveOutCovered(const Geometry& surface,
     const TripletYOLVector &vertices = surface.getVertices(), &normals = getLineNormals(surface);
     for (size_t i = 0; i + 1 < surface.getLines().size(); i += 2) {
         const int from = surface.getLines()[i], to = surface.getLines()[i + 1];
-        const std::vector<Interval> parts =
-            uncover(TripletD(vertices[from]), TripletD(vertices[to]), getLineNormal(normals, i / 2), lines, slack);
+        std::vector<Interval> parts{{0, 1}};
+        if (isAnyMarked(marked, std::array{from, to}))
+            parts =
+                uncover(TripletD(vertices[from]), TripletD(vertices[to]), getLineNormal(normals, i / 2), lines, slack);
         isCovered |= parts != std::vector<Interval>{{0, 1}};
         const auto addPlace = [&](double share) {
             return share == 0   ? result.addVertex(from)

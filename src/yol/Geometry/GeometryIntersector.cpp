@@ -283,12 +283,12 @@ bool cutLinear(Geometry* result, const std::string& domainPath, const Geometry& 
         if (found == NodeSides::Cut::none)
             return;
         const auto placeOf = [&](const CutEdge& edge) {
-            const TripletD place =
-                between(vertices[size_t(edge.outside)], vertices[size_t(edge.inside)], shareOf(edge));
-            const double from = settled(size_t(edge.outside)), to = settled(size_t(edge.inside));
-            const bool isBeside =
-                surface.normal && (from > 0 || to < 0); // a corner of the border: the plane stays flat
-            return isBeside ? place - *surface.normal * (from > 0 ? from : to) : place;
+            const double share = shareOf(edge);
+            const TripletD place = between(vertices[size_t(edge.outside)], vertices[size_t(edge.inside)], share);
+            const bool isAtNode =
+                surface.normal && (share == 0 || share == 1); // which may lie beside: planes stay flat
+            return isAtNode ? place - *surface.normal * distance(size_t(share == 0 ? edge.outside : edge.inside))
+                            : place;
         };
         const auto findBorder = [&](const std::vector<BorderOnSurface::Element>& near) {
             const BorderOnSurface border(

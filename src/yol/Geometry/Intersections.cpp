@@ -6,6 +6,7 @@
 #include "FacePolygon.h"
 #include "OnSurface.h"
 #include "PointNumbers.h"
+#include "ShapeWeights.h"
 #include "SideTable.h"
 #include "SurfaceOps.h"
 #include "SurfaceRims.h"
@@ -47,6 +48,12 @@ void hitFaces(const Shape& element, const TripletYOLVector& vertices, const Trip
         TripletD middle;
         for (size_t i = 0; i < face.size(); ++i)
             middle += corner(i) * (1 / count);
+        struct Place {
+            double beside, t;
+            size_t side;
+            std::array<double, 3> shares; // of both ends of the side, and of the middle
+        };
+        std::optional<Place> nearest;
         for (size_t i = 0; i < face.size(); ++i) {
             const TripletD a = corner(i), b = corner(i + 1), normal = (a - middle).cross(b - middle);
             const double slope = normal.dot(along);
@@ -57,16 +64,19 @@ void hitFaces(const Shape& element, const TripletYOLVector& vertices, const Trip
             const double area = normal.length();
             const double beside = std::max({0.0, -u * area / (b - middle).length(), -v * area / (a - middle).length(),
                                             -tip * area / (b - a).length()});
-            if (!(beside <= slack && t >= 0 && t <= 1))
-                continue;
-            LineHit hit{t, 1e-4 * size / length, beside, {}, std::vector<double>(face.size(), tip / count)};
-            for (const LocalNode node : face)
-                hit.nodes.push_back(element.getVertex(node));
-            hit.weights[i] += u;
-            hit.weights[(i + 1) % face.size()] += v;
-            hits.push_back(std::move(hit));
-            break;
+            if (beside <= slack && t >= 0 && t <= 1 && !(nearest && nearest->beside <= beside))
+                nearest = {beside, t, i, {u, v, tip}};
         }
+        if (!nearest)
+            continue;
+        auto& [beside, t, side, shares] = *nearest;
+        limitWeights(shares.data(), 3); // beside the face its border counts
+        LineHit hit{t, 1e-4 * size / length, beside, {}, std::vector<double>(face.size(), shares[2] / count)};
+        for (const LocalNode node : face)
+            hit.nodes.push_back(element.getVertex(node));
+        hit.weights[side] += shares[0];
+        hit.weights[(side + 1) % face.size()] += shares[1];
+        hits.push_back(std::move(hit));
     }
 }
 
@@ -475,6 +485,8 @@ std::unique_ptr<Geometry> SurfaceOps::intersectLine(const Geometry& domain, cons
     std::unique_ptr<Geometry> result = line.finish();
     if (result->getLines().empty()) // it ends where it reaches the domain
         return std::make_unique<Geometry>();
+    for (size_t i = 0; i < places.size(); ++i) // also where the domain ends beside it
+        result->getVertices()[i] = Triplet(start + along * places[i]->t);
     return std::make_unique<CutPart>(std::move(*result), isAlongBorder);
 }
 

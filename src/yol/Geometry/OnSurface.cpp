@@ -145,13 +145,41 @@ double findRounding(const Geometry& mesh, size_t count, const std::function<doub
     return std::max(getRounding(level), part * getRounding(mesh.getExtents()) * slope);
 }
 
+// Of the nodes that are near a surface which cuts faces: those where it runs through one of them, beside the node.
+static std::vector<uint8_t> findNodesBesideCut(const Geometry& faces, const FloatYOLVector& distances,
+                                               const std::vector<uint8_t>& near) {
+    std::vector<uint8_t> found(near.size());
+    for (const ShapeSet* set : faces.getFaceSets())
+        for (size_t i = 0; i < set->size(); ++i) {
+            float low = 0, high = 0; // of the corners further away
+            for (const int node : set->getVertices(i))
+                if (const float distance = distances[static_cast<size_t>(node)];
+                    !near[static_cast<size_t>(node)] && isDefined(distance)) {
+                    low = std::min(low, distance);
+                    high = std::max(high, distance);
+                }
+            for (const int node : set->getVertices(i))
+                if (const float distance = distances[static_cast<size_t>(node)];
+                    near[static_cast<size_t>(node)] && ((distance < 0 && high > 0) || (distance > 0 && low < 0)))
+                    found[static_cast<size_t>(node)] = 1;
+        }
+    return found;
+}
+
 void settleOnSurface(const Geometry& mesh, FloatYOLVector& distances) {
     const auto distance = [&](size_t node) {
         return isDefined(distances[node]) ? double{distances[node]} : std::nan("");
     };
+    const auto find = [&](double reach) { return findNodesOnSurface(mesh, distances.size(), distance, reach); };
+    std::vector<uint8_t> on = find(getRounding(mesh.getExtents()));
     // The line around a cut that lies in a side is there, too.
-    const double reach = mesh.getNumElements() > 0 ? getRounding(mesh.getExtents()) : getSlack(mesh.getExtents());
-    const std::vector<uint8_t> on = findNodesOnSurface(mesh, distances.size(), distance, reach);
+    std::vector<uint8_t> near = mesh.getNumElements() > 0 ? std::vector<uint8_t>() : find(getSlack(mesh.getExtents()));
+    if (!near.empty()) {
+        const std::vector<uint8_t> isCut = findNodesBesideCut(mesh, distances, near);
+        for (size_t node = 0; node < near.size(); ++node)
+            near[node] = (near[node] && !isCut[node]) || (!on.empty() && on[node]);
+        on = std::move(near);
+    }
     for (size_t node = 0; node < on.size(); ++node)
         if (on[node])
             distances[node] = 0;

@@ -19,6 +19,10 @@ class Geometry;
 // How far rounding alone may carry the points of a mesh from a surface, also when the mesh is a copy that was turned.
 // All points share this distance, so that a side of the mesh lies in the surface as a whole or not at all.
 double getRounding(const Extents& mesh);
+// Further from a surface no point counts as lying on it but for rounding.
+inline double getReachOfRounding(const Extents& mesh) {
+    return 2.7 * getRounding(mesh);
+}
 
 // While it lives, getRounding() gives the same distance for all meshes within a box. So a side that two meshes share
 // lies in a surface for both of them or for none. For the command thread, around parallel work.

@@ -19,8 +19,10 @@ std::unique_ptr<Geometry> clip(const Geometry& surface, const FloatYOLVector& va
 // The faces inside, or outside, of a convex polygon that lies in the plane of a flat surface.
 std::unique_ptr<Geometry> clipByPolygon(const Geometry& surface, const std::vector<Triplet>& polygon, bool keepInside);
 
-// What other surfaces leave of a surface where their faces lie at the same place. Null when that is all of it.
-std::unique_ptr<Geometry> leaveOutCovered(const Geometry& surface, const std::vector<const Geometry*>& others);
+// What other surfaces leave of a surface where their faces or lines lie at the same place. Null when that is all of it.
+// Where vertices are marked, only the faces and lines that have such a one may go.
+std::unique_ptr<Geometry> leaveOutCovered(const Geometry& surface, const std::vector<const Geometry*>& others,
+                                          const std::vector<uint8_t>& marked = {});
 
 // The faces cut along ascending levels. Band 0 lies below the first level, band n above the last of n.
 std::unique_ptr<Geometry> bands(const Geometry& surface, const FloatYOLVector& values, const std::vector<float>& levels,

@@ -193,6 +193,23 @@ TEST(Cut, APlaneInASideHasAllOfIt) {
             }
 }
 
+// The flow through it may be a small difference of what enters along two axes.
+TEST(Cut, APlaneKeepsItsDirectionWhereItPassesBesideNodes) {
+    MixedBox box(5, 0);
+    const Triplet corner(1000, 500, -300);
+    for (Triplet& vertex : box.geometry.getVertices())
+        vertex += corner;
+    const TripletD normal(0, -std::sqrt(0.5), std::sqrt(0.5));
+    for (const double beside : {-0.0014, -1e-5, 0.0, 0.0014}) {
+        Geometry plane;
+        GeometryIntersector::intersectWithGeometry(&plane, domain, &box.geometry, Triplet(normal),
+                                                   normal.dot(TripletD(corner)) + beside);
+        const TripletD area(totalArea(plane));
+        EXPECT_NEAR(area.length(), std::sqrt(2), 0.01) << beside;
+        EXPECT_LT(area.cross(normal).length(), 1e-4) << beside;
+    }
+}
+
 // As a town in the coordinates of a map: what lies beside the mesh is no side of it, however far away the origin is.
 TEST(Cut, APlaneBesideAMeshFarFromTheOriginIsEmpty) {
     MixedBox box(5, 0);

@@ -283,6 +283,49 @@ TEST_F(CgnsBlocks, HaveInCommonWhatTheirMaterialsAllow) {
         }
 }
 
+// A hair beside the joint of a fluid and a solid, where the border of either may stand for what is meant.
+TEST_F(CgnsBlocks, HaveTheirOwnValuesBesideAJoint) {
+    const BlockGrid grid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}, .pressure = [](double x, double, double) {
+                             return x < 3 ? 10 * x : 27 + x;
+                         }};
+    Nodes zones = grid.makeZones();
+    for (const size_t side : {0u, 1u})
+        for (Node& part : zones[side].children)
+            if (part.label == "FlowSolution_t") {
+                for (Node& field : part.children)
+                    field.name = field.name == "Pressure" ? "Temperature" : field.name;
+                if (side == 0) // the fluid
+                    part.children.push_back(array("Pressure", Reals(27, 5)));
+            }
+    const std::string path = folder + "beside.cgns";
+    writeFile(path, {base("Base", 3, zones)});
+    run("> load filename=" + path +
+        "\nUSER VECTOR VARIABLE: Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n"
+        "USER SCALAR VARIABLE: Way\n  Expression = X\nEND\n");
+    const std::string objects =
+        "PLANE: Plane\n  Option = YZ Plane\n  X = $ [m]\nEND\n"
+        "PLANE: Bounded\n  Option = Point and Normal\n  Point = $, 1.5, 1.5\n  Normal = -1, 0, 0\n"
+        "  Plane Bound = Circular\n  Bound Radius = 1 [m]\nEND\n"
+        "ISOSURFACE: Isosurface\n  Variable = Way\n  Value = $ [m]\nEND\n"
+        "LINE: Line\n  Line Type = Cut\n  Point 1 = $, 0, 1\n  Point 2 = $, 3, 1\nEND\n"
+        "POLYLINE: Polyline\n  Option = Boundary Intersection\n  Boundary List = Low Z\n  Location = Plane\nEND\n"
+        "POINT: Point\n  Option = XYZ\n  Point = $, 1, 1\nEND\n";
+    for (const std::string place : {"2.9999", "2.99995", "3", "3.00005", "3.0001"}) {
+        SCOPED_TRACE(place);
+        const double slope = std::stod(place) > 3 ? 1 : 10;
+        std::string text = objects;
+        for (size_t at = 0; (at = text.find('$', at)) != std::string::npos;)
+            text.replace(at, 1, place);
+        run(text);
+        ASSERT_TRUE(errors.empty()) << errors.front();
+        for (const char* location : {"Plane", "Bounded", "Isosurface", "Line", "Polyline", "Point"})
+            EXPECT_NEAR(evaluate(std::string("ave(Slope X)@") + location), slope, 1e-3) << location;
+        EXPECT_NEAR(evaluate("area()@Plane"), 9, 1e-3);
+        EXPECT_NEAR(evaluate("length()@Line"), 3, 1e-3);
+        EXPECT_NEAR(evaluate("length()@Polyline"), 3, 1e-3);
+    }
+}
+
 TEST_F(CgnsBlocks, WarnOfPlatesInWhichNothingTellsTheSlope) {
     struct Way {
         const char* name;
