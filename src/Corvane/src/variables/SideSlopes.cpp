@@ -125,33 +125,38 @@ TripletD meanOf(const TripletYOLVector& slopes, const std::vector<int>& nodes) {
     return count > 0 ? sum * (1 / count) : sum;
 }
 
-// How far thin layers around a node are bent, in their heights: there a field that follows them isn't quadratic in
-// space. 1 where they are straight, or thick.
+// Where thin layers around a node are bent by more than a part of their height, a field that follows them isn't
+// quadratic in space. 1 where they are straight, or thick.
 float findTrust(const Triplet& node, const std::vector<int>& around, const TripletYOLVector& vertices) {
-    constexpr double thin = 0.06, thick = 0.18, straight = 0.07, bent = 0.2, beside = 0.3;
+    constexpr double thin = 0.1, thick = 0.3, straight = 0.15, bent = 0.4, lowest = 0.9;
     TripletD across;
-    double height = DBL_MAX, length = 0;
-    for (const int other : around) {
-        const TripletD way = wayTo(vertices[size_t(other)], node);
-        length = std::max(length, way.length());
-        if (way.length() > 0 && way.length() < height) {
+    double height = DBL_MAX;
+    for (const int other : around)
+        if (const TripletD way = wayTo(vertices[size_t(other)], node); way.length() > 0 && way.length() < height) {
             height = way.length();
             across = way * (1 / height);
         }
-    }
-    if (!(height < thick * length))
-        return 1;
-    double above = 0, aside = 0; // how high the others lie
-    size_t aboveCount = 0, asideCount = 0;
+    struct Level { // of another node, seen along the layers
+        double distance, depth;
+    };
+    std::vector<Level> beside;
+    double farthest = 0, deepest = 0; // right above or below, and beside
     for (const int other : around) {
         const TripletD way = wayTo(vertices[size_t(other)], node);
-        const bool isAside = way.cross(across).length() > beside * length;
-        (isAside ? aside : above) += way.dot(across);
-        ++(isAside ? asideCount : aboveCount);
+        const Level level{way.cross(across).length(), std::abs(way.dot(across))};
+        if (level.distance < level.depth || way.length() == 0) {
+            farthest = std::max(farthest, level.depth);
+            continue;
+        }
+        deepest = std::max(deepest, level.depth);
+        beside.push_back(level);
     }
-    const double bend = std::abs(aside / double(std::max(asideCount, size_t{1})) - above / double(aboveCount)) / height;
-    const double thinness = std::min((thick - height / length) / (thick - thin), 1.);
-    return static_cast<float>(1 - thinness * std::clamp((bend - straight) / (bent - straight), 0., 1.));
+    double length = DBL_MAX; // to where they are bent
+    for (const auto& [distance, depth] : beside)
+        if (depth >= lowest * deepest)
+            length = std::min(length, distance);
+    const double bend = std::clamp(((deepest - farthest) / height - straight) / (bent - straight), 0., 1.);
+    return static_cast<float>(1 - bend * std::clamp((thick - height / length) / (thick - thin), 0., 1.));
 }
 
 // The places of nodes, and all others in elements beside a side.

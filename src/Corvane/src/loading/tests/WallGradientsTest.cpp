@@ -21,6 +21,7 @@ struct Layers {
     bool isInCells;    // where the values lie
     bool isFlat = false;
     double fromOrigin = 0, alongWall = 0; // where the wall begins: its height, and X
+    double longer = 1;                    // than wide are the cells
 
     static constexpr int along = 6, up = 8;
 
@@ -32,7 +33,8 @@ struct Layers {
             for (int j = 0; j <= along; ++j)
                 for (int i = 0; i <= along; ++i) {
                     const double way = (j - along / 2) * length, angle = isFlat ? 0 : way / radius;
-                    points.push_back({alongWall + i * length, (radius - depth) * std::cos(angle) - radius + fromOrigin,
+                    points.push_back({alongWall + i * length * longer,
+                                      (radius - depth) * std::cos(angle) - radius + fromOrigin,
                                       isFlat ? way : (radius - depth) * std::sin(angle)});
                 }
         std::vector<Longs> cells;
@@ -153,6 +155,12 @@ TEST_F(WallGradients, GoOnToTheWall) {
             const bool isFitted = isInCells && shape == std::string("tetrahedra"); // over several layers
             EXPECT_NEAR(calculate("areaAve", "Wall", "Slope"), 1e5, isFitted ? 8e3 : 3e3) << shape << isInCells;
         }
+    for (const bool isInCells : {false, true}) { // as bent as others, but longer along the pipe
+        Layers layers{1e-4, 20, "hexahedra", isInCells};
+        layers.longer = 8;
+        openWithSlope(layers, [](double depth, double) { return -100 * std::exp(-depth * 1e3); });
+        EXPECT_NEAR(calculate("minVal", "Wall", "Slope"), 1e5, 3e3) << isInCells;
+    }
 }
 
 TEST_F(WallGradients, WarnWhereTheMeshIsTooFineForItsPlace) {
