@@ -2,12 +2,14 @@
 
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "Corvane/src/store/SharedNodes.h"
 #include "Corvane/src/variables/ElementExpressions.h"
 #include "Corvane/src/variables/GradientKernels.h"
 #include "Corvane/src/variables/MeshSides.h"
+#include "Corvane/src/variables/SideSlopes.h"
 #include "Corvane/src/variables/VariableDimensions.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
@@ -19,6 +21,7 @@
 #include "yol/Error/WarningsOnce.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Geometry/FacePolygon.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -43,25 +46,6 @@ std::string findSource(const std::string& name) {
     return object && object->getValue("Recipe") == "Gradient" ? object->getValue("Variable to Gradient") : "";
 }
 
-// The variable of whose slopes alone another is made, also by expressions; "" for any other.
-std::string findOriginal(const std::string& name, const std::string& domain) {
-    if (const std::string source = findSource(name); !source.empty())
-        return source;
-    if (const std::string velocity = findVelocityOfSlopes(name, domain); !velocity.empty())
-        return VariableUtilities::getVectorComponentNames(velocity).front().second;
-    const GenericZAQObject* object = DataStorage::instance()->getVariableObject(name);
-    const std::string recipe = object ? object->getValue("Recipe") : "";
-    if (recipe == "Vector Component")
-        return findOriginal(object->getValue("Variable"), domain);
-    std::string original;
-    if (recipe == "Expression")
-        for (const std::string& used : ExpressionEvaluator::getVariablesUsed(
-                 Geometry::getGeometryInfo()->getVariableExpressions(name), false, name))
-            if (original = findOriginal(used, domain); original.empty())
-                return "";
-    return original;
-}
-
 // 0 to 2 for "….Gradient X" to "… Z", else -1.
 int findComponent(const std::string& name) {
     const size_t size = name.size();
@@ -81,11 +65,64 @@ bool usesElementGradients() {
 }
 
 TripletYOLVector calculateInElements(const Variable& whole, int component, const DomainGeometry& mesh,
-                                     TROVDIImp& results, JointSums& joints, Wanted wanted) {
+                                     TROVDIImp& results, JointSums& joints) {
     // Without values on boundaries the volumes of the outer vertices stay open.
-    return usesFit(results) || whole.getFaceSetNames().empty() || wanted == Wanted::places
-               ? calcScalarGradientElementLS(whole, component, mesh, results, joints, wanted)
+    return usesFit(results) || whole.getFaceSetNames().empty()
+               ? calcScalarGradientElementLS(whole, component, mesh, results, joints)
                : calcScalarGradientElement(whole, component, mesh, results);
+}
+
+// What it takes to go on with slopes to the sides of a mesh.
+struct Sides {
+    Sides(const DomainGeometry& mesh, const std::vector<int>& joints, MeshSides::Values values)
+        : layers(mesh, joints, values),
+          slopes(mesh, joints,
+                 values == MeshSides::Values::atVertices ? SideSlopes::Values::atVertices
+                                                         : SideSlopes::Values::inElements) {}
+    void extend(TripletYOLVector& gradients, const Geometry& mesh, const SideSlopes::Reader& read,
+                const std::vector<SideSlopes::FaceValue>& onFaces = {}) const {
+        layers.extend(gradients);
+        slopes.extend(gradients, mesh, read, onFaces);
+    }
+
+    MeshSides layers;
+    SideSlopes slopes;
+};
+
+// Those of the last meshes are kept: they take as long as a gradient.
+std::shared_ptr<const Sides> findSides(const DomainGeometry& mesh, const std::vector<int>& joints,
+                                       MeshSides::Values values) {
+    struct Known {
+        uint64_t revision;
+        std::vector<int> joints; // others, once a neighbour is there or has gone
+        MeshSides::Values values;
+        std::shared_ptr<const Sides> sides;
+    };
+    static std::mutex mutex;
+    static std::map<std::string, std::vector<Known>> known; // by domain
+    const auto isSame = [&](const Known& each) {
+        return each.revision == mesh.getRevision() && each.joints == joints && each.values == values;
+    };
+    {
+        const std::lock_guard lock(mutex);
+        std::vector<Known>& ofDomain = known[mesh.getName()];
+        std::erase_if(ofDomain, [&](const Known& each) { return each.revision != mesh.getRevision(); });
+        if (const auto found = std::ranges::find_if(ofDomain, isSame); found != ofDomain.end())
+            return found->sides;
+    }
+    const auto sides = std::make_shared<const Sides>(mesh, joints, values);
+    const std::lock_guard lock(mutex);
+    known[mesh.getName()].push_back({mesh.getRevision(), joints, values, sides});
+    return sides;
+}
+
+void extendFromVertices(TripletYOLVector& gradients, const FloatYOLVector& values, const DomainGeometry& mesh,
+                        const std::vector<int>& joints) {
+    const auto read = [&](std::span<const uint32_t> numbers, std::span<float> found) {
+        for (size_t i = 0; i < numbers.size(); ++i)
+            found[i] = numbers[i] < values.size() ? values[numbers[i]] : UNDEFINED;
+    };
+    findSides(mesh, joints, MeshSides::Values::atVertices)->extend(gradients, mesh, read);
 }
 
 // What a gradient is made of in one domain: values in the elements, or else at the vertices.
@@ -105,26 +142,52 @@ struct Source {
             inElements = scalar->isComponent() ? DataStorage::instance()->getVariable(name, domain.getName()) : scalar;
     }
 
-    std::string findOriginal() const {
-        return yol::findOriginal(scalar->isComponent() ? scalar->getVectorName() : scalar->getName(), mesh->getName());
-    }
-
-    TripletYOLVector calculate(TROVDIImp& results, JointSums& joints, Wanted wanted) const {
+    TripletYOLVector calculate(TROVDIImp& results, JointSums& joints) const {
         if (scalar->isUndef(VarType::Current))
             return TripletYOLVector(mesh->getVertices().size(), Triplet::undefined());
         if (inElements)
-            return calculateInElements(*inElements, component, *mesh, results, joints, wanted);
-        if (wanted == Wanted::places)
-            return calcPlacesOfSlopes(*mesh, joints);
+            return calculateInElements(*inElements, component, *mesh, results, joints);
         const FloatYOLVector& values = scalar->getFloatValues();
         return usesFit(results)         ? calcScalarGradientVertexLS(values, *mesh)
                : usesElementGradients() ? calcScalarGradientCells(values, *mesh)
                                         : calcScalarGradientVertex(values, *mesh, joints);
     }
 
-    void collectSamples(TROVDIImp& results, JointSums& joints, Wanted wanted) const {
+    void collectSamples(TROVDIImp& results, JointSums& joints) const {
         if (inElements && !joints.nodes.empty() && !scalar->isUndef(VarType::Current))
-            yol::collectSamples(*inElements, component, *mesh, results, wanted, joints);
+            yol::collectSamples(*inElements, component, *mesh, results, joints);
+    }
+
+    void extend(TripletYOLVector& gradients, const std::vector<int>& joints, TROVDIImp& results) const {
+        if (!inElements)
+            return extendFromVertices(gradients, scalar->getFloatValues(), *mesh, joints);
+        const NumberedElements elements(*mesh);
+        const ElementValues values(*inElements, *mesh);
+        const auto read = [&](std::span<const uint32_t> numbers, std::span<float> found) {
+            for (size_t i = 0; i < numbers.size(); ++i) {
+                const Shape element = elements[numbers[i]];
+                found[i] = values.has(element) ? values[element][size_t(std::max(component, 0))] : UNDEFINED;
+            }
+        };
+        findSides(*mesh, joints, findValues())->extend(gradients, *mesh, read, findFaceValues(elements, results));
+    }
+
+    std::vector<SideSlopes::FaceValue> findFaceValues(const NumberedElements& elements, TROVDIImp& results) const {
+        std::vector<SideSlopes::FaceValue> found;
+        if (inElements->getFaceSetNames().empty())
+            return found;
+        for (const BoundaryFaces& boundary : BoundaryFaces::find(*mesh, results)) {
+            const SetValues values(*inElements, VarLocation::Face, boundary.getName());
+            boundary.forAll([&](size_t i, const Shape& element, int side, const std::vector<size_t>&) {
+                if (values.has(i))
+                    found.push_back(
+                        {elements.numberOf(element),
+                         FacePolygon(element.getFace(side), element.getVertices(), mesh->getVertices().data()).mean(),
+                         values[i][size_t(std::max(component, 0))]});
+            });
+        }
+        std::ranges::sort(found, {}, &SideSlopes::FaceValue::element);
+        return found;
     }
 
     MeshSides::Values findValues() const {
@@ -203,33 +266,6 @@ class Joints {
   private:
     std::shared_ptr<const SharedNodes> shared_;
 };
-
-// Those of the last meshes are kept: they take as long as a gradient.
-std::shared_ptr<const MeshSides> findSides(const DomainGeometry& mesh, const std::vector<int>& joints,
-                                           MeshSides::Values values) {
-    struct Known {
-        uint64_t revision;
-        std::vector<int> joints; // others, once a neighbour is there or has gone
-        MeshSides::Values values;
-        std::shared_ptr<const MeshSides> sides;
-    };
-    static std::mutex mutex;
-    static std::map<std::string, std::vector<Known>> known; // by domain
-    const auto isSame = [&](const Known& each) {
-        return each.revision == mesh.getRevision() && each.joints == joints && each.values == values;
-    };
-    {
-        const std::lock_guard lock(mutex);
-        std::vector<Known>& ofDomain = known[mesh.getName()];
-        std::erase_if(ofDomain, [&](const Known& each) { return each.revision != mesh.getRevision(); });
-        if (const auto found = std::ranges::find_if(ofDomain, isSame); found != ofDomain.end())
-            return found->sides;
-    }
-    const auto sides = std::make_shared<const MeshSides>(mesh, joints, values);
-    const std::lock_guard lock(mutex);
-    known[mesh.getName()].push_back({mesh.getRevision(), joints, values, sides});
-    return sides;
-}
 
 // Whether most elements have all their nodes on these face sets, and none on a joint that tells the slope beyond.
 bool isSingleLayer(const DomainGeometry& mesh, const std::set<int>& faceSets, const std::vector<int>& joints) {
@@ -316,68 +352,37 @@ calculateThree(const std::vector<Components>& sources, const std::vector<DomainG
     return gradients;
 }
 
-void takeToPlaces(std::vector<TripletYOLVector>& gradients, const std::vector<TripletYOLVector>& offsets,
-                  const std::vector<DomainGeometry*>& meshes, Joints& joints) {
-    std::vector<std::vector<FloatYOLVectorComponent>> components(meshes.size());
-    std::vector<Components> sources(meshes.size());
-    for (size_t i = 0; i < meshes.size(); ++i)
-        if (!gradients[i].empty() && !offsets[i].empty()) {
-            for (int c = 0; c < 3; ++c)
-                components[i].emplace_back(offsets[i], c);
-            sources[i] = {&components[i][0], &components[i][1], &components[i][2]};
-        }
-    const std::array<std::vector<TripletYOLVector>, 3> ofOffsets = calculateThree(sources, meshes, joints);
-    forDomains(meshes, [&](size_t i) {
-        if (sources[i][0])
-            takeToPlaces(gradients[i], {&ofOffsets[0][i], &ofOffsets[1][i], &ofOffsets[2][i]});
-    });
-}
-
-// The gradients of a variable in those domains that need them and have it; or where these are those of the field.
+// The gradients of a variable in those domains that need them and have it.
 std::vector<TripletYOLVector> calculateTogether(const std::string& name, const std::vector<DomainGeometry*>& meshes,
-                                                const std::vector<bool>& isNeeded, TROVDIImp& results, Wanted wanted) {
+                                                const std::vector<bool>& isNeeded, TROVDIImp& results) {
     std::vector<std::unique_ptr<Source>> sources(meshes.size());
-    std::string original;
     for (size_t i = 0; i < meshes.size(); ++i) {
         if (isNeeded[i])
             sources[i] = std::make_unique<Source>(name, *meshes[i], results);
         if (sources[i] && !sources[i]->scalar)
             sources[i].reset();
-        if (sources[i])
-            original = sources[i]->findOriginal();
     }
     const auto countOf = [&](bool inElements) {
         return std::ranges::count_if(
             sources, [&](const auto& source) { return source && (source->inElements != nullptr) == inElements; });
     };
-    std::vector<TripletYOLVector> gradients(meshes.size()), places;
-    if (!original.empty() && wanted == Wanted::slopes && countOf(true) == 0 && !usesFit(results) &&
-        !usesElementGradients())
-        places = calculateTogether(original, meshes, isNeeded, results, Wanted::places);
+    std::vector<TripletYOLVector> gradients(meshes.size());
     Joints joints(meshes, results, name, countOf(true) == 0 || countOf(false) == 0);
     forDomains(meshes, [&](size_t i) {
         if (sources[i])
-            sources[i]->collectSamples(results, joints.ofMeshes[i], wanted);
+            sources[i]->collectSamples(results, joints.ofMeshes[i]);
     });
     joints.addUp(&JointSums::samples);
     forDomains(meshes, [&](size_t i) {
         if (sources[i])
-            gradients[i] = sources[i]->calculate(results, joints.ofMeshes[i], wanted);
+            gradients[i] = sources[i]->calculate(results, joints.ofMeshes[i]);
     });
-    if (wanted == Wanted::slopes)
-        warnOfSingleLayers(name, meshes, sources, joints, results);
+    warnOfSingleLayers(name, meshes, sources, joints, results);
     joints.writeTo(gradients);
-    if (!places.empty())
-        takeToPlaces(gradients, places, meshes, joints);
-    if (places.empty() && !usesLeastSquares && !usesGreenGauss && !usesElementGradients())
+    if (!usesLeastSquares && !usesGreenGauss && !usesElementGradients())
         forDomains(meshes, [&](size_t i) {
-            if (gradients[i].empty() || sources[i]->scalar->isUndef(VarType::Current))
-                return;
-            const auto sides = findSides(*meshes[i], joints.ofMeshes[i].nodes, sources[i]->findValues());
-            if (wanted == Wanted::slopes)
-                sides->extend(gradients[i]);
-            else
-                sides->extendPlaces(gradients[i], meshes[i]->getVertices());
+            if (!gradients[i].empty() && !sources[i]->scalar->isUndef(VarType::Current))
+                sources[i]->extend(gradients[i], joints.ofMeshes[i].nodes, results);
         });
     return gradients;
 }
@@ -433,8 +438,7 @@ Variable* GradientGenerator::getVariable(const std::string& name, const std::str
     std::vector<bool> isNeeded;
     for (const DomainGeometry* each : meshes)
         isNeeded.push_back(each == mesh || !store.hasVariable(name, each->getName()));
-    std::vector<TripletYOLVector> gradients =
-        calculateTogether(findSource(name), meshes, isNeeded, *results, Wanted::slopes);
+    std::vector<TripletYOLVector> gradients = calculateTogether(findSource(name), meshes, isNeeded, *results);
     storeTogether(name, meshes, gradients, *results);
     return store.hasVariable(name, domain) ? store.getVariable(name, domain) : nullptr;
 }
@@ -465,7 +469,7 @@ void GradientGenerator::prepareComponents(const std::string& vector, const std::
     for (const auto& [index, component] : components) {
         const auto c = static_cast<size_t>(index);
         forDomains(meshes, [&](size_t i) {
-            findSides(*meshes[i], joints.ofMeshes[i].nodes, MeshSides::Values::atVertices)->extend(gradients[c][i]);
+            extendFromVertices(gradients[c][i], *sources[i][c], *meshes[i], joints.ofMeshes[i].nodes);
         });
         storeTogether(gradientOf(component), meshes, gradients[c], *results);
     }

@@ -212,6 +212,19 @@ void addElement(const Shape& element, const Triplet* vertices, const std::array<
         sums[node].add(slopes, volume / static_cast<double>(nodes.size()));
 }
 
+// Its edges tell them without its faces. The first corner is the origin, with the value 0. Returns the volume.
+template <size_t fields>
+[[gnu::always_inline]] inline double findSlopesInTetrahedron(const ValuedCorner<fields> (&corners)[4],
+                                                             TripletD (&slopes)[fields]) {
+    const TripletD &a = corners[1].place, &b = corners[2].place, &c = corners[3].place;
+    const TripletD bc = b.cross(c), ca = c.cross(a), ab = a.cross(b);
+    const double volume = a.dot(bc), part = volume != 0 ? 1 / volume : 0;
+    for (size_t field = 0; field < fields; ++field)
+        slopes[field] =
+            (bc * corners[1].values[field] + ca * corners[2].values[field] + ab * corners[3].values[field]) * part;
+    return volume * (1.0 / 6);
+}
+
 // The same for an element whose vertices all have values; false when they haven't, or when it is flat.
 template <ShapeType type, size_t fields>
 bool addFixedElement(const int* nodes, const Triplet* vertices, const std::array<VertexValues, fields>& values,
@@ -229,12 +242,16 @@ bool addFixedElement(const int* nodes, const Triplet* vertices, const std::array
         for (size_t field = 0; field < fields; ++field)
             corners[i].values[field] = double(values[field][nodes[i]]) - values[field][nodes[0]];
     }
-    const ElementSlopes<fields> faces = sumFaces<type, fields>(corners);
     TripletD slopes[fields];
-    if (!faces.solve(slopes))
+    double volume = 0;
+    if constexpr (type == ShapeType::Tetrahedron)
+        volume = findSlopesInTetrahedron(corners, slopes);
+    else if (const ElementSlopes<fields> faces = sumFaces<type, fields>(corners); faces.solve(slopes))
+        volume = faces.volume();
+    if (volume == 0)
         return false;
     SlopeSums<fields> part;
-    part.add(slopes, std::abs(faces.volume()) * (1.0 / size));
+    part.add(slopes, std::abs(volume) * (1.0 / size));
 #pragma GCC unroll 8
     for (size_t i = 0; i < size; ++i)
         sums[nodes[i]] += part;
@@ -438,22 +455,15 @@ void visitNodes(const Shape& element, const ElementSource& values, const Triplet
         visit(node, centre - (TripletD(vertices[size_t(node)]) - first), value);
 }
 
-// Of which slopes are wanted, or their places: those of half the square of a distance are its offsets.
-double valueFor(Wanted wanted, const TripletD& offset, float value) {
-    return wanted == Wanted::slopes ? double(value) : 0.5 * offset.dot(offset);
-}
-
 // On boundaries the values there count instead of those in the elements.
-void takeBoundaryValues(const ElementSource& values, const TripletYOLVector& vertices, Wanted wanted,
-                        SharedArray<Sample>& samples) {
+void takeBoundaryValues(const ElementSource& values, const TripletYOLVector& vertices, SharedArray<Sample>& samples) {
     std::vector<bool> isOnBoundary(vertices.size());
     values.forBoundaryFaces([&](const FacePolygon& face, const std::vector<size_t>& nodes, float value) {
         for (const size_t node : nodes) {
             if (!isOnBoundary[node])
                 samples[node] = {};
             isOnBoundary[node] = true;
-            const TripletD offset = face.mean() - TripletD(vertices[node]);
-            samples[node].add(offset, valueFor(wanted, offset, value));
+            samples[node].add(face.mean() - TripletD(vertices[node]), value);
         }
     });
 }
@@ -483,10 +493,7 @@ bool thicken(const Shape& element, const TripletYOLVector& vertices, std::span<V
 
 // The slope between the samples at the corners of an element. In a thin layer at a curved wall all samples lie below
 // the wall's tangent by the same height as the elements do, and the slope across the layer stays what it is.
-// For places, the samples are those of half the square of the distance from each node; from the element's first node it
-// has another value.
-TripletD findSlope(const Shape& element, const TripletYOLVector& vertices, const SharedArray<Sample>& samples,
-                   Wanted wanted) {
+TripletD findSlope(const Shape& element, const TripletYOLVector& vertices, const SharedArray<Sample>& samples) {
     constexpr double flatness = 1e-10; // thinner than any layer whose places the mesh can tell
     const std::span<const int> nodes = nodesOf(element);
     ValuedCorner<1> few[8];
@@ -497,9 +504,8 @@ TripletD findSlope(const Shape& element, const TripletYOLVector& vertices, const
     bool isWhole = true;
     for (size_t i = 0; i < nodes.size(); ++i) {
         const Sample& sample = samples[size_t(nodes[i])];
-        const TripletD at = TripletD(vertices[size_t(nodes[i])]) - first, place = at + sample.offset;
-        corners[i] = {place,
-                      {wanted == Wanted::slopes ? sample.value : sample.value + at.dot(at * 0.5 + sample.offset)}};
+        const TripletD place = TripletD(vertices[size_t(nodes[i])]) - first + sample.offset;
+        corners[i] = {place, {sample.value}};
         isWhole &= sample.weight > 0;
         const TripletD way = place - corners[0].place;
         longest = std::max(longest, way.dot(way));
@@ -525,10 +531,9 @@ TripletD findSlope(const Shape& element, const TripletYOLVector& vertices, const
     return slope[0];
 }
 
-// Brings what a function finds in each element to its nodes: find(element) gives a slope, or its place as seen from the
-// element's first node, or none.
+// Brings what a function finds in each element to its nodes: find(element) gives a slope, or none.
 template <class F>
-TripletYOLVector spread(const Geometry& mesh, Wanted wanted, JointSums& joints, F find) {
+TripletYOLVector spread(const Geometry& mesh, JointSums& joints, F find) {
     const TripletYOLVector& vertices = mesh.getVertices();
     const UndefinedVertices undefined(mesh);
     const auto add = [&](const Shape& element, size_t, size_t, VertexSums<WeightedSum>& sums) {
@@ -536,10 +541,8 @@ TripletYOLVector spread(const Geometry& mesh, Wanted wanted, JointSums& joints, 
         if (!found)
             return;
         const TripletD centre = centreOf(element, vertices), first(vertices[size_t(element.getVertex(0))]);
-        for (const int node : nodesOf(element)) {
-            const TripletD at = TripletD(vertices[size_t(node)]) - first;
-            addByDistance(Triplet(wanted == Wanted::slopes ? *found : *found - at), at - centre, sums[node]);
-        }
+        for (const int node : nodesOf(element))
+            addByDistance(Triplet(*found), TripletD(vertices[size_t(node)]) - first - centre, sums[node]);
     };
     const SharedArray<WeightedSum> sums = sumAtVertices<WeightedSum>(mesh, add);
     joints.sums.clear();
@@ -551,7 +554,7 @@ TripletYOLVector spread(const Geometry& mesh, Wanted wanted, JointSums& joints, 
 } // namespace
 
 void collectSamples(const Variable& variable, int component, const DomainGeometry& mesh, TROVDIImp& results,
-                    Wanted wanted, JointSums& joints) {
+                    JointSums& joints) {
     const ElementSource values(variable, component, mesh, results);
     std::vector<bool> isShared(mesh.getVertices().size());
     for (const int node : joints.nodes)
@@ -560,8 +563,8 @@ void collectSamples(const Variable& variable, int component, const DomainGeometr
     const auto isAtJoint = [&](int node) { return isShared[static_cast<size_t>(node)]; };
     const auto add = [&](int node, const TripletD& offset, float value) {
         if (isAtJoint(node))
-            joints.samples[size_t(std::ranges::lower_bound(joints.nodes, node) - joints.nodes.begin())].add(
-                offset, valueFor(wanted, offset, value));
+            joints.samples[size_t(std::ranges::lower_bound(joints.nodes, node) - joints.nodes.begin())].add(offset,
+                                                                                                            value);
     };
     for (const ShapeSet* set : mesh.getElementSets())
         for (size_t i = 0; i < set->size() && !joints.nodes.empty(); ++i)
@@ -570,19 +573,18 @@ void collectSamples(const Variable& variable, int component, const DomainGeometr
 }
 
 TripletYOLVector calcScalarGradientElementLS(const Variable& variable, int component, const DomainGeometry& mesh,
-                                             TROVDIImp& results, JointSums& joints, Wanted wanted) {
+                                             TROVDIImp& results, JointSums& joints) {
     const ElementSource values(variable, component, mesh, results);
     const TripletYOLVector& vertices = mesh.getVertices();
     const auto collect = [&](const Shape& element, size_t, size_t, VertexSums<Sample>& sums) {
-        visitNodes(element, values, vertices, [&](int node, const TripletD& offset, float value) {
-            sums[node].add(offset, valueFor(wanted, offset, value));
-        });
+        visitNodes(element, values, vertices,
+                   [&](int node, const TripletD& offset, float value) { sums[node].add(offset, value); });
     };
     SharedArray<Sample> samples = sumAtVertices<Sample>(mesh, collect);
     for (size_t i = 0; i < joints.samples.size(); ++i)
         samples[static_cast<size_t>(joints.nodes[i])] = joints.samples[i];
     if (!variable.getFaceSetNames().empty())
-        takeBoundaryValues(values, vertices, wanted, samples);
+        takeBoundaryValues(values, vertices, samples);
     parallelFor(samples.size(), 1 << 14, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
             if (Sample& sample = samples[i]; sample.weight > 0) {
@@ -592,80 +594,12 @@ TripletYOLVector calcScalarGradientElementLS(const Variable& variable, int compo
     });
     const ThinTetrahedra thinOnes(mesh);
     const auto valueOf = [&](const Shape& element) { return values[element]; };
-    return spread(mesh, wanted, joints, [&](const Shape& element) -> std::optional<TripletD> {
+    return spread(mesh, joints, [&](const Shape& element) -> std::optional<TripletD> {
         if (!isDefined(values[element]))
             return std::nullopt;
         if (const std::optional<TripletD> slope = thinOnes.findSlope(element, valueOf))
-            return wanted == Wanted::slopes ? *slope : centreOf(element, vertices);
-        return findSlope(element, vertices, samples, wanted);
-    });
-}
-
-// --- From slopes
-
-TripletYOLVector calcPlacesOfSlopes(const Geometry& mesh, JointSums& joints) {
-    const TripletYOLVector& vertices = mesh.getVertices();
-    const UndefinedVertices undefined(mesh);
-    const auto add = [&](const Shape& element, size_t, size_t, VertexSums<WeightedSum>& sums) {
-        if (undefined.isIn(element))
-            return;
-        const std::span<const int> nodes = nodesOf(element);
-        thread_local ValuedCorners<1> corners;
-        corners.clear();
-        for (const int node : nodes) {
-            const TripletD at = TripletD(vertices[size_t(node)]) - TripletD(vertices[size_t(nodes[0])]);
-            corners.push_back({at, {0.5 * at.dot(at)}}); // its slope is the place
-        }
-        const ElementSlopes<1> faces = sumFaces<1>(element, corners);
-        TripletD place[1];
-        if (!faces.solve(place))
-            return;
-        for (size_t i = 0; i < nodes.size(); ++i)
-            sums[nodes[i]] += WeightedSum(Triplet(place[0] - corners[i].place),
-                                          std::abs(faces.volume()) / static_cast<double>(nodes.size()));
-    };
-    const SharedArray<WeightedSum> sums = sumAtVertices<WeightedSum>(mesh, add);
-    joints.sums.clear();
-    for (const int node : joints.nodes)
-        joints.sums.push_back(sums[static_cast<size_t>(node)]);
-    return divide(sums, Triplet());
-}
-
-namespace {
-
-// Undoes a stretching, which is given by what becomes of the axes. Where they are nearly in a plane, as where a mesh is
-// a single layer, nothing changes across it.
-TripletD unstretch(const TripletD& gradient, const std::array<TripletD, 3>& axes) {
-    constexpr double flattest = 0.04; // a corner of hexahedra has 0.05
-    const TripletD across[] = {axes[1].cross(axes[2]), axes[2].cross(axes[0]), axes[0].cross(axes[1])};
-    if (const double volume = axes[0].dot(across[0]); volume > flattest)
-        return TripletD(gradient.dot(across[0]), gradient.dot(across[1]), gradient.dot(across[2])) * (1 / volume);
-    constexpr double faint = 1e-3;
-    TripletD found;
-    for (int step = 0; step < 2; ++step) { // the second takes back what the first has lost by holding
-        LinearFit fit;
-        for (size_t i = 0; i < 3; ++i) {
-            const TripletD row(axes[0][i], axes[1][i], axes[2][i]);
-            fit.add(row, gradient[i] - row.dot(found));
-        }
-        fit.hold(faint);
-        if (TripletD more; fit.solve(more, 0))
-            found += more;
-    }
-    return found;
-}
-
-} // namespace
-
-void takeToPlaces(TripletYOLVector& gradients, const std::array<const TripletYOLVector*, 3>& ofOffsets) {
-    parallelFor(gradients.size(), 1 << 14, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i) {
-            std::array<TripletD, 3> axes = {TripletD(1, 0, 0), TripletD(0, 1, 0), TripletD(0, 0, 1)};
-            for (size_t c = 0; c < 3; ++c)
-                axes[c] += TripletD((*ofOffsets[c])[i]);
-            if (!gradients[i].isUndefined())
-                gradients[i] = Triplet(unstretch(TripletD(gradients[i]), axes));
-        }
+            return slope;
+        return findSlope(element, vertices, samples);
     });
 }
 

@@ -30,19 +30,10 @@ TripletYOLVector calcScalarGradientVertexLS(const FloatYOLVector& values, const 
 TripletYOLVector calcScalarGradientElement(const Variable& variable, int component, const DomainGeometry& mesh,
                                            TROVDIImp& results);
 // The slopes between the means of the values around the vertices: exact for linear fields. The samples at joints, if
-// there are any, have the values on all sides. In place of the slopes, `wanted` may be the offsets from the vertices to
-// where they are those of the field.
-enum class Wanted { slopes, places };
+// there are any, have the values on all sides.
 TripletYOLVector calcScalarGradientElementLS(const Variable& variable, int component, const DomainGeometry& mesh,
-                                             TROVDIImp& results, JointSums& joints, Wanted wanted = Wanted::slopes);
+                                             TROVDIImp& results, JointSums& joints);
 void collectSamples(const Variable& variable, int component, const DomainGeometry& mesh, TROVDIImp& results,
-                    Wanted wanted, JointSums& joints); // on this side
-
-// From gradients. At the sides of a mesh these are made of the elements on one side of a node, and belong to a place
-// within it: offsets lead there from the nodes. Those of gradients that come from values at the vertices:
-TripletYOLVector calcPlacesOfSlopes(const Geometry& mesh, JointSums& joints);
-// Makes gradients of such values, taken as if they belonged to the nodes, those of the field. Needs the gradients of
-// the offsets' three components.
-void takeToPlaces(TripletYOLVector& gradients, const std::array<const TripletYOLVector*, 3>& ofOffsets);
+                    JointSums& joints); // on this side
 
 } // namespace yol

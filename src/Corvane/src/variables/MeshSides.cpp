@@ -367,31 +367,22 @@ void MeshSides::addMiddles(const std::vector<Shape>& elements, const std::vector
     }
 }
 
-template <class F>
-void MeshSides::add(TripletYOLVector& values, F valueOf) const {
+void MeshSides::extend(TripletYOLVector& slopes) const {
     std::vector<Triplet> changes;
     for (const End& end : ends_) {
         Triplet& change = changes.emplace_back();
-        bool isKnown = !values[size_t(end.node)].isUndefined();
+        bool isKnown = !slopes[size_t(end.node)].isUndefined();
         for (size_t i = end.first; i < end.last; ++i) {
-            isKnown &= !values[size_t(parts_[i].node)].isUndefined();
-            change += valueOf(parts_[i].node, end.node) * double(parts_[i].weight);
+            const Triplet& slope = slopes[size_t(parts_[i].node)];
+            isKnown &= !slope.isUndefined();
+            change += slope * double(parts_[i].weight);
         }
         if (!isKnown)
             change = {};
     }
     for (size_t i = 0; i < ends_.size(); ++i)
-        if (Triplet& value = values[size_t(ends_[i].node)]; !value.isUndefined())
-            value += changes[i];
-}
-
-void MeshSides::extend(TripletYOLVector& slopes) const {
-    add(slopes, [&](int node, int) { return slopes[size_t(node)]; });
-}
-
-void MeshSides::extendPlaces(TripletYOLVector& offsets, const TripletYOLVector& vertices) const {
-    add(offsets,
-        [&](int node, int end) { return vertices[size_t(node)] - vertices[size_t(end)] + offsets[size_t(node)]; });
+        if (Triplet& slope = slopes[size_t(ends_[i].node)]; !slope.isUndefined())
+            slope += changes[i];
 }
 
 } // namespace yol

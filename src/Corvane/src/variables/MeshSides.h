@@ -14,8 +14,6 @@ class MeshSides {
     MeshSides(const Geometry& mesh, const std::vector<int>& joints, Values values);
 
     void extend(TripletYOLVector& slopes) const;
-    // The same for the places of the slopes, which are offsets from the nodes.
-    void extendPlaces(TripletYOLVector& offsets, const TripletYOLVector& vertices) const;
 
   private:
     struct Part {
@@ -28,8 +26,6 @@ class MeshSides {
     };
 
     void addMiddles(const std::vector<Shape>& elements, const std::vector<float>& depths);
-    template <class F>
-    void add(TripletYOLVector& values, F valueOf) const;
 
     std::vector<End> ends_;
     std::vector<Part> parts_;

@@ -5,20 +5,10 @@
 
 #include <algorithm>
 #include <atomic>
-#include <numeric>
 
 namespace yol {
 
 namespace {
-
-template <class F>
-void forElements(const std::vector<const ShapeSet*>& sets, F visit) {
-    for (size_t s = 0; s < sets.size(); ++s)
-        parallelFor(sets[s]->size(), 1 << 14, [&](size_t begin, size_t end) {
-            for (size_t i = begin; i < end; ++i)
-                visit(s, i);
-        });
-}
 
 // Seen from the first vertex of another element, so that nothing is lost to rounding.
 TripletD findCentre(const Shape& element, const Triplet* vertices, const TripletD& origin) {
@@ -31,40 +21,21 @@ TripletD findCentre(const Shape& element, const Triplet* vertices, const Triplet
 
 } // namespace
 
-ThinTetrahedra::ThinTetrahedra(const Geometry& mesh) : mesh_(mesh), sets_(mesh.getElementSets()) {
-    uint32_t count = 0;
-    for (const ShapeSet* set : sets_) {
-        firsts_.push_back(count);
-        count += static_cast<uint32_t>(set->size());
-    }
+ThinTetrahedra::ThinTetrahedra(const Geometry& mesh) : mesh_(mesh) {
     std::vector<char> isWanted(mesh.getVertices().size());
     std::atomic<bool> isAny = false;
-    forElements(sets_, [&](size_t set, size_t i) {
-        if (sets_[set]->getType() != ShapeType::Tetrahedron || !findLayer((*sets_[set])[i]))
-            return;
-        isAny = true;
-        for (const int node : sets_[set]->getVertices(i))
-            std::atomic_ref(isWanted[size_t(node)]).store(1, std::memory_order_relaxed);
-    });
-    if (!isAny)
-        return;
-    std::vector<uint32_t> ends(isWanted.size() + 1);
-    const auto forNodes = [&](size_t set, size_t i, auto visit) {
-        for (const int node : sets_[set]->getVertices(i))
-            if (isWanted[size_t(node)])
-                visit(std::atomic_ref(ends[size_t(node)]));
-    };
-    forElements(sets_, [&](size_t set, size_t i) { forNodes(set, i, [](auto end) { ++end; }); });
-    std::exclusive_scan(ends.begin(), ends.end(), ends.begin(), 0u);
-    starts_ = ends;
-    elements_.resize(ends.back());
-    forElements(sets_, [&](size_t set, size_t i) {
-        forNodes(set, i, [&](auto end) { elements_[end++] = firsts_[set] + static_cast<uint32_t>(i); });
-    });
-    parallelFor(isWanted.size(), 1 << 14, [&](size_t begin, size_t end) { // whichever thread came first
-        for (size_t i = begin; i < end; ++i)
-            std::sort(elements_.begin() + starts_[i], elements_.begin() + starts_[i + 1]);
-    });
+    for (const ShapeSet* set : mesh.getElementSets())
+        parallelFor(set->getType() == ShapeType::Tetrahedron ? set->size() : 0, 1 << 14, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i) {
+                if (!findLayer((*set)[i]))
+                    continue;
+                isAny = true;
+                for (const int node : set->getVertices(i))
+                    std::atomic_ref(isWanted[size_t(node)]).store(1, std::memory_order_relaxed);
+            }
+        });
+    if (isAny)
+        around_ = ElementsAround(mesh, isWanted);
 }
 
 std::optional<ThinTetrahedra::Layer> ThinTetrahedra::findLayer(const Shape& element) const {
@@ -89,26 +60,16 @@ std::optional<ThinTetrahedra::Layer> ThinTetrahedra::findLayer(const Shape& elem
     return layer;
 }
 
-Shape ThinTetrahedra::getElement(uint32_t number) const {
-    const auto set = size_t(std::ranges::upper_bound(firsts_, number) - firsts_.begin()) - 1;
-    return (*sets_[set])[number - firsts_[set]];
-}
-
 std::optional<TripletD> ThinTetrahedra::fit(const Shape& element, const Layer& layer,
                                             const std::function<float(const Shape&)>& valueOf) const {
     thread_local std::vector<uint32_t> around;
-    around.clear();
-    for (const int node : element.getSet()->getVertices(element.getIndex()))
-        around.insert(around.end(), elements_.begin() + starts_[size_t(node)],
-                      elements_.begin() + starts_[size_t(node) + 1]);
-    std::ranges::sort(around);
-    around.erase(std::unique(around.begin(), around.end()), around.end());
+    around_.collect(element.getSet()->getVertices(element.getIndex()), around);
     const Triplet* const vertices = mesh_.getVertices().data();
     const TripletD origin(vertices[element.getVertex(0)]), centre = findCentre(element, vertices, origin);
     const double value = valueOf(element);
     LayerFit fit(layer.across, layer.height, layer.length);
     for (const uint32_t number : around) {
-        const Shape other = getElement(number);
+        const Shape other = around_[number];
         if (const float there = valueOf(other); other != element && isDefined(there))
             fit.add(findCentre(other, vertices, origin) - centre, double(there) - value);
     }

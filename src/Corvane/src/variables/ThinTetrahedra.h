@@ -1,6 +1,6 @@
 #pragma once
 
-#include "yol/Geometry/Geometry.h"
+#include "Corvane/src/variables/ElementsAround.h"
 
 #include <functional>
 #include <optional>
@@ -16,7 +16,7 @@ class ThinTetrahedra {
     // From the values in the elements around it, which may be undefined. None for all other elements.
     template <class F>
     std::optional<TripletD> findSlope(const Shape& element, F valueOf) const {
-        const std::optional<Layer> layer = starts_.empty() ? std::nullopt : findLayer(element);
+        const std::optional<Layer> layer = around_.empty() ? std::nullopt : findLayer(element);
         return layer ? fit(element, *layer, valueOf) : std::nullopt;
     }
 
@@ -29,12 +29,9 @@ class ThinTetrahedra {
     std::optional<Layer> findLayer(const Shape& element) const;
     std::optional<TripletD> fit(const Shape& element, const Layer& layer,
                                 const std::function<float(const Shape&)>& valueOf) const;
-    Shape getElement(uint32_t number) const;
 
     const Geometry& mesh_;
-    std::vector<const ShapeSet*> sets_;
-    std::vector<uint32_t> firsts_;            // element of each set, among all
-    std::vector<uint32_t> starts_, elements_; // around each vertex of a thin one
+    ElementsAround around_; // the nodes of thin ones
 };
 
 } // namespace yol

@@ -220,11 +220,6 @@ Variable* VortexCoreVariableGenerator::getVariable(const std::string& name, cons
     return VariableUtilities::storeGenerated(name, domain, std::move(values));
 }
 
-std::string findVelocityOfSlopes(const std::string& name, const std::string& domain) {
-    const auto [measure, prefix] = find(name);
-    return measure && !measure->hasVelocity ? findVelocity(name, prefix, domain) : "";
-}
-
 // --- Objects
 
 std::optional<UnitDimensions> findVortexDimensions(const std::string& name, const UnitDimensions& velocity,

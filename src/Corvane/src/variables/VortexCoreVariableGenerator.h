@@ -22,10 +22,6 @@ class VortexCoreVariableGenerator : public VariableGenerator {
 std::optional<UnitDimensions> findVortexDimensions(const std::string& name, const UnitDimensions& velocity,
                                                    const UnitDimensions& length);
 
-// The velocity of whose slopes alone such a variable is made in a domain; "" for those that follow from more, and for
-// other names.
-std::string findVelocityOfSlopes(const std::string& name, const std::string& domain);
-
 // The objects of these variables for each velocity that a case has, its phases' too.
 void updateCaseVariables(bool keepsSettings, const std::string& caseName, const TROVDIImp& results);
 

@@ -21,6 +21,7 @@ struct Layers {
     bool isInCells;    // where the values lie
     bool isFlat = false;
     double fromOrigin = 0, alongWall = 0; // where the wall begins: its height, and X
+    double longer = 1;                    // than wide are the cells
 
     static constexpr int along = 6, up = 8;
 
@@ -32,7 +33,8 @@ struct Layers {
             for (int j = 0; j <= along; ++j)
                 for (int i = 0; i <= along; ++i) {
                     const double way = (j - along / 2) * length, angle = isFlat ? 0 : way / radius;
-                    points.push_back({alongWall + i * length, (radius - depth) * std::cos(angle) - radius + fromOrigin,
+                    points.push_back({alongWall + i * length * longer,
+                                      (radius - depth) * std::cos(angle) - radius + fromOrigin,
                                       isFlat ? way : (radius - depth) * std::sin(angle)});
                 }
         std::vector<Longs> cells;
@@ -153,6 +155,12 @@ TEST_F(WallGradients, GoOnToTheWall) {
             const bool isFitted = isInCells && shape == std::string("tetrahedra"); // over several layers
             EXPECT_NEAR(calculate("areaAve", "Wall", "Slope"), 1e5, isFitted ? 8e3 : 3e3) << shape << isInCells;
         }
+    for (const bool isInCells : {false, true}) { // as bent as others, but longer along the pipe
+        Layers layers{1e-4, 20, "hexahedra", isInCells};
+        layers.longer = 8;
+        openWithSlope(layers, [](double depth, double) { return -100 * std::exp(-depth * 1e3); });
+        EXPECT_NEAR(calculate("minVal", "Wall", "Slope"), 1e5, 3e3) << isInCells;
+    }
 }
 
 TEST_F(WallGradients, WarnWhereTheMeshIsTooFineForItsPlace) {
@@ -163,19 +171,53 @@ TEST_F(WallGradients, WarnWhereTheMeshIsTooFineForItsPlace) {
     }
 }
 
+// What the cells at a side tell is the slope half a cell within, and nothing where all of their nodes lie on sides.
+TEST_F(WallGradients, AreThoseOfTheSideItself) {
+    for (const char* shape : {"hexahedra", "prisms", "tetrahedra", "polyhedra"})
+        for (const bool isInCells : {false, true}) {
+            SCOPED_TRACE(std::string(shape) + (isInCells ? " in cells" : " at vertices"));
+            constexpr double height = 0.1, cell = height * radius;
+            openWithSlope({height, 1, shape, isInCells, true},
+                          [](double depth, double x) { return depth * depth + 3 * x * x + 4 * depth * x; });
+            run("USER SCALAR VARIABLE:Along\n  Expression = Slope X - (6 * X - 4 * Y) * 1 [K m^-2]\nEND\n"
+                "USER SCALAR VARIABLE:Across\n  Expression = Slope Y - (2 * Y - 4 * X) * 1 [K m^-2]\nEND\n");
+            for (const char* extreme : {"minVal", "maxVal"})
+                for (const char* error : {"Along", "Across"}) // the layers grow by a fifth
+                    EXPECT_NEAR(calculate(extreme, "Wall", error), 0, 0.6 * cell) << error;
+        }
+}
+
+TEST_F(WallGradients, DontGoOnFromAJumpNearby) {
+    constexpr double height = 0.3, cell = height * radius;
+    for (const double jump : {1.5, 2.5, 3.7}) { // in layers
+        openWithSlope({height, height, "hexahedra", false, true},
+                      [&](double depth, double) { return depth > jump * cell ? 1. : 0.; });
+        for (const char* extreme : {"minVal", "maxVal"})
+            EXPECT_NEAR(calculate(extreme, "Wall", "Slope") * cell, 0, 0.01) << jump;
+    }
+    openWithSlope({height, height, "hexahedra", false, true},
+                  [&](double, double x) { return x > 2.5 * cell ? 1. : 0.; });
+    for (const char* extreme : {"minVal", "maxVal"})
+        EXPECT_NEAR(calculate(extreme, "Wall", "Slope Y") * cell, 0, 0.01);
+    EXPECT_NEAR(calculate("maxVal", "Wall", "Slope X") * cell, 0.5, 0.01);
+}
+
 // The gradient at a side is made of what lies on one side of it.
 TEST_F(WallGradients, OfGradientsHoldUpToTheSides) {
-    for (const char* shape : {"hexahedra", "tetrahedra"})
+    for (const char* shape : {"hexahedra", "prisms", "tetrahedra"})
         for (const bool isInCells : {false, true}) {
+            SCOPED_TRACE(std::string(shape) + (isInCells ? " in cells" : " at vertices"));
             openWithSlope({0.1, 1, shape, isInCells, true},
-                          [](double depth, double x) { return depth * depth + 3 * x * x; });
+                          [](double depth, double x) { return depth * depth + 3 * x * x + 4 * depth * x; });
             run("USER SCALAR VARIABLE:Flux\n  Expression = 5 * Slope Y\nEND\n"
                 "USER VECTOR VARIABLE:Second\n  Recipe = Gradient\n  Variable to Gradient = Flux\nEND\n"
                 "USER VECTOR VARIABLE:Along\n  Recipe = Gradient\n  Variable to Gradient = Slope X\nEND\n");
-            const double tolerance = shape == std::string("hexahedra") ? 0.01 : 0.7; // at single corners
-            for (const char* extreme : {"minVal", "maxVal"}) {
-                EXPECT_NEAR(calculate(extreme, "Pipe", "Second Y"), 10, 10 * tolerance) << shape << isInCells;
-                EXPECT_NEAR(calculate(extreme, "Pipe", "Along X"), 6, 6 * tolerance) << shape << isInCells;
-            }
+            const bool isLoose = isInCells && shape == std::string("tetrahedra"); // at single corners
+            for (const char* extreme : {"minVal", "maxVal"})
+                for (const auto& [which, expected] :
+                     {std::pair("Second Y", 10.), {"Second X", -20.}, {"Along X", 6.}, {"Along Y", -4.}})
+                    EXPECT_NEAR(calculate(extreme, "Pipe", which), expected,
+                                (isLoose ? 0.25 : 0.05) * std::abs(expected))
+                        << which;
         }
 }

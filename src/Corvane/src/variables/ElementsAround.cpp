@@ -1,0 +1,70 @@
+#include "Corvane/src/variables/ElementsAround.h"
+
+#include "yol/Utilities/parallelFor.h"
+
+#include <algorithm>
+#include <atomic>
+#include <numeric>
+
+namespace yol {
+
+NumberedElements::NumberedElements(const Geometry& mesh) : sets_(mesh.getElementSets()) {
+    uint32_t count = 0;
+    for (const ShapeSet* set : sets_) {
+        firsts_.push_back(count);
+        count += static_cast<uint32_t>(set->size());
+    }
+}
+
+uint32_t NumberedElements::numberOf(const Shape& element) const {
+    const auto set = size_t(std::ranges::find(sets_, element.getSet()) - sets_.begin());
+    return firsts_[set] + static_cast<uint32_t>(element.getIndex());
+}
+
+Shape NumberedElements::operator[](uint32_t number) const {
+    const auto set = size_t(std::ranges::upper_bound(firsts_, number) - firsts_.begin()) - 1;
+    return (*sets_[set])[number - firsts_[set]];
+}
+
+ElementsAround::ElementsAround(const Geometry& mesh, const std::vector<char>& isWanted) : all_(mesh) {
+    constexpr size_t grain = 1 << 14;
+    const std::vector<const ShapeSet*> sets = mesh.getElementSets();
+    std::vector<std::vector<Shape>> blocks; // of the few that touch them
+    for (const ShapeSet* set : sets) {
+        const size_t first = blocks.size();
+        blocks.resize(first + (set->size() + grain - 1) / grain);
+        parallelFor(set->size(), grain, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                if (std::ranges::any_of(set->getVertices(i), [&](int node) { return isWanted[size_t(node)] != 0; }))
+                    blocks[first + begin / grain].push_back((*set)[i]);
+        });
+    }
+    starts_.resize(isWanted.size() + 2);
+    // While they are counted and filled in, those of a node are one or two places ahead.
+    const auto forNodes = [&](size_t ahead, auto visit) {
+        parallelFor(blocks.size(), 1, [&](size_t block, size_t) {
+            for (const Shape& element : blocks[block])
+                for (const int node : element.getSet()->getVertices(element.getIndex()))
+                    if (isWanted[size_t(node)])
+                        visit(element, std::atomic_ref(starts_[size_t(node) + ahead]));
+        });
+    };
+    forNodes(2, [](const Shape&, auto count) { ++count; });
+    std::inclusive_scan(starts_.begin(), starts_.end(), starts_.begin());
+    elements_.resize(starts_.back());
+    forNodes(1, [&](const Shape& element, auto end) { elements_[end++] = all_.numberOf(element); });
+    parallelFor(isWanted.size(), 1 << 14, [&](size_t begin, size_t end) { // whichever thread came first
+        for (size_t i = begin; i < end; ++i)
+            std::sort(elements_.begin() + starts_[i], elements_.begin() + starts_[i + 1]);
+    });
+}
+
+void ElementsAround::collect(std::span<const int> nodes, std::vector<uint32_t>& elements) const {
+    elements.clear();
+    for (const int node : nodes)
+        elements.insert(elements.end(), at(node).begin(), at(node).end());
+    std::ranges::sort(elements);
+    elements.erase(std::unique(elements.begin(), elements.end()), elements.end());
+}
+
+} // namespace yol

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "yol/Geometry/Geometry.h"
+
+namespace yol {
+
+// All elements of a mesh, by their number among those of all sets.
+class NumberedElements {
+  public:
+    NumberedElements() = default;
+    explicit NumberedElements(const Geometry& mesh);
+
+    uint32_t numberOf(const Shape& element) const;
+    Shape operator[](uint32_t number) const;
+
+  private:
+    std::vector<const ShapeSet*> sets_;
+    std::vector<uint32_t> firsts_;
+};
+
+// The numbers of the elements that touch each of a few nodes.
+class ElementsAround {
+  public:
+    ElementsAround() = default;
+    ElementsAround(const Geometry& mesh, const std::vector<char>& isWanted); // nodes, by number
+
+    bool empty() const { return starts_.empty(); }
+    std::span<const uint32_t> at(int node) const { // ascending
+        return {elements_.data() + starts_[size_t(node)], elements_.data() + starts_[size_t(node) + 1]};
+    }
+    // Those of several nodes, each once.
+    void collect(std::span<const int> nodes, std::vector<uint32_t>& elements) const;
+    Shape operator[](uint32_t number) const { return all_[number]; }
+
+  private:
+    NumberedElements all_;
+    std::vector<uint32_t> starts_, elements_;
+};
+
+} // namespace yol

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "yol/DataHandling/Triplet.h"
+
+#include <array>
+#include <span>
+
+namespace yol {
+
+// How a field changes around a point.
+struct Quadratic {
+    TripletD slope;                  // there
+    std::array<TripletD, 3> changes; // of the slope's components
+
+    TripletD slopeAt(const TripletD& offset) const {
+        return slope + TripletD(changes[0].dot(offset), changes[1].dot(offset), changes[2].dot(offset));
+    }
+};
+
+struct ValueAt {
+    TripletD offset; // from the point
+    double value;
+};
+
+// By least squares, in whatever proportions the places lie. A field is taken to be linear along directions in which
+// they don't tell how it bends, and constant along those in which they all lie in one place.
+Quadratic fitQuadratic(std::span<const ValueAt> places);
+
+} // namespace yol

@@ -1,0 +1,365 @@
+#include "Corvane/src/variables/SideSlopes.h"
+
+#include "yol/Geometry/ElementLists.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <tbb/parallel_sort.h>
+
+#include <algorithm>
+#include <atomic>
+#include <cfloat>
+
+namespace yol {
+
+namespace {
+
+std::span<const int> nodesOf(const Shape& element) {
+    return element.getSet()->getVertices(element.getIndex());
+}
+
+TripletD wayTo(const Triplet& place, const Triplet& from) {
+    return TripletD(place) - TripletD(from);
+}
+
+struct OuterFace {
+    Shape element;
+    int face;
+};
+
+// Those that the results name, when these enclose the mesh: to find them takes longer.
+std::vector<OuterFace> findOuterFaces(const DomainGeometry& mesh) {
+    constexpr double closed = 1e-4;
+    std::vector<OuterFace> faces;
+    TripletD sum;
+    double area = 0;
+    bool isComplete = true;
+    for (const trovdi::DIFaceSet& set : mesh.getDIFaceSetVec()) {
+        isComplete &= set.kind == 0;
+        for (size_t i = 0; isComplete && i < size_t(set.count); ++i)
+            if (const auto [element, side] = mesh.getFace(set, i); element) {
+                const Triplet own = element.getAreaVectorForFace(side, mesh.getVertices());
+                sum += TripletD(own);
+                area += double(own.length());
+                faces.push_back({element, side});
+            }
+    }
+    const auto placeOf = [](const OuterFace& face) {
+        return std::tuple(face.element.getSet()->getSetNumber(), face.element.getIndex(), face.face);
+    };
+    if (isComplete && !faces.empty() && sum.length() < closed * area) {
+        tbb::parallel_sort(faces, [&](const OuterFace& a, const OuterFace& b) { return placeOf(a) < placeOf(b); });
+        return faces;
+    }
+    faces.clear();
+    const std::vector<const ShapeSet*> sets = mesh.getElementSets();
+    for (const auto& [set, element, face] : findOuterFaces(listElements(sets), mesh.getVertices().size()))
+        faces.push_back({(*sets[set])[element], face});
+    return faces;
+}
+
+enum Place : char { elsewhere, onSide, besideSide };
+
+// Where a mesh is a single layer it has no sides: its elements tell the slope across as well as any.
+std::vector<Place> findPlaces(const DomainGeometry& mesh, const std::vector<int>& joints) {
+    std::vector<Place> places(mesh.getVertices().size(), elsewhere);
+    std::vector<char> isJoint(joints.empty() ? 0 : places.size());
+    for (const int node : joints)
+        isJoint[size_t(node)] = 1;
+    const std::vector<OuterFace> faces = findOuterFaces(mesh);
+    std::vector<Shape> elements;
+    std::vector<Triplet> areas;
+    for (size_t first = 0, last = 0; first < faces.size(); first = last) {
+        const Shape& element = faces[first].element;
+        while (last < faces.size() && faces[last].element == element)
+            ++last;
+        areas.clear();
+        for (size_t i = first; i < last && last - first > 1; ++i)
+            areas.push_back(element.getAreaVectorForFace(faces[i].face, mesh.getVertices()));
+        for (size_t i = first; i < last; ++i) {
+            const auto isOpposite = [&](const Triplet& other) {
+                constexpr float straight = -0.9f;
+                const Triplet& own = areas[i - first];
+                return own.dot(other) < straight * own.length() * other.length();
+            };
+            const std::span<const LocalNode> corners = element.getFace(faces[i].face);
+            const auto isAtJoint = [&](LocalNode corner) { return isJoint[size_t(element.getVertex(corner))] != 0; };
+            if (std::ranges::any_of(areas, isOpposite) || (!joints.empty() && std::ranges::all_of(corners, isAtJoint)))
+                continue;
+            for (const LocalNode corner : corners)
+                places[size_t(element.getVertex(corner))] = onSide;
+            elements.push_back(element);
+        }
+    }
+    for (const Shape& element : elements)
+        for (const int node : nodesOf(element))
+            if (places[size_t(node)] == elsewhere && (joints.empty() || !isJoint[size_t(node)]))
+                places[size_t(node)] = besideSide; // at a joint half of what is around them isn't here
+    return places;
+}
+
+// Those of all elements around one, itself too.
+void collectNodes(const ElementsAround& around, int node, std::vector<int>& nodes) {
+    nodes.clear();
+    for (const uint32_t element : around.at(node))
+        nodes.insert(nodes.end(), nodesOf(around[element]).begin(), nodesOf(around[element]).end());
+    std::ranges::sort(nodes);
+    nodes.erase(std::unique(nodes.begin(), nodes.end()), nodes.end());
+}
+
+TripletD wayToCentre(const Shape& element, const TripletYOLVector& vertices, const Triplet& from) {
+    TripletD way;
+    for (const int node : nodesOf(element))
+        way += wayTo(vertices[size_t(node)], from);
+    return way * (1 / static_cast<double>(nodesOf(element).size()));
+}
+
+// Of those that are defined.
+TripletD meanOf(const TripletYOLVector& slopes, const std::vector<int>& nodes) {
+    TripletD sum;
+    double count = 0;
+    for (const int node : nodes)
+        if (const Triplet& slope = slopes[size_t(node)]; !slope.isUndefined()) {
+            sum += TripletD(slope);
+            ++count;
+        }
+    return count > 0 ? sum * (1 / count) : sum;
+}
+
+// Where thin layers around a node are bent by more than a part of their height, a field that follows them isn't
+// quadratic in space. 1 where they are straight, or thick.
+float findTrust(const Triplet& node, const std::vector<int>& around, const TripletYOLVector& vertices) {
+    constexpr double thin = 0.1, thick = 0.3, straight = 0.15, bent = 0.4, lowest = 0.9;
+    TripletD across;
+    double height = DBL_MAX;
+    for (const int other : around)
+        if (const TripletD way = wayTo(vertices[size_t(other)], node); way.length() > 0 && way.length() < height) {
+            height = way.length();
+            across = way * (1 / height);
+        }
+    struct Level { // of another node, seen along the layers
+        double distance, depth;
+    };
+    std::vector<Level> beside;
+    double farthest = 0, deepest = 0; // right above or below, and beside
+    for (const int other : around) {
+        const TripletD way = wayTo(vertices[size_t(other)], node);
+        const Level level{way.cross(across).length(), std::abs(way.dot(across))};
+        if (level.distance < level.depth || way.length() == 0) {
+            farthest = std::max(farthest, level.depth);
+            continue;
+        }
+        deepest = std::max(deepest, level.depth);
+        beside.push_back(level);
+    }
+    double length = DBL_MAX; // to where they are bent
+    for (const auto& [distance, depth] : beside)
+        if (depth >= lowest * deepest)
+            length = std::min(length, distance);
+    const double bend = std::clamp(((deepest - farthest) / height - straight) / (bent - straight), 0., 1.);
+    return static_cast<float>(1 - bend * std::clamp((thick - height / length) / (thick - thin), 0., 1.));
+}
+
+// The places of nodes, and all others in elements beside a side.
+std::vector<char> addNeighbours(const Geometry& mesh, const std::vector<Place>& places) {
+    std::vector<char> isWanted(places.begin(), places.end());
+    for (const ShapeSet* set : mesh.getElementSets())
+        parallelFor(set->size(), 1 << 14, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                if (std::ranges::any_of(set->getVertices(i),
+                                        [&](int node) { return places[size_t(node)] == besideSide; }))
+                    for (const int node : set->getVertices(i))
+                        std::atomic_ref(isWanted[size_t(node)]).store(1, std::memory_order_relaxed);
+        });
+    return isWanted;
+}
+
+// Of those that lie farther inside; -1 when there is none.
+int findNearest(int node, const std::vector<int>& others, const std::vector<Place>& places,
+                const TripletYOLVector& vertices) {
+    int nearest = -1;
+    float least = FLT_MAX;
+    for (const int other : others)
+        if (const Triplet way = vertices[size_t(other)] - vertices[size_t(node)];
+            places[size_t(other)] == elsewhere && way.dot(way) < least) {
+            least = way.dot(way);
+            nearest = other;
+        }
+    return nearest;
+}
+
+} // namespace
+
+SideSlopes::SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joints, Values values) : values_(values) {
+    if (mesh.hasUndefinedVertices())
+        return;
+    const TripletYOLVector& vertices = mesh.getVertices();
+    const std::vector<Place> places = findPlaces(mesh, joints);
+    nexts_.reserve(size_t(std::ranges::count(places, besideSide)));
+    sides_.reserve(size_t(std::ranges::count(places, onSide)));
+    for (size_t i = 0; i < places.size(); ++i)
+        if (places[i] == besideSide)
+            nexts_.push_back({int(i), int(i), 1, {}, {}});
+        else if (places[i] == onSide)
+            sides_.push_back({int(i), {}});
+    std::vector<char> isWanted(places.begin(), places.end());
+    if (values == Values::inElements)
+        isWanted = addNeighbours(mesh, places);
+    const ElementsAround around(mesh, isWanted);
+    parallelFor(nexts_.size(), 256, [&](size_t begin, size_t end) {
+        std::vector<int> nodes;
+        for (size_t i = begin; i < end; ++i) {
+            Next& next = nexts_[i];
+            collectNodes(around, next.node, nodes);
+            next.trust = findTrust(vertices[size_t(next.node)], nodes, vertices);
+            const auto findInner = [&] {
+                next.inner.clear();
+                std::ranges::copy_if(nodes, std::back_inserter(next.inner),
+                                     [&](int node) { return places[size_t(node)] != onSide && node != next.node; });
+            };
+            findInner();
+            if (values == Values::atVertices) {
+                next.places.assign(nodes.begin(), nodes.end());
+                continue;
+            }
+            around.collect(nodes, next.places);
+            next.anchor = findNearest(next.node, next.inner, places, vertices);
+            if (next.anchor >= 0) { // those beside the side have no better slopes than the side
+                collectNodes(around, next.anchor, nodes);
+                findInner();
+            }
+        }
+    });
+    findNexts(vertices, around);
+}
+
+void SideSlopes::findNexts(const TripletYOLVector& vertices, const ElementsAround& around) {
+    constexpr int farthest = 3;
+    const auto findSide = [&](int node) { return std::ranges::equal_range(sides_, node, {}, &Side::node); };
+    parallelFor(sides_.size(), 256, [&](size_t begin, size_t end) {
+        std::vector<int> nodes;
+        std::vector<uint32_t> found;
+        for (size_t i = begin; i < end; ++i) {
+            collectNodes(around, sides_[i].node, nodes);
+            found.clear();
+            for (const int node : nodes)
+                if (const auto next = std::ranges::equal_range(nexts_, node, {}, &Next::node); !next.empty())
+                    found.push_back(uint32_t(next.begin() - nexts_.begin()));
+            keepNearest(sides_[i], found, vertices);
+        }
+    });
+    std::vector<Side> open;
+    for (int step = 0; step < farthest && !nexts_.empty(); ++step) {
+        open.clear();
+        std::ranges::copy_if(sides_, std::back_inserter(open), [](const Side& side) { return side.nexts.empty(); });
+        parallelFor(open.size(), 256, [&](size_t begin, size_t end) {
+            std::vector<int> nodes;
+            std::vector<uint32_t> found;
+            for (size_t i = begin; i < end; ++i) {
+                collectNodes(around, open[i].node, nodes);
+                found.clear();
+                for (const int node : nodes)
+                    for (const Side& other : findSide(node))
+                        if (!other.nexts.empty()) {
+                            found.insert(found.end(), other.nexts.begin(), other.nexts.end());
+                            open[i].beside.push_back(node);
+                        }
+                keepNearest(open[i], found, vertices);
+            }
+        });
+        for (const Side& side : open)
+            findSide(side.node).front() = side;
+    }
+}
+
+void SideSlopes::keepNearest(Side& side, std::vector<uint32_t>& nexts, const TripletYOLVector& vertices) const {
+    constexpr float near = 1.2f;
+    const auto squareTo = [&](uint32_t next) {
+        const Triplet way = vertices[size_t(nexts_[next].node)] - vertices[size_t(side.node)];
+        return way.dot(way);
+    };
+    std::ranges::sort(nexts);
+    nexts.erase(std::unique(nexts.begin(), nexts.end()), nexts.end());
+    float least = FLT_MAX;
+    for (const uint32_t next : nexts)
+        least = std::min(least, squareTo(next));
+    std::ranges::copy_if(nexts, std::back_inserter(side.nexts),
+                         [&](uint32_t next) { return squareTo(next) <= near * least; });
+}
+
+SideSlopes::Field SideSlopes::findField(const Next& next, const TripletYOLVector& slopes,
+                                        const TripletYOLVector& vertices, std::span<const ValueAt> places) const {
+    constexpr double faint = 0.1, smooth = 0.4, rough = 0.8;
+    const auto wayToNode = [&](int node) { return wayTo(vertices[size_t(node)], vertices[size_t(next.node)]); };
+    Quadratic field = fitQuadratic(places);
+    // Beside a jump the slopes of the others don't go on in the same way.
+    double off = 0, all = 0;
+    for (const int node : next.inner) {
+        if (slopes[size_t(node)].isUndefined())
+            continue;
+        const TripletD expected = field.slopeAt(wayToNode(node)), change = expected - field.slope,
+                       difference = TripletD(slopes[size_t(node)]) - expected;
+        off += difference.dot(difference);
+        all += change.dot(change) + faint * faint * field.slope.dot(field.slope);
+    }
+    const double part = off > 0 ? std::sqrt(off / all) : 0;
+    // In uneven meshes the slopes inside are a little off. At the side they are so, too: a step between them would be
+    // large beside what the slopes change by within a thin layer.
+    if (next.anchor >= 0 && !slopes[size_t(next.anchor)].isUndefined())
+        field.slope += TripletD(slopes[size_t(next.anchor)]) - field.slopeAt(wayToNode(next.anchor));
+    return {field, double(next.trust) * std::clamp((rough - part) / (rough - smooth), 0., 1.)};
+}
+
+void SideSlopes::extend(TripletYOLVector& slopes, const Geometry& mesh, const Reader& read,
+                        const std::vector<FaceValue>& onFaces) const {
+    const TripletYOLVector& vertices = mesh.getVertices();
+    const NumberedElements elements(mesh);
+    std::vector<Field> fields(nexts_.size());
+    parallelFor(nexts_.size(), 256, [&](size_t begin, size_t end) {
+        std::vector<float> values;
+        std::vector<ValueAt> places;
+        for (size_t i = begin; i < end; ++i) {
+            const Next& next = nexts_[i];
+            if (next.trust == 0 || slopes[size_t(next.node)].isUndefined())
+                continue;
+            values.resize(next.places.size());
+            read(next.places, values);
+            places.clear();
+            const Triplet& origin = vertices[size_t(next.node)];
+            for (size_t k = 0; k < values.size(); ++k)
+                if (isDefined(values[k]))
+                    places.push_back({values_ == Values::atVertices
+                                          ? wayTo(vertices[next.places[k]], origin)
+                                          : wayToCentre(elements[next.places[k]], vertices, origin),
+                                      values[k]});
+            for (size_t k = 0; k < values.size() && !onFaces.empty(); ++k)
+                for (const FaceValue& face : std::ranges::equal_range(onFaces, next.places[k], {}, &FaceValue::element))
+                    places.push_back({face.place - TripletD(origin), face.value});
+            if (!places.empty())
+                fields[i] = findField(next, slopes, vertices, places);
+        }
+    });
+    std::vector<Triplet> found(sides_.size());
+    parallelFor(sides_.size(), 1024, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const Side& side = sides_[i];
+            found[i] = slopes[size_t(side.node)];
+            if (found[i].isUndefined() || side.nexts.empty())
+                continue;
+            const TripletD start = side.beside.empty() ? TripletD(found[i]) : meanOf(slopes, side.beside);
+            TripletD slope = start;
+            for (const uint32_t next : side.nexts) {
+                const auto& [field, trust] = fields[next];
+                const TripletD way = wayTo(vertices[size_t(side.node)], vertices[size_t(nexts_[next].node)]);
+                slope += (field.slopeAt(way) - start) * (trust / static_cast<double>(side.nexts.size()));
+            }
+            found[i] = Triplet(slope);
+        }
+    });
+    for (size_t i = 0; i < sides_.size(); ++i)
+        slopes[size_t(sides_[i].node)] = found[i];
+    for (size_t i = 0; i < nexts_.size(); ++i)
+        if (Triplet& slope = slopes[size_t(nexts_[i].node)]; nexts_[i].anchor != nexts_[i].node && !slope.isUndefined())
+            slope = Triplet(TripletD(slope) + (fields[i].aroundNext.slope - TripletD(slope)) * fields[i].trust);
+}
+
+} // namespace yol
