@@ -178,20 +178,25 @@ void CgnsContents::readSteps(const CgnsFile& file) {
             assignToSteps(file, stepsOfBase[zone.base], steps, zone, omissions);
 }
 
-// Units stand with the base, a zone, or only with the data.
+// Units stand with the base, a zone, or only with the data. A mesh in millimetres tells nothing of a velocity.
 void CgnsContents::readUnits(const CgnsFile& file) {
     const CgnsZone& zone = *zonesAndSurfaces().front();
     const CgnsNode* grid = zone.node->labelled("GridCoordinates_t"); // readZones keeps no zone without one
     hasLengthUnits = !isDimensionless(file, {grid->labelled("DataArray_t"), grid, zone.node, zone.base});
-    CgnsPlaces places = {zone.base, zone.node};
-    for (const CgnsNode* data : {grid, zone.node->labelled("FlowSolution_t")})
-        if (data)
-            places.insert(places.end(), {data, data->labelled("DataArray_t")});
-    units = readCgnsUnits(file, places);
+    const auto read = [&](std::initializer_list<const CgnsNode*> parts) {
+        CgnsPlaces places = {zone.base, zone.node};
+        for (const CgnsNode* data : parts)
+            if (data)
+                places.insert(places.end(), {data, data->labelled("DataArray_t")});
+        return readCgnsUnits(file, places);
+    };
+    const CgnsNode* const values = zone.node->labelled("FlowSolution_t");
+    units = read({grid, values});
+    const CgnsUnits ofValues = read({values});
     for (std::vector<CgnsZone>* list : {&zones, &surfaces})
         parallelFor(list->size(), 16, [&](size_t begin, size_t end) {
             for (size_t z = begin; z < end; ++z)
-                (*list)[z].useUnitsOfCase(file, units);
+                (*list)[z].useUnitsOfCase(file, units, ofValues);
         });
 }
 

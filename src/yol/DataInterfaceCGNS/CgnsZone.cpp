@@ -203,9 +203,10 @@ void CgnsZone::readRotation(const CgnsFile& file, CgnsOmissions& omissions) {
     std::copy_n(centre.begin(), std::min<size_t>(centre.size(), 3), rotation->centre.begin());
 }
 
-void CgnsZone::useUnitsOfCase(const CgnsFile& file, const CgnsUnits& units) {
+void CgnsZone::useUnitsOfCase(const CgnsFile& file, const CgnsUnits& all, const CgnsUnits& ofValues) {
     ownUnits_ = readCgnsUnits(file, {node, base});
-    unitsOfCase_ = units;
+    unitsOfCase_ = all;
+    unitsOfValues_ = ofValues;
     const auto convert = [&](const CgnsNode* parent, const char* array, const UnitDimensions& dimensions,
                              std::span<float, 3> values) {
         if (const CgnsNode* stored = parent ? parent->named(array) : nullptr)
@@ -227,7 +228,8 @@ FileUnits::Conversion CgnsZone::toUnitsOfCase(const CgnsFile& file, const CgnsNo
     const FileUnits::Conversion physical = readNormalisation(file, {&array, &parent, node, base});
     FileUnits ofCase, ofArray;
     ofCase.set(unitsOfCase_);
-    for (const CgnsUnits& units : {unitsOfCase_, ownUnits_, readCgnsUnits(file, {&array, &parent})})
+    for (const CgnsUnits& units : {parent.label == "FlowSolution_t" ? unitsOfValues_ : unitsOfCase_, ownUnits_,
+                                   readCgnsUnits(file, {&array, &parent})})
         ofArray.set(units);
     if (ofCase.names() == ofArray.names())
         return physical;

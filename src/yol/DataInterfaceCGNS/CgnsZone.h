@@ -104,7 +104,7 @@ struct CgnsZone {
 
     // Whatever units the file gives this zone or single arrays in it: all lengths and rotations here are told in those
     // of the case.
-    void useUnitsOfCase(const CgnsFile&, const CgnsUnits&);
+    void useUnitsOfCase(const CgnsFile&, const CgnsUnits& all, const CgnsUnits& ofValues);
     // From the numbers of an array to values in the units of the case.
     FileUnits::Conversion toUnitsOfCase(const CgnsFile&, const CgnsNode& parent, const CgnsNode& array,
                                         const UnitDimensions&) const;
@@ -135,7 +135,7 @@ struct CgnsZone {
     template <class Vector>
     Vector readCore(const CgnsFile&, const CgnsNode& parent, const CgnsNode& array, bool atCells) const;
 
-    CgnsUnits ownUnits_, unitsOfCase_;
+    CgnsUnits ownUnits_, unitsOfCase_, unitsOfValues_;
 };
 
 } // namespace yol

@@ -822,8 +822,12 @@ std::vector<std::string> TROVDIImpCgns::getConfigurationNames() const {
     return contents_.cases.size() > 1 ? contents_.cases : std::vector<std::string>();
 }
 
-std::vector<std::string> TROVDIImpCgns::getPhases(int kind, const std::string&) const {
-    return kind & 1 ? std::vector<std::string>{"Fluid"} : std::vector<std::string>();
+std::vector<std::string> TROVDIImpCgns::getPhases(int kind, const std::string& domain) const {
+    constexpr int fluids = 1, solids = 2;
+    const CgnsZone* zone = zoneOf(domain);
+    const bool isSolid = zone && variables_.isSolid(*zone);
+    return kind & (isSolid ? solids : fluids) ? std::vector<std::string>{isSolid ? "Solid" : "Fluid"}
+                                              : std::vector<std::string>();
 }
 
 // --- The module

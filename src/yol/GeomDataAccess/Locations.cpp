@@ -10,6 +10,7 @@
 #include "yol/GeomDataAccess/PlaneCalcFunc.h"
 #include "yol/GeomDataAccess/Reasons.h"
 #include "yol/GeomDataAccess/RepeatedFaces.h"
+#include "yol/GeomDataAccess/SampledSurface.h"
 #include "yol/GeometricZAQ/AvailableDomains.h"
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
@@ -360,22 +361,14 @@ void setDomainGeometry(GeometricZAQObject& object, std::map<std::string, Geometr
 }
 
 // Null when nothing of it is left.
-static GeometryAutoPtr lookUp(GeometryAutoPtr geometry, const std::vector<std::string>& domains, bool onlyInside) {
+static GeometryAutoPtr lookUp(GeometryAutoPtr geometry, const std::vector<std::string>& domains, Beyond beyond) {
     geometry->setHasFaceData(false); // its values come from the places of its vertices
-    std::unique_ptr<ExternalInterpolant> places =
-        DomainGeometryBase::makeExternalInterpolant(geometry->getVertices(), domains, false, true);
-    if (onlyInside && !places)
-        return nullptr;
-    if (places) {
-        const ExternalInterpolant& found = *places;
+    if (beyond != Beyond::Undefined)
+        if (GeometryAutoPtr part = keepInDomains(*geometry, domains); part || beyond == Beyond::CutOff)
+            return part;
+    if (std::unique_ptr<ExternalInterpolant> places =
+            DomainGeometryBase::makeExternalInterpolant(geometry->getVertices(), domains, false, true)) {
         geometry->addInterpolant(std::move(places));
-        if (onlyInside)
-            geometry = SurfaceOps::select(
-                *geometry,
-                [&](size_t, std::span<const int> corners) {
-                    return std::ranges::all_of(corners, [&](int v) { return found.getDomainNumber(v) >= 0; });
-                },
-                nullptr);
     } else if (!domains.empty()) {
         auto nowhere = std::make_unique<HybridInterpolant>(domains.front());
         for (int i = 0; i < geometry->getNumVertices(); ++i)
@@ -385,7 +378,7 @@ static GeometryAutoPtr lookUp(GeometryAutoPtr geometry, const std::vector<std::s
     return geometry->getNumVertices() > 0 ? std::move(geometry) : nullptr;
 }
 
-void setSampledGeometry(GeometricZAQObject& object, GeometryAutoPtr geometry, bool onlyInside) {
+void setSampledGeometry(GeometricZAQObject& object, GeometryAutoPtr geometry, Beyond beyond) {
     std::map<std::string, std::vector<std::string>> cases; // their domains
     for (const std::string& domain : object.getAvailableDomainNameList())
         cases[ZAQPath(domain).getParentPath()].push_back(domain);
@@ -395,7 +388,7 @@ void setSampledGeometry(GeometricZAQObject& object, GeometryAutoPtr geometry, bo
     object.deleteAllGeometry();
     const auto place = [&](const std::vector<std::string>& domains, GeometryAutoPtr own) {
         const auto withCopies = SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(domains, false);
-        object.setGeometry(cases.size() == 1 ? "" : domains.front(), lookUp(std::move(own), withCopies, onlyInside));
+        object.setGeometry(cases.size() == 1 ? "" : domains.front(), lookUp(std::move(own), withCopies, beyond));
     };
     for (auto further = std::next(cases.begin()); further != cases.end(); ++further)
         place(further->second, std::make_unique<Geometry>(*geometry));

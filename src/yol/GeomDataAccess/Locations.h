@@ -96,9 +96,12 @@ void explainIfEmpty(GeometricZAQObject& object, const std::vector<GeometricZAQOb
 // Replaces the object's geometry by one for each domain. Empty ones are left out.
 void setDomainGeometry(GeometricZAQObject& object, std::map<std::string, GeometryAutoPtr> parts);
 
+// What becomes of a surface outside of all domains. `CutOffBesideRest` leaves one whole that lies nowhere in them.
+enum class Beyond { Undefined, CutOff, CutOffBesideRest };
+
 // Replaces the object's geometry by one that lies across its domains, under the empty domain name; where these belong
 // to several cases by one for each case, under its first domain. Each point takes its values from the domain that holds
-// it; outside of all domains they are undefined, or with onlyInside the faces there are left out.
-void setSampledGeometry(GeometricZAQObject& object, GeometryAutoPtr geometry, bool onlyInside = false);
+// it.
+void setSampledGeometry(GeometricZAQObject& object, GeometryAutoPtr geometry, Beyond beyond = Beyond::Undefined);
 
 } // namespace yol

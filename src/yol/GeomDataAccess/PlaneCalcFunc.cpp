@@ -152,7 +152,7 @@ void buildSample(GeometricZAQObject& object, BoundedPlane plane) {
     setSampledGeometry(object,
                        isCircular ? makeGridSurface(count1, count2, true, onCircle)
                                   : makeGridSurface(count1, count2, false, onRectangle),
-                       true);
+                       Beyond::CutOff);
 }
 
 } // namespace

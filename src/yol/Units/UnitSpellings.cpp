@@ -25,6 +25,11 @@ constexpr Spelling words[] = {
     {"kNm", "kN m"},        {"psia", "psi"},        {"gpm", "galUS min^-1"}, {"GPM", "galUS min^-1"},
     {"Btu", "BTU"},         {"btu", "BTU"},         {"lbs", "lb"},           {"secs", "s"}};
 
+// They would pass for lamberts, a measure of light.
+constexpr Spelling litres[] = {{"L", "l"}, {"dL", "dl"}, {"cL", "cl"}, {"mL", "ml"}, {"uL", "ul"}};
+
+constexpr std::string_view conductivity = "W/mK"; // would pass for watts per thousandth of a kelvin
+
 bool isLetter(char c) {
     return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
 }
@@ -61,6 +66,23 @@ std::string partUnits(std::string_view text) {
     return result;
 }
 
+// Calls take(word) for all that letters form.
+template <class Take>
+void forWords(std::string_view text, Take take) {
+    for (size_t i = 0; i < text.size(); ++i) {
+        const size_t begin = i;
+        while (i < text.size() && isLetter(text[i]))
+            ++i;
+        take(text.substr(begin, i - begin));
+    }
+}
+
+bool hasLitres(std::string_view text) {
+    bool isFound = false;
+    forWords(text, [&](std::string_view word) { isFound |= std::ranges::count(litres, word, &Spelling::written) > 0; });
+    return isFound;
+}
+
 // "m3" -> "m^3", "rpm" -> "rev min^-1", "N.m" -> "N m", "J/kg.K" -> "J/kg-K"
 std::string respellWords(std::string_view text) {
     const char joint = text.find('/') != text.npos ? '-' : ' '; // a blank would end what the stroke holds for
@@ -72,7 +94,9 @@ std::string respellWords(std::string_view text) {
         const std::string_view word = text.substr(begin, i - begin);
         const auto known = std::ranges::find(words, word, &Spelling::written);
         const bool isDivisor = begin > 0 && text[begin - 1] == '/';
-        if (known != std::end(words))
+        if (const auto litre = std::ranges::find(litres, word, &Spelling::written); litre != std::end(litres))
+            result += litre->meant;
+        else if (known != std::end(words))
             result += isDivisor ? "(" + std::string(known->meant) + ")" : std::string(known->meant);
         else
             result += word;
@@ -89,8 +113,8 @@ std::string respellWords(std::string_view text) {
 
 } // namespace
 
-bool namesDegreesOfTemperature(std::string_view units) {
-    return findDegrees(units).second > 0;
+bool passForOthers(std::string_view units) {
+    return findDegrees(units).second > 0 || hasLitres(units) || units.ends_with(conductivity);
 }
 
 std::string findMeantUnits(std::string_view text) {
@@ -99,6 +123,8 @@ std::string findMeantUnits(std::string_view text) {
         meant = StringUtilities::replaceSubstring(meant, written, spelling);
     for (auto [begin, length] = findDegrees(meant); length > 0; std::tie(begin, length) = findDegrees(meant))
         meant.erase(begin, length);
+    if (meant.ends_with(conductivity))
+        meant.insert(meant.size() - 1, "-");
     meant = StringUtilities::trimmed(respellWords(partUnits(meant)));
     return !meant.empty() && meant != text && isUnit(meant) ? meant : "";
 }

@@ -9,7 +9,8 @@ namespace yol {
 // "deg C", "rev min^-1" for "rpm". Empty when nothing else is known to be meant.
 std::string findMeantUnits(std::string_view text);
 
-// "deg C" would pass for an angle times a temperature.
-bool namesDegreesOfTemperature(std::string_view units);
+// Units that are known, but hardly meant: "deg C" would be an angle times a temperature, "mL" a measure of light, and
+// "W/mK" watts per thousandth of a kelvin.
+bool passForOthers(std::string_view units);
 
 } // namespace yol

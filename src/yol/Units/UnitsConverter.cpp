@@ -74,7 +74,7 @@ UserMsg withUnitHint(const UserMsg& text, const std::string& word) {
 // The texts come stripped.
 Factors findFactors(std::string_view from, std::string_view to) {
     for (const std::string_view units : {from, to})
-        if (namesDegreesOfTemperature(units))
+        if (passForOthers(units))
             refuseUnits(units);
     const unitcore::UnitTable& table = unitcore::UnitTable::exact();
     unitcore::ConversionRules rules;
@@ -146,7 +146,7 @@ UnitDimensions UnitsConverter::dimsFromUnits(const std::string& units) const {
     const std::string_view text = strip(units);
     std::array<float, unitcore::dimensionCount> exponents{};
     if (text != decibel &&
-        (namesDegreesOfTemperature(text) || unitcore::dimensions(unitcore::UnitTable::exact(), text, exponents) != 0))
+        (passForOthers(text) || unitcore::dimensions(unitcore::UnitTable::exact(), text, exponents) != 0))
         refuseUnits(text);
     return state_->dimensions[units] = UnitDimensions(exponents.data());
 }

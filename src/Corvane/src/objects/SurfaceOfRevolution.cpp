@@ -117,7 +117,7 @@ void buildSurfaceOfRevolution(GeometricZAQObject& surface) {
         }));
     }
     surface.deleteAllGeometry();
-    setSampledGeometry(surface, std::move(whole));
+    setSampledGeometry(surface, std::move(whole), Beyond::CutOffBesideRest);
 }
 
 } // namespace yol

@@ -79,8 +79,22 @@ void describe(const GeometricZAQObject& boundary, bool isBladeRow, StreamBoundar
     }
 }
 
+// Results may not tell what a boundary is. Where zones slide along each other, the flow goes through it.
+bool isPassed(const GeometricZAQObject& object, Geometry& boundary) {
+    constexpr double leastShare = 0.1; // of the flow; along walls some is left by rounding and interpolation
+    const TripletYOLVector velocity = findVelocity(object, boundary);
+    const TripletYOLVector& areas = boundary.getVertexAreaVectors();
+    double through = 0, whole = 0;
+    for (size_t i = 0; i < velocity.size(); ++i)
+        if (!velocity[i].isUndefined()) {
+            through += std::abs(velocity[i].dot(areas[i]));
+            whole += double(velocity[i].length()) * areas[i].length();
+        }
+    return through > leastShare * whole;
+}
+
 // A boundary tells the mesh of its faces when it is built.
-void addBoundaries(StreamDomainInfo& domain) {
+void addBoundaries(const GeometricZAQObject& object, StreamDomainInfo& domain) {
     const std::string master =
         SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain.path);
     TROVDIImp* const results = OpenCases::getDI(master, "");
@@ -88,7 +102,7 @@ void addBoundaries(StreamDomainInfo& domain) {
     const std::vector<Geometry*> boundaries = DataStorage::instance()->getDomainBoundaryGeometries(master);
     if (!boundaries.empty())
         domain.boundaryFaces = DataStorage::instance()->getDomainGeometry(master);
-    for (const Geometry* faces : boundaries) {
+    for (Geometry* faces : boundaries) {
         const std::string path = faces->getName();
         if (const GeometricZAQObject* boundary = GeometricZAQObject::find(path)) {
             RegionUtilities::calculatePeriodicTransforms(path);
@@ -97,7 +111,9 @@ void addBoundaries(StreamDomainInfo& domain) {
             if (!results)
                 continue;
             const auto& all = results->getBoundaryInfoMap();
-            if (const auto info = all.find(path); info != all.end() && info->second.isUnknown)
+            if (const auto info = all.find(path);
+                info != all.end() &&
+                (info->second.isUnknown || (info->second.type.empty() && isPassed(object, *faces))))
                 meaning.kind = StreamBoundary::Kind::unknown;
         }
     }
@@ -147,7 +163,7 @@ std::vector<StreamDomainInfo> setUpDomains(const GeometricZAQObject& object) {
         domain.path = path;
         domain.mesh = mesh;
         domain.velocity = std::move(velocity);
-        addBoundaries(domain);
+        addBoundaries(object, domain);
     }
     if (domains.empty())
         refuseVariable(object, paths.front());

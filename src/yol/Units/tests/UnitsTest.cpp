@@ -90,15 +90,23 @@ TEST(UnitSpellings, FindsWhatIsMeant) {
         {"H2O", ""},
         {"W/m2K", "W/m^2-K"},
         {"J/kg·K", "J/kg-K"},
+        {"mL/min", "ml/min"},
+        {"L", "l"},
+        {"W/mK", "W/m-K"},
     };
     for (const auto& [written, meant] : cases)
         EXPECT_EQ(findMeantUnits(written), meant) << written;
-    try {
-        UnitsConverter::instance().dimsFromUnits("deg C"); // not an angle times a temperature
-        ADD_FAILURE();
-    } catch (const data::invalid& error) {
-        EXPECT_EQ(error.getMessage(), "'deg C' is not a unit. Did you mean 'C'?");
-    }
+    const std::pair<const char*, const char*> passForOthers[] = {
+        {"deg C", "C"}, {"mL min^-1", "ml min^-1"}, {"W/mK", "W/m-K"}};
+    for (const auto& [written, meant] : passForOthers)
+        try {
+            UnitsConverter::instance().dimsFromUnits(written);
+            ADD_FAILURE() << written;
+        } catch (const data::invalid& error) {
+            EXPECT_EQ(error.getMessage(),
+                      std::string("'") + written + "' is not a unit. Did you mean '" + meant + "'?");
+        }
+    EXPECT_EQ(UnitsConverter::instance().dimsFromUnits("W mK^-1"), UnitsConverter::instance().dimsFromUnits("W K^-1"));
 }
 
 TEST(UnitsConverter, NamesBaseUnits) {

@@ -565,6 +565,8 @@ TEST_F(CgnsBlocks, LetStreamlinesPassWhereNothingStandsBetweenThem) {
                  {"a gap", 2.05, {}, {}, 2},
                  {"a thin wall", 2, atX("BCWall", 3), atX("BCWall", 1), 2},
                  {"a wall that only the second block has", 2, {top("High")}, atX("BCWall", 1), 2},
+                 {"boundaries of no known type", 2, atX("BCGeneral", 3), atX("BCGeneral", 1), 4},
+                 {"an inlet behind one of no known type", 2, atX("BCGeneral", 3), atX("BCInflow", 1), 2},
                  {"an outlet", 2, atX("BCOutflow", 3), {}, 2},
                  {"an inlet", 2, {top("High")}, atX("BCInflow", 1), 2}};
     for (const auto& [name, start, onFirst, onSecond, end] : cases) {
@@ -747,6 +749,26 @@ TEST_F(CgnsBlocks, GiveTheValuesOfTheirJointWhereOneHasNone) {
         EXPECT_NEAR(evaluate("area()@Joint"), 4, 1e-4);
         EXPECT_GT(evaluate("minVal(Pressure)@Joint"), 100) << without;
     }
+}
+
+// A zone with a temperature alone is a solid, through which nothing is expected to flow.
+TEST_F(CgnsBlocks, TellFlowsBesideSolidsWithoutAWarning) {
+    Nodes zones;
+    for (const bool isSolid : {false, true}) {
+        Nodes places = lattice(3, 3, 3), values{array("Temperature", Reals(27, 300))};
+        for (double& x : std::get<Reals>(places[0].data))
+            x += isSolid ? 2 : 0;
+        if (!isSolid)
+            values = {array("Density", Reals(27, 2)), array("VelocityX", Reals(27, 0)),
+                      array("VelocityY", Reals(27, 3)), array("VelocityZ", Reals(27, 0))};
+        zones.push_back(
+            with(zone(isSolid ? "Plate" : "Air", {3, 3, 3, 2, 2, 2, 0, 0, 0}, places), {solution("Values", values)}));
+    }
+    writeFile(folder + "cooled.cgns", {base("Base", 3, zones)});
+    run("> load filename=" + folder + "cooled.cgns\nPLANE:Cut\n  Option = ZX Plane\n  Y = 0.5 [m]\nEND\n");
+    EXPECT_NEAR(evaluate("area()@Cut / 1 [m^2]"), 8, 1e-5);
+    EXPECT_NEAR(evaluate("massFlow()@Cut / 1 [kg s^-1]"), -24, 1e-4);
+    EXPECT_TRUE(warnings.empty()) << warnings.front();
 }
 
 // The air goes straight on at 5 m/s along each axis; the first block turns about x and sees it turn the other way.

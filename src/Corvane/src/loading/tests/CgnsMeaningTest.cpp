@@ -77,6 +77,9 @@ TEST_F(CgnsWriters, GiveZonesAndSingleArraysUnitsOfTheirOwn) {
         EXPECT_NEAR(calculate("volumeAve", "Cube", "Pressure"), 7, 1e-6) << way;
         EXPECT_NEAR(calculate("volumeAve", "Other", "Pressure"), 7, 1e-6) << way;
     }
+    open({base("Base", 3, {ways.at("grid")})}); // only the mesh has units
+    EXPECT_NEAR(evaluate("volume()@Cube / 1 [m^3]"), 1, 1e-6);
+    EXPECT_NEAR(evaluate("volumeAve(Pressure)@Cube / 1 [Pa]"), 7, 1e-6);
 }
 
 // A vertex that no cell has may hold anything.

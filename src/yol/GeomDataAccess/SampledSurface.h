@@ -1,0 +1,14 @@
+#pragma once
+
+#include "yol/Geometry/GeometryAPI.h"
+
+#include <string>
+#include <vector>
+
+namespace yol {
+
+// What lies in the domains of a surface of given points. Sides of faces that lead out are cut where the mesh ends. The
+// result knows its way to the domains; null when there is none.
+GeometryAutoPtr keepInDomains(const Geometry& surface, const std::vector<std::string>& domains);
+
+} // namespace yol
