@@ -11,6 +11,7 @@
 
 #include <chrono>
 #include <cmath>
+#include <ctime>
 #include <QTextBrowser>
 #include <QTimer>
 
@@ -20,6 +21,13 @@ using Clock = std::chrono::steady_clock;
 
 double millisecondsSince(Clock::time_point start) {
     return std::chrono::duration<double, std::milli>(Clock::now() - start).count();
+}
+
+// Of this thread alone, whatever else the machine does.
+double computedMilliseconds() {
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return 1e3 * static_cast<double>(time.tv_sec) + 1e-6 * static_cast<double>(time.tv_nsec);
 }
 
 // Watches the event loop for its life.
@@ -32,18 +40,22 @@ class Pulse {
     ~Pulse() {
         beat();
         state_.counters["longest silence in ms"] = longest_;
+        state_.counters["longest computing in ms"] = longestComputing_;
     }
 
   private:
     void beat() {
         longest_ = std::max(longest_, millisecondsSince(last_));
+        longestComputing_ = std::max(longestComputing_, computedMilliseconds() - computed_);
         last_ = Clock::now();
+        computed_ = computedMilliseconds();
     }
 
     benchmark::State& state_;
     QTimer timer_;
     Clock::time_point last_ = Clock::now();
-    double longest_ = 0;
+    double computed_ = computedMilliseconds();
+    double longest_ = 0, longestComputing_ = 0;
 };
 
 // A million cells in so many cubes along each direction, each with so many boundaries on two of its sides.

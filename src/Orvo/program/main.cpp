@@ -19,7 +19,7 @@ void logFailure(const std::string& text) {
     std::cerr << text << std::endl;
 }
 
-// On a thread of its own. The engine keeps the work, also where the window hangs.
+// On a thread of its own. The engine keeps the work, also where the window hangs, or is gone before it has done so.
 void endBySignal(int signal) {
     logFailure(
         yol::UserMsg("Gui - signal %1 was caught: %2").arg(signal).arg(yol::SignalHandler::g_signalName.at(signal)));

@@ -3,7 +3,7 @@
 #include "io/reader/HeaderReader.h"
 #include "yol/Utilities/FieldValues.h"
 #include "yol/Utilities/largeList.h"
-#include "yol/Utilities/parallelFor.h"
+#include "yol/Utilities/stoppableFor.h"
 
 #include <libdeflate.h>
 
@@ -239,7 +239,7 @@ List readData(const Stream& stream, const Header& header, size_t first, size_t e
     const auto begin = int64_t(first), end = int64_t(first + elements);
     std::erase_if(units, [&](const Unit& u) { return u.firstElement >= end || u.firstElement + u.elements <= begin; });
     List data = makeList<List>(elements);
-    yol::parallelFor(units.size(), 1, [&](size_t from, size_t to) {
+    yol::stoppableFor(units.size(), 1, [&](size_t from, size_t to) {
         for (const Unit& unit : std::span(units).subspan(from, to - from)) {
             const int64_t skipped = std::max<int64_t>(0, begin - unit.firstElement);
             const int64_t wanted = std::min(unit.elements, end - unit.firstElement) - skipped;

@@ -2,7 +2,7 @@
 
 #include "ElementTables.h"
 #include "SharedArray.h"
-#include "yol/Utilities/parallelFor.h"
+#include "yol/Utilities/stoppableFor.h"
 
 #include <tbb/parallel_sort.h>
 
@@ -176,7 +176,7 @@ class Finder {
         };
         const auto all = [](int) { return true; };
         for (const ElementList& set : sets_)
-            parallelFor(set.count, grain, [&](size_t begin, size_t end) {
+            stoppableFor(set.count, grain, [&](size_t begin, size_t end) {
                 forElements(set, begin, end, all, [&](size_t, const auto& faces) {
                     // Most faces of an element have the same lowest node, which is then changed once.
                     int lowest = std::numeric_limits<int>::max();
@@ -197,7 +197,7 @@ class Finder {
     // About how many faces belong to the remaining nodes.
     size_t countOpenFaces() const {
         std::atomic<size_t> open{0};
-        parallelFor(sums_.size(), 1 << 16, [&](size_t begin, size_t end) {
+        stoppableFor(sums_.size(), 1 << 16, [&](size_t begin, size_t end) {
             open += (end - begin) - static_cast<size_t>(std::count(sums_.begin() + begin, sums_.begin() + end, 0u));
         });
         size_t faces = 0;
@@ -213,7 +213,7 @@ class Finder {
         std::mutex mutex;
         const auto isOpen = [sums = sums_.data()](int node) { return sums[node] != 0; };
         for (size_t s = 0; s < sets_.size(); ++s)
-            parallelFor(sets_[s].count, grain, [&](size_t begin, size_t end) {
+            stoppableFor(sets_[s].count, grain, [&](size_t begin, size_t end) {
                 std::vector<Entry> found;
                 forElements(sets_[s], begin, end, isOpen, [&](size_t element, const auto& faces) {
                     for (size_t f = 0; f < faces.size(); ++f)

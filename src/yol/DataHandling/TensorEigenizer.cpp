@@ -1,6 +1,6 @@
 #include "TensorEigenizer.h"
 
-#include "yol/Utilities/parallelFor.h"
+#include "yol/Utilities/stoppableFor.h"
 
 #include <Eigen/Eigenvalues>
 
@@ -89,7 +89,7 @@ TensorEigenizer::Tensor TensorEigenizer::tensorAt(size_t i) const {
 template <class List, class F>
 void TensorEigenizer::forEachTensor(List& out, F value) const {
     out.resize(n_);
-    parallelFor(n_, grain, [&](size_t begin, size_t end) {
+    stoppableFor(n_, grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
             if (const Tensor t = tensorAt(i); t.defined)
                 assign(out[i], value(t, i));
@@ -138,7 +138,7 @@ void TensorEigenizer::getHelicity(const TripletYOLVector& velocity, FloatYOLVect
 void TensorEigenizer::getSwirlStrength(FloatYOLVector& swirl, FloatYOLVector& real) const {
     swirl.resize(n_);
     real.resize(n_);
-    parallelFor(n_, grain, [&](size_t begin, size_t end) {
+    stoppableFor(n_, grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             swirl[i] = real[i] = UNDEFINED;
             const Tensor t = tensorAt(i);

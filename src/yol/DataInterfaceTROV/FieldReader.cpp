@@ -1,6 +1,7 @@
 #include "yol/DataInterfaceTROV/FieldReader.h"
 
 #include "yol/DataInterfaceBase/DIFailure.h"
+#include "yol/Utilities/stoppableFor.h"
 
 namespace yol {
 
@@ -13,8 +14,10 @@ FieldValues readValues(const OpenCase::Field& field, size_t count, int component
         // A single record stands for the same value everywhere.
         const FieldValues record = values;
         values = FieldValues(wanted);
-        for (size_t i = 0; i < wanted; ++i)
-            values[i] = record[i % record.size()];
+        stoppableFor(count, 1 << 16, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                std::ranges::copy(record, values.begin() + static_cast<long>(i * record.size()));
+        });
     }
     if (values.size() != wanted)
         throw trovdi::DIFailure(trovdi::errorCode::corrupt,

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <string>
 
 // Implemented by whatever stands between the engine and its user (console, GUI, hosting platform).
@@ -23,5 +24,14 @@ class ProgressAbortMode {
 
 // Has he, and is the running work not the way back to what was before?
 bool isWorkStopped();
+
+// For long work without a ProgressTracker: throws yol::Interrupt when he has. From any thread.
+void throwWhenStopped();
+
+// The same now and then, in each turn of a loop that may be long.
+inline void throwWhenStopped(std::size_t turn) {
+    if (turn % (1 << 16) == (1 << 16) - 1)
+        throwWhenStopped();
+}
 
 } // namespace yol

@@ -16,11 +16,12 @@ using namespace std::chrono_literals;
 struct Display {
     std::mutex mutex;
     ProgressReporting* reporting = nullptr;
-    ProgressAbortMode* abortMode = nullptr;
     int percent = -1;
     std::string text;
     std::chrono::steady_clock::time_point time;
 } display;
+
+std::atomic<ProgressAbortMode*> abortModeOfUser = nullptr; // all threads ask it, in their innermost loops
 
 thread_local ProgressTracker* innermost = nullptr;
 
@@ -29,7 +30,7 @@ thread_local ProgressTracker* innermost = nullptr;
 void ProgressTracker::setUser(ProgressReporting* reporting, ProgressAbortMode* abortMode) {
     const std::lock_guard lock(display.mutex);
     display.reporting = reporting;
-    display.abortMode = abortMode;
+    abortModeOfUser = abortMode;
 }
 
 ProgressTracker::ProgressTracker(std::string title, bool showSteps)
@@ -103,19 +104,17 @@ UninterruptedWork::~UninterruptedWork() {
 }
 
 bool isWorkStopped() {
-    if (uninterruptedWorks > 0)
-        return false;
-    ProgressAbortMode* abortMode = nullptr;
-    {
-        const std::lock_guard lock(display.mutex);
-        abortMode = display.abortMode;
-    }
-    return abortMode && abortMode->isAbortRequested();
+    ProgressAbortMode* const abortMode = abortModeOfUser;
+    return uninterruptedWorks == 0 && abortMode && abortMode->isAbortRequested();
+}
+
+void throwWhenStopped() {
+    if (isWorkStopped())
+        throw Interrupt();
 }
 
 void ProgressTracker::throwWhenAborted() {
-    if (isWorkStopped())
-        throw Interrupt();
+    throwWhenStopped();
 }
 
 // Where the operation is after so many increments of the running step.

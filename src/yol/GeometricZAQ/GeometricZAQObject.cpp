@@ -2,6 +2,7 @@
 
 #include "yol/DataHandling/Triplet.h"
 #include "yol/DataHandling/VectorLengths.h"
+#include "yol/Error/ProgressReporting.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
@@ -536,6 +537,7 @@ void GeometricZAQObject::render() {
         purgeFromViewer();
         return;
     }
+    throwWhenStopped();
     bringUpToDate();
     if (doesGraphicsUpdateNeedGeometry())
         purgeFromViewer();

@@ -2,7 +2,7 @@
 
 #include "SpatialCode.h"
 #include "yol/Error/UserMsg.h"
-#include "yol/Utilities/parallelFor.h"
+#include "yol/Utilities/stoppableFor.h"
 
 #include <tbb/parallel_sort.h>
 
@@ -69,7 +69,9 @@ void BoxTree::sortItems(const TripletYOLVector& vertices) {
     const SpatialCode code(vertices);
     const std::vector<uint32_t> starts = fillBuckets(code, vertices);
     using Entry = std::pair<uint64_t, uint32_t>;
-    parallelFor(starts.size() - 1, 64, [&](size_t begin, size_t end) {
+    parallelFor(starts.size() - 1, 64, [&, isLarge = order_.size() > 1 << 20](size_t begin, size_t end) {
+        if (isLarge)
+            throwWhenStopped();
         std::vector<Entry> entries;
         for (size_t b = begin; b < end; ++b) {
             entries.clear();
@@ -101,7 +103,7 @@ std::vector<uint32_t> BoxTree::fillBuckets(const SpatialCode& code, const Triple
         for (size_t begin = 0; begin < sets_[s]->size(); begin += grain)
             runs.push_back({static_cast<int>(s), begin, std::min(begin + grain, sets_[s]->size())});
     std::vector<std::vector<uint32_t>> counts(runs.size());
-    parallelFor(runs.size(), 1, [&](size_t r, size_t) {
+    stoppableFor(runs.size(), 1, [&](size_t r, size_t) {
         const Run& run = runs[r];
         const ShapeSet& set = getSet(run.set);
         counts[r].resize(buckets);
@@ -127,7 +129,7 @@ std::vector<uint32_t> BoxTree::fillBuckets(const SpatialCode& code, const Triple
             total += std::exchange(count[b], total);
     }
     starts[buckets] = total;
-    parallelFor(runs.size(), 1, [&](size_t r, size_t) {
+    stoppableFor(runs.size(), 1, [&](size_t r, size_t) {
         const uint32_t first = firsts_[static_cast<size_t>(runs[r].set)];
         for (size_t i = runs[r].begin; i < runs[r].end; ++i)
             order_[counts[r][bucketOf[first + i]]++] = static_cast<uint32_t>(first + i);
@@ -139,7 +141,7 @@ void BoxTree::makeBoxes(const TripletYOLVector& vertices) {
     const size_t leaves = (order_.size() + leafSize - 1) / leafSize;
     levels_.emplace_back((leaves + 7) / 8);
     SharedArray<Boxes>& lowest = levels_.front();
-    parallelFor(lowest.size(), 1 << 9, [&](size_t begin, size_t end) {
+    stoppableFor(lowest.size(), 1 << 9, [&](size_t begin, size_t end) {
         for (size_t node = begin; node < end; ++node)
             for (size_t k = 0; k < 8; ++k) {
                 Box box;
@@ -154,7 +156,7 @@ void BoxTree::makeBoxes(const TripletYOLVector& vertices) {
     while (levels_.back().size() > 1) {
         const SharedArray<Boxes>& below = levels_.back();
         SharedArray<Boxes> above((below.size() + 7) / 8);
-        parallelFor(above.size(), 1 << 9, [&](size_t begin, size_t end) {
+        stoppableFor(above.size(), 1 << 9, [&](size_t begin, size_t end) {
             for (size_t node = begin; node < end; ++node)
                 for (size_t k = 0; k < 8; ++k) {
                     Box box;

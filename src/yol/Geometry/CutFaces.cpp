@@ -1,6 +1,7 @@
 #include "CutFaces.h"
 
 #include "ShapeTables.h"
+#include "yol/Utilities/stoppableFor.h"
 
 #include <bit>
 
@@ -117,7 +118,7 @@ void CutFaces::find(const std::vector<std::pair<int, const ShapeSet*>>& sets, co
                 {set, index, begin, std::min(begin + elementsPerBlock, set->size()), border.hasThinElements});
     if (blocks_.size() < runs.size() + 1)
         blocks_.resize(runs.size() + 1);
-    parallelFor(runs.size(), 1, [&](size_t r, size_t) {
+    stoppableFor(runs.size(), 1, [&](size_t r, size_t) {
         const Run& run = runs[r];
         Block& block = blocks_[r];
         block.corners.clear();
@@ -147,7 +148,7 @@ void CutFaces::find(const std::vector<std::pair<int, const ShapeSet*>>& sets, co
     }
     faces_.resize(firstFace.back());
     corners_.resize(firstCorner.back());
-    parallelFor(blocks, 16, [&](size_t begin, size_t end) {
+    stoppableFor(blocks, 16, [&](size_t begin, size_t end) {
         for (size_t r = begin; r < end; ++r) {
             std::copy(blocks_[r].corners.begin(), blocks_[r].corners.end(),
                       corners_.begin() + static_cast<long>(firstCorner[r]));
@@ -168,14 +169,14 @@ void CutFaces::numberCorners() {
     const size_t size = std::bit_ceil(std::max<size_t>(count + count / 4, 64));
     if (slots_.size() < size)
         slots_.resize(size);
-    parallelFor(size, 1 << 14, [&](size_t begin, size_t end) {
+    stoppableFor(size, 1 << 14, [&](size_t begin, size_t end) {
         std::memset(static_cast<void*>(slots_.data() + begin), 0xff, (end - begin) * sizeof(Slot));
     });
     constexpr uint64_t none = ~uint64_t{0};
     const int shift = 64 - std::countr_zero(size);
 
     slotOfCorner_.resize(count);
-    parallelFor(count, cornersPerBlock, [&](size_t begin, size_t end) {
+    stoppableFor(count, cornersPerBlock, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             const auto [low, high] = std::minmax(corners_[i].outside, corners_[i].inside);
             const uint64_t edge = uint64_t(static_cast<uint32_t>(low)) << 32 | static_cast<uint32_t>(high);
@@ -200,7 +201,7 @@ void CutFaces::numberCorners() {
     const auto isFirst = [&](size_t i) { return slots_[slotOfCorner_[i]].firstCorner == i; };
     const size_t blocks = (count + cornersPerBlock - 1) / cornersPerBlock;
     std::vector<size_t> firstEdge(blocks + 1);
-    parallelFor(count, cornersPerBlock, [&](size_t begin, size_t end) {
+    stoppableFor(count, cornersPerBlock, [&](size_t begin, size_t end) {
         size_t edges = 0;
         for (size_t i = begin; i < end; ++i)
             edges += isFirst(i);
@@ -209,7 +210,7 @@ void CutFaces::numberCorners() {
     for (size_t b = 0; b < blocks; ++b)
         firstEdge[b + 1] += firstEdge[b];
     edges_.resize(firstEdge.back());
-    parallelFor(count, cornersPerBlock, [&](size_t begin, size_t end) {
+    stoppableFor(count, cornersPerBlock, [&](size_t begin, size_t end) {
         size_t next = firstEdge[begin / cornersPerBlock];
         for (size_t i = begin; i < end; ++i)
             if (isFirst(i)) {
@@ -218,7 +219,7 @@ void CutFaces::numberCorners() {
             }
     });
     vertexOfCorner_.resize(count);
-    parallelFor(count, cornersPerBlock, [&](size_t begin, size_t end) {
+    stoppableFor(count, cornersPerBlock, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
             vertexOfCorner_[i] = slots_[slotOfCorner_[i]].vertex;
     });

@@ -3,7 +3,7 @@
 #include "FacesOfParts.h"
 #include "LineNormals.h"
 #include "ValueOwners.h"
-#include "yol/Utilities/parallelFor.h"
+#include "yol/Utilities/stoppableFor.h"
 
 namespace yol {
 namespace {
@@ -94,16 +94,18 @@ bool DerivedGeometry::addFace(std::vector<int> corners, int source, int element)
 TripletYOLVector DerivedGeometry::makePoints() const {
     TripletYOLVector points(offsets_.size() - 1);
     const TripletYOLVector& vertices = source_.getVertices();
-    for (size_t i = 0; i < points.size(); ++i) {
-        if (offsets_[i + 1] - offsets_[i] == 1) {
-            points[i] = vertices[static_cast<size_t>(nodes_[offsets_[i]])];
-            continue;
+    stoppableFor(points.size(), 1 << 16, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            if (offsets_[i + 1] - offsets_[i] == 1) {
+                points[i] = vertices[static_cast<size_t>(nodes_[offsets_[i]])];
+                continue;
+            }
+            TripletD sum;
+            for (size_t k = offsets_[i]; k < offsets_[i + 1]; ++k)
+                sum += TripletD(vertices[static_cast<size_t>(nodes_[k])]) * weights_[k];
+            points[i] = Triplet(sum);
         }
-        TripletD sum;
-        for (size_t k = offsets_[i]; k < offsets_[i + 1]; ++k)
-            sum += TripletD(vertices[static_cast<size_t>(nodes_[k])]) * weights_[k];
-        points[i] = Triplet(sum);
-    }
+    });
     return points;
 }
 
@@ -181,12 +183,15 @@ std::unique_ptr<Interpolant> DerivedGeometry::composeInterpolant(const Interpola
         };
         if (onlyVertices) {
             auto interpolant = std::make_unique<VertexInterpolant>(domain);
-            for (size_t i = 0; i < count; ++i)
+            for (size_t i = 0; i < count; ++i) {
+                throwWhenStopped(i);
                 interpolant->pushVertex(nodeOf(i));
+            }
             return interpolant;
         }
         auto interpolant = std::make_unique<EdgeInterpolant>(domain);
         for (size_t i = 0; i < count; ++i) {
+            throwWhenStopped(i);
             const size_t first = offsets_[i], last = offsets_[i + 1] - 1;
             interpolant->pushVertex(nodeOf(first), nodeOf(last),
                                     first == last ? 0.0f : static_cast<float>(weights_[last]));
@@ -206,6 +211,7 @@ std::unique_ptr<Interpolant> DerivedGeometry::composeInterpolant(const Interpola
     const std::span<const int> nodes(nodes_);
     const std::span<const double> weights(weights_);
     for (size_t i = 0; i < count; ++i) {
+        throwWhenStopped(i);
         const auto vertices = nodes.subspan(offsets_[i], offsets_[i + 1] - offsets_[i]);
         const auto shares = weights.subspan(offsets_[i], vertices.size());
         if (toDomain) {
@@ -226,6 +232,7 @@ void DerivedGeometry::carryVariables(Geometry& result) const {
         return;
     HybridInterpolant fromSource(source_.getName());
     for (size_t i = 0; i + 1 < offsets_.size(); ++i) {
+        throwWhenStopped(i);
         HybridInterpolantData data;
         for (size_t k = offsets_[i]; k < offsets_[i + 1]; ++k) {
             data.nodes.push_back(nodes_[k]);

@@ -7,6 +7,7 @@
 #include "SideTable.h"
 #include "ValueOwners.h"
 #include "yol/DataHandling/SetNames.h"
+#include "yol/Exception/Exceptions.h"
 #include "yol/Geometry/ElementLists.h"
 #include "yol/Geometry/EveryTimestep.h"
 #include "yol/Utilities/parallelFor.h"
@@ -342,9 +343,14 @@ std::vector<Interpolant*> Geometry::getInterpolants() const {
     std::stable_sort(ranked.begin(), ranked.end(), [](const Interpolant* a, const Interpolant* b) {
         return a->getQualityRank() > b->getQualityRank();
     });
-    const bool isNew = ranked.empty() && !std::exchange(triedToBuildInterpolants_, true) &&
-                       const_cast<Geometry*>(this)->buildInterpolants();
-    return isNew ? getInterpolants() : ranked;
+    if (!ranked.empty() || std::exchange(triedToBuildInterpolants_, true))
+        return ranked;
+    try {
+        return const_cast<Geometry*>(this)->buildInterpolants() ? getInterpolants() : ranked;
+    } catch (const Interrupt&) { // the next one who asks wants them all the same
+        triedToBuildInterpolants_ = false;
+        throw;
+    }
 }
 
 void Geometry::setValueOwners(std::unique_ptr<ValueOwners> owners) {

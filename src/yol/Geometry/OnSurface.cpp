@@ -1,6 +1,7 @@
 #include "yol/Geometry/OnSurface.h"
 
 #include "yol/Geometry/Geometry.h"
+#include "yol/Utilities/stoppableFor.h"
 
 #include <mutex>
 
@@ -55,7 +56,7 @@ double drawLimit(size_t count, const std::function<double(size_t)>& distance, do
     // Places are typed as round numbers. Their distances shall not lie where it is chance in which domain they count.
     const double about = 1.13 * rounding, least = about / 2, most = about * 2;
     std::vector<std::vector<double>> found((count + grain - 1) / grain);
-    parallelFor(count, grain, [&](size_t begin, size_t end) {
+    stoppableFor(count, grain, [&](size_t begin, size_t end) {
         for (size_t node = begin; node < end; ++node)
             if (const double away = std::fabs(distance(node)); away > least && away < most)
                 found[begin / grain].push_back(away);

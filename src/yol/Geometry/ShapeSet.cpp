@@ -1,7 +1,7 @@
 #include "ShapeSet.h"
 
 #include "yol/Error/UserMsg.h"
-#include "yol/Utilities/parallelFor.h"
+#include "yol/Utilities/stoppableFor.h"
 
 #include <atomic>
 
@@ -39,7 +39,7 @@ void ShapeSet::resize(size_t count) {
         const size_t old = nodes_.size();
         nodes_.resize(count * static_cast<size_t>(stride_));
         if (nodes_.size() > old)
-            parallelFor(nodes_.size() - old, grain, [&](size_t begin, size_t end) {
+            stoppableFor(nodes_.size() - old, grain, [&](size_t begin, size_t end) {
                 std::fill(nodes_.data() + old + begin, nodes_.data() + old + end, -1);
             });
     }
@@ -69,7 +69,7 @@ void ShapeSet::adopt(std::vector<int>&& connectivity, int stride, int base, size
     nodes_.adopt(std::move(connectivity));
     size_ = count;
     int* const nodes = nodes_.data();
-    parallelFor(nodes_.size(), grain, [&](size_t begin, size_t end) {
+    stoppableFor(nodes_.size(), grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
             nodes[i] = static_cast<int>(static_cast<unsigned>(nodes[i]) - static_cast<unsigned>(base));
     });
@@ -79,7 +79,7 @@ void ShapeSet::adopt(std::vector<int>&& connectivity, int stride, int base, size
 void ShapeSet::check(size_t vertexCount, const std::string& owner) const {
     const int* const nodes = vertices();
     std::atomic<bool> valid{true};
-    parallelFor(getNumVertexEntries(), grain, [&](size_t begin, size_t end) {
+    stoppableFor(getNumVertexEntries(), grain, [&](size_t begin, size_t end) {
         unsigned largest = 0; // a negative number is larger than any vertex
         for (size_t i = begin; i < end; ++i)
             largest = std::max(largest, static_cast<unsigned>(nodes[i]));

@@ -7,7 +7,7 @@
 #include "OnSurface.h"
 #include "PointNumbers.h"
 #include "SideTable.h"
-#include "yol/Utilities/parallelFor.h"
+#include "yol/Utilities/stoppableFor.h"
 
 #include <tbb/parallel_sort.h>
 
@@ -32,7 +32,7 @@ class LevelCutter {
         int face = -1;
         for (const ShapeSet* set : source_.getFaceSets())
             for (size_t i = 0; i < set->size(); ++i) {
-                ++face;
+                throwWhenStopped(static_cast<size_t>(++face));
                 const std::span<const int> corners = set->getVertices(i);
                 if (!std::all_of(corners.begin(), corners.end(), [&](int v) { return isDefined(valueAt(v)); }))
                     continue;
@@ -304,6 +304,7 @@ class LevelLines {
 std::unique_ptr<ShapeSet> pick(const ShapeSet& set, const std::vector<size_t>& chosen, DerivedGeometry& vertices) {
     auto picked = std::make_unique<ShapeSet>(set.getType(), chosen.size());
     for (size_t i = 0; i < chosen.size(); ++i) {
+        throwWhenStopped(i);
         const Shape from = set[chosen[i]];
         WritableShape to = (*picked)[i];
         if (set.getType() == ShapeType::Polyhedron) {
@@ -389,7 +390,7 @@ std::unique_ptr<Geometry> SurfaceOps::featureEdges(const Geometry& surface, doub
     for (const ShapeSet* set : all ? std::vector<const ShapeSet*>() : surface.getFaceSets()) {
         const size_t first = normals.size();
         normals.resize(first + set->size());
-        parallelFor(set->size(), 1 << 9, [&](size_t begin, size_t end) {
+        stoppableFor(set->size(), 1 << 9, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i)
                 if (!(*set)[i].getNormal(surface.getVertices(), normals[first + i]))
                     normals[first + i] = Triplet::undefined();
@@ -400,11 +401,13 @@ std::unique_ptr<Geometry> SurfaceOps::featureEdges(const Geometry& surface, doub
         return !a.isUndefined() && !b.isUndefined() && a.dot(b) >= cosine;
     };
     DerivedGeometry edges(surface);
-    for (size_t i = 0; i < sides.size(); ++i)
+    for (size_t i = 0; i < sides.size(); ++i) {
+        throwWhenStopped(i);
         if (all || sides.getNumFaces(i) != 2 || !isSmooth(i)) {
             const auto side = sides.get(i);
             edges.addLine(edges.addVertex(side.first), edges.addVertex(side.second));
         }
+    }
     return edges.finish();
 }
 
@@ -538,9 +541,11 @@ std::unique_ptr<Geometry> SurfaceOps::selectElements(const Geometry& domain,
     int number = 0, first = 0;
     for (const ShapeSet* set : domain.getElementSets()) {
         std::vector<size_t> chosen;
-        for (size_t i = 0; i < set->size(); ++i)
+        for (size_t i = 0; i < set->size(); ++i) {
+            throwWhenStopped(i);
             if (isChosen(number, static_cast<int>(i)))
                 chosen.push_back(i);
+        }
         ++number;
         for (const size_t element : chosen)
             origins.push_back(first + static_cast<int>(element));

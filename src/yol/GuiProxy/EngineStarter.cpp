@@ -62,7 +62,7 @@ class EngineConnection : public EngineProtocolInterface {
     }
 
     // An engine that we started ends by itself when the channel closes, and then tidies up; one that works on is made
-    // to end.
+    // to end. An abandoned one sees to its own end, for here nobody knows how long it takes to keep the work.
     ~EngineConnection() override {
         notifier_.setEnabled(false);
         if (isAbandoned_)
@@ -71,7 +71,7 @@ class EngineConnection : public EngineProtocolInterface {
             send({"BYE", 0, ""});
         parts_.graphics.reset();
         parts_.replies.reset();
-        const QDeadlineTimer patience(isAbandoned_ ? 15'000 : 1000);
+        const QDeadlineTimer patience = isAbandoned_ ? QDeadlineTimer(QDeadlineTimer::Forever) : QDeadlineTimer(1000);
         while (parts_.process && parts_.process->isRunning() && !patience.hasExpired())
             ::poll(nullptr, 0, 5);
         passOutputOn();

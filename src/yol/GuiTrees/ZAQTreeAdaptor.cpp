@@ -1,5 +1,7 @@
 #include "yol/GuiTrees/ZAQTreeAdaptor.h"
 
+#include "yol/GuiWidgets/selectOnly.h"
+
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QScopedValueRollback>
@@ -235,10 +237,14 @@ std::set<QString> ZAQTreeAdaptor::getSelected() const {
 void ZAQTreeAdaptor::setSelected(const QStringList& paths) {
     if (paths == getSelectedInOrder())
         return;
-    auto how = QItemSelectionModel::ClearAndSelect;
+    QModelIndexList items;
     for (const QString& path : paths)
-        if (QTreeWidgetItem* item = itemOf(path); item && !path.isEmpty())
-            tree_->setCurrentItem(item, 0, std::exchange(how, QItemSelectionModel::Select));
+        if (const QTreeWidgetItem* item = itemOf(path); item && !path.isEmpty())
+            items << tree_->indexFromItem(item);
+    if (items.isEmpty())
+        return;
+    tree_->selectionModel()->setCurrentIndex(items.last(), QItemSelectionModel::NoUpdate);
+    selectOnly(*tree_, items);
 }
 
 void ZAQTreeAdaptor::clearSelection() {

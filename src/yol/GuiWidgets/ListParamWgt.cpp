@@ -2,6 +2,7 @@
 
 #include "yol/GuiApplication/Icons.h"
 #include "yol/GuiUtilities/QStringUtils.h"
+#include "yol/GuiWidgets/selectOnly.h"
 
 ListParamWgt::ListParamWgt(QWidget* parent, const QString& name, bool multiple)
     : ParamWgt(parent, name), list_(new QTreeWidget(this)), buttons_(new QVBoxLayout) {
@@ -63,12 +64,15 @@ QAction* ListParamWgt::addButton(const QString& icon, const QString& text, std::
 }
 
 void ListParamWgt::doSetValue(const QString& value) {
-    const QStringList selected = QStringUtils::qStringToQStringList(value, ',');
+    const QStringList values = QStringUtils::qStringToQStringList(value, ',');
+    const QSet<QString> selected(values.begin(), values.end());
+    QModelIndexList items;
+    for (int row = 0; row < list_->topLevelItemCount(); ++row)
+        if (const QTreeWidgetItem* item = list_->topLevelItem(row);
+            selected.contains(item->data(0, Qt::UserRole).toString()))
+            items << list_->indexFromItem(item);
     const QSignalBlocker quiet(list_);
-    for (int row = 0; row < list_->topLevelItemCount(); ++row) {
-        QTreeWidgetItem* item = list_->topLevelItem(row);
-        item->setSelected(selected.contains(item->data(0, Qt::UserRole).toString()));
-    }
+    selectOnly(*list_, items);
     updateButtonStatus();
 }
 

@@ -1,5 +1,7 @@
 #include "yol/GuiWidgets/LocatorSelectionDialog.h"
 
+#include "yol/GuiWidgets/selectOnly.h"
+
 bool filterTree(QTreeWidgetItem* folder, const QString& wanted) {
     bool hasAny = false;
     for (int row = 0; row < folder->childCount(); ++row) {
@@ -25,7 +27,9 @@ LocatorSelectionDialog::LocatorSelectionDialog(QWidget* parent, const QString& t
     tree_->setUniformRowHeights(true);
     tree_->setSelectionMode(multiple ? QAbstractItemView::ExtendedSelection : QAbstractItemView::SingleSelection);
     tree_->setRootIsDecorated(std::ranges::any_of(items, [](const auto& item) { return !item.children.empty(); }));
-    add(tree_->invisibleRootItem(), items, QSet<QString>(selected.begin(), selected.end()));
+    QModelIndexList chosenItems;
+    add(tree_->invisibleRootItem(), items, QSet<QString>(selected.begin(), selected.end()), chosenItems);
+    selectOnly(*tree_, chosenItems);
     if (const auto chosen = tree_->selectedItems(); !chosen.isEmpty())
         tree_->scrollToItem(chosen.first()); // opens the folders around it
     auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
@@ -54,7 +58,8 @@ LocatorSelectionDialog::Items LocatorSelectionDialog::listOf(const Choices& choi
     return items;
 }
 
-void LocatorSelectionDialog::add(QTreeWidgetItem* parent, const Items& items, const QSet<QString>& selected) {
+void LocatorSelectionDialog::add(QTreeWidgetItem* parent, const Items& items, const QSet<QString>& selected,
+                                 QModelIndexList& chosen) {
     for (const LocatorSelectionDialogItem& source : items) {
         auto* item = new QTreeWidgetItem(parent, {source.text});
         item->setIcon(0, source.icon);
@@ -62,8 +67,8 @@ void LocatorSelectionDialog::add(QTreeWidgetItem* parent, const Items& items, co
         if (source.value.isEmpty())
             item->setFlags(Qt::ItemIsEnabled);
         else if (selected.contains(source.value))
-            item->setSelected(true);
-        add(item, source.children, selected);
+            chosen << tree_->indexFromItem(item);
+        add(item, source.children, selected, chosen);
         if (!source.children.empty())
             item->setExpanded(source.isOpen);
     }

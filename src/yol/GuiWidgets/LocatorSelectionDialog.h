@@ -31,7 +31,7 @@ class LocatorSelectionDialog : public QDialog {
     void itemSelectionChanged();
 
   private:
-    void add(QTreeWidgetItem* parent, const Items& items, const QSet<QString>& selected);
+    void add(QTreeWidgetItem* parent, const Items& items, const QSet<QString>& selected, QModelIndexList& chosen);
     QTreeWidget* tree_;
 };
 

@@ -9,6 +9,7 @@
 #include "yol/ZAQAPI/ParameterValues.h"
 
 #include <QFocusEvent>
+#include <QPointer>
 #include <QSlider>
 #include <QSpinBox>
 
@@ -271,11 +272,16 @@ void FloatParamWgtBase::doSetValue(const QString& value) {
 }
 
 void FloatParamWgtBase::takeFields() {
-    QStringList components;
-    for (int index = 0; index < count_; ++index) {
-        const QString text = withDecimalPoint(fields_[index]->text().trimmed());
-        components << withShownUnits(text, shownUnits());
-    }
+    const QString units = shownUnits();
+    QStringList typed, components;
+    for (int index = 0; index < count_; ++index)
+        typed << withDecimalPoint(fields_[index]->text().trimmed());
+    const QPointer<FloatParamWgtBase> self(this);
+    for (const QString& text : typed)
+        components << withShownUnits(text, units);
+    for (int index = 0; index < typed.size(); ++index)
+        if (!self || typed[index] != withDecimalPoint(fields_[index]->text().trimmed()))
+            return; // a busy engine has answered late: what stands there since has been taken already
     placeSlider();
     takeEdit(components.join(", "));
 }
@@ -401,9 +407,11 @@ ValueListParamWgt::ValueListParamWgt(QWidget* parent, const QString& name)
     setExtension(units_);
     connect(line_, &QLineEdit::textEdited, this, [this](const QString& text) {
         QStringList items = splitComponents(text);
+        const QPointer<QLineEdit> line(line_);
         for (QString& item : items)
             item = withShownUnits(item, units_->text());
-        takeEdit(items.join(", "));
+        if (line && line->text() == text) // or a busy engine has answered late
+            takeEdit(items.join(", "));
     });
 }
 

@@ -293,6 +293,7 @@ void GUIInterface::answerText(const ChannelFrame& frame, ZAQInterface::Step step
     const Result result = isLeftOut ? Result::interrupted : runText(frame.payload, step);
     isActionStopped_ = isActionStopped_ || (result == Result::interrupted && step != Step::none);
     lastFinished_ = frame.id;
+    commandEnded();      // once more, for a click since then that was meant for this one
     hasChanged_ = false; // the GUI knows: it asked for it
     send("DONE", words.at(result), frame.id);
 }

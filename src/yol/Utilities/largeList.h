@@ -1,6 +1,6 @@
 #pragma once
 
-#include "yol/Utilities/parallelFor.h"
+#include "yol/Utilities/stoppableFor.h"
 
 #include <cstring>
 #include <vector>
@@ -14,7 +14,7 @@ std::vector<T> largeList(size_t n) {
     list.reserve(n);
     constexpr size_t part = (8 << 20) / sizeof(T);
     if (n > part)
-        parallelFor(n, part, [&](size_t begin, size_t end) {
+        stoppableFor(n, part, [&](size_t begin, size_t end) {
             std::memset(static_cast<void*>(list.data() + begin), 0, (end - begin) * sizeof(T));
         });
     list.resize(n);

@@ -1,6 +1,7 @@
 #include "yol/Viewer/GraphicSender.h"
 
 #include "ogl/proto/ViewerIF.h"
+#include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/JointNormals.h"
@@ -277,6 +278,7 @@ GraphicSender::Drawn GraphicSender::dropUnplaced(TripletYOLVector& vertices, Fac
 // --- Data
 
 bool GraphicSender::sendData() {
+    const UninterruptedWork wholeObject; // the viewer waits for its end
     if (!link_.LoadGraphicBracket(true) || !sendColourMap())
         return false;
     bool sent = true;

@@ -275,6 +275,7 @@ bool EngineApp::isTakenByOther(const std::string& file) const {
 }
 
 void EngineApp::keepWork(const std::optional<std::string>& chosenFile) {
+    const UninterruptedWork allOfIt; // all other work has been stopped
     isSaving_ = true;
     if (const int signal = signal_; signal != 0)
         ErrorReporter::instance().reportError(

@@ -89,6 +89,12 @@ constexpr PreferredSetting preferredSettings[] = {
     {viewer, "Eye Point", "Viewer Eye Point"},
 };
 
+// An unset system of units leaves its object at the default.
+bool isUnset(const PreferredSetting& setting) {
+    return std::string_view(setting.object) == "/UNIT SYSTEM" &&
+           Preferences::instance()->getPrefValue(setting.preference).empty();
+}
+
 // "COLOUR MAP: name!   Parameter=value! … END!", with line breaks for the marks. A name may hold others.
 std::string getUserColourMaps() {
     std::string maps = Preferences::instance()->getPrefValue("Colour Maps");
@@ -135,8 +141,9 @@ void applyPreferences(const std::set<std::string>& changedKeys) {
     };
     if (counts("Colour Maps"))
         run("Colour Maps", getUserColourMaps);
-    for (const auto& [object, parameter, key] : preferredSettings) {
-        if (!counts(key) || !ObjectFactory::instance()->canCreate(ZAQPath(object).getLastType()))
+    for (const PreferredSetting& setting : preferredSettings) {
+        const auto& [object, parameter, key] = setting;
+        if (!counts(key) || isUnset(setting) || !ObjectFactory::instance()->canCreate(ZAQPath(object).getLastType()))
             continue;
         const auto makeText = [&](bool factory) {
             ZAQBuilder text;
@@ -145,18 +152,22 @@ void applyPreferences(const std::set<std::string>& changedKeys) {
             text.popAll();
             return text.getZAQ();
         };
-        const bool isUnset = preferences.getPrefValue(key).empty() && std::string_view(object) == "/UNIT SYSTEM";
-        if (!isUnset && !run(key, [&] { return makeText(false); }))
+        if (!run(key, [&] { return makeText(false); }))
             run(key, [&] { return makeText(true); }); // what was refused may stand in the object all the same
     }
 }
 
 Names findOverruledPreferences() {
     Names keys;
-    for (const auto& [path, parameter, key] : preferredSettings) {
-        const ZAQObject* object = ObjectDB::instance()->getObjectByPath(path);
-        if (object && object->getValue(parameter) != normaliseZAQValue(Preferences::instance()->getPrefValue(key)))
-            keys.emplace_back(key);
+    for (const PreferredSetting& setting : preferredSettings) {
+        const ZAQObject* object = ObjectDB::instance()->getObjectByPath(setting.object);
+        if (!object)
+            continue;
+        const std::string wanted =
+            isUnset(setting) ? ZAQCoreAPI::instance()->getParamsForObjectType(object->getType()).at(setting.parameter)
+                             : normaliseZAQValue(Preferences::instance()->getPrefValue(setting.preference));
+        if (object->getValue(setting.parameter) != wanted)
+            keys.emplace_back(setting.preference);
     }
     return keys;
 }

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
@@ -248,8 +249,8 @@ std::map<std::string, std::set<int>> findOpenFaceSets(TROVDIImp& results) {
 bool isBlock(const std::string& path) {
     const std::string domain = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path);
     const TROVDIImp* results = OpenCases::getDI(domain, "");
-    return results && results->getInterfaceType() == trovdi::DIInterfaceType::cgns &&
-           results->getDomainInfoMap().size() > 1 && results->getDomainInfoMap().contains(domain);
+    return results && isCgns(*results) && results->getDomainInfoMap().size() > 1 &&
+           results->getDomainInfoMap().contains(domain);
 }
 
 void openJoints(const GeometricZAQObject& volume) {

@@ -11,6 +11,7 @@
 #include "yol/Geometry/OnSurface.h"
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Geometry/SurfaceOps.h"
+#include "yol/Utilities/stoppableFor.h"
 #include "yol/Utilities/StringUtilities.h"
 
 #include <ranges>
@@ -117,8 +118,10 @@ FloatYOLVectorConcrete getOwnValues(Geometry& mesh, const std::string& name) {
 
 FloatYOLVectorConcrete getDistances(const Geometry& mesh, const Triplet& centre, float radius) {
     FloatYOLVectorConcrete distances(mesh.getVertices().size());
-    for (size_t i = 0; i < distances.size(); ++i)
-        distances[i] = (mesh.getVertices()[i] - centre).length() - radius;
+    stoppableFor(distances.size(), 1 << 16, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            distances[i] = (mesh.getVertices()[i] - centre).length() - radius;
+    });
     return distances;
 }
 

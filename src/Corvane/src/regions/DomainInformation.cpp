@@ -4,6 +4,7 @@
 #include "Corvane/src/regions/RegionUtilities.h"
 #include "Corvane/src/regions/TurboRegionMatching.h"
 #include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/Geometry.h"
@@ -299,7 +300,7 @@ ParamMap RegionUtilities::getDomainExpressions(const TROVDIImp& results, const s
             definitions.emplace("Reference Pressure", toText(component->referencePressure));
         }
     std::erase_if(definitions, [](const auto& definition) { return definition.second.empty(); });
-    if (results.getInterfaceType() == trovdi::DIInterfaceType::cgns) // pressures there are whole ones
+    if (isCgns(results)) // pressures there are whole ones
         definitions.emplace("Reference Pressure", "0 [Pa]");
     return definitions;
 }

@@ -4,9 +4,11 @@
 #include "Corvane/src/regions/NodeNumbers.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/DataHandling/SetNames.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Error/ProgressReporting.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Geometry/ElementInterpolant.h"
 #include "yol/Geometry/SurfaceOps.h"
@@ -177,6 +179,7 @@ void RegionMesh::addFaces(const std::vector<int>& triples) {
     const ShapeSet* set = nullptr;
     int setNumber = 0;
     for (size_t i = 0; i + 2 < triples.size(); i += 3) {
+        throwWhenStopped(i / 3);
         if (triples[i] != setNumber) {
             setNumber = triples[i];
             set = mesh_.getElementSet(setNumber - 1);
@@ -350,7 +353,7 @@ RegionBuilder::makeRegions(const std::vector<std::pair<const ZAQObject*, std::st
 
 GeometryAutoPtr RegionBuilder::makeUnnamedFaces(const std::string& domain, const std::vector<std::string>& boundaries) {
     TROVDIImp* results = OpenCases::getDI(domain, "");
-    const bool mayHaveSome = results && results->getInterfaceType() == trovdi::DIInterfaceType::cgns;
+    const bool mayHaveSome = results && isCgns(*results);
     DomainGeometry* mesh = mayHaveSome ? DataStorage::instance()->getDomainGeometry(domain) : nullptr;
     if (!mesh)
         return nullptr;

@@ -1,6 +1,7 @@
 #include "Corvane/src/regions/ResultsSurfaceGeometry.h"
 
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/Error/UserMsg.h"
@@ -67,7 +68,7 @@ Variable* ResultsSurfaceGeometry::readVariable(const std::string& name) {
         read.values.size() != getVertices().size() * static_cast<size_t>(read.components))
         return nullptr;
 
-    if (results->getInterfaceType() == trovdi::DIInterfaceType::cgns)
+    if (isCgns(*results))
         readFaceVariable(name);
     return keep(name, std::move(read.values), read.components, VarLocation::Vertex);
 }

@@ -1,5 +1,6 @@
 #include "Corvane/src/regions/TurboRegionMatching.h"
 
+#include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
@@ -33,12 +34,6 @@ bool holdsWord(const std::string& name, const std::string& word) {
     });
 }
 
-// Files of others name things as their writers do, and their boundaries go on from one block to the next.
-bool isFromOthers(const std::string& domain) {
-    const TROVDIImp* results = OpenCases::getDI(domain, "");
-    return results && results->getInterfaceType() == trovdi::DIInterfaceType::cgns;
-}
-
 Names getDomains(const ZAQObject& region) {
     return dynamic_cast<const GeometricZAQObject&>(region).getDomainNameList();
 }
@@ -49,7 +44,7 @@ bool reaches(const ZAQObject& region, const std::string& domain) {
 }
 
 Names findRegionsByName(const std::string& kind, const std::string& domain, const Names& words) {
-    const bool isBlade = kind == "Blade Region", mayGoOn = isFromOthers(domain);
+    const bool isBlade = kind == "Blade Region", mayGoOn = isCgns(domain);
     Names paths;
     for (const std::string type :
          {"BOUNDARY", "PRIMITIVE2D", "COMPOSITE", "COMPOSITE PERIODIC", "COMPOSITE INTER BLOCK"}) {
@@ -135,7 +130,7 @@ Names findOtherwise(const std::string& kind, const std::string& domain) {
 
 Names findRegions(const std::string& kind, const std::string& domain) {
     Names paths = findRegionsByName(kind, domain, getWords(kind));
-    return paths.empty() && isFromOthers(domain) ? findOtherwise(kind, domain) : paths;
+    return paths.empty() && isCgns(domain) ? findOtherwise(kind, domain) : paths;
 }
 
 } // namespace

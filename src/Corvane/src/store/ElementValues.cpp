@@ -1,5 +1,6 @@
 #include "Corvane/src/store/ElementValues.h"
 
+#include "Corvane/src/store/isCgns.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 
 namespace yol {
@@ -38,7 +39,7 @@ ElementValues::ElementValues(const Variable& variable, const DomainGeometry& mes
 
 std::vector<BoundaryFaces> BoundaryFaces::find(const DomainGeometry& mesh, TROVDIImp& results) {
     std::vector<BoundaryFaces> found;
-    if (results.getInterfaceType() == trovdi::DIInterfaceType::cgns)
+    if (isCgns(results))
         return found; // no values on faces, but thousands of boundaries
     const std::vector<trovdi::DIFaceSet>& sets = mesh.getDIFaceSetVec();
     const std::string& domain = (mesh.getMasterGeom() ? mesh.getMasterGeom() : &mesh)->getName();

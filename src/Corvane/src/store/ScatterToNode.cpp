@@ -1,6 +1,7 @@
 #include "Corvane/src/store/ScatterToNode.h"
 
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/MeetingShapes.h"
 #include "Corvane/src/store/SharedNodes.h"
 #include "Corvane/src/store/StationaryFrame.h"
@@ -53,7 +54,7 @@ std::shared_ptr<const SharedNodes> ScatterToNode::findSharedNodes() const {
 }
 
 void ScatterToNode::balanceShapes() {
-    if (domains_.empty() || results_.getInterfaceType() != trovdi::DIInterfaceType::cgns)
+    if (domains_.empty() || !isCgns(results_))
         return;
     const std::shared_ptr<const MeetingShapes> shapes = MeetingShapes::find(getMeshes(), findSharedNodes());
     size_t number = 0;

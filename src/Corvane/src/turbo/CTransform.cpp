@@ -8,6 +8,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/DomainTransformer.h"
+#include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "Corvane/src/turbo/ComponentOrder.h"
@@ -102,7 +103,7 @@ void CTransform::updateRows(const ZAQObject& object) {
         RegionUtilities::nameTurboRegions(*domain);
     const std::vector<const ZAQObject*> domains(present.begin(), present.end());
     rows_.emplace(domains, *axis);
-    if (OpenCases::getDI("", caseName_)->getInterfaceType() == trovdi::DIInterfaceType::cgns) {
+    if (isCgns("", caseName_)) {
         bool hasFound = false;
         for (const ZAQObject* domain : domains) {
             const Names blocks = rows_->getBlocks(domain->getPath());
@@ -132,8 +133,7 @@ std::string CTransform::describe(const ComponentSettings& component) const {
 }
 
 bool CTransform::isOutside(const std::string& domain) const {
-    return rows_ && OpenCases::getDI("", caseName_)->getInterfaceType() == trovdi::DIInterfaceType::cgns &&
-           rows_->isOutside(domain);
+    return rows_ && isCgns("", caseName_) && rows_->isOutside(domain);
 }
 
 Names CTransform::getBlocks(const std::string& path) const {

@@ -1,6 +1,7 @@
 #include "Corvane/src/turbo/CTransformImp_XYZ2MTS.h"
 
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/turbo/ComponentSettings.h"
 #include "Corvane/src/turbo/CTransformImp_XYZ2ART.h"
@@ -35,14 +36,9 @@ data::error failure(const UserMsg& text, const CodePlace& place = CodePlace::cur
                             .arg(domain));
 }
 
-bool isFromOtherSolver(const ComponentSettings& settings) {
-    const TROVDIImp* results = OpenCases::getDI(settings.domain.getPath(), "");
-    return results && results->getInterfaceType() == trovdi::DIInterfaceType::cgns;
-}
-
 // Which follows the whole passage: where only names tell it, parts may be missing.
 std::vector<const Geometry*> findPeriodicSide(const ComponentSettings& settings) {
-    if (settings.domain.getBoolValue("Turbo 360 Case without Periodics") || isFromOtherSolver(settings))
+    if (settings.domain.getBoolValue("Turbo 360 Case without Periodics") || isCgns(settings.domain.getPath()))
         return {};
     return settings.getGeometries(settings.getRegions("Periodic 1").empty() ? "Periodic 2" : "Periodic 1");
 }
@@ -90,7 +86,7 @@ MeridionalPoint findFlow(const std::string& domain, const CTransformImp_XYZ2ART&
 // there a straight line leads from hub to shroud.
 std::array<MeridionalCurve, 2> findEnds(const std::vector<ComponentSettings>& blocks, const MeridionalCurve& hub,
                                         const MeridionalCurve& shroud, const CTransformImp_XYZ2ART& cylindrical) {
-    const bool mayBeOpen = isFromOtherSolver(blocks.front());
+    const bool mayBeOpen = isCgns(blocks.front().domain.getPath());
     const std::array kinds{"Inlet", "Outlet"};
     std::array<MeridionalCurve, 2> ends;
     for (const size_t end : {0, 1})

@@ -3,6 +3,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/ElementValues.h"
+#include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "Corvane/src/store/SharedNodes.h"
@@ -205,7 +206,7 @@ struct Source {
 
 // Others have domains that overlap, or know no joints.
 bool mayTouch(const TROVDIImp& results) {
-    return results.getInterfaceType() == trovdi::DIInterfaceType::cgns;
+    return isCgns(results);
 }
 
 // The domains that get their gradients together, as each of them alone has another one where they touch.

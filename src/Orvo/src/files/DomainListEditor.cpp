@@ -5,6 +5,7 @@
 #include "yol/GuiApplication/MessageHandler.h"
 #include "yol/GuiApplication/PreferencesIF.h"
 #include "yol/GuiProxy/EngineInterface.h"
+#include "yol/GuiWidgets/selectOnly.h"
 
 #include <QListWidget>
 
@@ -14,12 +15,11 @@ QString loadOnly(const QStringList& domains) {
     return EngineInterface::makeZAQ({{"/DATA READER", {{"Domains to Load", domains.join(',')}}}});
 }
 
-// The choice made for the file before, as far as this one has those domains. None means all.
-QStringList previousChoice(const QStringList& domains) {
-    QStringList choice =
+// The choice made for the file before.
+QSet<QString> previousChoice() {
+    const QStringList domains =
         QStringUtils::qStringToQStringList(engine().getObjectParamValueByPath("/DATA READER", "Domains to Load"));
-    choice.removeIf([&](const QString& domain) { return !domains.contains(domain); });
-    return choice;
+    return {domains.begin(), domains.end()};
 }
 
 } // namespace
@@ -52,9 +52,15 @@ DomainListEditor::DomainListEditor(QStringList domains, const QString& fileName)
     for (const QString& domain : domains)
         new QListWidgetItem(icon, domain, list_);
     list_->setSelectionMode(QAbstractItemView::ExtendedSelection);
-    const QStringList before = previousChoice(domains);
+    const QSet<QString> before = previousChoice();
+    QModelIndexList chosen;
     for (int row = 0; row < list_->count(); ++row)
-        list_->item(row)->setSelected(before.isEmpty() || before.contains(list_->item(row)->text()));
+        if (const QListWidgetItem* item = list_->item(row); before.contains(item->text()))
+            chosen << list_->indexFromItem(item);
+    if (chosen.isEmpty())
+        list_->selectAll();
+    else
+        selectOnly(*list_, chosen);
 
     auto* heading = new QLabel(fileName.isEmpty() ? QUserMsg("Domains to load")
                                                   : QUserMsg("Select domains to load from file:\n\n%1").arg(fileName));

@@ -18,16 +18,19 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <cstdlib>
 #include <filesystem>
 #include <functional>
+#include <memory>
 
 namespace yol {
 
 // While it lives, the user asks to stop: always, after so many looks, or when a condition holds.
 class StoppingUser : ProgressAbortMode {
   public:
-    explicit StoppingUser(int looks = 0) : StoppingUser([looks]() mutable { return --looks < 0; }) {}
+    explicit StoppingUser(int looks = 0)
+        : StoppingUser([left = std::make_shared<std::atomic<int>>(looks)] { return --*left < 0; }) {}
     explicit StoppingUser(std::function<bool()> isStopping) : isStopping_(std::move(isStopping)) {
         ProgressTracker::setUser(nullptr, this);
     }

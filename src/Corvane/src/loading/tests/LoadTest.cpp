@@ -478,6 +478,47 @@ TEST_F(Load, WhatComesAfterAStoppedActionIsAsWithoutIt) {
         }
 }
 
+// In a mesh of some size each loop can be stopped, and what it fills is thrown away.
+TEST_F(Load, ALargeMeshIsAsBeforeAfterAStopAtAnyMoment) {
+    load("duct.res", resultswriter::writeDuct, "", 100'000);
+    run("VOLUME:Half\n  Option = Isovolume\n  Isovolume Intersection Mode = Above Value\n  Variable = Pressure\n"
+        "  Value 1 = 110 [Pa]\nEND\n"
+        "VOLUME:Ball\n  Option = Sphere\n  Radius = 0.3 [m]\n  Point = 0.5 [m], 0.5 [m], 0.5 [m]\nEND\n"
+        "PLANE:Cut\n  Option = YZ Plane\n  X = 0.5 [m]\nEND\n"
+        "STREAMLINE:Lines\n  Location List = Cut\n  Number of Samples = 5\nEND\n");
+    const auto measure = [] {
+        std::vector<double> numbers;
+        for (const char* formula : {"volume()@Half", "volumeAve(Pressure)@Half", "volume()@Ball", "volume()@Duct",
+                                    "areaAve(Pressure)@Cut", "areaAve(Velocity.Curl X)@Cut", "length()@Lines"})
+            numbers.push_back(evaluate(formula));
+        return numbers;
+    };
+    ZAQInterface& user = *ZAQInterface::instance();
+    const std::vector<double> before = measure();
+    for (const char* action : {"VOLUME:Half\n  Value 1 = 105 [Pa]\nEND\n", "VOLUME:Ball\n  Radius = 0.4 [m]\nEND\n",
+                               "PLANE:Cut\n  X = 0.7 [m]\nEND\n", "STREAMLINE:Lines\n  Number of Samples = 9\nEND\n"}) {
+        user.runUserText(action);
+        const std::vector<double> after = measure();
+        user.undo();
+        int stops = 0;
+        for (int looks = 0;; looks += 1 + looks / 2) {
+            const StoppingUser isStopping(looks);
+            try {
+                user.runUserText(action);
+                break;
+            } catch (const Interrupt&) {
+                ++stops;
+            }
+            ProgressTracker::setUser(nullptr, nullptr);
+            ASSERT_EQ(measure(), before) << action << looks;
+        }
+        EXPECT_GT(stops, 3) << action;
+        EXPECT_EQ(measure(), after) << action;
+        user.undo();
+        EXPECT_EQ(measure(), before) << action;
+    }
+}
+
 // Also when its results are there, and only the plots of them are still to come.
 TEST_F(Load, NothingIsLeftOfWhatTheUserStops) {
     resultswriter::writePump(folder + "pump.res", 64);

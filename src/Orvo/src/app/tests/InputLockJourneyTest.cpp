@@ -293,6 +293,21 @@ TEST(InputLock, ALostClickTakesNoLaterKeysWithIt) {
     EXPECT_FALSE(user.hasItem("B"));
 }
 
+TEST(InputLock, ALateAnswerAboutAFormulaChangesNoLaterValue) {
+    HastyUser user("duct");
+    user.menu("Insert", "Location", "Plane").name("Cut").choose("Method", "YZ Plane");
+    auto* field = qobject_cast<QLineEdit*>(user.field("X"));
+    ASSERT_TRUE(field);
+    user.whileTheEngineStands([&] {
+        for (const char* text : {"0.2 + 0.3", "1.2"})
+            user.post([field, text] {
+                field->setText(text);
+                Q_EMIT field->textEdited(text);
+            });
+    });
+    EXPECT_EQ(user.User::press("Apply").value("/PLANE:Cut", "X"), "1.2 [m]");
+}
+
 TEST(InputLock, DeleteHitsNothingThatWasSelectedSince) {
     HastyUser user("duct");
     user.send("PLANE: A\nEND\nPLANE: B\nEND\n").select("A");

@@ -224,6 +224,13 @@ TEST(Window, OptionsCountAgainAfterAStateWithOthers) {
     EXPECT_EQ(units(), "SI");
 }
 
+TEST(Window, ALookAtTheOptionsChoosesNone) {
+    User user;
+    const QString before = preferences().getPrefValue("Preferred Units System");
+    user.menu("Edit", "Options").select("Units").press("OK");
+    EXPECT_EQ(preferences().getPrefValue("Preferred Units System"), before);
+}
+
 TEST(Window, ADialogLosesTheWaitCursorWhenTheWorkEnds) {
     User user;
     user.perform([] {
