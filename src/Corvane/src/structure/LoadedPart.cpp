@@ -185,14 +185,17 @@ std::vector<float> findCoversOfPlot(const Geometry& plot) {
 } // namespace
 
 std::unique_ptr<Geometry> makePartWith(Geometry& surface, const std::vector<std::string>& variables) {
+    auto* model = dynamic_cast<VorynGeometry*>(&surface);
+    const auto* group = dynamic_cast<const SurfaceGroupGeometry*>(&surface);
+    if (!model && !group && !findModelOfPlot(surface)) // most surfaces
+        return nullptr;
     const auto isOfNode = [](const std::string& name) { // forces have been added up for each
         return name.starts_with("Node Number on ") || name.starts_with("Force") || name.find(".Force") != name.npos;
     };
     if (std::ranges::none_of(variables, isFromBoundary) || std::ranges::any_of(variables, isOfNode))
         return nullptr;
-    if (auto* model = dynamic_cast<VorynGeometry*>(&surface))
+    if (model)
         return LoadedPart::make(*model);
-    const auto* group = dynamic_cast<const SurfaceGroupGeometry*>(&surface);
     const std::vector<float> covers = group ? findCoversOfGroup(*group) : findCoversOfPlot(surface);
     return covers.empty() ? nullptr : std::make_unique<LoadedPlot>(surface, covers);
 }

@@ -153,13 +153,15 @@ bool VorynGeometry::isGeometric(const std::string& variable) {
                                                 "Length",
                                                 "Volume",
                                                 "Normal",
+                                                "Normal X",
+                                                "Normal Y",
+                                                "Normal Z",
                                                 "Maximum Face Angle",
                                                 "Minimum Face Angle",
                                                 "Edge Length Ratio",
                                                 "Connectivity Number",
                                                 "Element Volume Ratio"};
-    return names.contains(variable) || variable.starts_with("Normal ") || variable.starts_with("Area Vector ") ||
-           variable.ends_with("Mass Flow");
+    return names.contains(variable) || variable.starts_with("Area Vector ") || variable.ends_with("Mass Flow");
 }
 
 Variable* VorynGeometry::makeVariable(const std::string& name, bool isExpression, VarLocation location) {

@@ -336,7 +336,7 @@ TEST_F(LoadsOnOwnSides, AModelBearsWhatItsWallBears) {
         for (const auto& [quantity, wanted] : {std::pair{"areaInt(Heat Flux on Model)@Model", 25.0},
                                                {"areaAve(Heat Flux on Model)@Model", 1250},
                                                {"sum(Heat Flux on Model * Area)@Model", 25},
-                                               {"areaInt(Stress on Model Z)@Model", -9},
+                                               {"areaInt(Normal Stress on Model Z)@Model", -9},
                                                {"areaAve(Pressure)@Model", 450},
                                                {"abs(areaInt_z(Pressure)@Model)", 9},
                                                {"area()@Model", (to[0] - from[0]) * (to[1] - from[1])}})
