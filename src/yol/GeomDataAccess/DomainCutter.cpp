@@ -35,10 +35,14 @@ bool mayShareJoint(const Geometry& part, const Geometry& other) {
 }
 
 Extents getExtentsOfDomains(const GeometricZAQObject& object) {
-    Extents whole;
+    std::vector<const Geometry*> meshes;
     for (const std::string& domain : object.getAvailableDomainNameList())
         if (const Geometry* mesh = DataStorageBase::instance()->getGeometry(domain))
-            whole.add(mesh->getExtents());
+            meshes.push_back(mesh);
+    parallelFor(meshes.size(), 1, [&](size_t i, size_t) { meshes[i]->getExtents(); }); // which keep them
+    Extents whole;
+    for (const Geometry* mesh : meshes)
+        whole.add(mesh->getExtents());
     return whole;
 }
 

@@ -7,7 +7,8 @@
 
 namespace yol {
 
-static Extents commonBox; // undefined without one
+static Extents commonBox;      // undefined without one
+static double commonSlack = 0; // its own along all axes, which is asked for each pair of domains
 
 // How far from the origin a mesh reaches along each axis, as a sum with these shares.
 static double findReach(const Extents& mesh, const TripletD& shares) {
@@ -38,17 +39,22 @@ double getRounding(const Extents& mesh) {
 }
 
 double getSlack(const Extents& mesh) {
-    return getSlack(mesh, allAxes);
+    return std::max(findOwnSlack(mesh, allAxes), commonSlack);
 }
 double getSlack(const Extents& mesh, const TripletD& normal) {
     return std::max(findOwnSlack(mesh, normal), findOwnSlack(commonBox, normal));
 }
 
-CommonRounding::CommonRounding(const Extents& whole) : before_(commonBox) {
+static void setBox(const Extents& whole) {
     commonBox = whole;
+    commonSlack = findOwnSlack(whole, allAxes);
+}
+
+CommonRounding::CommonRounding(const Extents& whole) : before_(commonBox) {
+    setBox(whole);
 }
 CommonRounding::~CommonRounding() {
-    commonBox = before_;
+    setBox(before_);
 }
 
 double drawLimit(size_t count, const std::function<double(size_t)>& distance, double rounding) {

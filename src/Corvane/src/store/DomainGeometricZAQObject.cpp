@@ -55,21 +55,25 @@ double spacingAt(float place) {
 
 // Of the shortest edge, which leads across the layer: along it, places may be rounded as they like.
 double roundingOfLayer(const Shape& element, const TripletYOLVector& vertices) {
-    double shortest = FLT_MAX, rounding = 0;
-    for (int f = 0; f < element.getNumFaces(); ++f) {
+    const int* const nodes = element.getVertices();
+    Triplet place, edge;
+    float shortest = FLT_MAX; // squared
+    for (int f = 0, count = element.getNumFaces(); f < count; ++f) {
         const std::span<const LocalNode> face = element.getFace(f);
-        for (size_t i = 0; i < face.size(); ++i) {
-            const auto at = [&](size_t corner) { return vertices[size_t(element.getVertex(face[corner]))]; };
-            const Triplet place = at(i), edge = at(i + 1 < face.size() ? i + 1 : 0) - place;
-            const auto length = double(edge.length());
-            if (!(length > 0 && length < shortest))
-                continue;
-            shortest = length;
-            rounding = 0;
-            for (size_t c = 0; c < 3; ++c)
-                rounding += std::abs(double(edge[c])) * spacingAt(place[c]) / (length * length);
+        Triplet last = vertices[size_t(nodes[face.back()])];
+        for (const LocalNode corner : face) {
+            const Triplet next = vertices[size_t(nodes[corner])], way = next - last;
+            if (const float square = way.dot(way); square > 0 && square < shortest) {
+                shortest = square;
+                place = last;
+                edge = way;
+            }
+            last = next;
         }
     }
+    double rounding = 0;
+    for (size_t c = 0; c < 3 && shortest < FLT_MAX; ++c)
+        rounding += std::abs(double(edge[c])) * spacingAt(place[c]) / double(shortest);
     return rounding;
 }
 
