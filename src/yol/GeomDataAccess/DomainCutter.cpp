@@ -19,14 +19,15 @@
 
 namespace yol {
 
-// Their boxes then have more than an edge, or a point, in common.
+// Their boxes then have more than an edge, or a point, in common. Isosurfaces of values that hardly change may lie
+// apart.
 bool mayShareJoint(const Geometry& part, const Geometry& other) {
     const Extents &a = part.getExtents(), &b = other.getExtents();
-    const double room = getSlack(a) + getSlack(b);
+    const double room = getSlack(a) + getSlack(b), apart = room + 0.01 * std::min(a.diagonal(), b.diagonal());
     int commonAxes = 0;
     for (size_t c = 0; c < 3; ++c) {
         const float common = std::min(a.max[c], b.max[c]) - std::max(a.min[c], b.min[c]);
-        if (!(common >= -room))
+        if (!(common >= -apart))
             return false;
         commonAxes += common > 0.1f * room; // a strip along an edge counts, too
     }

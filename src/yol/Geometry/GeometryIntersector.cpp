@@ -282,13 +282,22 @@ bool cutLinear(Geometry* result, const std::string& domainPath, const Geometry& 
         }
         if (found == NodeSides::Cut::none)
             return;
+        // Nodes that count as on the surface, or stand for it at the border, may lie beside it: there it goes on.
         const auto placeOf = [&](const CutEdge& edge) {
+            const size_t outside = size_t(edge.outside), inside = size_t(edge.inside);
             const double share = shareOf(edge);
-            const TripletD place = between(vertices[size_t(edge.outside)], vertices[size_t(edge.inside)], share);
-            const bool isAtNode =
-                surface.normal && (share == 0 || share == 1); // which may lie beside: planes stay flat
-            return isAtNode ? place - *surface.normal * distance(size_t(share == 0 ? edge.outside : edge.inside))
-                            : place;
+            if (share != 0 && share != 1)
+                return between(vertices[outside], vertices[inside], share);
+            const size_t node = share == 0 ? outside : inside;
+            if (surface.normal)
+                return TripletD(vertices[node]) - *surface.normal * distance(node);
+            constexpr double some = 0.01;
+            const double from = settled(outside), to = settled(inside);
+            if (from == to)
+                return TripletD(vertices[node]);
+            const double further = from / (from - to);
+            return between(vertices[outside], vertices[inside],
+                           share == 0 ? std::clamp(further, -some, 0.0) : std::clamp(further, 1.0, 1 + some));
         };
         const auto findBorder = [&](const std::vector<BorderOnSurface::Element>& near) {
             const BorderOnSurface border(

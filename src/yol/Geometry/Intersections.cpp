@@ -464,7 +464,7 @@ std::unique_ptr<Geometry> SurfaceOps::intersectLine(const Geometry& domain, cons
         const double way = last ? hit.t - last->t : DBL_MAX;
         if (way > hit.tolerance && !(way <= 2 * slack / along.length() && areAtSameEdge(hit, *last)))
             places.push_back(&hit);
-        else if (hit.beside < last->beside)
+        else if (hit.beside < last->beside || hit.t == 1) // the line is whole to its end
             places.back() = &hit;
     }
     bool isAlongBorder = false;

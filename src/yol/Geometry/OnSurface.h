@@ -48,8 +48,10 @@ inline double getRounding(double level) {
 // The same for a variable of a mesh. It may be larger, as a coordinate along a slope is a small difference of large
 // numbers. value(node) is NaN where the variable has none.
 double findRounding(const Geometry& mesh, size_t count, const std::function<double(size_t)>& value, double level);
+// Whether there may be an isosurface between these values, or in a side of the mesh that lies a hair beside it.
 inline bool mayReach(double min, double max, double level) {
-    return min <= level + getRounding(level) && max >= level - getRounding(level);
+    const double beyond = getRounding(level) + 0.01 * (max - min);
+    return min <= level + beyond && max >= level - beyond;
 }
 
 // The distance from which on nodes lie no more on a surface: about the rounding, in the widest gap between those of the

@@ -243,7 +243,7 @@ TEST(Cut, AnIsosurfaceOfAWayAlongASlopeHasAllOfASide) {
                 way.push_back(0.6f * (p.x() - away) + 0.8f * p.y() - start);
             }
             const ScalarVariable variable(std::move(way), VarType::System);
-            for (const float side : {0.f, 1.f}) {
+            for (const float side : {0.f, 1.f, -1e-7f, 1 + 1e-7f}) {
                 Geometry surface;
                 GeometryIntersector::intersectWithGeometry(&surface, domain, &mesh, &variable, VarType::Current,
                                                            side - start);

@@ -194,24 +194,29 @@ TEST_F(SurfaceOpsTest, ALineIsCutWhereItPassesFromElementToElement) {
     expectValuesFromDomain(*line, box.geometry);
 }
 
-// Rounding decides then on which side of a face the line runs.
+// Rounding decides then on which side of a face the line runs. Far from the origin it may run through one near an end.
 TEST_F(SurfaceOpsTest, ALineFromNodeToNodeIsWhole) {
-    MixedBox regular(4, 0);
-    const double turn = 0.3;
-    const auto turned = [&](double x, double y, double z) {
-        return Triplet(float(x), float(y * std::cos(turn) - z * std::sin(turn)),
-                       float(y * std::sin(turn) + z * std::cos(turn)));
-    };
-    for (Triplet& vertex : regular.geometry.getVertices())
-        vertex = turned(vertex.x(), vertex.y(), vertex.z());
-    regular.geometry.clearCache();
-    for (int from = 0; from < 25; ++from)
-        for (int to = 0; to < 25; ++to) {
-            const Triplet start = turned(0, from / 5 * 0.25, from % 5 * 0.25),
-                          end = turned(1, to / 5 * 0.25, to % 5 * 0.25);
+    for (const double away : {0, 100, 400, 1600}) {
+        const auto turned = [&](double x, double y, double z) {
+            return Triplet(TripletD(2 * x - y + 2 * z, 2 * x + 2 * y - z, 2 * y + 2 * z - x) * (1.0 / 3) +
+                           TripletD(away, away, 0));
+        };
+        MixedBox regular(4, 0);
+        for (Triplet& vertex : regular.geometry.getVertices())
+            vertex = turned(vertex.x(), vertex.y(), vertex.z());
+        regular.geometry.clearCache();
+        const auto expectWhole = [&](const Triplet& start, const Triplet& end) {
             const auto line = SurfaceOps::intersectLine(regular.geometry, start, end);
-            EXPECT_NEAR(totalLength(*line), (end - start).length(), 1e-5) << start << " to " << end;
+            EXPECT_NEAR(totalLength(*line), (end - start).length(), 1e-5 + 1e-6 * away) << start << " to " << end;
+        };
+        for (int from = 0; from < 25; ++from) {
+            const double y = from / 5 * 0.25, z = from % 5 * 0.25;
+            for (int to = 0; to < 25; ++to)
+                expectWhole(turned(0, y, z), turned(1, to / 5 * 0.25, to % 5 * 0.25));
+            for (const double beside : {0.001, 0.003, 0.006, 0.01}) // in a layer of faces, near their edges
+                expectWhole(turned(0, y, std::abs(z - beside)), turned(1, y, std::abs(z - beside)));
         }
+    }
 }
 
 TEST_F(SurfaceOpsTest, SurfacesMeetInOneClosedLine) {
