@@ -10,6 +10,7 @@
 #include "Corvane/src/variables/ElementExpressions.h"
 #include "Corvane/src/variables/GradientKernels.h"
 #include "Corvane/src/variables/MeshSides.h"
+#include "Corvane/src/variables/PlateSlopes.h"
 #include "Corvane/src/variables/SideSlopes.h"
 #include "Corvane/src/variables/VariableDimensions.h"
 #include "Corvane/src/variables/VariableUtilities.h"
@@ -268,8 +269,10 @@ class Joints {
     std::shared_ptr<const SharedNodes> shared_;
 };
 
-// Whether most elements have all their nodes on these face sets, and none on a joint that tells the slope beyond.
-bool isSingleLayer(const DomainGeometry& mesh, const std::set<int>& faceSets, const std::vector<int>& joints) {
+// Whether most elements have all their nodes on these face sets or among others, and none on a joint that tells the
+// slope beyond.
+bool isSingleLayer(const DomainGeometry& mesh, const std::set<int>& faceSets, const std::vector<int>& others,
+                   const std::vector<int>& joints) {
     constexpr size_t samples = 4096;
     std::vector<char> isOnSide(mesh.getVertices().size());
     for (const int number : faceSets) {
@@ -279,6 +282,8 @@ bool isSingleLayer(const DomainGeometry& mesh, const std::set<int>& faceSets, co
                 for (const LocalNode node : element.getFace(side))
                     isOnSide[size_t(element.getVertex(node))] = 1;
     }
+    for (const int node : others)
+        isOnSide[size_t(node)] = 1;
     for (const int node : joints)
         isOnSide[size_t(node)] = 0;
     size_t count = 0, between = 0;
@@ -288,9 +293,10 @@ bool isSingleLayer(const DomainGeometry& mesh, const std::set<int>& faceSets, co
     return 2 * between > count;
 }
 
-// A single value in a cell doesn't tell how it changes from one side of a plate to the other.
-void warnOfSingleLayers(const std::string& name, const std::vector<DomainGeometry*>& meshes,
-                        const std::vector<std::unique_ptr<Source>>& sources, const Joints& joints, TROVDIImp& results) {
+// Solids with one element from side to side, by their names.
+std::map<std::string, size_t> findPlates(const std::string& name, const std::vector<DomainGeometry*>& meshes,
+                                         const std::vector<std::unique_ptr<Source>>& sources, const Joints& joints,
+                                         TROVDIImp& results) {
     std::map<std::string, size_t> layers;
     for (size_t i = 0; mayTouch(results) && i < meshes.size(); ++i) {
         std::set<int> all;
@@ -298,12 +304,13 @@ void warnOfSingleLayers(const std::string& name, const std::vector<DomainGeometr
             all.insert(int(number));
         if (sources[i] && !sources[i]->scalar->isUndef(VarType::Current) &&
             sources[i]->findValues() == MeshSides::Values::inElements &&
-            isSingleLayer(*meshes[i], all, joints.ofMeshes[i].nodes))
+            isSingleLayer(*meshes[i], all, {}, joints.ofMeshes[i].nodes))
             layers.emplace(meshes[i]->getName(), i);
     }
     if (layers.empty())
-        return;
+        return layers;
     // A slice of a flow or a plate is a single layer, too, but between planes of symmetry: there the slope is 0.
+    const auto touching = SharedNodes::find({meshes.begin(), meshes.end()}, results, name, SharedNodes::Common::places);
     const trovdi::DIJoints known = results.getJoints();
     std::map<std::string, std::set<int>> sides;
     for (const auto& [domain, number] : known.walls)
@@ -314,15 +321,38 @@ void warnOfSingleLayers(const std::string& name, const std::vector<DomainGeometr
         const auto& [domain, i] = layer;
         std::set<int>& own = sides[domain];
         std::erase_if(own, [&](int number) { return size_t(number) > meshes[i]->getDIFaceSetVec().size(); });
-        return !known.solids.contains(domain) || !isSingleLayer(*meshes[i], own, joints.ofMeshes[i].nodes);
+        return !known.solids.contains(domain) ||
+               !isSingleLayer(*meshes[i], own, touching->getVertices(i), joints.ofMeshes[i].nodes);
     });
-    if (layers.empty() || !WarningsOnce::isNew("single layers: " + name))
+    return layers;
+}
+
+// A single value in a cell doesn't tell how it changes from one side of a plate to the other, but what touches it may.
+void completePlates(const std::string& name, const std::vector<DomainGeometry*>& meshes,
+                    const std::vector<std::unique_ptr<Source>>& sources, const Joints& joints, TROVDIImp& results,
+                    std::vector<TripletYOLVector>& gradients) {
+    std::map<std::string, size_t> plates = findPlates(name, meshes, sources, joints, results);
+    if (plates.empty())
         return;
-    const std::string first = "'" + StringUtilities::pathBaseName(layers.begin()->first) + "'";
+    std::vector<ValuedDomain> domains(meshes.size());
+    for (size_t i = 0; i < meshes.size(); ++i)
+        if (sources[i] && sources[i]->inElements && !sources[i]->scalar->isUndef(VarType::Current))
+            domains[i] = {meshes[i], &gradients[i],
+                          [values = ElementValues(*sources[i]->inElements, *meshes[i]),
+                           component = size_t(std::max(sources[i]->component, 0))](const Shape& element) {
+                              return values.has(element) ? values[element][component] : UNDEFINED;
+                          },
+                          plates.contains(meshes[i]->getName())};
+    const std::vector<char> isKnown = takeSlopesAcrossPlates(
+        domains, *SharedNodes::find({meshes.begin(), meshes.end()}, results, name, SharedNodes::Common::values));
+    std::erase_if(plates, [&](const auto& plate) { return isKnown[plate.second] != 0; });
+    if (plates.empty() || !WarningsOnce::isNew("single layers: " + name))
+        return;
+    const std::string first = "'" + StringUtilities::pathBaseName(plates.begin()->first) + "'";
     warn(UserMsg("The gradient of '%1' is 0 across %2, and so are fluxes by it: from one side to the other there is a "
                  "single cell with one value.")
              .arg(name)
-             .arg(layers.size() == 1 ? first : UserMsg("%1 and %2 more").arg(first).arg(layers.size() - 1).str()));
+             .arg(plates.size() == 1 ? first : UserMsg("%1 and %2 more").arg(first).arg(plates.size() - 1).str()));
 }
 
 using Components = std::array<const FloatYOLVector*, 3>;
@@ -378,13 +408,13 @@ std::vector<TripletYOLVector> calculateTogether(const std::string& name, const s
         if (sources[i])
             gradients[i] = sources[i]->calculate(results, joints.ofMeshes[i]);
     });
-    warnOfSingleLayers(name, meshes, sources, joints, results);
     joints.writeTo(gradients);
     if (!usesLeastSquares && !usesGreenGauss && !usesElementGradients())
         forDomains(meshes, [&](size_t i) {
             if (!gradients[i].empty() && !sources[i]->scalar->isUndef(VarType::Current))
                 sources[i]->extend(gradients[i], joints.ofMeshes[i].nodes, results);
         });
+    completePlates(name, meshes, sources, joints, results, gradients);
     return gradients;
 }
 

@@ -143,11 +143,9 @@ void addSectors(std::span<const LocalNode> face, Corners& corners, double value)
 }
 
 // The nearer a vertex lies to the middle of the element, the more the element's gradient counts there.
-void addByDistance(const Triplet& gradient, const TripletD& offset, WeightedSum& sum) {
-    if (const double length = offset.length(); length > 0) {
-        sum.sum += gradient * (1 / length);
-        sum.weight += static_cast<float>(1 / length);
-    }
+inline void addByDistance(const Triplet& gradient, const TripletD& offset, WeightedSum& sum) {
+    if (const double square = offset.dot(offset); square > 0)
+        sum += WeightedSum(gradient, 1 / std::sqrt(square));
 }
 
 } // namespace
@@ -445,10 +443,11 @@ TripletD centreOf(const Shape& element, const TripletYOLVector& vertices) {
 
 // Calls visit(node, offset from there to the element's centre, value) for the nodes of an element that has a value.
 template <class F>
-void visitNodes(const Shape& element, const ElementSource& values, const TripletYOLVector& vertices, F visit) {
+void visitNodes(const Shape& element, const ElementSource& values, const TripletYOLVector& vertices,
+                const UndefinedVertices& undefined, F visit) {
     const float value = values[element];
     const std::span<const int> nodes = nodesOf(element);
-    if (!isDefined(value) || element.calcCentroid(vertices).isUndefined())
+    if (!isDefined(value) || undefined.isIn(element))
         return;
     const TripletD first(vertices[size_t(nodes[0])]), centre = centreOf(element, vertices);
     for (const int node : nodes)
@@ -556,6 +555,7 @@ TripletYOLVector spread(const Geometry& mesh, JointSums& joints, F find) {
 void collectSamples(const Variable& variable, int component, const DomainGeometry& mesh, TROVDIImp& results,
                     JointSums& joints) {
     const ElementSource values(variable, component, mesh, results);
+    const UndefinedVertices undefined(mesh);
     std::vector<bool> isShared(mesh.getVertices().size());
     for (const int node : joints.nodes)
         isShared[static_cast<size_t>(node)] = true;
@@ -569,15 +569,16 @@ void collectSamples(const Variable& variable, int component, const DomainGeometr
     for (const ShapeSet* set : mesh.getElementSets())
         for (size_t i = 0; i < set->size() && !joints.nodes.empty(); ++i)
             if (std::ranges::any_of(set->getVertices(i), isAtJoint))
-                visitNodes((*set)[i], values, mesh.getVertices(), add);
+                visitNodes((*set)[i], values, mesh.getVertices(), undefined, add);
 }
 
 TripletYOLVector calcScalarGradientElementLS(const Variable& variable, int component, const DomainGeometry& mesh,
                                              TROVDIImp& results, JointSums& joints) {
     const ElementSource values(variable, component, mesh, results);
     const TripletYOLVector& vertices = mesh.getVertices();
+    const UndefinedVertices undefined(mesh);
     const auto collect = [&](const Shape& element, size_t, size_t, VertexSums<Sample>& sums) {
-        visitNodes(element, values, vertices,
+        visitNodes(element, values, vertices, undefined,
                    [&](int node, const TripletD& offset, float value) { sums[node].add(offset, value); });
     };
     SharedArray<Sample> samples = sumAtVertices<Sample>(mesh, collect);

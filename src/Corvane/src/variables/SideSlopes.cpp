@@ -106,6 +106,22 @@ void collectNodes(const ElementsAround& around, int node, std::vector<int>& node
     nodes.erase(std::unique(nodes.begin(), nodes.end()), nodes.end());
 }
 
+// Those that have at least half of their nodes among these, and all polyhedra, of which there are few.
+void collectElements(const ElementsAround& around, const std::vector<int>& nodes, std::vector<uint32_t>& elements) {
+    thread_local std::vector<uint32_t> all;
+    all.clear();
+    for (const int node : nodes)
+        all.insert(all.end(), around.at(node).begin(), around.at(node).end());
+    std::ranges::sort(all);
+    for (auto first = all.begin(), last = first; first != all.end(); first = last) {
+        while (last != all.end() && *last == *first)
+            ++last;
+        const Shape element = around[*first];
+        if (element.getType() == ShapeType::Polyhedron || 2 * size_t(last - first) >= nodesOf(element).size())
+            elements.push_back(*first);
+    }
+}
+
 TripletD wayToCentre(const Shape& element, const TripletYOLVector& vertices, const Triplet& from) {
     TripletD way;
     for (const int node : nodesOf(element))
@@ -221,12 +237,13 @@ SideSlopes::SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joint
                 next.places.assign(nodes.begin(), nodes.end());
                 continue;
             }
-            around.collect(nodes, next.places);
+            collectElements(around, nodes, next.places);
             next.anchor = findNearest(next.node, next.inner, places, vertices);
             if (next.anchor >= 0) { // those beside the side have no better slopes than the side
                 collectNodes(around, next.anchor, nodes);
                 findInner();
-            }
+            } else
+                next.inner.push_back(next.node);
         }
     });
     findNexts(vertices, around);
