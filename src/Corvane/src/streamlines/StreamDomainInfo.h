@@ -15,8 +15,10 @@ class Geometry;
 
 // What happens to a streamline that reaches a boundary.
 struct StreamBoundary {
+    // likelyInterface: the results don't tell its type, but the flow goes through it. It goes on where another domain
+    // begins that has no other boundary there.
     // unknown: nothing is told of these faces. It goes on where another domain touches them or lies over them.
-    enum class Kind { open, closed, domainInterface, periodic, unknown };
+    enum class Kind { open, closed, domainInterface, periodic, likelyInterface, unknown };
     Kind kind = Kind::open;
     std::optional<GeomTransformer> toOpposite; // of a periodic boundary; none: lines end there
     mutable std::atomic<bool> wasReached = false;

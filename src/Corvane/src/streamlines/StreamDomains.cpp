@@ -111,10 +111,10 @@ void addBoundaries(const GeometricZAQObject& object, StreamDomainInfo& domain) {
             if (!results)
                 continue;
             const auto& all = results->getBoundaryInfoMap();
-            if (const auto info = all.find(path);
-                info != all.end() &&
-                (info->second.isUnknown || (info->second.type.empty() && isPassed(object, *faces))))
+            if (const auto info = all.find(path); info != all.end() && info->second.isUnknown)
                 meaning.kind = StreamBoundary::Kind::unknown;
+            else if (info != all.end() && info->second.type.empty() && isPassed(object, *faces))
+                meaning.kind = StreamBoundary::Kind::likelyInterface;
         }
     }
 }

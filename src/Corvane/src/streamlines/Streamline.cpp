@@ -172,7 +172,7 @@ Streamline::Outcome Streamline::pass(const StreamBoundary& boundary) {
         return passPeriodic(boundary) ? Outcome::goesOn : Outcome::ends;
     if (boundary.kind == StreamBoundary::Kind::open)
         return Outcome::ends;
-    if (leaveFor(domains_, boundary.kind != StreamBoundary::Kind::unknown))
+    if (leaveFor(domains_, boundary.kind))
         return Outcome::goesOn;
     if (left_.empty() && boundary.kind != StreamBoundary::Kind::unknown)
         return Outcome::ends;
@@ -191,21 +191,23 @@ bool Streamline::passPeriodic(const StreamBoundary& boundary) {
     current_.velocity = TripletD(boundary.toOpposite->transformDirection(Triplet(current_.velocity)));
     left_.clear();
     // On its opposite side another copy may lie, which the line would only leave again.
-    return enter({&probe_.getDomain(), 1}, true) || leaveFor(domains_);
+    return enter({&probe_.getDomain(), 1}, StreamBoundary::Kind::domainInterface) || leaveFor(domains_);
 }
 
-bool Streamline::leaveFor(std::span<const StreamDomainInfo> domains, bool isKnownJoint) {
+bool Streamline::leaveFor(std::span<const StreamDomainInfo> domains, StreamBoundary::Kind joint) {
     left_.push_back(probe_);
-    if (enter(domains, isKnownJoint))
+    if (enter(domains, joint))
         return true;
     left_.pop_back();
     return false;
 }
 
-// Where several domains meet, the line goes on in the one that lies ahead. The two sides of a known joint need not
-// touch, so there it also looks farther, and at last to the side. Between others a gap is a gap, and a boundary on the
-// other side is a boundary.
-bool Streamline::enter(std::span<const StreamDomainInfo> domains, bool isKnownJoint) {
+// Where several domains meet, the line goes on in the one that lies ahead. The two sides of a joint need not touch, so
+// there it also looks farther, and at last to the side. Between others a gap is a gap. Unless the joint is known, a
+// boundary on the other side is a boundary.
+bool Streamline::enter(std::span<const StreamDomainInfo> domains, StreamBoundary::Kind joint) {
+    using Kind = StreamBoundary::Kind;
+    const bool isJoint = joint != Kind::unknown, isKnownJoint = isJoint && joint != Kind::likelyInterface;
     std::vector<FlowProbe> candidates;
     for (const StreamDomainInfo& domain : domains)
         if (domain.casePath == probe_.getDomain().casePath &&
@@ -217,17 +219,17 @@ bool Streamline::enter(std::span<const StreamDomainInfo> domains, bool isKnownJo
     ahead *= std::copysign(1, step_);
     const auto isOpen = [&](const FlowProbe& there) {
         const StreamBoundary* behind = isKnownJoint ? nullptr : there.findBoundary(ahead * -1);
-        return !behind || behind->kind == StreamBoundary::Kind::unknown ||
-               behind->kind == StreamBoundary::Kind::domainInterface;
+        return !behind || behind->kind == Kind::unknown || behind->kind == Kind::domainInterface ||
+               behind->kind == Kind::likelyInterface;
     };
     constexpr double reaches[] = {0.01, 0, 0.5}; // in elements
-    for (const double reach : std::span(reaches).first(isKnownJoint ? 3 : 2))
+    for (const double reach : std::span(reaches).first(isJoint ? 3 : 2))
         for (FlowProbe& there : candidates)
             if (there.moveTo(current_.position + ahead * (reach * elementSize_)) &&
                 there.moveInto(there.getElement(), current_.position) && isOpen(there) && enter(there))
                 return true;
     return std::ranges::any_of(candidates, [&](FlowProbe& there) {
-        return there.moveNear(current_.position, (isKnownJoint ? 0.1 : 0.01) * elementSize_) && isOpen(there) &&
+        return there.moveNear(current_.position, (isJoint ? 0.1 : 0.01) * elementSize_) && isOpen(there) &&
                enter(there);
     });
 }

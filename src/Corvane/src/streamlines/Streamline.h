@@ -40,8 +40,9 @@ class Streamline {
     double findBorder(const TripletD& way);
     Outcome pass(const StreamBoundary& boundary);
     bool passPeriodic(const StreamBoundary& boundary);
-    bool leaveFor(std::span<const StreamDomainInfo> domains, bool isKnownJoint = true);
-    bool enter(std::span<const StreamDomainInfo> domains, bool isKnownJoint);
+    bool leaveFor(std::span<const StreamDomainInfo> domains,
+                  StreamBoundary::Kind joint = StreamBoundary::Kind::domainInterface);
+    bool enter(std::span<const StreamDomainInfo> domains, StreamBoundary::Kind joint);
     bool enter(FlowProbe& there);
     FlowProbe* findProbe(const TripletD& place, double reach); // that stands there; null outside
     void accept(const Point& point, bool isJoined);            // the probe stands there

@@ -611,6 +611,8 @@ TEST_F(CgnsBlocks, LetStreamlinesPassWhereNothingStandsBetweenThem) {
                  {"a thin wall", 2, atX("BCWall", 3), atX("BCWall", 1), 2},
                  {"a wall that only the second block has", 2, {top("High")}, atX("BCWall", 1), 2},
                  {"boundaries of no known type", 2, atX("BCGeneral", 3), atX("BCGeneral", 1), 4},
+                 {"the same with the gap between facets", 2.05, atX("BCGeneral", 3), atX("BCGeneral", 1), 4.05},
+                 {"one before a larger gap", 2.7, atX("BCGeneral", 3), atX("BCGeneral", 1), 2},
                  {"an inlet behind one of no known type", 2, atX("BCGeneral", 3), atX("BCInflow", 1), 2},
                  {"an outlet", 2, atX("BCOutflow", 3), {}, 2},
                  {"an inlet", 2, {top("High")}, atX("BCInflow", 1), 2}};
