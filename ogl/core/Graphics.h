@@ -158,8 +158,9 @@ class Graphics {
     // Each plane as a, b, c, d in eye coordinates; a point stays where a x + b y + c z + d >= 0.
     const std::array<std::optional<std::array<double, 4>>, 2>& clipPlanes() const { return clipPlanes_; }
     // A line that runs along a clip plane stays as far behind it as a slice in the plane lets it show: that picture is
-    // the same with and without the plane. Tells how far that is for each plane, where w is 1.
-    std::array<float, 2> LineSlack(float lineWidth) const;
+    // the same with and without the plane. Those of a surface end with its faces. Tells how far that is for each plane,
+    // where w is 1.
+    std::array<float, 2> LineSlack(const SurfaceStyle&) const;
 
     // Unit vector to the light in eye coordinates.
     Vec3f LightDirection() const;

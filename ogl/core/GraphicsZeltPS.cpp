@@ -354,7 +354,7 @@ void GraphicsZeltPS::paintFaces(const Rasteriser::Surface& surface, size_t count
 void GraphicsZeltPS::DrawLines(const LineMesh& mesh, const SurfaceStyle& style) {
     if (!rasteriser_ || mesh.segments.empty())
         return;
-    Projector projector(*this, pass_, LineSlack(style.lineWidth));
+    Projector projector(*this, pass_, LineSlack(style));
     projector.project(mesh.positions);
     Item item{};
     // As thick as in a window of 700 pixels.

@@ -229,7 +229,7 @@ void GraphicsZeltRaster::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& sty
 void GraphicsZeltRaster::DrawLines(const LineMesh& mesh, const SurfaceStyle& style) {
     if (!rasteriser_ || mesh.segments.empty())
         return;
-    Projector projector(*this, pass_, LineSlack(style.lineWidth));
+    Projector projector(*this, pass_, LineSlack(style));
     projector.project(mesh.positions);
     Rasteriser::Surface surface;
     surface.transparent = style.transparent;

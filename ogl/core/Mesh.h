@@ -77,6 +77,7 @@ struct SurfaceStyle {
     int polygonOffset = 0;
     float pointSize = 5; // pixels of a picture at scale 1, as the line width
     float lineWidth = 1;
+    bool hasFaces = false;           // lines belong to a surface that is drawn too
     const QImage* texture = nullptr; // multiplied with or laid over the colours, at the mesh's texture coordinates
     bool textureOverlay = false;     // laid over instead of multiplied
     bool textureReflects = false;    // the coordinates follow from the normals, as in a mirror

@@ -746,6 +746,7 @@ SurfaceStyle jeqGraphicObj::styleFor(bool isTransparent, int instance) const {
     style.polygonOffset = std::clamp(attributes_.polygonOffset, 0, 2);
     style.pointSize = attributes_.pointSize;
     style.lineWidth = static_cast<float>(attributes_.lineWidth);
+    style.hasFaces = attributes_.faces;
     if (attributes_.drawTexture && geometry_->texture && !geometry_->texturePixels.isNull() &&
         geometry_->texture->blend != 0) {
         style.texture = &geometry_->texturePixels;

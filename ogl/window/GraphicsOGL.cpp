@@ -652,7 +652,7 @@ struct GraphicsOGL::Impl {
                             static_cast<float>(graphics.viewport().width),
                             static_cast<float>(graphics.viewport().height));
             gl->glUniform1f(gl->glGetUniformLocation(program, "lineWidth"), width);
-            const auto [scenes, own] = graphics.LineSlack(style.lineWidth);
+            const auto [scenes, own] = graphics.LineSlack(style);
             gl->glUniform2f(gl->glGetUniformLocation(program, "slack"), scenes, own);
         }
         gl->glBindVertexArray(vertexArray);

@@ -381,7 +381,8 @@ TEST(GraphicsOGL, LinesAreSeenOnASliceButNotThroughIt) {
         line->WriteVertices(std::array{-.8f, away, away, .8f, away, away});
         line->WriteLines(std::array{0, 1});
         line->WriteSingleValue(ViewerToken::LINE_COLOR, 0);
-        line.show({{ViewerToken::OBJECT_LINE_WIDTH, std::to_string(width)}}, {{ViewerToken::OBJECT_LINES, 1}});
+        line.show({{ViewerToken::OBJECT_LINE_WIDTH, std::to_string(width)}},
+                  {{ViewerToken::OBJECT_FACES, 0}, {ViewerToken::OBJECT_LINES, 1}});
         lookFromFront(stream);
         jeqViewer viewer;
         viewer.SetWindowSize(300, 200);

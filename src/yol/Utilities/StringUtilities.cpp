@@ -408,10 +408,16 @@ class PointLocale {
     locale_t former_;
 };
 
-// A single-precision number as it is written with its own digits, such as 1e-05, which it misses by a hair.
+// A single-precision number as it is written with its own digits, such as 1e-05, which it misses by a hair. What needs
+// no more than twelve digits is meant as it is, such as 1234567.125.
 double withOwnDigits(double value) {
     constexpr double lastWithFraction = 1 << 24;
-    if (std::abs(value) < lastWithFraction && static_cast<float>(value) == value)
+    if (!(std::abs(value) < lastWithFraction) || static_cast<float>(value) != value)
+        return value;
+    char text[64];
+    const char* const end = std::to_chars(text, std::end(text), value, std::chars_format::general, 12).ptr;
+    double asTyped = 0;
+    if (!parseNumber(std::string_view(text, end), asTyped) || asTyped != value)
         parseNumber(shortest(static_cast<float>(value)), value);
     return value;
 }

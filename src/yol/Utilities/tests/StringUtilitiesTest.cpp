@@ -83,7 +83,8 @@ TEST(StringUtilities, NumbersHaveAPointInEveryLocale) {
     EXPECT_EQ(small, 0);
     EXPECT_EQ(StringUtilities::toString(2.5, "%.2f m"), "2.50 m");
     EXPECT_EQ(StringUtilities::toString(1e-5f, "%.8e"), "1.00000000e-05");
-    EXPECT_EQ(StringUtilities::toString(123456792, "%.0f"), "123456792") << "which is also a float";
+    for (const auto& [number, text] : {std::pair(123456792., "123456792.000"), {1234567.125, "1234567.125"}})
+        EXPECT_EQ(StringUtilities::toString(number, "%.3f"), text) << "also a float, but meant as it is";
     EXPECT_EQ(StringUtilities::toString(0.1f), "0.1");
     if (locale)
         std::setlocale(LC_NUMERIC, "C");
