@@ -39,7 +39,10 @@ ElementsAround::ElementsAround(const Geometry& mesh, const std::vector<char>& is
                     blocks[first + begin / grain].push_back((*set)[i]);
         });
     }
-    starts_.resize(isWanted.size() + 2);
+    const size_t count = isWanted.size() + 2;
+    starts_ = std::make_unique_for_overwrite<uint32_t[]>(count);
+    parallelFor(count, 1 << 16,
+                [&](size_t begin, size_t end) { std::fill(&starts_[begin], &starts_[end - 1] + 1, 0); });
     // While they are counted and filled in, those of a node are one or two places ahead.
     const auto forNodes = [&](size_t ahead, auto visit) {
         parallelFor(blocks.size(), 1, [&](size_t block, size_t) {
@@ -50,12 +53,12 @@ ElementsAround::ElementsAround(const Geometry& mesh, const std::vector<char>& is
         });
     };
     forNodes(2, [](const Shape&, auto count) { ++count; });
-    std::inclusive_scan(starts_.begin(), starts_.end(), starts_.begin());
-    elements_.resize(starts_.back());
+    std::inclusive_scan(&starts_[0], &starts_[0] + count, &starts_[0]);
+    elements_ = std::make_unique_for_overwrite<uint32_t[]>(starts_[count - 1]);
     forNodes(1, [&](const Shape& element, auto end) { elements_[end++] = all_.numberOf(element); });
     parallelFor(isWanted.size(), 1 << 14, [&](size_t begin, size_t end) { // whichever thread came first
         for (size_t i = begin; i < end; ++i)
-            std::sort(elements_.begin() + starts_[i], elements_.begin() + starts_[i + 1]);
+            std::sort(&elements_[0] + starts_[i], &elements_[0] + starts_[i + 1]);
     });
 }
 

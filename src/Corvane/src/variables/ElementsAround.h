@@ -2,6 +2,8 @@
 
 #include "yol/Geometry/Geometry.h"
 
+#include <memory>
+
 namespace yol {
 
 // All elements of a mesh, by their number among those of all sets.
@@ -24,9 +26,9 @@ class ElementsAround {
     ElementsAround() = default;
     ElementsAround(const Geometry& mesh, const std::vector<char>& isWanted); // nodes, by number
 
-    bool empty() const { return starts_.empty(); }
+    bool empty() const { return !starts_; }
     std::span<const uint32_t> at(int node) const { // ascending
-        return {elements_.data() + starts_[size_t(node)], elements_.data() + starts_[size_t(node) + 1]};
+        return {&elements_[0] + starts_[size_t(node)], &elements_[0] + starts_[size_t(node) + 1]};
     }
     // Those of several nodes, each once.
     void collect(std::span<const int> nodes, std::vector<uint32_t>& elements) const;
@@ -34,7 +36,7 @@ class ElementsAround {
 
   private:
     NumberedElements all_;
-    std::vector<uint32_t> starts_, elements_;
+    std::unique_ptr<uint32_t[]> starts_, elements_; // not cleared in vain: the starts are those of all nodes
 };
 
 } // namespace yol

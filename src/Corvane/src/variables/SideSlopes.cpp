@@ -1,5 +1,6 @@
 #include "Corvane/src/variables/SideSlopes.h"
 
+#include "yol/DataHandling/WeightedSum.h"
 #include "yol/Geometry/ElementLists.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -23,30 +24,40 @@ TripletD wayTo(const Triplet& place, const Triplet& from) {
 
 struct OuterFace {
     Shape element;
-    int face;
+    int face = 0;
 };
 
 // Those that the results name, when these enclose the mesh: to find them takes longer.
 std::vector<OuterFace> findOuterFaces(const DomainGeometry& mesh) {
     constexpr double closed = 1e-4;
+    constexpr size_t grain = 1 << 12;
     std::vector<OuterFace> faces;
-    TripletD sum;
-    double area = 0;
+    std::vector<WeightedSumD> areas; // of blocks of faces
     bool isComplete = true;
     for (const trovdi::DIFaceSet& set : mesh.getDIFaceSetVec()) {
         isComplete &= set.kind == 0;
-        for (size_t i = 0; isComplete && i < size_t(set.count); ++i)
-            if (const auto [element, side] = mesh.getFace(set, i); element) {
-                const Triplet own = element.getAreaVectorForFace(side, mesh.getVertices());
-                sum += TripletD(own);
-                area += double(own.length());
-                faces.push_back({element, side});
-            }
+        const size_t first = faces.size(), firstBlock = areas.size(), count = isComplete ? size_t(set.count) : 0;
+        faces.resize(first + count);
+        areas.resize(firstBlock + (count + grain - 1) / grain);
+        parallelFor(count, grain, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                if (const auto [element, side] = mesh.getFace(set, i); element) {
+                    faces[first + i] = {element, side};
+                    WeightedSumD own;
+                    own.sum = TripletD(element.getAreaVectorForFace(side, mesh.getVertices()));
+                    own.weight = own.sum.length();
+                    areas[firstBlock + begin / grain] += own;
+                }
+        });
     }
+    std::erase_if(faces, [](const OuterFace& face) { return !face.element; });
+    WeightedSumD all;
+    for (const WeightedSumD& area : areas)
+        all += area;
     const auto placeOf = [](const OuterFace& face) {
         return std::tuple(face.element.getSet()->getSetNumber(), face.element.getIndex(), face.face);
     };
-    if (isComplete && !faces.empty() && sum.length() < closed * area) {
+    if (isComplete && !faces.empty() && all.sum.length() < closed * all.weight) {
         tbb::parallel_sort(faces, [&](const OuterFace& a, const OuterFace& b) { return placeOf(a) < placeOf(b); });
         return faces;
     }
