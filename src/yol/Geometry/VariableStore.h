@@ -1,6 +1,7 @@
 #pragma once
 
 #include "yol/Geometry/Variable.h"
+#include "yol/Utilities/stoppableFor.h"
 
 namespace yol {
 
@@ -48,7 +49,11 @@ class VariableValues : public VariableStore {
         const auto part = parts.find(set);
         return part == parts.end() ? nullptr : &part->second;
     }
-    void copyKind(VarType from, VarType to) { kinds_[to] = Kind(kinds_[from]); }
+    void copyKind(VarType from, VarType to) {
+        const Kind& source = kinds_[from];
+        Kind copy{copyOf(source.vertices), source.faces, source.elements, source.undefined, source.undefinedCount};
+        kinds_[to] = std::move(copy);
+    }
     template <class F>
     void forEachList(F change) {
         for (auto& [type, kind] : kinds_) {
@@ -119,6 +124,15 @@ class VariableValues : public VariableStore {
         bool undefined = false;
         size_t undefinedCount = 0; // vertex values that are undefined and not made yet
     };
+
+    // On all cores, for fresh memory costs more than the values.
+    static List copyOf(const List& values) {
+        List copy(values.size());
+        stoppableFor(values.size(), 1 << 18, [&](size_t begin, size_t end) {
+            std::copy(values.data() + begin, values.data() + end, copy.data() + begin);
+        });
+        return copy;
+    }
 
     static auto undefinedValue() {
         if constexpr (std::is_same_v<List, TripletYOLVector>)
