@@ -108,13 +108,18 @@ std::vector<Place> findPlaces(const DomainGeometry& mesh, const std::vector<int>
     return places;
 }
 
+template <class T>
+void makeUnique(std::vector<T>& numbers) {
+    std::ranges::sort(numbers);
+    numbers.erase(std::unique(numbers.begin(), numbers.end()), numbers.end());
+}
+
 // Those of all elements around one, itself too.
 void collectNodes(const ElementsAround& around, int node, std::vector<int>& nodes) {
     nodes.clear();
     for (const uint32_t element : around.at(node))
         nodes.insert(nodes.end(), nodesOf(around[element]).begin(), nodesOf(around[element]).end());
-    std::ranges::sort(nodes);
-    nodes.erase(std::unique(nodes.begin(), nodes.end()), nodes.end());
+    makeUnique(nodes);
 }
 
 // Those that have at least half of their nodes among these, and all polyhedra, of which there are few.
@@ -257,24 +262,27 @@ SideSlopes::SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joint
                 next.inner.push_back(next.node);
         }
     });
-    findNexts(vertices, around);
-}
-
-void SideSlopes::findNexts(const TripletYOLVector& vertices, const ElementsAround& around) {
-    constexpr int farthest = 3;
-    const auto findSide = [&](int node) { return std::ranges::equal_range(sides_, node, {}, &Side::node); };
     parallelFor(sides_.size(), 256, [&](size_t begin, size_t end) {
         std::vector<int> nodes;
         std::vector<uint32_t> found;
         for (size_t i = begin; i < end; ++i) {
-            collectNodes(around, sides_[i].node, nodes);
+            nodes.clear();
+            for (const uint32_t element : around.at(sides_[i].node))
+                std::ranges::copy_if(nodesOf(around[element]), std::back_inserter(nodes),
+                                     [&](int node) { return places[size_t(node)] == besideSide; });
+            makeUnique(nodes);
             found.clear();
             for (const int node : nodes)
-                if (const auto next = std::ranges::equal_range(nexts_, node, {}, &Next::node); !next.empty())
-                    found.push_back(uint32_t(next.begin() - nexts_.begin()));
+                found.push_back(uint32_t(std::ranges::lower_bound(nexts_, node, {}, &Next::node) - nexts_.begin()));
             keepNearest(sides_[i], found, vertices);
         }
     });
+    findFartherNexts(vertices, around);
+}
+
+void SideSlopes::findFartherNexts(const TripletYOLVector& vertices, const ElementsAround& around) {
+    constexpr int farthest = 3;
+    const auto findSide = [&](int node) { return std::ranges::equal_range(sides_, node, {}, &Side::node); };
     std::vector<Side> open;
     for (int step = 0; step < farthest && !nexts_.empty(); ++step) {
         open.clear();
@@ -305,8 +313,7 @@ void SideSlopes::keepNearest(Side& side, std::vector<uint32_t>& nexts, const Tri
         const Triplet way = vertices[size_t(nexts_[next].node)] - vertices[size_t(side.node)];
         return way.dot(way);
     };
-    std::ranges::sort(nexts);
-    nexts.erase(std::unique(nexts.begin(), nexts.end()), nexts.end());
+    makeUnique(nexts);
     float least = FLT_MAX;
     for (const uint32_t next : nexts)
         least = std::min(least, squareTo(next));

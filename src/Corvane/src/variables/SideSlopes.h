@@ -48,7 +48,7 @@ class SideSlopes {
         double trust = 0;
     };
 
-    void findNexts(const TripletYOLVector& vertices, const ElementsAround& around);
+    void findFartherNexts(const TripletYOLVector& vertices, const ElementsAround& around);
     void keepNearest(Side& side, std::vector<uint32_t>& nexts, const TripletYOLVector& vertices) const;
     Field findField(const Next& next, const TripletYOLVector& slopes, const TripletYOLVector& vertices,
                     std::span<const ValueAt> places) const;
