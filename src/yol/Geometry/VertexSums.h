@@ -3,7 +3,7 @@
 #include "yol/DataHandling/WeightedSum.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Geometry/Geometry.h"
-#include "yol/Utilities/parallelFor.h"
+#include "yol/Utilities/stoppableFor.h"
 
 #include <algorithm>
 #include <bit>
@@ -63,7 +63,7 @@ class ElementsOfRanges {
         for (uint32_t s = 0; s < sets.size(); ++s) {
             const size_t first = blocks_.size();
             blocks_.resize(first + (sets[s]->size() + grain - 1) / grain);
-            parallelFor(sets[s]->size(), grain, [&](size_t begin, size_t end) {
+            stoppableFor(sets[s]->size(), grain, [&](size_t begin, size_t end) {
                 Block& block = blocks_[first + begin / grain];
                 for (size_t i = begin; i < end; ++i)
                     add(block, s, static_cast<uint32_t>(i), sets[s]->getVertices(i));
