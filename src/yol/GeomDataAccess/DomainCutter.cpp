@@ -19,11 +19,13 @@
 
 namespace yol {
 
-// Their boxes then have more than an edge, or a point, in common. Isosurfaces of values that hardly change may lie
-// apart.
+// Isosurfaces of values that hardly change may lie so far apart at a joint, in parts of their size.
+constexpr double widestStep = 0.01;
+
+// Their boxes then have more than an edge, or a point, in common.
 bool mayShareJoint(const Geometry& part, const Geometry& other) {
     const Extents &a = part.getExtents(), &b = other.getExtents();
-    const double room = getSlack(a) + getSlack(b), apart = room + 0.01 * std::min(a.diagonal(), b.diagonal());
+    const double room = getSlack(a) + getSlack(b), apart = room + widestStep * std::min(a.diagonal(), b.diagonal());
     int commonAxes = 0;
     for (size_t c = 0; c < 3; ++c) {
         const float common = std::min(a.max[c], b.max[c]) - std::max(a.min[c], b.min[c]);
@@ -81,8 +83,7 @@ void keepWhole(const Geometry& part, WholeParts& wholeParts) {
 }
 
 // Leaves to the owner what both have. Null when that is all of the part.
-const Geometry* giveWay(GeometricZAQObject& object, const Geometry& part, const Geometry& owner,
-                        WholeParts& wholeParts) {
+Geometry* giveWay(GeometricZAQObject& object, Geometry& part, const Geometry& owner, WholeParts& wholeParts) {
     const GeometryAutoPtr rest = SurfaceOps::leaveOutCovered(part, {&owner});
     if (!rest)
         return &part;
@@ -99,8 +100,41 @@ const Geometry* giveWay(GeometricZAQObject& object, const Geometry& part, const 
     return object.getGeometryInStorage(domain);
 }
 
-// Of a part that may have a joint with others: the vertices that lie beside its mesh, from whose border they have their
-// values. Empty without any.
+// For each part the numbers of those that it may have a joint with. Of thousands of blocks only a few lie near.
+std::vector<std::vector<size_t>> findNeighbours(const std::vector<Geometry*>& parts) {
+    Extents whole;
+    double slack = 0;
+    std::vector<size_t> order;
+    for (size_t i = 0; i < parts.size(); ++i)
+        if (const Extents& box = parts[i]->getExtents(); !box.min.isUndefined()) {
+            whole.add(box);
+            slack = std::max(slack, getSlack(box));
+            order.push_back(i);
+        }
+    std::vector<std::vector<size_t>> neighbours(parts.size());
+    if (order.empty())
+        return neighbours;
+    const Triplet sizes = whole.max - whole.min;
+    const size_t axis = sizes.x() >= std::max(sizes.y(), sizes.z()) ? 0 : sizes.y() >= sizes.z() ? 1 : 2;
+    const auto getStart = [&](size_t part) { return parts[part]->getExtents().min[axis]; };
+    std::ranges::sort(order, {}, getStart);
+    for (auto part = order.begin(); part != order.end(); ++part) {
+        const Extents& box = parts[*part]->getExtents();
+        const double end = box.max[axis] + 2 * slack + widestStep * box.diagonal();
+        for (auto other = part + 1; other != order.end() && getStart(*other) <= end; ++other)
+            if (mayShareJoint(*parts[*part], *parts[*other])) {
+                neighbours[*part].push_back(*other);
+                neighbours[*other].push_back(*part);
+            }
+    }
+    return neighbours;
+}
+
+// How a vertex of a cut lies to its mesh. Beside it, it has the values of the border; when it is apart, that is further
+// than by what a user leaves out of a number.
+enum Mark : uint8_t { Within, Beside, Apart };
+
+// Of a part that may have a joint with others. Empty when all of it is within its mesh.
 std::vector<uint8_t> markThoseBeside(const Geometry& part) {
     const Geometry* const mesh = DataStorageBase::instance()->getGeometry(part.getDomain());
     const Interpolant* const nodes = part.getInterpolant();
@@ -117,56 +151,99 @@ std::vector<uint8_t> markThoseBeside(const Geometry& part) {
             if (data.nodes.empty())
                 continue;
             const TripletD place = mixPlaces<float>(data.nodes, data.weights.data(), mesh->getVertices().data());
-            marks[i] = (TripletD(part.getVertices()[i]) - place).length() > reach;
-            if (marks[i])
-                isAny.store(true, std::memory_order_relaxed);
+            const TripletD way = TripletD(part.getVertices()[i]) - place;
+            const double length = way.length();
+            if (!(length > reach))
+                continue;
+            const double unknown = getReachOfDigits(mesh->getExtents(), way * (1 / length), part.getNumFaces() > 0);
+            marks[i] = length > unknown ? Apart : Beside;
+            isAny.store(true, std::memory_order_relaxed);
         }
     });
     return isAny ? marks : std::vector<uint8_t>();
 }
 
 GeometryAutoPtr leaveOutMarked(const Geometry& part, const std::vector<uint8_t>& marks) {
-    const auto isFree = [&](int vertex) { return marks[static_cast<size_t>(vertex)] == 0; };
+    const auto isFree = [&](int vertex) { return marks[static_cast<size_t>(vertex)] == Within; };
     return SurfaceOps::select(
         part, [&](size_t, std::span<const int> corners) { return std::ranges::all_of(corners, isFree); },
         [&](size_t line) { return isFree(part.getLines()[2 * line]) && isFree(part.getLines()[2 * line + 1]); });
 }
 
+// The parts of a cut. Those of which nothing is left become null.
+struct Parts {
+    explicit Parts(const GeometricZAQObject& object) {
+        for (Geometry* part : object.getGeometryInStorage())
+            all.push_back(part);
+        neighbours = findNeighbours(all);
+    }
+
+    std::vector<Geometry*> all;
+    std::vector<std::vector<size_t>> neighbours;
+};
+
+void keepOnly(GeometricZAQObject& object, Geometry*& part, Geometry& rest, WholeParts& wholeParts) {
+    keepWhole(*part, wholeParts);
+    dynamic_cast<CutPart&>(*part).keepOnly(rest);
+    if (part->getNumVertices() > 0)
+        return;
+    object.deleteGeometry(std::string(part->getDomain()));
+    part = nullptr;
+}
+
+std::string getCase(const Geometry& part) {
+    return ZAQPath(part.getDomain()).getParentPath();
+}
+
+// The cases in which the cut runs through one mesh where it is apart from the border of another: then it isn't meant to
+// lie there.
+std::set<std::string> findCasesCutApart(const Parts& parts, const std::vector<std::vector<uint8_t>>& marks) {
+    std::set<std::string> cases;
+    const auto isIn = [&](const Geometry& other, size_t part) {
+        const Geometry* const mesh = DataStorageBase::instance()->getGeometry(other.getDomain());
+        const GeometrySearchInfo info;
+        std::vector<float> weights;
+        for (size_t i = 0; mesh && i < marks[part].size(); ++i)
+            if (marks[part][i] == Apart &&
+                mesh->findElement(parts.all[part]->getVertices()[i], weights, info).isValid())
+                return true;
+        return false;
+    };
+    for (size_t i = 0; i < marks.size(); ++i)
+        if (std::ranges::find(marks[i], Apart) != marks[i].end() && !cases.contains(getCase(*parts.all[i])) &&
+            std::ranges::any_of(parts.neighbours[i], [&](size_t other) { return isIn(*parts.all[other], i); }))
+            cases.insert(getCase(*parts.all[i]));
+    return cases;
+}
+
 // Beside a joint, but too near to tell whether the joint itself is meant, a cut runs through one domain and past the
 // other, which has its border there. The one that it runs through counts.
-void leaveToThoseCut(GeometricZAQObject& object, WholeParts& wholeParts) {
-    struct Part {
-        Geometry* geometry;
-        std::vector<uint8_t> marks = {};
-        GeometryAutoPtr within = nullptr; // of one with marks: what is cut from its mesh
-    };
-    std::vector<Part> parts;
-    for (Geometry* geometry : object.getGeometryInStorage())
-        parts.push_back({geometry});
-    const auto mayShare = [&](const Part& part, const Part& other) {
-        return &part != &other && mayShareJoint(*part.geometry, *other.geometry);
-    };
-    for (Part& part : parts)
-        if (onlyTouches(*part.geometry) &&
-            std::ranges::any_of(parts, [&](const Part& other) { return mayShare(part, other); }))
-            if (part.marks = markThoseBeside(*part.geometry); !part.marks.empty())
-                part.within = leaveOutMarked(*part.geometry, part.marks);
-    for (const Part& part : parts) {
-        if (part.marks.empty())
+void leaveToThoseCut(GeometricZAQObject& object, Parts& parts, WholeParts& wholeParts) {
+    const size_t count = parts.all.size();
+    std::vector<std::vector<uint8_t>> marks(count);
+    std::vector<GeometryAutoPtr> within(count); // of one with marks: what is cut from its mesh
+    for (size_t i = 0; i < count; ++i)
+        if (const Geometry& part = *parts.all[i]; count > 1 && onlyTouches(part))
+            if (marks[i] = markThoseBeside(part); !marks[i].empty())
+                within[i] = leaveOutMarked(part, marks[i]);
+    const std::set<std::string> cutApart = findCasesCutApart(parts, marks);
+    for (size_t i = 0; i < count; ++i) {
+        if (marks[i].empty())
             continue;
-        std::vector<const Geometry*> cut;
-        for (const Part& other : parts)
-            if (mayShare(part, other))
-                cut.push_back(other.within ? other.within.get() : other.geometry);
-        std::erase_if(cut, [](const Geometry* other) { return other->getNumVertices() == 0; });
-        if (const GeometryAutoPtr rest = SurfaceOps::leaveOutCovered(*part.geometry, cut, part.marks)) {
-            keepWhole(*part.geometry, wholeParts);
-            dynamic_cast<CutPart&>(*part.geometry).keepOnly(*rest);
+        if (std::ranges::find(marks[i], Apart) != marks[i].end() && cutApart.contains(getCase(*parts.all[i]))) {
+            Geometry rest(*within[i]); // others look at it, too
+            keepOnly(object, parts.all[i], rest, wholeParts);
+            continue;
         }
+        std::vector<const Geometry*> cut;
+        for (const size_t other : parts.neighbours[i])
+            cut.push_back(within[other] ? within[other].get() : parts.all[other]);
+        std::erase_if(cut, [](const Geometry* other) { return other->getNumVertices() == 0; });
+        if (cut.empty())
+            continue;
+        if (const GeometryAutoPtr rest = SurfaceOps::leaveOutCovered(*parts.all[i], cut, marks[i]))
+            keepOnly(object, parts.all[i], *rest, wholeParts);
     }
-    for (const Part& part : parts)
-        if (part.geometry->getNumVertices() == 0)
-            object.deleteGeometry(std::string(part.geometry->getDomain()));
 }
 
 } // namespace
@@ -174,34 +251,28 @@ void leaveToThoseCut(GeometricZAQObject& object, WholeParts& wholeParts) {
 void shareJoints(GeometricZAQObject& object) {
     KnownVariables known;
     WholeParts wholeParts;
-    leaveToThoseCut(object, wholeParts);
-    std::vector<const Geometry*> taken;
-    std::vector<CutPart*> touching;
-    for (Geometry* part : object.getGeometryInStorage())
-        if (onlyTouches(*part))
-            touching.push_back(dynamic_cast<CutPart*>(part));
-        else
-            taken.push_back(part);
-    for (CutPart* part : touching) {
-        const std::string domain = part->getDomain();
-        std::vector<const Geometry*> neighbours;
-        for (const Geometry*& other : taken)
-            if (!mayShareJoint(*part, *other))
+    Parts parts(object);
+    leaveToThoseCut(object, parts, wholeParts);
+    std::vector<bool> isTaken;
+    for (const Geometry* part : parts.all)
+        isTaken.push_back(part && !onlyTouches(*part));
+    for (size_t i = 0; i < isTaken.size(); ++i) {
+        Geometry*& part = parts.all[i];
+        if (!part || isTaken[i])
+            continue;
+        std::vector<const Geometry*> owners;
+        for (const size_t number : parts.neighbours[i]) {
+            Geometry*& other = parts.all[number];
+            if (!isTaken[number] || !other || !mayShareJoint(*part, *other))
                 continue;
-            else if (known.areMoreIn(*part, *other))
+            if (known.areMoreIn(*part, *other))
                 other = giveWay(object, *other, *part, wholeParts);
             else
-                neighbours.push_back(other);
-        std::erase(taken, nullptr);
-        const GeometryAutoPtr rest = neighbours.empty() ? nullptr : SurfaceOps::leaveOutCovered(*part, neighbours);
-        if (rest) {
-            keepWhole(*part, wholeParts);
-            part->keepOnly(*rest);
+                owners.push_back(other);
         }
-        if (part->getNumVertices() > 0)
-            taken.push_back(part);
-        else
-            object.deleteGeometry(domain);
+        if (const GeometryAutoPtr rest = owners.empty() ? nullptr : SurfaceOps::leaveOutCovered(*part, owners))
+            keepOnly(object, part, *rest, wholeParts);
+        isTaken[i] = true;
     }
     object.setWholeParts(std::move(wholeParts));
 }

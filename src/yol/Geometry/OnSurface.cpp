@@ -45,6 +45,17 @@ double getSlack(const Extents& mesh, const TripletD& normal) {
     return std::max(findOwnSlack(mesh, normal), findOwnSlack(commonBox, normal));
 }
 
+double getReachOfDigits(const Extents& mesh, const TripletD& direction, bool isNormal) {
+    const TripletD shares(std::fabs(direction.x()), std::fabs(direction.y()), std::fabs(direction.z()));
+    const double most = std::max({shares.x(), shares.y(), shares.z()}); // one along an axis is exact
+    const double turned = isNormal ? shares.x() + shares.y() + shares.z() - most : 0;
+    const auto find = [&](const Extents& box) {
+        const double size = isDefined(box.max[0]) ? box.diagonal() : 0;
+        return 1.5e-5 * (findReach(box, shares) + turned * size) + 1e-6 * size;
+    };
+    return std::max(find(mesh), find(commonBox));
+}
+
 static void setBox(const Extents& whole) {
     commonBox = whole;
     commonSlack = findOwnSlack(whole, allAxes);

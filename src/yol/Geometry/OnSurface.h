@@ -41,6 +41,9 @@ class CommonRounding {
 double getSlack(const Extents& mesh);
 // The same beside a plane with a normal of length 1: a town is far away on the map, but not in height.
 double getSlack(const Extents& mesh, const TripletD& normal);
+// What six digits leave out of a place along a direction of length 1: a tunnel is long, but not wide. Where that is the
+// normal of a plane, it misses digits, too, and the plane lies further away at the end of the mesh.
+double getReachOfDigits(const Extents& mesh, const TripletD& direction, bool isNormal);
 // How far rounding may carry a computed value, such as a radius, from the level of an isosurface.
 inline double getRounding(double level) {
     return 2 * FLT_EPSILON * std::fabs(level);

@@ -2,6 +2,8 @@
 
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/ElementValues.h"
+#include "Corvane/src/store/isCgns.h"
+#include "Corvane/src/store/MeetingShapes.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "Corvane/src/store/SharedNodes.h"
@@ -127,6 +129,7 @@ class FlowAroundNodes {
                 ++count;
             }
         }
+        const auto shapes = isCgns(results) ? MeetingShapes::find(meshes, shared) : nullptr;
         std::vector<std::optional<ValuesInElements>> values(meshes.size());
         std::vector<Neighbour> neighbours;
         for (uint32_t mesh = 0; mesh < meshes.size(); ++mesh) {
@@ -134,7 +137,7 @@ class FlowAroundNodes {
             if (!sources.areInElements())
                 continue;
             values[mesh].emplace(*meshes[mesh], sources);
-            findNeighbours(*meshes[mesh], mesh, asked[mesh], neighbours);
+            findNeighbours(*meshes[mesh], mesh, asked[mesh], shapes.get(), neighbours);
         }
         std::sort(neighbours.begin(), neighbours.end()); // the same sums whichever thread was first
         more_ = TripletYOLVector(count);
@@ -143,7 +146,9 @@ class FlowAroundNodes {
                 ++end;
             more_[neighbours[begin].point] = Triplet(compareWithProduct(end - begin, [&](size_t i) {
                 const Neighbour& neighbour = neighbours[begin + i];
-                return values[neighbour.mesh]->getPart(neighbour.element, neighbour.number);
+                Part part = values[neighbour.mesh]->getPart(neighbour.element, neighbour.number);
+                part.weight *= neighbour.factor;
+                return part;
             }));
         }
     }
@@ -188,6 +193,7 @@ class FlowAroundNodes {
         uint32_t mesh;
         size_t number; // of the element, among all of its mesh
         Shape element;
+        double factor; // of its weight
         bool operator<(const Neighbour& o) const {
             return std::tie(point, mesh, number) < std::tie(o.point, o.mesh, o.number);
         }
@@ -203,11 +209,16 @@ class FlowAroundNodes {
     }
 
     static void findNeighbours(const DomainGeometry& mesh, uint32_t number, std::vector<Asked>& asked,
-                               std::vector<Neighbour>& neighbours) {
+                               const MeetingShapes* shapes, std::vector<Neighbour>& neighbours) {
         std::ranges::sort(asked);
         std::vector<char> isAsked(mesh.getVertices().size());
         for (const Asked& one : asked)
             isAsked[one.node] = true;
+        const TripletYOLVector& vertices = mesh.getVertices();
+        const auto getFactor = [&](const Shape& element, int node) {
+            return shapes ? shapes->getFactor(number, node, element.calcCentroid(vertices) - vertices[size_t(node)])
+                          : 1.0;
+        };
         std::mutex mutex;
         size_t first = 0;
         for (const ShapeSet* set : mesh.getElementSets()) {
@@ -217,7 +228,7 @@ class FlowAroundNodes {
                     for (const int node : set->getVertices(i))
                         if (isAsked[size_t(node)])
                             for (const Asked& one : std::ranges::equal_range(asked, uint32_t(node), {}, &Asked::node))
-                                found.push_back({one.point, number, first + i, (*set)[i]});
+                                found.push_back({one.point, number, first + i, (*set)[i], getFactor((*set)[i], node)});
                 const std::lock_guard lock(mutex);
                 neighbours.insert(neighbours.end(), found.begin(), found.end());
             });

@@ -326,6 +326,17 @@ TEST_F(CgnsBlocks, HaveTheirOwnValuesBesideAJoint) {
     }
 }
 
+// As a train in a tunnel: a millimetre beside the tunnel, a cut through the train's block shows that alone.
+TEST_F(CgnsBlocks, LieBesideACutThatRunsThroughAnother) {
+    open({.blocks = {4, 2, 1}, .cells = {50, 3, 4}, .missing = {1, 2, 4}});
+    for (const auto& [y, share] : {std::pair("2.999", 1), std::pair("3", 4), std::pair("3.00001", 4)}) {
+        run(std::string("PLANE: Plane\n  Option = ZX Plane\n  Y = ") + y + "\nEND\nLINE: Line\n  Line Type = Cut\n" +
+            "  Point 1 = 0, " + y + ", 1.3\n  Point 2 = 200, " + y + ", 1.3\nEND\n");
+        EXPECT_NEAR(evaluate("area()@Plane"), share * 200, 0.1) << y;
+        EXPECT_NEAR(evaluate("length()@Line"), share * 50, 0.1) << y;
+    }
+}
+
 TEST_F(CgnsBlocks, WarnOfPlatesInWhichNothingTellsTheSlope) {
     struct Way {
         const char* name;

@@ -354,6 +354,49 @@ TEST_F(Quantities, AsMuchFlowsThroughAShockAsBeforeAndBehindIt) {
         }
 }
 
+// The same in one block with hexahedra before the shock and prisms behind it. More of these meet at a vertex.
+TEST_F(Quantities, AsMuchFlowsThroughAShockWhereOtherShapesBegin) {
+    using namespace cgnsNodes;
+    constexpr int cells = 10;
+    Ints hexahedra, prisms;
+    Reals density, along;
+    const auto addAll = [&](bool isBehind) {
+        for (int x = isBehind ? cells / 2 : 0; x < (isBehind ? cells : cells / 2); ++x)
+            for (const int yz : {0, 1, 2, 3}) {
+                std::array<int, 8> corners;
+                for (int c = 0; c < 8; ++c)
+                    corners[size_t(c)] = 1 + x + (c % 4 == 1 || c % 4 == 2) +
+                                         (cells + 1) * (yz % 2 + (c % 4 > 1) + 3 * (yz / 2 + c / 4));
+                if (!isBehind)
+                    hexahedra.insert(hexahedra.end(), corners.begin(), corners.end());
+                else
+                    for (const int corner : {0, 1, 2, 4, 5, 6, 0, 2, 3, 4, 6, 7})
+                        prisms.push_back(corners[size_t(corner)]);
+                for (int element = 0; element < 1 + isBehind; ++element) {
+                    density.push_back(isBehind ? 3 : 1);
+                    along.push_back(100 / density.back());
+                }
+            }
+    };
+    addAll(false);
+    addAll(true);
+    const auto count = int64_t(density.size()), first = int64_t(hexahedra.size() / 8);
+    const Reals none(density.size());
+    writeFile(
+        folder + "mixed.cgns",
+        {base("Base", 3,
+              {with(zone("Duct", {(cells + 1) * 9, count, 0}, lattice(cells + 1, 3, 3)),
+                    {section("Before", 17, {1, first}, {array("ElementConnectivity", hexahedra)}),
+                     section("Behind", 14, {first + 1, count}, {array("ElementConnectivity", prisms)}),
+                     solution("Values", {location("CellCenter"), array("Density", density), array("VelocityX", along),
+                                         array("VelocityY", none), array("VelocityZ", none)})})})});
+    run("> load filename=" + folder + "mixed.cgns\n");
+    for (const char* place : {"4.2", "5", "5.6"}) {
+        run("PLANE:Across\n  X = " + std::string(place) + " [m]\nEND\n");
+        check({{"massFlow()@Across", -400, "kg s^-1"}});
+    }
+}
+
 TEST_F(Quantities, OnAnImmersedBodyAreThoseOfTheFluidAroundIt) {
     const auto force = [](const std::string& skin) { return evaluate("force_x()@" + skin); };
     load("tank.res", resultswriter::writeImmersedBody);
