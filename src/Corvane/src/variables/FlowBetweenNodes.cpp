@@ -2,6 +2,8 @@
 
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/ElementValues.h"
+#include "Corvane/src/store/isCgns.h"
+#include "Corvane/src/store/MeetingShapes.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "Corvane/src/store/SharedNodes.h"
@@ -127,6 +129,7 @@ class FlowAroundNodes {
                 ++count;
             }
         }
+        const auto shapes = isCgns(results) ? MeetingShapes::find(meshes, shared) : nullptr;
         std::vector<std::optional<ValuesInElements>> values(meshes.size());
         std::vector<Neighbour> neighbours;
         for (uint32_t mesh = 0; mesh < meshes.size(); ++mesh) {
@@ -143,7 +146,11 @@ class FlowAroundNodes {
                 ++end;
             more_[neighbours[begin].point] = Triplet(compareWithProduct(end - begin, [&](size_t i) {
                 const Neighbour& neighbour = neighbours[begin + i];
-                return values[neighbour.mesh]->getPart(neighbour.element, neighbour.number);
+                Part part = values[neighbour.mesh]->getPart(neighbour.element, neighbour.number);
+                if (shapes && part.weight > 0) // as the means have it
+                    part.weight *= shapes->getFactor(neighbour.mesh, neighbour.node,
+                                                     neighbour.getOffset(meshes[neighbour.mesh]->getVertices()));
+                return part;
             }));
         }
     }
@@ -187,7 +194,12 @@ class FlowAroundNodes {
         size_t point;
         uint32_t mesh;
         size_t number; // of the element, among all of its mesh
+        int node;      // of the element, at the point
         Shape element;
+
+        Triplet getOffset(const TripletYOLVector& vertices) const {
+            return element.calcCentroid(vertices) - vertices[size_t(node)];
+        }
         bool operator<(const Neighbour& o) const {
             return std::tie(point, mesh, number) < std::tie(o.point, o.mesh, o.number);
         }
@@ -217,7 +229,7 @@ class FlowAroundNodes {
                     for (const int node : set->getVertices(i))
                         if (isAsked[size_t(node)])
                             for (const Asked& one : std::ranges::equal_range(asked, uint32_t(node), {}, &Asked::node))
-                                found.push_back({one.point, number, first + i, (*set)[i]});
+                                found.push_back({one.point, number, first + i, node, (*set)[i]});
                 const std::lock_guard lock(mutex);
                 neighbours.insert(neighbours.end(), found.begin(), found.end());
             });

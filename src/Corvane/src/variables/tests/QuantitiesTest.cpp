@@ -354,6 +354,43 @@ TEST_F(Quantities, AsMuchFlowsThroughAShockAsBeforeAndBehindIt) {
         }
 }
 
+// The same where cubes meet prisms in the shock, at x = 4 m.
+TEST_F(Quantities, AsMuchFlowsThroughAShockInWhichShapesMeet) {
+    using namespace cgnsNodes;
+    constexpr int hexa8 = 17, penta6 = 14, cubes = 4, size = 9, corners[8] = {1, 2, 11, 10, 19, 20, 29, 28};
+    Longs hexahedra, prisms;
+    Reals density(cubes, 1), along(cubes, 100);
+    for (int x = 0; x + 1 < size; ++x) {
+        const auto add = [&](std::initializer_list<int> chosen, Longs& all) {
+            for (const int corner : chosen)
+                all.push_back(x + corners[corner]);
+        };
+        if (x < cubes) {
+            add({0, 1, 2, 3, 4, 5, 6, 7}, hexahedra);
+            continue;
+        }
+        add({0, 1, 2, 4, 5, 6}, prisms);
+        add({0, 2, 3, 4, 6, 7}, prisms);
+        density.insert(density.end(), 2, 2.5);
+        along.insert(along.end(), 2, 40);
+    }
+    const Reals across(density.size(), 0);
+    const int count = int(density.size());
+    writeFile(
+        folder + "shapes.cgns",
+        {base("Base", 3,
+              {with(zone("Duct", {size * 4, count, 0}, lattice(size, 2, 2)),
+                    {section("Cubes", hexa8, {1, cubes}, {array("ElementConnectivity", hexahedra)}),
+                     section("Prisms", penta6, {cubes + 1, count}, {array("ElementConnectivity", prisms)}),
+                     solution("Values", {location("CellCenter"), array("Density", density), array("VelocityX", along),
+                                         array("VelocityY", across), array("VelocityZ", across)})})})});
+    run("> load filename=" + folder + "shapes.cgns\n");
+    for (const char* place : {"2.5", "3.6", "4.0", "4.3"}) {
+        run("PLANE:Across\n  X = " + std::string(place) + " [m]\nEND\n");
+        check({{"massFlow()@Across", -100, "kg s^-1"}});
+    }
+}
+
 TEST_F(Quantities, OnAnImmersedBodyAreThoseOfTheFluidAroundIt) {
     const auto force = [](const std::string& skin) { return evaluate("force_x()@" + skin); };
     load("tank.res", resultswriter::writeImmersedBody);
