@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cfloat>
+#include <optional>
 #include <unordered_map>
 
 namespace yol {
@@ -23,28 +24,58 @@ double findWayThrough(const Shape& element, const TripletYOLVector& vertices, co
     return way;
 }
 
+// What two boxes have in common.
+std::optional<Extents> findCommon(const Extents& a, const Extents& b) {
+    Extents common;
+    for (size_t axis = 0; axis < 3; ++axis) {
+        common.min[axis] = std::max(a.min[axis], b.min[axis]);
+        common.max[axis] = std::min(a.max[axis], b.max[axis]);
+        if (!(common.min[axis] <= common.max[axis]))
+            return {};
+    }
+    return common;
+}
+
+// In one of the directions.
+bool reachesBeyondBothEnds(const Extents& own, const Extents& box) {
+    for (size_t axis = 0; axis < 3; ++axis)
+        if (own.min[axis] < box.min[axis] && own.max[axis] > box.max[axis])
+            return true;
+    return false;
+}
+
 class Splitter {
   public:
-    Splitter(const std::vector<const Geometry*>& meshes, const Geometry& surface)
-        : meshes_(meshes), places_(surface.getVertices()), least_(surface.getExtents().diagonal() / 1000) {
-    } // thin layers at walls would take any number
+    Splitter(const std::vector<const Geometry*>& meshes, const Geometry& surface, int finerAtRim)
+        : meshes_(meshes), places_(surface.getVertices()), finerAtRim_(finerAtRim) {
+        for (const Geometry* mesh : meshes)
+            if (const auto common = findCommon(mesh->getExtents(), surface.getExtents()))
+                boxes_.push_back(*common);
+        Extents all;
+        for (const Extents& box : boxes_)
+            all.add(box);
+        least_ = boxes_.empty() ? 0 : all.diagonal() / 1000;
+    }
 
     std::vector<Triangle> split(std::vector<Triangle> triangles) {
-        std::vector<Triangle> done;
-        while (!triangles.empty()) {
+        while (true) {
+            const size_t before = places_.size();
             decideAbout(triangles);
+            openThoseAroundMeshes(triangles);
+            if (places_.size() == before)
+                return triangles;
+            halveLongestSides(triangles);
             std::vector<Triangle> parts;
             for (const Triangle& triangle : triangles)
-                if (!addParts(triangle, parts))
-                    done.push_back(triangle);
+                addParts(triangle, parts);
             triangles = std::move(parts);
         }
-        return done;
     }
     TripletYOLVector takePlaces() { return std::move(places_); }
 
   private:
-    static constexpr int none = -1;
+    static constexpr int none = -1, outside = -2; // in place of the middle of a side that is whole
+    static constexpr size_t many = 50000;         // bodies that lie in the walls of the mesh have a rim everywhere
 
     static uint64_t keyOf(int a, int b) { return uint64_t(std::min(a, b)) << 32 | uint64_t(std::max(a, b)); }
 
@@ -55,19 +86,64 @@ class Splitter {
             for (size_t i = 0; i < 3; ++i)
                 if (middles_.try_emplace(keyOf(t[i], t[(i + 1) % 3]), none).second)
                     sides.emplace_back(t[i], t[(i + 1) % 3]);
-        const std::vector<double> allowed = findAllowedLengths(sides);
+        const std::vector<double> allowed = findAllowedLengths(sides, triangles.size() < many ? finerAtRim_ : 1);
         for (size_t i = 0; i < sides.size(); ++i) {
             const auto [a, b] = sides[i];
-            const Triplet from = places_[size_t(a)], to = places_[size_t(b)];
-            if ((to - from).length() <= 1.01 * std::max(least_, allowed[i]))
-                continue;
-            middles_[keyOf(a, b)] = int(places_.size());
-            places_.push_back((from + to) * 0.5f);
+            if (allowed[i] == DBL_MAX)
+                middles_[keyOf(a, b)] = outside;
+            else if (findLength(a, b) > 1.01 * std::max(least_, allowed[i]))
+                halve(a, b);
         }
     }
 
+    // A mesh may lie in the middle of a triangle, where none of its sides meets it.
+    void openThoseAroundMeshes(const std::vector<Triangle>& triangles) {
+        for (const Triangle& triangle : triangles) {
+            const auto [a, b, c] = beginWithLongestSide(triangle);
+            if (getMiddle(a, b) != outside || getMiddle(b, c) != outside || getMiddle(c, a) != outside)
+                continue;
+            const double length = findLength(a, b);
+            Extents own{places_[size_t(a)], places_[size_t(a)]};
+            for (const int corner : {b, c})
+                own.add({places_[size_t(corner)], places_[size_t(corner)]});
+            if (length > least_ && std::ranges::any_of(boxes_, [&](const Extents& box) {
+                    const auto common = findCommon(own, box);
+                    return common && (length > box.diagonal() / 4 ||
+                                      (length > common->diagonal() && reachesBeyondBothEnds(own, box)));
+                }))
+                halve(a, b);
+        }
+    }
+
+    // Triangles that are split at a shorter side alone would become ever thinner, without end.
+    void halveLongestSides(const std::vector<Triangle>& triangles) {
+        for (bool isDone = false; !isDone;) {
+            isDone = true;
+            for (const Triangle& triangle : triangles) {
+                const auto [a, b, c] = beginWithLongestSide(triangle);
+                if (getMiddle(a, b) >= 0 || (getMiddle(b, c) < 0 && getMiddle(c, a) < 0))
+                    continue;
+                halve(a, b);
+                isDone = false;
+            }
+        }
+    }
+
+    double findLength(int a, int b) const { return (places_[size_t(b)] - places_[size_t(a)]).length(); }
+    int getMiddle(int a, int b) const { return middles_.at(keyOf(a, b)); }
+    void halve(int a, int b) {
+        middles_[keyOf(a, b)] = int(places_.size());
+        places_.push_back((places_[size_t(a)] + places_[size_t(b)]) * 0.5f);
+    }
+
+    Triangle beginWithLongestSide(Triangle t) const {
+        const std::array lengths = {findLength(t[0], t[1]), findLength(t[1], t[2]), findLength(t[2], t[0])};
+        std::ranges::rotate(t, t.begin() + (std::ranges::max_element(lengths) - lengths.begin()));
+        return t;
+    }
+
     // A part of a side may lie in a hole of the mesh, such as a building.
-    std::vector<double> findAllowedLengths(const std::vector<std::pair<int, int>>& sides) const {
+    std::vector<double> findAllowedLengths(const std::vector<std::pair<int, int>>& sides, int finerAtRim) const {
         constexpr std::array parts = {0.f, 0.25f, 0.5f, 0.75f, 1.f};
         std::vector<Triplet> points;
         for (const auto& [a, b] : sides)
@@ -82,39 +158,40 @@ class Splitter {
                     atPoints[i] = std::min(
                         atPoints[i], findWayThrough(element.shape, mesh->getVertices(), way * (1 / way.length())));
             });
-        for (size_t i = 0; i < points.size(); ++i)
-            allowed[i / parts.size()] = std::min(allowed[i / parts.size()], atPoints[i]);
+        for (size_t i = 0; i < sides.size(); ++i) {
+            const auto first = atPoints.begin() + long(i * parts.size()), end = first + parts.size();
+            allowed[i] = *std::min_element(first, end);
+            if (allowed[i] < DBL_MAX && std::find(first, end, DBL_MAX) != end)
+                allowed[i] /= finerAtRim;
+        }
         return allowed;
     }
 
-    // False when no side is split.
-    bool addParts(Triangle t, std::vector<Triangle>& parts) const {
-        const auto middle = [&](size_t side) { return middles_.at(keyOf(t[side], t[(side + 1) % 3])); };
-        const auto count = (middle(0) != none) + (middle(1) != none) + (middle(2) != none);
-        if (count == 0)
-            return false;
-        while (middle(0) == none || (count == 2 && middle(1) == none))
-            std::ranges::rotate(t, t.begin() + 1);
-        const auto [a, b, c] = t;
-        const int ab = middle(0), bc = middle(1), ca = middle(2);
-        if (count == 1)
-            parts.insert(parts.end(), {{a, ab, c}, {ab, b, c}});
-        else if (count == 2)
-            parts.insert(parts.end(), {{ab, b, bc}, {a, ab, bc}, {a, bc, c}});
-        else
-            parts.insert(parts.end(), {{a, ab, ca}, {ab, b, bc}, {ca, bc, c}, {ab, bc, ca}});
-        return true;
+    void addParts(const Triangle& triangle, std::vector<Triangle>& parts) const {
+        const auto [a, b, c] = beginWithLongestSide(triangle);
+        const int middle = getMiddle(a, b);
+        if (middle < 0) {
+            parts.push_back(triangle);
+            return;
+        }
+        for (const auto& [from, to] : {std::pair(b, c), std::pair(c, a)})
+            if (const int half = getMiddle(from, to); half < 0)
+                parts.push_back({middle, from, to});
+            else
+                parts.insert(parts.end(), {{middle, from, half}, {middle, half, to}});
     }
 
     const std::vector<const Geometry*>& meshes_;
     TripletYOLVector places_;
-    const double least_;
+    double least_; // thin layers at walls would take any number of triangles
+    const int finerAtRim_;
+    std::vector<Extents> boxes_;                // of the meshes, as far as the surface reaches
     std::unordered_map<uint64_t, int> middles_; // of sides, by their ends
 };
 
 } // namespace
 
-GeometryAutoPtr makeAsFineAs(const std::vector<const Geometry*>& meshes, const Geometry& surface) {
+GeometryAutoPtr makeAsFineAs(const std::vector<const Geometry*>& meshes, const Geometry& surface, int finerAtRim) {
     std::vector<Triangle> all;
     for (const ShapeSet* set : surface.getFaceSets())
         for (size_t i = 0; i < set->size(); ++i) {
@@ -122,7 +199,7 @@ GeometryAutoPtr makeAsFineAs(const std::vector<const Geometry*>& meshes, const G
             for (size_t k = 2; k < corners.size(); ++k)
                 all.push_back({corners[0], corners[k - 1], corners[k]});
         }
-    Splitter splitter(meshes, surface);
+    Splitter splitter(meshes, surface, finerAtRim);
     all = splitter.split(std::move(all));
     GeometryAutoPtr finer = GeometryAPI::instance()->newGeometry();
     finer->getVertices() = splitter.takePlaces();

@@ -7,7 +7,8 @@
 namespace yol {
 
 // Splits the faces of a surface into triangles whose sides are no longer than the elements of the meshes in which they
-// lie. Drawings have large faces, but values are taken at corners alone.
-GeometryAutoPtr makeAsFineAs(const std::vector<const Geometry*>& meshes, const Geometry& surface);
+// lie. Drawings have large faces, but values are taken at corners alone. Where a surface leaves the meshes, its
+// triangles are smaller by a further factor, as those with a corner outside count in part.
+GeometryAutoPtr makeAsFineAs(const std::vector<const Geometry*>& meshes, const Geometry& surface, int finerAtRim = 1);
 
 } // namespace yol

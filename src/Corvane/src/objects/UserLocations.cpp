@@ -86,13 +86,13 @@ void readPolyline(GeometricZAQObject& line) {
 }
 
 // In the meshes on which an object lies.
-GeometryAutoPtr makeAsFineAsMeshes(const GeometricZAQObject& object, const Geometry& surface) {
+GeometryAutoPtr makeAsFineAsMeshes(const GeometricZAQObject& object, const Geometry& surface, int finerAtRim = 1) {
     std::vector<const Geometry*> meshes;
     for (const std::string& path :
          SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(object.getAvailableDomainNameList(), false))
         if (const Geometry* mesh = DataStorageBase::instance()->getGeometry(path))
             meshes.push_back(mesh);
-    return makeAsFineAs(meshes, surface);
+    return makeAsFineAs(meshes, surface, finerAtRim);
 }
 
 // Its points are those of the file, which may hold values for them.
@@ -113,7 +113,8 @@ void readSurface(GeometricZAQObject& surface) {
 void readTriangles(GeometricZAQObject& surface) {
     const GeometryAutoPtr drawn = readStlFile(getInputFile(surface), surface.getValue("File Units"));
     surface.deleteAllGeometry();
-    setSampledGeometry(surface, makeAsFineAsMeshes(surface, *drawn));
+    constexpr int finerAtRim = 4;
+    setSampledGeometry(surface, makeAsFineAsMeshes(surface, *drawn, finerAtRim));
 }
 
 // --- From boundaries
