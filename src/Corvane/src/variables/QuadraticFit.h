@@ -9,12 +9,14 @@ namespace yol {
 
 // How a field changes around a point.
 struct Quadratic {
-    TripletD slope;                  // there
+    double value = 0; // there
+    TripletD slope;
     std::array<TripletD, 3> changes; // of the slope's components
 
     TripletD slopeAt(const TripletD& offset) const {
         return slope + TripletD(changes[0].dot(offset), changes[1].dot(offset), changes[2].dot(offset));
     }
+    double valueAt(const TripletD& offset) const { return value + 0.5 * offset.dot(slope + slopeAt(offset)); }
 };
 
 struct ValueAt {

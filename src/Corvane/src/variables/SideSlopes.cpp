@@ -191,18 +191,17 @@ float findTrust(const Triplet& node, const std::vector<int>& around, const Tripl
     return static_cast<float>(1 - bend * std::clamp((thick - height / length) / (thick - thin), 0., 1.));
 }
 
-// The places of nodes, and all others in elements beside a side.
-std::vector<char> addNeighbours(const Geometry& mesh, const std::vector<Place>& places) {
-    std::vector<char> isWanted(places.begin(), places.end());
+// Adds all others in their elements.
+std::vector<char> addNeighbours(const Geometry& mesh, const std::vector<char>& isWanted) {
+    std::vector<char> all = isWanted;
     for (const ShapeSet* set : mesh.getElementSets())
         parallelFor(set->size(), 1 << 14, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i)
-                if (std::ranges::any_of(set->getVertices(i),
-                                        [&](int node) { return places[size_t(node)] == besideSide; }))
+                if (std::ranges::any_of(set->getVertices(i), [&](int node) { return isWanted[size_t(node)] != 0; }))
                     for (const int node : set->getVertices(i))
-                        std::atomic_ref(isWanted[size_t(node)]).store(1, std::memory_order_relaxed);
+                        std::atomic_ref(all[size_t(node)]).store(1, std::memory_order_relaxed);
         });
-    return isWanted;
+    return all;
 }
 
 // Of those that lie farther inside; -1 when there is none.
@@ -217,6 +216,31 @@ int findNearest(int node, const std::vector<int>& others, const std::vector<Plac
             nearest = other;
         }
     return nearest;
+}
+
+// How much of the bend that a field has around a point is there a layer farther inside, too. The values in the elements
+// beyond tell; `layer` is the way to their near side.
+double findBendInside(const Quadratic& field, const TripletD& layer, std::span<const ValueAt> beyond) {
+    constexpr double slanted = 0.1, faint = 1e-4;
+    const TripletD change = field.slopeAt(layer) - field.slope;
+    const double square = layer.dot(layer), bend = change.dot(layer),
+                 least = square * (slanted * change.dot(change) + faint * field.slope.dot(field.slope));
+    const auto depthOf = [&](const ValueAt& place) { return place.offset.dot(layer) / square; };
+    double nearest = DBL_MAX; // these are among those that the field comes from
+    for (const ValueAt& place : beyond)
+        nearest = std::min(nearest, depthOf(place));
+    double off = 0, squares = 0;
+    for (const ValueAt& place : beyond) {
+        const double bent = (depthOf(place) - nearest) * (depthOf(place) - 0.5) / 2; // by a bend of 1 from there on
+        off += bent * (place.value - field.valueAt(place.offset));
+        squares += bent * bent;
+    }
+    return squares > 0 && least > 0 ? 1 + off / squares * bend / std::max(bend * bend, least) : 1;
+}
+
+// How much of it goes on to the side: next to nothing beside a jump or a front, and less where it grows inwards.
+double findShare(double bendInside) {
+    return std::clamp(std::min(3.5 * bendInside, 2.6 - 1.4 * bendInside), 0., 1.);
 }
 
 } // namespace
@@ -235,7 +259,7 @@ SideSlopes::SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joint
             sides_.push_back({int(i), {}});
     std::vector<char> isWanted(places.begin(), places.end());
     if (values == Values::inElements)
-        isWanted = addNeighbours(mesh, places);
+        isWanted = addNeighbours(mesh, addNeighbours(mesh, isWanted));
     const ElementsAround around(mesh, isWanted);
     parallelFor(nexts_.size(), 256, [&](size_t begin, size_t end) {
         std::vector<int> nodes;
@@ -258,10 +282,17 @@ SideSlopes::SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joint
             if (next.anchor >= 0) { // those beside the side have no better slopes than the side
                 collectNodes(around, next.anchor, nodes);
                 findInner();
-            } else
-                next.inner.push_back(next.node);
+            }
         }
     });
+    if (values == Values::inElements) {
+        borrowAnchors(vertices);
+        parallelFor(nexts_.size(), 1024, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                if (const int node = findBeyond(nexts_[i], vertices); node >= 0)
+                    nexts_[i].beyond.assign(around.at(node).begin(), around.at(node).end());
+        });
+    }
     parallelFor(sides_.size(), 256, [&](size_t begin, size_t end) {
         std::vector<int> nodes;
         std::vector<uint32_t> found;
@@ -278,6 +309,48 @@ SideSlopes::SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joint
         }
     });
     findFartherNexts(vertices, around);
+}
+
+// The node right behind the anchor; -1 when there is none.
+int SideSlopes::findBeyond(const Next& next, const TripletYOLVector& vertices) {
+    if (next.anchor < 0 || next.like >= 0)
+        return -1;
+    const TripletD layer = wayTo(vertices[size_t(next.anchor)], vertices[size_t(next.node)]);
+    int best = -1;
+    double straightest = 0.5;
+    for (const int node : next.inner)
+        if (const TripletD way = wayTo(vertices[size_t(node)], vertices[size_t(next.anchor)]);
+            way.dot(layer) > straightest * way.length() * layer.length()) {
+            straightest = way.dot(layer) / (way.length() * layer.length());
+            best = node;
+        }
+    return best;
+}
+
+// In edges and corners all neighbours may lie beside a side, too: theirs will do.
+void SideSlopes::borrowAnchors(const TripletYOLVector& vertices) {
+    std::vector<std::pair<uint32_t, uint32_t>> found;
+    for (uint32_t i = 0; i < nexts_.size(); ++i) {
+        const Next& next = nexts_[i];
+        const auto squareTo = [&](const Next& other) {
+            const Triplet way = vertices[size_t(other.anchor)] - vertices[size_t(next.node)];
+            return way.dot(way);
+        };
+        const Next* nearest = nullptr;
+        for (size_t k = 0; next.anchor < 0 && k < next.inner.size(); ++k)
+            if (const auto other = std::ranges::lower_bound(nexts_, next.inner[k], {}, &Next::node);
+                other->anchor >= 0 && (!nearest || squareTo(*other) < squareTo(*nearest)))
+                nearest = &*other;
+        if (nearest)
+            found.emplace_back(i, uint32_t(nearest - nexts_.data()));
+        else if (next.anchor < 0)
+            nexts_[i].inner.push_back(next.node);
+    }
+    for (const auto& [to, from] : found) {
+        nexts_[to].anchor = nexts_[from].anchor;
+        nexts_[to].inner = nexts_[from].inner;
+        nexts_[to].like = int(from);
+    }
 }
 
 void SideSlopes::findFartherNexts(const TripletYOLVector& vertices, const ElementsAround& around) {
@@ -322,12 +395,13 @@ void SideSlopes::keepNearest(Side& side, std::vector<uint32_t>& nexts, const Tri
 }
 
 SideSlopes::Field SideSlopes::findField(const Next& next, const TripletYOLVector& slopes,
-                                        const TripletYOLVector& vertices, std::span<const ValueAt> places) const {
+                                        const TripletYOLVector& vertices, std::span<const ValueAt> places,
+                                        std::span<const ValueAt> beyond) const {
     constexpr double faint = 0.1, smooth = 0.4, rough = 0.8;
     const auto wayToNode = [&](int node) { return wayTo(vertices[size_t(node)], vertices[size_t(next.node)]); };
     Quadratic field = fitQuadratic(places);
     // Beside a jump the slopes of the others don't go on in the same way.
-    double off = 0, all = 0;
+    double off = 0, all = 0, along = 0, bends = 0;
     for (const int node : next.inner) {
         if (slopes[size_t(node)].isUndefined())
             continue;
@@ -335,13 +409,18 @@ SideSlopes::Field SideSlopes::findField(const Next& next, const TripletYOLVector
                        difference = TripletD(slopes[size_t(node)]) - expected;
         off += difference.dot(difference);
         all += change.dot(change) + faint * faint * field.slope.dot(field.slope);
+        along += difference.dot(change);
+        bends += change.dot(change);
     }
     const double part = off > 0 ? std::sqrt(off / all) : 0;
+    const double bendInside = !beyond.empty() ? findBendInside(field, wayToNode(next.anchor), beyond)
+                              : bends > 0     ? 1 + 2 * along / bends // the slopes are half a layer behind
+                                              : 1;
     // In uneven meshes the slopes inside are a little off. At the side they are so, too: a step between them would be
     // large beside what the slopes change by within a thin layer.
     if (next.anchor >= 0 && !slopes[size_t(next.anchor)].isUndefined())
         field.slope += TripletD(slopes[size_t(next.anchor)]) - field.slopeAt(wayToNode(next.anchor));
-    return {field, double(next.trust) * std::clamp((rough - part) / (rough - smooth), 0., 1.)};
+    return {field, double(next.trust) * std::clamp((rough - part) / (rough - smooth), 0., 1.), bendInside};
 }
 
 void SideSlopes::extend(TripletYOLVector& slopes, const Geometry& mesh, const Reader& read,
@@ -351,28 +430,34 @@ void SideSlopes::extend(TripletYOLVector& slopes, const Geometry& mesh, const Re
     std::vector<Field> fields(nexts_.size());
     parallelFor(nexts_.size(), 256, [&](size_t begin, size_t end) {
         std::vector<float> values;
-        std::vector<ValueAt> places;
+        std::vector<ValueAt> places, beyond;
         for (size_t i = begin; i < end; ++i) {
             const Next& next = nexts_[i];
             if (next.trust == 0 || slopes[size_t(next.node)].isUndefined())
                 continue;
-            values.resize(next.places.size());
-            read(next.places, values);
-            places.clear();
             const Triplet& origin = vertices[size_t(next.node)];
-            for (size_t k = 0; k < values.size(); ++k)
-                if (isDefined(values[k]))
-                    places.push_back({values_ == Values::atVertices
-                                          ? wayTo(vertices[next.places[k]], origin)
-                                          : wayToCentre(elements[next.places[k]], vertices, origin),
-                                      values[k]});
+            const auto collect = [&](const std::vector<uint32_t>& numbers, std::vector<ValueAt>& found) {
+                values.resize(numbers.size());
+                read(numbers, values);
+                found.clear();
+                for (size_t k = 0; k < values.size(); ++k)
+                    if (isDefined(values[k]))
+                        found.push_back({values_ == Values::atVertices
+                                             ? wayTo(vertices[numbers[k]], origin)
+                                             : wayToCentre(elements[numbers[k]], vertices, origin),
+                                         values[k]});
+            };
+            collect(next.beyond, beyond);
+            collect(next.places, places);
             for (size_t k = 0; k < values.size() && !onFaces.empty(); ++k)
                 for (const FaceValue& face : std::ranges::equal_range(onFaces, next.places[k], {}, &FaceValue::element))
                     places.push_back({face.place - TripletD(origin), face.value});
             if (!places.empty())
-                fields[i] = findField(next, slopes, vertices, places);
+                fields[i] = findField(next, slopes, vertices, places, beyond);
         }
     });
+    for (size_t i = 0; i < nexts_.size(); ++i)
+        fields[i].trust *= findShare(fields[nexts_[i].like >= 0 ? size_t(nexts_[i].like) : i].bendInside);
     std::vector<Triplet> found(sides_.size());
     parallelFor(sides_.size(), 1024, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
@@ -383,7 +468,7 @@ void SideSlopes::extend(TripletYOLVector& slopes, const Geometry& mesh, const Re
             const TripletD start = side.beside.empty() ? TripletD(found[i]) : meanOf(slopes, side.beside);
             TripletD slope = start;
             for (const uint32_t next : side.nexts) {
-                const auto& [field, trust] = fields[next];
+                const auto& [field, trust, bendInside] = fields[next];
                 const TripletD way = wayTo(vertices[size_t(side.node)], vertices[size_t(nexts_[next].node)]);
                 slope += (field.slopeAt(way) - start) * (trust / static_cast<double>(side.nexts.size()));
             }

@@ -33,10 +33,12 @@ class SideSlopes {
   private:
     struct Next { // a node inside, beside a side
         int node;
-        int anchor;                   // the nearest one whose slope no side spoils; -1 when there is none
-        float trust;                  // less in thin layers that are bent
-        std::vector<uint32_t> places; // vertices or elements around it
-        std::vector<int> inner;       // vertices around it that don't lie on sides
+        int anchor;                     // the nearest one whose slope no side spoils; -1 when there is none
+        float trust;                    // less in thin layers that are bent
+        std::vector<uint32_t> places;   // vertices or elements around it
+        std::vector<int> inner;         // vertices around it that don't lie on sides
+        std::vector<uint32_t> beyond{}; // elements behind the anchor
+        int like = -1;                  // another one whose anchor it has, in edges and corners
     };
     struct Side {
         int node;
@@ -46,12 +48,15 @@ class SideSlopes {
     struct Field {
         Quadratic aroundNext;
         double trust = 0;
+        double bendInside = 1; // as a part of that here, a layer farther inside
     };
 
+    static int findBeyond(const Next& next, const TripletYOLVector& vertices);
+    void borrowAnchors(const TripletYOLVector& vertices);
     void findFartherNexts(const TripletYOLVector& vertices, const ElementsAround& around);
     void keepNearest(Side& side, std::vector<uint32_t>& nexts, const TripletYOLVector& vertices) const;
     Field findField(const Next& next, const TripletYOLVector& slopes, const TripletYOLVector& vertices,
-                    std::span<const ValueAt> places) const;
+                    std::span<const ValueAt> places, std::span<const ValueAt> beyond) const;
 
     Values values_;
     std::vector<Next> nexts_; // both by their nodes
