@@ -3,6 +3,7 @@
 #include "yol/DataHandling/Triplet.h"
 
 #include <array>
+#include <cmath>
 #include <span>
 
 namespace yol {
@@ -15,6 +16,9 @@ struct Quadratic {
 
     TripletD slopeAt(const TripletD& offset) const {
         return slope + TripletD(changes[0].dot(offset), changes[1].dot(offset), changes[2].dot(offset));
+    }
+    double bend() const { // per length, whatever its direction
+        return std::sqrt(changes[0].dot(changes[0]) + changes[1].dot(changes[1]) + changes[2].dot(changes[2]));
     }
     double valueAt(const TripletD& offset) const { return value + 0.5 * offset.dot(slope + slopeAt(offset)); }
 };
