@@ -460,9 +460,10 @@ SideSlopes::Field SideSlopes::findField(const Next& next, const TripletYOLVector
         bends += change.dot(change) + rounding * rounding;
     }
     const double part = off > 0 ? std::sqrt(off / all) : 0;
+    // Slopes are half a layer behind. More bend by them counts less: uneven meshes have some of it, too.
+    const double more = bends > 0 ? along / bends : 0;
     const double bendInside = !beyond.empty() ? findBendInside(field, wayToNode(size_t(next.anchor)), beyond)
-                              : bends > 0     ? 1 + 2 * along / bends // the slopes are half a layer behind
-                                              : 1;
+                                              : 1 + (more > 0 ? 1.2 : 2) * more;
     // In uneven meshes the slopes inside are a little off. At the side they are so, too: a step between them would be
     // large beside what the slopes change by within a thin layer.
     if (next.anchor >= 0 && !slopes[size_t(next.anchor)].isUndefined())
