@@ -1,6 +1,7 @@
 #include "Corvane/src/variables/QuadraticFit.h"
 
 #include <cmath>
+#include <numeric>
 
 namespace yol {
 
@@ -95,6 +96,8 @@ Quadratic fitQuadratic(std::span<const ValueAt> places) {
         {right[4], right[7], right[9]}, {right[7], right[5], right[8]}, {right[9], right[8], right[6]}};
     const TripletD centre = stretched.from({});
     Quadratic field;
+    const Terms here = termsAt(centre);
+    field.value = std::inner_product(here.begin(), here.end(), right.begin(), places[0].value);
     field.slope = stretched.slopeFrom(
         {right[1] + bends[0].dot(centre), right[2] + bends[1].dot(centre), right[3] + bends[2].dot(centre)});
     // Each column of the changes, then each row.

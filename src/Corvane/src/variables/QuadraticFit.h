@@ -3,18 +3,24 @@
 #include "yol/DataHandling/Triplet.h"
 
 #include <array>
+#include <cmath>
 #include <span>
 
 namespace yol {
 
 // How a field changes around a point.
 struct Quadratic {
-    TripletD slope;                  // there
+    double value = 0; // there
+    TripletD slope;
     std::array<TripletD, 3> changes; // of the slope's components
 
     TripletD slopeAt(const TripletD& offset) const {
         return slope + TripletD(changes[0].dot(offset), changes[1].dot(offset), changes[2].dot(offset));
     }
+    double bend() const { // per length, whatever its direction
+        return std::sqrt(changes[0].dot(changes[0]) + changes[1].dot(changes[1]) + changes[2].dot(changes[2]));
+    }
+    double valueAt(const TripletD& offset) const { return value + 0.5 * offset.dot(slope + slopeAt(offset)); }
 };
 
 struct ValueAt {

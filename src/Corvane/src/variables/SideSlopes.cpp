@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <atomic>
 #include <cfloat>
+#include <numeric>
 
 namespace yol {
 
@@ -77,12 +78,14 @@ std::vector<Place> findPlaces(const DomainGeometry& mesh, const std::vector<int>
     for (const int node : joints)
         isJoint[size_t(node)] = 1;
     const std::vector<OuterFace> faces = findOuterFaces(mesh);
-    std::vector<Shape> elements;
-    std::vector<Triplet> areas;
-    for (size_t first = 0, last = 0; first < faces.size(); first = last) {
+    std::vector<char> isOfSide(faces.size());
+    const auto mark = [&](int node, Place from, Place to) {
+        if (const std::atomic_ref place(places[size_t(node)]); place.load(std::memory_order_relaxed) == from)
+            place.store(to, std::memory_order_relaxed);
+    };
+    const auto findSides = [&](size_t first, size_t last) { // of one element
         const Shape& element = faces[first].element;
-        while (last < faces.size() && faces[last].element == element)
-            ++last;
+        thread_local std::vector<Triplet> areas;
         areas.clear();
         for (size_t i = first; i < last && last - first > 1; ++i)
             areas.push_back(element.getAreaVectorForFace(faces[i].face, mesh.getVertices()));
@@ -96,15 +99,27 @@ std::vector<Place> findPlaces(const DomainGeometry& mesh, const std::vector<int>
             const auto isAtJoint = [&](LocalNode corner) { return isJoint[size_t(element.getVertex(corner))] != 0; };
             if (std::ranges::any_of(areas, isOpposite) || (!joints.empty() && std::ranges::all_of(corners, isAtJoint)))
                 continue;
+            isOfSide[i] = 1;
             for (const LocalNode corner : corners)
-                places[size_t(element.getVertex(corner))] = onSide;
-            elements.push_back(element);
+                mark(element.getVertex(corner), elsewhere, onSide);
         }
-    }
-    for (const Shape& element : elements)
-        for (const int node : nodesOf(element))
-            if (places[size_t(node)] == elsewhere && (joints.empty() || !isJoint[size_t(node)]))
-                places[size_t(node)] = besideSide; // at a joint half of what is around them isn't here
+    };
+    parallelFor(faces.size(), 1 << 12, [&](size_t begin, size_t end) {
+        const auto isFirst = [&](size_t i) { return i == 0 || faces[i].element != faces[i - 1].element; };
+        for (size_t first = begin, last = begin; first < end; first = last) {
+            do
+                ++last;
+            while (last < faces.size() && !isFirst(last));
+            if (isFirst(first)) // else it belongs to the block before
+                findSides(first, last);
+        }
+    });
+    parallelFor(faces.size(), 1 << 12, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            for (const int node : isOfSide[i] ? nodesOf(faces[i].element) : std::span<const int>())
+                if (joints.empty() || !isJoint[size_t(node)]) // there half of what is around them isn't here
+                    mark(node, elsewhere, besideSide);
+    });
     return places;
 }
 
@@ -146,11 +161,11 @@ TripletD wayToCentre(const Shape& element, const TripletYOLVector& vertices, con
 }
 
 // Of those that are defined.
-TripletD meanOf(const TripletYOLVector& slopes, const std::vector<int>& nodes) {
+TripletD meanOf(const TripletYOLVector& slopes, const auto& nodes) {
     TripletD sum;
     double count = 0;
-    for (const int node : nodes)
-        if (const Triplet& slope = slopes[size_t(node)]; !slope.isUndefined()) {
+    for (const size_t node : nodes)
+        if (const Triplet& slope = slopes[node]; !slope.isUndefined()) {
             sum += TripletD(slope);
             ++count;
         }
@@ -191,18 +206,37 @@ float findTrust(const Triplet& node, const std::vector<int>& around, const Tripl
     return static_cast<float>(1 - bend * std::clamp((thick - height / length) / (thick - thin), 0., 1.));
 }
 
-// The places of nodes, and all others in elements beside a side.
-std::vector<char> addNeighbours(const Geometry& mesh, const std::vector<Place>& places) {
-    std::vector<char> isWanted(places.begin(), places.end());
+// The nodes that lie there, ascending.
+template <class T>
+void collectNodesAt(Place place, const std::vector<Place>& places, SharedArray<T>& nodes) {
+    constexpr size_t grain = 1 << 16;
+    std::vector<size_t> firsts(places.size() / grain + 2);
+    const auto countIn = [&](size_t begin, size_t end) {
+        return size_t(std::count(&places[begin], &places[end - 1] + 1, place));
+    };
+    parallelFor(places.size(), grain,
+                [&](size_t begin, size_t end) { firsts[begin / grain + 1] = countIn(begin, end); });
+    std::inclusive_scan(firsts.begin(), firsts.end(), firsts.begin());
+    nodes.resize(firsts.back());
+    parallelFor(places.size(), grain, [&](size_t begin, size_t end) {
+        size_t number = firsts[begin / grain];
+        for (size_t i = begin; i < end; ++i)
+            if (places[i] == place)
+                nodes[number++].node = int(i);
+    });
+}
+
+// Adds all others in their elements.
+std::vector<char> addNeighbours(const Geometry& mesh, const std::vector<char>& isWanted) {
+    std::vector<char> all = isWanted;
     for (const ShapeSet* set : mesh.getElementSets())
         parallelFor(set->size(), 1 << 14, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i)
-                if (std::ranges::any_of(set->getVertices(i),
-                                        [&](int node) { return places[size_t(node)] == besideSide; }))
+                if (std::ranges::any_of(set->getVertices(i), [&](int node) { return isWanted[size_t(node)] != 0; }))
                     for (const int node : set->getVertices(i))
-                        std::atomic_ref(isWanted[size_t(node)]).store(1, std::memory_order_relaxed);
+                        std::atomic_ref(all[size_t(node)]).store(1, std::memory_order_relaxed);
         });
-    return isWanted;
+    return all;
 }
 
 // Of those that lie farther inside; -1 when there is none.
@@ -219,49 +253,92 @@ int findNearest(int node, const std::vector<int>& others, const std::vector<Plac
     return nearest;
 }
 
+// How much of the bend that a field has around a point is there a layer farther inside, too. The values in the elements
+// beyond tell; `layer` is the way to their near side.
+double findBendInside(const Quadratic& field, const TripletD& layer, std::span<const ValueAt> beyond) {
+    constexpr double slanted = 0.1, faint = 1e-4;
+    const TripletD change = field.slopeAt(layer) - field.slope;
+    const double square = layer.dot(layer), bend = change.dot(layer),
+                 slope = std::max(field.slope.length(), field.bend() * std::sqrt(square)),
+                 least = square * (slanted * change.dot(change) + faint * slope * slope);
+    const auto depthOf = [&](const ValueAt& place) { return place.offset.dot(layer) / square; };
+    double nearest = DBL_MAX; // these are among those that the field comes from
+    for (const ValueAt& place : beyond)
+        nearest = std::min(nearest, depthOf(place));
+    double off = 0, squares = 0;
+    for (const ValueAt& place : beyond) {
+        const double bent = (depthOf(place) - nearest) * (depthOf(place) - 0.5) / 2; // by a bend of 1 from there on
+        off += bent * (place.value - field.valueAt(place.offset));
+        squares += bent * bent;
+    }
+    return squares > 0 && least > 0 ? 1 + off / squares * bend / std::max(bend * bend, least) : 1;
+}
+
+// How much of it goes on to the side: next to nothing beside a jump or a front, and less where it grows inwards.
+double findShare(double bendInside) {
+    return std::clamp(std::min(3.5 * bendInside, 2.6 - 1.4 * bendInside), 0., 1.);
+}
+
 } // namespace
+
+SideSlopes::List SideSlopes::keep(const auto& numbers) {
+    void* const memory = memory_.local().allocate(numbers.size() * sizeof(uint32_t), alignof(uint32_t));
+    auto* const list = static_cast<uint32_t*>(memory);
+    std::ranges::copy(numbers, list);
+    return {list, numbers.size()};
+}
 
 SideSlopes::SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joints, Values values) : values_(values) {
     if (mesh.hasUndefinedVertices())
         return;
     const TripletYOLVector& vertices = mesh.getVertices();
     const std::vector<Place> places = findPlaces(mesh, joints);
-    nexts_.reserve(size_t(std::ranges::count(places, besideSide)));
-    sides_.reserve(size_t(std::ranges::count(places, onSide)));
-    for (size_t i = 0; i < places.size(); ++i)
-        if (places[i] == besideSide)
-            nexts_.push_back({int(i), int(i), 1, {}, {}});
-        else if (places[i] == onSide)
-            sides_.push_back({int(i), {}});
+    collectNodesAt(besideSide, places, nexts_);
+    collectNodesAt(onSide, places, sides_);
     std::vector<char> isWanted(places.begin(), places.end());
     if (values == Values::inElements)
-        isWanted = addNeighbours(mesh, places);
+        isWanted = addNeighbours(mesh, addNeighbours(mesh, isWanted));
     const ElementsAround around(mesh, isWanted);
     parallelFor(nexts_.size(), 256, [&](size_t begin, size_t end) {
-        std::vector<int> nodes;
+        std::vector<int> nodes, inner;
+        std::vector<uint32_t> elements;
         for (size_t i = begin; i < end; ++i) {
             Next& next = nexts_[i];
+            next.like = uint32_t(i);
             collectNodes(around, next.node, nodes);
             next.trust = findTrust(vertices[size_t(next.node)], nodes, vertices);
             const auto findInner = [&] {
-                next.inner.clear();
-                std::ranges::copy_if(nodes, std::back_inserter(next.inner),
+                inner.clear();
+                std::ranges::copy_if(nodes, std::back_inserter(inner),
                                      [&](int node) { return places[size_t(node)] != onSide && node != next.node; });
             };
             findInner();
             if (values == Values::atVertices) {
-                next.places.assign(nodes.begin(), nodes.end());
+                next.anchor = next.node;
+                next.places = keep(nodes);
+                next.inner = keep(inner);
                 continue;
             }
-            collectElements(around, nodes, next.places);
-            next.anchor = findNearest(next.node, next.inner, places, vertices);
+            elements.clear();
+            collectElements(around, nodes, elements);
+            next.places = keep(elements);
+            next.anchor = findNearest(next.node, inner, places, vertices);
             if (next.anchor >= 0) { // those beside the side have no better slopes than the side
                 collectNodes(around, next.anchor, nodes);
                 findInner();
             } else
-                next.inner.push_back(next.node);
+                inner.push_back(next.node);
+            next.inner = keep(inner);
         }
     });
+    if (values == Values::inElements) {
+        parallelFor(nexts_.size(), 256, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                if (const int node = findBeyond(nexts_[i], vertices); node >= 0)
+                    nexts_[i].beyond = keep(around.at(node));
+        });
+        borrowAnchors(vertices);
+    }
     parallelFor(sides_.size(), 256, [&](size_t begin, size_t end) {
         std::vector<int> nodes;
         std::vector<uint32_t> found;
@@ -280,6 +357,46 @@ SideSlopes::SideSlopes(const DomainGeometry& mesh, const std::vector<int>& joint
     findFartherNexts(vertices, around);
 }
 
+// The node right behind the anchor; -1 when there is none.
+int SideSlopes::findBeyond(const Next& next, const TripletYOLVector& vertices) {
+    if (next.anchor < 0)
+        return -1;
+    const TripletD layer = wayTo(vertices[size_t(next.anchor)], vertices[size_t(next.node)]);
+    int best = -1;
+    double straightest = 0.5;
+    for (const uint32_t node : next.inner)
+        if (const TripletD way = wayTo(vertices[node], vertices[size_t(next.anchor)]);
+            way.dot(layer) > straightest * way.length() * layer.length()) {
+            straightest = way.dot(layer) / (way.length() * layer.length());
+            best = int(node);
+        }
+    return best;
+}
+
+// In edges and corners all neighbours may lie beside a side, too: theirs will do.
+void SideSlopes::borrowAnchors(const TripletYOLVector& vertices) {
+    std::vector<std::pair<uint32_t, uint32_t>> found;
+    for (uint32_t i = 0; i < nexts_.size(); ++i) {
+        const auto squareTo = [&](const Next& other) {
+            const Triplet way = vertices[size_t(other.anchor)] - vertices[size_t(nexts_[i].node)];
+            return way.dot(way);
+        };
+        const Next* nearest = nullptr;
+        if (nexts_[i].anchor < 0)
+            for (const uint32_t node : nexts_[i].inner)
+                if (const Next* other = std::ranges::lower_bound(nexts_, int(node), {}, &Next::node);
+                    other->anchor >= 0 && (!nearest || squareTo(*other) < squareTo(*nearest)))
+                    nearest = other;
+        if (nearest)
+            found.emplace_back(i, uint32_t(nearest - nexts_.begin()));
+    }
+    for (const auto& [to, from] : found) {
+        nexts_[to].anchor = nexts_[from].anchor;
+        nexts_[to].inner = nexts_[from].inner;
+        nexts_[to].like = from;
+    }
+}
+
 void SideSlopes::findFartherNexts(const TripletYOLVector& vertices, const ElementsAround& around) {
     constexpr int farthest = 3;
     const auto findSide = [&](int node) { return std::ranges::equal_range(sides_, node, {}, &Side::node); };
@@ -288,17 +405,19 @@ void SideSlopes::findFartherNexts(const TripletYOLVector& vertices, const Elemen
         open.clear();
         std::ranges::copy_if(sides_, std::back_inserter(open), [](const Side& side) { return side.nexts.empty(); });
         parallelFor(open.size(), 256, [&](size_t begin, size_t end) {
-            std::vector<int> nodes;
+            std::vector<int> nodes, beside;
             std::vector<uint32_t> found;
             for (size_t i = begin; i < end; ++i) {
                 collectNodes(around, open[i].node, nodes);
                 found.clear();
+                beside.clear();
                 for (const int node : nodes)
                     for (const Side& other : findSide(node))
                         if (!other.nexts.empty()) {
                             found.insert(found.end(), other.nexts.begin(), other.nexts.end());
-                            open[i].beside.push_back(node);
+                            beside.push_back(node);
                         }
+                open[i].beside = keep(beside);
                 keepNearest(open[i], found, vertices);
             }
         });
@@ -307,7 +426,7 @@ void SideSlopes::findFartherNexts(const TripletYOLVector& vertices, const Elemen
     }
 }
 
-void SideSlopes::keepNearest(Side& side, std::vector<uint32_t>& nexts, const TripletYOLVector& vertices) const {
+void SideSlopes::keepNearest(Side& side, std::vector<uint32_t>& nexts, const TripletYOLVector& vertices) {
     constexpr float near = 1.2f;
     const auto squareTo = [&](uint32_t next) {
         const Triplet way = vertices[size_t(nexts_[next].node)] - vertices[size_t(side.node)];
@@ -317,62 +436,79 @@ void SideSlopes::keepNearest(Side& side, std::vector<uint32_t>& nexts, const Tri
     float least = FLT_MAX;
     for (const uint32_t next : nexts)
         least = std::min(least, squareTo(next));
-    std::ranges::copy_if(nexts, std::back_inserter(side.nexts),
-                         [&](uint32_t next) { return squareTo(next) <= near * least; });
+    std::erase_if(nexts, [&](uint32_t next) { return !(squareTo(next) <= near * least); });
+    side.nexts = keep(nexts);
 }
 
 SideSlopes::Field SideSlopes::findField(const Next& next, const TripletYOLVector& slopes,
-                                        const TripletYOLVector& vertices, std::span<const ValueAt> places) const {
-    constexpr double faint = 0.1, smooth = 0.4, rough = 0.8;
-    const auto wayToNode = [&](int node) { return wayTo(vertices[size_t(node)], vertices[size_t(next.node)]); };
+                                        const TripletYOLVector& vertices, std::span<const ValueAt> places,
+                                        std::span<const ValueAt> beyond) const {
+    constexpr double faint = 0.1, fainter = 1e-3, smooth = 0.4, rough = 0.8;
+    const auto wayToNode = [&](size_t node) { return wayTo(vertices[node], vertices[size_t(next.node)]); };
     Quadratic field = fitQuadratic(places);
     // Beside a jump the slopes of the others don't go on in the same way.
-    double off = 0, all = 0;
-    for (const int node : next.inner) {
-        if (slopes[size_t(node)].isUndefined())
+    double off = 0, all = 0, along = 0, bends = 0;
+    for (const uint32_t node : next.inner) {
+        if (slopes[node].isUndefined())
             continue;
-        const TripletD expected = field.slopeAt(wayToNode(node)), change = expected - field.slope,
-                       difference = TripletD(slopes[size_t(node)]) - expected;
+        const TripletD way = wayToNode(node), expected = field.slopeAt(way), change = expected - field.slope,
+                       difference = TripletD(slopes[node]) - expected;
+        const double rounding = fainter * field.bend() * way.length();
         off += difference.dot(difference);
-        all += change.dot(change) + faint * faint * field.slope.dot(field.slope);
+        all += change.dot(change) + faint * faint * field.slope.dot(field.slope) + rounding * rounding;
+        along += difference.dot(change);
+        bends += change.dot(change) + rounding * rounding;
     }
     const double part = off > 0 ? std::sqrt(off / all) : 0;
+    // Slopes are half a layer behind. More bend by them counts less: uneven meshes have some of it, too.
+    const double more = bends > 0 ? along / bends : 0;
+    const double bendInside = !beyond.empty() ? findBendInside(field, wayToNode(size_t(next.anchor)), beyond)
+                                              : 1 + (more > 0 ? 1.2 : 2) * more;
     // In uneven meshes the slopes inside are a little off. At the side they are so, too: a step between them would be
     // large beside what the slopes change by within a thin layer.
     if (next.anchor >= 0 && !slopes[size_t(next.anchor)].isUndefined())
-        field.slope += TripletD(slopes[size_t(next.anchor)]) - field.slopeAt(wayToNode(next.anchor));
-    return {field, double(next.trust) * std::clamp((rough - part) / (rough - smooth), 0., 1.)};
+        field.slope += TripletD(slopes[size_t(next.anchor)]) - field.slopeAt(wayToNode(size_t(next.anchor)));
+    return {field, double(next.trust) * std::clamp((rough - part) / (rough - smooth), 0., 1.), bendInside};
 }
 
 void SideSlopes::extend(TripletYOLVector& slopes, const Geometry& mesh, const Reader& read,
                         const std::vector<FaceValue>& onFaces) const {
     const TripletYOLVector& vertices = mesh.getVertices();
     const NumberedElements elements(mesh);
-    std::vector<Field> fields(nexts_.size());
+    SharedArray<Field> fields(nexts_.size());
     parallelFor(nexts_.size(), 256, [&](size_t begin, size_t end) {
         std::vector<float> values;
-        std::vector<ValueAt> places;
+        std::vector<ValueAt> places, beyond;
         for (size_t i = begin; i < end; ++i) {
             const Next& next = nexts_[i];
+            fields[i].bendInside = 1;
             if (next.trust == 0 || slopes[size_t(next.node)].isUndefined())
                 continue;
-            values.resize(next.places.size());
-            read(next.places, values);
-            places.clear();
             const Triplet& origin = vertices[size_t(next.node)];
-            for (size_t k = 0; k < values.size(); ++k)
-                if (isDefined(values[k]))
-                    places.push_back({values_ == Values::atVertices
-                                          ? wayTo(vertices[next.places[k]], origin)
-                                          : wayToCentre(elements[next.places[k]], vertices, origin),
-                                      values[k]});
+            const auto collect = [&](const List& numbers, std::vector<ValueAt>& found) {
+                values.resize(numbers.count);
+                read({numbers.numbers, numbers.count}, values);
+                found.clear();
+                for (size_t k = 0; k < values.size(); ++k)
+                    if (isDefined(values[k]))
+                        found.push_back({values_ == Values::atVertices
+                                             ? wayTo(vertices[numbers.numbers[k]], origin)
+                                             : wayToCentre(elements[numbers.numbers[k]], vertices, origin),
+                                         values[k]});
+            };
+            collect(next.beyond, beyond);
+            collect(next.places, places);
             for (size_t k = 0; k < values.size() && !onFaces.empty(); ++k)
-                for (const FaceValue& face : std::ranges::equal_range(onFaces, next.places[k], {}, &FaceValue::element))
+                for (const FaceValue& face :
+                     std::ranges::equal_range(onFaces, next.places.numbers[k], {}, &FaceValue::element))
                     places.push_back({face.place - TripletD(origin), face.value});
             if (!places.empty())
-                fields[i] = findField(next, slopes, vertices, places);
+                fields[i] = findField(next, slopes, vertices, places, beyond);
         }
     });
+    const auto trustIn = [&](size_t next) {
+        return fields[next].trust * findShare(fields[nexts_[next].like].bendInside);
+    };
     std::vector<Triplet> found(sides_.size());
     parallelFor(sides_.size(), 1024, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
@@ -383,18 +519,22 @@ void SideSlopes::extend(TripletYOLVector& slopes, const Geometry& mesh, const Re
             const TripletD start = side.beside.empty() ? TripletD(found[i]) : meanOf(slopes, side.beside);
             TripletD slope = start;
             for (const uint32_t next : side.nexts) {
-                const auto& [field, trust] = fields[next];
+                const Quadratic& field = fields[next].aroundNext;
                 const TripletD way = wayTo(vertices[size_t(side.node)], vertices[size_t(nexts_[next].node)]);
-                slope += (field.slopeAt(way) - start) * (trust / static_cast<double>(side.nexts.size()));
+                slope += (field.slopeAt(way) - start) * (trustIn(next) / static_cast<double>(side.nexts.count));
             }
             found[i] = Triplet(slope);
         }
     });
-    for (size_t i = 0; i < sides_.size(); ++i)
-        slopes[size_t(sides_[i].node)] = found[i];
-    for (size_t i = 0; i < nexts_.size(); ++i)
-        if (Triplet& slope = slopes[size_t(nexts_[i].node)]; nexts_[i].anchor != nexts_[i].node && !slope.isUndefined())
-            slope = Triplet(TripletD(slope) + (fields[i].aroundNext.slope - TripletD(slope)) * fields[i].trust);
+    parallelFor(sides_.size(), 1 << 12, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            slopes[size_t(sides_[i].node)] = found[i];
+    });
+    parallelFor(values_ == Values::inElements ? nexts_.size() : 0, 1 << 12, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            if (Triplet& slope = slopes[size_t(nexts_[i].node)]; !slope.isUndefined())
+                slope = Triplet(TripletD(slope) + (fields[i].aroundNext.slope - TripletD(slope)) * trustIn(i));
+    });
 }
 
 } // namespace yol

@@ -4,7 +4,10 @@
 #include "Corvane/src/variables/ElementsAround.h"
 #include "Corvane/src/variables/QuadraticFit.h"
 
+#include <tbb/enumerable_thread_specific.h>
+
 #include <functional>
+#include <memory_resource>
 
 namespace yol {
 
@@ -31,31 +34,45 @@ class SideSlopes {
                 const std::vector<FaceValue>& onFaces = {}) const;
 
   private:
+    struct List {
+        const uint32_t* numbers;
+        size_t count;
+        const uint32_t* begin() const { return numbers; }
+        const uint32_t* end() const { return numbers + count; }
+        bool empty() const { return count == 0; }
+    };
     struct Next { // a node inside, beside a side
         int node;
-        int anchor;                   // the nearest one whose slope no side spoils; -1 when there is none
-        float trust;                  // less in thin layers that are bent
-        std::vector<uint32_t> places; // vertices or elements around it
-        std::vector<int> inner;       // vertices around it that don't lie on sides
+        int anchor;    // the nearest one whose slope no side spoils; -1 when there is none
+        uint32_t like; // in edges and corners another one, whose anchor it has; else itself
+        float trust;   // less in thin layers that are bent
+        List places;   // vertices or elements around it
+        List inner;    // vertices around the anchor that don't lie on sides
+        List beyond;   // elements behind the anchor
     };
     struct Side {
         int node;
-        std::vector<uint32_t> nexts; // the nearest
-        std::vector<int> beside{};   // for a node whose elements have all their nodes on sides: others on the side
+        List nexts;  // the nearest
+        List beside; // for a node whose elements have all their nodes on sides: others on the side
     };
     struct Field {
         Quadratic aroundNext;
         double trust = 0;
+        double bendInside = 1; // as a part of that here, a layer farther inside
     };
 
+    List keep(const auto& numbers);
+    static int findBeyond(const Next& next, const TripletYOLVector& vertices);
+    void borrowAnchors(const TripletYOLVector& vertices);
     void findFartherNexts(const TripletYOLVector& vertices, const ElementsAround& around);
-    void keepNearest(Side& side, std::vector<uint32_t>& nexts, const TripletYOLVector& vertices) const;
+    void keepNearest(Side& side, std::vector<uint32_t>& nexts, const TripletYOLVector& vertices);
     Field findField(const Next& next, const TripletYOLVector& slopes, const TripletYOLVector& vertices,
-                    std::span<const ValueAt> places) const;
+                    std::span<const ValueAt> places, std::span<const ValueAt> beyond) const;
 
     Values values_;
-    std::vector<Next> nexts_; // both by their nodes
-    std::vector<Side> sides_;
+    SharedArray<Next> nexts_; // both by their nodes
+    SharedArray<Side> sides_;
+    tbb::enumerable_thread_specific<std::pmr::monotonic_buffer_resource> memory_; // of the lists
 };
 
 } // namespace yol

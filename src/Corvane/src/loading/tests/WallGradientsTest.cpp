@@ -189,12 +189,14 @@ TEST_F(WallGradients, AreThoseOfTheSideItself) {
 
 TEST_F(WallGradients, DontGoOnFromAJumpNearby) {
     constexpr double height = 0.3, cell = height * radius;
-    for (const double jump : {1.5, 2.5, 3.7}) { // in layers
-        openWithSlope({height, height, "hexahedra", false, true},
-                      [&](double depth, double) { return depth > jump * cell ? 1. : 0.; });
-        for (const char* extreme : {"minVal", "maxVal"})
-            EXPECT_NEAR(calculate(extreme, "Wall", "Slope") * cell, 0, 0.01) << jump;
-    }
+    for (const bool isInCells : {false, true})
+        for (const double jump : {1.5, 2.5, 3.7}) { // in layers
+            openWithSlope({height, height, "hexahedra", isInCells, true},
+                          [&](double depth, double) { return depth > jump * cell ? 1. : 0.; });
+            const double expected = isInCells && jump < 2 ? -1 / 1.1 : 0; // between the first two cells
+            for (const char* extreme : {"minVal", "maxVal"})
+                EXPECT_NEAR(calculate(extreme, "Wall", "Slope Y") * cell, expected, 0.01) << jump << isInCells;
+        }
     openWithSlope({height, height, "hexahedra", false, true},
                   [&](double, double x) { return x > 2.5 * cell ? 1. : 0.; });
     for (const char* extreme : {"minVal", "maxVal"})
