@@ -306,15 +306,12 @@ std::map<std::string, Plate> findPlates(const std::string& name, const std::vect
     if (!mayTouch(results))
         return plates;
     const trovdi::DIJoints known = results.getJoints();
-    std::vector<size_t> solids;
-    for (size_t i = 0; i < meshes.size(); ++i)
-        if (known.solids.contains(meshes[i]->getName()))
-            solids.push_back(i);
-    for (const size_t i : solids) {
+    for (size_t i = 0; i < meshes.size(); ++i) {
         std::set<int> all;
         for (size_t number = 1; number <= meshes[i]->getDIFaceSetVec().size(); ++number)
             all.insert(int(number));
-        if (sources[i] && !sources[i]->scalar->isUndef(VarType::Current) &&
+        if (known.solids.contains(meshes[i]->getName()) && sources[i] &&
+            !sources[i]->scalar->isUndef(VarType::Current) &&
             sources[i]->findValues() == MeshSides::Values::inElements &&
             isSingleLayer(*meshes[i], all, {}, joints.ofMeshes[i].nodes))
             plates.emplace(meshes[i]->getName(), Plate{i, {}});
@@ -329,7 +326,7 @@ std::map<std::string, Plate> findPlates(const std::string& name, const std::vect
     for (const trovdi::DIJoints::Side& side : known.sides)
         sides[side.domain].insert(side.faceSet);
     for (auto& [domain, plate] : plates)
-        plate.touched = findTouchedElements(*meshes[plate.mesh], meshes, solids, touching->getVertices(plate.mesh));
+        plate.touched = findTouchedElements(*meshes[plate.mesh], meshes, touching->getVertices(plate.mesh));
     std::erase_if(plates, [&](const auto& named) {
         const auto& [domain, plate] = named;
         std::set<int>& own = sides[domain];
@@ -338,6 +335,10 @@ std::map<std::string, Plate> findPlates(const std::string& name, const std::vect
         std::ranges::transform(plate.touched, std::back_inserter(others), &TouchedElement::node);
         return !isSingleLayer(*meshes[plate.mesh], own, others, joints.ofMeshes[plate.mesh].nodes);
     });
+    for (auto& [domain, plate] : plates) // fluids have a temperature of their own there
+        std::erase_if(plate.touched, [&](const TouchedElement& touched) {
+            return !known.solids.contains(meshes[touched.domain]->getName());
+        });
     return plates;
 }
 

@@ -127,14 +127,14 @@ double findThickness(const DomainGeometry& plate) {
 } // namespace
 
 std::vector<TouchedElement> findTouchedElements(const DomainGeometry& plate, const std::vector<DomainGeometry*>& meshes,
-                                                const std::vector<size_t>& others, const std::vector<int>& matching) {
+                                                const std::vector<int>& matching) {
     std::vector<int> open;
     for (int node = 0; node < int(plate.getVertices().size()); ++node)
         if (!std::ranges::binary_search(matching, node))
             open.push_back(node);
     const double reach = open.empty() ? 0 : 0.05 * findThickness(plate);
     std::vector<TouchedElement> touched;
-    for (const size_t other : others) {
+    for (size_t other = 0; other < meshes.size(); ++other) {
         const DomainGeometry& mesh = *meshes[other];
         std::vector<TouchedElement> found(open.size());
         if (&mesh == &plate || open.empty())
@@ -153,7 +153,6 @@ std::vector<TouchedElement> findTouchedElements(const DomainGeometry& plate, con
         std::erase_if(found, [](const TouchedElement& one) { return !one.element; });
         std::ranges::move(found, std::back_inserter(touched));
     }
-    std::ranges::stable_sort(touched, {}, &TouchedElement::node);
     return touched;
 }
 

@@ -14,9 +14,9 @@ struct TouchedElement {
     TripletD centre;
     std::vector<float> weights; // of the element's nodes at that place
 };
-// Ascending by their nodes. `others`: the positions of the domains that count; `matching`: nodes that need none.
+// Of all other meshes. `matching`: nodes that need none, ascending.
 std::vector<TouchedElement> findTouchedElements(const DomainGeometry& plate, const std::vector<DomainGeometry*>& meshes,
-                                                const std::vector<size_t>& others, const std::vector<int>& matching);
+                                                const std::vector<int>& matching);
 
 // A domain with values in its elements.
 struct ValuedDomain {
