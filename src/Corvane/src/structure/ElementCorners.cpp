@@ -159,15 +159,7 @@ ElementCorners::ElementCorners(const Geometry& surface, const std::vector<Geomet
     takeParts(boundary);
     for (const Geometry* part : parts_)
         places_.push_back(part->getVertices());
-    TripletYOLVector model = surface.getVertices(), outwards(model.size());
-    for (const ShapeSet* set : surface.getFaceSets())
-        for (size_t i = 0; i < set->size(); ++i) {
-            model.push_back((*set)[i].calcCentroid(surface.getVertices()));
-            Triplet normal;
-            (*set)[i].getNormal(surface.getVertices(), normal);
-            outwards.push_back(normal);
-        }
-    const Search search(parts_, SurfaceMapping::Options::fromPreferences(), model, outwards);
+    const Search search(parts_, SurfaceMapping::Options::fromPreferences(), &surface);
     areas_ = ElementAreas(surface, parts_, search);
     const TripletYOLVector& nodes = surface.getVertices();
     std::vector<char> hasElement(nodes.size());

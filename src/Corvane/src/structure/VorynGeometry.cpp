@@ -71,7 +71,7 @@ GeometricZAQObject& VorynGeometry::getSurface() const {
 int VorynGeometry::mapOnto(GeometricZAQObject& boundary) {
     boundary_ = boundary.getPath();
     mapping_ = std::make_unique<SurfaceMapping>(getVertices(), boundary.getGeometry(),
-                                                SurfaceMapping::Options::fromPreferences(), getVertexNormals());
+                                                SurfaceMapping::Options::fromPreferences(), this);
     reachesAllNodes_ = true;
     for (size_t i = 0; i < nodeNumbers_.size(); ++i)
         reachesAllNodes_ &= mapping_->interpolant.getDomainNumber(i) >= 0;

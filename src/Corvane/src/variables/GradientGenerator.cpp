@@ -293,59 +293,78 @@ bool isSingleLayer(const DomainGeometry& mesh, const std::set<int>& faceSets, co
     return 2 * between > count;
 }
 
+struct Plate {
+    size_t mesh;
+    std::vector<TouchedElement> touched;
+};
+
 // Solids with one element from side to side, by their names.
-std::map<std::string, size_t> findPlates(const std::string& name, const std::vector<DomainGeometry*>& meshes,
-                                         const std::vector<std::unique_ptr<Source>>& sources, const Joints& joints,
-                                         TROVDIImp& results) {
-    std::map<std::string, size_t> layers;
-    for (size_t i = 0; mayTouch(results) && i < meshes.size(); ++i) {
+std::map<std::string, Plate> findPlates(const std::string& name, const std::vector<DomainGeometry*>& meshes,
+                                        const std::vector<std::unique_ptr<Source>>& sources, const Joints& joints,
+                                        TROVDIImp& results) {
+    std::map<std::string, Plate> plates;
+    if (!mayTouch(results))
+        return plates;
+    const trovdi::DIJoints known = results.getJoints();
+    for (size_t i = 0; i < meshes.size(); ++i) {
         std::set<int> all;
         for (size_t number = 1; number <= meshes[i]->getDIFaceSetVec().size(); ++number)
             all.insert(int(number));
-        if (sources[i] && !sources[i]->scalar->isUndef(VarType::Current) &&
+        if (known.solids.contains(meshes[i]->getName()) && sources[i] &&
+            !sources[i]->scalar->isUndef(VarType::Current) &&
             sources[i]->findValues() == MeshSides::Values::inElements &&
             isSingleLayer(*meshes[i], all, {}, joints.ofMeshes[i].nodes))
-            layers.emplace(meshes[i]->getName(), i);
+            plates.emplace(meshes[i]->getName(), Plate{i, {}});
     }
-    if (layers.empty())
-        return layers;
-    // A slice of a flow or a plate is a single layer, too, but between planes of symmetry: there the slope is 0.
+    if (plates.empty())
+        return plates;
+    // A slice of a plate is a single layer, too, but between planes of symmetry: there the slope is 0.
     const auto touching = SharedNodes::find({meshes.begin(), meshes.end()}, results, name, SharedNodes::Common::places);
-    const trovdi::DIJoints known = results.getJoints();
     std::map<std::string, std::set<int>> sides;
     for (const auto& [domain, number] : known.walls)
         sides[domain].insert(number);
     for (const trovdi::DIJoints::Side& side : known.sides)
         sides[side.domain].insert(side.faceSet);
-    std::erase_if(layers, [&](const auto& layer) {
-        const auto& [domain, i] = layer;
+    for (auto& [domain, plate] : plates)
+        plate.touched = findTouchedElements(*meshes[plate.mesh], meshes, touching->getVertices(plate.mesh));
+    std::erase_if(plates, [&](const auto& named) {
+        const auto& [domain, plate] = named;
         std::set<int>& own = sides[domain];
-        std::erase_if(own, [&](int number) { return size_t(number) > meshes[i]->getDIFaceSetVec().size(); });
-        return !known.solids.contains(domain) ||
-               !isSingleLayer(*meshes[i], own, touching->getVertices(i), joints.ofMeshes[i].nodes);
+        std::erase_if(own, [&](int number) { return size_t(number) > meshes[plate.mesh]->getDIFaceSetVec().size(); });
+        std::vector<int> others = touching->getVertices(plate.mesh);
+        std::ranges::transform(plate.touched, std::back_inserter(others), &TouchedElement::node);
+        return !isSingleLayer(*meshes[plate.mesh], own, others, joints.ofMeshes[plate.mesh].nodes);
     });
-    return layers;
+    for (auto& [domain, plate] : plates) // fluids have a temperature of their own there
+        std::erase_if(plate.touched, [&](const TouchedElement& touched) {
+            return !known.solids.contains(meshes[touched.domain]->getName());
+        });
+    return plates;
 }
 
 // A single value in a cell doesn't tell how it changes from one side of a plate to the other, but what touches it may.
 void completePlates(const std::string& name, const std::vector<DomainGeometry*>& meshes,
                     const std::vector<std::unique_ptr<Source>>& sources, const Joints& joints, TROVDIImp& results,
                     std::vector<TripletYOLVector>& gradients) {
-    std::map<std::string, size_t> plates = findPlates(name, meshes, sources, joints, results);
+    std::map<std::string, Plate> plates = findPlates(name, meshes, sources, joints, results);
     if (plates.empty())
         return;
     std::vector<ValuedDomain> domains(meshes.size());
     for (size_t i = 0; i < meshes.size(); ++i)
         if (sources[i] && sources[i]->inElements && !sources[i]->scalar->isUndef(VarType::Current))
-            domains[i] = {meshes[i], &gradients[i],
+            domains[i] = {meshes[i],
+                          &gradients[i],
                           [values = ElementValues(*sources[i]->inElements, *meshes[i]),
                            component = size_t(std::max(sources[i]->component, 0))](const Shape& element) {
                               return values.has(element) ? values[element][component] : UNDEFINED;
                           },
-                          plates.contains(meshes[i]->getName())};
+                          plates.contains(meshes[i]->getName()),
+                          {}};
+    for (auto& [domain, plate] : plates)
+        domains[plate.mesh].touched = std::move(plate.touched);
     const std::vector<char> isKnown = takeSlopesAcrossPlates(
         domains, *SharedNodes::find({meshes.begin(), meshes.end()}, results, name, SharedNodes::Common::values));
-    std::erase_if(plates, [&](const auto& plate) { return isKnown[plate.second] != 0; });
+    std::erase_if(plates, [&](const auto& plate) { return isKnown[plate.second.mesh] != 0; });
     if (plates.empty() || !WarningsOnce::isNew("single layers: " + name))
         return;
     const std::string first = "'" + StringUtilities::pathBaseName(plates.begin()->first) + "'";

@@ -1,8 +1,10 @@
 #include "Corvane/src/variables/PlateSlopes.h"
 
 #include "Corvane/src/variables/GradientSums.h"
+#include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
+#include <map>
 
 namespace yol {
 
@@ -45,6 +47,34 @@ std::vector<Sample> findValues(const ValuedDomain& domain, const std::vector<int
     return values;
 }
 
+// What touches a plate without having its nodes tells the value there, too.
+void addTouched(const std::vector<ValuedDomain>& domains, const ValuedDomain& plate, std::vector<int>& nodes,
+                std::vector<Sample>& values) {
+    std::map<int, Sample> all;
+    for (size_t i = 0; i < nodes.size(); ++i)
+        if (values[i].weight > 0)
+            all[nodes[i]] = values[i];
+    for (const TouchedElement& touched : plate.touched) {
+        const ValuedDomain& other = domains[touched.domain];
+        const float value = other.mesh && !other.isPlate ? other.valueIn(touched.element) : UNDEFINED;
+        if (!isDefined(value))
+            continue;
+        WeightedSumD slope;
+        for (size_t i = 0; i < touched.weights.size(); ++i)
+            if (const Triplet& there = (*other.slopes)[size_t(touched.element.getVertex(int(i)))]; !there.isUndefined())
+                slope += {TripletD(there), touched.weights[i]};
+        const TripletD way = TripletD(plate.mesh->getVertices()[size_t(touched.node)]) - touched.centre;
+        if (slope.weight > 0)
+            all[touched.node].add({}, value + slope.sum.dot(way) / slope.weight);
+    }
+    nodes.clear();
+    values.clear();
+    for (const auto& [node, value] : all) {
+        nodes.push_back(node);
+        values.push_back(value);
+    }
+}
+
 // True when most elements touch a place whose value is known.
 bool takeSlopes(const ValuedDomain& plate, const std::vector<int>& shared, const std::vector<Sample>& values) {
     constexpr double faint = 1e-9;
@@ -80,7 +110,51 @@ bool takeSlopes(const ValuedDomain& plate, const std::vector<int>& shared, const
     return true;
 }
 
+double findThickness(const DomainGeometry& plate) {
+    double volume = 0, area = 0;
+    size_t number = 0;
+    for (const ShapeSet* set : plate.getElementSets())
+        for (size_t i = 0; i < set->size(); ++i) {
+            double largest = 0;
+            for (int side = 0; side < (*set)[i].getNumFaces(); ++side)
+                largest = std::max<double>(largest, (*set)[i].getAreaVectorForFace(side, plate.getVertices()).length());
+            area += largest;
+            volume += plate.getElementVolumes()[number++];
+        }
+    return area > 0 ? volume / area : 0;
+}
+
 } // namespace
+
+std::vector<TouchedElement> findTouchedElements(const DomainGeometry& plate, const std::vector<DomainGeometry*>& meshes,
+                                                const std::vector<int>& matching) {
+    std::vector<int> open;
+    for (int node = 0; node < int(plate.getVertices().size()); ++node)
+        if (!std::ranges::binary_search(matching, node))
+            open.push_back(node);
+    const double reach = open.empty() ? 0 : 0.05 * findThickness(plate);
+    std::vector<TouchedElement> touched;
+    for (size_t other = 0; other < meshes.size(); ++other) {
+        const DomainGeometry& mesh = *meshes[other];
+        std::vector<TouchedElement> found(open.size());
+        if (&mesh == &plate || open.empty())
+            continue;
+        mesh.getElementTree(); // before many threads search
+        parallelFor(open.size(), 256, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i) {
+                TouchedElement& one = found[i];
+                one = {open[i], other, {}, {}, {}};
+                const Triplet& place = plate.getVertices()[size_t(open[i])];
+                one.element = mesh.findNearestElement(place, reach, one.weights).shape;
+                if (one.element)
+                    one.centre = TripletD(one.element.calcCentroid(mesh.getVertices()));
+            }
+        });
+        std::erase_if(found, [](const TouchedElement& one) { return !one.element; });
+        std::ranges::move(found, std::back_inserter(touched));
+    }
+    return touched;
+}
 
 std::vector<char> takeSlopesAcrossPlates(const std::vector<ValuedDomain>& domains, const SharedNodes& shared) {
     std::vector<std::vector<Sample>> values;
@@ -92,7 +166,11 @@ std::vector<char> takeSlopesAcrossPlates(const std::vector<ValuedDomain>& domain
     shared.addUp(all);
     std::vector<char> isKnown(domains.size());
     for (size_t i = 0; i < domains.size(); ++i)
-        isKnown[i] = domains[i].isPlate && takeSlopes(domains[i], shared.getVertices(i), values[i]);
+        if (domains[i].isPlate) {
+            std::vector<int> nodes = shared.getVertices(i);
+            addTouched(domains, domains[i], nodes, values[i]);
+            isKnown[i] = takeSlopes(domains[i], nodes, values[i]);
+        }
     return isKnown;
 }
 

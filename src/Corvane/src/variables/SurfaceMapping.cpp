@@ -13,7 +13,6 @@ namespace {
 constexpr size_t batchSize = 1 << 16;
 constexpr double reach = 0.05;    // of the boundary's extent
 constexpr double rounding = 1e-6; // of the same
-constexpr double similar = 3;     // distances
 
 bool isDirection(const Triplet& outwards) {
     return !(outwards == Triplet()) && !outwards.isUndefined();
@@ -22,21 +21,21 @@ bool isDirection(const Triplet& outwards) {
 } // namespace
 
 // Makes the search trees too, before many threads search.
-SurfaceMapping::Search::Search(const std::vector<Geometry*>& parts, const Options& options,
-                               const TripletYOLVector& model, const TripletYOLVector& outwards)
-    : parts_(parts), options_(options) {
+SurfaceMapping::Search::Search(const std::vector<Geometry*>& parts, const Options& options, const Geometry* model)
+    : parts_(parts), options_(options), model_(model) {
     Extents box;
     for (const Geometry* part : parts) {
         part->getFaceTree();
         box.add(part->getExtents());
     }
     extent_ = box.diagonal();
-    compareWith(model, outwards);
+    if (model)
+        compareWithModel();
 }
 
-// How far from the boundary the model lies, and which way it looks. Some of its places tell.
-void SurfaceMapping::Search::compareWith(const TripletYOLVector& model, const TripletYOLVector& outwards) {
-    constexpr size_t samples = 1000;
+// How far from the boundary the model lies, and which way it looks. Some of its elements tell.
+void SurfaceMapping::Search::compareWithModel() {
+    constexpr int samples = 1000;
     struct Sample {
         Triplet place, outwards;
         double distance;
@@ -44,73 +43,97 @@ void SurfaceMapping::Search::compareWith(const TripletYOLVector& model, const Tr
     std::vector<Sample> above;
     Match match;
     std::vector<float> scratch;
-    for (size_t i = 0; i < model.size(); i += model.size() / samples + 1) {
-        match.part = -1;
-        const double distance = findNearest(model[i], {}, DBL_MAX, match, scratch);
-        Triplet normal;
-        if (match.part < 0 || !match.face.getNormal(parts_[static_cast<size_t>(match.part)]->getVertices(), normal))
-            continue;
-        const double upright = std::fabs(normal.dot(model[i] - match.place));
-        if (distance - upright <= 0.1 * distance) // not beside them
-            above.push_back({model[i], outwards[i], upright});
-    }
+    model_->getFaceTree();
+    const int step = model_->getNumFaces() / samples + 1;
+    for (const ShapeSet* set : model_->getFaceSets())
+        for (size_t i = 0; i < set->size(); i += static_cast<size_t>(step)) {
+            const Triplet place = (*set)[i].calcCentroid(model_->getVertices());
+            Triplet normal, outwards;
+            const double distance = findNearest(place, match, scratch);
+            if (match.part < 0 || !(*set)[i].getNormal(model_->getVertices(), outwards) ||
+                !match.face.getNormal(parts_[static_cast<size_t>(match.part)]->getVertices(), normal))
+                continue;
+            const double upright = std::fabs(normal.dot(place - match.place));
+            if (distance - upright <= 0.1 * distance) // not beside them
+                above.push_back({place, outwards, upright});
+        }
     for (const Sample& sample : above)
         usualDistance_ += sample.distance / double(above.size());
 
     // The outside of a solid has elements that look each way. Those that lie on the boundary tell which is meant.
-    struct Way {
-        double closeness = 0, distance = 0, count = 0;
-    };
-    const auto compare = [&](float sign) {
-        Way way;
+    const auto findCloseness = [&](float sign) {
+        double closeness = 0;
         for (const Sample& sample : above)
-            if (const double limit = findLimit(sample.distance);
-                isDirection(sample.outwards) &&
-                findNearest(sample.place, sample.outwards * sign, limit, match, scratch) < limit) {
-                way.closeness += 1 / (sample.distance + 0.1 * usualDistance_ + rounding * extent_);
-                way.distance += sample.distance;
-                ++way.count;
-            }
-        return way;
+            if (findFacing(sample.place, sample.outwards * sign, sample.distance, match, scratch))
+                closeness += 1 / (sample.distance + 0.1 * usualDistance_ + rounding * extent_);
+        return closeness;
     };
-    const Way outside = compare(1), inside = compare(-1);
-    isTurned_ = inside.closeness > outside.closeness;
-    const Way& way = isTurned_ ? inside : outside;
-    facingDistance_ = way.count > 0 ? way.distance / way.count : 0;
+    isTurned_ = findCloseness(-1) > 2 * findCloseness(1); // between two sides both are about the same
 }
 
-// Up to there a side of a thin part counts as about as near as one at that distance: the model may lie nearer to one of
-// them, or pass through it on a curved sheet.
-double SurfaceMapping::Search::findLimit(double distance) const {
-    return similar * std::max(distance, usualDistance_) + rounding * extent_;
+// Whether a place of the boundary belongs to another element of the model than the one at that distance: one that lies
+// much nearer, or nearer and on the other side of a solid.
+bool SurfaceMapping::Search::isOfOther(const Triplet& place, double distance, const Triplet& outwards) const {
+    Triplet own, normal;
+    std::vector<float> weights;
+    const Shape nearest = model_->findNearestFace(place, own, weights).shape;
+    const double other = (place - own).length();
+    return nearest &&
+           (other < 0.5 * distance || (other < 0.98 * distance && nearest.getNormal(model_->getVertices(), normal) &&
+                                       normal.dot(outwards) < -0.3f));
 }
 
-// Leaves the match as it is where nothing is nearer than the limit.
-double SurfaceMapping::Search::findNearest(const Triplet& point, const Triplet& outwards, double limit, Match& match,
-                                           std::vector<float>& scratch) const {
-    std::vector<float>& weights = match.corners.weights;
-    double shortest = limit;
+double SurfaceMapping::Search::findNearest(const Triplet& point, Match& match, std::vector<float>& scratch) const {
+    match.part = -1;
+    double shortest = DBL_MAX;
     for (size_t i = 0; i < parts_.size(); ++i) {
         Triplet place;
-        const shapeIndex found = outwards == Triplet()
-                                     ? parts_[i]->findNearestFace(point, place, scratch)
-                                     : parts_[i]->findNearestFaceAgainst(outwards, shortest, point, place, scratch);
+        const shapeIndex found = parts_[i]->findNearestFace(point, place, scratch);
         if (const double distance = (point - place).length(); found.isValid() && distance < shortest) {
             shortest = distance;
             match.face = found.shape;
             match.place = place;
             match.part = static_cast<int>(i);
-            weights.swap(scratch);
+            match.corners.weights.swap(scratch);
         }
     }
     return shortest;
 }
 
+// The nearest face that looks against the direction. Leaves the match as it is where there is none. `nearest`: the
+// distance of any face.
+bool SurfaceMapping::Search::findFacing(const Triplet& point, const Triplet& outwards, double nearest, Match& match,
+                                        std::vector<float>& scratch) const {
+    // The other side of a thin part is seen from within the part, or from beyond its nearer side; the other side of a
+    // channel, from the flow.
+    const auto isOfThinPart = [&](const Shape& face, const Geometry& part, const Triplet& place) {
+        Triplet normal;
+        return face.getNormal(part.getVertices(), normal) &&
+               normal.dot(point - place) >= -1.01 * nearest - rounding * extent_ &&
+               !isOfOther(place, (point - place).length());
+    };
+    // The model may lie nearer to one side, or, if it is coarse, pass through a curved sheet.
+    double shortest = 3 * (nearest + 2 * usualDistance_) + rounding * extent_;
+    bool isFound = false;
+    for (size_t i = 0; i < parts_.size(); ++i) {
+        Triplet place;
+        const shapeIndex found = parts_[i]->findNearestFaceAgainst(outwards, shortest, point, place, scratch);
+        if (!found.isValid() || !isOfThinPart(found.shape, *parts_[i], place))
+            continue;
+        isFound = true;
+        shortest = (point - place).length();
+        match.face = found.shape;
+        match.place = place;
+        match.part = static_cast<int>(i);
+        match.corners.weights.swap(scratch);
+    }
+    return isFound;
+}
+
 void SurfaceMapping::Search::find(const Triplet& point, Match& match, std::vector<float>& scratch,
                                   const Triplet& outwards) const {
-    match.part = -1;
     match.isOtherSide = false;
-    double shortest = findNearest(point, {}, DBL_MAX, match, scratch);
+    double shortest = findNearest(point, match, scratch);
     if (match.part < 0)
         return;
     const Triplet direction = isTurned_ ? outwards * -1 : outwards;
@@ -119,16 +142,14 @@ void SurfaceMapping::Search::find(const Triplet& point, Match& match, std::vecto
         return match.face.getNormal(parts_[static_cast<size_t>(match.part)]->getVertices(), normal) &&
                normal.dot(direction) > -0.3f;
     };
-    if (isDirection(outwards) && looksAway()) {
-        const double limit = findLimit(shortest), facing = findNearest(point, direction, limit, match, scratch);
-        match.isOtherSide = facing < limit;
-        if (match.isOtherSide) {
-            shortest = facing;
-        } else if (shortest > similar * facingDistance_ + rounding * extent_) {
-            match.part = -1; // the back of a solid
+    if (model_ && isDirection(outwards) && looksAway()) {
+        match.isOtherSide = findFacing(point, direction, shortest, match, scratch);
+        if (!match.isOtherSide && isOfOther(match.place, shortest, outwards)) { // the back of a solid
+            match.part = -1;
             match.isOtherSide = true;
             return;
         }
+        shortest = (point - match.place).length();
     }
     std::vector<float>& weights = match.corners.weights;
     const Shape& face = match.face;
@@ -152,11 +173,12 @@ SurfaceMapping::Options SurfaceMapping::Options::fromPreferences() {
 }
 
 SurfaceMapping::SurfaceMapping(const TripletYOLVector& nodes, const std::vector<Geometry*>& parts,
-                               const Options& options, const TripletYOLVector& outwards) {
+                               const Options& options, const Geometry* model) {
     ProgressTracker progress(UserMsg("Interpolant Calculation"), false);
     progress.add("Vertex Iteration", 1, static_cast<int>(nodes.size() / batchSize + 1));
     progress.start("Vertex Iteration");
-    const Search search(parts, options, outwards.empty() ? TripletYOLVector() : nodes, outwards);
+    const Search search(parts, options, model);
+    const TripletYOLVector* outwards = model ? &model->getVertexNormals() : nullptr;
     std::vector<Search::Match> matches(std::min(batchSize, nodes.size()));
     size_t onFaces = 0;
     for (size_t first = 0; first < nodes.size(); first += batchSize) {
@@ -164,7 +186,7 @@ SurfaceMapping::SurfaceMapping(const TripletYOLVector& nodes, const std::vector<
         parallelFor(count, 512, [&](size_t begin, size_t end) {
             std::vector<float> scratch;
             for (size_t i = begin; i < end; ++i)
-                search.find(nodes[first + i], matches[i], scratch, outwards.empty() ? Triplet() : outwards[first + i]);
+                search.find(nodes[first + i], matches[i], scratch, outwards ? (*outwards)[first + i] : Triplet());
         });
         for (const Search::Match& match : std::span(matches).first(count)) {
             if (match.part >= 0)

@@ -27,32 +27,30 @@ struct SurfaceMapping {
             Triplet place; // the nearest one on it
             HybridInterpolantData corners;
         };
-        // `model`: where points will be asked for, if they have directions; `outwards`: these, as far as they are
-        // known.
-        Search(const std::vector<Geometry*>& parts, const Options& options, const TripletYOLVector& model = {},
-               const TripletYOLVector& outwards = {});
-        // Of two sides that are about equally near, as those of a sheet are to its middle, the one that the direction
-        // points away from is meant; it leads from there into the flow. The back of a solid, whose front lies on the
-        // boundary, finds nothing.
+        // `model`: what points with directions will belong to. It tells which way they look.
+        Search(const std::vector<Geometry*>& parts, const Options& options, const Geometry* model = nullptr);
+        // Of the two sides of a thin part, the one that the direction points away from is meant; it leads from there
+        // into the flow. The back of a solid, whose front lies on the boundary, finds nothing.
         void find(const Triplet& point, Match& match, std::vector<float>& scratch, const Triplet& outwards = {}) const;
 
       private:
-        void compareWith(const TripletYOLVector& model, const TripletYOLVector& outwards);
-        double findLimit(double distance) const;
-        double findNearest(const Triplet& point, const Triplet& outwards, double limit, Match& match,
-                           std::vector<float>& scratch) const;
+        void compareWithModel();
+        bool isOfOther(const Triplet& place, double distance, const Triplet& outwards = {}) const;
+        double findNearest(const Triplet& point, Match& match, std::vector<float>& scratch) const;
+        bool findFacing(const Triplet& point, const Triplet& outwards, double nearest, Match& match,
+                        std::vector<float>& scratch) const;
 
         const std::vector<Geometry*>& parts_;
         const Options options_;
         double extent_;
-        double usualDistance_ = 0;  // of the model
-        double facingDistance_ = 0; // of those places in it that face the boundary
-        bool isTurned_ = false;     // its directions lead away from the flow
+        const Geometry* const model_;
+        double usualDistance_ = 0; // of the model
+        bool isTurned_ = false;    // its directions lead away from the flow
     };
 
-    // Each node goes to the nearest face of all parts. `outwards`: for each node, or none.
+    // Each node goes to the nearest face of all parts. `model`: what the nodes belong to, if its elements have sides.
     SurfaceMapping(const TripletYOLVector& nodes, const std::vector<Geometry*>& parts, const Options& options,
-                   const TripletYOLVector& outwards = {});
+                   const Geometry* model = nullptr);
 
     // Its nodes are vertices of the parts, which it names by their domains.
     HybridInterpolant interpolant;

@@ -376,7 +376,7 @@ TEST_F(LoadsOnOwnSides, TheBackOfASolidBearsNothing) {
 }
 
 // A wing of an elliptic section, in a pressure that rises by 300 Pa/m along x and 2000 Pa/m along z. In the model, a
-// single element may be its nose.
+// single element may be its nose, and it may have a cavity, which bears nothing.
 TEST_F(LoadsOnOwnSides, ACoarseModelOfAWingBearsItsNoseToo) {
     using namespace cgnsNodes;
     constexpr int around = 64, layers = 4;
@@ -400,14 +400,26 @@ TEST_F(LoadsOnOwnSides, ACoarseModelOfAWingBearsItsNoseToo) {
     for (const int columns : {13, 20, 64})
         for (const int way : {1, -1}) {
             SCOPED_TRACE(columns * way);
-            importModel("Wing", columns, 2, [&](int i, int j) {
-                const double angle = way * 2 * pi * i / columns;
-                return Place{std::cos(angle), 0.5 * j, halfThickness * std::sin(angle)};
-            });
             const double volume = 0.5 * columns * std::sin(2 * pi / columns) * halfThickness;
-            EXPECT_NEAR(evaluate("force_x()@Model"), -300 * volume, 1);
+            const auto expectForce = [&] {
+                EXPECT_NEAR(evaluate("force_x()@Model"), -300 * volume, 1);
+                EXPECT_NEAR(evaluate("force_z()@Model"), -2000 * volume, 0.05 * 2000 * volume);
+            };
+            const auto importWing = [&](int rows, double wall) {
+                importModel("Wing", columns, rows, [&](int i, int j) {
+                    const double angle = way * 2 * pi * i / columns, inwards = j > 2 ? wall : 0;
+                    return Place{(1 - inwards) * std::cos(angle), 0.5 * std::min(j, 5 - j),
+                                 (halfThickness - inwards) * std::sin(angle)};
+                });
+            };
+            importWing(2, 0);
+            expectForce();
             EXPECT_NEAR(evaluate("areaInt(Pressure)@Model"), 1000 * evaluate("area()@Model"), 20) << "whole";
-            EXPECT_NEAR(evaluate("force_z()@Model"), -2000 * volume, 0.05 * 2000 * volume);
+            for (const double wall : {0.005, 0.04}) {
+                SCOPED_TRACE(testing::Message() << "hollow, with a wall of " << wall);
+                importWing(5, wall);
+                expectForce();
+            }
         }
 }
 
