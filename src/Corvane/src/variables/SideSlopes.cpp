@@ -274,7 +274,8 @@ double findBendInside(const Quadratic& field, const TripletD& layer, std::span<c
     return squares > 0 && least > 0 ? 1 + off / squares * bend / std::max(bend * bend, least) : 1;
 }
 
-// How much of it goes on to the side: next to nothing beside a jump or a front, and less where it grows inwards.
+// How much of it goes on to the side: all where it fades as in a boundary layer, nothing beside a jump, and less where
+// it grows inwards, as a wave does that has none on the side.
 double findShare(double bendInside) {
     return std::clamp(std::min(3.5 * bendInside, 2.6 - 1.4 * bendInside), 0., 1.);
 }
