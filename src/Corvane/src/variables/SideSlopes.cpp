@@ -79,9 +79,9 @@ std::vector<Place> findPlaces(const DomainGeometry& mesh, const std::vector<int>
         isJoint[size_t(node)] = 1;
     const std::vector<OuterFace> faces = findOuterFaces(mesh);
     std::vector<char> isOfSide(faces.size());
-    const auto mark = [&](int node, Place from, Place to) {
-        if (const std::atomic_ref place(places[size_t(node)]); place.load(std::memory_order_relaxed) == from)
-            place.store(to, std::memory_order_relaxed);
+    const auto mark = [&](int node, Place as) {
+        if (const std::atomic_ref place(places[size_t(node)]); place.load(std::memory_order_relaxed) == elsewhere)
+            place.store(as, std::memory_order_relaxed);
     };
     const auto findSides = [&](size_t first, size_t last) { // of one element
         const Shape& element = faces[first].element;
@@ -101,7 +101,7 @@ std::vector<Place> findPlaces(const DomainGeometry& mesh, const std::vector<int>
                 continue;
             isOfSide[i] = 1;
             for (const LocalNode corner : corners)
-                mark(element.getVertex(corner), elsewhere, onSide);
+                mark(element.getVertex(corner), onSide);
         }
     };
     parallelFor(faces.size(), 1 << 12, [&](size_t begin, size_t end) {
@@ -118,7 +118,7 @@ std::vector<Place> findPlaces(const DomainGeometry& mesh, const std::vector<int>
         for (size_t i = begin; i < end; ++i)
             for (const int node : isOfSide[i] ? nodesOf(faces[i].element) : std::span<const int>())
                 if (joints.empty() || !isJoint[size_t(node)]) // there half of what is around them isn't here
-                    mark(node, elsewhere, besideSide);
+                    mark(node, besideSide);
     });
     return places;
 }
@@ -274,7 +274,8 @@ double findBendInside(const Quadratic& field, const TripletD& layer, std::span<c
     return squares > 0 && least > 0 ? 1 + off / squares * bend / std::max(bend * bend, least) : 1;
 }
 
-// How much of it goes on to the side: next to nothing beside a jump or a front, and less where it grows inwards.
+// How much of it goes on to the side: all where it fades as in a boundary layer, nothing beside a jump, and less where
+// it grows inwards, as a wave does that has none on the side.
 double findShare(double bendInside) {
     return std::clamp(std::min(3.5 * bendInside, 2.6 - 1.4 * bendInside), 0., 1.);
 }

@@ -3,6 +3,7 @@
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/variables/ElementsAround.h"
 #include "Corvane/src/variables/QuadraticFit.h"
+#include "yol/DataHandling/SharedArray.h"
 
 #include <tbb/enumerable_thread_specific.h>
 

@@ -22,14 +22,16 @@ struct Layers {
     bool isFlat = false;
     double fromOrigin = 0, alongWall = 0; // where the wall begins: its height, and X
     double longer = 1;                    // than wide are the cells
+    int up = 8;
+    double growth = 1.2; // of the layers
 
-    static constexpr int along = 6, up = 8;
+    static constexpr int along = 6;
 
     Node makeZone(const std::function<double(double depth, double x)>& field) const {
         const double length = std::sqrt(ratio * height) * radius;
         std::vector<std::array<double, 3>> points;
         double depth = 0;
-        for (int k = 0; k <= up; depth += height * radius * std::pow(1.2, k++))
+        for (int k = 0; k <= up; depth += height * radius * std::pow(growth, k++))
             for (int j = 0; j <= along; ++j)
                 for (int i = 0; i <= along; ++i) {
                     const double way = (j - along / 2) * length, angle = isFlat ? 0 : way / radius;
@@ -185,6 +187,24 @@ TEST_F(WallGradients, AreThoseOfTheSideItself) {
                 for (const char* error : {"Along", "Across"}) // the layers grow by a fifth
                     EXPECT_NEAR(calculate(extreme, "Wall", error), 0, 0.6 * cell) << error;
         }
+}
+
+TEST_F(WallGradients, HoldInNarrowChannels) {
+    constexpr double height = 0.1, cell = height * radius;
+    for (const char* shape : {"hexahedra", "prisms", "tetrahedra", "polyhedra"})
+        for (const auto& [isInCells, fewest] : {std::pair(false, 2), {true, 3}})
+            for (int cells = fewest; cells < 6; ++cells) {
+                openWithSlope({.height = height,
+                               .ratio = height,
+                               .shape = shape,
+                               .isInCells = isInCells,
+                               .isFlat = true,
+                               .up = cells,
+                               .growth = 1},
+                              [&](double depth, double) { return 4 * depth / cell * (1 - depth / cell / cells); });
+                for (const char* extreme : {"minVal", "maxVal"})
+                    EXPECT_NEAR(calculate(extreme, "Wall", "Slope Y") * cell, -4, 0.01) << shape << isInCells << cells;
+            }
 }
 
 TEST_F(WallGradients, DontGoOnFromAJumpNearby) {
