@@ -2,6 +2,7 @@
 
 #include "Corvane/src/loading/CaseUpdates.h"
 #include "Corvane/src/loading/DataReader.h"
+#include "Corvane/src/store/OwnCases.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/WarningsOnce.h"
 #include "yol/ZAQCore/StepRecord.h"
@@ -20,7 +21,8 @@ static bool load(const std::string& caseName, int timestep) {
     return shows(caseName, timestep);
 }
 
-ShownTimesteps::ShownTimesteps() : activeCase_(CaseObjects::getReader().getValue("Active Case Name")) {
+ShownTimesteps::ShownTimesteps()
+    : activeCase_(CaseObjects::getReader().getValue("Active Case Name")), giveBackOwnCases_(rememberOwnCases()) {
     for (const ZAQObject* object : CaseObjects::getCases()) {
         timesteps_[object->getName()] = object->getIntValue("Current Timestep");
         previous_[object->getName()] = object->getValue("Previous Timestep");
@@ -36,6 +38,7 @@ bool ShownTimesteps::restore() const {
         if (ZAQObject* object = CaseObjects::findCase(caseName))
             object->setValueWithoutPending("Previous Timestep", timestep);
     CaseUpdates::activateCase(activeCase_);
+    giveBackOwnCases_();
     return isRestored;
 }
 

@@ -3,6 +3,7 @@
 #include "Corvane/src/commands/SuspendUpdatesGuard.h"
 #include "yol/Viewer/ViewerUpdateSentry.h"
 
+#include <functional>
 #include <map>
 #include <optional>
 
@@ -19,6 +20,7 @@ class ShownTimesteps {
 
   private:
     std::string activeCase_;
+    std::function<void()> giveBackOwnCases_;
     std::map<std::string, int> timesteps_;
     std::map<std::string, std::string> previous_; // before these
 };

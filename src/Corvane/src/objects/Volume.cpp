@@ -200,7 +200,7 @@ void buildVolume(GeometricZAQObject& volume) {
                 firstOfSet.push_back(firstOfSet.back() + set->size());
             select([&](std::span<const int> nodes, int set, int element) {
                 return rule.chooses(nodes, values,
-                                    ownValues.size() == 0 ? UNDEFINED : ownValues[firstOfSet[set] + element]) &&
+                                    ownValues.empty() ? UNDEFINED : ownValues[firstOfSet[set] + element]) &&
                        (!endsInside || std::ranges::any_of(nodes, [&](int node) { return sides.beyond[node] <= 0; }));
             });
         }

@@ -603,6 +603,7 @@ TEST_F(ChartsTest, EachCaseHasItsHistoryAndIsPutBackAfterAnInterrupt) {
         EXPECT_EQ(value("/DATA READER/CASE:Case tones", "Current Timestep"), "9");
         EXPECT_EQ(value("/DATA READER/CASE:Case pump", "Current Timestep"), "2");
         EXPECT_EQ(value("/DATA READER", "Active Case Name"), "Case pump");
+        EXPECT_EQ(value("/CHART:C", "Default Case Name"), "") << "nobody has looked at another case";
     };
     run(probe);
     chart(history, "Time Chart Type = Expression; Time Chart Expression = probe(Pressure)@Probe");
