@@ -293,6 +293,18 @@ bool isSingleLayer(const DomainGeometry& mesh, const std::set<int>& faceSets, co
     return 2 * between > count;
 }
 
+// Whether nearly all elements have one of these nodes: a slice has them at its rim alone.
+bool liesOn(const DomainGeometry& mesh, const std::vector<int>& nodes) {
+    std::vector<char> isOn(mesh.getVertices().size());
+    for (const int node : nodes)
+        isOn[size_t(node)] = 1;
+    size_t count = 0, found = 0;
+    for (const ShapeSet* set : mesh.getElementSets())
+        for (size_t i = 0; i < set->size(); ++i, ++count)
+            found += std::ranges::any_of(set->getVertices(i), [&](int node) { return isOn[size_t(node)] != 0; });
+    return 10 * found > 9 * count;
+}
+
 // Solids with one element from side to side, by their names.
 std::map<std::string, size_t> findPlates(const std::string& name, const std::vector<DomainGeometry*>& meshes,
                                          const std::vector<std::unique_ptr<Source>>& sources, const Joints& joints,
@@ -309,20 +321,31 @@ std::map<std::string, size_t> findPlates(const std::string& name, const std::vec
     }
     if (layers.empty())
         return layers;
-    // A slice of a flow or a plate is a single layer, too, but between planes of symmetry: there the slope is 0.
+    // A slice of a flow or a plate is a single layer, too, but between planes of symmetry, or faces without a
+    // condition: there the slope is 0.
     const auto touching = SharedNodes::find({meshes.begin(), meshes.end()}, results, name, SharedNodes::Common::places);
     const trovdi::DIJoints known = results.getJoints();
-    std::map<std::string, std::set<int>> sides;
+    std::map<std::string, std::set<int>> sides, free;
+    for (const auto& [domain, number] : known.faceSets)
+        free[domain].insert(number);
     for (const auto& [domain, number] : known.walls)
         sides[domain].insert(number);
     for (const trovdi::DIJoints::Side& side : known.sides)
         sides[side.domain].insert(side.faceSet);
     std::erase_if(layers, [&](const auto& layer) {
         const auto& [domain, i] = layer;
-        std::set<int>& own = sides[domain];
-        std::erase_if(own, [&](int number) { return size_t(number) > meshes[i]->getDIFaceSetVec().size(); });
-        return !known.solids.contains(domain) ||
-               !isSingleLayer(*meshes[i], own, touching->getVertices(i), joints.ofMeshes[i].nodes);
+        const auto isSingleBetween = [&, i = i](std::set<int> faceSets, const std::vector<int>& others) {
+            std::erase_if(faceSets, [&](int number) { return size_t(number) > meshes[i]->getDIFaceSetVec().size(); });
+            return isSingleLayer(*meshes[i], faceSets, others, joints.ofMeshes[i].nodes);
+        };
+        if (!known.solids.contains(domain))
+            return true;
+        const std::vector<int>& touched = touching->getVertices(i);
+        if (isSingleBetween(sides[domain], touched))
+            return false;
+        const bool isSlice = !liesOn(*meshes[i], touched) && isSingleBetween(free[domain], {});
+        sides[domain].merge(free[domain]);
+        return isSlice || !isSingleBetween(sides[domain], touched);
     });
     return layers;
 }

@@ -410,17 +410,35 @@ TEST_F(CgnsBlocks, TellTheSlopeAcrossAPlateBetweenThem) {
         start += cells;
     }
     const std::string path = folder + "between.cgns";
-    writeFile(path, {base("Base", 3, zones)});
-    run("> load filename=" + path +
-        "\nUSER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
-    size_t count = 0;
-    forNodes("Slope X", [&](const Triplet& at, float slope) {
-        if (at.x() < 4 || at.x() > 5 || slope < 50)
-            return; // the joints have two slopes
-        EXPECT_NEAR(slope, 100, 0.1);
-        ++count;
-    });
-    EXPECT_EQ(count, 32u);
+    const auto load = [&](const Nodes& all) {
+        writeFile(path, {base("Base", 3, all)});
+        warnings.clear();
+        run("> load filename=" + path +
+            "\nUSER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+    };
+    for (const bool isCoat : {false, true}) { // it lies on the last one alone
+        load(isCoat ? Nodes{zones[1], zones[2]} : zones);
+        size_t count = 0;
+        forNodes("Slope X", [&](const Triplet& at, float slope) {
+            if (at.x() < 4 || at.x() > 5 || slope < 50)
+                return; // the joints have two slopes
+            EXPECT_NEAR(slope, 100, 0.1);
+            ++count;
+        });
+        EXPECT_EQ(count, 32u);
+    }
+
+    for (const int row : {2, 5}) { // walls keep the plate apart on both sides, one of them only by what lies beyond
+        Ints nodes;
+        for (int i = 0; i < 16; ++i)
+            nodes.push_back(1 + i * row);
+        const Node side{"Side", "BC_t", "BCWall", {location("Vertex"), {"PointList", "IndexArray_t", nodes}}};
+        zones[row == 2 ? 1 : 2].children.push_back({"ZoneBC", "ZoneBC_t", {}, {side}});
+    }
+    load(zones);
+    forNodes("Slope X", [](const Triplet&, float) {});
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_NE(warnings[0].find("a single cell"), std::string::npos) << warnings[0];
 }
 
 // One side of the block is the axis: each of its elements sees a slice of what lies around it. Another side of a cone
