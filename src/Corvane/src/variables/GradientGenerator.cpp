@@ -366,9 +366,14 @@ void completePlates(const std::string& name, const std::vector<DomainGeometry*>&
                               return values.has(element) ? values[element][component] : UNDEFINED;
                           },
                           plates.contains(meshes[i]->getName())};
-    const std::vector<char> isKnown = takeSlopesAcrossPlates(
-        domains, *SharedNodes::find({meshes.begin(), meshes.end()}, results, name, SharedNodes::Common::values));
-    std::erase_if(plates, [&](const auto& plate) { return isKnown[plate.second] != 0; });
+    const auto shared = SharedNodes::find({meshes.begin(), meshes.end()}, results, name, SharedNodes::Common::values);
+    for (size_t before = 0; before != plates.size() && !plates.empty();) { // one plate may tell the next
+        before = plates.size();
+        const std::vector<char> isKnown = takeSlopesAcrossPlates(domains, *shared);
+        for (size_t i = 0; i < domains.size(); ++i)
+            domains[i].isPlate = domains[i].isPlate && !isKnown[i];
+        std::erase_if(plates, [&](const auto& plate) { return isKnown[plate.second] != 0; });
+    }
     if (plates.empty() || !WarningsOnce::isNew("single layers: " + name))
         return;
     const std::string first = "'" + StringUtilities::pathBaseName(plates.begin()->first) + "'";

@@ -378,14 +378,14 @@ TEST_F(CgnsBlocks, WarnOfPlatesInWhichNothingTellsTheSlope) {
         }
 }
 
-// A plate of one cell between two of four. The heat is the same in all, the materials are not.
-TEST_F(CgnsBlocks, TellTheSlopeAcrossAPlateBetweenThem) {
+// Two plates of one cell between two of four. The heat is the same in all, the materials are not.
+TEST_F(CgnsBlocks, TellTheSlopeAcrossPlatesBetweenThem) {
     const auto temperature = [](double x, double y) {
-        return 300 + 2 * y + (x < 4 ? 5 * x : x < 5 ? 20 + 100 * (x - 4) : 120 + 7 * (x - 5));
+        return 300 + 2 * y + (x < 4 ? 5 * x : x < 6 ? 20 + 100 * (x - 4) : 220 + 7 * (x - 6));
     };
     Nodes zones;
     double start = 0;
-    for (const int cells : {4, 1, 4}) {
+    for (const int cells : {4, 1, 1, 4}) {
         Reals xyz[3], values;
         Longs corners;
         for (int k = 0; k < 4; ++k)
@@ -416,24 +416,24 @@ TEST_F(CgnsBlocks, TellTheSlopeAcrossAPlateBetweenThem) {
         run("> load filename=" + path +
             "\nUSER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
     };
-    for (const bool isCoat : {false, true}) { // it lies on the last one alone
-        load(isCoat ? Nodes{zones[1], zones[2]} : zones);
+    for (const bool areCoats : {false, true}) { // on the last one alone
+        load(areCoats ? Nodes(zones.begin() + 1, zones.end()) : zones);
         size_t count = 0;
         forNodes("Slope X", [&](const Triplet& at, float slope) {
-            if (at.x() < 4 || at.x() > 5 || slope < 50)
+            if (at.x() < 4 || at.x() > 6 || slope < 50)
                 return; // the joints have two slopes
             EXPECT_NEAR(slope, 100, 0.1);
             ++count;
         });
-        EXPECT_EQ(count, 32u);
+        EXPECT_EQ(count, 64u);
     }
 
-    for (const int row : {2, 5}) { // walls keep the plate apart on both sides, one of them only by what lies beyond
+    for (const int row : {2, 5}) { // walls on the first plate, and on what lies behind the second
         Ints nodes;
         for (int i = 0; i < 16; ++i)
             nodes.push_back(1 + i * row);
         const Node side{"Side", "BC_t", "BCWall", {location("Vertex"), {"PointList", "IndexArray_t", nodes}}};
-        zones[row == 2 ? 1 : 2].children.push_back({"ZoneBC", "ZoneBC_t", {}, {side}});
+        zones[row == 2 ? 1 : 3].children.push_back({"ZoneBC", "ZoneBC_t", {}, {side}});
     }
     load(zones);
     forNodes("Slope X", [](const Triplet&, float) {});
