@@ -145,14 +145,14 @@ class Trimmer {
     std::vector<Exit> exits_;
 };
 
+} // namespace
+
 bool isFlat(const Geometry& surface) {
     const TripletYOLVector& areas = surface.getFaceAreaVectors();
     return areas.empty() || std::ranges::all_of(areas, [&](const Triplet& area) {
                return area.dot(areas[0]) > 0.9999f * area.length() * areas[0].length();
            });
 }
-
-} // namespace
 
 GeometryAutoPtr keepInDomains(const Geometry& surface, const std::vector<std::string>& domains) {
     const Domains known(domains);

@@ -7,6 +7,9 @@
 
 namespace yol {
 
+// Whether all faces point the same way.
+bool isFlat(const Geometry& surface);
+
 // What lies in the domains of a surface of given points. Sides of faces that lead out are cut where the mesh ends. The
 // result knows its way to the domains; null when there is none.
 GeometryAutoPtr keepInDomains(const Geometry& surface, const std::vector<std::string>& domains);

@@ -12,6 +12,7 @@
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeomDataAccess/Locations.h"
+#include "yol/GeomDataAccess/SampledSurface.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/CutAtJump.h"
 #include "yol/Geometry/CutPart.h"
@@ -113,6 +114,10 @@ void readSurface(GeometricZAQObject& surface) {
 void readTriangles(GeometricZAQObject& surface) {
     const GeometryAutoPtr drawn = readStlFile(getInputFile(surface), surface.getValue("File Units"));
     surface.deleteAllGeometry();
+    if (isFlat(*drawn)) { // as a plane
+        setSampledGeometry(surface, makeAsFineAsMeshes(surface, *drawn), Beyond::CutOffBesideRest);
+        return;
+    }
     constexpr int finerAtRim = 4;
     setSampledGeometry(surface, makeAsFineAsMeshes(surface, *drawn, finerAtRim));
 }

@@ -298,6 +298,18 @@ struct Plate {
     std::vector<TouchedElement> touched;
 };
 
+// Whether nearly all elements have one of these nodes: a slice has them at its rim alone.
+bool liesOn(const DomainGeometry& mesh, const std::vector<int>& nodes) {
+    std::vector<char> isOn(mesh.getVertices().size());
+    for (const int node : nodes)
+        isOn[size_t(node)] = 1;
+    size_t count = 0, found = 0;
+    for (const ShapeSet* set : mesh.getElementSets())
+        for (size_t i = 0; i < set->size(); ++i, ++count)
+            found += std::ranges::any_of(set->getVertices(i), [&](int node) { return isOn[size_t(node)] != 0; });
+    return 10 * found > 9 * count;
+}
+
 // Solids with one element from side to side, by their names.
 std::map<std::string, Plate> findPlates(const std::string& name, const std::vector<DomainGeometry*>& meshes,
                                         const std::vector<std::unique_ptr<Source>>& sources, const Joints& joints,
@@ -318,9 +330,12 @@ std::map<std::string, Plate> findPlates(const std::string& name, const std::vect
     }
     if (plates.empty())
         return plates;
-    // A slice of a plate is a single layer, too, but between planes of symmetry: there the slope is 0.
+    // A slice of a flow or a plate is a single layer, too, but between planes of symmetry, or faces without a
+    // condition: there the slope is 0.
     const auto touching = SharedNodes::find({meshes.begin(), meshes.end()}, results, name, SharedNodes::Common::places);
-    std::map<std::string, std::set<int>> sides;
+    std::map<std::string, std::set<int>> sides, free;
+    for (const auto& [domain, number] : known.faceSets)
+        free[domain].insert(number);
     for (const auto& [domain, number] : known.walls)
         sides[domain].insert(number);
     for (const trovdi::DIJoints::Side& side : known.sides)
@@ -328,12 +343,20 @@ std::map<std::string, Plate> findPlates(const std::string& name, const std::vect
     for (auto& [domain, plate] : plates)
         plate.touched = findTouchedElements(*meshes[plate.mesh], meshes, touching->getVertices(plate.mesh));
     std::erase_if(plates, [&](const auto& named) {
-        const auto& [domain, plate] = named;
-        std::set<int>& own = sides[domain];
-        std::erase_if(own, [&](int number) { return size_t(number) > meshes[plate.mesh]->getDIFaceSetVec().size(); });
+        const std::string& domain = named.first;
+        const Plate& plate = named.second;
+        const DomainGeometry& mesh = *meshes[plate.mesh];
+        const auto isSingleBetween = [&](std::set<int> faceSets, const std::vector<int>& others) {
+            std::erase_if(faceSets, [&](int number) { return size_t(number) > mesh.getDIFaceSetVec().size(); });
+            return isSingleLayer(mesh, faceSets, others, joints.ofMeshes[plate.mesh].nodes);
+        };
         std::vector<int> others = touching->getVertices(plate.mesh);
         std::ranges::transform(plate.touched, std::back_inserter(others), &TouchedElement::node);
-        return !isSingleLayer(*meshes[plate.mesh], own, others, joints.ofMeshes[plate.mesh].nodes);
+        if (isSingleBetween(sides[domain], others))
+            return false;
+        const bool isSlice = !liesOn(mesh, others) && isSingleBetween(free[domain], {});
+        sides[domain].merge(free[domain]);
+        return isSlice || !isSingleBetween(sides[domain], others);
     });
     for (auto& [domain, plate] : plates) // fluids have a temperature of their own there
         std::erase_if(plate.touched, [&](const TouchedElement& touched) {
@@ -362,9 +385,14 @@ void completePlates(const std::string& name, const std::vector<DomainGeometry*>&
                           {}};
     for (auto& [domain, plate] : plates)
         domains[plate.mesh].touched = std::move(plate.touched);
-    const std::vector<char> isKnown = takeSlopesAcrossPlates(
-        domains, *SharedNodes::find({meshes.begin(), meshes.end()}, results, name, SharedNodes::Common::values));
-    std::erase_if(plates, [&](const auto& plate) { return isKnown[plate.second.mesh] != 0; });
+    const auto shared = SharedNodes::find({meshes.begin(), meshes.end()}, results, name, SharedNodes::Common::values);
+    for (size_t before = 0; before != plates.size() && !plates.empty();) { // one plate may tell the next
+        before = plates.size();
+        const std::vector<char> isKnown = takeSlopesAcrossPlates(domains, *shared);
+        for (size_t i = 0; i < domains.size(); ++i)
+            domains[i].isPlate = domains[i].isPlate && !isKnown[i];
+        std::erase_if(plates, [&](const auto& plate) { return isKnown[plate.second.mesh] != 0; });
+    }
     if (plates.empty() || !WarningsOnce::isNew("single layers: " + name))
         return;
     const std::string first = "'" + StringUtilities::pathBaseName(plates.begin()->first) + "'";

@@ -438,6 +438,69 @@ TEST_F(CgnsBlocks, TellTheSlopeAcrossAPlateBetweenThem) {
     }
 }
 
+// Two plates of one cell between two of four. The heat is the same in all, the materials are not.
+TEST_F(CgnsBlocks, TellTheSlopeAcrossPlatesBetweenThem) {
+    const auto temperature = [](double x, double y) {
+        return 300 + 2 * y + (x < 4 ? 5 * x : x < 6 ? 20 + 100 * (x - 4) : 220 + 7 * (x - 6));
+    };
+    Nodes zones;
+    double start = 0;
+    for (const int cells : {4, 1, 1, 4}) {
+        Reals xyz[3], values;
+        Longs corners;
+        for (int k = 0; k < 4; ++k)
+            for (int j = 0; j < 4; ++j)
+                for (int i = 0; i <= cells; ++i) {
+                    xyz[0].push_back(start + i);
+                    xyz[1].push_back(j);
+                    xyz[2].push_back(k);
+                    if (i == cells || j == 3 || k == 3)
+                        continue;
+                    const int64_t row = cells + 1, layer = 4 * row, first = 1 + i + j * row + k * layer;
+                    for (const int64_t corner : {first, first + layer})
+                        corners.insert(corners.end(), {corner, corner + 1, corner + row + 1, corner + row});
+                    values.push_back(temperature(start + i + 0.5, j + 0.5));
+                }
+        zones.push_back(
+            zone("Block" + std::to_string(zones.size()), {int64_t(xyz[0].size()), int64_t(values.size()), 0},
+                 {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])}));
+        zones.back().children.push_back(
+            section("Cells", 17, {1, int64_t(values.size())}, {array("ElementConnectivity", corners)}));
+        zones.back().children.push_back(solution("Values", {location("CellCenter"), array("Temperature", values)}));
+        start += cells;
+    }
+    const std::string path = folder + "between.cgns";
+    const auto load = [&](const Nodes& all) {
+        writeFile(path, {base("Base", 3, all)});
+        warnings.clear();
+        run("> load filename=" + path +
+            "\nUSER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+    };
+    for (const bool areCoats : {false, true}) { // on the last one alone
+        load(areCoats ? Nodes(zones.begin() + 1, zones.end()) : zones);
+        size_t count = 0;
+        forNodes("Slope X", [&](const Triplet& at, float slope) {
+            if (at.x() < 4 || at.x() > 6 || slope < 50)
+                return; // the joints have two slopes
+            EXPECT_NEAR(slope, 100, 0.1);
+            ++count;
+        });
+        EXPECT_EQ(count, 64u);
+    }
+
+    for (const int row : {2, 5}) { // walls on the first plate, and on what lies behind the second
+        Ints nodes;
+        for (int i = 0; i < 16; ++i)
+            nodes.push_back(1 + i * row);
+        const Node side{"Side", "BC_t", "BCWall", {location("Vertex"), {"PointList", "IndexArray_t", nodes}}};
+        zones[row == 2 ? 1 : 3].children.push_back({"ZoneBC", "ZoneBC_t", {}, {side}});
+    }
+    load(zones);
+    forNodes("Slope X", [](const Triplet&, float) {});
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_NE(warnings[0].find("a single cell"), std::string::npos) << warnings[0];
+}
+
 // One side of the block is the axis: each of its elements sees a slice of what lies around it. Another side of a cone
 // is only its tip.
 TEST_F(CgnsBlocks, KnowTheSlopeAtAnAxisAndATip) {

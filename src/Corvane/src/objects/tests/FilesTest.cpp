@@ -196,10 +196,10 @@ TEST_F(ObjectFilesTest, StlFilesMayBeTextOrBinary) {
         run("USER SURFACE:" + name + "\n  Option = From STL File\n  Input File = " + folder + name + ".stl\nEND\n");
     };
     add("Large", "vertex 0.7 -5 -4\nvertex 0.7 6 -4\nvertex 0.7 0 8\n");
-    EXPECT_NEAR(areaOf("/USER SURFACE:Large"), 66, 1e-3);
-    EXPECT_NEAR(std::abs(evaluate("massFlow()@Large")), 2, 0.04);
+    EXPECT_NEAR(areaOf("/USER SURFACE:Large"), 1, 0.01);
+    EXPECT_NEAR(std::abs(evaluate("massFlow()@Large")), 2, 0.02);
     add("Corner", "vertex 0.8 0.6 0.6\nvertex 1.3 1.3 -0.4\nvertex -0.7 1.3 0.1\n");
-    EXPECT_NEAR(areaOf("/USER SURFACE:Corner"), 1.13413, 1e-4);
+    EXPECT_NEAR(areaOf("/USER SURFACE:Corner"), 0.3691, 0.01);
 
     write("coarse.csv", "[Data]\nX [ m ], Y [ m ], Z [ m ]\n0.5, 0, 0\n0.5, 1, 0\n0.5, 1, 1\n0.5, 0, 1\n\n"
                         "[Faces]\n0, 1, 2, 3\n");
