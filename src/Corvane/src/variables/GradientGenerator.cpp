@@ -269,11 +269,8 @@ class Joints {
     std::shared_ptr<const SharedNodes> shared_;
 };
 
-// Whether most elements have all their nodes on these face sets or among others, and none on a joint that tells the
-// slope beyond.
-bool isSingleLayer(const DomainGeometry& mesh, const std::set<int>& faceSets, const std::vector<int>& others,
-                   const std::vector<int>& joints) {
-    constexpr size_t samples = 4096;
+// For each node of the mesh.
+std::vector<char> findNodesOn(const DomainGeometry& mesh, const std::set<int>& faceSets) {
     std::vector<char> isOnSide(mesh.getVertices().size());
     for (const int number : faceSets) {
         const trovdi::DIFaceSet& faces = mesh.getDIFaceSetVec()[size_t(number) - 1];
@@ -282,6 +279,15 @@ bool isSingleLayer(const DomainGeometry& mesh, const std::set<int>& faceSets, co
                 for (const LocalNode node : element.getFace(side))
                     isOnSide[size_t(element.getVertex(node))] = 1;
     }
+    return isOnSide;
+}
+
+// Whether most elements have all their nodes on these face sets or among others, and none on a joint that tells the
+// slope beyond.
+bool isSingleLayer(const DomainGeometry& mesh, const std::set<int>& faceSets, const std::vector<int>& others,
+                   const std::vector<int>& joints) {
+    constexpr size_t samples = 4096;
+    std::vector<char> isOnSide = findNodesOn(mesh, faceSets);
     for (const int node : others)
         isOnSide[size_t(node)] = 1;
     for (const int node : joints)
@@ -297,6 +303,18 @@ struct Plate {
     size_t mesh;
     std::vector<TouchedElement> touched;
 };
+
+// Whether nearly all elements have one of these nodes: a slice has them at its rim alone.
+bool liesOn(const DomainGeometry& mesh, const std::vector<int>& nodes) {
+    std::vector<char> isOn(mesh.getVertices().size());
+    for (const int node : nodes)
+        isOn[size_t(node)] = 1;
+    size_t count = 0, found = 0;
+    for (const ShapeSet* set : mesh.getElementSets())
+        for (size_t i = 0; i < set->size(); ++i, ++count)
+            found += std::ranges::any_of(set->getVertices(i), [&](int node) { return isOn[size_t(node)] != 0; });
+    return 10 * found > 9 * count;
+}
 
 // Solids with one element from side to side, by their names.
 std::map<std::string, Plate> findPlates(const std::string& name, const std::vector<DomainGeometry*>& meshes,
@@ -318,9 +336,12 @@ std::map<std::string, Plate> findPlates(const std::string& name, const std::vect
     }
     if (plates.empty())
         return plates;
-    // A slice of a plate is a single layer, too, but between planes of symmetry: there the slope is 0.
+    // A slice of a flow or a plate is a single layer, too, but between planes of symmetry, or faces without a
+    // condition: there the slope is 0.
     const auto touching = SharedNodes::find({meshes.begin(), meshes.end()}, results, name, SharedNodes::Common::places);
-    std::map<std::string, std::set<int>> sides;
+    std::map<std::string, std::set<int>> sides, free;
+    for (const auto& [domain, number] : known.faceSets)
+        free[domain].insert(number);
     for (const auto& [domain, number] : known.walls)
         sides[domain].insert(number);
     for (const trovdi::DIJoints::Side& side : known.sides)
@@ -328,18 +349,50 @@ std::map<std::string, Plate> findPlates(const std::string& name, const std::vect
     for (auto& [domain, plate] : plates)
         plate.touched = findTouchedElements(*meshes[plate.mesh], meshes, touching->getVertices(plate.mesh));
     std::erase_if(plates, [&](const auto& named) {
-        const auto& [domain, plate] = named;
-        std::set<int>& own = sides[domain];
-        std::erase_if(own, [&](int number) { return size_t(number) > meshes[plate.mesh]->getDIFaceSetVec().size(); });
+        const std::string& domain = named.first;
+        const Plate& plate = named.second;
+        const DomainGeometry& mesh = *meshes[plate.mesh];
+        const auto isSingleBetween = [&](std::set<int> faceSets, const std::vector<int>& others) {
+            std::erase_if(faceSets, [&](int number) { return size_t(number) > mesh.getDIFaceSetVec().size(); });
+            return isSingleLayer(mesh, faceSets, others, joints.ofMeshes[plate.mesh].nodes);
+        };
         std::vector<int> others = touching->getVertices(plate.mesh);
         std::ranges::transform(plate.touched, std::back_inserter(others), &TouchedElement::node);
-        return !isSingleLayer(*meshes[plate.mesh], own, others, joints.ofMeshes[plate.mesh].nodes);
+        if (isSingleBetween(sides[domain], others))
+            return false;
+        const bool isSlice = !liesOn(mesh, others) && isSingleBetween(free[domain], {});
+        sides[domain].merge(free[domain]);
+        return isSlice || !isSingleBetween(sides[domain], others);
     });
-    for (auto& [domain, plate] : plates) // fluids have a temperature of their own there
-        std::erase_if(plate.touched, [&](const TouchedElement& touched) {
-            return !known.solids.contains(meshes[touched.domain]->getName());
-        });
     return plates;
+}
+
+// Fluids, and what lies behind a wall, have a temperature of their own where they touch a plate.
+void dropWhatIsApart(std::map<std::string, Plate>& plates, const std::vector<DomainGeometry*>& meshes,
+                     const trovdi::DIJoints& known) {
+    std::map<size_t, std::vector<char>> onWalls;
+    const auto isOnWall = [&](size_t mesh, int node) {
+        std::vector<char>& nodes = onWalls[mesh];
+        if (nodes.empty()) {
+            std::set<int> walls;
+            for (const auto& [domain, number] : known.walls)
+                if (domain == meshes[mesh]->getName() && size_t(number) <= meshes[mesh]->getDIFaceSetVec().size())
+                    walls.insert(number);
+            nodes = findNodesOn(*meshes[mesh], walls);
+        }
+        return nodes[size_t(node)] != 0;
+    };
+    const auto isBeyondWall = [&](const TouchedElement& touched) {
+        for (size_t i = 0; i < touched.weights.size(); ++i)
+            if (touched.weights[i] > 0.01f && !isOnWall(touched.domain, touched.element.getVertex(int(i))))
+                return false;
+        return true;
+    };
+    for (auto& [domain, plate] : plates)
+        std::erase_if(plate.touched, [&, mesh = plate.mesh](const TouchedElement& touched) {
+            return isOnWall(mesh, touched.node) || isBeyondWall(touched) ||
+                   !known.solids.contains(meshes[touched.domain]->getName());
+        });
 }
 
 // A single value in a cell doesn't tell how it changes from one side of a plate to the other, but what touches it may.
@@ -349,6 +402,7 @@ void completePlates(const std::string& name, const std::vector<DomainGeometry*>&
     std::map<std::string, Plate> plates = findPlates(name, meshes, sources, joints, results);
     if (plates.empty())
         return;
+    dropWhatIsApart(plates, meshes, results.getJoints());
     std::vector<ValuedDomain> domains(meshes.size());
     for (size_t i = 0; i < meshes.size(); ++i)
         if (sources[i] && sources[i]->inElements && !sources[i]->scalar->isUndef(VarType::Current))
@@ -362,9 +416,14 @@ void completePlates(const std::string& name, const std::vector<DomainGeometry*>&
                           {}};
     for (auto& [domain, plate] : plates)
         domains[plate.mesh].touched = std::move(plate.touched);
-    const std::vector<char> isKnown = takeSlopesAcrossPlates(
-        domains, *SharedNodes::find({meshes.begin(), meshes.end()}, results, name, SharedNodes::Common::values));
-    std::erase_if(plates, [&](const auto& plate) { return isKnown[plate.second.mesh] != 0; });
+    const auto shared = SharedNodes::find({meshes.begin(), meshes.end()}, results, name, SharedNodes::Common::values);
+    for (size_t before = 0; before != plates.size() && !plates.empty();) { // one plate may tell the next
+        before = plates.size();
+        const std::vector<char> isKnown = takeSlopesAcrossPlates(domains, *shared);
+        for (size_t i = 0; i < domains.size(); ++i)
+            domains[i].isPlate = domains[i].isPlate && !isKnown[i];
+        std::erase_if(plates, [&](const auto& plate) { return isKnown[plate.second.mesh] != 0; });
+    }
     if (plates.empty() || !WarningsOnce::isNew("single layers: " + name))
         return;
     const std::string first = "'" + StringUtilities::pathBaseName(plates.begin()->first) + "'";
