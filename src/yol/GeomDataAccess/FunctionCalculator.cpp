@@ -154,14 +154,19 @@ class WeightedPoints : public PointsOfGeometry {
     const FunctionCalculator::StandIns& standIns_;
 };
 
-FunctionCalculator::PartFinder findPart = nullptr;
+std::vector<FunctionCalculator::PartFinder> partFinders;
 
 std::unique_ptr<Geometry> makePartThatCounts(Geometry& geometry, const Names& variables, Result result) {
-    const bool isOverAreas = std::ranges::any_of(
-        variables, [](const std::string& name) { return name == "Area" || WeightedPoints::isAreaVector(name); });
+    const bool isOverAreas = std::ranges::any_of(variables, [](const std::string& name) {
+        return name == "Area" || WeightedPoints::isAreaVector(name) || name.ends_with("Mass Flow") ||
+               name.starts_with("Force") || name.find(".Force") != name.npos;
+    });
     const bool isSum = result == Result::weightSum || result == Result::weightedSum || result == Result::weightedMean ||
                        result == Result::sum;
-    return findPart && isOverAreas && isSum ? findPart(geometry, variables) : nullptr;
+    for (const FunctionCalculator::PartFinder find : partFinders)
+        if (std::unique_ptr<Geometry> part = isOverAreas && isSum ? find(geometry, variables) : nullptr)
+            return part;
+    return nullptr;
 }
 
 LocatorFunction::Location kindOf(const Geometry& geometry) {
@@ -447,8 +452,8 @@ FunctionCalculator::~FunctionCalculator() {
     ExpressionEvaluator::setLocatorFunctions(nullptr);
 }
 
-void FunctionCalculator::setPartFinder(PartFinder finder) {
-    findPart = finder;
+void FunctionCalculator::addPartFinder(PartFinder finder) {
+    partFinders.push_back(finder);
 }
 
 Quantity FunctionCalculator::evaluate(const std::string& function, const std::string& location,

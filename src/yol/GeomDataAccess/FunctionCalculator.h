@@ -65,10 +65,10 @@ class FunctionCalculator : public LocatorFunctionsIF {
     };
     void setCaseExpressionProvider(CaseExpressionProviderIF* provider) { caseExpressions_ = provider; } // not owned
     void setDomainLimiter(CalcDomainLimiterIF* limiter) { domainLimiter_ = limiter; }                   // not owned
-    // A surface may reach beyond the one that it takes its values from. Gives the part of it that has these variables:
-    // sums and means over areas belong there. Null when that is the whole surface.
+    // A surface may reach beyond what it takes its values from. Gives the part of it that has these variables: sums and
+    // means over areas belong there. Null when that is the whole surface, or for other kinds of surfaces.
     using PartFinder = std::unique_ptr<Geometry> (*)(Geometry& surface, const std::vector<std::string>& variables);
-    static void setPartFinder(PartFinder finder);
+    static void addPartFinder(PartFinder finder);
 
   private:
     FunctionCalculator();

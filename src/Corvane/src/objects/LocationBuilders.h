@@ -1,9 +1,12 @@
 #pragma once
 
+#include <memory>
 #include <string>
+#include <vector>
 
 namespace yol {
 
+class Geometry;
 class GeometricZAQObject;
 
 // How the geometry of locations and plots is built from their parameters, and drawn where that is special: for
@@ -24,5 +27,9 @@ void drawVolumeRendering(GeometricZAQObject& volume);
 
 // For higher areas that know another way to make a USER SURFACE.
 void addUserSurfaceOption(const std::string& option, void (*build)(GeometricZAQObject& surface));
+
+// What lies in the meshes of a surface from an STL file that is drawn beyond them, for variables that end there. Null
+// for others.
+std::unique_ptr<Geometry> makePartOfDrawing(Geometry& surface, const std::vector<std::string>& variables);
 
 } // namespace yol

@@ -4,6 +4,7 @@
 #include "Corvane/src/objects/LocationBuilders.h"
 #include "Corvane/src/objects/RotationAxis.h"
 #include "Corvane/src/objects/SurfaceFiles.h"
+#include "Corvane/src/variables/GeomVariableUtils.h"
 #include "Corvane/src/variables/RelatedVariables.h"
 #include "yol/DataInterfaceBase/DIVariableInfo.h"
 #include "yol/Error/UserMsg.h"
@@ -120,6 +121,26 @@ void readTriangles(GeometricZAQObject& surface) {
     }
     constexpr int finerAtRim = 4;
     setSampledGeometry(surface, makeAsFineAsMeshes(surface, *drawn, finerAtRim));
+}
+
+// What lies in the meshes of a surface from a drawing; null when nothing does. Finding it takes longer than using it:
+// the last ones are kept while all stays as it is.
+const Geometry* findPartInMeshes(const Geometry& surface, const std::vector<std::string>& domains) {
+    struct Known {
+        std::vector<uint64_t> revisions;
+        GeometryAutoPtr part;
+    };
+    static std::array<Known, 4> known; // the last one used comes first
+    std::vector<uint64_t> revisions{surface.getRevision()};
+    for (const std::string& domain : domains)
+        if (const Geometry* mesh = DataStorageBase::instance()->getGeometry(domain))
+            revisions.push_back(mesh->getRevision());
+    const auto last = std::find_if(known.begin(), std::prev(known.end()),
+                                   [&](const Known& one) { return one.revisions == revisions; });
+    std::rotate(known.begin(), last, std::next(last));
+    if (known[0].revisions != revisions)
+        known[0] = {std::move(revisions), keepInDomains(surface, domains)};
+    return known[0].part.get();
 }
 
 // --- From boundaries
@@ -376,6 +397,36 @@ void addUserSurfaceOption(const std::string& option, Builder build) {
 
 void buildUserSurface(GeometricZAQObject& surface) {
     buildBy(surfaceOptions, surface);
+}
+
+std::unique_ptr<Geometry> makePartOfDrawing(Geometry& surface, const std::vector<std::string>& variables) {
+    const GeometricZAQObject* object = GeometricZAQObject::find(surface.getName());
+    if (!object || object->getType() != "USER SURFACE" || object->getValue("Option") != "From STL File")
+        return nullptr;
+    const auto endsWithMesh = [&](const std::string& name) {
+        const Variable* values = surface.getVariable(name);
+        const FloatYOLVector* scalars = GeomVariableUtils::getScalars(values, VarType::Current);
+        const TripletYOLVector* vectors = GeomVariableUtils::getVectors(values, VarType::Current);
+        for (size_t i = 0; i < surface.getVertices().size(); ++i)
+            if ((scalars && !isDefined((*scalars)[i])) || (vectors && (*vectors)[i].isUndefined()))
+                return true;
+        return false;
+    };
+    if (std::ranges::none_of(variables, endsWithMesh))
+        return nullptr;
+    std::vector<std::string> domains = object->getAvailableDomainNameList();
+    std::erase_if(domains, [&](const std::string& domain) {
+        return !surface.getDomain().empty() && // one case of several
+               ZAQPath(domain).getParentPath() != ZAQPath(surface.getDomain()).getParentPath();
+    });
+    const Geometry* inMeshes =
+        findPartInMeshes(surface, SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(domains, false));
+    if (!inMeshes)
+        return nullptr;
+    auto part = std::make_unique<Geometry>(*inMeshes);
+    part->setName(surface.getName());
+    part->setDomain(surface.getDomain());
+    return part;
 }
 
 } // namespace yol

@@ -108,7 +108,7 @@ void buildStructuralSurface(GeometricZAQObject& surface) {
 
 void registerStructure() {
     addUserSurfaceOption("VORYN", buildStructuralSurface);
-    FunctionCalculator::setPartFinder(makePartWith);
+    FunctionCalculator::addPartFinder(makePartWith);
 }
 
 } // namespace yol

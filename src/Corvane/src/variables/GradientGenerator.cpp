@@ -269,11 +269,8 @@ class Joints {
     std::shared_ptr<const SharedNodes> shared_;
 };
 
-// Whether most elements have all their nodes on these face sets or among others, and none on a joint that tells the
-// slope beyond.
-bool isSingleLayer(const DomainGeometry& mesh, const std::set<int>& faceSets, const std::vector<int>& others,
-                   const std::vector<int>& joints) {
-    constexpr size_t samples = 4096;
+// For each node of the mesh.
+std::vector<char> findNodesOn(const DomainGeometry& mesh, const std::set<int>& faceSets) {
     std::vector<char> isOnSide(mesh.getVertices().size());
     for (const int number : faceSets) {
         const trovdi::DIFaceSet& faces = mesh.getDIFaceSetVec()[size_t(number) - 1];
@@ -282,6 +279,15 @@ bool isSingleLayer(const DomainGeometry& mesh, const std::set<int>& faceSets, co
                 for (const LocalNode node : element.getFace(side))
                     isOnSide[size_t(element.getVertex(node))] = 1;
     }
+    return isOnSide;
+}
+
+// Whether most elements have all their nodes on these face sets or among others, and none on a joint that tells the
+// slope beyond.
+bool isSingleLayer(const DomainGeometry& mesh, const std::set<int>& faceSets, const std::vector<int>& others,
+                   const std::vector<int>& joints) {
+    constexpr size_t samples = 4096;
+    std::vector<char> isOnSide = findNodesOn(mesh, faceSets);
     for (const int node : others)
         isOnSide[size_t(node)] = 1;
     for (const int node : joints)
@@ -358,11 +364,35 @@ std::map<std::string, Plate> findPlates(const std::string& name, const std::vect
         sides[domain].merge(free[domain]);
         return isSlice || !isSingleBetween(sides[domain], others);
     });
-    for (auto& [domain, plate] : plates) // fluids have a temperature of their own there
-        std::erase_if(plate.touched, [&](const TouchedElement& touched) {
-            return !known.solids.contains(meshes[touched.domain]->getName());
-        });
     return plates;
+}
+
+// Fluids, and what lies behind a wall, have a temperature of their own where they touch a plate.
+void dropWhatIsApart(std::map<std::string, Plate>& plates, const std::vector<DomainGeometry*>& meshes,
+                     const trovdi::DIJoints& known) {
+    std::map<size_t, std::vector<char>> onWalls;
+    const auto isOnWall = [&](size_t mesh, int node) {
+        std::vector<char>& nodes = onWalls[mesh];
+        if (nodes.empty()) {
+            std::set<int> walls;
+            for (const auto& [domain, number] : known.walls)
+                if (domain == meshes[mesh]->getName() && size_t(number) <= meshes[mesh]->getDIFaceSetVec().size())
+                    walls.insert(number);
+            nodes = findNodesOn(*meshes[mesh], walls);
+        }
+        return nodes[size_t(node)] != 0;
+    };
+    const auto isBeyondWall = [&](const TouchedElement& touched) {
+        for (size_t i = 0; i < touched.weights.size(); ++i)
+            if (touched.weights[i] > 0.01f && !isOnWall(touched.domain, touched.element.getVertex(int(i))))
+                return false;
+        return true;
+    };
+    for (auto& [domain, plate] : plates)
+        std::erase_if(plate.touched, [&, mesh = plate.mesh](const TouchedElement& touched) {
+            return isOnWall(mesh, touched.node) || isBeyondWall(touched) ||
+                   !known.solids.contains(meshes[touched.domain]->getName());
+        });
 }
 
 // A single value in a cell doesn't tell how it changes from one side of a plate to the other, but what touches it may.
@@ -372,6 +402,7 @@ void completePlates(const std::string& name, const std::vector<DomainGeometry*>&
     std::map<std::string, Plate> plates = findPlates(name, meshes, sources, joints, results);
     if (plates.empty())
         return;
+    dropWhatIsApart(plates, meshes, results.getJoints());
     std::vector<ValuedDomain> domains(meshes.size());
     for (size_t i = 0; i < meshes.size(); ++i)
         if (sources[i] && sources[i]->inElements && !sources[i]->scalar->isUndef(VarType::Current))

@@ -151,6 +151,32 @@ TEST_F(ObjectFilesTest, DamagedFilesAreRefusedByNameAndLine) {
     }
 }
 
+// The wall of the mesh has chords in place of the curve, so most corners of the drawing lie outside.
+TEST_F(ObjectFilesTest, ADrawingOfACurvedWallHasItsValues) {
+    load("rotor.res", resultswriter::writeTurningAnnulus, ", timestep=0", 2000);
+    constexpr int columns = 40;
+    std::string text = "solid\n";
+    const auto add = [&](const std::vector<std::pair<int, double>>& corners) {
+        text += "facet normal 0 0 0\nouter loop\n";
+        for (const auto& [column, z] : corners) {
+            const double angle = M_PI / 6 * (0.1 + 0.8 * column / columns);
+            text += "vertex " + std::to_string(2 * std::cos(angle)) + " " + std::to_string(2 * std::sin(angle)) + " " +
+                    std::to_string(z) + "\n";
+        }
+        text += "endloop\nendfacet\n";
+    };
+    for (int i = 0; i < columns; ++i) {
+        add({{i, 0.1}, {i + 1, 0.1}, {i + 1, 0.9}});
+        add({{i, 0.1}, {i + 1, 0.9}, {i, 0.9}});
+    }
+    write("shroud.stl", text + "endsolid\n");
+    run("USER SURFACE:Shroud\n  Option = From STL File\n  File Units = m\n  Input File = " + folder +
+        "shroud.stl\nEND\n");
+    const double area = 2 * M_PI / 6 * 0.8 * 0.8;
+    EXPECT_NEAR(areaOf("/USER SURFACE:Shroud"), area, 0.001 * area);
+    EXPECT_NEAR(evaluate("areaInt(Pressure / Pressure)@Shroud"), area, 0.005 * area);
+}
+
 TEST_F(ObjectFilesTest, StlFilesMayBeTextOrBinary) {
     const float corners[2][3][3] = {{{500, 0, 0}, {500, 1000, 0}, {500, 1000, 1000}},
                                     {{500, 0, 0}, {500, 1000, 1000}, {500, 0, 1000}}};
