@@ -140,7 +140,7 @@ std::vector<uint8_t> markThoseBeside(const Geometry& part) {
     const Interpolant* const nodes = part.getInterpolant();
     if (!mesh || !nodes || nodes->getDomains() != std::vector{mesh->getName()})
         return {};
-    const double reach = getReachOfRounding(mesh->getExtents());
+    const double reach = std::min(getReachOfRounding(mesh->getExtents()), 1e-3 * mesh->getExtents().diagonal());
     std::vector<uint8_t> marks(part.getVertices().size());
     std::atomic<bool> isAny{false};
     parallelFor(marks.size(), 1 << 12, [&](size_t begin, size_t end) {
