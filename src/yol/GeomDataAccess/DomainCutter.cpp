@@ -134,13 +134,28 @@ std::vector<std::vector<size_t>> findNeighbours(const std::vector<Geometry*>& pa
 // than by what a user leaves out of a number.
 enum Mark : uint8_t { Within, Beside, Apart };
 
+// A line may run between the nodes from which it has its values, but within their mesh.
+void forgetThoseInside(const Geometry& mesh, const TripletYOLVector& vertices, std::vector<uint8_t>& marks) {
+    std::vector<size_t> numbers;
+    std::vector<Triplet> points;
+    for (size_t i = 0; i < marks.size(); ++i)
+        if (marks[i] == Apart) {
+            numbers.push_back(i);
+            points.push_back(vertices[i]);
+        }
+    if (!points.empty())
+        mesh.findElements(points, [&](size_t point, const shapeIndex&, const std::vector<float>&) {
+            marks[numbers[point]] = Beside;
+        });
+}
+
 // Of a part that may have a joint with others. Empty when all of it is within its mesh.
 std::vector<uint8_t> markThoseBeside(const Geometry& part) {
     const Geometry* const mesh = DataStorageBase::instance()->getGeometry(part.getDomain());
     const Interpolant* const nodes = part.getInterpolant();
     if (!mesh || !nodes || nodes->getDomains() != std::vector{mesh->getName()})
         return {};
-    const double reach = getReachOfRounding(mesh->getExtents());
+    const double reach = std::min(getReachOfRounding(mesh->getExtents()), 1e-3 * mesh->getExtents().diagonal());
     std::vector<uint8_t> marks(part.getVertices().size());
     std::atomic<bool> isAny{false};
     parallelFor(marks.size(), 1 << 12, [&](size_t begin, size_t end) {
@@ -160,7 +175,10 @@ std::vector<uint8_t> markThoseBeside(const Geometry& part) {
             isAny.store(true, std::memory_order_relaxed);
         }
     });
-    return isAny ? marks : std::vector<uint8_t>();
+    if (!isAny)
+        return {};
+    forgetThoseInside(*mesh, part.getVertices(), marks);
+    return marks;
 }
 
 GeometryAutoPtr leaveOutMarked(const Geometry& part, const std::vector<uint8_t>& marks) {

@@ -2,6 +2,7 @@
 
 #include "Geometry.h"
 #include "NodeSides.h"
+#include "OnSurface.h"
 
 #include <tbb/parallel_sort.h>
 
@@ -94,7 +95,14 @@ std::optional<BorderFace> findPlaceOf(const BorderOnSurface::Element& element, i
     }
     const auto size = static_cast<double>(corners.size());
     const double middle = sum / size;
+    double sumOfAll = 0;
+    for (int i = 0; i < count; ++i)
+        sumOfAll += distances.at(element.shape.getVertex(i));
+    const double height = (sumOfAll - sum) / (count - size) - middle;
     if (distances.normal) {
+        const double nearest = low > 0 ? low : std::max(0.0, -high);
+        if (nearest > getSlackOfElement(distances.leastSlack, std::fabs(height)))
+            return std::nullopt;
         // Else a plane that leaves the mesh at an angle ends there. It lies in one at most of two sides that meet at an
         // edge: in none at 45 degrees.
         constexpr double alike = 0.71;
@@ -104,11 +112,7 @@ std::optional<BorderFace> findPlaceOf(const BorderOnSurface::Element& element, i
                    ? std::optional(BorderFace{element, corners, middle, along < 0})
                    : std::nullopt;
     }
-    double sumOfAll = 0;
-    for (int i = 0; i < count; ++i)
-        sumOfAll += distances.at(element.shape.getVertex(i));
     constexpr double much = 100; // how much further the element reaches
-    const double height = (sumOfAll - sum) / (count - size) - middle;
     if (!(std::fabs(height) > 2 * (high - low)) || std::fabs(height) < much * std::max(std::fabs(low), std::fabs(high)))
         return std::nullopt; // it only touches the surface, or the values hardly change
     return BorderFace{element, corners, middle, height > 0};

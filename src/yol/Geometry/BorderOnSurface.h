@@ -32,6 +32,7 @@ class BorderOnSurface {
     struct Distances {
         std::function<double(int)> at;
         std::optional<TripletD> normal;
+        double leastSlack = 0; // of a plane
     };
     // The elements with a node near the surface.
     BorderOnSurface(const Geometry& mesh, const std::vector<Element>& elements, const NodeSides& sides,

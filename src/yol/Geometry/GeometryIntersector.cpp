@@ -253,6 +253,7 @@ class SurfaceBuilder {
 struct Surface {
     NodeSides::Reach reach;
     std::optional<TripletD> normal = {}; // of a plane
+    double leastSlack = 0;               // of a plane
 };
 
 // Cuts where distance(node) passes through 0, also through nodes that lie beside it by rounding alone.
@@ -302,7 +303,7 @@ bool cutLinear(Geometry* result, const std::string& domainPath, const Geometry& 
         const auto findBorder = [&](const std::vector<BorderOnSurface::Element>& near) {
             const BorderOnSurface border(
                 domain, near, memory.sides,
-                {[&](int node) { return settled(static_cast<size_t>(node)); }, surface.normal});
+                {[&](int node) { return settled(static_cast<size_t>(node)); }, surface.normal, surface.leastSlack});
             isInBorder = border.isAny();
             return border.getParts();
         };
@@ -357,14 +358,16 @@ bool GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::st
     const TripletD middle = (TripletD(extents.min) + TripletD(extents.max)) * 0.5;
     const TripletD half = TripletD(extents.max) - middle;
     const double reach = std::fabs(x) * half.x() + std::fabs(y) * half.y() + std::fabs(z) * half.z();
-    const double rounding = getRounding(extents), near = getSlack(extents, TripletD(x, y, z));
+    const TripletD upright(x, y, z);
+    const double rounding = getRounding(extents), near = getSlack(extents, upright);
     if (!(std::fabs(x * middle.x() + y * middle.y() + z * middle.z() - away) <= reach * 1.000001 + near))
         return false; // the plane misses the domain
     const auto distance = [=](size_t vertex) {
         const Triplet& p = points[vertex];
         return x * p.x() + y * p.y() + z * p.z() - away;
     };
-    return cutLinear(surface, domainPath, *domain, distance, {{rounding, near}, TripletD(x, y, z)});
+    return cutLinear(surface, domainPath, *domain, distance,
+                     {{rounding, near}, upright, getLeastSlack(extents, upright)});
 }
 
 bool GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::string& domainPath,

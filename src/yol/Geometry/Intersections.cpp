@@ -28,14 +28,21 @@ struct LineHit {
     double t; // from 0 to 1 along the line
     double tolerance;
     double beside; // how far it lies beside the face
+    double slack;  // how far it might lie there
     std::vector<int> nodes;
     std::vector<double> weights;
 };
 
+// How far a line may lie beside a mesh, and beside any of its elements.
+struct LineSlack {
+    double most, least;
+    double of(double size) const { return std::min(most, getSlackOfElement(least, size)); }
+};
+
 // Where the line passes through the faces of one element.
 void hitFaces(const Shape& element, const TripletYOLVector& vertices, const TripletD& from, const TripletD& along,
-              double slack, std::vector<LineHit>& hits) {
-    const double size = element.lengthScale(vertices), length = along.length();
+              const LineSlack& lineSlack, std::vector<LineHit>& hits) {
+    const double size = element.lengthScale(vertices), length = along.length(), slack = lineSlack.of(size);
     // Small numbers are exact ones: places count from the line's point beside the element.
     const double near = (TripletD(vertices[element.getVertex(0)]) - from).dot(along) / (length * length);
     const TripletD origin = from + along * near;
@@ -71,7 +78,7 @@ void hitFaces(const Shape& element, const TripletYOLVector& vertices, const Trip
             continue;
         auto& [beside, t, side, shares] = *nearest;
         limitWeights(shares.data(), 3); // beside the face its border counts
-        LineHit hit{t, 1e-4 * size / length, beside, {}, std::vector<double>(face.size(), shares[2] / count)};
+        LineHit hit{t, 1e-4 * size / length, beside, slack, {}, std::vector<double>(face.size(), shares[2] / count)};
         for (const LocalNode node : face)
             hit.nodes.push_back(element.getVertex(node));
         hit.weights[side] += shares[0];
@@ -92,8 +99,17 @@ bool areAtSameEdge(const LineHit& hit, const LineHit& other) {
 
 // A line that runs in the border of a domain may lie a little beside it, as a whole.
 shapeIndex findElementAt(const Geometry& domain, const Triplet& point, double slack, std::vector<float>& weights) {
-    const shapeIndex element = domain.findElement(point, weights, {});
-    return element.isValid() ? element : domain.findNearestElement(point, slack, weights);
+    if (const shapeIndex element = domain.findElement(point, weights, {}); element.isValid())
+        return element;
+    const shapeIndex nearest = domain.findNearestElement(point, slack, weights);
+    if (!nearest.isValid())
+        return {};
+    const TripletYOLVector& vertices = domain.getVertices();
+    const TripletD way =
+        TripletD(point) - mixPlaces({nearest.shape.getVertices(), weights.size()}, weights.data(), vertices.data());
+    const double length = way.length(), size = nearest.shape.lengthScale(vertices);
+    const double least = length > 0 ? getLeastSlack(domain.getExtents(), way * (1 / length)) : 0;
+    return length <= getSlackOfElement(least, size) ? nearest : shapeIndex();
 }
 
 void hitEnd(const Geometry& domain, const Triplet& point, double t, double slack, std::vector<LineHit>& hits) {
@@ -102,7 +118,7 @@ void hitEnd(const Geometry& domain, const Triplet& point, double t, double slack
     if (!element.isValid())
         return;
     const int* const nodes = element.shape.getVertices();
-    hits.push_back({t, 0, 0, {nodes, nodes + weights.size()}, {weights.begin(), weights.end()}});
+    hits.push_back({t, 0, 0, 0, {nodes, nodes + weights.size()}, {weights.begin(), weights.end()}});
 }
 
 // --------------------------------------------------------------------------------------------- Surfaces and surfaces
@@ -430,15 +446,19 @@ std::unique_ptr<Geometry> SurfaceOps::intersectLine(const Geometry& domain, cons
     if (from.hasInvalidComponent() || to.hasInvalidComponent() || !(along.length() > 0))
         return line.finish();
     std::vector<LineHit> hits;
-    const double slack = getSlack(domain.getExtents());
+    const auto getShareAcross = [&](size_t c) {
+        return std::sqrt(std::max(0.0, 1 - along[c] * along[c] / along.dot(along)));
+    };
+    const TripletD across(getShareAcross(0), getShareAcross(1), getShareAcross(2));
+    const LineSlack slack{getSlack(domain.getExtents()), getLeastSlack(domain.getExtents(), across)};
     const BoxTree& tree = domain.getElementTree();
-    tree.visit([&](const Boxes& boxes) { return boxes.meeting(start, along, 0, 1, slack); },
+    tree.visit([&](const Boxes& boxes) { return boxes.meeting(start, along, 0, 1, slack.most); },
                [&](const BoxTree::Item& item) {
                    hitFaces(tree.getShape(item), domain.getVertices(), start, along, slack, hits);
                    return false;
                });
-    hitEnd(domain, from, 0, slack, hits);
-    hitEnd(domain, to, 1, slack, hits);
+    hitEnd(domain, from, 0, slack.most, hits);
+    hitEnd(domain, to, 1, slack.most, hits);
     std::stable_sort(hits.begin(), hits.end(), [](const LineHit& a, const LineHit& b) { return a.t < b.t; });
 
     // Whether a place lies in the border of the domain: some places around it are outside.
@@ -462,7 +482,8 @@ std::unique_ptr<Geometry> SurfaceOps::intersectLine(const Geometry& domain, cons
     for (const LineHit& hit : hits) {
         const LineHit* const last = places.empty() ? nullptr : places.back();
         const double way = last ? hit.t - last->t : DBL_MAX;
-        if (way > hit.tolerance && !(way <= 2 * slack / along.length() && areAtSameEdge(hit, *last)))
+        const double reach = last ? 2 * std::max(hit.slack, last->slack) / along.length() : 0;
+        if (way > hit.tolerance && !(way <= reach && areAtSameEdge(hit, *last)))
             places.push_back(&hit);
         else if (hit.beside < last->beside || hit.t == 1) // the line is whole to its end
             places.back() = &hit;
@@ -475,7 +496,7 @@ std::unique_ptr<Geometry> SurfaceOps::intersectLine(const Geometry& domain, cons
         const int vertex = line.addMixture(hit.nodes, hit.weights);
         std::vector<float> weights;
         const TripletD middle = start + along * ((lastT + hit.t) / 2);
-        if (last >= 0 && findElementAt(domain, Triplet(middle), slack, weights).isValid()) {
+        if (last >= 0 && findElementAt(domain, Triplet(middle), slack.most, weights).isValid()) {
             line.addLine(last, vertex);
             isAlongBorder = isAlongBorder || isInBorder(middle, 0.01 * (hit.t - lastT) * along.length());
         }

@@ -45,13 +45,23 @@ double getSlack(const Extents& mesh, const TripletD& normal) {
     return std::max(findOwnSlack(mesh, normal), findOwnSlack(commonBox, normal));
 }
 
+static double getDiagonal(const Extents& box) {
+    return isDefined(box.max[0]) ? box.diagonal() : 0;
+}
+
+double getLeastSlack(const Extents& mesh, const TripletD& shares) {
+    return std::max(1.5e-5 * std::max(getDiagonal(mesh), getDiagonal(commonBox)),
+                    2 * FLT_EPSILON * findReach(mesh, shares));
+}
+
 double getReachOfDigits(const Extents& mesh, const TripletD& direction, bool isNormal) {
     const TripletD shares(std::fabs(direction.x()), std::fabs(direction.y()), std::fabs(direction.z()));
     const double most = std::max({shares.x(), shares.y(), shares.z()}); // one along an axis is exact
     const double turned = isNormal ? shares.x() + shares.y() + shares.z() - most : 0;
     const auto find = [&](const Extents& box) {
-        const double size = isDefined(box.max[0]) ? box.diagonal() : 0;
-        return 1.5e-5 * (findReach(box, shares) + turned * size) + 1e-6 * size;
+        const double size = getDiagonal(box);
+        const double away = std::min(findReach(box, shares), 100 * size); // who works on a map types more of them
+        return 1.5e-5 * (away + turned * size) + 1e-6 * size;
     };
     return std::max(find(mesh), find(commonBox));
 }

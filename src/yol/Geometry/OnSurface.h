@@ -41,6 +41,12 @@ class CommonRounding {
 double getSlack(const Extents& mesh);
 // The same beside a plane with a normal of length 1: a town is far away on the map, but not in height.
 double getSlack(const Extents& mesh, const TripletD& normal);
+// The same beside one element of a size, which may be much smaller than the mesh: a house on a map is only metres wide.
+// `least` counts as nothing beside any element; the shares tell how much of each axis leads there.
+double getLeastSlack(const Extents& mesh, const TripletD& shares);
+inline double getSlackOfElement(double least, double size) {
+    return std::max(least, 0.1 * size);
+}
 // What six digits leave out of a place along a direction of length 1: a tunnel is long, but not wide. Where that is the
 // normal of a plane, it misses digits, too, and the plane lies further away at the end of the mesh.
 double getReachOfDigits(const Extents& mesh, const TripletD& direction, bool isNormal);

@@ -223,12 +223,16 @@ TEST(Cut, APlaneBesideAMeshFarFromTheOriginIsEmpty) {
     };
     for (const auto& [normal, beside, area] :
          {Case{{0, 0, 1}, -50, 0}, Case{{0, 0, 1}, -0.2, 0}, Case{{0, 0, 1}, -0.001, 1e4}, Case{{0, 0, 1}, 50, 1e4},
-          Case{{0, 1, 0}, -20, 0}, Case{{0, 1, 0}, -0.5, 1e4}, Case{{1, 0, 0}, -5, 0}, Case{{1, 0, 0}, 0, 1e4}}) {
+          Case{{0, 1, 0}, -20, 0}, Case{{0, 1, 0}, -3, 0}, Case{{0, 1, 0}, -0.5, 1e4}, Case{{1, 0, 0}, -5, 0},
+          Case{{1, 0, 0}, 0, 1e4}}) {
         Geometry plane;
         const double d = TripletD(normal).dot(TripletD(corner)) + beside;
         GeometryIntersector::intersectWithGeometry(&plane, domain, &box.geometry, normal, d);
         EXPECT_NEAR(totalArea(plane).length(), area, 1) << normal << beside;
     }
+    const auto line =
+        SurfaceOps::intersectLine(box.geometry, corner + Triplet(0, -3, 50), corner + Triplet(100, -3, 50));
+    EXPECT_TRUE(line->getLines().empty());
 }
 
 // Such values carry the rounding of the places that they were computed from, which may be large numbers.
