@@ -2,7 +2,9 @@
 
 #include <tbb/parallel_for.h>
 
+#include <atomic>
 #include <cstddef>
+#include <exception>
 
 namespace yol {
 
@@ -18,10 +20,22 @@ void parallelFor(size_t n, size_t grain, F fn) {
             fn(size_t{0}, n);
         return;
     }
+    // An exception that reaches TBB would also end the loops within the other blocks, which go on with half of a result.
+    std::atomic<bool> hasFailed{false};
+    std::exception_ptr failure;
     tbb::parallel_for(size_t{0}, blocks, [&](size_t block) {
+        if (hasFailed.load(std::memory_order_relaxed))
+            return;
         const size_t begin = block * grain;
-        fn(begin, begin + grain < n ? begin + grain : n);
+        try {
+            fn(begin, begin + grain < n ? begin + grain : n);
+        } catch (...) {
+            if (!hasFailed.exchange(true))
+                failure = std::current_exception();
+        }
     });
+    if (failure)
+        std::rethrow_exception(failure);
 }
 
 } // namespace yol

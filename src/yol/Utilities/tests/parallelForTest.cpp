@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <numeric>
 #include <stdexcept>
 
@@ -27,4 +28,20 @@ TEST(ParallelFor, PassesOnTheExceptionOfABlock) {
                                      throw std::runtime_error("block");
                              }),
                  std::runtime_error);
+}
+
+// What a block makes by loops of its own is whole, or the block doesn't get that far.
+TEST(ParallelFor, LoopsWithinOtherBlocksGoOnWhenOneFails) {
+    std::atomic<int> incomplete = 0;
+    for (int round = 0; round < 200; ++round)
+        EXPECT_THROW(parallelFor(16, 1,
+                                 [&](size_t block, size_t) {
+                                     if (block == 7)
+                                         throw std::runtime_error("block");
+                                     std::atomic<size_t> done = 0;
+                                     parallelFor(500, 1, [&](size_t, size_t) { ++done; });
+                                     incomplete += done != 500;
+                                 }),
+                     std::runtime_error);
+    EXPECT_EQ(incomplete, 0);
 }
