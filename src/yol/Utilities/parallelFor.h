@@ -20,7 +20,7 @@ void parallelFor(size_t n, size_t grain, F fn) {
             fn(size_t{0}, n);
         return;
     }
-    // An exception that reaches TBB would also end the loops within the other blocks, which go on with half of a result.
+    // With an exception TBB would also end the loops within other blocks, which then go on with half of a result.
     std::atomic<bool> hasFailed{false};
     std::exception_ptr failure;
     tbb::parallel_for(size_t{0}, blocks, [&](size_t block) {
