@@ -1,5 +1,6 @@
 #include "Corvane/src/objects/FinerTriangles.h"
 
+#include "yol/ApplicationSupport/Preferences.h"
 #include "yol/Geometry/Geometry.h"
 
 #include <array>
@@ -48,9 +49,12 @@ class Splitter {
   public:
     Splitter(const std::vector<const Geometry*>& meshes, const Geometry& surface, int finerAtRim)
         : meshes_(meshes), places_(surface.getVertices()), finerAtRim_(finerAtRim) {
-        for (const Geometry* mesh : meshes)
-            if (const auto common = findCommon(mesh->getExtents(), surface.getExtents()))
+        for (const Geometry* mesh : meshes) {
+            const Triplet reach(getReach(*mesh));
+            const auto& [min, max] = mesh->getExtents();
+            if (const auto common = findCommon({min - reach, max + reach}, surface.getExtents()))
                 boxes_.push_back(*common);
+        }
         Extents all;
         for (const Extents& box : boxes_)
             all.add(box);
@@ -142,6 +146,11 @@ class Splitter {
         return t;
     }
 
+    // What lies so little outside has values, too: a drawing of an inlet has its own rounding.
+    static float getReach(const Geometry& mesh) {
+        return mesh.getExtents().diagonal() * Preferences::instance()->getFloatValue("Interpolation Tolerance") / 100;
+    }
+
     // A part of a side may lie in a hole of the mesh, such as a building.
     std::vector<double> findAllowedLengths(const std::vector<std::pair<int, int>>& sides, int finerAtRim) const {
         constexpr std::array parts = {0.f, 0.25f, 0.5f, 0.75f, 1.f};
@@ -150,14 +159,21 @@ class Splitter {
             for (const float part : parts)
                 points.push_back(places_[size_t(a)] + (places_[size_t(b)] - places_[size_t(a)]) * part);
         std::vector<double> atPoints(points.size(), DBL_MAX), allowed(sides.size(), DBL_MAX);
-        for (const Geometry* mesh : meshes_)
-            mesh->findElements(points, [&](size_t i, const shapeIndex& element, const std::vector<float>&) {
+        for (const Geometry* mesh : meshes_) {
+            const auto take = [&](size_t i, const shapeIndex& element, const std::vector<float>&) {
                 const auto [a, b] = sides[i / parts.size()];
                 const Triplet way = places_[size_t(b)] - places_[size_t(a)];
                 if (element.shape && way.length() > 0)
                     atPoints[i] = std::min(
                         atPoints[i], findWayThrough(element.shape, mesh->getVertices(), way * (1 / way.length())));
-            });
+            };
+            mesh->findElements(points, take);
+            std::vector<float> weights;
+            const float reach = getReach(*mesh);
+            for (size_t i = 0; sides.size() < many && i < points.size(); ++i)
+                if (atPoints[i] == DBL_MAX)
+                    take(i, mesh->findNearestElement(points[i], reach, weights), weights);
+        }
         for (size_t i = 0; i < sides.size(); ++i) {
             const auto first = atPoints.begin() + long(i * parts.size()), end = first + parts.size();
             allowed[i] = *std::min_element(first, end);

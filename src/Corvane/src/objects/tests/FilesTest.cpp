@@ -226,6 +226,8 @@ TEST_F(ObjectFilesTest, StlFilesMayBeTextOrBinary) {
     EXPECT_NEAR(std::abs(evaluate("massFlow()@Large")), 2, 0.02);
     add("Corner", "vertex 0.8 0.6 0.6\nvertex 1.3 1.3 -0.4\nvertex -0.7 1.3 0.1\n");
     EXPECT_NEAR(areaOf("/USER SURFACE:Corner"), 0.3691, 0.01);
+    add("Rounded", "vertex -0.00001 0 0\nvertex -0.00001 1 0\nvertex -0.00001 0 1\n");
+    EXPECT_NEAR(evaluate("areaAve(Hump)@Rounded"), 1 / 12., 0.005) << "an inlet with the rounding of its drawing";
 
     write("coarse.csv", "[Data]\nX [ m ], Y [ m ], Z [ m ]\n0.5, 0, 0\n0.5, 1, 0\n0.5, 1, 1\n0.5, 0, 1\n\n"
                         "[Faces]\n0, 1, 2, 3\n");
