@@ -92,29 +92,37 @@ struct Sides {
 };
 
 // Those of the last meshes are kept: they take as long as a gradient.
+struct KnownSides {
+    uint64_t revision;
+    std::weak_ptr<const Triplet> vertices; // go with the mesh
+    std::vector<int> joints;               // others, once a neighbour is there or has gone
+    MeshSides::Values values;
+    std::shared_ptr<const Sides> sides;
+};
+std::mutex sidesMutex;
+std::map<std::string, std::vector<KnownSides>> knownSides; // by domain
+
+void forgetSidesOfGoneMeshes() {
+    const std::lock_guard lock(sidesMutex);
+    for (auto& [domain, ofDomain] : knownSides)
+        std::erase_if(ofDomain, [](const KnownSides& each) { return each.vertices.expired(); });
+}
+
 std::shared_ptr<const Sides> findSides(const DomainGeometry& mesh, const std::vector<int>& joints,
                                        MeshSides::Values values) {
-    struct Known {
-        uint64_t revision;
-        std::vector<int> joints; // others, once a neighbour is there or has gone
-        MeshSides::Values values;
-        std::shared_ptr<const Sides> sides;
-    };
-    static std::mutex mutex;
-    static std::map<std::string, std::vector<Known>> known; // by domain
-    const auto isSame = [&](const Known& each) {
+    const auto isSame = [&](const KnownSides& each) {
         return each.revision == mesh.getRevision() && each.joints == joints && each.values == values;
     };
     {
-        const std::lock_guard lock(mutex);
-        std::vector<Known>& ofDomain = known[mesh.getName()];
-        std::erase_if(ofDomain, [&](const Known& each) { return each.revision != mesh.getRevision(); });
+        const std::lock_guard lock(sidesMutex);
+        std::vector<KnownSides>& ofDomain = knownSides[mesh.getName()];
+        std::erase_if(ofDomain, [&](const KnownSides& each) { return each.revision != mesh.getRevision(); });
         if (const auto found = std::ranges::find_if(ofDomain, isSame); found != ofDomain.end())
             return found->sides;
     }
     const auto sides = std::make_shared<const Sides>(mesh, joints, values);
-    const std::lock_guard lock(mutex);
-    known[mesh.getName()].push_back({mesh.getRevision(), joints, values, sides});
+    const std::lock_guard lock(sidesMutex);
+    knownSides[mesh.getName()].push_back({mesh.getRevision(), mesh.getVertices().memory(), joints, values, sides});
     return sides;
 }
 
@@ -543,6 +551,7 @@ Variable* GradientGenerator::getVariable(const std::string& name, const std::str
     }
     if (!store.hasVariableObject(name))
         return nullptr;
+    forgetSidesOfGoneMeshes();
     const std::vector<DomainGeometry*> meshes = findTouching(*mesh, *results);
     std::vector<bool> isNeeded;
     for (const DomainGeometry* each : meshes)
@@ -557,7 +566,7 @@ void GradientGenerator::prepareComponents(const std::string& vector, const std::
     DomainGeometry* mesh = store.getDomainGeometry(domain);
     TROVDIImp* results = OpenCases::getDI(domain, "");
     const auto components = VariableUtilities::getVectorComponentNames(vector);
-    if (!mesh || !results || usesFit(*results) || usesElementGradients() || components.size() != 3)
+    if (!mesh || !results || usesFit(*results) || usesGreenGauss || usesElementGradients() || components.size() != 3)
         return;
     if (mesh->getVariableSearchLocation() != VarLocation::Vertex) // expressions may be made of values in elements
         return;
@@ -573,6 +582,7 @@ void GradientGenerator::prepareComponents(const std::string& vector, const std::
                 return;
             sources[i][static_cast<size_t>(index)] = &source->getFloatValues();
         }
+    forgetSidesOfGoneMeshes();
     Joints joints(meshes, *results, vector);
     std::array<std::vector<TripletYOLVector>, 3> gradients = calculateThree(sources, meshes, joints);
     for (const auto& [index, component] : components) {

@@ -10,14 +10,14 @@ namespace yol {
 
 namespace {
 
-// Calls visit(nodes, centre, value) for all elements that have one.
-template <class F>
-void forElements(const ValuedDomain& domain, F visit) {
+// Calls visit(nodes, centre, value) for all elements that have one and whose nodes count.
+template <class Counts, class F>
+void forElements(const ValuedDomain& domain, Counts counts, F visit) {
     const TripletYOLVector& vertices = domain.mesh->getVertices();
     for (const ShapeSet* set : domain.mesh->getElementSets())
         for (size_t i = 0; i < set->size(); ++i) {
-            const float value = domain.valueIn((*set)[i]);
             const std::span<const int> nodes = set->getVertices(i);
+            const float value = counts(nodes) ? domain.valueIn((*set)[i]) : UNDEFINED;
             if (!isDefined(value))
                 continue;
             TripletD centre;
@@ -35,7 +35,10 @@ std::vector<Sample> findValues(const ValuedDomain& domain, const std::vector<int
     std::vector<char> isShared(domain.mesh->getVertices().size());
     for (const int node : shared)
         isShared[size_t(node)] = 1;
-    forElements(domain, [&](std::span<const int> nodes, const TripletD& centre, float value) {
+    const auto isAtShared = [&](std::span<const int> nodes) {
+        return std::ranges::any_of(nodes, [&](int node) { return isShared[size_t(node)] != 0; });
+    };
+    forElements(domain, isAtShared, [&](std::span<const int> nodes, const TripletD& centre, float value) {
         for (const int node : nodes)
             if (const auto at = isShared[size_t(node)] ? std::ranges::lower_bound(shared, node) : shared.end();
                 at != shared.end())
@@ -81,7 +84,8 @@ bool takeSlopes(const ValuedDomain& plate, const std::vector<int>& shared, const
     const TripletYOLVector& vertices = plate.mesh->getVertices();
     std::vector<WeightedSumD> sums(vertices.size());
     size_t known = 0, count = 0;
-    forElements(plate, [&](std::span<const int> nodes, const TripletD& centre, float value) {
+    const auto isAny = [](std::span<const int>) { return true; };
+    forElements(plate, isAny, [&](std::span<const int> nodes, const TripletD& centre, float value) {
         TripletD along; // what the elements beside each other tell
         for (const int node : nodes)
             if (const Triplet& slope = (*plate.slopes)[size_t(node)]; !slope.isUndefined())
@@ -124,6 +128,23 @@ double findThickness(const DomainGeometry& plate) {
     return area > 0 ? volume / area : 0;
 }
 
+bool isWithinReach(const Extents& one, const Extents& other, double reach) {
+    for (size_t c = 0; c < 3; ++c)
+        if (one.min[c] - reach > other.max[c] || other.min[c] - reach > one.max[c])
+            return false;
+    return true;
+}
+
+// The domains that share nodes with a plate. What happens at the nodes of others doesn't matter.
+std::vector<char> findBesidePlates(const std::vector<ValuedDomain>& domains, const SharedNodes& shared) {
+    std::vector<char> isBeside(domains.size());
+    for (size_t group = 0; group < shared.size(); ++group)
+        if (std::ranges::any_of(shared[group], [&](const auto& place) { return domains[place.mesh].isPlate; }))
+            for (const SharedNodes::Place& place : shared[group])
+                isBeside[place.mesh] = 1;
+    return isBeside;
+}
+
 } // namespace
 
 std::vector<TouchedElement> findTouchedElements(const DomainGeometry& plate, const std::vector<DomainGeometry*>& meshes,
@@ -136,9 +157,9 @@ std::vector<TouchedElement> findTouchedElements(const DomainGeometry& plate, con
     std::vector<TouchedElement> touched;
     for (size_t other = 0; other < meshes.size(); ++other) {
         const DomainGeometry& mesh = *meshes[other];
-        std::vector<TouchedElement> found(open.size());
-        if (&mesh == &plate || open.empty())
+        if (&mesh == &plate || open.empty() || !isWithinReach(plate.getExtents(), mesh.getExtents(), reach))
             continue;
+        std::vector<TouchedElement> found(open.size());
         mesh.getElementTree(); // before many threads search
         parallelFor(open.size(), 256, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i) {
@@ -159,8 +180,10 @@ std::vector<TouchedElement> findTouchedElements(const DomainGeometry& plate, con
 std::vector<char> takeSlopesAcrossPlates(const std::vector<ValuedDomain>& domains, const SharedNodes& shared) {
     std::vector<std::vector<Sample>> values;
     std::vector<std::vector<Sample>*> all;
+    const std::vector<char> isBeside = findBesidePlates(domains, shared);
     for (size_t i = 0; i < domains.size(); ++i)
-        values.push_back(findValues(domains[i], shared.getVertices(i)));
+        values.push_back(isBeside[i] ? findValues(domains[i], shared.getVertices(i))
+                                     : std::vector<Sample>(shared.getVertices(i).size()));
     for (std::vector<Sample>& ofDomain : values)
         all.push_back(&ofDomain);
     shared.addUp(all);

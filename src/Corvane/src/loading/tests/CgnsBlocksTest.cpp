@@ -389,42 +389,49 @@ TEST_F(CgnsBlocks, WarnOfPlatesInWhichNothingTellsTheSlope) {
         }
 }
 
+// Blocks of solids, one behind the other along x, with a temperature in each cell.
+struct Slab {
+    int cells, across = 3; // of its 3 x 3
+};
+Nodes makeSlabs(const std::vector<Slab>& slabs, const std::function<double(double x, double y)>& temperature) {
+    Nodes zones;
+    double start = 0;
+    for (const auto& [cells, across] : slabs) {
+        const double size = 3.0 / across;
+        Reals xyz[3], values;
+        Longs corners;
+        for (int k = 0; k <= across; ++k)
+            for (int j = 0; j <= across; ++j)
+                for (int i = 0; i <= cells; ++i) {
+                    xyz[0].push_back(start + i);
+                    xyz[1].push_back(size * j);
+                    xyz[2].push_back(size * k);
+                    if (i == cells || j == across || k == across)
+                        continue;
+                    const int64_t row = cells + 1, layer = (across + 1) * row, first = 1 + i + j * row + k * layer;
+                    for (const int64_t corner : {first, first + layer})
+                        corners.insert(corners.end(), {corner, corner + 1, corner + row + 1, corner + row});
+                    values.push_back(temperature(start + i + 0.5, size * (j + 0.5)));
+                }
+        zones.push_back(
+            zone("Block" + std::to_string(zones.size()), {int64_t(xyz[0].size()), int64_t(values.size()), 0},
+                 {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])}));
+        zones.back().children.push_back(
+            section("Cells", 17, {1, int64_t(values.size())}, {array("ElementConnectivity", corners)}));
+        zones.back().children.push_back(solution("Values", {location("CellCenter"), array("Temperature", values)}));
+        start += cells;
+    }
+    return zones;
+}
+
 // A plate of one cell between two of four. The heat is the same in all, the materials are not. Their cells may match.
 TEST_F(CgnsBlocks, TellTheSlopeAcrossAPlateBetweenThem) {
     const auto temperature = [](double x, double y) {
         return 300 + 2 * y + (x < 4 ? 5 * x : x < 5 ? 20 + 100 * (x - 4) : 120 + 7 * (x - 5));
     };
     for (const int ofPlate : {3, 2}) {
-        Nodes zones;
-        double start = 0;
-        for (const int cells : {4, 1, 4}) {
-            const int across = cells == 1 ? ofPlate : 3;
-            const double size = 3.0 / across;
-            Reals xyz[3], values;
-            Longs corners;
-            for (int k = 0; k <= across; ++k)
-                for (int j = 0; j <= across; ++j)
-                    for (int i = 0; i <= cells; ++i) {
-                        xyz[0].push_back(start + i);
-                        xyz[1].push_back(size * j);
-                        xyz[2].push_back(size * k);
-                        if (i == cells || j == across || k == across)
-                            continue;
-                        const int64_t row = cells + 1, layer = (across + 1) * row, first = 1 + i + j * row + k * layer;
-                        for (const int64_t corner : {first, first + layer})
-                            corners.insert(corners.end(), {corner, corner + 1, corner + row + 1, corner + row});
-                        values.push_back(temperature(start + i + 0.5, size * (j + 0.5)));
-                    }
-            zones.push_back(
-                zone("Block" + std::to_string(zones.size()), {int64_t(xyz[0].size()), int64_t(values.size()), 0},
-                     {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])}));
-            zones.back().children.push_back(
-                section("Cells", 17, {1, int64_t(values.size())}, {array("ElementConnectivity", corners)}));
-            zones.back().children.push_back(solution("Values", {location("CellCenter"), array("Temperature", values)}));
-            start += cells;
-        }
         const std::string path = folder + "between" + std::to_string(ofPlate) + ".cgns";
-        writeFile(path, {base("Base", 3, zones)});
+        writeFile(path, {base("Base", 3, makeSlabs({{4}, {1, ofPlate}, {4}}, temperature))});
         run("> load filename=" + path +
             "\nUSER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
         int count = 0;
@@ -440,35 +447,9 @@ TEST_F(CgnsBlocks, TellTheSlopeAcrossAPlateBetweenThem) {
 
 // Two plates of one cell between two of four. The heat is the same in all, the materials are not.
 TEST_F(CgnsBlocks, TellTheSlopeAcrossPlatesBetweenThem) {
-    const auto temperature = [](double x, double y) {
+    Nodes zones = makeSlabs({{4}, {1}, {1}, {4}}, [](double x, double y) {
         return 300 + 2 * y + (x < 4 ? 5 * x : x < 6 ? 20 + 100 * (x - 4) : 220 + 7 * (x - 6));
-    };
-    Nodes zones;
-    double start = 0;
-    for (const int cells : {4, 1, 1, 4}) {
-        Reals xyz[3], values;
-        Longs corners;
-        for (int k = 0; k < 4; ++k)
-            for (int j = 0; j < 4; ++j)
-                for (int i = 0; i <= cells; ++i) {
-                    xyz[0].push_back(start + i);
-                    xyz[1].push_back(j);
-                    xyz[2].push_back(k);
-                    if (i == cells || j == 3 || k == 3)
-                        continue;
-                    const int64_t row = cells + 1, layer = 4 * row, first = 1 + i + j * row + k * layer;
-                    for (const int64_t corner : {first, first + layer})
-                        corners.insert(corners.end(), {corner, corner + 1, corner + row + 1, corner + row});
-                    values.push_back(temperature(start + i + 0.5, j + 0.5));
-                }
-        zones.push_back(
-            zone("Block" + std::to_string(zones.size()), {int64_t(xyz[0].size()), int64_t(values.size()), 0},
-                 {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])}));
-        zones.back().children.push_back(
-            section("Cells", 17, {1, int64_t(values.size())}, {array("ElementConnectivity", corners)}));
-        zones.back().children.push_back(solution("Values", {location("CellCenter"), array("Temperature", values)}));
-        start += cells;
-    }
+    });
     const std::string path = folder + "between.cgns";
     const auto load = [&](const Nodes& all) {
         writeFile(path, {base("Base", 3, all)});
