@@ -408,8 +408,9 @@ ValueListParamWgt::ValueListParamWgt(QWidget* parent, const QString& name)
     connect(line_, &QLineEdit::textEdited, this, [this](const QString& text) {
         QStringList items = splitComponents(text);
         const QPointer<QLineEdit> line(line_);
+        const QString units = units_->text(); // the widget may have gone when the first answer comes
         for (QString& item : items)
-            item = withShownUnits(item, units_->text());
+            item = withShownUnits(item, units);
         if (line && line->text() == text) // or a busy engine has answered late
             takeEdit(items.join(", "));
     });

@@ -59,6 +59,8 @@ class Splitter {
         for (const Extents& box : boxes_)
             all.add(box);
         least_ = boxes_.empty() ? 0 : all.diagonal() / 1000;
+        for (size_t axis = 0; axis < 3 && !boxes_.empty(); ++axis) // on a map the middle of a short side is its end
+            least_ = std::max(least_, 2.0 * FLT_EPSILON * std::max(std::abs(all.min[axis]), std::abs(all.max[axis])));
     }
 
     std::vector<Triangle> split(std::vector<Triangle> triangles) {
