@@ -156,11 +156,17 @@ class WeightedPoints : public PointsOfGeometry {
 
 std::vector<FunctionCalculator::PartFinder> partFinders;
 
+// Itself or, as a formula, through what it is made of.
+bool takesAreas(const std::string& variable) {
+    const Names texts = Geometry::getGeometryInfo()->getVariableExpressions(variable);
+    const std::set<std::string> used = ExpressionEvaluator::getVariablesUsed(texts, false, variable);
+    return variable == "Area" || WeightedPoints::isAreaVector(variable) || variable.ends_with("Mass Flow") ||
+           variable.starts_with("Force") || variable.find(".Force") != variable.npos ||
+           std::ranges::any_of(used, [&](const std::string& name) { return name != variable && takesAreas(name); });
+}
+
 std::unique_ptr<Geometry> makePartThatCounts(Geometry& geometry, const Names& variables, Result result) {
-    const bool isOverAreas = std::ranges::any_of(variables, [](const std::string& name) {
-        return name == "Area" || WeightedPoints::isAreaVector(name) || name.ends_with("Mass Flow") ||
-               name.starts_with("Force") || name.find(".Force") != name.npos;
-    });
+    const bool isOverAreas = std::ranges::any_of(variables, takesAreas);
     const bool isSum = result == Result::weightSum || result == Result::weightedSum || result == Result::weightedMean ||
                        result == Result::sum;
     for (const FunctionCalculator::PartFinder find : partFinders)

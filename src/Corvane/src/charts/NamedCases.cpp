@@ -66,6 +66,10 @@ std::set<std::string> findCompanions(const ChartZAQObject& chart) {
 }
 
 std::set<std::string> findCasesOutOfStep(const ChartSeriesZAQObject& series) {
+    const auto isTransient = [](const std::string& caseName) {
+        const TROVDIImp* results = caseName.empty() ? nullptr : OpenCases::getDI("", caseName);
+        return results && results->getTransientInfoMap().size() > 1;
+    };
     std::set<std::string> found;
     if (TimestepMatch::keepsStep() || isComparisonModeActive())
         return found;
@@ -73,18 +77,16 @@ std::set<std::string> findCasesOutOfStep(const ChartSeriesZAQObject& series) {
         const std::string place = StringUtilities::toLowerCase(written);
         for (const ZAQObject* object : CaseObjects::getCases()) {
             const std::string& name = object->getName();
-            const TROVDIImp* results = OpenCases::getDI("", name);
             const auto isIn = [&](const std::string& label) {
                 return place.starts_with(StringUtilities::toLowerCase("CASE:" + label + "."));
             };
-            if (results && results->getTransientInfoMap().size() > 1 &&
-                (isIn(name) || isIn(caseLabelWithTime(name, false, false))))
+            if (isTransient(name) && (isIn(name) || isIn(caseLabelWithTime(name, false, false))))
                 found.insert(name);
         }
     }
     if (!found.empty())
         for (const ChartLineZAQObject* line : series.getValidLines())
-            if (!line->getCase().empty() && line->getBoolValue("Chart Line Visibility"))
+            if (isTransient(line->getCase()) && line->getBoolValue("Chart Line Visibility"))
                 found.insert(line->getCase());
     return found.size() > 1 ? found : std::set<std::string>();
 }

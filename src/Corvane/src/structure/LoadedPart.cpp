@@ -19,14 +19,25 @@ bool isFormula(const std::string& variable) {
     return !Geometry::getGeometryInfo()->getVariableExpressions(variable).empty();
 }
 
-// Directly or through formulas.
-bool isFromBoundary(const std::string& variable) {
-    if (VorynGeometry::isGeometric(variable))
-        return false;
+// Itself or, as a formula, something that it takes.
+bool takes(const std::string& variable, bool (*isWanted)(const std::string& name)) {
     const std::vector<std::string> texts = Geometry::getGeometryInfo()->getVariableExpressions(variable);
+    if (texts.empty())
+        return isWanted(variable);
     const std::set<std::string> used = ExpressionEvaluator::getVariablesUsed(texts, false, variable);
-    return texts.empty() ||
-           std::ranges::any_of(used, [&](const std::string& name) { return name != variable && isFromBoundary(name); });
+    return std::ranges::any_of(used,
+                               [&](const std::string& name) { return name != variable && takes(name, isWanted); });
+}
+
+bool isFromBoundary(const std::string& variable) {
+    return takes(variable, [](const std::string& name) { return !VorynGeometry::isGeometric(name); });
+}
+
+// Forces have been added up for each node.
+bool isOfNodes(const std::string& variable) {
+    return takes(variable, [](const std::string& name) {
+        return name.starts_with("Node Number on ") || name.starts_with("Force") || name.find(".Force") != name.npos;
+    });
 }
 
 // Adds the faces of a surface in another size: place(number, polygon) gives the share of their area and the middle of
@@ -189,10 +200,7 @@ std::unique_ptr<Geometry> makePartWith(Geometry& surface, const std::vector<std:
     const auto* group = dynamic_cast<const SurfaceGroupGeometry*>(&surface);
     if (!model && !group && !findModelOfPlot(surface)) // most surfaces
         return nullptr;
-    const auto isOfNode = [](const std::string& name) { // forces have been added up for each
-        return name.starts_with("Node Number on ") || name.starts_with("Force") || name.find(".Force") != name.npos;
-    };
-    if (std::ranges::none_of(variables, isFromBoundary) || std::ranges::any_of(variables, isOfNode))
+    if (std::ranges::none_of(variables, isFromBoundary) || std::ranges::any_of(variables, isOfNodes))
         return nullptr;
     if (model)
         return LoadedPart::make(*model);

@@ -136,23 +136,24 @@ template <StressPart part>
 std::unique_ptr<Variable> averagePart(VorynGeometry& surface) {
     TripletYOLVector stresses = calculateElementStresses(surface);
     const TripletYOLVector& normals = surface.getFaceNormals();
+    const ElementAreas& covered = surface.getCorners().getAreas();
     for (size_t element = 0; element < stresses.size(); ++element)
         if (!stresses[element].isUndefined())
-            stresses[element] = Triplet(part(TripletD(stresses[element]), TripletD(normals[element])) /
-                                        surface.getCorners().getAreas().getCover(element));
+            stresses[element] =
+                Triplet(part(TripletD(stresses[element]), TripletD(normals[element])) / covered.getCover(element));
     return toVariable(std::move(stresses));
 }
 
 // What the values at the vertices of the boundary come to on each element, for the part that they cover.
 std::unique_ptr<Variable> averageOnElements(const VorynGeometry& surface,
                                             const std::function<FloatYOLVectorConcrete(Geometry&)>& getValues) {
-    const std::vector<double> sums = surface.getCorners().addUp(getValues);
+    const ElementCorners& corners = surface.getCorners();
+    const std::vector<double> sums = corners.addUp(getValues);
     const FloatYOLVector& areas = surface.getFaceAreas();
     FloatYOLVectorConcrete means(sums.size(), UNDEFINED);
     for (size_t element = 0; element < sums.size(); ++element)
         if (sums[element] != UNDEFINED)
-            means[element] =
-                static_cast<float>(sums[element] / surface.getCorners().getAreas().getCover(element) / areas[element]);
+            means[element] = static_cast<float>(sums[element] / corners.getAreas().getCover(element) / areas[element]);
     return toVariable(std::move(means));
 }
 
@@ -289,10 +290,11 @@ std::unique_ptr<Variable> calculateHeatFlux(VorynGeometry& surface) {
 
 std::unique_ptr<Variable> averageHeatFlux(VorynGeometry& surface) {
     const std::vector<double> fluxes = calculateElementHeatFluxes(surface);
+    const ElementAreas& covered = surface.getCorners().getAreas();
     FloatYOLVectorConcrete means(fluxes.size(), UNDEFINED);
     for (size_t element = 0; element < fluxes.size(); ++element)
         if (fluxes[element] != UNDEFINED)
-            means[element] = static_cast<float>(fluxes[element] / surface.getCorners().getAreas().getCover(element));
+            means[element] = static_cast<float>(fluxes[element] / covered.getCover(element));
     return toVariable(std::move(means));
 }
 
