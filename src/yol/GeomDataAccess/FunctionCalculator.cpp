@@ -166,11 +166,12 @@ bool takesAreas(const std::string& variable) {
 }
 
 std::unique_ptr<Geometry> makePartThatCounts(Geometry& geometry, const Names& variables, Result result) {
-    const bool isOverAreas = std::ranges::any_of(variables, takesAreas);
     const bool isSum = result == Result::weightSum || result == Result::weightedSum || result == Result::weightedMean ||
                        result == Result::sum;
+    if (!isSum || partFinders.empty() || std::ranges::none_of(variables, takesAreas))
+        return nullptr;
     for (const FunctionCalculator::PartFinder find : partFinders)
-        if (std::unique_ptr<Geometry> part = isOverAreas && isSum ? find(geometry, variables) : nullptr)
+        if (std::unique_ptr<Geometry> part = find(geometry, variables))
             return part;
     return nullptr;
 }
