@@ -1,6 +1,6 @@
 #include "yol/DataInterfaceCGNS/CgnsSteps.h"
 
-#include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/FloatFormatUtilities.h"
 
 #include <algorithm>
 #include <cmath>
@@ -158,7 +158,7 @@ std::vector<double> readTimes(const CgnsFile& file, const CgnsNode* node) {
     std::vector<double> times = file.read<double>(node);
     for (double& time : times)
         if (node->type == "R4")
-            StringUtilities::toNumber(StringUtilities::toString(float(time)), time);
+            time = FloatFormatUtilities::toDecimal(float(time));
     return times;
 }
 

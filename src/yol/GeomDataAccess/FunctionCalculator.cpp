@@ -156,13 +156,13 @@ class WeightedPoints : public PointsOfGeometry {
 
 std::vector<FunctionCalculator::PartFinder> partFinders;
 
-// Itself or, as a formula, through what it is made of.
-bool takesAreas(const std::string& variable) {
-    const Names texts = Geometry::getGeometryInfo()->getVariableExpressions(variable);
-    const std::set<std::string> used = ExpressionEvaluator::getVariablesUsed(texts, false, variable);
+bool growsWithArea(const std::string& variable) {
     return variable == "Area" || WeightedPoints::isAreaVector(variable) || variable.ends_with("Mass Flow") ||
-           variable.starts_with("Force") || variable.find(".Force") != variable.npos ||
-           std::ranges::any_of(used, [&](const std::string& name) { return name != variable && takesAreas(name); });
+           variable.starts_with("Force") || variable.find(".Force") != variable.npos;
+}
+
+bool takesAreas(const std::string& variable) {
+    return growsWithArea(variable) || PointsOfGeometry::isMadeOf(variable, growsWithArea);
 }
 
 std::unique_ptr<Geometry> makePartThatCounts(Geometry& geometry, const Names& variables, Result result) {

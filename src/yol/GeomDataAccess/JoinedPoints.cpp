@@ -13,7 +13,6 @@
 #include <deque>
 #include <map>
 #include <optional>
-#include <set>
 #include <typeinfo>
 
 namespace yol {
@@ -233,7 +232,7 @@ class JoinedPoints : public ExpressionDataIF {
     size_t size() const override { return joined_.size(); }
     // Those of the user follow from others here, too: a flow times a temperature adds up as the flow does.
     bool fetch(const std::string& name) override {
-        if (!isMadeOfShares(name))
+        if (!PointsOfGeometry::isMadeOf(name, isShareOfPlace))
             return std::ranges::all_of(parts_, [&](const AddedPart& part) { return part.points->fetch(name); });
         if (!formulas_.contains(name))
             formulas_.emplace(name, ExpressionEvaluator::compile(getFormula(name), name));
@@ -262,13 +261,6 @@ class JoinedPoints : public ExpressionDataIF {
     static std::vector<std::string> getFormula(const std::string& name) {
         const GeometryInfoInterface* info = Geometry::getGeometryInfo();
         return info ? info->getVariableExpressions(name) : std::vector<std::string>();
-    }
-    static bool isMadeOfShares(const std::string& name) {
-        const std::vector<std::string> formula = getFormula(name);
-        const std::set<std::string> variables = ExpressionEvaluator::getVariablesUsed(formula, false, name);
-        return !formula.empty() && std::ranges::any_of(variables, [](const std::string& variable) {
-            return isShareOfPlace(variable) || isMadeOfShares(variable);
-        });
     }
 
     void join(const std::vector<ExpressionColumn>& ofParts, bool addsUp, std::vector<float>& values) const {

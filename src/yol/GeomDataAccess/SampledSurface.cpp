@@ -27,10 +27,10 @@ class Domains {
                 meshes_.push_back(mesh);
     }
 
-    // The normals are those of the surface; without them no side counts as curved.
-    std::vector<char> hold(const TripletYOLVector& points, const TripletYOLVector& normals, float tolerance) const {
+    // `inside` is what locate() has found. The normals are those of the surface; without them no side counts as curved.
+    std::vector<char> hold(const TripletYOLVector& points, const TripletYOLVector& normals,
+                           const ExternalInterpolant* inside) const {
         std::vector<char> isHeld(points.size());
-        const std::unique_ptr<ExternalInterpolant> inside = locate(points, tolerance);
         parallelFor(points.size(), 256, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i)
                 isHeld[i] = (inside && inside->getDomainNumber(i) >= 0) ||
@@ -78,11 +78,15 @@ class Trimmer {
     Trimmer(const Geometry& surface, const Domains& domains, bool isFlat, float tolerance)
         : surface_(surface), domains_(domains),
           normals_(isFlat ? TripletYOLVector() : TripletYOLVector(surface.getVertexAreaVectors())),
-          isInside_(domains.hold(surface.getVertices(), normals_, tolerance)) {}
+          places_(domains.locate(surface.getVertices(), tolerance)),
+          isInside_(domains.hold(surface.getVertices(), normals_, places_.get())) {}
 
     bool isWhole() const {
         return std::ranges::all_of(isInside_, [](char isInside) { return isInside; });
     }
+
+    // Of the vertices, as the tolerance alone gives them.
+    std::unique_ptr<ExternalInterpolant> takePlaces() { return std::move(places_); }
 
     std::unique_ptr<Geometry> trim() {
         findExits();
@@ -131,7 +135,7 @@ class Trimmer {
                 if (!normals_.empty())
                     normals.push_back(between(normals_));
             }
-            const std::vector<char> isInside = domains_.hold(points, normals, 0);
+            const std::vector<char> isInside = domains_.hold(points, normals, domains_.locate(points, 0).get());
             for (size_t i = 0; i < exits_.size(); ++i)
                 exits_[i].share += isInside[i] ? step : 0;
         }
@@ -140,6 +144,7 @@ class Trimmer {
     const Geometry& surface_;
     const Domains& domains_;
     const TripletYOLVector normals_;
+    std::unique_ptr<ExternalInterpolant> places_;
     const std::vector<char> isInside_;              // vertices
     std::map<std::pair<int, int>, size_t> numbers_; // of exits
     std::vector<Exit> exits_;
@@ -159,8 +164,11 @@ GeometryAutoPtr keepInDomains(const Geometry& surface, const std::vector<std::st
     const float tolerance = Preferences::instance()->getFloatValue("Interpolation Tolerance");
     const bool flat = isFlat(surface);
     Trimmer trimmer(surface, known, flat, tolerance);
-    GeometryAutoPtr part = trimmer.isWhole() ? std::make_unique<Geometry>(surface) : trimmer.trim();
-    auto places = known.locate(part->getVertices(), flat ? tolerance : std::max(tolerance, reachOfBulges));
+    const bool isWhole = trimmer.isWhole();
+    GeometryAutoPtr part = isWhole ? std::make_unique<Geometry>(surface) : trimmer.trim();
+    auto places = isWhole && flat
+                      ? trimmer.takePlaces()
+                      : known.locate(part->getVertices(), flat ? tolerance : std::max(tolerance, reachOfBulges));
     if (!places || part->getNumFaces() == 0)
         return nullptr;
     part->setInterpolant(std::move(places));

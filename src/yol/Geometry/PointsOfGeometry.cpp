@@ -1,5 +1,6 @@
 #include "yol/Geometry/PointsOfGeometry.h"
 
+#include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Geometry/CyclicVariable.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/GeometryAPI.h"
@@ -59,6 +60,17 @@ VarLocation PointsOfGeometry::findLocation(const Geometry& geometry, const std::
     const VarLocation location =
         provider ? provider->getLocationForExpressions(geometry, expressions) : VarLocation::Vertex;
     return location == VarLocation::Own ? VarLocation::Vertex : location;
+}
+
+bool PointsOfGeometry::isMadeOf(const std::string& variable, bool (*isWanted)(const std::string& name)) {
+    const GeometryInfoInterface* info = Geometry::getGeometryInfo();
+    if (!info)
+        return false;
+    const std::set<std::string> used =
+        ExpressionEvaluator::getVariablesUsed(info->getVariableExpressions(variable), false, variable);
+    return std::ranges::any_of(used, [&](const std::string& name) {
+        return name != variable && (isWanted(name) || isMadeOf(name, isWanted));
+    });
 }
 
 // A domain may know a variable and have no part in it, as a solid in the velocity.

@@ -273,15 +273,19 @@ void FloatParamWgtBase::doSetValue(const QString& value) {
 
 void FloatParamWgtBase::takeFields() {
     const QString units = shownUnits();
-    QStringList typed, components;
-    for (int index = 0; index < count_; ++index)
-        typed << withDecimalPoint(fields_[index]->text().trimmed());
+    const auto readFields = [this] {
+        QStringList texts;
+        for (int index = 0; index < count_; ++index)
+            texts << withDecimalPoint(fields_[index]->text().trimmed());
+        return texts;
+    };
+    const QStringList typed = readFields();
     const QPointer<FloatParamWgtBase> self(this);
+    QStringList components;
     for (const QString& text : typed)
         components << withShownUnits(text, units);
-    for (int index = 0; index < typed.size(); ++index)
-        if (!self || typed[index] != withDecimalPoint(fields_[index]->text().trimmed()))
-            return; // a busy engine has answered late: what stands there since has been taken already
+    if (!self || readFields() != typed)
+        return; // a busy engine has answered late: what stands there since has been taken already
     placeSlider();
     takeEdit(components.join(", "));
 }

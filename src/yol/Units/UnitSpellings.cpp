@@ -66,21 +66,20 @@ std::string partUnits(std::string_view text) {
     return result;
 }
 
-// Calls take(word) for all that letters form.
-template <class Take>
-void forWords(std::string_view text, Take take) {
-    for (size_t i = 0; i < text.size(); ++i) {
-        const size_t begin = i;
-        while (i < text.size() && isLetter(text[i]))
-            ++i;
-        take(text.substr(begin, i - begin));
-    }
+// The letters from there on; none where something else stands.
+std::string_view wordAt(std::string_view text, size_t begin) {
+    const std::string_view rest = text.substr(begin);
+    return {rest.begin(), std::ranges::find_if_not(rest, isLetter)};
 }
 
 bool hasLitres(std::string_view text) {
-    bool isFound = false;
-    forWords(text, [&](std::string_view word) { isFound |= std::ranges::count(litres, word, &Spelling::written) > 0; });
-    return isFound;
+    for (size_t i = 0; i < text.size(); ++i) {
+        const std::string_view word = wordAt(text, i);
+        if (std::ranges::find(litres, word, &Spelling::written) != std::end(litres))
+            return true;
+        i += word.size();
+    }
+    return false;
 }
 
 // "m3" -> "m^3", "rpm" -> "rev min^-1", "N.m" -> "N m", "J/kg.K" -> "J/kg-K"
@@ -88,12 +87,10 @@ std::string respellWords(std::string_view text) {
     const char joint = text.find('/') != text.npos ? '-' : ' '; // a blank would end what the stroke holds for
     std::string result;
     for (size_t i = 0; i < text.size();) {
-        const size_t begin = i;
-        while (i < text.size() && isLetter(text[i]))
-            ++i;
-        const std::string_view word = text.substr(begin, i - begin);
+        const std::string_view word = wordAt(text, i);
+        const bool isDivisor = i > 0 && text[i - 1] == '/';
+        i += word.size();
         const auto known = std::ranges::find(words, word, &Spelling::written);
-        const bool isDivisor = begin > 0 && text[begin - 1] == '/';
         if (const auto litre = std::ranges::find(litres, word, &Spelling::written); litre != std::end(litres))
             result += litre->meant;
         else if (known != std::end(words))

@@ -5,12 +5,12 @@
 #include "yol/Units/core/UnitText.h"
 #include "yol/Units/UnitSpellings.h"
 #include "yol/Units/UnitSystemTypes.h"
+#include "yol/Utilities/FloatFormatUtilities.h"
 #include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
 
 #include <cfloat>
-#include <charconv>
 #include <cmath>
 #include <unordered_map>
 
@@ -102,20 +102,11 @@ bool isUndefined(float value) {
     return !(std::abs(value) < FLT_MAX);
 }
 
-// 273.15 for the float 273.149994.
-double decimalOf(float value) {
-    char digits[32];
-    const char* const end = std::to_chars(digits, digits + sizeof digits, value).ptr;
-    double decimal = 0;
-    std::from_chars(digits, end, decimal);
-    return decimal;
-}
-
 float apply(float value, double scale, double offset) {
     if (isUndefined(value))
         return value;
     // Near the zero of another scale little is left but the rounding: 0 C would be -6.1e-06 C.
-    const double result = (offset == 0 ? value : decimalOf(value)) * scale + offset;
+    const double result = (offset == 0 ? value : FloatFormatUtilities::toDecimal(value)) * scale + offset;
     return std::abs(result) < FLT_MAX ? static_cast<float>(result) : FLT_MAX;
 }
 

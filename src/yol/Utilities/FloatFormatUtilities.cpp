@@ -28,6 +28,14 @@ std::string FloatFormatUtilities::getFormatStringFromPrecisionAndType(int precis
     return "%10." + std::to_string(std::max(0, precision)) + (type == scientific ? "e" : "f");
 }
 
+double FloatFormatUtilities::toDecimal(float number) {
+    char digits[32];
+    const char* const end = std::to_chars(digits, std::end(digits), number).ptr;
+    double decimal = 0;
+    std::from_chars(digits, end, decimal);
+    return decimal;
+}
+
 int FloatFormatUtilities::countDigits(double number, double distance) {
     const double digits = std::ceil(std::log10(std::abs(number) / distance)) + 3;
     return digits > 6 ? static_cast<int>(std::min(digits, 15.)) : 6; // also for 0, and where nothing else is

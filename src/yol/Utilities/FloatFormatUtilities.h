@@ -13,6 +13,8 @@ struct FloatFormatUtilities {
     static bool getPrecisionAndTypeFromFormat(const std::string& format, int& precision, FormatType& type);
     static std::string getFormatStringFromPrecisionAndType(int precision, FormatType type);
 
+    // 273.15 for the float 273.149994.
+    static double toDecimal(float number);
     // How many digits, from 6 on, tell a number from those that lie so far away: 3600.1234 from 3600.1235.
     static int countDigits(double number, double distance);
     // In a format such as "%.3e", without blanks. All get as many digits more as it takes to tell one from the next.

@@ -1,5 +1,7 @@
 #include "yol/Utilities/StringUtilities.h"
 
+#include "yol/Utilities/FloatFormatUtilities.h"
+
 #include <locale.h>
 
 #include <cfloat>
@@ -418,7 +420,7 @@ double withOwnDigits(double value) {
     const char* const end = std::to_chars(text, std::end(text), value, std::chars_format::general, 12).ptr;
     double asTyped = 0;
     if (!parseNumber(std::string_view(text, end), asTyped) || asTyped != value)
-        parseNumber(shortest(static_cast<float>(value)), value);
+        return FloatFormatUtilities::toDecimal(static_cast<float>(value));
     return value;
 }
 

@@ -15,8 +15,10 @@ namespace yol {
 
 namespace {
 
-bool isFormula(const std::string& variable) {
-    return !Geometry::getGeometryInfo()->getVariableExpressions(variable).empty();
+// Of its own shape, or of other variables, as any geometry makes it.
+bool isMadeHere(const std::string& variable, bool isExpression, VarLocation location) {
+    return isExpression || location != VarLocation::Vertex || VorynGeometry::isGeometric(variable) ||
+           !Geometry::getGeometryInfo()->getVariableExpressions(variable).empty();
 }
 
 // Itself or, as a formula, something that it takes.
@@ -109,10 +111,8 @@ class LoadedPlot : public Geometry {
 
   protected:
     Variable* makeVariable(const std::string& name, bool isExpression, VarLocation location) override {
-        const bool isTaken =
-            !isExpression && location == VarLocation::Vertex && !VorynGeometry::isGeometric(name) && !isFormula(name);
-        const Variable* values = !isTaken                ? nullptr
-                                 : partsOfGroup_.empty() ? plot_.getVariable(name)
+        const Variable* values = isMadeHere(name, isExpression, location) ? nullptr
+                                 : partsOfGroup_.empty()                  ? plot_.getVariable(name)
                                                          : joinVariables(group_, partsOfGroup_, name, location);
         if (!values)
             return Geometry::makeVariable(name, isExpression, location);
@@ -171,23 +171,20 @@ VorynGeometry* findModelOfPlot(const Geometry& plot) {
                                                              : nullptr;
 }
 
-std::vector<float> findCoversOfPlot(const Geometry& plot) {
-    const VorynGeometry* model = findModelOfPlot(plot);
-    if (!model)
-        return {};
+std::vector<float> findCoversOfPlot(const Geometry& plot, const VorynGeometry& model) {
     std::map<const ShapeSet*, size_t> firsts; // element of each set
     size_t count = 0;
-    for (const ShapeSet* set : model->getFaceSets()) {
+    for (const ShapeSet* set : model.getFaceSets()) {
         firsts[set] = count;
         count += set->size();
     }
-    const std::vector<float> ofElements = getCovers(*model);
+    const std::vector<float> ofElements = getCovers(model);
     std::vector<float> covers, weights;
     for (const ShapeSet* set : plot.getFaceSets())
         for (size_t i = 0; i < set->size(); ++i) {
             Triplet place;
             const Shape element =
-                model->findNearestFace((*set)[i].calcCentroid(plot.getVertices()), place, weights).shape;
+                model.findNearestFace((*set)[i].calcCentroid(plot.getVertices()), place, weights).shape;
             covers.push_back(element ? ofElements[firsts.at(element.getSet()) + element.getIndex()] : 0);
         }
     return covers;
@@ -198,13 +195,14 @@ std::vector<float> findCoversOfPlot(const Geometry& plot) {
 std::unique_ptr<Geometry> makePartWith(Geometry& surface, const std::vector<std::string>& variables) {
     auto* model = dynamic_cast<VorynGeometry*>(&surface);
     const auto* group = dynamic_cast<const SurfaceGroupGeometry*>(&surface);
-    if (!model && !group && !findModelOfPlot(surface)) // most surfaces
+    const VorynGeometry* modelOfPlot = model || group ? nullptr : findModelOfPlot(surface);
+    if (!model && !group && !modelOfPlot) // most surfaces
         return nullptr;
     if (std::ranges::none_of(variables, isFromBoundary) || std::ranges::any_of(variables, isOfNodes))
         return nullptr;
     if (model)
         return LoadedPart::make(*model);
-    const std::vector<float> covers = group ? findCoversOfGroup(*group) : findCoversOfPlot(surface);
+    const std::vector<float> covers = group ? findCoversOfGroup(*group) : findCoversOfPlot(surface, *modelOfPlot);
     return covers.empty() ? nullptr : std::make_unique<LoadedPlot>(surface, covers);
 }
 
@@ -229,7 +227,7 @@ LoadedPart::LoadedPart(VorynGeometry& surface) : surface_(surface) {
 }
 
 Variable* LoadedPart::makeVariable(const std::string& name, bool isExpression, VarLocation location) {
-    if (isExpression || location != VarLocation::Vertex || VorynGeometry::isGeometric(name) || isFormula(name))
+    if (isMadeHere(name, isExpression, location))
         return Geometry::makeVariable(name, isExpression, location);
     const GenericZAQObject* object = DataStorage::instance()->getVariableObject(name);
     if (object && object->getValue("Recipe") == "Vector Component")

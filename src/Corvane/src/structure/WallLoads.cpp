@@ -366,14 +366,15 @@ Convection calculateElementConvection(VorynGeometry& surface) {
         });
         return FloatYOLVectorConcrete(static_cast<const ScalarVariable&>(*means).getFloatValues());
     };
-    const FloatYOLVectorConcrete wall =
-        average([](const HeatPlace& place) { return getAtWall("Temperature", place.geometry); });
+    const auto averageAtWall = [&](const char* name) {
+        return average([=](const HeatPlace& place) { return getAtWall(name, place.geometry); });
+    };
+    const FloatYOLVectorConcrete wall = averageAtWall("Temperature");
     if (hasReference())
         return referConvection(average(getSolversHeatFlux), wall);
     // The mean temperature of the fluid would give another heat, where that changes together with the coefficient.
     const FloatYOLVectorConcrete flux = average(getHeatFlux);
-    Convection convection{average([](const HeatPlace& place) { return calculateConvection(place).coefficients; }),
-                          average([](const HeatPlace& place) { return calculateConvection(place).temperatures; })};
+    Convection convection{averageAtWall("Wall Heat Transfer Coefficient"), averageAtWall("Wall Adjacent Temperature")};
     for (size_t i = 0; i < wall.size(); ++i)
         if (const float coefficient = convection.coefficients[i];
             isDefined(coefficient) && coefficient > 0 && isDefined(wall[i]) && isDefined(flux[i]))

@@ -28,9 +28,8 @@ Shape NumberedElements::operator[](uint32_t number) const {
 
 ElementsAround::ElementsAround(const Geometry& mesh, const std::vector<char>& isWanted) : all_(mesh) {
     constexpr size_t grain = 1 << 14;
-    const std::vector<const ShapeSet*> sets = mesh.getElementSets();
     std::vector<std::vector<Shape>> blocks; // of the few that touch them
-    for (const ShapeSet* set : sets) {
+    for (const ShapeSet* set : mesh.getElementSets()) {
         const size_t first = blocks.size();
         blocks.resize(first + (set->size() + grain - 1) / grain);
         parallelFor(set->size(), grain, [&](size_t begin, size_t end) {
@@ -47,7 +46,7 @@ ElementsAround::ElementsAround(const Geometry& mesh, const std::vector<char>& is
     const auto forNodes = [&](size_t ahead, auto visit) {
         parallelFor(blocks.size(), 1, [&](size_t block, size_t) {
             for (const Shape& element : blocks[block])
-                for (const int node : element.getSet()->getVertices(element.getIndex()))
+                for (const int node : nodesOf(element))
                     if (isWanted[size_t(node)])
                         visit(element, std::atomic_ref(starts_[size_t(node) + ahead]));
         });

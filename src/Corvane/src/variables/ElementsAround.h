@@ -6,6 +6,19 @@
 
 namespace yol {
 
+inline std::span<const int> nodesOf(const Shape& element) {
+    return element.getSet()->getVertices(element.getIndex());
+}
+
+// To the mean of an element's nodes. From a place nearby nothing is lost to rounding.
+inline TripletD wayToCentre(const Shape& element, const TripletYOLVector& vertices, const TripletD& from) {
+    const std::span<const int> nodes = nodesOf(element);
+    TripletD way;
+    for (const int node : nodes)
+        way += TripletD(vertices[size_t(node)]) - from;
+    return way * (1 / static_cast<double>(nodes.size()));
+}
+
 // All elements of a mesh, by their number among those of all sets.
 class NumberedElements {
   public:

@@ -7,12 +7,12 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "Corvane/src/store/SharedNodes.h"
+#include "Corvane/src/variables/ElementsAround.h"
 #include "Corvane/src/variables/GeomVariableUtils.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
-#include <mutex>
 
 namespace yol {
 
@@ -111,46 +111,50 @@ class FlowAroundNodes {
         TROVDIImp& results = *OpenCases::getDI(domains.front(), "");
         const std::vector<const DomainGeometry*> meshes = findMeshes(results);
         const auto shared = SharedNodes::find(meshes, results, names.velocity, SharedNodes::Common::values);
-        std::vector<std::vector<Asked>> asked(meshes.size());
-        size_t count = 0;
+        std::vector<SharedNodes::Place> points;
         for (size_t domain = 0; domain < domains.size(); ++domain) {
             std::ranges::sort(nodes_[domain]);
             nodes_[domain].erase(std::ranges::unique(nodes_[domain]).begin(), nodes_[domain].end());
-            firsts_.push_back(count);
+            firsts_.push_back(points.size());
             const auto mesh = std::ranges::find(meshes, domains[domain], &DomainGeometry::getName) - meshes.begin();
-            for (const int node : nodes_[domain]) {
-                const SharedNodes::Place own{uint32_t(mesh), uint32_t(node)};
-                const int64_t group = own.mesh < meshes.size() ? shared->findGroup(own) : -1;
-                if (group >= 0)
-                    for (const auto& [other, vertex] : (*shared)[size_t(group)])
-                        asked[other].push_back({vertex, count});
-                else if (own.mesh < meshes.size())
-                    asked[own.mesh].push_back({own.vertex, count});
-                ++count;
-            }
+            for (const int node : nodes_[domain])
+                points.push_back({uint32_t(mesh), uint32_t(node)});
         }
+        const auto getPlaces = [&](const SharedNodes::Place& own) -> std::span<const SharedNodes::Place> {
+            if (own.mesh == meshes.size())
+                return {};
+            const int64_t group = shared->findGroup(own);
+            return group < 0 ? std::span(&own, 1) : (*shared)[size_t(group)];
+        };
+        std::vector<std::vector<char>> isAsked(meshes.size());
+        for (const SharedNodes::Place& point : points)
+            for (const auto& [mesh, vertex] : getPlaces(point)) {
+                isAsked[mesh].resize(meshes[mesh]->getVertices().size());
+                isAsked[mesh][vertex] = true;
+            }
         const auto shapes = isCgns(results) ? MeetingShapes::find(meshes, shared) : nullptr;
         std::vector<std::optional<ValuesInElements>> values(meshes.size());
-        std::vector<Neighbour> neighbours;
-        for (uint32_t mesh = 0; mesh < meshes.size(); ++mesh) {
-            const Sources sources = asked[mesh].empty() ? Sources() : Sources(names, meshes[mesh]->getName());
-            if (!sources.areInElements())
-                continue;
-            values[mesh].emplace(*meshes[mesh], sources);
-            findNeighbours(*meshes[mesh], mesh, asked[mesh], shapes.get(), neighbours);
+        for (size_t mesh = 0; mesh < meshes.size(); ++mesh) {
+            const Sources sources = isAsked[mesh].empty() ? Sources() : Sources(names, meshes[mesh]->getName());
+            if (sources.areInElements())
+                values[mesh].emplace(*meshes[mesh], sources, isAsked[mesh]);
         }
-        std::sort(neighbours.begin(), neighbours.end()); // the same sums whichever thread was first
-        more_ = TripletYOLVector(count);
-        for (size_t begin = 0, end = 0; begin < neighbours.size(); begin = end) {
-            while (end < neighbours.size() && neighbours[end].point == neighbours[begin].point)
-                ++end;
-            more_[neighbours[begin].point] = Triplet(compareWithProduct(end - begin, [&](size_t i) {
-                const Neighbour& neighbour = neighbours[begin + i];
-                Part part = values[neighbour.mesh]->getPart(neighbour.element, neighbour.number);
-                part.weight *= neighbour.factor;
-                return part;
-            }));
-        }
+        more_ = TripletYOLVector(points.size());
+        parallelFor(points.size(), 1 << 10, [&](size_t begin, size_t end) {
+            std::vector<Neighbour> around;
+            for (size_t i = begin; i < end; ++i) {
+                around.clear();
+                for (const auto& [mesh, vertex] : getPlaces(points[i]))
+                    if (values[mesh])
+                        for (const uint32_t element : values[mesh]->getAround(int(vertex)))
+                            around.push_back({mesh, element, int(vertex)});
+                std::ranges::sort(around); // a mesh may touch itself: its elements are added up in their order
+                more_[i] = Triplet(compareWithProduct(around.size(), [&](size_t k) {
+                    const auto& [mesh, element, vertex] = around[k];
+                    return values[mesh]->getPart(element, vertex, mesh, shapes.get());
+                }));
+            }
+        });
     }
 
     Triplet at(size_t domain, int node) const {
@@ -163,40 +167,38 @@ class FlowAroundNodes {
   private:
     class ValuesInElements {
       public:
-        ValuesInElements(const DomainGeometry& mesh, const Sources& sources)
-            : volumes_(mesh.getElementVolumes()), density_(*sources.density, mesh), velocity_(*sources.velocity, mesh),
+        ValuesInElements(const DomainGeometry& mesh, const Sources& sources, const std::vector<char>& isAsked)
+            : mesh_(mesh), around_(mesh, isAsked), volumes_(mesh.getElementVolumes()), density_(*sources.density, mesh),
+              velocity_(*sources.velocity, mesh),
               volumeFraction_(sources.volumeFraction ? std::optional<ElementValues>({*sources.volumeFraction, mesh})
                                                      : std::nullopt) {}
 
-        Part getPart(const Shape& element, size_t number) const {
+        std::span<const uint32_t> getAround(int vertex) const { return around_.at(vertex); }
+        Part getPart(uint32_t number, int vertex, size_t mesh, const MeetingShapes* shapes) const {
+            const Shape element = around_[number];
             const bool isKnown = volumes_[number] > 0 && density_.has(element) && velocity_.has(element) &&
                                  (!volumeFraction_ || volumeFraction_->has(element));
-            return !isKnown ? Part()
-                            : Part{1 / double(volumes_[number]), density_[element][0],
-                                   volumeFraction_ ? (*volumeFraction_)[element][0] : 1, TripletD(velocity_[element])};
+            if (!isKnown)
+                return {};
+            const TripletYOLVector& vertices = mesh_.getVertices();
+            const double factor =
+                shapes ? shapes->getFactor(mesh, vertex, element.calcCentroid(vertices) - vertices[size_t(vertex)]) : 1;
+            return {1 / double(volumes_[number]) * factor, density_[element][0],
+                    volumeFraction_ ? (*volumeFraction_)[element][0] : 1, TripletD(velocity_[element])};
         }
 
       private:
+        const DomainGeometry& mesh_;
+        ElementsAround around_;
         const FloatYOLVector& volumes_;
         ElementValues density_, velocity_;
         std::optional<ElementValues> volumeFraction_;
     };
 
-    // A node of a mesh, and the place in more_ that wants its elements.
-    struct Asked {
-        uint32_t node;
-        size_t point;
-        auto operator<=>(const Asked&) const = default;
-    };
     struct Neighbour {
-        size_t point;
-        uint32_t mesh;
-        size_t number; // of the element, among all of its mesh
-        Shape element;
-        double factor; // of its weight
-        bool operator<(const Neighbour& o) const {
-            return std::tie(point, mesh, number) < std::tie(o.point, o.mesh, o.number);
-        }
+        uint32_t mesh, element;
+        int vertex; // that it touches
+        auto operator<=>(const Neighbour&) const = default;
     };
 
     static std::vector<const DomainGeometry*> findMeshes(const TROVDIImp& results) {
@@ -206,34 +208,6 @@ class FlowAroundNodes {
                     ResGeometricZAQObject::findReady(path) ? DataStorage::instance()->getDomainGeometry(path) : nullptr)
                 meshes.push_back(mesh);
         return meshes;
-    }
-
-    static void findNeighbours(const DomainGeometry& mesh, uint32_t number, std::vector<Asked>& asked,
-                               const MeetingShapes* shapes, std::vector<Neighbour>& neighbours) {
-        std::ranges::sort(asked);
-        std::vector<char> isAsked(mesh.getVertices().size());
-        for (const Asked& one : asked)
-            isAsked[one.node] = true;
-        const TripletYOLVector& vertices = mesh.getVertices();
-        const auto getFactor = [&](const Shape& element, int node) {
-            return shapes ? shapes->getFactor(number, node, element.calcCentroid(vertices) - vertices[size_t(node)])
-                          : 1.0;
-        };
-        std::mutex mutex;
-        size_t first = 0;
-        for (const ShapeSet* set : mesh.getElementSets()) {
-            parallelFor(set->size(), 1 << 14, [&](size_t begin, size_t end) {
-                std::vector<Neighbour> found;
-                for (size_t i = begin; i < end; ++i)
-                    for (const int node : set->getVertices(i))
-                        if (isAsked[size_t(node)])
-                            for (const Asked& one : std::ranges::equal_range(asked, uint32_t(node), {}, &Asked::node))
-                                found.push_back({one.point, number, first + i, (*set)[i], getFactor((*set)[i], node)});
-                const std::lock_guard lock(mutex);
-                neighbours.insert(neighbours.end(), found.begin(), found.end());
-            });
-            first += set->size();
-        }
     }
 
     std::vector<std::vector<int>> nodes_; // in each domain, ascending

@@ -15,13 +15,11 @@
 #include "Corvane/src/variables/VariableDimensions.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
-#include "Corvane/src/variables/VortexCoreVariableGenerator.h"
 #include "yol/DataInterfaceBase/DIJoints.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
 #include "yol/Error/WarningsOnce.h"
-#include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
@@ -168,16 +166,20 @@ struct Source {
             yol::collectSamples(*inElements, component, *mesh, results, joints);
     }
 
+    // Gives the value in an element; undefined where there is none.
+    auto readElements() const {
+        return [values = ElementValues(*inElements, *mesh), place = size_t(std::max(component, 0))](
+                   const Shape& element) { return values.has(element) ? values[element][place] : UNDEFINED; };
+    }
+
     void extend(TripletYOLVector& gradients, const std::vector<int>& joints, TROVDIImp& results) const {
         if (!inElements)
             return extendFromVertices(gradients, scalar->getFloatValues(), *mesh, joints);
         const NumberedElements elements(*mesh);
-        const ElementValues values(*inElements, *mesh);
+        const auto valueIn = readElements();
         const auto read = [&](std::span<const uint32_t> numbers, std::span<float> found) {
-            for (size_t i = 0; i < numbers.size(); ++i) {
-                const Shape element = elements[numbers[i]];
-                found[i] = values.has(element) ? values[element][size_t(std::max(component, 0))] : UNDEFINED;
-            }
+            for (size_t i = 0; i < numbers.size(); ++i)
+                found[i] = valueIn(elements[numbers[i]]);
         };
         findSides(*mesh, joints, findValues())->extend(gradients, *mesh, read, findFaceValues(elements, results));
     }
@@ -204,6 +206,10 @@ struct Source {
         return !inElements                             ? MeshSides::Values::atVertices
                : inElements->getFaceSetNames().empty() ? MeshSides::Values::inElements
                                                        : MeshSides::Values::inElementsAndOnSides;
+    }
+
+    bool isInElementsAlone() const { // nothing tells the values on sides
+        return !scalar->isUndef(VarType::Current) && findValues() == MeshSides::Values::inElements;
     }
 
     DomainGeometry* mesh;
@@ -327,18 +333,13 @@ bool liesOn(const DomainGeometry& mesh, const std::vector<int>& nodes) {
 // Solids with one element from side to side, by their names.
 std::map<std::string, Plate> findPlates(const std::string& name, const std::vector<DomainGeometry*>& meshes,
                                         const std::vector<std::unique_ptr<Source>>& sources, const Joints& joints,
-                                        TROVDIImp& results) {
+                                        const trovdi::DIJoints& known, TROVDIImp& results) {
     std::map<std::string, Plate> plates;
-    if (!mayTouch(results))
-        return plates;
-    const trovdi::DIJoints known = results.getJoints();
     for (size_t i = 0; i < meshes.size(); ++i) {
         std::set<int> all;
         for (size_t number = 1; number <= meshes[i]->getDIFaceSetVec().size(); ++number)
             all.insert(int(number));
-        if (known.solids.contains(meshes[i]->getName()) && sources[i] &&
-            !sources[i]->scalar->isUndef(VarType::Current) &&
-            sources[i]->findValues() == MeshSides::Values::inElements &&
+        if (known.solids.contains(meshes[i]->getName()) && sources[i] && sources[i]->isInElementsAlone() &&
             isSingleLayer(*meshes[i], all, {}, joints.ofMeshes[i].nodes))
             plates.emplace(meshes[i]->getName(), Plate{i, {}});
     }
@@ -407,21 +408,19 @@ void dropWhatIsApart(std::map<std::string, Plate>& plates, const std::vector<Dom
 void completePlates(const std::string& name, const std::vector<DomainGeometry*>& meshes,
                     const std::vector<std::unique_ptr<Source>>& sources, const Joints& joints, TROVDIImp& results,
                     std::vector<TripletYOLVector>& gradients) {
-    std::map<std::string, Plate> plates = findPlates(name, meshes, sources, joints, results);
+    const auto mayHavePlate = [](const auto& source) { return source && source->isInElementsAlone(); };
+    if (!mayTouch(results) || std::ranges::none_of(sources, mayHavePlate))
+        return;
+    const trovdi::DIJoints known = results.getJoints(); // may read the file
+    std::map<std::string, Plate> plates = findPlates(name, meshes, sources, joints, known, results);
     if (plates.empty())
         return;
-    dropWhatIsApart(plates, meshes, results.getJoints());
+    dropWhatIsApart(plates, meshes, known);
     std::vector<ValuedDomain> domains(meshes.size());
     for (size_t i = 0; i < meshes.size(); ++i)
         if (sources[i] && sources[i]->inElements && !sources[i]->scalar->isUndef(VarType::Current))
-            domains[i] = {meshes[i],
-                          &gradients[i],
-                          [values = ElementValues(*sources[i]->inElements, *meshes[i]),
-                           component = size_t(std::max(sources[i]->component, 0))](const Shape& element) {
-                              return values.has(element) ? values[element][component] : UNDEFINED;
-                          },
-                          plates.contains(meshes[i]->getName()),
-                          {}};
+            domains[i] = {
+                meshes[i], &gradients[i], sources[i]->readElements(), plates.contains(meshes[i]->getName()), {}};
     for (auto& [domain, plate] : plates)
         domains[plate.mesh].touched = std::move(plate.touched);
     const auto shared = SharedNodes::find({meshes.begin(), meshes.end()}, results, name, SharedNodes::Common::values);

@@ -1,6 +1,7 @@
 #include "Corvane/src/variables/GradientKernels.h"
 
 #include "Corvane/src/store/ElementValues.h"
+#include "Corvane/src/variables/ElementsAround.h"
 #include "Corvane/src/variables/ThinTetrahedra.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/SystemMsg.h"
@@ -55,10 +56,6 @@ class VertexValues {
     size_t stride_;
     size_t size_;
 };
-
-std::span<const int> nodesOf(const Shape& element) {
-    return element.getSet()->getVertices(element.getIndex());
-}
 
 // Elements without a place somewhere are left out. Most meshes have none.
 class UndefinedVertices {
@@ -431,16 +428,6 @@ TripletYOLVector calcScalarGradientElement(const Variable& variable, int compone
 
 namespace {
 
-// As seen from its first node, so that nothing is lost to rounding.
-TripletD centreOf(const Shape& element, const TripletYOLVector& vertices) {
-    const std::span<const int> nodes = nodesOf(element);
-    const TripletD first(vertices[size_t(nodes[0])]);
-    TripletD centre;
-    for (const int node : nodes)
-        centre += TripletD(vertices[size_t(node)]) - first;
-    return centre * (1 / static_cast<double>(nodes.size()));
-}
-
 // Calls visit(node, offset from there to the element's centre, value) for the nodes of an element that has a value.
 template <class F>
 void visitNodes(const Shape& element, const ElementSource& values, const TripletYOLVector& vertices,
@@ -449,7 +436,7 @@ void visitNodes(const Shape& element, const ElementSource& values, const Triplet
     const std::span<const int> nodes = nodesOf(element);
     if (!isDefined(value) || undefined.isIn(element))
         return;
-    const TripletD first(vertices[size_t(nodes[0])]), centre = centreOf(element, vertices);
+    const TripletD first(vertices[size_t(nodes[0])]), centre = wayToCentre(element, vertices, first);
     for (const int node : nodes)
         visit(node, centre - (TripletD(vertices[size_t(node)]) - first), value);
 }
@@ -539,7 +526,7 @@ TripletYOLVector spread(const Geometry& mesh, JointSums& joints, F find) {
         const std::optional<TripletD> found = undefined.isIn(element) ? std::nullopt : find(element);
         if (!found)
             return;
-        const TripletD centre = centreOf(element, vertices), first(vertices[size_t(element.getVertex(0))]);
+        const TripletD first(vertices[size_t(element.getVertex(0))]), centre = wayToCentre(element, vertices, first);
         for (const int node : nodesOf(element))
             addByDistance(Triplet(*found), TripletD(vertices[size_t(node)]) - first - centre, sums[node]);
     };

@@ -1,5 +1,6 @@
 #include "Corvane/src/variables/MeshSides.h"
 
+#include "Corvane/src/variables/ElementsAround.h"
 #include "yol/Geometry/ElementLists.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -169,9 +170,6 @@ struct NearNodes {
                 if (int& number = numbers[size_t(node)]; number < 0)
                     number = int(count++);
     }
-    static std::span<const int> nodesOf(const Shape& element) {
-        return element.getSet()->getVertices(element.getIndex());
-    }
     // Of what nodes have in an element.
     template <class F>
     static double meanOf(const Shape& element, F valueOf) {
@@ -217,7 +215,7 @@ std::vector<Mean> findSlopeDepths(const std::vector<Shape>& elements, const Near
             };
             const double mean = NearNodes::meanOf(element, placeAt);
             double spread = 0, rise = 0;
-            for (const int node : NearNodes::nodesOf(element)) {
+            for (const int node : nodesOf(element)) {
                 const double place = placeAt(node) - mean;
                 spread += place * place;
                 rise += place * samples[numberOf(node)].second / (2 * samples[numberOf(node)].count);
@@ -225,7 +223,7 @@ std::vector<Mean> findSlopeDepths(const std::vector<Shape>& elements, const Near
             return spread > 0 ? rise / spread : middle;
         }
         double squares = 0, cubes = 0;
-        for (const int node : NearNodes::nodesOf(element)) {
+        for (const int node : nodesOf(element)) {
             const auto& [count, first, second, third] = samples[numberOf(node)];
             squares += second - 2 * middle * first + middle * middle * count;
             cubes += third - 3 * middle * second + 3 * middle * middle * first - middle * middle * middle * count;
@@ -234,10 +232,10 @@ std::vector<Mean> findSlopeDepths(const std::vector<Shape>& elements, const Near
     };
     for (const Shape& element : elements)
         if (values != MeshSides::Values::atVertices)
-            for (const int node : NearNodes::nodesOf(element))
+            for (const int node : nodesOf(element))
                 samples[numberOf(node)].add(isOnSide(node) ? 0 : middleOf(element));
     for (const Shape& element : elements) {
-        const std::span<const int> nodes = NearNodes::nodesOf(element);
+        const std::span<const int> nodes = nodesOf(element);
         if (values == MeshSides::Values::atVertices) {
             const double share = std::abs(element.volume(vertices)) / double(nodes.size());
             for (const int node : nodes)

@@ -15,10 +15,6 @@ namespace yol {
 
 namespace {
 
-std::span<const int> nodesOf(const Shape& element) {
-    return element.getSet()->getVertices(element.getIndex());
-}
-
 TripletD wayTo(const Triplet& place, const Triplet& from) {
     return TripletD(place) - TripletD(from);
 }
@@ -151,13 +147,6 @@ void collectElements(const ElementsAround& around, const std::vector<int>& nodes
         if (element.getType() == ShapeType::Polyhedron || 2 * size_t(last - first) >= nodesOf(element).size())
             elements.push_back(*first);
     }
-}
-
-TripletD wayToCentre(const Shape& element, const TripletYOLVector& vertices, const Triplet& from) {
-    TripletD way;
-    for (const int node : nodesOf(element))
-        way += wayTo(vertices[size_t(node)], from);
-    return way * (1 / static_cast<double>(nodesOf(element).size()));
 }
 
 // Of those that are defined.
@@ -494,14 +483,13 @@ void SideSlopes::extend(TripletYOLVector& slopes, const Geometry& mesh, const Re
                     if (isDefined(values[k]))
                         found.push_back({values_ == Values::atVertices
                                              ? wayTo(vertices[numbers.numbers[k]], origin)
-                                             : wayToCentre(elements[numbers.numbers[k]], vertices, origin),
+                                             : wayToCentre(elements[numbers.numbers[k]], vertices, TripletD(origin)),
                                          values[k]});
             };
             collect(next.beyond, beyond);
             collect(next.places, places);
-            for (size_t k = 0; k < values.size() && !onFaces.empty(); ++k)
-                for (const FaceValue& face :
-                     std::ranges::equal_range(onFaces, next.places.numbers[k], {}, &FaceValue::element))
+            for (const uint32_t place : next.places)
+                for (const FaceValue& face : std::ranges::equal_range(onFaces, place, {}, &FaceValue::element))
                     places.push_back({face.place - TripletD(origin), face.value});
             if (!places.empty())
                 fields[i] = findField(next, slopes, vertices, places, beyond);

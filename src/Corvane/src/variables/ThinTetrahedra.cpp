@@ -8,19 +8,6 @@
 
 namespace yol {
 
-namespace {
-
-// Seen from the first vertex of another element, so that nothing is lost to rounding.
-TripletD findCentre(const Shape& element, const Triplet* vertices, const TripletD& origin) {
-    TripletD centre;
-    const std::span<const int> nodes = element.getSet()->getVertices(element.getIndex());
-    for (const int node : nodes)
-        centre += TripletD(vertices[node]) - origin;
-    return centre * (1 / static_cast<double>(nodes.size()));
-}
-
-} // namespace
-
 ThinTetrahedra::ThinTetrahedra(const Geometry& mesh) : mesh_(mesh) {
     std::vector<char> isWanted(mesh.getVertices().size());
     std::atomic<bool> isAny = false;
@@ -63,15 +50,15 @@ std::optional<ThinTetrahedra::Layer> ThinTetrahedra::findLayer(const Shape& elem
 std::optional<TripletD> ThinTetrahedra::fit(const Shape& element, const Layer& layer,
                                             const std::function<float(const Shape&)>& valueOf) const {
     thread_local std::vector<uint32_t> around;
-    around_.collect(element.getSet()->getVertices(element.getIndex()), around);
-    const Triplet* const vertices = mesh_.getVertices().data();
-    const TripletD origin(vertices[element.getVertex(0)]), centre = findCentre(element, vertices, origin);
+    around_.collect(nodesOf(element), around);
+    const TripletYOLVector& vertices = mesh_.getVertices();
+    const TripletD origin(vertices[size_t(element.getVertex(0))]), centre = wayToCentre(element, vertices, origin);
     const double value = valueOf(element);
     LayerFit fit(layer.across, layer.height, layer.length);
     for (const uint32_t number : around) {
         const Shape other = around_[number];
         if (const float there = valueOf(other); other != element && isDefined(there))
-            fit.add(findCentre(other, vertices, origin) - centre, double(there) - value);
+            fit.add(wayToCentre(other, vertices, origin) - centre, double(there) - value);
     }
     TripletD slope;
     return fit.solve(slope) ? std::optional(slope) : std::nullopt;

@@ -14,7 +14,7 @@ using namespace QStringUtils;
 namespace {
 
 bool isDrawn(const std::string& type) {
-    return engine().getTypesByCategory("viewer-viewable").contains(yol::MakeQString(type));
+    return isOfCategory(yol::MakeQString(type), "viewer-viewable");
 }
 
 } // namespace

@@ -88,7 +88,7 @@ QString duplicateObject(const QString& original) {
             QMessageBox::Warning, QUserMsg("Already exists"));
         return {};
     }
-    const bool isDrawn = engine().getTypesByCategory("viewer-viewable").contains(lastType(copy));
+    const bool isDrawn = isOfCategory(lastType(copy), "viewer-viewable");
     engine().setParameters(copyOf(original, pathText(copy)), {},
                            isDrawn ? ViewUtilities::getSetObjectVisibilityZAQ(pathText(copy), true) : "");
     return pathText(copy);

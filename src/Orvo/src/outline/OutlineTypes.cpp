@@ -41,7 +41,7 @@ bool isFolderType(const QString& type) {
 }
 
 // The types don't change while the program runs.
-static bool isOfCategory(const QString& type, const QString& category) {
+bool isOfCategory(const QString& type, const QString& category) {
     static std::map<QString, QStringSet> known; // references stay valid while others are added
     QStringSet& types = known[category];
     if (types.empty()) // at first the engine may not be there

@@ -26,7 +26,8 @@ extern const QStringList userObjectTypes; // in the order of the outline
 extern const QStringList reportItemTypes;
 extern const QStringList reportOptionTypes;
 
-bool isFolderType(const QString& type);   // of a node that stands for no object
+bool isFolderType(const QString& type); // of a node that stands for no object
+bool isOfCategory(const QString& type, const QString& category);
 bool isShowableType(const QString& type); // it has a box to tick, and "Show" and "Hide"
 bool isSurfaceType(const QString& type);  // plots can be put on it
 bool isColourMapType(const QString& type);

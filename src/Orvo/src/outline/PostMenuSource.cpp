@@ -91,7 +91,7 @@ class Menus {
         return std::ranges::all_of(selection_,
                                    [](const ZAQPath& node) { return locationTypes.contains(lastType(node)); });
     }
-    bool hasVariableColour() const { return engine().getTypesByCategory("has-variable-colour").contains(type_); }
+    bool hasVariableColour() const { return isOfCategory(type_, "has-variable-colour"); }
     bool isColourMapFolder() const {
         return type_ == folders::custom || type_ == folders::colourMaps || type_ == folders::displayProperties;
     }

@@ -40,13 +40,16 @@ float findSpan(const QString& path) {
     return 0;
 }
 
+QString numbersOf(float x, float y, float z) {
+    return digitsOf(x) + ", " + digitsOf(y) + ", " + digitsOf(z);
+}
+
 // With another deformation scale than 1 the mesh is seen elsewhere than it lies.
 QVector3D findUndeformed(QVector3D seen, const PickData& object) {
     const QString scale = engine().getObjectParamValueByPath("/DEFORMATION INFO", "Deformation Scale");
     if (scale.isEmpty() || scale.toDouble() == 1)
         return seen;
-    const QString question = "undeformed point, " +
-                             QStringList{digitsOf(seen.x()), digitsOf(seen.y()), digitsOf(seen.z())}.join(", ") + ", ";
+    const QString question = "undeformed point, " + numbersOf(seen.x(), seen.y(), seen.z()) + ", ";
     const QString domain = object.context == object.path ? QString() : object.context;
     return readPoint(engine().sendQuery(question + object.path + ", " + domain)).value_or(seen);
 }
@@ -82,7 +85,7 @@ std::optional<QVector3D> convertPickToCartesian(std::vector<float> picked, const
     if (picked.size() != 3)
         return {};
     const auto inOrder = [&picked](int first, int second) {
-        return QStringList{digitsOf(picked[first]), digitsOf(picked[second]), digitsOf(picked[2])}.join(", ");
+        return numbersOf(picked[first], picked[second], picked[2]);
     };
     const QString frame =
         engine().getObjectParamValueByPath(ViewUtilities::getViewPathForCurrentViewport(), "Coord Transform");

@@ -61,6 +61,18 @@ class CgnsBlocks : public EngineFixture {
         }
     }
 
+    // Of 100 from x = 4 on, at so many nodes.
+    void checkSlopeOfPlates(float end, int expected) {
+        int count = 0;
+        forNodes("Slope X", [&](const Triplet& at, float slope) {
+            if (at.x() < 4 || at.x() > end || slope < 50)
+                return; // the joints have two slopes
+            EXPECT_NEAR(slope, 100, 0.1);
+            ++count;
+        });
+        EXPECT_EQ(count, expected);
+    }
+
     static std::vector<GeometricZAQObject*> findLocations(const std::string& name) {
         std::vector<GeometricZAQObject*> found;
         for (ZAQObject* object : findNamedInEachCase(name, "geometry"))
@@ -434,14 +446,7 @@ TEST_F(CgnsBlocks, TellTheSlopeAcrossAPlateBetweenThem) {
         writeFile(path, {base("Base", 3, makeSlabs({{4}, {1, ofPlate}, {4}}, temperature))});
         run("> load filename=" + path +
             "\nUSER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
-        int count = 0;
-        forNodes("Slope X", [&](const Triplet& at, float slope) {
-            if (at.x() < 4 || at.x() > 5 || slope < 50)
-                return; // the joints have two slopes
-            EXPECT_NEAR(slope, 100, 0.1);
-            ++count;
-        });
-        EXPECT_EQ(count, 2 * (ofPlate + 1) * (ofPlate + 1));
+        checkSlopeOfPlates(5, 2 * (ofPlate + 1) * (ofPlate + 1));
     }
 }
 
@@ -459,14 +464,7 @@ TEST_F(CgnsBlocks, TellTheSlopeAcrossPlatesBetweenThem) {
     };
     for (const bool areCoats : {false, true}) { // on the last one alone
         load(areCoats ? Nodes(zones.begin() + 1, zones.end()) : zones);
-        size_t count = 0;
-        forNodes("Slope X", [&](const Triplet& at, float slope) {
-            if (at.x() < 4 || at.x() > 6 || slope < 50)
-                return; // the joints have two slopes
-            EXPECT_NEAR(slope, 100, 0.1);
-            ++count;
-        });
-        EXPECT_EQ(count, 64u);
+        checkSlopeOfPlates(6, 64);
     }
 
     for (const int row : {2, 5}) { // walls on the first plate, and on what lies behind the second
