@@ -370,7 +370,7 @@ void GraphicsZeltPS::DrawLines(const LineMesh& mesh, const SurfaceStyle& style) 
                                                    : mesh.segmentColours[mesh.segmentColours.size() > 1 ? i / 2 : 0]);
         }
         if (!projector.isWholeLine(ends[0], ends[1])) {
-            if (projector.outside[ends[0]] & projector.outside[ends[1]])
+            if (projector.isHiddenLine(ends[0], ends[1]))
                 continue;
             const std::array<Vec3f, 2> positions{mesh.positions[ends[0]], mesh.positions[ends[1]]};
             const auto part = projector.clipped(positions, std::span(item.attributes).first(2));

@@ -265,7 +265,7 @@ void GraphicsZeltRaster::DrawLines(const LineMesh& mesh, const SurfaceStyle& sty
                 if (projector.isWholeLine(a, b)) {
                     widen(projector.points[a], projector.points[b],
                           [&](const auto& v, const auto& ends) { sink.add(segment, v, ends); });
-                } else if (!(projector.outside[a] & projector.outside[b])) {
+                } else if (!projector.isHiddenLine(a, b)) {
                     std::array<Rasteriser::Attributes, 3> ends;
                     fetch(segment, ends);
                     const std::array<Vec3f, 2> positions{mesh.positions[a], mesh.positions[b]};

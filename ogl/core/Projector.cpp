@@ -95,12 +95,19 @@ Projector::Part Projector::clipped(std::span<const Vec3f> positions,
         const auto eye = modelView_.transform(p);
         polygon.push_back({all_.transform(p), {eye[0], eye[1], eye[2]}, attributes[i]});
     }
+    const auto sideOf = [&](size_t k, const ClipVertex& v) {
+        const auto& plane = *planes_[k];
+        return plane[0] * v.eye[0] + plane[1] * v.eye[1] + plane[2] * v.eye[2] + plane[3];
+    };
+    std::array<bool, 2> cuts{};
+    for (size_t k = 0; k < cuts.size(); ++k)
+        cuts[k] = planes_[k] && !std::ranges::all_of(polygon, [&](const ClipVertex& v) {
+                      return sideOf(k, v) >= -slack_[k] * v.position[3];
+                  });
     cut(polygon, [](const ClipVertex& v) { return v.position[2] + v.position[3] - 1e-9; });
-    for (const auto& plane : planes_)
-        if (plane && polygon.size() > 1)
-            cut(polygon, [&](const ClipVertex& v) {
-                return (*plane)[0] * v.eye[0] + (*plane)[1] * v.eye[1] + (*plane)[2] * v.eye[2] + (*plane)[3];
-            });
+    for (size_t k = 0; k < cuts.size(); ++k)
+        if (cuts[k] && polygon.size() > 1)
+            cut(polygon, [&](const ClipVertex& v) { return sideOf(k, v); });
     Part part;
     for (const ClipVertex& v : polygon) {
         const double d = 1 / v.position[3];

@@ -14,6 +14,7 @@ class Projector {
     // Bits: 1 too near to the eye, 2 and 4 behind a clip plane, 8 and 16 by more than the slack.
     BigVector<uint8_t> outside;
     bool isWholeLine(uint32_t from, uint32_t to) const { return ((outside[from] | outside[to]) & ~6) == 0; }
+    bool isHiddenLine(uint32_t from, uint32_t to) const { return (outside[from] & outside[to] & ~6) != 0; }
 
     void project(std::span<const Vec3f> positions);
 

@@ -367,7 +367,7 @@ TEST(GraphicsOGL, ASliceInAClipPlaneStaysWhole) {
 // A clip plane in a slice takes no line away that is seen on it, such as the outline of a joint close behind.
 TEST(GraphicsOGL, LinesAreSeenOnASliceButNotThroughIt) {
     Offscreen surface;
-    bool withOpenGL = false, isOrthographic = false;
+    bool withOpenGL = false, isOrthographic = false, isHalved = false;
     const auto countPixels = [&](int width, float behind, bool isClipped) {
         SceneStream stream;
         ObjectStream slice(stream, "slice"); // falls away by 45 degrees
@@ -381,7 +381,8 @@ TEST(GraphicsOGL, LinesAreSeenOnASliceButNotThroughIt) {
         line->WriteVertices(std::array{-.8f, away, away, .8f, away, away});
         line->WriteLines(std::array{0, 1});
         line->WriteSingleValue(ViewerToken::LINE_COLOR, 0);
-        line.show({{ViewerToken::OBJECT_LINE_WIDTH, std::to_string(width)}},
+        line.show({{ViewerToken::OBJECT_LINE_WIDTH, std::to_string(width)},
+                   {ViewerToken::OBJECT_CLIP_PLANE, isHalved ? "0 0 0 0 1 0 0 0 1" : "OFF"}},
                   {{ViewerToken::OBJECT_FACES, 0}, {ViewerToken::OBJECT_LINES, 1}});
         lookFromFront(stream);
         jeqViewer viewer;
@@ -410,6 +411,9 @@ TEST(GraphicsOGL, LinesAreSeenOnASliceButNotThroughIt) {
         EXPECT_GT(countPixels(width, 0, false), 100 * width) << i;
         for (const float behind : {.01f, .03f})
             EXPECT_EQ(countPixels(width, behind, true), countPixels(width, behind, false)) << i << ' ' << behind;
+        isHalved = true; // by a plane of its own
+        EXPECT_EQ(countPixels(width, .01f, true), countPixels(width, .01f, false)) << i;
+        isHalved = false;
         EXPECT_EQ(countPixels(width, .04f * static_cast<float>(width), false), 0) << i;
     }
 }
