@@ -56,6 +56,7 @@ QColor colourOf(const ChartMessage& message, const std::string& name) {
 Chart::Axis readAxis(const ChartMessage& message, const std::string& letter, const std::string& grid) {
     Chart::Axis axis;
     axis.label = textOf(message, letter + " Label");
+    axis.hasNames = message.isOn(letter + " Label Has Names");
     if (!message.isOn(letter + " Axis Automatic Range"))
         axis.range = {message.getNumber("Min " + letter), message.getNumber("Max " + letter)};
     axis.isLogarithmic = message.isOn(letter + " Axis Logarithmic Scaling");

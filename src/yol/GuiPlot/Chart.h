@@ -20,6 +20,7 @@ struct Chart {
 
     struct Axis {
         QString label;
+        bool hasNames = false;      // the label is a list of variables, with ";" between them
         std::optional<Range> range; // none: round numbers that hold all lines
         bool isLogarithmic = false; // values that are not above 0 are left out
         bool isInverted = false;

@@ -133,8 +133,8 @@ void ChartPainter::layOut(QSizeF size) {
     const bool hasLegend = chart_.legend.isShown && !chart_.lines.empty();
     if (hasLegend && !chart_.legend.isInside)
         takeLegendOutside(free);
-    xLabel_ = takeText(free, Qt::BottomEdge, fitAxisTitle(chart_.x.label, free.width()), chart_.axesTitlesFont);
-    yLabel_ = takeText(free, Qt::LeftEdge, fitAxisTitle(chart_.y.label, free.height()), chart_.axesTitlesFont);
+    xLabel_ = takeText(free, Qt::BottomEdge, fitAxisTitle(chart_.x, free.width()), chart_.axesTitlesFont);
+    yLabel_ = takeText(free, Qt::LeftEdge, fitAxisTitle(chart_.y, free.height()), chart_.axesTitlesFont);
     layOutAxes(free);
     if (hasLegend && chart_.legend.isInside)
         placeLegendInside();
@@ -184,12 +184,11 @@ QRectF ChartPainter::takeText(QRectF& free, Qt::Edge side, const QString& text, 
 }
 
 // Lines may show many variables. Their names break between two of them, and end in dots after some rows: the legend
-// tells the lines apart.
-QString ChartPainter::fitAxisTitle(const QString& title, double length) const {
-    if (!title.contains(';'))
-        return title;
+// tells the lines apart. What the user wrote stays whole.
+QString ChartPainter::fitAxisTitle(const Chart::Axis& axis, double length) const {
     constexpr double rows = 1.7; // the first isn't full
-    QString shown = metrics(chart_.axesTitlesFont).elidedText(title, Qt::ElideRight, rows * length);
+    QString shown = axis.hasNames ? metrics(chart_.axesTitlesFont).elidedText(axis.label, Qt::ElideRight, rows * length)
+                                  : axis.label;
     return shown.replace(';', QString(";") + QChar(0x200B)); // where it may break
 }
 
@@ -361,11 +360,11 @@ void ChartPainter::paintTitles(QPainter& painter) const {
         painter.drawText(strip, wrapped | Qt::TextDontClip, text);
     };
     paintText(title_, area_.center().x(), chart_.title, chart_.titleFont);
-    paintText(xLabel_, area_.center().x(), fitAxisTitle(chart_.x.label, xLabel_.width()), chart_.axesTitlesFont);
+    paintText(xLabel_, area_.center().x(), fitAxisTitle(chart_.x, xLabel_.width()), chart_.axesTitlesFont);
     painter.save();
     painter.rotate(-90);
-    paintText(QTransform().rotate(90).mapRect(yLabel_), -area_.center().y(),
-              fitAxisTitle(chart_.y.label, yLabel_.height()), chart_.axesTitlesFont);
+    paintText(QTransform().rotate(90).mapRect(yLabel_), -area_.center().y(), fitAxisTitle(chart_.y, yLabel_.height()),
+              chart_.axesTitlesFont);
     painter.restore();
 }
 

@@ -32,7 +32,7 @@ class ChartPainter {
     QFontMetricsF metrics(const QFont&) const;
     double heightOf(const QString& text, const QFont&, double width) const;
     QRectF takeText(QRectF& free, Qt::Edge, const QString& text, const QFont&) const;
-    QString fitAxisTitle(const QString& title, double length) const;
+    QString fitAxisTitle(const Chart::Axis&, double length) const;
     double widestLabel(const AxisScale&) const;
     void layOutAxes(const QRectF& free);
     QSizeF layOutLegendEntries(QSizeF room, bool inRows);

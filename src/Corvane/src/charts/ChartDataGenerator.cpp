@@ -31,10 +31,12 @@ const Copies chartParameterMap = {{"Axes Font", "Chart Axes Font"},
                                   {"X Axis Automatic Range", "X Axis Automatic Range"},
                                   {"X Axis Logarithmic Scaling", "X Axis Logarithmic Scaling"},
                                   {"X Axis Number Format", "Chart X Axis Number Format"},
+                                  {"X Label Has Names", "Use Data For X Axis Labels"},
                                   {"Y Axis Automatic Number Formatting", "Chart Y Axis Automatic Number Formatting"},
                                   {"Y Axis Automatic Range", "Y Axis Automatic Range"},
                                   {"Y Axis Logarithmic Scaling", "Y Axis Logarithmic Scaling"},
-                                  {"Y Axis Number Format", "Chart Y Axis Number Format"}};
+                                  {"Y Axis Number Format", "Chart Y Axis Number Format"},
+                                  {"Y Label Has Names", "Use Data For Y Axis Labels"}};
 const Copies chartCountMap = {{"Line Width", "Chart Line Width"},
                               {"Major Grid Line Width", "Chart Grid Line Width"},
                               {"Minor Grid Line Width", "Chart Minor Grid Line Width"},

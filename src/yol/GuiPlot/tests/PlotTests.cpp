@@ -134,10 +134,21 @@ TEST_F(PlotTest, NamesOfManyVariablesStayBesideTheAxis) {
         for (int i = 0; i < variables; ++i)
             names << "MassFractionC" + QString::number(i) + "H" + QString::number(2 * i + 2);
         chart.y.label = names.join(';');
+        chart.y.hasNames = true;
         EXPECT_EQ(countInkAtEnds(), 0) << variables;
         const QImage image(600, 400, QImage::Format_RGB32);
         EXPECT_GT(ChartPainter(chart, image.size(), &image).plotArea().width(), 450) << variables;
     }
+}
+
+TEST_F(PlotTest, OwnTitlesOfAxesStayWhole) {
+    Chart chart = redLine({0, 2}, {0, 1});
+    const auto getPlotArea = [&](const QString& mark) {
+        chart.x.label = ("Pressure at the wall" + mark + " as measured on the second day").repeated(4);
+        const QImage image(600, 400, QImage::Format_RGB32);
+        return ChartPainter(chart, image.size(), &image).plotArea();
+    };
+    EXPECT_EQ(getPlotArea(";"), getPlotArea(":")) << "as many rows";
 }
 
 TEST_F(PlotTest, TheAutomaticRangeHoldsALineUpToTheBordersOfTheOtherOne) {

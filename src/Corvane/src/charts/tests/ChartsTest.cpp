@@ -166,6 +166,7 @@ TEST_F(ChartsTest, ChartsFollowTheVariablesOfTheUser) {
     define("3 * X");
     expectFormula([](double x) { return 3 * x; }, 1e-5);
     EXPECT_EQ(shown().get("Y Label"), "Own [ m ]");
+    EXPECT_TRUE(shown().isOn("Y Label Has Names"));
 }
 
 // What a variable says of its values counts, also after the chart was made.
