@@ -100,13 +100,11 @@ class LoadCollector {
         toUnits_ = ExportConversion::between(base, units);
     }
 
-    const Variable* getLoad(const std::string& load) const {
-        const std::string name = load + " on " + surface_.getName();
+    void checkHasLoad(const std::string& load) const {
         if (!geometry_->isMapped())
             refuseExport(UserMsg("Required Variable '%1' does not exist.\nIt takes surface elements and an associated "
                                  "boundary.")
-                             .arg(name));
-        return geometry_->getVariable(name);
+                             .arg(load + " on " + surface_.getName()));
     }
 
     // Those beside the boundary have no load. addValues(face, element) says whether the others have got one.
@@ -133,7 +131,7 @@ class LoadCollector {
     }
 
     void collectStresses(LoadData& loads) const {
-        getLoad("Stress"); // there is one
+        checkHasLoad("Stress");
         const TripletYOLVector stresses = calculateElementStresses(*geometry_);
         const bool isWhole = items.name == "Element Stress", isPressure = items.name == "Element Pressure";
         forEachElement(loads, [&](const Shape& face, size_t element) {
@@ -157,7 +155,7 @@ class LoadCollector {
     }
 
     void collectConvection(LoadData& loads) const {
-        getLoad("Wall Heat Transfer Coefficient"); // there is one
+        checkHasLoad("Wall Heat Transfer Coefficient");
         const auto [coefficients, temperatures] = calculateElementConvection(*geometry_);
         const ElementAreas& areas = geometry_->getCorners().getAreas();
         forEachElement(loads, [&](const Shape&, size_t element) {
@@ -173,7 +171,7 @@ class LoadCollector {
 
     // By ascending element number, each once.
     void collectHeatFlux(LoadData& loads) const {
-        getLoad("Heat Flux"); // there is one
+        checkHasLoad("Heat Flux");
         const std::vector<double> fluxes = calculateElementHeatFluxes(*geometry_);
         forEachElement(loads, [&](const Shape&, size_t element) {
             if (fluxes[element] == UNDEFINED)

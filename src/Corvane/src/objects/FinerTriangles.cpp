@@ -63,12 +63,13 @@ class Splitter {
             least_ = std::max(least_, 2.0 * FLT_EPSILON * std::max(std::abs(all.min[axis]), std::abs(all.max[axis])));
     }
 
-    std::vector<Triangle> split(std::vector<Triangle> triangles) {
+    // Goes on until they are as fine as the meshes, or have more corners than this.
+    std::vector<Triangle> split(std::vector<Triangle> triangles, size_t most = SIZE_MAX) {
         while (true) {
             const size_t before = places_.size();
             decideAbout(triangles);
             openThoseAroundMeshes(triangles);
-            if (places_.size() == before)
+            if (places_.size() == before || places_.size() > most)
                 return triangles;
             halveLongestSides(triangles);
             std::vector<Triangle> parts;
@@ -77,6 +78,7 @@ class Splitter {
             triangles = std::move(parts);
         }
     }
+    const TripletYOLVector& getPlaces() const { return places_; }
     TripletYOLVector takePlaces() { return std::move(places_); }
 
   private:
@@ -207,9 +209,7 @@ class Splitter {
     std::unordered_map<uint64_t, int> middles_; // of sides, by their ends
 };
 
-} // namespace
-
-GeometryAutoPtr makeAsFineAs(const std::vector<const Geometry*>& meshes, const Geometry& surface, int finerAtRim) {
+std::vector<Triangle> listTriangles(const Geometry& surface) {
     std::vector<Triangle> all;
     for (const ShapeSet* set : surface.getFaceSets())
         for (size_t i = 0; i < set->size(); ++i) {
@@ -217,14 +217,27 @@ GeometryAutoPtr makeAsFineAs(const std::vector<const Geometry*>& meshes, const G
             for (size_t k = 2; k < corners.size(); ++k)
                 all.push_back({corners[0], corners[k - 1], corners[k]});
         }
+    return all;
+}
+
+} // namespace
+
+GeometryAutoPtr makeAsFineAs(const std::vector<const Geometry*>& meshes, const Geometry& surface, int finerAtRim) {
     Splitter splitter(meshes, surface, finerAtRim);
-    all = splitter.split(std::move(all));
+    const std::vector<Triangle> all = splitter.split(listTriangles(surface));
     GeometryAutoPtr finer = GeometryAPI::instance()->newGeometry();
     finer->getVertices() = splitter.takePlaces();
     int* corner = finer->addFaceSet("TRI", ShapeType::Triangle, all.size())->vertices();
     for (const Triangle& triangle : all)
         corner = std::ranges::copy(triangle, corner).out;
     return finer;
+}
+
+bool isCoarserThan(const std::vector<const Geometry*>& meshes, const Geometry& surface, int times) {
+    const size_t most = size_t(times) * surface.getVertices().size();
+    Splitter splitter(meshes, surface, 1);
+    splitter.split(listTriangles(surface), most);
+    return splitter.getPlaces().size() > most;
 }
 
 } // namespace yol

@@ -87,25 +87,24 @@ void readPolyline(GeometricZAQObject& line) {
     setSampledGeometry(line, std::move(geometry));
 }
 
-// In the meshes on which an object lies.
-GeometryAutoPtr makeAsFineAsMeshes(const GeometricZAQObject& object, const Geometry& surface, int finerAtRim = 1) {
+// On which an object lies.
+std::vector<const Geometry*> findMeshes(const GeometricZAQObject& object) {
     std::vector<const Geometry*> meshes;
     for (const std::string& path :
          SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(object.getAvailableDomainNameList(), false))
         if (const Geometry* mesh = DataStorageBase::instance()->getGeometry(path))
             meshes.push_back(mesh);
-    return makeAsFineAs(meshes, surface, finerAtRim);
+    return meshes;
 }
 
 // Its points are those of the file, which may hold values for them.
 void readSurface(GeometricZAQObject& surface) {
     constexpr int few = 4;       // times fewer than the mesh has there
-    constexpr int many = 250000; // hardly any mesh has more there, and the look takes seconds
+    constexpr int many = 250000; // hardly any mesh has more there, and the look takes long
     GeometryAutoPtr geometry = readFile(surface);
     if (geometry->getNumFaces() == 0)
         refuse(surface, "its file has no faces.");
-    if (geometry->getNumVertices() < many &&
-        makeAsFineAsMeshes(surface, *geometry)->getNumVertices() > few * geometry->getNumVertices())
+    if (geometry->getNumVertices() < many && isCoarserThan(findMeshes(surface), *geometry, few))
         warn(
             UserMsg("%1 has values at the points of its file alone. These lie further apart than those of the mesh, so "
                     "averages over it miss what is between them.")
@@ -118,11 +117,11 @@ void readTriangles(GeometricZAQObject& surface) {
     const GeometryAutoPtr drawn = readStlFile(getInputFile(surface), surface.getValue("File Units"));
     surface.deleteAllGeometry();
     if (isFlat(*drawn)) { // as a plane
-        setSampledGeometry(surface, makeAsFineAsMeshes(surface, *drawn), Beyond::CutOffBesideRest);
+        setSampledGeometry(surface, makeAsFineAs(findMeshes(surface), *drawn), Beyond::CutOffBesideRest);
         return;
     }
     constexpr int finerAtRim = 4;
-    setSampledGeometry(surface, makeAsFineAsMeshes(surface, *drawn, finerAtRim));
+    setSampledGeometry(surface, makeAsFineAs(findMeshes(surface), *drawn, finerAtRim));
 }
 
 // What lies in the meshes of a surface from a drawing; null when nothing does. Finding it takes longer than using it:

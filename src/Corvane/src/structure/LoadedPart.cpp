@@ -9,6 +9,7 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
+#include "yol/Utilities/parallelFor.h"
 #include "yol/ZAQCore/ObjectDB.h"
 
 namespace yol {
@@ -179,14 +180,21 @@ std::vector<float> findCoversOfPlot(const Geometry& plot, const VorynGeometry& m
         count += set->size();
     }
     const std::vector<float> ofElements = getCovers(model);
-    std::vector<float> covers, weights;
-    for (const ShapeSet* set : plot.getFaceSets())
-        for (size_t i = 0; i < set->size(); ++i) {
-            Triplet place;
-            const Shape element =
-                model.findNearestFace((*set)[i].calcCentroid(plot.getVertices()), place, weights).shape;
-            covers.push_back(element ? ofElements[firsts.at(element.getSet()) + element.getIndex()] : 0);
-        }
+    model.getFaceTree(); // before many threads search
+    std::vector<float> covers(static_cast<size_t>(plot.getNumFaces()));
+    size_t first = 0;
+    for (const ShapeSet* set : plot.getFaceSets()) {
+        parallelFor(set->size(), 1 << 10, [&](size_t begin, size_t end) {
+            std::vector<float> weights;
+            for (size_t i = begin; i < end; ++i) {
+                Triplet place;
+                const Shape element =
+                    model.findNearestFace((*set)[i].calcCentroid(plot.getVertices()), place, weights).shape;
+                covers[first + i] = element ? ofElements[firsts.at(element.getSet()) + element.getIndex()] : 0;
+            }
+        });
+        first += set->size();
+    }
     return covers;
 }
 
