@@ -5,6 +5,8 @@
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/DependencyLinks.h"
@@ -71,6 +73,12 @@ std::set<std::string> getDomainPaths(const std::string& caseName, const Names& n
                              ? name
                              : OpenCases::getCasePath(caseName) + "/DOMAIN:" + StringUtilities::pathBaseName(name));
     return paths;
+}
+
+double getReferencePressure(const std::string& domainPath) {
+    const ZAQObject* domain = SupplementaryGeometryUtilities::getDomainObjectFromPath(domainPath);
+    const std::string text = domain ? domain->getValue("Reference Pressure") : "";
+    return text.empty() ? 0 : ExpressionEvaluator::evalSingleValue(text, "").convertToBase().getVal();
 }
 
 std::string getDomainGroupName(const std::string& caseName) {

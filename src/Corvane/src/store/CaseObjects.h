@@ -37,6 +37,8 @@ void deleteObjects(const Names& paths); // those that exist
 
 // "Rotor" and "/DATA READER/CASE:a/DOMAIN:Rotor" both become the DOMAIN path in this case.
 std::set<std::string> getDomainPaths(const std::string& caseName, const Names& namesOrPaths);
+// To which the pressures in a domain, or a copy of one, are added. 0 for none.
+double getReferencePressure(const std::string& domainPath);
 std::string getDomainGroupName(const std::string& caseName); // "All duct Domains" for "Case duct"
 std::string getDomainGroupPath(const std::string& groupName);
 

@@ -1,5 +1,6 @@
 #include "Corvane/src/store/StationaryFrame.h"
 
+#include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/DomainTransformer.h"
@@ -11,7 +12,6 @@
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
-#include "yol/ZAQCore/ObjectDB.h"
 
 namespace yol {
 
@@ -311,8 +311,7 @@ static std::optional<PerfectGas> findGas(const std::string& phase, const std::st
     const size_t count = temperatures.size();
     if (pressures.size() != count || densities.size() != count)
         return std::nullopt;
-    const std::string text = ObjectDB::instance()->getObjectByPath(domain)->getValue("Reference Pressure");
-    const double reference = text.empty() ? 0 : ExpressionEvaluator::evalSingleValue(text, "").convertToBase().getVal();
+    const double reference = CaseObjects::getReferencePressure(domain);
     const auto [constant, scatter] = findMean(count, [&](size_t i) {
         const bool isKnown = isDefined(pressures[i]) && isDefined(densities[i]) && isDefined(temperatures[i]);
         return isKnown ? (pressures[i] + reference) / (double(densities[i]) * temperatures[i]) : NAN;

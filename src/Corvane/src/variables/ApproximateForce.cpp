@@ -1,6 +1,7 @@
 // The force of a fluid on a surface for which the solver wrote none: pressure, momentum of the flow through it, and on
 // walls the shear.
 
+#include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
@@ -9,13 +10,10 @@
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
-#include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/LineNormals.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
-#include "yol/ZAQCore/ObjectDB.h"
-#include "yol/ZAQCore/ZAQObject.h"
 
 namespace yol {
 
@@ -62,12 +60,6 @@ bool hasDefinedValue(const Field& field) {
         if ((*field.scalars)[i] != UNDEFINED)
             return true;
     return false;
-}
-
-double referencePressure(const std::string& domain) {
-    const ZAQObject* object = ObjectDB::instance()->getObjectByPath(domain);
-    const std::string text = object ? object->getValue("Reference Pressure") : "";
-    return text.empty() ? 0 : ExpressionEvaluator::evalSingleValue(text, "").convertToBase().getVal();
 }
 
 // A quantity of one phase, or of the mixture when the phase has none of its own.
@@ -124,7 +116,7 @@ class SurfaceForce {
     std::string choosePressure(double& offset) const {
         const std::string setting = results_->getSetting("include pref in forces");
         const bool includesReference = !setting.empty() && StringUtilities::isTrue(setting);
-        const double reference = referencePressure(domain_);
+        const double reference = CaseObjects::getReferencePressure(domain_);
         const bool isElementBased = results_->getInterfaceType() == trovdi::DIInterfaceType::drelin;
         const Variable* absolute = exists("Absolute Pressure", domain_) ? find("Absolute Pressure") : nullptr;
         if (absolute && hasDefinedValue(readField(absolute, location_))) {

@@ -64,6 +64,15 @@ TEST_F(DataInstances, ShowTheWholeMachineToEveryLocationAndFunction) {
     EXPECT_TRUE(errors.empty()) << errors.front();
 }
 
+TEST_F(DataInstances, LeaveTheReferencePressureOutOfForces) {
+    loadPassage(resultswriter::writePassage);
+    run("PLANE: Cut\n  Z = 0.15 [m]\nEND\n"
+        "USER SCALAR VARIABLE: Absolute Pressure\n  Expression = Pressure + Reference Pressure\nEND\n");
+    const double force = evaluate("force", "Cut", "", "Z");
+    setInstances(3);
+    EXPECT_NEAR(evaluate("force", "Cut", "", "Z"), 3 * force, 1e-4 * force);
+}
+
 TEST_F(DataInstances, FollowTheMeshThroughTime) {
     loadPassage(resultswriter::writeTurningAnnulus);
     setInstances(3);
