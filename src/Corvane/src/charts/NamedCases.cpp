@@ -7,7 +7,6 @@
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/OpenCases.h"
-#include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
@@ -66,10 +65,6 @@ std::set<std::string> findCompanions(const ChartZAQObject& chart) {
 }
 
 std::set<std::string> findCasesOutOfStep(const ChartSeriesZAQObject& series) {
-    const auto isTransient = [](const std::string& caseName) {
-        const TROVDIImp* results = caseName.empty() ? nullptr : OpenCases::getDI("", caseName);
-        return results && results->getTransientInfoMap().size() > 1;
-    };
     std::set<std::string> found;
     if (TimestepMatch::keepsStep() || isComparisonModeActive())
         return found;
@@ -80,13 +75,13 @@ std::set<std::string> findCasesOutOfStep(const ChartSeriesZAQObject& series) {
             const auto isIn = [&](const std::string& label) {
                 return place.starts_with(StringUtilities::toLowerCase("CASE:" + label + "."));
             };
-            if (isTransient(name) && (isIn(name) || isIn(caseLabelWithTime(name, false, false))))
+            if (OpenCases::hasSeveralTimesteps(name) && (isIn(name) || isIn(caseLabelWithTime(name, false, false))))
                 found.insert(name);
         }
     }
     if (!found.empty())
         for (const ChartLineZAQObject* line : series.getValidLines())
-            if (isTransient(line->getCase()) && line->getBoolValue("Chart Line Visibility"))
+            if (OpenCases::hasSeveralTimesteps(line->getCase()) && line->getBoolValue("Chart Line Visibility"))
                 found.insert(line->getCase());
     return found.size() > 1 ? found : std::set<std::string>();
 }

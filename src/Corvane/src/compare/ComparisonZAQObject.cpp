@@ -5,7 +5,6 @@
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/views/ViewportUtilities.h"
-#include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
@@ -24,11 +23,6 @@ using CaseObjects::set;
 namespace {
 
 const std::string viewsBefore = "Views Before", visibilityList = "Object Visibility List";
-
-bool caseHasSeveralTimesteps(const std::string& caseName) {
-    const TROVDIImp* results = OpenCases::getDI("", caseName);
-    return results && results->getTransientInfoMap().size() > 1;
-}
 
 void markAll(const char* type) {
     for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByType(type))
@@ -150,7 +144,7 @@ bool ComparisonZAQObject::completeCases() {
     if (const std::string second = getValue("Case Name 2"); !second.empty() && second != first->getName())
         return CaseObjects::findCase(second) != nullptr;
     for (const ZAQObject* other : CaseObjects::getCases())
-        if (other != first && caseHasSeveralTimesteps(first->getName()) &&
+        if (other != first && OpenCases::hasSeveralTimesteps(first->getName()) &&
             other->getValue("Current Results File") == first->getValue("Current Results File")) {
             setValueWithoutPending("Case Name 2", other->getName());
             return true;
@@ -260,7 +254,7 @@ void followCases() {
     if (!CaseObjects::findCase(first) || !CaseObjects::findCase(second))
         endCaseComparison();
     const std::vector<ZAQObject*> cases = CaseObjects::getCases();
-    if (cases.size() > 1 || (cases.size() == 1 && caseHasSeveralTimesteps(cases.front()->getName())))
+    if (cases.size() > 1 || (cases.size() == 1 && OpenCases::hasSeveralTimesteps(cases.front()->getName())))
         CaseObjects::getOrCreate(comparisonPath);
     else
         CaseObjects::deleteObjects({comparisonPath});

@@ -86,7 +86,6 @@ class MachineDomain {
     void writeInstances();
     const trovdi::DIRotationAxis* findAxis() const;
     void writeAxis(const trovdi::DIRotationAxis& axis);
-    RegionGeometricZAQObject* findSide(const char* parameter) const;
     double findPitch() const;
     void fill(const char* parameter, const std::string& value) {
         if (!value.empty() && domain_.getValue(parameter).empty()) // the user may have chosen another one
@@ -178,19 +177,9 @@ void MachineDomain::writeRegions() {
     }
 }
 
-// The first region of a periodic side, whether the file has named it or its own name has told. Null without any.
-RegionGeometricZAQObject* MachineDomain::findSide(const char* parameter) const {
-    const Names regions = StringUtilities::stringToVector(domain_.getValue(parameter), ',');
-    if (regions.empty())
-        return nullptr;
-    const size_t path = regions.front().find('/'); // it may follow the name of a component
-    return dynamic_cast<RegionGeometricZAQObject*>(findNamedObject(
-        regions.front().substr(path == std::string::npos ? 0 : path), {"region", domain_.getParentPath()}));
-}
-
 // The angle between the periodic sides, in degrees; 0 when it can't be told.
 double MachineDomain::findPitch() const {
-    RegionGeometricZAQObject* const sides[] = {findSide("Periodic 1 Region"), findSide("Periodic 2 Region")};
+    const auto sides = RegionUtilities::findPeriodicSides(domain_);
     for (const RegionGeometricZAQObject* side : sides)
         if (side && side->hasParam("Rotation Angle"))
             if (const double angle = std::abs(side->getFloatValue("Rotation Angle", "degree")); angle > FLT_EPSILON)
@@ -215,7 +204,7 @@ void MachineDomain::writeInstances() {
         const float components = component_.componentsIn360;
         instances = {StringUtilities::toString(components), component_.passagesPerComponent,
                      static_cast<int>(static_cast<float>(component_.passagesPerComponent) * components + 0.25f)};
-    } else if (findSide("Periodic 1 Region") || findSide("Periodic 2 Region")) {
+    } else if (const auto [first, second] = RegionUtilities::findPeriodicSides(domain_); first || second) {
         const double pitch = findPitch();
         instances = divideCircle(pitch < FLT_EPSILON ? standardPitch : pitch);
     } else {
@@ -287,6 +276,18 @@ void RegionUtilities::nameTurboRegions(ZAQObject& domain) {
         assigned.insert(found.begin(), found.end());
         domain.setValueWithoutPending(parameter, StringUtilities::setToString(found, ','));
     }
+}
+
+std::array<RegionGeometricZAQObject*, 2> RegionUtilities::findPeriodicSides(const ZAQObject& domain) {
+    const auto find = [&](const char* parameter) -> RegionGeometricZAQObject* {
+        const Names regions = StringUtilities::stringToVector(domain.getValue(parameter), ',');
+        if (regions.empty())
+            return nullptr;
+        const size_t path = regions.front().find('/'); // it may follow the name of a component
+        return dynamic_cast<RegionGeometricZAQObject*>(findNamedObject(
+            regions.front().substr(path == std::string::npos ? 0 : path), {"region", domain.getParentPath()}));
+    };
+    return {find("Periodic 1 Region"), find("Periodic 2 Region")};
 }
 
 ParamMap RegionUtilities::getDomainExpressions(const TROVDIImp& results, const std::set<std::string>& domains) {

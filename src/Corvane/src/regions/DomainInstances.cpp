@@ -1,9 +1,9 @@
 #include "Corvane/src/regions/DomainInstances.h"
 
+#include "Corvane/src/regions/RegionGeometricZAQObject.h"
 #include "Corvane/src/regions/RegionUtilities.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
-#include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -44,12 +44,9 @@ float findAngleOfNamedSides(const ZAQObject& settings) {
         return 0;
     const DomainInstances::Axis axis = DomainInstances::readAxis(settings);
     for (const ZAQObject* domain : ObjectDB::instance()->getObjectsByType(settings.getParentPath(), "DOMAIN")) {
-        const auto findSide = [&](const char* parameter) {
-            const std::vector<std::string> regions = StringUtilities::stringToVector(domain->getValue(parameter), ',');
-            GeometricZAQObject* side = regions.empty() ? nullptr : GeometricZAQObject::find(regions.front());
-            return side ? side->getGeometry(domain->getPath()) : nullptr;
-        };
-        const Geometry *from = findSide("Periodic 1 Region"), *to = findSide("Periodic 2 Region");
+        const auto sides = RegionUtilities::findPeriodicSides(*domain);
+        const Geometry* const from = sides[0] ? sides[0]->getGeometry(domain->getPath()) : nullptr;
+        const Geometry* const to = sides[1] ? sides[1]->getGeometry(domain->getPath()) : nullptr;
         double angle = 0;
         if (from && to && RegionUtilities::findRotationAngle(*from, *to, axis.from, axis.to, angle) && angle != 0)
             return static_cast<float>(std::remainder(angle, 2 * std::numbers::pi) * 180 / std::numbers::pi);

@@ -3,6 +3,7 @@
 #include "yol/DataHandling/Triplet.h"
 #include "yol/ZAQParseUtilities/ZAQTypes.h"
 
+#include <array>
 #include <map>
 #include <set>
 #include <string>
@@ -15,6 +16,7 @@ struct DIDomainInfo;
 namespace yol {
 
 class Geometry;
+class RegionGeometricZAQObject;
 class TROVDIImp;
 class ZAQObject;
 
@@ -42,6 +44,8 @@ class RegionUtilities {
     // Where it says nothing of a domain, names of regions tell those that a component needs, unless the user has
     // chosen.
     static void nameTurboRegions(ZAQObject& domain);
+    // The first region of each periodic side, whether the file has named it or its own name has told. Null without any.
+    static std::array<RegionGeometricZAQObject*, 2> findPeriodicSides(const ZAQObject& domain);
     // The expressions that follow from it.
     static ParamMap getDomainExpressions(const TROVDIImp& results, const std::set<std::string>& domains);
 };

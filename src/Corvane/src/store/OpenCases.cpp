@@ -95,6 +95,11 @@ std::vector<std::string> OpenCases::getCurrentCaseList() {
                   : std::vector<std::string>();
 }
 
+bool OpenCases::hasSeveralTimesteps(const std::string& caseName) {
+    const TROVDIImp* results = caseName.empty() ? nullptr : getDI("", caseName);
+    return results && results->getTransientInfoMap().size() > 1;
+}
+
 std::string OpenCases::getFileForCase(const std::string& caseName) {
     const ZAQObject* object = caseName.empty() ? CaseObjects::findReader() : CaseObjects::findCase(caseName);
     return object ? object->getValue("Current Results File") : "";
