@@ -661,79 +661,122 @@ class Gaps {
     size_t points_ = 0, gaps_ = 0;
 };
 
-Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries, const LocatorCall& call,
-                                        const StandIns& standIns) {
-    check(call, geometries);
-    const std::string value = takesValue(call) ? call.variable : "1";
-    const Result result = findResult(call.function);
-    ExpressionTotals totals;
-    std::vector<AddedPart> parts;
-    std::vector<std::unique_ptr<Geometry>> ownParts;
-    std::optional<UnitDimensions> dimensions;
-    WeightDimensions weights;
-    std::string caseOfWeights;
-    bool isAnywhere = false, mayBeDifference = !standIns.empty() || result == Result::sum, isTorque = false;
-    std::string absent; // a variable that a domain lacks
-    Gaps gaps;
-    std::optional<ExpressionCases> ofDifference; // what stands inside is one too
-    if (const std::string caseName = splitCaseLocator(call.location).first; !standIns.empty() && !caseName.empty())
-        ofDifference.emplace(caseName);
-    for (Geometry* geometry : dependsOnPoints(result) ? withoutTouched(geometries) : geometries) {
-        const ExpressionScope scope(standIns.empty() ? PointsOfGeometry::findHomeDomain(*geometry) : "");
-        if (const std::string path = getPathOfCase(PointsOfGeometry::findHomeDomain(*geometry));
-            path != caseOfWeights) {
-            weights = {};
-            caseOfWeights = path;
-        }
-        const ExpressionProgram program = compileFor(call, value, *geometry, weights);
-        const UnitDimensions own = dimensionsOf(result, program.dimensions(0), program.dimensions(1));
-        if (dimensions.value_or(own) != own)
-            throw expressions::error(UserMsg("'%1' has other units in another case: [%2] and [%3].")
-                                         .arg(call.function)
-                                         .arg(unitsOf(call, *dimensions, isTorque))
-                                         .arg(unitsOf(call, own, program.isTorque())));
-        dimensions = own;
-        isTorque = program.isTorque();
-        mayBeDifference |= program.mayBeTemperatureDifference();
-        const std::vector<std::string> variables = program.variables();
-        if (std::unique_ptr<Geometry> part =
-                standIns.empty() ? makePartThatCounts(*geometry, variables, result) : nullptr) {
-            if (part->getVertices().empty()) {
-                absent = value;
-                continue;
-            }
-            geometry = part.get();
-            ownParts.push_back(std::move(part));
-        }
-        const VarLocation location = standIns.empty() ? chooseLocation(*geometry, {value}, variables, result)
-                                                      : findLocationOf(standIns, *geometry, variables, result);
-        const auto points = std::make_shared<WeightedPoints>(*geometry, location, standIns);
+namespace {
+
+// Adds up a function over the parts of its place.
+class Evaluation {
+  public:
+    Evaluation(const LocatorCall& call, const FunctionCalculator::StandIns& standIns)
+        : call_(call), standIns_(standIns), value_(takesValue(call) ? call.variable : "1"),
+          result_(findResult(call.function)), mayBeDifference_(!standIns.empty() || result_ == Result::sum) {
+        if (const std::string caseName = splitCaseLocator(call.location).first; !standIns.empty() && !caseName.empty())
+            ofDifference_.emplace(caseName);
+    }
+
+    void add(Geometry& whole) {
+        const ExpressionScope scope(standIns_.empty() ? PointsOfGeometry::findHomeDomain(whole) : "");
+        const ExpressionProgram program = compile(whole);
+        const Names variables = program.variables();
+        Geometry* const part = findPartThatCounts(whole, variables);
+        if (!part)
+            return;
+        const VarLocation location = standIns_.empty() ? chooseLocation(*part, {value_}, variables, result_)
+                                                       : findLocationOf(standIns_, *part, variables, result_);
+        const auto points = std::make_shared<WeightedPoints>(*part, location, standIns_);
         // A solid has no velocity: such a domain has no part in the result.
         const auto missing = std::ranges::find_if_not(variables, [&](const auto& name) { return points->fetch(name); });
         if (missing != variables.end()) {
-            absent = *missing;
-            continue;
+            absent_ = *missing;
+            return;
         }
-        const ExpressionTotals ofPart = ExpressionEvaluator::total(program, *points);
-        if (ofPart.count < points->size() && standIns.empty() && result != Result::minimum && result != Result::maximum)
-            gaps.look(value, *points);
-        gaps.addPoints(points->size());
-        totals += ofPart;
-        isAnywhere |= points->size() > 0;
+        addPoints(program, *points);
         if (location == VarLocation::Vertex)
-            parts.push_back({geometry, program, points});
+            parts_.push_back({part, program, points});
     }
-    if (dependsOnPoints(result))
-        countJoinedPointsOnce(parts, totals);
-    const bool isCount = result == Result::count || result == Result::countTrue; // of nothing: 0
-    if (!isAnywhere && !(isCount && absent.empty()))
-        warnOfNothing(call, absent);
-    gaps.tell(call);
-    if (!dimensions)
-        dimensions = findDimensions(call, ExpressionEvaluator::getDimensions(value, ""));
-    return Quantity(resultOf(result, totals), UnitsConverter::instance().getBaseUnitName(*dimensions))
-        .convertTo(unitsOf(call, *dimensions, isTorque))
-        .setMayBeTemperatureDifference(mayBeDifference);
+
+    Quantity finish() {
+        if (dependsOnPoints(result_))
+            countJoinedPointsOnce(parts_, totals_);
+        const bool isCount = result_ == Result::count || result_ == Result::countTrue; // of nothing: 0
+        if (!isAnywhere_ && !(isCount && absent_.empty()))
+            warnOfNothing(call_, absent_);
+        gaps_.tell(call_);
+        const UnitDimensions dimensions =
+            dimensions_ ? *dimensions_ : findDimensions(call_, ExpressionEvaluator::getDimensions(value_, ""));
+        return Quantity(resultOf(result_, totals_), UnitsConverter::instance().getBaseUnitName(dimensions))
+            .convertTo(unitsOf(call_, dimensions, isTorque_))
+            .setMayBeTemperatureDifference(mayBeDifference_);
+    }
+
+  private:
+    // The value and its weight. All cases must have them in the same units.
+    ExpressionProgram compile(Geometry& geometry) {
+        if (const std::string path = getPathOfCase(PointsOfGeometry::findHomeDomain(geometry));
+            path != caseOfWeights_) {
+            weights_ = {};
+            caseOfWeights_ = path;
+        }
+        ExpressionProgram program = compileFor(call_, value_, geometry, weights_);
+        const UnitDimensions own = dimensionsOf(result_, program.dimensions(0), program.dimensions(1));
+        if (dimensions_.value_or(own) != own)
+            throw expressions::error(UserMsg("'%1' has other units in another case: [%2] and [%3].")
+                                         .arg(call_.function)
+                                         .arg(unitsOf(call_, *dimensions_, isTorque_))
+                                         .arg(unitsOf(call_, own, program.isTorque())));
+        dimensions_ = own;
+        isTorque_ = program.isTorque();
+        mayBeDifference_ |= program.mayBeTemperatureDifference();
+        return program;
+    }
+
+    // Null when nothing of it does.
+    Geometry* findPartThatCounts(Geometry& whole, const Names& variables) {
+        std::unique_ptr<Geometry> part = standIns_.empty() ? makePartThatCounts(whole, variables, result_) : nullptr;
+        if (!part)
+            return &whole;
+        if (part->getVertices().empty()) {
+            absent_ = value_;
+            return nullptr;
+        }
+        return ownParts_.emplace_back(std::move(part)).get();
+    }
+
+    void addPoints(const ExpressionProgram& program, WeightedPoints& points) {
+        const ExpressionTotals ofPart = ExpressionEvaluator::total(program, points);
+        const bool isExtreme = result_ == Result::minimum || result_ == Result::maximum;
+        if (ofPart.count < points.size() && standIns_.empty() && !isExtreme)
+            gaps_.look(value_, points);
+        gaps_.addPoints(points.size());
+        totals_ += ofPart;
+        isAnywhere_ |= points.size() > 0;
+    }
+
+    const LocatorCall& call_;
+    const FunctionCalculator::StandIns& standIns_;
+    const std::string value_;
+    const Result result_;
+    std::optional<ExpressionCases> ofDifference_; // what stands inside is one too
+    WeightDimensions weights_;
+    std::string caseOfWeights_;
+
+    ExpressionTotals totals_;
+    std::vector<std::unique_ptr<Geometry>> ownParts_;
+    std::vector<AddedPart> parts_;
+    std::optional<UnitDimensions> dimensions_;
+    bool isAnywhere_ = false, mayBeDifference_, isTorque_ = false;
+    std::string absent_; // a variable that a domain lacks
+    Gaps gaps_;
+};
+
+} // namespace
+
+Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries, const LocatorCall& call,
+                                        const StandIns& standIns) {
+    check(call, geometries);
+    Evaluation evaluation(call, standIns);
+    for (Geometry* geometry : dependsOnPoints(findResult(call.function)) ? withoutTouched(geometries) : geometries)
+        evaluation.add(*geometry);
+    return evaluation.finish();
 }
 
 } // namespace yol
