@@ -78,6 +78,13 @@ bool wantsAxis(const ZAQObject& domain) {
     return domain.getBoolValue("Do Cylindrical Initialization") || domain.getValue("Domain Type") == "Turbo Component";
 }
 
+// Neither the file nor periodic sides tell it, so that "Principal Axis" does.
+bool lacksAxisFromFile(const ZAQObject& domain) {
+    return domain.getValue("Axis From File") == "From File" &&
+           domain.getValue("Rotation Axis Type") == "Principal Axis" && !searchAxisFromFile(domain) &&
+           !DomainInstances::hasTurningSides(domain);
+}
+
 // Domains about one line count axial distances and theta as the first of them does.
 const CTransformImp_XYZ2ART& findLeading(const CTransformImp_XYZ2ART& own,
                                          const std::vector<const CTransformImp_XYZ2ART*>& earlier) {
@@ -112,18 +119,12 @@ bool CTransform::updateAxes(const ZAQObject& changed) {
     return isChanged;
 }
 
-// Neither the file nor periodic sides need tell it.
 void CTransform::findMissingAxis() {
     std::vector<DomainGeometricZAQObject*> concerned;
-    for (ZAQObject* object : getDomainObjects()) {
-        const auto isDefault = [&](const char* parameter, const char* value) {
-            return object->getValue(parameter) == value;
-        };
-        if (wantsAxis(*object) && !domains_[object->getPath()].settings && isDefault("Axis From File", "From File") &&
-            isDefault("Rotation Axis Type", "Principal Axis") && isDefault("Principal Axis", "Z") &&
-            !searchAxisFromFile(*object) && !DomainInstances::hasTurningSides(*object))
+    for (ZAQObject* object : getDomainObjects())
+        if (wantsAxis(*object) && !domains_[object->getPath()].settings && object->getValue("Principal Axis") == "Z" &&
+            lacksAxisFromFile(*object))
             concerned.push_back(dynamic_cast<DomainGeometricZAQObject*>(object));
-    }
     if (concerned.empty())
         return;
     const std::string found = findAxisByShape(OpenCases::getCasePath(caseName_)), axis = found.empty() ? "Z" : found;
@@ -199,6 +200,11 @@ CTransform::AxisSettings CTransform::readAxisSettings(ZAQObject& object, const D
     const DomainInstances::Axis axis = DomainInstances::readAxis(object);
     settings.from = axis.from;
     settings.to = axis.to;
+    const bool isOther = domain.settings && domain.settings->isFromFile && domain.settings->to != axis.to;
+    if (isOther && lacksAxisFromFile(object)) { // a state must tell the user's Z from an axis that is still to be found
+        object.setValueWithoutPending("Axis From File", "Custom");
+        settings.isFromFile = false;
+    }
     if (!object.getBoolValue("Is Zero Theta Point Defined"))
         return settings;
     const Triplet point = DomainInstances::readVector(object, "Zero Theta Point");

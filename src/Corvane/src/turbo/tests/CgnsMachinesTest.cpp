@@ -266,6 +266,14 @@ TEST_F(CgnsMachines, RunRoundTheAxisOfTheirWalls) {
             *ObjectDB::instance()->getObjectByPath("/DATA READER/CASE:Case about " + axis + "/DOMAIN:Rotor");
         EXPECT_NEAR(std::abs(DomainInstances::findStep(rotor, 3)), 30, 1e-3); // names tell the sides of the passage
     }
+    loadFile("about X.cgns");
+    caseName = "Case about X";
+    setDomain("Rotor", "Principal Axis = Z");
+    const double chosen = evaluate("maxVal(Radius)@Rotor");
+    EXPECT_GT(std::abs(chosen - shroud), 0.01);
+    run("> savestate filename=" + folder + "chosen.cst\n");
+    run("> readstate filename=" + folder + "chosen.cst, mode=overwrite, load=true\n");
+    EXPECT_NEAR(evaluate("maxVal(Radius)@Rotor"), chosen, 1e-5) << "the axis of the user";
     load("duct.res", resultswriter::writeDuct, "");
     machine.write(folder + "box.cgns", "Case duct");
     run("> load filename=" + folder + "box.cgns\n");
