@@ -17,10 +17,9 @@ class LayerFit {
     bool solve(TripletD& slope); // once; false when the places don't tell it
 
   private:
-    static constexpr size_t terms = 6; // across, along, and the squares along
-    std::array<TripletD, 3> axes_;
-    double height_, length_;
-    std::array<std::array<double, terms>, terms> squares_{};
+    static constexpr size_t terms = 6;                       // across, along, and the squares along
+    std::array<TripletD, 3> axes_;                           // divided by the size of a cell along them
+    std::array<std::array<double, terms>, terms> squares_{}; // the lower triangle
     std::array<double, terms> right_{};
 };
 

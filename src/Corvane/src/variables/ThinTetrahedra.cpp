@@ -33,13 +33,17 @@ std::optional<ThinTetrahedra::Layer> ThinTetrahedra::findLayer(const Shape& elem
     const int* const nodes = element.getVertices();
     const auto edge = [&](int from, int to) { return TripletD(vertices[nodes[to]]) - TripletD(vertices[nodes[from]]); };
     Layer layer{{}, 0, 0};
+    double largest = 0, longest = 0; // squares
     for (const auto& [a, b, c] : {std::array{0, 1, 2}, {0, 1, 3}, {0, 2, 3}, {1, 2, 3}}) {
-        const TripletD area = edge(a, b).cross(edge(a, c));
-        if (area.length() > layer.across.length())
+        const TripletD side = edge(a, b), other = edge(a, c), area = side.cross(other);
+        if (const double square = area.dot(area); square > largest) {
+            largest = square;
             layer.across = area;
-        layer.length = std::max({layer.length, edge(a, b).length(), edge(a, c).length()});
+        }
+        longest = std::max({longest, side.dot(side), other.dot(other)});
     }
-    const double area = layer.across.length(), volume = std::abs(edge(0, 1).cross(edge(0, 2)).dot(edge(0, 3)));
+    layer.length = std::sqrt(longest);
+    const double area = std::sqrt(largest), volume = std::abs(edge(0, 1).cross(edge(0, 2)).dot(edge(0, 3)));
     if (!(volume > 0) || !(volume < thinnest * area * layer.length))
         return std::nullopt;
     layer.height = volume / area;
