@@ -7,6 +7,7 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "Corvane/src/store/SharedNodes.h"
+#include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/variables/ElementsAround.h"
 #include "Corvane/src/variables/GeomVariableUtils.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -22,26 +23,28 @@ namespace {
 struct Part {
     double weight = 0, density = 0, volumeFraction = 1;
     TripletD velocity;
+    bool hasVelocity = true; // false: the point sees another one there
 };
 
 // What the mean flow of the parts has more than the product of their means. getPart(i) is asked for all of them twice.
 template <class GetPart>
 TripletD compareWithProduct(size_t count, GetPart getPart) {
-    double weights = 0, density = 0, volumeFraction = 0;
+    double weights = 0, withVelocity = 0, density = 0, volumeFraction = 0;
     for (size_t i = 0; i < count; ++i) {
         const Part part = getPart(i);
         weights += part.weight;
+        withVelocity += part.hasVelocity ? part.weight : 0;
         density += part.weight * part.density;
         volumeFraction += part.weight * part.volumeFraction;
     }
-    if (weights == 0)
+    if (withVelocity == 0)
         return {};
     // As the point has them, so that nothing comes from rounding where they are constant.
     const double atPoint = double(float(density / weights)) * float(volumeFraction / weights);
     TripletD more;
     for (size_t i = 0; i < count; ++i) {
-        const Part part = getPart(i);
-        more += part.velocity * (part.weight / weights * (part.density * part.volumeFraction - atPoint));
+        if (const Part part = getPart(i); part.hasVelocity)
+            more += part.velocity * (part.weight / withVelocity * (part.density * part.volumeFraction - atPoint));
     }
     return more;
 }
@@ -110,7 +113,10 @@ class FlowAroundNodes {
         : nodes_(std::move(nodes)) {
         TROVDIImp& results = *OpenCases::getDI(domains.front(), "");
         const std::vector<const DomainGeometry*> meshes = findMeshes(results);
-        const auto shared = SharedNodes::find(meshes, results, names.velocity, SharedNodes::Common::values);
+        const auto shared = SharedNodes::find(meshes, results, names.density, SharedNodes::Common::values);
+        const std::vector<size_t> frames = StationaryFrame::isSeenFromDomain(names.velocity)
+                                               ? StationaryFrame::findFrames(meshes, results)
+                                               : std::vector<size_t>(meshes.size());
         std::vector<SharedNodes::Place> points;
         for (size_t domain = 0; domain < domains.size(); ++domain) {
             std::ranges::sort(nodes_[domain]);
@@ -161,6 +167,7 @@ class FlowAroundNodes {
                     const auto& [mesh, element, vertex, share] = around[k];
                     Part part = values[mesh]->getPart(element, vertex, mesh, shapes.get());
                     part.weight *= share;
+                    part.hasVelocity = frames[mesh] == frames[points[i].mesh];
                     return part;
                 }));
             }

@@ -305,20 +305,25 @@ TEST_F(Quantities, FlowsThroughCutsAreApproximatedWhereTheFileHasNone) {
 }
 
 // 100 kg/(m^2 s) of a gas flow along a duct of 0.5 m x 0.2 m and through a shock at x = 1 m, where two blocks meet.
-// Their faces may match there or not.
+// Their faces may match there or not, and the second may turn slowly.
 TEST_F(Quantities, AsMuchFlowsThroughAShockAsBeforeAndBehindIt) {
     using namespace cgnsNodes;
-    const auto writeDuct = [&](double shockWidth, bool isInCells, int rowsBehind) {
+    struct Duct {
+        bool isInCells;
+        int rowsBehind;
+        double speedBehind; // about the x axis
+    };
+    const auto writeDuct = [&](double shockWidth, const Duct& duct) {
         constexpr int size = 11;
         Nodes blocks;
         for (const int block : {0, 1}) {
-            const int rows = block == 0 ? 6 : rowsBehind;
+            const int rows = block == 0 ? 6 : duct.rowsBehind;
             Nodes places = lattice(size, rows, 3, 10 * block);
             for (Node& axis : places)
                 for (double& place : std::get<Reals>(axis.data))
                     place *= axis.name == "CoordinateY" ? 0.5 / (rows - 1) : 0.1;
             Reals density, along, across;
-            const int less = isInCells ? 1 : 0;
+            const int less = duct.isInCells ? 1 : 0;
             for (int i = 0; i < (size - less) * (rows - less) * (3 - less); ++i) {
                 const double x = 0.1 * (i % (size - less) + 0.5 * less + 10 * block);
                 density.push_back(1 + 1.667 * std::clamp((x - 1) / shockWidth + 0.5, 0.0, 1.0));
@@ -338,25 +343,27 @@ TEST_F(Quantities, AsMuchFlowsThroughAShockAsBeforeAndBehindIt) {
                                "GridConnectivity_t",
                                neighbour,
                                {range, {"GridConnectivityType", "GridConnectivityType_t", "Abutting"}}};
-            const Node& joint = rowsBehind == 6 ? matching : sliding;
+            const Node& joint = duct.rowsBehind == 6 ? matching : sliding;
             blocks.push_back(
                 with(zone(block == 0 ? "Before" : "Behind", {size, rows, 3, 10, rows - 1, 2, 0, 0, 0}, places),
                      {solution("Values",
-                               {location(isInCells ? "CellCenter" : "Vertex"), array("Density", density),
+                               {location(duct.isInCells ? "CellCenter" : "Vertex"), array("Density", density),
                                 array("VelocityX", along), array("VelocityY", across), array("VelocityZ", across)}),
                       {"Joints", "ZoneGridConnectivity_t", {}, {joint}}}));
         }
+        if (duct.speedBehind != 0)
+            blocks[1] = with(blocks[1], {{"RotatingCoordinates",
+                                          "RotatingCoordinates_t",
+                                          {},
+                                          {array("RotationCenter", Reals(3, 0)),
+                                           array("RotationRateVector", Reals{duct.speedBehind, 0, 0})}}});
         writeFile(folder + "shock.cgns", {base("Base", 3, blocks)});
     };
-    struct Duct {
-        bool isInCells;
-        int rowsBehind;
-    };
-    for (const auto& [isInCells, rowsBehind] : {Duct{false, 6}, {true, 6}, {true, 9}})
+    for (const Duct& duct : {Duct{false, 6, 0}, {true, 6, 0}, {true, 9, 0}, {true, 6, 0.01}, {true, 9, 0.01}})
         for (const double shockWidth : {0.1, 0.2, 0.3}) {
-            SCOPED_TRACE(testing::Message()
-                         << shockWidth << (isInCells ? " in cells, " : " at vertices, ") << rowsBehind);
-            writeDuct(shockWidth, isInCells, rowsBehind);
+            SCOPED_TRACE(testing::Message() << shockWidth << (duct.isInCells ? " in cells, " : " at vertices, ")
+                                            << duct.rowsBehind << ", " << duct.speedBehind);
+            writeDuct(shockWidth, duct);
             run("> load filename=" + folder + "shock.cgns\n");
             for (const char* place : {"0.51", "0.93", "0.97", "1.02", "1.06"}) {
                 run("PLANE:Across\n  X = " + std::string(place) + " [m]\nEND\n");
