@@ -76,28 +76,32 @@ TEST_F(Quantities, OfTheDuctAreThoseOfItsFormulas) {
     check({{"massFlow()@Plane 1", -2, "kg s^-1"}, {"sum(Interpolated Mass Flow)@Plane 1", -2, "kg s^-1"}});
 }
 
-TEST_F(Quantities, NothingFlowsThroughPartsOfWalls) {
-    load("duct.res", resultswriter::writeDuct, "", 1000);
-    // The walls of the sample lie along its flow.
-    ObjectDB::instance()
-        ->getObjectByPath("/DATA READER/CASE:Case duct/BOUNDARY:Inlet")
-        ->setValue("Boundary Type", "WALL");
-    const std::string half =
-        "  ISO CLIP LIMITER:L\n    Limiter Operation = Less Or Equal To\n    Value = 0.5 [m]\n    Variable = ";
-    run("SURFACE GROUP:Walled\n  Location List = Inlet\nEND\nSURFACE GROUP:Open\n  Location List = Walls, Outlet\nEND\n"
-        "ISO CLIP:Half\n  Location List = Walled\n" +
-        half +
-        "Y\n  END\nEND\n"
-        "ISO CLIP:Quarter\n  Location List = Half\n" +
-        half +
-        "Z\n  END\nEND\n"
-        "ISO CLIP:Halves\n  Location List = Open\n" +
-        half + "Y\n  END\nEND\n");
-    check({{"massFlow()@Half", 0, "kg s^-1"},
-           {"force_x()@Half", -50, "N"},
-           {"massFlow()@Quarter", 0, "kg s^-1"},
-           {"force_x()@Quarter", -25, "N"},
-           {"massFlow()@Halves", -1, "kg s^-1"}});
+TEST_F(Quantities, NothingFlowsThroughPartsOfWallsAndPlanesOfSymmetry) {
+    for (const char* type : {"WALL", "SYMMETRY"}) {
+        SCOPED_TRACE(type);
+        load("duct.res", resultswriter::writeDuct, ", force_reload=true", 1000);
+        // The walls of the sample lie along its flow.
+        ObjectDB::instance()
+            ->getObjectByPath("/DATA READER/CASE:Case duct/BOUNDARY:Inlet")
+            ->setValue("Boundary Type", type);
+        const std::string half =
+            "  ISO CLIP LIMITER:L\n    Limiter Operation = Less Or Equal To\n    Value = 0.5 [m]\n    Variable = ";
+        run("SURFACE GROUP:Walled\n  Location List = Inlet\nEND\nSURFACE GROUP:Open\n  Location List = Walls, "
+            "Outlet\nEND\n"
+            "ISO CLIP:Half\n  Location List = Walled\n" +
+            half +
+            "Y\n  END\nEND\n"
+            "ISO CLIP:Quarter\n  Location List = Half\n" +
+            half +
+            "Z\n  END\nEND\n"
+            "ISO CLIP:Halves\n  Location List = Open\n" +
+            half + "Y\n  END\nEND\n");
+        check({{"massFlow()@Half", 0, "kg s^-1"},
+               {"force_x()@Half", -50, "N"},
+               {"massFlow()@Quarter", 0, "kg s^-1"},
+               {"force_x()@Quarter", -25, "N"},
+               {"massFlow()@Halves", -1, "kg s^-1"}});
+    }
 }
 
 TEST_F(Quantities, GradientsMatchTheirFormulas) {
