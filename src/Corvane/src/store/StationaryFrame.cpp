@@ -271,33 +271,36 @@ static double findHeatCapacity(const std::string& phase, const std::string& doma
         return variable && variable->getFloatValues().size() == temperatures.size() ? &variable->getFloatValues()
                                                                                     : nullptr;
     };
+    const auto fromRatio = [&](double ratio) { return gasConstant * ratio / (ratio - 1); };
     for (const char* name :
          {"Specific Heat Capacity At Constant Pressure", "SpecificHeatPressure"}) // the latter of CGNS
         if (const FloatYOLVector* known = read(name))
             return findMean(known->size(), [&](size_t i) { return numberOf((*known)[i]); }).first;
     if (const FloatYOLVector* sound = read("Local Speed of Sound")) {
-        const double ratio = findMean(sound->size(), [&](size_t i) {
-                                 return std::pow(numberOf((*sound)[i]), 2) / (gasConstant * numberOf(temperatures[i]));
-                             }).first;
-        return gasConstant * ratio / (ratio - 1);
+        return fromRatio(findMean(sound->size(), [&](size_t i) {
+                             return std::pow(numberOf((*sound)[i]), 2) / (gasConstant * numberOf(temperatures[i]));
+                         }).first);
     }
-    for (const std::string frame : {"", " in Stn Frame"}) {
-        const FloatYOLVector* total = read("Total Temperature" + frame);
-        const auto* velocity = total ? find<VectorVariable>(phase + "Velocity" + frame, domain) : nullptr;
-        if (!velocity || velocity->getTripletValues().size() != temperatures.size())
-            continue;
-        double energy = 0, rise = 0;
-        for (size_t i = 0; i < temperatures.size(); ++i)
-            if (const Triplet speed = velocity->getTripletValues()[i];
-                !speed.isUndefined() && isDefined((*total)[i]) && isDefined(temperatures[i])) {
-                energy += speed.dot(speed) / 2;
-                rise += (*total)[i] - temperatures[i];
-            }
-        if (rise > 0)
-            return energy / rise;
-    }
-    constexpr double air = 287.05;
-    return std::abs(gasConstant / air - 1) < 0.01 ? 3.5 * gasConstant : 0;
+    for (const std::string frame : {"", " in Stn Frame"})
+        for (const bool isMach : {false, true}) {
+            const FloatYOLVector* known = read((isMach ? "Mach Number" : "Total Temperature") + frame);
+            const auto* velocity = known ? find<VectorVariable>(phase + "Velocity" + frame, domain) : nullptr;
+            if (!velocity || velocity->getTripletValues().size() != temperatures.size())
+                continue;
+            double energy = 0, rise = 0; // of all vertices, as those beside walls tell little
+            for (size_t i = 0; i < temperatures.size(); ++i)
+                if (const Triplet speed = velocity->getTripletValues()[i];
+                    !speed.isUndefined() && isDefined((*known)[i]) && isDefined(temperatures[i])) {
+                    const double value = (*known)[i];
+                    energy += speed.dot(speed) / 2;
+                    rise += isMach ? value * value * temperatures[i] / 2 : value - temperatures[i];
+                }
+            if (rise > 0 && energy > 0)
+                return isMach ? fromRatio(energy / rise / gasConstant) : energy / rise;
+        }
+    // Most gases have about that of air. What it changes is small beside the compression itself.
+    const bool isGas = gasConstant > 50 && gasConstant < 4200; // from refrigerants to hydrogen
+    return isGas ? 3.5 * gasConstant : 0;
 }
 
 static std::optional<PerfectGas> findGas(const std::string& phase, const std::string& domain) {

@@ -7,6 +7,7 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "Corvane/src/store/SharedNodes.h"
+#include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/variables/ElementsAround.h"
 #include "Corvane/src/variables/GeomVariableUtils.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -22,26 +23,28 @@ namespace {
 struct Part {
     double weight = 0, density = 0, volumeFraction = 1;
     TripletD velocity;
+    bool hasVelocity = true; // false: the point sees another one there
 };
 
 // What the mean flow of the parts has more than the product of their means. getPart(i) is asked for all of them twice.
 template <class GetPart>
 TripletD compareWithProduct(size_t count, GetPart getPart) {
-    double weights = 0, density = 0, volumeFraction = 0;
+    double weights = 0, withVelocity = 0, density = 0, volumeFraction = 0;
     for (size_t i = 0; i < count; ++i) {
         const Part part = getPart(i);
         weights += part.weight;
+        withVelocity += part.hasVelocity ? part.weight : 0;
         density += part.weight * part.density;
         volumeFraction += part.weight * part.volumeFraction;
     }
-    if (weights == 0)
+    if (withVelocity == 0)
         return {};
     // As the point has them, so that nothing comes from rounding where they are constant.
     const double atPoint = double(float(density / weights)) * float(volumeFraction / weights);
     TripletD more;
     for (size_t i = 0; i < count; ++i) {
-        const Part part = getPart(i);
-        more += part.velocity * (part.weight / weights * (part.density * part.volumeFraction - atPoint));
+        if (const Part part = getPart(i); part.hasVelocity)
+            more += part.velocity * (part.weight / withVelocity * (part.density * part.volumeFraction - atPoint));
     }
     return more;
 }
@@ -110,7 +113,10 @@ class FlowAroundNodes {
         : nodes_(std::move(nodes)) {
         TROVDIImp& results = *OpenCases::getDI(domains.front(), "");
         const std::vector<const DomainGeometry*> meshes = findMeshes(results);
-        const auto shared = SharedNodes::find(meshes, results, names.velocity, SharedNodes::Common::values);
+        const auto shared = SharedNodes::find(meshes, results, names.density, SharedNodes::Common::values);
+        const std::vector<size_t> frames = StationaryFrame::isSeenFromDomain(names.velocity)
+                                               ? StationaryFrame::findFrames(meshes, results)
+                                               : std::vector<size_t>(meshes.size());
         std::vector<SharedNodes::Place> points;
         for (size_t domain = 0; domain < domains.size(); ++domain) {
             std::ranges::sort(nodes_[domain]);
@@ -120,6 +126,7 @@ class FlowAroundNodes {
             for (const int node : nodes_[domain])
                 points.push_back({uint32_t(mesh), uint32_t(node)});
         }
+        const HangingNodes hanging(shared->getHanging());
         const auto getPlaces = [&](const SharedNodes::Place& own) -> std::span<const SharedNodes::Place> {
             if (own.mesh == meshes.size())
                 return {};
@@ -127,11 +134,17 @@ class FlowAroundNodes {
             return group < 0 ? std::span(&own, 1) : (*shared)[size_t(group)];
         };
         std::vector<std::vector<char>> isAsked(meshes.size());
+        const auto ask = [&](size_t mesh, size_t vertex, double) {
+            isAsked[mesh].resize(meshes[mesh]->getVertices().size());
+            isAsked[mesh][vertex] = true;
+        };
+        const auto visit = [&](const SharedNodes::Place& point, auto visitor) {
+            for (const auto& [mesh, vertex] : getPlaces(point))
+                visitor(mesh, vertex, 1);
+            hanging.visitBeyond(point, visitor);
+        };
         for (const SharedNodes::Place& point : points)
-            for (const auto& [mesh, vertex] : getPlaces(point)) {
-                isAsked[mesh].resize(meshes[mesh]->getVertices().size());
-                isAsked[mesh][vertex] = true;
-            }
+            visit(point, ask);
         const auto shapes = isCgns(results) ? MeetingShapes::find(meshes, shared) : nullptr;
         std::vector<std::optional<ValuesInElements>> values(meshes.size());
         for (size_t mesh = 0; mesh < meshes.size(); ++mesh) {
@@ -144,14 +157,18 @@ class FlowAroundNodes {
             std::vector<Neighbour> around;
             for (size_t i = begin; i < end; ++i) {
                 around.clear();
-                for (const auto& [mesh, vertex] : getPlaces(points[i]))
+                visit(points[i], [&](uint32_t mesh, uint32_t vertex, double share) {
                     if (values[mesh])
                         for (const uint32_t element : values[mesh]->getAround(int(vertex)))
-                            around.push_back({mesh, element, int(vertex)});
+                            around.push_back({mesh, element, int(vertex), share});
+                });
                 std::ranges::sort(around); // a mesh may touch itself: its elements are added up in their order
                 more_[i] = Triplet(compareWithProduct(around.size(), [&](size_t k) {
-                    const auto& [mesh, element, vertex] = around[k];
-                    return values[mesh]->getPart(element, vertex, mesh, shapes.get());
+                    const auto& [mesh, element, vertex, share] = around[k];
+                    Part part = values[mesh]->getPart(element, vertex, mesh, shapes.get());
+                    part.weight *= share;
+                    part.hasVelocity = frames[mesh] == frames[points[i].mesh];
+                    return part;
                 }));
             }
         });
@@ -197,8 +214,30 @@ class FlowAroundNodes {
 
     struct Neighbour {
         uint32_t mesh, element;
-        int vertex; // that it touches
+        int vertex;   // that it touches
+        double share; // of what it adds there
         auto operator<=>(const Neighbour&) const = default;
+    };
+
+    // Those on joints whose faces don't match, by their places.
+    class HangingNodes {
+      public:
+        explicit HangingNodes(const std::vector<HangingNode>& all) {
+            for (const HangingNode& node : all)
+                nodes_.push_back(&node);
+            std::ranges::sort(nodes_, {}, &HangingNode::place);
+        }
+
+        // Calls visitor(mesh, vertex, share) for what others have at that point.
+        template <class F>
+        void visitBeyond(const SharedNodes::Place& point, F visitor) const {
+            for (const HangingNode* node : std::ranges::equal_range(nodes_, point, {}, &HangingNode::place))
+                for (size_t corner = 0; corner < node->nodes.size(); ++corner)
+                    visitor(node->neighbour, node->nodes[corner], double(node->weights[corner]));
+        }
+
+      private:
+        std::vector<const HangingNode*> nodes_;
     };
 
     static std::vector<const DomainGeometry*> findMeshes(const TROVDIImp& results) {

@@ -51,8 +51,10 @@ std::string getUnits(const std::string& name, const ZAQObject* object) {
                : VariableDefStoreBase::instance()->getBaseUnits(name, true);
 }
 
-bool isWall(const ZAQObject& boundary) {
-    return boundary.getValue("Boundary Type") == "WALL" && !boundary.getBoolValue("Is Immersed Object") &&
+// Nothing flows through it, whatever the cells behind it have.
+bool isClosed(const ZAQObject& boundary) {
+    const std::string type = boundary.getValue("Boundary Type");
+    return (type == "WALL" || type == "SYMMETRY") && !boundary.getBoolValue("Is Immersed Object") &&
            !boundary.getBoolValue("Is Permeable");
 }
 
@@ -215,20 +217,20 @@ Geometry* GeometryInfo::getDomainGeometry(const std::string& domain) const {
     return store().getGeometry(domain);
 }
 
-// Other regions are walls where all boundaries are that have their faces.
+// Planes of symmetry count as walls. Other regions do where all boundaries do that have their faces.
 bool GeometryInfo::isGeometryWallBoundary(Geometry* geometry) {
     const ObjectDB& objects = *ObjectDB::instance();
     const ZAQObject* region = geometry ? objects.getObjectByPath(geometry->getName()) : nullptr;
     if (!region || !region->isA("region2d"))
         return false;
     if (region->getType() == "BOUNDARY")
-        return isWall(*region);
+        return isClosed(*region);
     const RegionBuilder::Boundaries boundaries = RegionBuilder::findBoundaries(
         *region,
         SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(geometry->getDomain()));
     return boundaries.haveAll && std::ranges::all_of(boundaries.paths, [&](const std::string& path) {
                const ZAQObject* boundary = objects.getObjectByPath(path);
-               return boundary && isWall(*boundary);
+               return boundary && isClosed(*boundary);
            });
 }
 

@@ -213,14 +213,20 @@ TEST_F(CgnsMachines, MayHaveMoreThanBladeRows) {
     EXPECT_TRUE(wasTold("Domain 'Stator' can't be initialized"));
 }
 
-// Air is compressed on its way to rest, water isn't.
+// Gases are compressed on their way to rest, each as what the file tells of it says; water isn't.
 TEST_F(CgnsMachines, TellTheirRelativeTotals) {
     using namespace cgnsNodes;
     struct Flow {
-        double density, speed, absoluteTemperature; // at rest
-        double totalPressure, totalTemperature;     // the highest, where the rotor turns against the flow
+        double density, speed;
+        const char* known; // in the frame at rest
+        double value;
+        double totalPressure, totalTemperature; // the highest, where the rotor turns against the flow
     };
-    for (const Flow& flow : {Flow{1e5 / (287.05 * 300), 300, 344.79, 238700, 384.6}, {1000, 10, 300, 1.115e7, 0}}) {
+    for (const Flow& flow : {Flow{1e5 / (287.05 * 300), 300, "TemperatureStagnation", 344.79, 238700, 384.6},
+                             {1e5 / (290 * 300.), 300, "Mach", 0.89205, 241340, 0},
+                             {1e5 / (290 * 300.), 300, "TurbulentEnergyKinetic", 1, 236720, 0},
+                             {1000, 10, "TemperatureStagnation", 300, 1.115e7, 0}}) {
+        SCOPED_TRACE(flow.known);
         const auto constant = [](const char* name, double value) { return array(name, Reals(8, value)); };
         const Nodes parts = {
             section("Cell", 17, {1, 1}, {array("ElementConnectivity", Longs{1, 2, 4, 3, 5, 6, 8, 7})}),
@@ -231,7 +237,7 @@ TEST_F(CgnsMachines, TellTheirRelativeTotals) {
             solution("Flow", {location("Vertex"), constant("Pressure", 1e5), constant("Temperature", 300),
                               constant("Density", flow.density), constant("VelocityX", flow.speed),
                               constant("VelocityY", 0), constant("VelocityZ", 0), constant("PressureStagnation", 5e5),
-                              constant("TemperatureStagnation", flow.absoluteTemperature)})};
+                              constant(flow.known, flow.value)})};
         writeFile(folder + "rotor.cgns", {base("Base", 3, {with(zone("Rotor", {8, 1, 0}, lattice(2, 2, 2)), parts)})});
         run("> load filename=" + folder + "rotor.cgns\n");
         warnings.clear();

@@ -76,28 +76,32 @@ TEST_F(Quantities, OfTheDuctAreThoseOfItsFormulas) {
     check({{"massFlow()@Plane 1", -2, "kg s^-1"}, {"sum(Interpolated Mass Flow)@Plane 1", -2, "kg s^-1"}});
 }
 
-TEST_F(Quantities, NothingFlowsThroughPartsOfWalls) {
-    load("duct.res", resultswriter::writeDuct, "", 1000);
-    // The walls of the sample lie along its flow.
-    ObjectDB::instance()
-        ->getObjectByPath("/DATA READER/CASE:Case duct/BOUNDARY:Inlet")
-        ->setValue("Boundary Type", "WALL");
-    const std::string half =
-        "  ISO CLIP LIMITER:L\n    Limiter Operation = Less Or Equal To\n    Value = 0.5 [m]\n    Variable = ";
-    run("SURFACE GROUP:Walled\n  Location List = Inlet\nEND\nSURFACE GROUP:Open\n  Location List = Walls, Outlet\nEND\n"
-        "ISO CLIP:Half\n  Location List = Walled\n" +
-        half +
-        "Y\n  END\nEND\n"
-        "ISO CLIP:Quarter\n  Location List = Half\n" +
-        half +
-        "Z\n  END\nEND\n"
-        "ISO CLIP:Halves\n  Location List = Open\n" +
-        half + "Y\n  END\nEND\n");
-    check({{"massFlow()@Half", 0, "kg s^-1"},
-           {"force_x()@Half", -50, "N"},
-           {"massFlow()@Quarter", 0, "kg s^-1"},
-           {"force_x()@Quarter", -25, "N"},
-           {"massFlow()@Halves", -1, "kg s^-1"}});
+TEST_F(Quantities, NothingFlowsThroughPartsOfWallsAndPlanesOfSymmetry) {
+    for (const char* type : {"WALL", "SYMMETRY"}) {
+        SCOPED_TRACE(type);
+        load("duct.res", resultswriter::writeDuct, ", force_reload=true", 1000);
+        // The walls of the sample lie along its flow.
+        ObjectDB::instance()
+            ->getObjectByPath("/DATA READER/CASE:Case duct/BOUNDARY:Inlet")
+            ->setValue("Boundary Type", type);
+        const std::string half =
+            "  ISO CLIP LIMITER:L\n    Limiter Operation = Less Or Equal To\n    Value = 0.5 [m]\n    Variable = ";
+        run("SURFACE GROUP:Walled\n  Location List = Inlet\nEND\nSURFACE GROUP:Open\n  Location List = Walls, "
+            "Outlet\nEND\n"
+            "ISO CLIP:Half\n  Location List = Walled\n" +
+            half +
+            "Y\n  END\nEND\n"
+            "ISO CLIP:Quarter\n  Location List = Half\n" +
+            half +
+            "Z\n  END\nEND\n"
+            "ISO CLIP:Halves\n  Location List = Open\n" +
+            half + "Y\n  END\nEND\n");
+        check({{"massFlow()@Half", 0, "kg s^-1"},
+               {"force_x()@Half", -50, "N"},
+               {"massFlow()@Quarter", 0, "kg s^-1"},
+               {"force_x()@Quarter", -25, "N"},
+               {"massFlow()@Halves", -1, "kg s^-1"}});
+    }
 }
 
 TEST_F(Quantities, GradientsMatchTheirFormulas) {
@@ -305,19 +309,26 @@ TEST_F(Quantities, FlowsThroughCutsAreApproximatedWhereTheFileHasNone) {
 }
 
 // 100 kg/(m^2 s) of a gas flow along a duct of 0.5 m x 0.2 m and through a shock at x = 1 m, where two blocks meet.
+// Their faces may match there or not, and the second may turn slowly.
 TEST_F(Quantities, AsMuchFlowsThroughAShockAsBeforeAndBehindIt) {
     using namespace cgnsNodes;
-    const auto writeDuct = [&](double shockWidth, bool isInCells) {
+    struct Duct {
+        bool isInCells;
+        int rowsBehind;
+        double speedBehind; // about the x axis
+    };
+    const auto writeDuct = [&](double shockWidth, const Duct& duct) {
         constexpr int size = 11;
         Nodes blocks;
         for (const int block : {0, 1}) {
-            Nodes places = lattice(size, 6, 3, 10 * block);
+            const int rows = block == 0 ? 6 : duct.rowsBehind;
+            Nodes places = lattice(size, rows, 3, 10 * block);
             for (Node& axis : places)
                 for (double& place : std::get<Reals>(axis.data))
-                    place /= 10;
+                    place *= axis.name == "CoordinateY" ? 0.5 / (rows - 1) : 0.1;
             Reals density, along, across;
-            const int less = isInCells ? 1 : 0;
-            for (int i = 0; i < (size - less) * (6 - less) * (3 - less); ++i) {
+            const int less = duct.isInCells ? 1 : 0;
+            for (int i = 0; i < (size - less) * (rows - less) * (3 - less); ++i) {
                 const double x = 0.1 * (i % (size - less) + 0.5 * less + 10 * block);
                 density.push_back(1 + 1.667 * std::clamp((x - 1) / shockWidth + 0.5, 0.0, 1.0));
                 along.push_back(100 / density.back());
@@ -325,24 +336,38 @@ TEST_F(Quantities, AsMuchFlowsThroughAShockAsBeforeAndBehindIt) {
             }
             const int here = block == 0 ? size : 1, there = size + 1 - here;
             const std::string neighbour = block == 0 ? "Behind" : "Before";
-            const Node joint{"Joint",
-                             "GridConnectivity1to1_t",
-                             neighbour,
-                             {{"PointRange", "IndexRange_t", Ints{here, 1, 1, here, 6, 3}},
-                              {"PointRangeDonor", "IndexRange_t", Ints{there, 1, 1, there, 6, 3}},
-                              {"Transform", "\"int[IndexDimension]\"", Ints{1, 2, 3}}}};
-            blocks.push_back(with(zone(block == 0 ? "Before" : "Behind", {size, 6, 3, 10, 5, 2, 0, 0, 0}, places),
-                                  {solution("Values", {location(isInCells ? "CellCenter" : "Vertex"),
-                                                       array("Density", density), array("VelocityX", along),
-                                                       array("VelocityY", across), array("VelocityZ", across)}),
-                                   {"Joints", "ZoneGridConnectivity_t", {}, {joint}}}));
+            const Node range{"PointRange", "IndexRange_t", Ints{here, 1, 1, here, rows, 3}};
+            const Node matching{"Joint",
+                                "GridConnectivity1to1_t",
+                                neighbour,
+                                {range,
+                                 {"PointRangeDonor", "IndexRange_t", Ints{there, 1, 1, there, rows, 3}},
+                                 {"Transform", "\"int[IndexDimension]\"", Ints{1, 2, 3}}}};
+            const Node sliding{"Joint",
+                               "GridConnectivity_t",
+                               neighbour,
+                               {range, {"GridConnectivityType", "GridConnectivityType_t", "Abutting"}}};
+            const Node& joint = duct.rowsBehind == 6 ? matching : sliding;
+            blocks.push_back(
+                with(zone(block == 0 ? "Before" : "Behind", {size, rows, 3, 10, rows - 1, 2, 0, 0, 0}, places),
+                     {solution("Values",
+                               {location(duct.isInCells ? "CellCenter" : "Vertex"), array("Density", density),
+                                array("VelocityX", along), array("VelocityY", across), array("VelocityZ", across)}),
+                      {"Joints", "ZoneGridConnectivity_t", {}, {joint}}}));
         }
+        if (duct.speedBehind != 0)
+            blocks[1] = with(blocks[1], {{"RotatingCoordinates",
+                                          "RotatingCoordinates_t",
+                                          {},
+                                          {array("RotationCenter", Reals(3, 0)),
+                                           array("RotationRateVector", Reals{duct.speedBehind, 0, 0})}}});
         writeFile(folder + "shock.cgns", {base("Base", 3, blocks)});
     };
-    for (const bool isInCells : {false, true})
+    for (const Duct& duct : {Duct{false, 6, 0}, {true, 6, 0}, {true, 9, 0}, {true, 6, 0.01}, {true, 9, 0.01}})
         for (const double shockWidth : {0.1, 0.2, 0.3}) {
-            SCOPED_TRACE(testing::Message() << shockWidth << (isInCells ? " in cells" : " at vertices"));
-            writeDuct(shockWidth, isInCells);
+            SCOPED_TRACE(testing::Message() << shockWidth << (duct.isInCells ? " in cells, " : " at vertices, ")
+                                            << duct.rowsBehind << ", " << duct.speedBehind);
+            writeDuct(shockWidth, duct);
             run("> load filename=" + folder + "shock.cgns\n");
             for (const char* place : {"0.51", "0.93", "0.97", "1.02", "1.06"}) {
                 run("PLANE:Across\n  X = " + std::string(place) + " [m]\nEND\n");
