@@ -59,8 +59,17 @@ void FaceFinder::addHits(Hit hit, std::span<const int> vertices, std::vector<Hit
         if (const int half = int(isWanted_.size() / 2); highest <= half || lowest > half)
             return add(highest <= half ? backPatch_ : frontPatch_, false);
     }
-    for (auto [named, end] = patchOfFace_.equal_range(hit.key); named != end; ++named)
-        add(named->second, isOuterOnly_[size_t(named->second)]);
+    const auto [first, end] = namesOfFace_.equal_range(hit.key);
+    for (auto name = first; name != end; ++name) {
+        const auto [patch, isWayRound] = name->second;
+        const bool isOuterOnly = isOuterOnly_[size_t(patch)];
+        hit.isNamedSide = isWayRound == isRising(vertices);
+        hit.hasOtherSide = !isOuterOnly && std::any_of(first, end, [&, isWayRound = isWayRound](const auto& other) {
+            return other.second.isRising != isWayRound && !isOuterOnly_[size_t(other.second.patch)];
+        });
+        add(patch, isOuterOnly);
+    }
+    hit.isNamedSide = hit.hasOtherSide = false;
     for (const auto& [patch, isInPatch] : vertexPatches_)
         if (std::ranges::all_of(vertices, [&](int vertex) { return isInPatch[size_t(vertex) - 1]; }))
             add(patch, true);
@@ -68,7 +77,7 @@ void FaceFinder::addHits(Hit hit, std::span<const int> vertices, std::vector<Hit
 
 // By patch, set, element and face.
 std::vector<FaceFinder::Hit> FaceFinder::findNamed(const std::vector<trovdi::DIElementSet>& sets) const {
-    if (patchOfFace_.empty() && vertexPatches_.empty() && backPatch_ < 0)
+    if (namesOfFace_.empty() && vertexPatches_.empty() && backPatch_ < 0)
         return {};
     std::vector<Hit> hits;
     std::mutex mutex;
@@ -83,7 +92,8 @@ std::vector<FaceFinder::Hit> FaceFinder::findNamed(const std::vector<trovdi::DIE
                     continue;
                 forEachFace(set, element, [&](int face, std::span<const int> vertices) {
                     if (std::ranges::all_of(vertices, wanted))
-                        addHits({0, 0, set.number, int(element + 1), face, false, false}, vertices, found);
+                        addHits({0, 0, set.number, int(element + 1), face, false, false, false, false}, vertices,
+                                found);
                 });
             }
             const std::lock_guard guard(mutex);
@@ -101,8 +111,17 @@ std::vector<FaceFinder::Hit> FaceFinder::findNamed(const std::vector<trovdi::DIE
             ++next;
         const Hit& last = hits[next - 1]; // a file may name a face twice
         hits[i].isInside = std::tie(last.set, last.element) != std::tie(hits[i].set, hits[i].element);
-        if (!hits[i].isInside || !hits[i].mustBeOuter)
+        if (hits[i].isInside && hits[i].hasOtherSide) {
+            const size_t first = kept.size();
+            for (; i < next; ++i)
+                if (hits[i].isNamedSide && (kept.size() == first || kept.back().set != hits[i].set ||
+                                            kept.back().element != hits[i].element)) {
+                    kept.push_back(hits[i]);
+                    kept.back().isInside = false;
+                }
+        } else if (!hits[i].isInside || !hits[i].mustBeOuter) {
             kept.push_back(hits[i]);
+        }
         i = next;
     }
     std::sort(kept.begin(), kept.end(), [](const Hit& a, const Hit& b) {

@@ -2,6 +2,7 @@
 
 #include "yol/DataInterfaceBase/DIGeometry.h"
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 #include <span>
@@ -24,7 +25,7 @@ class FaceFinder {
                 return;
         for (const auto node : nodes)
             isWanted_[size_t(node)] = 1;
-        patchOfFace_.emplace(keyOf(nodes), patch);
+        namesOfFace_.emplace(keyOf(nodes), Name{patch, isRising(nodes)});
     }
     // The patch is made of the outer faces whose vertices are all marked here (from 0).
     void addVertices(int patch, std::vector<char> isInPatch);
@@ -62,10 +63,23 @@ class FaceFinder {
         return node ^ (node >> 31);
     }
 
+    // In which of the two ways round its vertices follow each other.
+    template <class Nodes>
+    static bool isRising(const Nodes& nodes) {
+        const auto lowest = std::ranges::min_element(nodes);
+        const auto next = std::next(lowest) == nodes.end() ? nodes.begin() : std::next(lowest);
+        return *next < *(lowest == nodes.begin() ? std::prev(nodes.end()) : std::prev(lowest));
+    }
+
+    struct Name {
+        int patch;
+        bool isRising;
+    };
     struct Hit {
         uint64_t key;
         int patch, set, element, face;
         bool mustBeOuter, isInside;
+        bool isNamedSide, hasOtherSide; // files name a wall without thickness once for each side
     };
     template <class F>
     static void forEachFace(const trovdi::DIElementSet&, size_t element, F face);
@@ -76,7 +90,7 @@ class FaceFinder {
     size_t patches_;
     std::vector<char> isWanted_; // vertices of any patch
     std::vector<char> isOuterOnly_;
-    std::unordered_multimap<uint64_t, int> patchOfFace_;
+    std::unordered_multimap<uint64_t, Name> namesOfFace_;
     std::vector<std::pair<int, std::vector<char>>> vertexPatches_;
     int remainingPatch_ = -1, backPatch_ = -1, frontPatch_ = -1;
 };

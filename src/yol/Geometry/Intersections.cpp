@@ -31,6 +31,7 @@ struct LineHit {
     double slack;  // how far it might lie there
     std::vector<int> nodes;
     std::vector<double> weights;
+    bool isEntry = false; // the element lies ahead
 };
 
 // How far a line may lie beside a mesh, and beside any of its elements.
@@ -46,6 +47,10 @@ void hitFaces(const Shape& element, const TripletYOLVector& vertices, const Trip
     // Small numbers are exact ones: places count from the line's point beside the element.
     const double near = (TripletD(vertices[element.getVertex(0)]) - from).dot(along) / (length * length);
     const TripletD origin = from + along * near;
+    TripletD centre;
+    for (int i = 0; i < element.getNumVertices(); ++i)
+        centre += TripletD(vertices[element.getVertex(i)]) - origin;
+    const double middleOfElement = near + centre.dot(along) / (element.getNumVertices() * length * length);
     for (int f = 0; f < element.getNumFaces(); ++f) {
         const auto face = element.getFace(f);
         const auto count = static_cast<double>(face.size());
@@ -78,7 +83,13 @@ void hitFaces(const Shape& element, const TripletYOLVector& vertices, const Trip
             continue;
         auto& [beside, t, side, shares] = *nearest;
         limitWeights(shares.data(), 3); // beside the face its border counts
-        LineHit hit{t, 1e-4 * size / length, beside, slack, {}, std::vector<double>(face.size(), shares[2] / count)};
+        LineHit hit{t,
+                    1e-4 * size / length,
+                    beside,
+                    slack,
+                    {},
+                    std::vector<double>(face.size(), shares[2] / count),
+                    t < middleOfElement};
         for (const LocalNode node : face)
             hit.nodes.push_back(element.getVertex(node));
         hit.weights[side] += shares[0];
@@ -95,6 +106,34 @@ bool areAtSameEdge(const LineHit& hit, const LineHit& other) {
             if (hit.nodes[i] == other.nodes[k] && hit.weights[i] > some && other.weights[k] > some)
                 return true;
     return false;
+}
+
+// Whether they lie on the two sides of a wall without thickness, whose nodes stand there twice.
+bool areOnBothSides(const LineHit& hit, const LineHit& other, const TripletYOLVector& vertices) {
+    constexpr double some = 0.01;
+    bool isDouble = false;
+    for (size_t i = 0; i < hit.nodes.size(); ++i) {
+        const Triplet& place = vertices[static_cast<size_t>(hit.nodes[i])];
+        if (std::ranges::count(other.nodes, hit.nodes[i]) > 0)
+            continue;
+        if (std::ranges::none_of(other.nodes, [&](int node) { return vertices[static_cast<size_t>(node)] == place; }))
+            return false;
+        isDouble = isDouble || hit.weights[i] > some;
+    }
+    return isDouble && hit.isEntry != other.isEntry;
+}
+
+// The one on the other side of such a wall; null elsewhere. They are sorted.
+const LineHit* findOtherSide(const std::vector<LineHit>& hits, const LineHit& hit, const TripletYOLVector& vertices) {
+    const auto isThere = [&](const LineHit& other) { return std::abs(other.t - hit.t) <= hit.tolerance; };
+    const LineHit* const end = hits.data() + hits.size();
+    const LineHit* other = &hit;
+    while (other != hits.data() && isThere(other[-1]))
+        --other;
+    for (; other != end && isThere(*other); ++other)
+        if (areOnBothSides(hit, *other, vertices))
+            return other;
+    return nullptr;
 }
 
 // A line that runs in the border of a domain may lie a little beside it, as a whole.
@@ -491,23 +530,29 @@ std::unique_ptr<Geometry> SurfaceOps::intersectLine(const Geometry& domain, cons
     bool isAlongBorder = false;
     int last = -1;
     double lastT = 0;
+    std::vector<double> shares; // of the vertices
+    const auto addPlace = [&](const LineHit& hit) {
+        shares.push_back(hit.t);
+        return line.addMixture(hit.nodes, hit.weights);
+    };
     for (const LineHit* place : places) {
         const LineHit& hit = *place;
-        const int vertex = line.addMixture(hit.nodes, hit.weights);
+        const LineHit* const other = findOtherSide(hits, hit, domain.getVertices());
+        const int vertex = addPlace(other && hit.isEntry ? *other : hit);
         std::vector<float> weights;
         const TripletD middle = start + along * ((lastT + hit.t) / 2);
         if (last >= 0 && findElementAt(domain, Triplet(middle), slack.most, weights).isValid()) {
             line.addLine(last, vertex);
             isAlongBorder = isAlongBorder || isInBorder(middle, 0.01 * (hit.t - lastT) * along.length());
         }
-        last = vertex;
+        last = other ? addPlace(hit.isEntry ? hit : *other) : vertex;
         lastT = hit.t;
     }
     std::unique_ptr<Geometry> result = line.finish();
     if (result->getLines().empty()) // it ends where it reaches the domain
         return std::make_unique<Geometry>();
-    for (size_t i = 0; i < places.size(); ++i) // also where the domain ends beside it
-        result->getVertices()[i] = Triplet(start + along * places[i]->t);
+    for (size_t i = 0; i < shares.size(); ++i) // also where the domain ends beside it
+        result->getVertices()[i] = Triplet(start + along * shares[i]);
     return std::make_unique<CutPart>(std::move(*result), isAlongBorder);
 }
 

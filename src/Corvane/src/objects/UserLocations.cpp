@@ -332,6 +332,23 @@ void warnUnlessLength(const GeometricZAQObject& surface, const std::string& vari
                  .arg(metre));
 }
 
+// The normals of boundaries lead out of the flow, and so may the way to the air before a wall. What still touches the
+// flow there, as the rim of a roof, would stand for the whole.
+void warnOfOtherSide(const GeometricZAQObject& surface) {
+    size_t points = 0, outside = 0;
+    for (const Geometry* part : surface.getGeometryInStorage())
+        if (const Interpolant* places = part->getInterpolant()) {
+            points += part->getVertices().size();
+            for (size_t i = 0; i < part->getVertices().size(); ++i)
+                outside += places->getDomainNumber(i) < 0;
+        }
+    if (outside < points && 2 * outside > points)
+        warn(UserMsg(
+                 "%1 lies mostly beside the flow, and its values are those of the rest. The other sign of the distance "
+                 "leads to the other side.")
+                 .arg(surface.getName()));
+}
+
 void offsetSurface(GeometricZAQObject& surface) {
     const bool alongNormals = surface.getValue("Offset Type") != "Translational";
     Triplet direction;
@@ -357,6 +374,7 @@ void offsetSurface(GeometricZAQObject& surface) {
     values.requireSome();
     if (byVariable)
         warnUnlessLength(surface, surface.getValue("Offset Variable"));
+    warnOfOtherSide(surface);
 }
 
 // --- Options

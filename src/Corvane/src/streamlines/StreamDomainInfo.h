@@ -1,10 +1,12 @@
 #pragma once
 
+#include "Corvane/src/streamlines/StreamWalls.h"
 #include "yol/DataHandling/TripletYOLVector.h"
 #include "yol/Geometry/GeomTransformer.h"
 
 #include <atomic>
 #include <map>
+#include <memory>
 #include <optional>
 #include <string>
 
@@ -22,6 +24,7 @@ struct StreamBoundary {
     Kind kind = Kind::open;
     std::optional<GeomTransformer> toOpposite; // of a periodic boundary; none: lines end there
     mutable std::atomic<bool> wasReached = false;
+    const Geometry* faces = nullptr;
 };
 
 // All that tracers read of one domain. They change nothing, so that many of them run side by side.
@@ -32,6 +35,7 @@ struct StreamDomainInfo {
     TripletYOLVector velocity;                             // at the vertices
     const DomainGeometryBase* boundaryFaces = nullptr;     // null: nothing is told of any face
     std::map<std::string, StreamBoundary> boundaries = {}; // by path
+    std::shared_ptr<const StreamWalls> walls = {};         // its closed boundaries; null: none
 };
 
 } // namespace yol

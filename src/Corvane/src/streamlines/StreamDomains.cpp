@@ -107,6 +107,7 @@ void addBoundaries(const GeometricZAQObject& object, StreamDomainInfo& domain) {
         if (const GeometricZAQObject* boundary = GeometricZAQObject::find(path)) {
             RegionUtilities::calculatePeriodicTransforms(path);
             StreamBoundary& meaning = domain.boundaries[path];
+            meaning.faces = faces;
             describe(*boundary, results && results->isTBRDomain(master), meaning);
             if (!results)
                 continue;
@@ -167,8 +168,15 @@ std::vector<StreamDomainInfo> setUpDomains(const GeometricZAQObject& object) {
     }
     if (domains.empty())
         refuseVariable(object, paths.front());
-    for (StreamDomainInfo& domain : domains)
+    for (StreamDomainInfo& domain : domains) {
         closeJointsWith(solids, domain);
+        std::vector<const Geometry*> walls;
+        for (const auto& [path, boundary] : domain.boundaries)
+            if (boundary.kind == StreamBoundary::Kind::closed)
+                walls.push_back(boundary.faces);
+        if (!walls.empty())
+            domain.walls = std::make_shared<StreamWalls>(std::move(walls));
+    }
     return domains;
 }
 

@@ -115,6 +115,10 @@ Streamline::Outcome Streamline::stepInside(FlowProbe& there, const TripletD& tar
         step_ /= excess < 10 ? std::max(excess, 1.1) : 10;
         return Outcome::triesAgain;
     }
+    if (&there == &probe_ && leadsThroughWall(target)) { // which is approached in halves
+        step_ /= 2;
+        return Outcome::triesAgain;
+    }
     if (&there != &probe_ && !(there.moveNear(current_.position, elementSize_) && enter(there)))
         return Outcome::ends;
     if (!probe_.moveInto(element, target))
@@ -123,6 +127,19 @@ Streamline::Outcome Streamline::stepInside(FlowProbe& there, const TripletD& tar
     const double wanted = std::fabs(step_) * (excess < 0.33 ? 2 : (1 / excess + 1) / 2);
     step_ = std::copysign(std::min(wanted, longestStep * elementSize_ / velocity->length()), step_);
     return Outcome::goesOn;
+}
+
+// The walls of a copy stand where the original has them.
+bool Streamline::leadsThroughWall(const TripletD& target) const {
+    const StreamDomainInfo& domain = probe_.getDomain();
+    if (!domain.walls)
+        return false;
+    const auto place = [&](const TripletD& point) {
+        return domain.mesh->isDependentSupplementaryGeom()
+                   ? TripletD(domain.mesh->getTransformer().reverseVertex(Triplet(point)))
+                   : point;
+    };
+    return domain.walls->areBetween(place(current_.position), place(target), current_.time == 0);
 }
 
 // Which part of a way from the current point lies in the mesh; the probe stands at its end. Negative when none does.

@@ -36,6 +36,7 @@ class Streamline {
     bool start();
     bool doStep(); // false: the line has ended
     Outcome stepInside(FlowProbe& there, const TripletD& target, double tolerance);
+    bool leadsThroughWall(const TripletD& target) const;
     Outcome stepToBoundary(const TripletD& target, double tolerance);
     double findBorder(const TripletD& way);
     Outcome pass(const StreamBoundary& boundary);

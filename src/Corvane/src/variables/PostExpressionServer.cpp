@@ -70,6 +70,19 @@ void warnOfActiveCase(const std::string& location, const std::string& path) {
              .arg(active->getName()));
 }
 
+// The drag of one design over the dynamic pressure of another is an easy slip, as a named expression may hold the
+// latter.
+void warnOfOtherCase(const std::string& location) {
+    const std::string named = getCaseOfNumber(), active = ZAQPath(getActiveCasePath()).getLastName();
+    if (!named.empty() && named != active)
+        warn(UserMsg(
+                 "This number mixes two cases: beside places of '%1' it takes '%2', for which no case is named, from "
+                 "'%3'. 'CASE:NAME.%2' means another.")
+                 .arg(named)
+                 .arg(location)
+                 .arg(active));
+}
+
 bool isCaseExpression(const std::string& name) {
     return std::ranges::any_of(CaseObjects::getCases(), [&](const ZAQObject* object) {
         const TROVDIImp* results = OpenCases::getDI("", object->getName());
@@ -142,6 +155,8 @@ std::vector<std::string> PostCalcDomainLimiter::getCases(const std::string& loca
             if (const std::string path = getPathOfCase(domain); own.empty() || path == active)
                 own = path;
     }
+    if (own.empty() || own == active)
+        warnOfOtherCase(locator);
     return {own.empty() ? active : own};
 }
 

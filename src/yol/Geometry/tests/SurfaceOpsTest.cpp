@@ -194,6 +194,29 @@ TEST_F(SurfaceOpsTest, ALineIsCutWhereItPassesFromElementToElement) {
     expectValuesFromDomain(*line, box.geometry);
 }
 
+// Its nodes stand there twice, each with the value of its side.
+TEST(Lines, HaveBothValuesAtAWallWithoutThickness) {
+    Geometry mesh; // two cubes
+    mesh.setName("mesh");
+    TripletYOLVector cubes; // x: the number of the cube
+    for (int i = 0; i < 16; ++i) {
+        mesh.getVertices().push_back({float(i / 8 + i % 2), float(i / 2 % 2), float(i / 4 % 2)});
+        cubes.push_back({float(i / 8), 0, 0});
+    }
+    IntYOLVector nodes(16);
+    std::iota(nodes.begin(), nodes.end(), 0);
+    mesh.addElementSet(0, ShapeType::Hexahedron, 0)->adopt(std::move(nodes), 8, 0, 16, "mesh");
+    for (const auto& [y, z] : {std::pair{0.3f, 0.4f}, {0.5f, 0.5f}}) {
+        const auto line = SurfaceOps::intersectLine(mesh, {-1, y, z}, {3, y, z});
+        EXPECT_NEAR(totalLength(*line), 2, 1e-6);
+        const ScalarVariable cube(cubes, 0);
+        FloatYOLVectorConcrete values;
+        line->getInterpolant()->interpolate({&cube}, VarType::Current, values);
+        EXPECT_EQ(std::vector<float>(values.begin(), values.end()), (std::vector<float>{0, 0, 1, 1}));
+        EXPECT_EQ(line->getLines().size(), 2u * 2);
+    }
+}
+
 // Rounding decides then on which side of a face the line runs. Far from the origin it may run through one near an end.
 TEST_F(SurfaceOpsTest, ALineFromNodeToNodeIsWhole) {
     for (const double away : {0, 100, 400, 1600}) {

@@ -157,6 +157,28 @@ TEST_F(SharedNames, MeanOneCaseWhereNoneIsSaid) {
     EXPECT_TRUE(has(warnings.front(), "'Case duct 1'"));
 }
 
+// A place without a case is that of the active one, also in a named expression and beside places of another case.
+TEST_F(SharedNames, ThatMixCasesInANumberAreTold) {
+    load("duct.res", resultswriter::writeDuct);
+    load("variant.res", resultswriter::writeDuct, ", multifile=append");
+    run("LIBRARY:\n  WYL:\n    EXPRESSIONS:\n      Reference = areaAve(Pressure)@Outlet\n    END\n  END\nEND\n");
+    const std::pair<std::string, bool> numbers[] = {
+        {"areaAve(Pressure)@CASE:duct.Inlet / Reference", true},
+        {"areaAve(Pressure)@CASE:duct.Inlet / areaAve(Pressure)@Outlet", true},
+        {"areaAve(Pressure)@CASE:variant.Inlet / Reference", false},
+        {"areaAve(Pressure)@CASE:duct.Inlet / areaAve(Pressure)@CASE:variant.Inlet", false},
+        {"areaAve(Pressure * X / maxVal(X)@Outlet)@CASE:duct.Outlet", false},
+        {"areaAve(Pressure)@Inlet / Reference", false},
+    };
+    for (const auto& [number, isTold] : numbers) {
+        warnings.clear();
+        evaluate(number);
+        ASSERT_EQ(warnings.size(), isTold ? 1 : 0) << number;
+        for (const char* told : {"'Case duct'", "'Outlet'", "'Case variant'"})
+            EXPECT_EQ(isTold, isTold && has(warnings.front(), told)) << told;
+    }
+}
+
 TEST_F(SharedNames, CopiesAreTheUsersOwnAndReplaceNothing) {
     load("duct.res", resultswriter::writeDuct);
     run("PLANE:Mine\n  X = 1 [m]\nEND\nPLANE:Other\n  X = 0.5 [m]\nEND\n");

@@ -35,6 +35,24 @@ Node verticesOf(const std::string& name, Ints vertices) {
 
 } // namespace
 
+// A fence between two cells, which share its nodes. Its two faces differ only in the way round.
+TEST_F(CgnsWriters, GiveAWallWithoutThicknessTheCellsOnBothSides) {
+    const Node cells =
+        section("Cells", hexa8, {1, 2}, {connectivity({1, 2, 5, 4, 7, 8, 11, 10, 2, 3, 6, 5, 8, 9, 12, 11})});
+    const Node faces = section("Faces", quad4, {3, 4}, {connectivity({2, 5, 11, 8, 8, 11, 5, 2})});
+    const Node flow = solution("Flow", {location("CellCenter"), array("Pressure", Reals{106, 96})});
+    const auto openWith = [&](const Nodes& named) {
+        open({base("Base", 3,
+                   {with(zone("Air", {12, 2, 0}, lattice(3, 2, 2)), {cells, faces, flow, conditions(named)})})});
+    };
+    openWith({condition("Front", "FaceCenter", {3, 3}), condition("Back", "FaceCenter", {4, 4})});
+    EXPECT_NEAR(evaluate("force_x()@Front"), 106, 1e-3);
+    EXPECT_NEAR(evaluate("force_x()@Back"), -96, 1e-3);
+    openWith({condition("Fence", "FaceCenter", {3, 4})});
+    EXPECT_NEAR(evaluate("force_x()@Fence"), 10, 1e-3);
+    EXPECT_NEAR(evaluate("area()@Fence"), 2, 1e-6);
+}
+
 // Whatever lies where such a range is cut off, it isn't what was meant.
 TEST_F(CgnsWriters, MayNameBoundariesBeyondTheirZoneWhichAreLeftOutWithAWord) {
     const Node wide = conditions(

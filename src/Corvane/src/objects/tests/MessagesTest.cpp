@@ -131,7 +131,10 @@ TEST_F(Messages, TellWhyAnObjectIsEmpty) {
          {"CONTOUR: K;Location List = P;END", "K is empty: there is nothing of 'P'"},
          {"POINT CLOUD: D;Location List = P;END", "D is empty: there is nothing of 'P'"},
          {"SURFACE GROUP: G;Location List = P, Q;END", "G is empty: there is nothing of 'P, Q'"},
-         {"USER SURFACE: U;Option = Transformed Surface;Surface Name = P;END", "U is empty: there is nothing of 'P'"}});
+         {"USER SURFACE: U;Option = Transformed Surface;Surface Name = P;END", "U is empty: there is nothing of 'P'"},
+         {"USER SURFACE: S;Option = Offset From Surface;Surface Name = Outlet;Offset Type = Translational;"
+          "Offset Direction = 0, 1, 1;Offset Distance = 0.7;END",
+          "S lies mostly beside the flow"}});
     EXPECT_EQ(answerTo("CONTOUR: Without;END").find("is empty"), std::string::npos); // which has said it by itself
 }
 

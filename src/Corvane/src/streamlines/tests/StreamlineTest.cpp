@@ -1,4 +1,5 @@
 #include "Corvane/src/streamlines/StreamGeometry.h"
+#include "Corvane/src/streamlines/StreamWalls.h"
 #include "Corvane/src/tracks/tests/LinesFixture.h"
 #include "io/samples/BlockMesh.h"
 #include "io/samples/HalfDuct.h"
@@ -235,6 +236,36 @@ TEST_F(Streamlines, PassUnmatchedInterfacesAndLeaveSolidsOut) {
 }
 
 // The cut misses a node on the joint by a rounding error, so that it has two vertices there.
+// Steps may be longer than a fence is thick, as at cells of some metres.
+TEST(StreamWalls, StandBetweenTheTwoSidesOfAFence) {
+    struct Way {
+        TripletD from, to;
+        bool isFromWall, isBlocked;
+    };
+    for (const float thickness : {0.f, 0.05f}) {
+        Geometry fence; // across x, 2 m wide and high
+        for (const float x : {0.f, thickness})
+            for (const auto& [y, z] : {std::pair{0.f, 0.f}, {2.f, 0.f}, {2.f, 2.f}, {0.f, 2.f}})
+                fence.getVertices().push_back({x, y, z});
+        fence.addFaceSet("QUAD", ShapeType::Quadrilateral, 0)
+            ->adopt({0, 1, 2, 3, 7, 6, 5, 4, 3, 2, 6, 7}, 4, 0, 8, "fence"); // both sides and the top
+        const StreamWalls walls({&fence});
+        const Way ways[] = {
+            {{-1, 0.5, 0.7}, {1, 0.6, 0.8}, false, true},
+            {{1, 0.5, 0.7}, {-0.01, 0.6, 0.8}, false, true},
+            {{-1, 1, 1}, {thickness, 1, 1}, false, true}, // it would go on from there
+            {{-1, 0.5, 1.9}, {1, 0.5, 2.2}, false, false},
+            {{-0.02, 0.5, 1.97}, {0.03, 0.5, 2.02}, false, thickness == 0}, // cuts off a corner, if there is one
+            {{-1, 0.5, 0.5}, {-0.1, 0.5, 0.5}, false, false},
+            {{thickness, 0.5, 0.5}, {1, 0.5, 0.5}, true, false}, // starts on it
+            {{0, 0.1, 0.1}, {0, 1.9, 1.9}, false, false},        // runs along it
+        };
+        for (const Way& way : ways)
+            EXPECT_EQ(walls.areBetween(way.from, way.to, way.isFromWall), way.isBlocked)
+                << thickness << ", to " << way.to.x() << ", " << way.to.z();
+    }
+}
+
 TEST_F(Streamlines, PassNodesOnAJointOverACut) {
     load("half.res", resultswriter::writeHalfDuct, "", 1000);
     run("PLANE: Cut\n  Option = Point and Normal\n  Point = 1, 0.5, 0.5\n  Normal = 1, 0.5, 0.3\nEND\n");
