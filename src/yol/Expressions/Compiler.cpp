@@ -271,6 +271,10 @@ class Compiler {
         if ((node.operation == Operation::roundDown || node.operation == Operation::roundUp) && first.isSingle &&
             first.operation != Operation::column) // "floor(X / 0.1 [m])" is 7 at 0.7 m
             operands[0] = addOperation(Operation::toNearWhole, operands[0]);
+        if (node.operation == Operation::subtract) // "Pressure - 2338.8 [Pa]" is 0 where the pressure is that
+            for (int k = 0; k < 2; ++k)
+                if (isConstant(operands[k]) && values_[operands[1 - k]].operation == Operation::column)
+                    operands[k] = toSingle(operands[k]);
         const bool isComparison = node.operation >= Operation::less && node.operation <= Operation::notEqual,
                    isSign = node.operation == Operation::sign || node.operation == Operation::step;
         if (!isComparison && !isSign)

@@ -48,6 +48,8 @@ TEST_F(Arrays, LimitsAreRoundedAsTheValuesAre) {
           "Temperature < 313.151 [K]", "1 - sign(X - 0.3 [m])", "maxVal(Temperature)@inlet >= 40 [C]",
           "X^20 < 1e-10 [m^20]", "1.00000001 > 1", "ceil(X / 0.1 [m]) == 3", "floor(X / 0.30001 [m]) == 0"})
         EXPECT_EQ(evaluate({text})[0], 1) << text;
+    for (const char* text : {"X - 0.3 [m]", "30 [cm] - X", "(Temperature - 40 [C]) / 20 [K]"}) // also in a variable
+        EXPECT_EQ(evaluate({text})[0], 0) << text;
 }
 
 // The text with each variable replaced by its value at a point gives the same as the arrays.
