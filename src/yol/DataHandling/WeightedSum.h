@@ -29,4 +29,21 @@ struct WeightedSumBase {
 using WeightedSum = WeightedSumBase<float>; // where each vertex of a mesh has one
 using WeightedSumD = WeightedSumBase<double>;
 
+// The mean so far of what is added up by its shares. Equal values have exactly that value as their mean, so a region
+// where a solver holds the pressure at one value, as in vapour, stays level.
+struct WeightedMean {
+    Triplet mean;
+    float weight = 0;
+
+    WeightedMean() = default;
+    WeightedMean(const Triplet& value, double share) : mean(value), weight(static_cast<float>(share)) {}
+
+    void operator+=(const WeightedMean& o) {
+        weight += o.weight;
+        if (weight != 0)
+            mean += (o.mean - mean) * (o.weight / weight);
+    }
+    WeightedMean operator*(double part) const { return {mean, weight * part}; }
+};
+
 } // namespace yol

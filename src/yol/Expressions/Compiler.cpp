@@ -271,6 +271,10 @@ class Compiler {
         if ((node.operation == Operation::roundDown || node.operation == Operation::roundUp) && first.isSingle &&
             first.operation != Operation::column) // "floor(X / 0.1 [m])" is 7 at 0.7 m
             operands[0] = addOperation(Operation::toNearWhole, operands[0]);
+        if (node.operation == Operation::subtract) // "Pressure - 2338.8 [Pa]" is 0 where the pressure is that
+            for (int k = 0; k < 2; ++k)
+                if (isConstant(operands[k]) && values_[operands[1 - k]].operation == Operation::column)
+                    operands[k] = toSingle(operands[k]);
         const bool isComparison = node.operation >= Operation::less && node.operation <= Operation::notEqual,
                    isSign = node.operation == Operation::sign || node.operation == Operation::step;
         if (!isComparison && !isSign)
@@ -278,6 +282,10 @@ class Compiler {
         const bool isSingle = values_[operands[0]].isSingle || (isComparison && values_[operands[1]].isSingle);
         if (!isSingle)
             return;
+        if (isComparison) {
+            moveConstants(operands[0], operands[1]);
+            moveConstants(operands[1], operands[0]);
+        }
         const auto isZero = [this](int value) { return value < 0 || (isConstant(value) && constantOf(value) == 0); };
         for (int k = 0; k < 2 && operands[k] >= 0; ++k) {
             const Value value = values_[operands[k]];
@@ -286,6 +294,24 @@ class Compiler {
                     addOperation(Operation::subtract, toSingle(value.operands[0]), toSingle(value.operands[1]));
             else
                 operands[k] = toSingle(operands[k]);
+        }
+    }
+
+    // "Pressure + 101325 [Pa] <= 3169.7 [Pa]" compares the pressure itself: the sum has other digits than the limit.
+    void moveConstants(int& side, int& limit) {
+        while (isConstant(limit)) {
+            const Value sum = values_[side];
+            const auto [first, second, none] = sum.operands;
+            const bool isSum = sum.operation == Operation::add;
+            if ((!isSum && sum.operation != Operation::subtract) || (!isConstant(first) && !isConstant(second)))
+                return;
+            if (isConstant(second)) {
+                limit = addOperation(isSum ? Operation::subtract : Operation::add, limit, second);
+                side = first;
+            } else {
+                limit = addOperation(Operation::subtract, limit, first);
+                side = isSum ? second : addOperation(Operation::negate, second);
+            }
         }
     }
 

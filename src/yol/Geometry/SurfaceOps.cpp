@@ -347,6 +347,12 @@ std::unique_ptr<Geometry> SurfaceOps::clip(const Geometry& surface, const FloatY
     return cutter.result().finish();
 }
 
+int SurfaceOps::findBand(const std::vector<float>& levels, float value) {
+    const auto above = std::ranges::upper_bound(levels, value);
+    const bool isLast = above == levels.end() && levels.size() > 1 && value == levels.back();
+    return static_cast<int>(above - levels.begin()) - isLast;
+}
+
 std::unique_ptr<Geometry> SurfaceOps::bands(const Geometry& surface, const FloatYOLVector& values,
                                             const std::vector<float>& levels, std::vector<int>& bandOfFace) {
     LevelCutter cutter(surface, values, levels);
@@ -355,14 +361,11 @@ std::unique_ptr<Geometry> SurfaceOps::bands(const Geometry& surface, const Float
         const std::vector<LevelCutter::Place>& places = cutter.walkAround(corners);
         const auto [low, high] = std::minmax_element(places.begin(), places.end(),
                                                      [](const auto& a, const auto& b) { return a.value < b.value; });
-        // Band k holds values from level k - 1 on, up to but without level k.
-        const auto bandOf = [&](float value) {
-            return static_cast<size_t>(std::upper_bound(levels.begin(), levels.end(), value) - levels.begin());
-        };
-        size_t last = bandOf(high->value);
-        if (last > bandOf(low->value) && levels[last - 1] == high->value)
+        const auto first = static_cast<size_t>(findBand(levels, low->value));
+        auto last = static_cast<size_t>(findBand(levels, high->value));
+        if (last > first && levels[last - 1] == high->value)
             --last; // it only touches the next band
-        for (size_t band = bandOf(low->value); band <= last; ++band) {
+        for (size_t band = first; band <= last; ++band) {
             const float from = band == 0 ? -FLT_MAX : levels[band - 1];
             const float to = band == levels.size() ? FLT_MAX : levels[band];
             cutter.result().addFace(cutter.within(places, from, to), face, element);

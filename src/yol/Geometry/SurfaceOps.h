@@ -24,7 +24,10 @@ std::unique_ptr<Geometry> clipByPolygon(const Geometry& surface, const std::vect
 std::unique_ptr<Geometry> leaveOutCovered(const Geometry& surface, const std::vector<const Geometry*>& others,
                                           const std::vector<uint8_t>& marked = {});
 
-// The faces cut along ascending levels. Band 0 lies below the first level, band n above the last of n.
+// Band 0 lies below the first of n ascending levels, band n above the last. A value on a level belongs to the band
+// above it, but on the last of several to the one below, as the legend has it.
+int findBand(const std::vector<float>& levels, float value);
+// The faces cut along the levels.
 std::unique_ptr<Geometry> bands(const Geometry& surface, const FloatYOLVector& values, const std::vector<float>& levels,
                                 std::vector<int>& bandOfFace);
 

@@ -64,26 +64,37 @@ std::set<std::string> findCompanions(const ChartZAQObject& chart) {
     return TimestepMatch::keepsStep() ? named.all : named.compared;
 }
 
-std::set<std::string> findCasesOutOfStep(const ChartSeriesZAQObject& series) {
-    std::set<std::string> found;
+std::string findFormulaOutOfStep(const ChartSeriesZAQObject& series) {
     if (TimestepMatch::keepsStep() || isComparisonModeActive())
-        return found;
-    for (const std::string& written : ExpressionEvaluator::getLocatorsUsed(series.getSource(), "")) {
-        const std::string place = StringUtilities::toLowerCase(written);
-        for (const ZAQObject* object : CaseObjects::getCases()) {
-            const std::string& name = object->getName();
-            const auto isIn = [&](const std::string& label) {
-                return place.starts_with(StringUtilities::toLowerCase("CASE:" + label + "."));
-            };
-            if (OpenCases::hasSeveralTimesteps(name) && (isIn(name) || isIn(caseLabelWithTime(name, false, false))))
-                found.insert(name);
+        return "";
+    const auto findCases = [&](const std::string& formula) {
+        std::set<std::string> found;
+        for (const std::string& written : ExpressionEvaluator::getLocatorsUsed(formula, "")) {
+            const std::string place = StringUtilities::toLowerCase(written);
+            for (const ZAQObject* object : CaseObjects::getCases()) {
+                const std::string& name = object->getName();
+                const auto isIn = [&](const std::string& label) {
+                    return place.starts_with(StringUtilities::toLowerCase("CASE:" + label + "."));
+                };
+                if (OpenCases::hasSeveralTimesteps(name) && (isIn(name) || isIn(caseLabelWithTime(name, false, false))))
+                    found.insert(name);
+            }
         }
+        return found;
+    };
+    std::vector<std::string> formulas = {series.getSetting("Time Chart X Expression")};
+    if (series.plotsExpression())
+        formulas.insert(formulas.begin(), series.getSource());
+    for (const std::string& formula : formulas) {
+        std::set<std::string> found = findCases(formula);
+        if (!found.empty())
+            for (const ChartLineZAQObject* line : series.getValidLines())
+                if (OpenCases::hasSeveralTimesteps(line->getCase()) && line->getBoolValue("Chart Line Visibility"))
+                    found.insert(line->getCase());
+        if (found.size() > 1)
+            return formula;
     }
-    if (!found.empty())
-        for (const ChartLineZAQObject* line : series.getValidLines())
-            if (OpenCases::hasSeveralTimesteps(line->getCase()) && line->getBoolValue("Chart Line Visibility"))
-                found.insert(line->getCase());
-    return found.size() > 1 ? found : std::set<std::string>();
+    return "";
 }
 
 std::string describeNamedCases(const ChartZAQObject& chart) {

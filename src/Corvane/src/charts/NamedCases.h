@@ -13,9 +13,9 @@ class ChartZAQObject;
 // cases keep step, else the two that are compared.
 std::set<std::string> findCompanions(const ChartZAQObject&);
 
-// The transient cases in the places of a series' formula and those of its visible lines, when these are several that
-// don't keep step: while the history goes through one, the others stand still.
-std::set<std::string> findCasesOutOfStep(const ChartSeriesZAQObject&);
+// The formula of a series, along y or x, that names places in other transient cases than those of its visible lines,
+// when these cases don't keep step: while the history goes through one, the others stand still. Empty: there is none.
+std::string findFormulaOutOfStep(const ChartSeriesZAQObject&);
 
 // How they go along, and where the others stand meanwhile. Histories are others when that changes.
 std::string describeNamedCases(const ChartZAQObject&);

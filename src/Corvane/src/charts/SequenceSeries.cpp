@@ -223,12 +223,12 @@ class History {
 };
 
 void reportCasesOutOfStep(const ChartSeriesZAQObject& series) {
-    if (!findCasesOutOfStep(series).empty())
+    if (const std::string formula = findFormulaOutOfStep(series); !formula.empty())
         reportChartWarning(
             UserMsg("'%1' names cases that don't keep step: in the line of another case they stay at the "
                     "timestep that they show. The Timestep Selector lets them keep step, such as by "
                     "their times ('Timestep Sync Mode' of the DATA READER).")
-                .arg(series.getSource()));
+                .arg(formula));
 }
 
 void walkThroughCase(const std::string& caseName, std::vector<History>& histories, ChartTravel& travel,
@@ -287,7 +287,7 @@ XYDataStorage calcSequenceChart(ChartZAQObject& chart, const std::vector<ChartSe
     if (histories.empty())
         return data;
     for (const ChartSeriesZAQObject* series : wanted)
-        if (series->isRegular() && series->plotsExpression())
+        if (series->isRegular())
             reportCasesOutOfStep(*series);
 
     ProgressTracker progress(UserMsg("Calculating Sequence Chart"), false);

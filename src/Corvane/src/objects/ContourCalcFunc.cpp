@@ -62,8 +62,7 @@ void sortFacesIntoBands(ContourZAQObject& object, const std::string& domain, con
     contours.bands = SurfaceOps::select(surface, isShown, nullptr);
     for (const ShapeSet* set : std::as_const(*contours.bands).getFaceSets())
         for (size_t i = 0; i < set->size(); ++i)
-            contours.bandOfFace.push_back(
-                static_cast<int>(std::ranges::upper_bound(levels, values[set->getNum(i)]) - levels.begin()));
+            contours.bandOfFace.push_back(SurfaceOps::findBand(levels, values[set->getNum(i)]));
     keep(object, domain, std::move(contours), isShown);
 }
 

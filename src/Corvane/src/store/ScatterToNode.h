@@ -29,7 +29,7 @@ class ScatterToNode {
         const DomainGeometry* mesh;
         Variable* variable;
         std::vector<BoundaryFaces> boundaries;
-        SharedArray<WeightedSum> sums;   // of the nodes
+        SharedArray<WeightedMean> means; // of the nodes
         std::vector<signed char> levels; // of the boundary that gave a node its value; -1: none
         size_t number = 0;               // among the meshes
         std::shared_ptr<const MeetingShapes> meetingShapes{};

@@ -41,6 +41,7 @@ TEST_F(Arrays, LimitsAreRoundedAsTheValuesAre) {
     engine.points = 1;
     engine.variables["X"].values = {0.3f};
     engine.variables["Temperature"].values = {313.15f};
+    engine.variables["Pressure"].values = {-98155.3f}; // of vapour at 25 C, below that of the air
     engine.callResult = Quantity(313.15f, "K");
     for (const char* text :
          {"X == 0.3 [m]", "0.3 [m] <= X", "X <= 30 [cm]", "Temperature >= 40 [C]", "Temperature == 104 [F]",
@@ -48,6 +49,11 @@ TEST_F(Arrays, LimitsAreRoundedAsTheValuesAre) {
           "Temperature < 313.151 [K]", "1 - sign(X - 0.3 [m])", "maxVal(Temperature)@inlet >= 40 [C]",
           "X^20 < 1e-10 [m^20]", "1.00000001 > 1", "ceil(X / 0.1 [m]) == 3", "floor(X / 0.30001 [m]) == 0"})
         EXPECT_EQ(evaluate({text})[0], 1) << text;
+    for (const char* text : {"Temperature - 273.15 [K] >= 40 [K]", "Pressure + 101325 [Pa] <= 3169.7 [Pa]",
+                             "0 == 101325 [Pa] + Pressure - 3169.7 [Pa]", "3169.7 [Pa] - Pressure == 101325 [Pa]"})
+        EXPECT_EQ(evaluate({text})[0], 1) << text;
+    for (const char* text : {"X - 0.3 [m]", "30 [cm] - X", "(Temperature - 40 [C]) / 20 [K]"}) // also in a variable
+        EXPECT_EQ(evaluate({text})[0], 0) << text;
 }
 
 // The text with each variable replaced by its value at a point gives the same as the arrays.

@@ -157,11 +157,15 @@ TEST(LevelLines, AreNoneOfRoundingButThoseOfSmallSlopes) {
     }
 }
 
-TEST_F(SurfaceOpsTest, ABandOnALevelBelongsToTheOneAbove) {
-    std::vector<int> bandOfFace;
+// Vapour alone has a volume fraction of 1, where the colours of the legend end.
+TEST_F(SurfaceOpsTest, AFaceOnALevelBelongsToTheBandAboveButForTheLast) {
     const auto flat = valuesOf(plane, [](const Triplet&) { return 1; });
-    SurfaceOps::bands(plane, flat, {0, 1, 2}, bandOfFace);
-    EXPECT_EQ(std::set<int>(bandOfFace.begin(), bandOfFace.end()), std::set<int>{2});
+    for (const auto& [levels, band] : {std::pair(std::vector<float>{0, 1, 2}, 2), {{0, 0.5f, 1}, 2}, {{1}, 1}}) {
+        std::vector<int> bandOfFace;
+        const auto bands = SurfaceOps::bands(plane, flat, levels, bandOfFace);
+        EXPECT_EQ(std::set<int>(bandOfFace.begin(), bandOfFace.end()), std::set<int>{band}) << levels.back();
+        EXPECT_NEAR(totalArea(*bands), totalArea(plane), 1e-5) << levels.back();
+    }
 }
 
 TEST_F(SurfaceOpsTest, FeatureEdgesAreThoseOfTheBox) {

@@ -595,6 +595,10 @@ TEST_F(ChartsTest, CasesThatAHistoryNamesKeepStepOrStandWhereTheyAreShown) {
         expectFormula([&](double t) { return 10 * t - shown; }, 1e-3);
         EXPECT_TRUE(wasWarned("don't keep step"));
     }
+    chart("Default Time Chart X Expression = volume()@CASE:pump.Chamber",
+          "Time Chart Expression = maxVal(Pressure)@Chamber");
+    run("> chart refresh=all\n");
+    EXPECT_TRUE(wasWarned("'volume()@CASE:pump.Chamber' names cases")) << "along x";
 }
 
 TEST_F(ChartsTest, EachCaseHasItsHistoryAndIsPutBackAfterAnInterrupt) {

@@ -331,6 +331,26 @@ TEST_F(CgnsWriters, TellTheVapourInTheCellsOfAMixture) {
     }
 }
 
+// Where a liquid boils, solvers hold its pressure at that of the vapour: here from x = 1 to 1.7 m.
+TEST_F(CgnsWriters, HoldAValueInManyCells) {
+    constexpr double vapour = 2338.8;
+    Reals xyz[3], pressure;
+    for (int node = 0; node < 21 * 4 * 4; ++node) {
+        xyz[0].push_back(0.1 * (node % 21));
+        xyz[1].push_back(std::pow(node / 21 % 4, 1.3));
+        xyz[2].push_back(std::pow(node / 84, 1.7));
+    }
+    for (int cell = 0; cell < 20 * 3 * 3; ++cell)
+        pressure.push_back(vapour + 1000 * std::max({0, 10 - cell % 20, cell % 20 - 16}));
+    open({base("Base", 3,
+               {with(zone("Water", {21, 4, 4, 20, 3, 3, 0, 0, 0},
+                          {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])}),
+                     {solution("Fields", {location("CellCenter"), array("Pressure", pressure)})})})});
+    run("PLANE: Cut\n Option = XY Plane\n Z = 2 [m]\nEND\nISOSURFACE: Boiling\n Value = 2338.8 [Pa]\nEND\n");
+    EXPECT_EQ(calculate("countTrue", "Cut", "Pressure < 2338.8 [Pa]"), 0);
+    EXPECT_NEAR(calculate("area", "Boiling"), 2 * xyz[1].back() * xyz[2].back(), 1e-3) << "at both ends";
+}
+
 // A flow that turns where x is 1 m, and is strained at 3 m.
 TEST_F(CgnsWriters, TellOnlyWhatAFlowKeeps) {
     constexpr double density = 2;
