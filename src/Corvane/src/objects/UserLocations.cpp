@@ -87,14 +87,8 @@ void readPolyline(GeometricZAQObject& line) {
     setSampledGeometry(line, std::move(geometry));
 }
 
-// In the meshes on which an object lies.
 GeometryAutoPtr makeAsFineAsMeshes(const GeometricZAQObject& object, const Geometry& surface, int finerAtRim = 1) {
-    std::vector<const Geometry*> meshes;
-    for (const std::string& path :
-         SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(object.getAvailableDomainNameList(), false))
-        if (const Geometry* mesh = DataStorageBase::instance()->getGeometry(path))
-            meshes.push_back(mesh);
-    return makeAsFineAs(meshes, surface, finerAtRim);
+    return makeAsFineAs(findMeshes(object), surface, finerAtRim);
 }
 
 // Its points are those of the file, which may hold values for them.
@@ -388,6 +382,15 @@ void buildBy(const Options& options, GeometricZAQObject& object) {
 }
 
 } // namespace
+
+std::vector<const Geometry*> findMeshes(const GeometricZAQObject& object) {
+    std::vector<const Geometry*> meshes;
+    for (const std::string& path :
+         SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(object.getAvailableDomainNameList(), false))
+        if (const Geometry* mesh = DataStorageBase::instance()->getGeometry(path))
+            meshes.push_back(mesh);
+    return meshes;
+}
 
 void buildPolyline(GeometricZAQObject& line) {
     buildBy(polylineOptions, line);
