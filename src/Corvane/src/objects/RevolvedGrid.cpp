@@ -28,15 +28,17 @@ struct Range {
         min = std::min(min, value);
         max = std::max(max, value);
     }
-    bool holds(double value, double reach) const { return value >= min - reach && value <= max + reach; }
+    // Whether values between two come nearer than that.
+    bool isReached(double a, double b, double reach) const {
+        return std::max(a, b) >= min - reach && std::min(a, b) <= max + reach;
+    }
 };
 
-// The part of a way, from 0 to 1, on which a coordinate lies in the range. One that stays the same may lie beside it.
-void clip(double first, double last, const Range& range, double reach, double& from, double& to) {
-    if (first == last) {
-        to = range.holds(first, reach) ? to : -1;
+// Shortens a part of a way, from 0 to 1, to that on which a coordinate lies in the range. One that stays the same may
+// lie a little beside it.
+void clip(double first, double last, const Range& range, double& from, double& to) {
+    if (first == last)
         return;
-    }
     const auto [in, out] = std::minmax({(range.min - first) / (last - first), (range.max - first) / (last - first)});
     from = std::max(from, in);
     to = std::min(to, out);
@@ -82,15 +84,16 @@ class MetElements {
             radii.add(places[size_t(node)].radius);
         }
         const double reach = 0.01 * std::hypot(along.max - along.min, radii.max - radii.min);
-        if (along.min - reach > along_.max || along.max + reach < along_.min || radii.min - reach > radii_.max ||
-            radii.max + reach < radii_.min)
+        if (!along.isReached(along_.min, along_.max, reach) || !radii.isReached(radii_.min, radii_.max, reach))
             return;
         Range part;
         for (size_t row = 0; row + 1 < grid_.rows.size(); ++row) {
             const RevolvedGrid::CurvePoint &first = grid_.rows[row], &last = grid_.rows[row + 1];
+            if (!along.isReached(first.along, last.along, reach) || !radii.isReached(first.radius, last.radius, reach))
+                continue;
             double from = 0, to = 1;
-            clip(first.along, last.along, along, reach, from, to);
-            clip(first.radius, last.radius, radii, reach, from, to);
+            clip(first.along, last.along, along, from, to);
+            clip(first.radius, last.radius, radii, from, to);
             if (from <= to) {
                 part.add(double(row) + from);
                 part.add(double(row) + to);
@@ -143,6 +146,8 @@ std::vector<double> addLines(std::vector<double> lines, const Intervals& met, do
     constexpr double fewest = 4, most = 200;
     double last = 0; // end of a mesh
     for (const auto& [from, to, sizes, elements] : merge(met, range)) {
+        if (from == to) // only touched
+            continue;
         const double parts = std::ceil(std::clamp((to - from) * double(elements) / sizes, fewest, most));
         const double part = (to - from) / parts;
         lines.insert(lines.end(), {(last + from) / 2, from + part / 100, to - part / 100});
