@@ -8,6 +8,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/Geometry/CutAtJump.h"
+#include "yol/Geometry/OnSurface.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/FloatFormatUtilities.h"
 #include "yol/Viewer/GraphicObject.h"
@@ -28,6 +29,25 @@ FloatYOLVectorConcrete getFaceValues(const ContourZAQObject& object, Geometry& s
     return FloatYOLVectorConcrete(static_cast<const ScalarVariable*>(variable)->getFloatValues(onFaces));
 }
 
+// A region may have the value of a level throughout, as the hole that a coolant comes from. Rounding shall not carry
+// parts of it into the next band.
+void settleOnLevels(FloatYOLVectorConcrete& values, const std::vector<float>& levels) {
+    double reach = getRounding(std::max(std::fabs(double{levels.front()}), std::fabs(double{levels.back()})));
+    for (size_t i = 1; i < levels.size(); ++i)
+        reach = std::min(reach, 0.001 * std::fabs(double{levels[i]} - levels[i - 1]));
+    for (float& value : values) {
+        const auto level = std::ranges::lower_bound(levels, float(value - reach));
+        if (level != levels.end() && std::fabs(double{value} - *level) <= reach)
+            value = *level;
+    }
+}
+
+// The last band holds its end, as the first one does.
+std::vector<float> findBorders(std::vector<float> levels) {
+    levels.back() = std::nextafter(levels.back(), std::numeric_limits<float>::infinity());
+    return levels;
+}
+
 // What of the surface isn't drawn in bands stays no part of the object: hasValue(face, corners) tells. It is only
 // shown.
 template <class F>
@@ -46,8 +66,10 @@ void keep(ContourZAQObject& object, const std::string& domain, ContourZAQObject:
 }
 
 // Whole faces go into the band of their value.
-void sortFacesIntoBands(ContourZAQObject& object, const std::string& domain, const FloatYOLVectorConcrete& values,
+void sortFacesIntoBands(ContourZAQObject& object, const std::string& domain, FloatYOLVectorConcrete values,
                         const std::vector<float>& levels) {
+    settleOnLevels(values, levels);
+    const std::vector<float> borders = findBorders(levels);
     const bool clips = object.getBoolValue("Clip Contour");
     const auto isShown = [&](size_t face, std::span<const int>) {
         return face < values.size() && isDefined(values[face]) &&
@@ -63,7 +85,7 @@ void sortFacesIntoBands(ContourZAQObject& object, const std::string& domain, con
     for (const ShapeSet* set : std::as_const(*contours.bands).getFaceSets())
         for (size_t i = 0; i < set->size(); ++i)
             contours.bandOfFace.push_back(
-                static_cast<int>(std::ranges::upper_bound(levels, values[set->getNum(i)]) - levels.begin()));
+                static_cast<int>(std::ranges::upper_bound(borders, values[set->getNum(i)]) - borders.begin()));
     keep(object, domain, std::move(contours), isShown);
 }
 
@@ -124,6 +146,11 @@ void ContourCalcFunc::build(GeometricZAQObject& base) {
     const std::vector<float> levels = object.getLevels();
 
     VertexValues variable(name, type);
+    const auto findValues = [&](Geometry& surface, const std::vector<float>& near) {
+        FloatYOLVectorConcrete values = variable.at(surface, near);
+        settleOnLevels(values, levels);
+        return values;
+    };
     const bool showsFaces = object.getBoolValue("Use Face Values");
     bool hasFaceValues = false;
     for (const std::string& domain : object.getDomainList()) {
@@ -137,12 +164,12 @@ void ContourCalcFunc::build(GeometricZAQObject& base) {
             for (const auto& [level, side] :
                  {std::pair(levels.front(), SurfaceOps::Side::AtLeast), {levels.back(), SurfaceOps::Side::AtMost}}) {
                 Geometry& surface = getSurface(object, domain);
-                object.setGeometry(domain, SurfaceOps::clip(surface, variable.at(surface, {level}), level, side));
+                object.setGeometry(domain, SurfaceOps::clip(surface, findValues(surface, {level}), level, side));
             }
         Geometry& surface = getSurface(object, domain);
-        const FloatYOLVectorConcrete values = variable.at(surface, levels);
+        const FloatYOLVectorConcrete values = findValues(surface, levels);
         ContourZAQObject::Contours contours;
-        contours.bands = SurfaceOps::bands(surface, values, levels, contours.bandOfFace);
+        contours.bands = SurfaceOps::bands(surface, values, findBorders(levels), contours.bandOfFace);
         contours.lines = SurfaceOps::levelLines(surface, values, levels, contours.levelOfSegment);
         keep(object, domain, std::move(contours), [&](size_t, std::span<const int> corners) {
             return std::ranges::all_of(corners, [&](int vertex) { return isDefined(values[vertex]); });

@@ -134,6 +134,8 @@ const Case cases[] = {
      0, 4},
     {"LineOfContour", "POLYLINE", "  Option = From Contour\n  Contour Name = Bands\n  Contour Level = 3\n", 0, 1},
     {"BandOfContour", "USER SURFACE", "  Option = From Contour\n  Contour Name = Bands\n  Contour Level = 3\n", 0.4},
+    {"LastBandWithARegionAtItsEnd", "USER SURFACE",
+     "  Option = From Contour\n  Contour Name = Coolant\n  Contour Level = 8\n", 1.4, 0, 0, -1, 1e-3},
     {"WallsBehindIsosurface", "USER SURFACE",
      "  Option = Boundary Intersection\n  Boundary List = Walls\n  Location = Iso\n", 4 * 1.3},
     {"MovedSurface", "USER SURFACE",
@@ -174,7 +176,9 @@ TEST_P(LocationTest, HasTheGeometryThatItsRuleGives) {
         "LINE:Along\n  Point 1 = 0.5, 0.5, 0.75\n  Point 2 = 1.5, 0.5, 0.75\n  Visibility = Off\nEND\n"
         "SURFACE GROUP:Inner\n  Location List = Outlet, Inlet\n  Visibility = Off\nEND\n"
         "CONTOUR:Bands\n  Location List = Cut\n  Number of Contours = 6\n  Visibility = Off\nEND\n"
-        "USER SCALAR VARIABLE:Twice\n  Expression = 2 * Pressure\nEND\n");
+        "USER SCALAR VARIABLE:Twice\n  Expression = 2 * Pressure\nEND\n"
+        "USER SCALAR VARIABLE:Share\n  Expression = min(X / 1 [m], 0.7)\nEND\n"
+        "CONTOUR:Coolant\n  Location List = Cut\n  Colour Variable = Share\n  Number of Contours = 8\nEND\n");
     const Case& c = GetParam();
     run(std::string(c.type) + ":Test\n" + c.parameters + "END\n");
     const Measures found = measure("/" + std::string(c.type) + ":Test");
