@@ -8,7 +8,6 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/Geometry/CutAtJump.h"
-#include "yol/Geometry/OnSurface.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/FloatFormatUtilities.h"
 #include "yol/Viewer/GraphicObject.h"
@@ -29,20 +28,8 @@ FloatYOLVectorConcrete getFaceValues(const ContourZAQObject& object, Geometry& s
     return FloatYOLVectorConcrete(static_cast<const ScalarVariable*>(variable)->getFloatValues(onFaces));
 }
 
-// A region may have the value of a level throughout, as the hole that a coolant comes from. Rounding shall not carry
-// parts of it into the next band.
-void settleOnLevels(FloatYOLVectorConcrete& values, const std::vector<float>& levels) {
-    double reach = getRounding(std::max(std::fabs(double{levels.front()}), std::fabs(double{levels.back()})));
-    for (size_t i = 1; i < levels.size(); ++i)
-        reach = std::min(reach, 0.001 * std::fabs(double{levels[i]} - levels[i - 1]));
-    for (float& value : values) {
-        const auto level = std::ranges::lower_bound(levels, float(value - reach));
-        if (level != levels.end() && std::fabs(double{value} - *level) <= reach)
-            value = *level;
-    }
-}
-
-// The last band holds its end, as the first one does.
+// The last band holds its end, as the first one does: a region may have the highest value throughout, as the hole that
+// a coolant comes from.
 std::vector<float> findBorders(std::vector<float> levels) {
     levels.back() = std::nextafter(levels.back(), std::numeric_limits<float>::infinity());
     return levels;
@@ -66,9 +53,8 @@ void keep(ContourZAQObject& object, const std::string& domain, ContourZAQObject:
 }
 
 // Whole faces go into the band of their value.
-void sortFacesIntoBands(ContourZAQObject& object, const std::string& domain, FloatYOLVectorConcrete values,
+void sortFacesIntoBands(ContourZAQObject& object, const std::string& domain, const FloatYOLVectorConcrete& values,
                         const std::vector<float>& levels) {
-    settleOnLevels(values, levels);
     const std::vector<float> borders = findBorders(levels);
     const bool clips = object.getBoolValue("Clip Contour");
     const auto isShown = [&](size_t face, std::span<const int>) {
@@ -146,11 +132,6 @@ void ContourCalcFunc::build(GeometricZAQObject& base) {
     const std::vector<float> levels = object.getLevels();
 
     VertexValues variable(name, type);
-    const auto findValues = [&](Geometry& surface, const std::vector<float>& near) {
-        FloatYOLVectorConcrete values = variable.at(surface, near);
-        settleOnLevels(values, levels);
-        return values;
-    };
     const bool showsFaces = object.getBoolValue("Use Face Values");
     bool hasFaceValues = false;
     for (const std::string& domain : object.getDomainList()) {
@@ -164,10 +145,10 @@ void ContourCalcFunc::build(GeometricZAQObject& base) {
             for (const auto& [level, side] :
                  {std::pair(levels.front(), SurfaceOps::Side::AtLeast), {levels.back(), SurfaceOps::Side::AtMost}}) {
                 Geometry& surface = getSurface(object, domain);
-                object.setGeometry(domain, SurfaceOps::clip(surface, findValues(surface, {level}), level, side));
+                object.setGeometry(domain, SurfaceOps::clip(surface, variable.at(surface, {level}), level, side));
             }
         Geometry& surface = getSurface(object, domain);
-        const FloatYOLVectorConcrete values = findValues(surface, levels);
+        const FloatYOLVectorConcrete values = variable.at(surface, levels);
         ContourZAQObject::Contours contours;
         contours.bands = SurfaceOps::bands(surface, values, findBorders(levels), contours.bandOfFace);
         contours.lines = SurfaceOps::levelLines(surface, values, levels, contours.levelOfSegment);

@@ -102,11 +102,11 @@ void ScatterToNode::addElements(Domain& domain) {
     std::vector<size_t> firsts{0}; // element of each set, among all
     for (const ShapeSet* set : domain.mesh->getElementSets())
         firsts.push_back(firsts.back() + set->size());
-    const auto add = [&](const Shape& element, size_t set, size_t number, VertexSums<WeightedSum>& sums) {
+    const auto add = [&](const Shape& element, size_t set, size_t number, VertexSums<WeightedMean>& sums) {
         const float volume = volumes[firsts[set] + number];
         if (!(volume > 0) || !values.has(element))
             return;
-        const WeightedSum share(values[element], 1 / double(volume));
+        const WeightedMean share(values[element], 1 / double(volume));
         const std::span<const int> nodes = element.getSet()->getVertices(number);
         if (!shapes) {
             for (const int node : nodes)
@@ -117,8 +117,8 @@ void ScatterToNode::addElements(Domain& domain) {
         for (const int node : nodes)
             sums[node] += share * shapes->getFactor(domain.number, node, centre - vertices[size_t(node)]);
     };
-    domain.sums = sumAtVertices<WeightedSum>(*domain.mesh, add);
-    domain.levels.assign(domain.sums.size(), -1);
+    domain.means = sumAtVertices<WeightedMean>(*domain.mesh, add);
+    domain.levels.assign(domain.means.size(), -1);
 }
 
 // It stands in for neighbours that add nothing themselves.
@@ -153,13 +153,13 @@ void ScatterToNode::addRind(Domain& domain, const trovdi::DIRindSource& source,
     const FloatYOLVector& volumes = domain.mesh->getElementVolumes();
     for (size_t i = 0; i < values.size(); ++i)
         if (const float volume = volumes[size_t(rind.elements[i])]; volume > 0 && !values[i].hasInvalidComponent())
-            domain.sums[size_t(rind.vertices[i])] += WeightedSum(values[i], 1 / double(volume));
+            domain.means[size_t(rind.vertices[i])] += WeightedMean(values[i], 1 / double(volume));
 }
 
 // Nothing flows through a plane of symmetry: its nodes take what the elements beside it have along the plane.
 void ScatterToNode::turnIntoSymmetryPlanes(Domain& domain) {
     const ElementValues values(*domain.variable, *domain.mesh);
-    std::vector<bool> isVisited(domain.sums.size());
+    std::vector<bool> isVisited(domain.means.size());
     for (const BoundaryFaces& boundary : domain.boundaries) {
         if (!isPlaneOfSymmetry(boundary, *domain.variable))
             continue;
@@ -167,12 +167,12 @@ void ScatterToNode::turnIntoSymmetryPlanes(Domain& domain) {
             if (!values.has(element))
                 return;
             const Triplet area = element.getAreaVectorForFace(side, domain.mesh->getVertices());
-            const WeightedSum inPlane(intoPlane(values[element], area), 1);
+            const WeightedMean inPlane(intoPlane(values[element], area), 1);
             for (const size_t node : nodes) {
                 if (!isVisited[node])
-                    domain.sums[node] = {};
+                    domain.means[node] = {};
                 isVisited[node] = true;
-                domain.sums[node] += inPlane;
+                domain.means[node] += inPlane;
             }
         });
     }
@@ -203,10 +203,10 @@ void ScatterToNode::addBoundaries(Domain& domain) const {
                 centre += vertices[node] * (1.0 / static_cast<double>(nodes.size()));
             for (const size_t node : nodes) {
                 if (domain.levels[node] != level)
-                    domain.sums[node] = {};
+                    domain.means[node] = {};
                 domain.levels[node] = level;
                 const double distance = hasElements ? 1 : (vertices[node] - centre).length();
-                domain.sums[node] += WeightedSum(values[i], distance > 0 ? 1 / distance : 1);
+                domain.means[node] += WeightedMean(values[i], distance > 0 ? 1 / distance : 1);
             }
         });
     }
@@ -230,12 +230,12 @@ void ScatterToNode::combineSharedNodes() {
     };
     const auto sumOf = [&](const SharedNodes::Place& place) {
         if (place.mesh < domains.size())
-            return domains[place.mesh]->sums[place.vertex];
+            return domains[place.mesh]->means[place.vertex];
         const SetValues& values = finished_[place.mesh - domains.size()].values;
-        return values.has(place.vertex) ? WeightedSum(values[place.vertex], 1) : WeightedSum();
+        return values.has(place.vertex) ? WeightedMean(values[place.vertex], 1) : WeightedMean();
     };
     const std::vector<HangingNode>& hanging = shared->getHanging();
-    std::vector<WeightedSum> beyond(hanging.size()); // before these sums change
+    std::vector<WeightedMean> beyond(hanging.size()); // before these sums change
     for (size_t i = 0; i < hanging.size(); ++i)
         for (size_t corner = 0; corner < 3; ++corner)
             beyond[i] += sumOf({hanging[i].neighbour, hanging[i].nodes[corner]}) * hanging[i].weights[corner];
@@ -244,20 +244,20 @@ void ScatterToNode::combineSharedNodes() {
             signed char best = -1;
             for (const SharedNodes::Place& place : (*shared)[group])
                 best = std::max(best, levelOf(place));
-            WeightedSum sum;
+            WeightedMean sum;
             for (const SharedNodes::Place& place : (*shared)[group])
                 if (levelOf(place) == best)
                     sum += sumOf(place);
             for (const auto& [domain, node] : (*shared)[group])
                 if (domain < domains.size() && hasValues[domain])
-                    domains[domain]->sums[node] = sum;
+                    domains[domain]->means[node] = sum;
         }
     });
     for (size_t i = 0; i < hanging.size(); ++i) {
         const auto& [domain, node] = hanging[i].place;
         if (domain >= domains.size() || !hasValues[domain] || domains[domain]->levels[node] >= 0)
             continue;
-        WeightedSum& sum = domains[domain]->sums[node];
+        WeightedMean& sum = domains[domain]->means[node];
         if (hanging[i].neighbour >= domains.size() && beyond[i].weight > 0) // whose values are given
             sum = {};
         sum += beyond[i];
@@ -266,8 +266,12 @@ void ScatterToNode::combineSharedNodes() {
 
 void ScatterToNode::writeValues(Domain& domain) {
     const Variable::Description nodes{VarType::Conservative, VarLocation::Vertex, "All"};
-    TripletYOLVector values = divide(domain.sums, Triplet::undefined());
-    domain.sums = {};
+    TripletYOLVector values(domain.means.size());
+    parallelFor(values.size(), 1 << 16, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            values[i] = domain.means[i].weight > 0 ? domain.means[i].value : Triplet::undefined();
+    });
+    domain.means = {};
     if (auto* vector = dynamic_cast<VectorVariable*>(domain.variable))
         vector->setTripletValues(std::move(values), nodes);
     else

@@ -12,6 +12,23 @@ namespace yol {
 class MeetingShapes;
 class SharedNodes;
 
+// Of values by their weights. Those that are all the same remain exactly that: a region of one temperature has it at
+// all of its nodes, whatever limit it is compared with.
+struct WeightedMean {
+    Triplet value;
+    float weight = 0;
+
+    WeightedMean() = default;
+    WeightedMean(const Triplet& one, double itsWeight) : value(one), weight(static_cast<float>(itsWeight)) {}
+    void operator+=(const WeightedMean& o) {
+        if (!(o.weight > 0))
+            return;
+        weight += o.weight;
+        value += (o.value - value) * double(o.weight / weight);
+    }
+    WeightedMean operator*(double part) const { return {value, weight * part}; }
+};
+
 // Gives values to the nodes of domains whose results lie in elements and on boundary faces, so that they can be cut and
 // coloured like others. A node has the mean of its elements, each weighted by the inverse of its volume, and balanced
 // where several shapes meet. On boundaries the values of their faces count instead, and nodes that domains share agree.
@@ -29,7 +46,7 @@ class ScatterToNode {
         const DomainGeometry* mesh;
         Variable* variable;
         std::vector<BoundaryFaces> boundaries;
-        SharedArray<WeightedSum> sums;   // of the nodes
+        SharedArray<WeightedMean> means; // at the nodes
         std::vector<signed char> levels; // of the boundary that gave a node its value; -1: none
         size_t number = 0;               // among the meshes
         std::shared_ptr<const MeetingShapes> meetingShapes{};

@@ -439,6 +439,17 @@ Nodes makeSlabs(const std::vector<Slab>& slabs, const std::function<double(doubl
     return zones;
 }
 
+// An isosurface or a limit at that value would tear the region to rags.
+TEST_F(CgnsBlocks, KeepARegionOfOneValue) {
+    constexpr double value = 300.1;
+    writeFile(folder + "even.cgns",
+              {base("Base", 3, makeSlabs({{4}, {5, 2}, {4, 7}}, [](double, double) { return value; }))});
+    run("> load filename=" + folder + "even.cgns\n");
+    std::set<float> found;
+    forNodes("Temperature", [&](const Triplet&, float each) { found.insert(each); });
+    EXPECT_EQ(found, std::set<float>{float(value)});
+}
+
 // A plate of one cell between two of four. The heat is the same in all, the materials are not. Their cells may match.
 TEST_F(CgnsBlocks, TellTheSlopeAcrossAPlateBetweenThem) {
     const auto temperature = [](double x, double y) {
