@@ -24,7 +24,8 @@ struct WeightedMean {
         if (!(o.weight > 0))
             return;
         weight += o.weight;
-        value += (o.value - value) * double(o.weight / weight);
+        Triplet step = o.value - value;
+        value += step *= o.weight / weight;
     }
     WeightedMean operator*(double part) const { return {value, weight * part}; }
 };
