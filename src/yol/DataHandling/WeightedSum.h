@@ -40,8 +40,10 @@ struct WeightedMean {
 
     void operator+=(const WeightedMean& o) {
         weight += o.weight;
-        if (weight != 0)
-            mean += (o.mean - mean) * (o.weight / weight);
+        if (weight == 0)
+            return;
+        Triplet step = o.mean - mean;
+        mean += step *= o.weight / weight;
     }
     WeightedMean operator*(double part) const { return {mean, weight * part}; }
 };

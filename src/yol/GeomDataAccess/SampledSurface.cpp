@@ -61,7 +61,12 @@ class Domains {
             size = std::max(size, (node(i) - node(0)).length());
         }
         const Triplet way = point - place;
-        return way.length() < mostBulge * size && std::abs(way.dot(normal)) > 0.9f * way.length() * normal.length();
+        const double height = way.dot(normal) / normal.dot(normal); // in lengths of the normal
+        if (!(way.length() < mostBulge * size && std::abs(height) * normal.length() > 0.9f * way.length()))
+            return false;
+        // Straight below it there must be mesh: beside the end of a curved side there is none.
+        constexpr double deeper = 1.25;
+        return mesh.findElement(point - normal * (deeper * height), weights, {}).isValid();
     }
 
     std::vector<const Geometry*> meshes_;
@@ -124,6 +129,7 @@ class Trimmer {
                         numbers_.emplace(std::minmax(from, to), exits_.size()).second)
                         exits_.push_back(isInside_[size_t(from)] ? Exit{from, to} : Exit{to, from});
                 });
+        constexpr float rounding = 1e-4f; // in percent of the domain: a way may run along its side
         for (double step = 0.5; step > 1e-5 && !exits_.empty(); step /= 2) {
             TripletYOLVector points, normals;
             for (const Exit& exit : exits_) {
@@ -135,7 +141,7 @@ class Trimmer {
                 if (!normals_.empty())
                     normals.push_back(between(normals_));
             }
-            const std::vector<char> isInside = domains_.hold(points, normals, domains_.locate(points, 0).get());
+            const std::vector<char> isInside = domains_.hold(points, normals, domains_.locate(points, rounding).get());
             for (size_t i = 0; i < exits_.size(); ++i)
                 exits_[i].share += isInside[i] ? step : 0;
         }

@@ -1,6 +1,6 @@
 // Curves turned about an axis.
 #include "Corvane/src/objects/LocationBuilders.h"
-#include "Corvane/src/objects/RotationAxis.h"
+#include "Corvane/src/objects/RevolvedGrid.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/GridSurface.h"
 #include "yol/GeomDataAccess/Locations.h"
@@ -13,10 +13,8 @@ namespace yol {
 
 namespace {
 
-struct CurvePoint {
-    double along, radius, theta = 0;
-};
-using Curve = std::vector<CurvePoint>;
+using CurvePoint = RevolvedGrid::CurvePoint;
+using Curve = RevolvedGrid::Curve;
 
 [[noreturn]] void refuse(const GeometricZAQObject& object, const char* reason,
                          const CodePlace& place = CodePlace::current()) {
@@ -108,13 +106,18 @@ void buildSurfaceOfRevolution(GeometricZAQObject& surface) {
     } else
         curves.push_back(makeCurve(surface, option));
 
+    std::vector<double> angles;
+    for (int column = 0; column < around; ++column)
+        angles.push_back(range * column / (isClosed ? around : around - 1));
+    const std::vector<const Geometry*> meshes = findMeshes(surface);
     auto whole = std::make_unique<SurfaceGroupGeometry>();
     for (Curve& curve : curves) {
         shift(surface, curve);
-        whole->addPart(*makeGridSurface(static_cast<int>(curve.size()), around, isClosed, [&](int row, int column) {
-            const double theta = from + range * column / (isClosed ? around : around - 1);
-            return axis.pointAt(curve[row].along, curve[row].radius, curve[row].theta + theta);
-        }));
+        RevolvedGrid grid{axis, std::move(curve), angles, from, range, isClosed};
+        grid.fitTo(meshes);
+        whole->addPart(
+            *makeGridSurface(int(grid.rows.size()), int(grid.angles.size()), isClosed,
+                             [&](int row, int column) { return grid.pointAt(size_t(row), size_t(column)); }));
     }
     surface.deleteAllGeometry();
     setSampledGeometry(surface, std::move(whole), Beyond::CutOffBesideRest);

@@ -87,16 +87,6 @@ void readPolyline(GeometricZAQObject& line) {
     setSampledGeometry(line, std::move(geometry));
 }
 
-// On which an object lies.
-std::vector<const Geometry*> findMeshes(const GeometricZAQObject& object) {
-    std::vector<const Geometry*> meshes;
-    for (const std::string& path :
-         SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(object.getAvailableDomainNameList(), false))
-        if (const Geometry* mesh = DataStorageBase::instance()->getGeometry(path))
-            meshes.push_back(mesh);
-    return meshes;
-}
-
 // Its points are those of the file, which may hold values for them.
 void readSurface(GeometricZAQObject& surface) {
     constexpr int few = 4;       // times fewer than the mesh has there
@@ -405,6 +395,15 @@ void buildBy(const Options& options, GeometricZAQObject& object) {
 }
 
 } // namespace
+
+std::vector<const Geometry*> findMeshes(const GeometricZAQObject& object) {
+    std::vector<const Geometry*> meshes;
+    for (const std::string& path :
+         SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(object.getAvailableDomainNameList(), false))
+        if (const Geometry* mesh = DataStorageBase::instance()->getGeometry(path))
+            meshes.push_back(mesh);
+    return meshes;
+}
 
 void buildPolyline(GeometricZAQObject& line) {
     buildBy(polylineOptions, line);

@@ -4,6 +4,7 @@
 #include "yol/DataHandling/WeightedSum.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/PointNumbers.h"
+#include "yol/Units/UnitDimensions.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
@@ -358,10 +359,23 @@ void addShrunkSides(const trovdi::DIJoints& joints, const std::map<std::string, 
     }
 }
 
+// Also of a file that tells no units, or none for it.
+bool isTemperature(const std::string& variable, const TROVDIImp& results) {
+    const auto info = results.getVariableInfoMap().find(variable);
+    if (info == results.getVariableInfoMap().end())
+        return false;
+    std::array<float, UnitDimensions::count> kelvin{}, none{};
+    kelvin[UnitDimensions::TEMPERATURE] = 1;
+    return std::ranges::equal(info->second.dimensions, none) ? variable.find("emperature") != std::string::npos
+                                                             : std::ranges::equal(info->second.dimensions, kelvin);
+}
+
 } // namespace
 
 std::shared_ptr<const SharedNodes> SharedNodes::find(const std::vector<const DomainGeometry*>& meshes,
                                                      TROVDIImp& results, const std::string& variable, Common common) {
+    if (common == Common::values && !isTemperature(variable, results))
+        common = Common::slopes; // a conductivity jumps where the material does
     struct Known {
         std::vector<uint64_t> revisions;
         std::map<std::pair<Common, bool>, std::shared_ptr<const SharedNodes>> kinds; // the second: in one frame

@@ -265,6 +265,7 @@ TEST_F(CgnsBlocks, HaveInCommonWhatTheirMaterialsAllow) {
                             field.name = field.name == "Pressure" ? "Temperature" : field.name;
                         if (!areSolid[side])
                             part.children.push_back(array("Pressure", Reals(27, 5)));
+                        part.children.push_back(array("Conductivity", Reals(27, side == 0 ? 2 : 50)));
                     }
                     if (part.label == "ZoneBC_t" && hasWall)
                         for (const Node& joint : zones[side].children)
@@ -278,7 +279,7 @@ TEST_F(CgnsBlocks, HaveInCommonWhatTheirMaterialsAllow) {
             writeFile(path, {base("Base", 3, zones)});
             run("> load filename=" + path +
                 "\nUSER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
-            std::set<long> temperatures, slopes; // in hundredths
+            std::set<long> temperatures, slopes, conductivities; // in hundredths
             const auto collectAtJoint = [](std::set<long>& values) {
                 return [&](const Triplet& at, float value) {
                     if (at[0] == 3)
@@ -287,6 +288,8 @@ TEST_F(CgnsBlocks, HaveInCommonWhatTheirMaterialsAllow) {
             };
             forNodes("Temperature", collectAtJoint(temperatures));
             forNodes("Slope X", collectAtJoint(slopes));
+            forNodes("Conductivity", collectAtJoint(conductivities));
+            EXPECT_EQ(conductivities, haveOneSlope ? std::set<long>{2600} : std::set<long>({200, 5000}));
             EXPECT_EQ(temperatures, haveOneTemperature ? std::set<long>{2775} : std::set<long>({2500, 3050}));
             if (haveOneSlope)
                 EXPECT_EQ(slopes.size(), 1u);
@@ -434,6 +437,17 @@ Nodes makeSlabs(const std::vector<Slab>& slabs, const std::function<double(doubl
         start += cells;
     }
     return zones;
+}
+
+// An isosurface or a limit at that value would tear the region to rags.
+TEST_F(CgnsBlocks, KeepARegionOfOneValue) {
+    constexpr double value = 300.1;
+    writeFile(folder + "even.cgns",
+              {base("Base", 3, makeSlabs({{4}, {5, 2}, {4, 7}}, [](double, double) { return value; }))});
+    run("> load filename=" + folder + "even.cgns\n");
+    std::set<float> found;
+    forNodes("Temperature", [&](const Triplet&, float each) { found.insert(each); });
+    EXPECT_EQ(found, std::set<float>{float(value)});
 }
 
 // A plate of one cell between two of four. The heat is the same in all, the materials are not. Their cells may match.

@@ -102,6 +102,12 @@ const Case cases[] = {
      AXIS ARC "  Meridional Point 1 = 0.5, 0.25\n  Meridional Point 2 = 1.5, 0.1\n", pi / 2, 0, 0, 41 * 40, 3e-3},
     {"CylinderThatIsLongerThanTheDuct", "SURFACE OF REVOLUTION",
      AXIS ARC "  Meridional Point 1 = -0.7, 0.25\n  Meridional Point 2 = 5, 0.1\n", pi, 0, 0, -1, 3e-3},
+    {"CylinderThatStepsOverTheDuct", "SURFACE OF REVOLUTION",
+     AXIS ARC "  Meridional Point 1 = -60, 0.25\n  Meridional Point 2 = 60, 0.25\n", pi, 0, 0, -1, 3e-3},
+    {"DrumWhoseCornersMissTheDuct", "SURFACE OF REVOLUTION",
+     "  Rotation Axis Type = Rotation Axis\n  Rotation Axis From = 1, 0, -9.5\n  Rotation Axis To = 1, 1, -9.5\n"
+     "  Theta Points = 7\n  Meridional Point 1 = -1, 10\n  Meridional Point 2 = 3, 10\n",
+     20 * std::asin(0.1), 0, 0, -1, 1e-3},
     {"Cone", "SURFACE OF REVOLUTION",
      AXIS ARC "  Option = Cone\n  Meridional Point 1 = 0.5, 0\n  Meridional Point 2 = 0.8, 0.4\n", pi * 0.4 * 0.5, 0, 0,
      1 + 40 * 40, 3e-3},
@@ -128,6 +134,8 @@ const Case cases[] = {
      0, 4},
     {"LineOfContour", "POLYLINE", "  Option = From Contour\n  Contour Name = Bands\n  Contour Level = 3\n", 0, 1},
     {"BandOfContour", "USER SURFACE", "  Option = From Contour\n  Contour Name = Bands\n  Contour Level = 3\n", 0.4},
+    {"LastBandWithARegionAtItsEnd", "USER SURFACE",
+     "  Option = From Contour\n  Contour Name = Coolant\n  Contour Level = 8\n", 1.4, 0, 0, -1, 1e-3},
     {"WallsBehindIsosurface", "USER SURFACE",
      "  Option = Boundary Intersection\n  Boundary List = Walls\n  Location = Iso\n", 4 * 1.3},
     {"MovedSurface", "USER SURFACE",
@@ -168,7 +176,9 @@ TEST_P(LocationTest, HasTheGeometryThatItsRuleGives) {
         "LINE:Along\n  Point 1 = 0.5, 0.5, 0.75\n  Point 2 = 1.5, 0.5, 0.75\n  Visibility = Off\nEND\n"
         "SURFACE GROUP:Inner\n  Location List = Outlet, Inlet\n  Visibility = Off\nEND\n"
         "CONTOUR:Bands\n  Location List = Cut\n  Number of Contours = 6\n  Visibility = Off\nEND\n"
-        "USER SCALAR VARIABLE:Twice\n  Expression = 2 * Pressure\nEND\n");
+        "USER SCALAR VARIABLE:Twice\n  Expression = 2 * Pressure\nEND\n"
+        "USER SCALAR VARIABLE:Share\n  Expression = min(X / 1 [m], 0.7)\nEND\n"
+        "CONTOUR:Coolant\n  Location List = Cut\n  Colour Variable = Share\n  Number of Contours = 8\nEND\n");
     const Case& c = GetParam();
     run(std::string(c.type) + ":Test\n" + c.parameters + "END\n");
     const Measures found = measure("/" + std::string(c.type) + ":Test");
@@ -186,6 +196,20 @@ TEST_P(LocationTest, HasTheGeometryThatItsRuleGives) {
 }
 INSTANTIATE_TEST_SUITE_P(Duct, LocationTest, testing::ValuesIn(cases),
                          [](const auto& info) { return info.param.name; });
+
+using Sector = EngineFixture;
+
+// A cylinder in the shroud lies a little outside of its chords, but doesn't reach beyond their ends.
+TEST_F(Sector, HoldsItsPartOfACylinder) {
+    load("rotor.res", resultswriter::writeTurningAnnulus, ", timestep=0", 2000);
+    for (const double radius : {1.3, 2.0}) {
+        run("SURFACE OF REVOLUTION:Drum\n  Meridional Point 1 = -2, " + std::to_string(radius) +
+            "\n  Meridional Point 2 = 40, 2\nEND\n");
+        const double area = 2 * radius * pi / 6; // the stator is as long
+        EXPECT_NEAR(evaluate("area()@Drum"), area, 0.003 * area) << radius;
+        EXPECT_NEAR(evaluate("areaInt(Pressure / Pressure)@Drum"), area, 0.003 * area) << radius;
+    }
+}
 
 using Assembly = EngineFixture;
 

@@ -1,0 +1,200 @@
+#include "Corvane/src/objects/RevolvedGrid.h"
+
+#include "yol/ApplicationSupport/Preferences.h"
+#include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/Interpolant.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <mutex>
+#include <numbers>
+
+namespace yol {
+
+namespace {
+
+constexpr double circle = 2 * std::numbers::pi;
+
+// What elements take up of the curve, counted in its points, or of the angles.
+struct Interval {
+    double from, to;
+    double sizes = to - from; // of all elements in it
+    size_t elements = 1;
+};
+using Intervals = std::vector<Interval>;
+
+struct Range {
+    double min = std::numeric_limits<double>::max(), max = std::numeric_limits<double>::lowest();
+    void add(double value) {
+        min = std::min(min, value);
+        max = std::max(max, value);
+    }
+    // Whether values between two come nearer than that.
+    bool isReached(double a, double b, double reach) const {
+        return std::max(a, b) >= min - reach && std::min(a, b) <= max + reach;
+    }
+};
+
+// Shortens a part of a way, from 0 to 1, to that on which a coordinate lies in the range. One that stays the same may
+// lie a little beside it.
+void clip(double first, double last, const Range& range, double& from, double& to) {
+    if (first == last)
+        return;
+    const auto [in, out] = std::minmax({(range.min - first) / (last - first), (range.max - first) / (last - first)});
+    from = std::max(from, in);
+    to = std::min(to, out);
+}
+
+// The elements through which the surface of a grid passes.
+class MetElements {
+  public:
+    explicit MetElements(const RevolvedGrid& grid) : grid_(grid) {
+        for (const auto& [along, radius, theta] : grid.rows) {
+            along_.add(along);
+            radii_.add(radius);
+        }
+    }
+
+    void add(const Geometry& mesh) {
+        const TripletYOLVector& vertices = mesh.getVertices();
+        std::vector<RevolvedGrid::CurvePoint> places(vertices.size());
+        parallelFor(places.size(), 1 << 14, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                grid_.axis.locate(vertices[i], places[i].along, places[i].radius, places[i].theta);
+        });
+        for (const ShapeSet* set : mesh.getElementSets())
+            parallelFor(set->size(), 1 << 14, [&](size_t begin, size_t end) {
+                Intervals onCurve, around;
+                for (size_t i = begin; i < end; ++i)
+                    addElement(places, set->getVertices(i), onCurve, around);
+                const std::scoped_lock lock(mutex_);
+                onCurve_.insert(onCurve_.end(), onCurve.begin(), onCurve.end());
+                around_.insert(around_.end(), around.begin(), around.end());
+            });
+    }
+
+    const Intervals& onCurve() const { return onCurve_; }
+    const Intervals& around() const { return around_; }
+
+  private:
+    void addElement(const std::vector<RevolvedGrid::CurvePoint>& places, std::span<const int> nodes, Intervals& onCurve,
+                    Intervals& around) const {
+        Range along, radii, angles;
+        for (const int node : nodes) {
+            along.add(places[size_t(node)].along);
+            radii.add(places[size_t(node)].radius);
+        }
+        const double reach = 0.01 * std::hypot(along.max - along.min, radii.max - radii.min);
+        if (!along.isReached(along_.min, along_.max, reach) || !radii.isReached(radii_.min, radii_.max, reach))
+            return;
+        Range part;
+        for (size_t row = 0; row + 1 < grid_.rows.size(); ++row) {
+            const RevolvedGrid::CurvePoint &first = grid_.rows[row], &last = grid_.rows[row + 1];
+            if (!along.isReached(first.along, last.along, reach) || !radii.isReached(first.radius, last.radius, reach))
+                continue;
+            double from = 0, to = 1;
+            clip(first.along, last.along, along, from, to);
+            clip(first.radius, last.radius, radii, from, to);
+            if (from <= to) {
+                part.add(double(row) + from);
+                part.add(double(row) + to);
+            }
+        }
+        if (part.min > part.max)
+            return;
+        onCurve.push_back({part.min, part.max});
+        const double first = places[size_t(nodes[0])].theta;
+        for (const int node : nodes)
+            angles.add(std::remainder(places[size_t(node)].theta - first, circle));
+        if (angles.max - angles.min > std::numbers::pi) // the axis passes through it
+            angles = {0, circle};
+        addAngles(first - grid_.from - grid_.rows[size_t(part.min)].theta + angles.min, angles.max - angles.min,
+                  around);
+    }
+
+    void addAngles(double from, double size, Intervals& around) const {
+        from -= circle * std::floor(from / circle);
+        for (const double start : {from, from - circle})
+            if (start < grid_.range && start + size > 0)
+                around.push_back({std::max(start, 0.0), std::min(start + size, grid_.range), size});
+    }
+
+    const RevolvedGrid& grid_;
+    Range along_, radii_; // of the curve
+    std::mutex mutex_;
+    Intervals onCurve_, around_;
+};
+
+// Those that touch become one. So do too many.
+Intervals merge(Intervals all, double range) {
+    constexpr int most = 500;
+    std::ranges::sort(all, {}, [](const Interval& each) { return std::pair(each.from, each.to); });
+    Intervals merged;
+    for (const Interval& next : all)
+        if (merged.empty() || next.from > merged.back().to + range / most)
+            merged.push_back(next);
+        else {
+            Interval& last = merged.back();
+            last.to = std::max(last.to, next.to);
+            last.sizes += next.sizes;
+            last.elements += next.elements;
+        }
+    return merged;
+}
+
+// One between two meshes, and a first and last one within each: at its very end, rounding would decide.
+std::vector<double> addLines(std::vector<double> lines, const Intervals& met, double range) {
+    constexpr double fewest = 4, most = 200;
+    double last = 0; // end of a mesh
+    for (const auto& [from, to, sizes, elements] : merge(met, range)) {
+        if (from == to) // only touched
+            continue;
+        const double parts = std::ceil(std::clamp((to - from) * double(elements) / sizes, fewest, most));
+        const double part = (to - from) / parts;
+        lines.insert(lines.end(), {(last + from) / 2, from + part / 100, to - part / 100});
+        for (int i = 1; i < int(parts); ++i)
+            lines.push_back(from + i * part);
+        last = to;
+    }
+    std::ranges::sort(lines);
+    const auto repeated = std::ranges::unique(lines, [&](double a, double b) { return b - a < 1e-6 * range; });
+    lines.erase(repeated.begin(), repeated.end());
+    return lines;
+}
+
+} // namespace
+
+void RevolvedGrid::fitTo(const std::vector<const Geometry*>& meshes) {
+    MetElements met(*this);
+    for (const Geometry* mesh : meshes)
+        met.add(*mesh);
+    if (met.around().empty())
+        return;
+    RevolvedGrid finer = *this;
+    finer.angles = addLines(angles, met.around(), range);
+    if (isClosed && finer.angles.back() > range * (1 - 1e-6))
+        finer.angles.pop_back();
+    std::vector<double> places;
+    for (size_t row = 0; row < rows.size(); ++row)
+        places.push_back(double(row));
+    finer.rows.clear();
+    for (const double place : addLines(places, met.onCurve(), double(rows.size() - 1))) {
+        const size_t row = std::min(size_t(place), rows.size() - 2);
+        const CurvePoint &a = rows[row], &b = rows[row + 1];
+        const double share = place - double(row);
+        finer.rows.push_back({std::lerp(a.along, b.along, share), std::lerp(a.radius, b.radius, share),
+                              std::lerp(a.theta, b.theta, share)});
+    }
+    TripletYOLVector points;
+    for (size_t row = 0; row < finer.rows.size(); ++row)
+        for (size_t column = 0; column < finer.angles.size(); ++column)
+            points.push_back(finer.pointAt(row, column));
+    const auto inside = ExternalInterpolant::make(points, meshes, ExternalInterpolant::Outside::Undefined,
+                                                  Preferences::instance()->getFloatValue("Interpolation Tolerance"));
+    for (size_t i = 0; i < points.size(); ++i)
+        if (!inside || inside->getDomainNumber(i) < 0) {
+            *this = std::move(finer);
+            return;
+        }
+}
+
+} // namespace yol
