@@ -48,9 +48,12 @@ std::vector<const DomainGeometry*> ScatterToNode::getMeshes() const {
     return meshes;
 }
 
+// Where two solids touch, they have one temperature. Conductivities, densities and sources of heat are those of each.
 std::shared_ptr<const SharedNodes> ScatterToNode::findSharedNodes() const {
-    return SharedNodes::find(getMeshes(), results_, domains_.begin()->second.variable->getName(),
-                             SharedNodes::Common::values);
+    const std::string& name = domains_.begin()->second.variable->getName();
+    const bool isTemperature = name.find("Temperature") != std::string::npos;
+    return SharedNodes::find(getMeshes(), results_, name,
+                             isTemperature ? SharedNodes::Common::values : SharedNodes::Common::slopes);
 }
 
 void ScatterToNode::balanceShapes() {

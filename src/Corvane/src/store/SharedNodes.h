@@ -17,7 +17,8 @@ class SharedNodes : public SharedVertices {
 
     // What the domains have in common there. Blocks of one fluid have all of it. Behind a wall, and where a fluid
     // touches a solid, only the places are the same: nothing tells how the values change between the cells on both
-    // sides. Two solids have one temperature, but unless they are of one material, its slope is another in each.
+    // sides. Two solids have one temperature, but unless they are of one material, its slope is another in each, and so
+    // are all other variables.
     enum class Common { places, values, slopes };
 
     // Those at which the domains have that of a variable in common: a rotor and a stator see different velocities.

@@ -263,6 +263,7 @@ TEST_F(CgnsBlocks, HaveInCommonWhatTheirMaterialsAllow) {
                     if (part.label == "FlowSolution_t") {
                         for (Node& field : part.children)
                             field.name = field.name == "Pressure" ? "Temperature" : field.name;
+                        part.children.push_back(array("ThermalConductivity", Reals(27, side == 0 ? 1 : 10)));
                         if (!areSolid[side])
                             part.children.push_back(array("Pressure", Reals(27, 5)));
                     }
@@ -278,7 +279,7 @@ TEST_F(CgnsBlocks, HaveInCommonWhatTheirMaterialsAllow) {
             writeFile(path, {base("Base", 3, zones)});
             run("> load filename=" + path +
                 "\nUSER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
-            std::set<long> temperatures, slopes; // in hundredths
+            std::set<long> temperatures, slopes, conductivities; // in hundredths
             const auto collectAtJoint = [](std::set<long>& values) {
                 return [&](const Triplet& at, float value) {
                     if (at[0] == 3)
@@ -287,12 +288,48 @@ TEST_F(CgnsBlocks, HaveInCommonWhatTheirMaterialsAllow) {
             };
             forNodes("Temperature", collectAtJoint(temperatures));
             forNodes("Slope X", collectAtJoint(slopes));
+            forNodes("ThermalConductivity", collectAtJoint(conductivities));
             EXPECT_EQ(temperatures, haveOneTemperature ? std::set<long>{2775} : std::set<long>({2500, 3050}));
+            EXPECT_EQ(conductivities, haveOneSlope ? std::set<long>{550} : std::set<long>({100, 1000}));
             if (haveOneSlope)
                 EXPECT_EQ(slopes.size(), 1u);
             else
                 EXPECT_EQ(slopes, std::set<long>({100, 1000}));
         }
+}
+
+// Some writers give solids a pressure, or all that a flow has, as zeros.
+TEST_F(CgnsBlocks, AreSolidWhereNothingFlows) {
+    struct Way {
+        const char* name;
+        std::vector<std::pair<const char*, double>> others;
+        bool isSolid;
+    };
+    const std::vector<std::pair<const char*, double>> ofFlow{{"Pressure", 5}, {"VelocityX", 1}};
+    for (const auto& [name, others, isSolid] : {Way{"a temperature alone", {}, true},
+                                                {"a pressure without a velocity", {{"Pressure", 5}}, true},
+                                                {"zeros", {{"Pressure", 0}, {"VelocityX", 0}}, true},
+                                                {"a fluid at rest", {{"Pressure", 5}, {"VelocityX", 0}}, false},
+                                                {"a flow into a vacuum", {{"Pressure", 0}, {"VelocityX", 1}}, false}}) {
+        SCOPED_TRACE(name);
+        Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}}.makeZones();
+        for (const size_t side : {0u, 1u})
+            for (Node& part : zones[side].children)
+                if (part.label == "FlowSolution_t") {
+                    part.children = {location("CellCenter"), array("Temperature", Reals(27, side == 0 ? 300 : 400))};
+                    for (const auto& [field, value] : side == 0 ? ofFlow : others)
+                        part.children.push_back(array(field, Reals(27, value)));
+                }
+        const std::string path = folder + "flows.cgns";
+        writeFile(path, {base("Base", 3, zones)});
+        run("> load filename=" + path + "\n");
+        std::set<float> atJoint;
+        forNodes("Temperature", [&](const Triplet& at, float value) {
+            if (at.x() == 3)
+                atJoint.insert(value);
+        });
+        EXPECT_EQ(atJoint, isSolid ? std::set<float>({300, 400}) : std::set<float>{350});
+    }
 }
 
 // A hair beside the joint of a fluid and a solid, where the border of either may stand for what is meant.
