@@ -845,6 +845,39 @@ TEST_F(CgnsBlocks, DifferEverywhereThoughTheyMeetElsewhere) {
     }
 }
 
+// Two designs, of which the second has a shield on its chip, where the first has air.
+TEST_F(CgnsBlocks, DifferPartByPart) {
+    const auto write = [&](const char* name, const std::vector<std::pair<const char*, double>>& temperatures) {
+        Nodes zones = BlockGrid{.blocks = {3, 1, 1}, .cells = {3, 3, 3}}.makeZones();
+        for (size_t i = 0; i < zones.size(); ++i) {
+            const auto& [part, temperature] = temperatures[i];
+            Node fields = solution("Values", {array("Temperature", Reals(64, temperature))});
+            if (std::string_view(part).starts_with("Air"))
+                fields.children.push_back(array("Pressure", Reals(64, 5)));
+            zones[i].name = part;
+            std::erase_if(zones[i].children, [](const Node& node) {
+                return node.label == "FlowSolution_t" || node.label == "ZoneGridConnectivity_t";
+            });
+            zones[i].children.push_back(fields);
+        }
+        writeFile(folder + name + ".cgns", {base("Base", 3, zones)});
+    };
+    write("plain", {{"Chip", 360}, {"Air behind", 300}, {"Air", 300}});
+    write("shielded", {{"Chip", 350}, {"Shield", 330}, {"Air", 296}});
+    const auto differenceOf = [](const char* function, const std::string& part) {
+        return calculate(function, ("CASE:Difference." + part).c_str(), "Temperature");
+    };
+    for (const auto& [first, second, sign] : {std::tuple{"plain", "shielded", 1}, {"shielded", "plain", -1}}) {
+        run("> close\n> load filename=" + folder + "plain.cgns\n> load filename=" + folder +
+            "shielded.cgns, multifile=append\nDATA READER:\n  CASE COMPARISON:\n    Case Name 1 = Case " + first +
+            "\n    Case Name 2 = Case " + second + "\n    Mode Is Active = On\n  END\nEND\n");
+        EXPECT_NEAR(differenceOf("volumeAve", "Chip"), 10 * sign, 1e-3);
+        EXPECT_NEAR(differenceOf("volumeAve", "Air"), 4 * sign, 1e-3);
+        EXPECT_NEAR(differenceOf("minVal", ""), sign > 0 ? 4 : -10, 1e-3) << "not where air became a shield";
+        EXPECT_NEAR(differenceOf("maxVal", ""), sign > 0 ? 10 : -4, 1e-3) << "not where air became a shield";
+    }
+}
+
 // Not even the time of the file that holds the values tells that they are others.
 TEST_F(CgnsBlocks, ShowTheNewValuesOfALinkedFile) {
     const auto writeValues = [&](int container, double pressure) {
