@@ -9,6 +9,7 @@
 #include "yol/ZAQCore/ObjectNames.h"
 
 #include <numbers>
+#include <numeric>
 
 using namespace yol;
 using namespace yol::cgnsNodes;
@@ -441,11 +442,12 @@ TEST_F(CgnsBlocks, WarnOfPlatesInWhichNothingTellsTheSlope) {
 // Blocks of solids, one behind the other along x, with a temperature in each cell.
 struct Slab {
     int cells, across = 3; // of its 3 x 3
+    int cavity = 0;        // cells across that are missing behind the first layer
 };
 Nodes makeSlabs(const std::vector<Slab>& slabs, const std::function<double(double x, double y)>& temperature) {
     Nodes zones;
     double start = 0;
-    for (const auto& [cells, across] : slabs) {
+    for (const auto& [cells, across, cavity] : slabs) {
         const double size = 3.0 / across;
         Reals xyz[3], values;
         Longs corners;
@@ -455,7 +457,8 @@ Nodes makeSlabs(const std::vector<Slab>& slabs, const std::function<double(doubl
                     xyz[0].push_back(start + i);
                     xyz[1].push_back(size * j);
                     xyz[2].push_back(size * k);
-                    if (i == cells || j == across || k == across)
+                    const auto isInCavity = [=](int place) { return std::abs(2 * place + 1 - across) < cavity; };
+                    if (i == cells || j == across || k == across || (i > 0 && isInCavity(j) && isInCavity(k)))
                         continue;
                     const int64_t row = cells + 1, layer = (across + 1) * row, first = 1 + i + j * row + k * layer;
                     for (const int64_t corner : {first, first + layer})
@@ -515,6 +518,26 @@ TEST_F(CgnsBlocks, TellTheSlopeAcrossPlatesBetweenThem) {
     forNodes("Slope X", [](const Triplet&, float) {});
     ASSERT_EQ(warnings.size(), 1u);
     EXPECT_NE(warnings[0].find("a single cell"), std::string::npos) << warnings[0];
+}
+
+// A lid of two cells, or one in its middle, with walls all around.
+TEST_F(CgnsBlocks, WarnOfSolidsThatAreThinInParts) {
+    for (const int cavity : {0, 4}) {
+        Nodes zones = makeSlabs({{2, 8, cavity}, {4}}, [](double x, double) { return 300 + x; });
+        Ints nodes(3 * 9 * 9);
+        std::iota(nodes.begin(), nodes.end(), 1);
+        const Node skin{"Skin", "BC_t", "BCWall", {location("Vertex"), {"PointList", "IndexArray_t", nodes}}};
+        zones[0].children.push_back({"ZoneBC", "ZoneBC_t", {}, {skin}});
+        writeFile(folder + "lid.cgns", {base("Base", 3, zones)});
+        warnings.clear();
+        run("> load filename=" + folder +
+            "lid.cgns\nUSER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+        forNodes("Slope X", [](const Triplet&, float) {});
+        const bool isWarned = std::ranges::any_of(warnings, [](const std::string& text) {
+            return text.find("the thin parts of 'Block0'") != std::string::npos;
+        });
+        EXPECT_EQ(isWarned, cavity > 0);
+    }
 }
 
 // One side of the block is the axis: each of its elements sees a slice of what lies around it. Another side of a cone
