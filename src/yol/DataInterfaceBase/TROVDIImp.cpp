@@ -203,6 +203,10 @@ bool TROVDIImp::isMultiphase(const std::string& domain) const {
     return getPhases(1, domain).size() > 1;
 }
 
+bool TROVDIImp::isSolid(const std::string& domain) const {
+    return getPhases(1, domain).empty() && !getPhases(2, domain).empty();
+}
+
 std::string TROVDIImp::getPhaseType(const std::string& phase) const {
     static constexpr std::array<std::pair<int, const char*>, 2> kinds = {{{4, "PARTICLE"}, {2, "SOLID"}}};
     for (const auto& [kind, type] : kinds) {

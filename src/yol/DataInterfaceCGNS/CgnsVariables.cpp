@@ -270,8 +270,12 @@ CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents,
             renamed_[standard] = name;
         if (known && isOfFlow(*known))
             ofFlows_.insert(parts.begin(), parts.end());
-        if (known && std::string_view(known->standard) == "Temperature")
+        if (const std::string_view kind = known ? known->name : ""; kind == "Temperature")
             temperatures_.insert(parts.begin(), parts.end());
+        else if (kind == "Pressure")
+            pressures_.insert(parts.begin(), parts.end());
+        else if (kind == "Velocity" || kind == "Momentum")
+            velocities_.insert(parts.begin(), parts.end());
 
         Entry& entry = entries_[name];
         entry.fields = parts;
@@ -356,7 +360,21 @@ const std::vector<std::string>& CgnsVariables::Entry::fieldsIn(const CgnsZone& z
 
 bool CgnsVariables::isSolid(const CgnsZone& zone) const {
     const auto isThere = [&](const std::string& field) { return !field.empty() && zone.hasField(field); };
-    return std::ranges::any_of(temperatures_, isThere) && std::ranges::none_of(ofFlows_, isThere);
+    return std::ranges::any_of(temperatures_, isThere) &&
+           std::ranges::none_of(velocities_.empty() ? ofFlows_ : velocities_, isThere);
+}
+
+bool CgnsVariables::hasZerosForFlow(const CgnsFile& file, const CgnsZone& zone, size_t step) const {
+    const auto isThere = [&](const std::string& field) { return !field.empty() && zone.hasField(field); };
+    const auto isZero = [&](const std::string& field) {
+        return std::ranges::all_of(std::array{false, true}, [&](bool atCells) {
+            const CgnsZone::Solution* solution = zone.findSolution(field, atCells, step);
+            return !solution || std::ranges::all_of(zone.readField(file, *solution, *solution->field(field)),
+                                                    [](float value) { return value == 0; });
+        });
+    };
+    return std::ranges::any_of(temperatures_, isThere) && std::ranges::any_of(velocities_, isThere) &&
+           std::ranges::all_of(pressures_, isZero) && std::ranges::all_of(velocities_, isZero);
 }
 
 void CgnsVariables::updateUnits() {

@@ -32,8 +32,10 @@ class CgnsVariables {
     const std::map<std::string, trovdi::DIVariableInfo>& infos() const { return infos_; }
     // Those that would hide variables of the engine: their names in the file, and here.
     const std::map<std::string, std::string>& renamed() const { return renamed_; }
-    // Whether a zone tells its temperature and nothing of a flow.
+    // Whether a zone tells its temperature and nothing of a flow, or lacks the velocity that others have.
     bool isSolid(const CgnsZone&) const;
+    // Whether it has a temperature, but zeros for pressure and velocity: some writers give all zones the same fields.
+    bool hasZerosForFlow(const CgnsFile&, const CgnsZone&, size_t step) const;
     void updateUnits();
     void setRanges(const std::string& name, const trovdi::DIVarRanges& ranges) { infos_.at(name).ranges = ranges; }
 
@@ -44,7 +46,7 @@ class CgnsVariables {
     std::map<std::string, Entry> entries_;
     std::map<std::string, trovdi::DIVariableInfo> infos_;
     std::map<std::string, std::string> renamed_;
-    std::set<std::string> ofFlows_, temperatures_; // fields, by their names in the file
+    std::set<std::string> ofFlows_, temperatures_, pressures_, velocities_; // fields, by their names in the file
 };
 
 } // namespace yol

@@ -726,6 +726,20 @@ std::optional<size_t> TROVDIImpCgns::donorOf(const CgnsZone& zone, const CgnsZon
     return donor == zoneNumbers_.end() ? std::optional<size_t>() : donor->second;
 }
 
+bool TROVDIImpCgns::isSolid(const CgnsZone& zone) const {
+    const std::vector<CgnsZone>& zones = contents_.zones;
+    if (areSolid_.empty()) {
+        const size_t lastStep = std::max<size_t>(contents_.steps.size(), 1) - 1;
+        std::vector<char> areSolid(zones.size());
+        parallelFor(zones.size(), 1, [&](size_t z, size_t) {
+            areSolid[z] = variables_.isSolid(zones[z]) ||
+                          (zones.size() > 1 && variables_.hasZerosForFlow(file_, zones[z], lastStep));
+        });
+        areSolid_ = std::move(areSolid);
+    }
+    return areSolid_[size_t(&zone - zones.data())] != 0;
+}
+
 trovdi::DIJoints TROVDIImpCgns::getJoints() const {
     const std::vector<CgnsZone>& zones = contents_.zones;
     std::vector<trovdi::DIJoints> ofZones(zones.size());
@@ -755,7 +769,7 @@ trovdi::DIJoints TROVDIImpCgns::getJoints() const {
     });
     trovdi::DIJoints joints;
     for (size_t z = 0; z < zones.size(); ++z)
-        if (variables_.isSolid(zones[z]))
+        if (isSolid(zones[z]))
             joints.solids.emplace(domainPaths_[z], zones[z].families.empty() ? "" : zones[z].families[0]);
     for (size_t z = 0; z < zones.size(); ++z)
         if (zones[z].isStructured) {
@@ -779,12 +793,12 @@ trovdi::DIRindValues TROVDIImpCgns::readRind(const std::string& variable, const 
     return withFailures([&]() -> trovdi::DIRindValues {
         const CgnsVariables::Entry* entry = variables_.find(variable);
         const CgnsZone* zone = zoneOf(domain);
-        const bool isInSolid = zone && variables_.isSolid(*zone);
+        const bool isInSolid = zone && isSolid(*zone);
         std::vector<const CgnsZone::Patch*> open;
         for (size_t p = 0; zone && p < zone->patches.size(); ++p) {
             const CgnsZone::Patch& patch = zone->patches[p];
             const std::optional<size_t> donor = donorOf(*zone, patch);
-            const bool isSideOfSolid = donor && isInSolid != variables_.isSolid(contents_.zones[*donor]);
+            const bool isSideOfSolid = donor && isInSolid != isSolid(contents_.zones[*donor]);
             if (!patch.donorZone.empty() && !isSideOfSolid &&
                 (patch.periodicKind != 0 || !donor || !neighbours.contains(domainPaths_[*donor])))
                 open.push_back(&patch);
@@ -828,6 +842,11 @@ std::vector<std::string> TROVDIImpCgns::getPhases(int kind, const std::string& d
     const bool isSolid = zone && variables_.isSolid(*zone);
     return kind & (isSolid ? solids : fluids) ? std::vector<std::string>{isSolid ? "Solid" : "Fluid"}
                                               : std::vector<std::string>();
+}
+
+bool TROVDIImpCgns::isSolid(const std::string& domain) const {
+    const CgnsZone* zone = zoneOf(domain);
+    return zone && isSolid(*zone);
 }
 
 // --- The module

@@ -71,6 +71,7 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource {
     trovdi::DIRindValues readRind(const std::string& variable, const std::string& domain,
                                   const std::set<std::string>& neighbours) const override;
     std::vector<std::string> getPhases(int kind, const std::string& domain) const override;
+    bool isSolid(const std::string& domain) const override; // may read the file
 
     void setBaseUnitNames(const std::vector<std::string>& tenNames) override;
     std::map<int, std::string> getFileUnits() const override;
@@ -92,6 +93,7 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource {
     const CgnsZone* zoneOf(const std::string& path) const; // of a domain; null for an unknown one
     // The domain on the other side of a joint, by its number; none when it isn't in the case.
     std::optional<size_t> donorOf(const CgnsZone&, const CgnsZone::Patch&) const;
+    bool isSolid(const CgnsZone&) const;
     std::set<int> timestepsOf(const CgnsZone&) const; // empty: all
     const std::vector<CgnsElementSet>& elementSetsOf(const CgnsZone&) const;
     bool isDomainOfSurfaces(const std::string& domain) const;
@@ -132,6 +134,7 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource {
     std::vector<trovdi::DIDomainInterfaceInfo> interfaces_;
     std::vector<std::vector<std::string>> patchPaths_; // by zone and patch
     std::map<std::string, trovdi::DITurboComponentInfo> rotations_;
+    mutable std::vector<char> areSolid_; // the zones, once that is asked for
 };
 
 } // namespace yol

@@ -7,6 +7,7 @@
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/StationaryFrame.h"
+#include "Corvane/src/variables/PostGeometryVariableProvider.h"
 #include "Corvane/src/variables/SurfaceMapping.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
@@ -93,9 +94,16 @@ Names getAvailableDomains(const std::string& alias) {
 // The meshes of the other case from which a domain takes values, copies among them: passages may have been meshed or
 // turned to other angles there.
 struct Sources {
-    std::string twin; // of the same name, or the only one; "" when the cases have domains of other names
+    std::string twin; // of the same name, or the only one; "" when there is none
     Names others;
+    bool haveSameDomains = false; // the cases, by their names
 };
+
+// A part has no difference to the air that the other design has in its place: that would tell how hot the part is, not
+// how much hotter than there.
+bool areOfOneKind(const std::string& domain, const std::string& other) {
+    return PostGeometryVariableProvider::isSolid(domain) == PostGeometryVariableProvider::isSolid(other);
+}
 
 Sources getSourceDomains(const std::string& path) {
     const std::string domain = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path);
@@ -103,11 +111,14 @@ Sources getSourceDomains(const std::string& path) {
     if (alias.empty())
         return {};
     const Names own = getAvailableDomains(alias), theirs = getAvailableDomains(alias == "Case:1" ? "Case:2" : "Case:1");
-    Sources sources{"", SupplementaryGeometryUtilities::getAllDomainGeometryPaths(theirs, false)};
-    if (std::ranges::equal(own, theirs, {}, StringUtilities::pathBaseName, StringUtilities::pathBaseName))
-        sources.twin = mapPathToOtherComparedCase(domain);
+    Sources sources{"", SupplementaryGeometryUtilities::getAllDomainGeometryPaths(theirs, false),
+                    std::ranges::equal(own, theirs, {}, StringUtilities::pathBaseName, StringUtilities::pathBaseName)};
+    if (const std::string same = mapPathToOtherComparedCase(domain); std::ranges::count(theirs, same) > 0)
+        sources.twin = same;
     else if (theirs.size() == 1)
         sources.twin = theirs.front();
+    if (!sources.twin.empty() && !areOfOneKind(domain, sources.twin))
+        sources.twin.clear();
     if (const int copy = SupplementaryGeometryUtilities::getInstance(path); copy > 0 && !sources.twin.empty())
         if (const std::string same = SupplementaryGeometryUtilities::makeSupplementaryGeometryPath(sources.twin, copy);
             std::ranges::count(sources.others, same) > 0)
@@ -121,6 +132,17 @@ bool overlap(const Extents& one, const Extents& other) {
     for (size_t axis = 0; axis < 3; ++axis)
         if (!(one.min[axis] <= other.max[axis] + margin && other.min[axis] <= one.max[axis] + margin))
             return false;
+    return true;
+}
+
+// More than a side: a part that merely stands on another one isn't there in its place.
+bool shareSpace(const Extents& one, const Extents& other) {
+    constexpr float some = 0.01f;
+    for (size_t axis = 0; axis < 3; ++axis) {
+        const float common = std::min(one.max[axis], other.max[axis]) - std::max(one.min[axis], other.min[axis]);
+        if (!(common > some * std::min(one.max[axis] - one.min[axis], other.max[axis] - other.min[axis])))
+            return false;
+    }
     return true;
 }
 
@@ -421,11 +443,14 @@ DifferenceVariables::Transfer& DifferenceVariables::getTransfer(const std::strin
         transfer.isKnown = transfer.isSameMesh;
     }
     Names others = transfer.isSameMesh ? Names() : sources.others;
+    const auto mayTell = PostGeometryVariableProvider::isSolid(domain) ? shareSpace : overlap;
     std::erase_if(others, [&](const std::string& path) {
         const Geometry* other = DataStorage::instance()->getGeometry(path);
-        return !other || !overlap(mesh.getExtents(), other->getExtents());
+        return !other || !mayTell(mesh.getExtents(), other->getExtents()) || !areOfOneKind(domain, path);
     });
-    for (const std::string& path : twin && !others.empty() ? findThoseThatMoveLike(sources.twin, others) : others)
+    if (twin && sources.haveSameDomains && !others.empty())
+        others = findThoseThatMoveLike(sources.twin, others);
+    for (const std::string& path : others)
         add(path, *DataStorage::instance()->getGeometry(path));
     if (known != transfers_.end()) {
         if (known->second.revisions == transfer.revisions)

@@ -296,10 +296,10 @@ std::vector<char> findNodesOn(const DomainGeometry& mesh, const std::set<int>& f
     return isOnSide;
 }
 
-// Whether most elements have all their nodes on these face sets or among others, and none on a joint that tells the
-// slope beyond.
-bool isSingleLayer(const DomainGeometry& mesh, const std::set<int>& faceSets, const std::vector<int>& others,
-                   const std::vector<int>& joints) {
+// The part of the elements that have all their nodes on these face sets or among others, and none on a joint that tells
+// the slope beyond.
+double findSingleLayers(const DomainGeometry& mesh, const std::set<int>& faceSets, const std::vector<int>& others,
+                        const std::vector<int>& joints) {
     constexpr size_t samples = 4096;
     std::vector<char> isOnSide = findNodesOn(mesh, faceSets);
     for (const int node : others)
@@ -310,8 +310,10 @@ bool isSingleLayer(const DomainGeometry& mesh, const std::set<int>& faceSets, co
     for (const ShapeSet* set : mesh.getElementSets())
         for (size_t i = 0; i < set->size(); i += set->size() / samples + 1, ++count)
             between += std::ranges::all_of(set->getVertices(i), [&](int node) { return isOnSide[size_t(node)] != 0; });
-    return 2 * between > count;
+    return count > 0 ? double(between) / double(count) : 0;
 }
+
+constexpr double most = 0.5; // of them make a plate
 
 struct Plate {
     size_t mesh;
@@ -330,18 +332,25 @@ bool liesOn(const DomainGeometry& mesh, const std::vector<int>& nodes) {
     return 10 * found > 9 * count;
 }
 
-// Solids with one element from side to side, by their names.
+// Solids with one element from side to side, by their names. Lids, and heat sinks with fins, may be so in parts.
 std::map<std::string, Plate> findPlates(const std::string& name, const std::vector<DomainGeometry*>& meshes,
                                         const std::vector<std::unique_ptr<Source>>& sources, const Joints& joints,
-                                        const trovdi::DIJoints& known, TROVDIImp& results) {
+                                        const trovdi::DIJoints& known, TROVDIImp& results,
+                                        std::vector<std::string>& thinInParts) {
+    constexpr double considerable = 0.1; // of the elements
+    const auto isTetrahedral = [](const ShapeSet* set) { return set->getType() == ShapeType::Tetrahedron; };
     std::map<std::string, Plate> plates;
     for (size_t i = 0; i < meshes.size(); ++i) {
         std::set<int> all;
         for (size_t number = 1; number <= meshes[i]->getDIFaceSetVec().size(); ++number)
             all.insert(int(number));
-        if (known.solids.contains(meshes[i]->getName()) && sources[i] && sources[i]->isInElementsAlone() &&
-            isSingleLayer(*meshes[i], all, {}, joints.ofMeshes[i].nodes))
+        if (!known.solids.contains(meshes[i]->getName()) || !sources[i] || !sources[i]->isInElementsAlone())
+            continue;
+        const double single = findSingleLayers(*meshes[i], all, {}, joints.ofMeshes[i].nodes);
+        if (single > most)
             plates.emplace(meshes[i]->getName(), Plate{i, {}});
+        else if (single > considerable && std::ranges::none_of(meshes[i]->getElementSets(), isTetrahedral))
+            thinInParts.push_back(meshes[i]->getName()); // tetrahedra in corners are no thin part
     }
     if (plates.empty())
         return plates;
@@ -363,7 +372,7 @@ std::map<std::string, Plate> findPlates(const std::string& name, const std::vect
         const DomainGeometry& mesh = *meshes[plate.mesh];
         const auto isSingleBetween = [&](std::set<int> faceSets, const std::vector<int>& others) {
             std::erase_if(faceSets, [&](int number) { return size_t(number) > mesh.getDIFaceSetVec().size(); });
-            return isSingleLayer(mesh, faceSets, others, joints.ofMeshes[plate.mesh].nodes);
+            return findSingleLayers(mesh, faceSets, others, joints.ofMeshes[plate.mesh].nodes) > most;
         };
         std::vector<int> others = touching->getVertices(plate.mesh);
         std::ranges::transform(plate.touched, std::back_inserter(others), &TouchedElement::node);
@@ -404,6 +413,14 @@ void dropWhatIsApart(std::map<std::string, Plate>& plates, const std::vector<Dom
         });
 }
 
+void warnOfSingleLayers(const std::string& variable, const UserMsg& text, const std::vector<std::string>& domains) {
+    if (domains.empty() || !WarningsOnce::isNew("single layers: " + text.str() + variable))
+        return;
+    const std::string first = "'" + StringUtilities::pathBaseName(domains.front()) + "'";
+    warn(UserMsg(text).arg(variable).arg(
+        domains.size() == 1 ? first : UserMsg("%1 and %2 more").arg(first).arg(domains.size() - 1).str()));
+}
+
 // A single value in a cell doesn't tell how it changes from one side of a plate to the other, but what touches it may.
 void completePlates(const std::string& name, const std::vector<DomainGeometry*>& meshes,
                     const std::vector<std::unique_ptr<Source>>& sources, const Joints& joints, TROVDIImp& results,
@@ -412,7 +429,12 @@ void completePlates(const std::string& name, const std::vector<DomainGeometry*>&
     if (!mayTouch(results) || std::ranges::none_of(sources, mayHavePlate))
         return;
     const trovdi::DIJoints known = results.getJoints(); // may read the file
-    std::map<std::string, Plate> plates = findPlates(name, meshes, sources, joints, known, results);
+    std::vector<std::string> thinInParts;
+    std::map<std::string, Plate> plates = findPlates(name, meshes, sources, joints, known, results, thinInParts);
+    warnOfSingleLayers(name,
+                       UserMsg("The gradient of '%1' is 0 across the thin parts of %2, and so are fluxes by it: from "
+                               "one side to the other there is a single cell with one value."),
+                       thinInParts);
     if (plates.empty())
         return;
     dropWhatIsApart(plates, meshes, known);
@@ -431,13 +453,13 @@ void completePlates(const std::string& name, const std::vector<DomainGeometry*>&
             domains[i].isPlate = domains[i].isPlate && !isKnown[i];
         std::erase_if(plates, [&](const auto& plate) { return isKnown[plate.second.mesh] != 0; });
     }
-    if (plates.empty() || !WarningsOnce::isNew("single layers: " + name))
-        return;
-    const std::string first = "'" + StringUtilities::pathBaseName(plates.begin()->first) + "'";
-    warn(UserMsg("The gradient of '%1' is 0 across %2, and so are fluxes by it: from one side to the other there is a "
-                 "single cell with one value.")
-             .arg(name)
-             .arg(plates.size() == 1 ? first : UserMsg("%1 and %2 more").arg(first).arg(plates.size() - 1).str()));
+    std::vector<std::string> left;
+    for (const auto& [domain, plate] : plates)
+        left.push_back(domain);
+    warnOfSingleLayers(name,
+                       UserMsg("The gradient of '%1' is 0 across %2, and so are fluxes by it: from one side to the "
+                               "other there is a single cell with one value."),
+                       left);
 }
 
 using Components = std::array<const FloatYOLVector*, 3>;

@@ -5,6 +5,7 @@
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/FourierSeries.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "Corvane/src/variables/FlowBetweenNodes.h"
 #include "Corvane/src/variables/GroupVariables.h"
 #include "Corvane/src/variables/MassFlowCalcOptionZAQObject.h"
@@ -15,6 +16,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/FacesOfParts.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -359,7 +361,10 @@ void warnAboutSurface(const UserMsg& message, const CodePlace& place = CodePlace
 } // namespace
 
 bool PostGeometryVariableProvider::isSolid(const std::string& domain) {
-    DataStorage& store = *DataStorage::instance();
+    const std::string path = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain);
+    if (const TROVDIImp* results = ResGeometricZAQObject::findReady(path) ? OpenCases::getDI(path, "") : nullptr)
+        return results->isSolid(path);
+    DataStorage& store = *DataStorage::instance(); // of no domain: of all
     return store.getPhases(fluids, domain).empty() && !store.getPhases(solids, domain).empty();
 }
 

@@ -9,6 +9,7 @@
 #include "yol/ZAQCore/ObjectNames.h"
 
 #include <numbers>
+#include <numeric>
 
 using namespace yol;
 using namespace yol::cgnsNodes;
@@ -263,9 +264,9 @@ TEST_F(CgnsBlocks, HaveInCommonWhatTheirMaterialsAllow) {
                     if (part.label == "FlowSolution_t") {
                         for (Node& field : part.children)
                             field.name = field.name == "Pressure" ? "Temperature" : field.name;
+                        part.children.push_back(array("ThermalConductivity", Reals(27, side == 0 ? 1 : 10)));
                         if (!areSolid[side])
                             part.children.push_back(array("Pressure", Reals(27, 5)));
-                        part.children.push_back(array("Conductivity", Reals(27, side == 0 ? 2 : 50)));
                     }
                     if (part.label == "ZoneBC_t" && hasWall)
                         for (const Node& joint : zones[side].children)
@@ -288,14 +289,48 @@ TEST_F(CgnsBlocks, HaveInCommonWhatTheirMaterialsAllow) {
             };
             forNodes("Temperature", collectAtJoint(temperatures));
             forNodes("Slope X", collectAtJoint(slopes));
-            forNodes("Conductivity", collectAtJoint(conductivities));
-            EXPECT_EQ(conductivities, haveOneSlope ? std::set<long>{2600} : std::set<long>({200, 5000}));
+            forNodes("ThermalConductivity", collectAtJoint(conductivities));
             EXPECT_EQ(temperatures, haveOneTemperature ? std::set<long>{2775} : std::set<long>({2500, 3050}));
+            EXPECT_EQ(conductivities, haveOneSlope ? std::set<long>{550} : std::set<long>({100, 1000}));
             if (haveOneSlope)
                 EXPECT_EQ(slopes.size(), 1u);
             else
                 EXPECT_EQ(slopes, std::set<long>({100, 1000}));
         }
+}
+
+// Some writers give solids a pressure, or all that a flow has, as zeros.
+TEST_F(CgnsBlocks, AreSolidWhereNothingFlows) {
+    struct Way {
+        const char* name;
+        std::vector<std::pair<const char*, double>> others;
+        bool isSolid;
+    };
+    const std::vector<std::pair<const char*, double>> ofFlow{{"Pressure", 5}, {"VelocityX", 1}};
+    for (const auto& [name, others, isSolid] : {Way{"a temperature alone", {}, true},
+                                                {"a pressure without a velocity", {{"Pressure", 5}}, true},
+                                                {"zeros", {{"Pressure", 0}, {"VelocityX", 0}}, true},
+                                                {"a fluid at rest", {{"Pressure", 5}, {"VelocityX", 0}}, false},
+                                                {"a flow into a vacuum", {{"Pressure", 0}, {"VelocityX", 1}}, false}}) {
+        SCOPED_TRACE(name);
+        Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}}.makeZones();
+        for (const size_t side : {0u, 1u})
+            for (Node& part : zones[side].children)
+                if (part.label == "FlowSolution_t") {
+                    part.children = {location("CellCenter"), array("Temperature", Reals(27, side == 0 ? 300 : 400))};
+                    for (const auto& [field, value] : side == 0 ? ofFlow : others)
+                        part.children.push_back(array(field, Reals(27, value)));
+                }
+        const std::string path = folder + "flows.cgns";
+        writeFile(path, {base("Base", 3, zones)});
+        run("> load filename=" + path + "\n");
+        std::set<float> atJoint;
+        forNodes("Temperature", [&](const Triplet& at, float value) {
+            if (at.x() == 3)
+                atJoint.insert(value);
+        });
+        EXPECT_EQ(atJoint, isSolid ? std::set<float>({300, 400}) : std::set<float>{350});
+    }
 }
 
 // A hair beside the joint of a fluid and a solid, where the border of either may stand for what is meant.
@@ -407,11 +442,12 @@ TEST_F(CgnsBlocks, WarnOfPlatesInWhichNothingTellsTheSlope) {
 // Blocks of solids, one behind the other along x, with a temperature in each cell.
 struct Slab {
     int cells, across = 3; // of its 3 x 3
+    int cavity = 0;        // cells across that are missing behind the first layer
 };
 Nodes makeSlabs(const std::vector<Slab>& slabs, const std::function<double(double x, double y)>& temperature) {
     Nodes zones;
     double start = 0;
-    for (const auto& [cells, across] : slabs) {
+    for (const auto& [cells, across, cavity] : slabs) {
         const double size = 3.0 / across;
         Reals xyz[3], values;
         Longs corners;
@@ -421,7 +457,8 @@ Nodes makeSlabs(const std::vector<Slab>& slabs, const std::function<double(doubl
                     xyz[0].push_back(start + i);
                     xyz[1].push_back(size * j);
                     xyz[2].push_back(size * k);
-                    if (i == cells || j == across || k == across)
+                    const auto isInCavity = [=](int place) { return std::abs(2 * place + 1 - across) < cavity; };
+                    if (i == cells || j == across || k == across || (i > 0 && isInCavity(j) && isInCavity(k)))
                         continue;
                     const int64_t row = cells + 1, layer = (across + 1) * row, first = 1 + i + j * row + k * layer;
                     for (const int64_t corner : {first, first + layer})
@@ -492,6 +529,26 @@ TEST_F(CgnsBlocks, TellTheSlopeAcrossPlatesBetweenThem) {
     forNodes("Slope X", [](const Triplet&, float) {});
     ASSERT_EQ(warnings.size(), 1u);
     EXPECT_NE(warnings[0].find("a single cell"), std::string::npos) << warnings[0];
+}
+
+// A lid of two cells, or one in its middle, with walls all around.
+TEST_F(CgnsBlocks, WarnOfSolidsThatAreThinInParts) {
+    for (const int cavity : {0, 4}) {
+        Nodes zones = makeSlabs({{2, 8, cavity}, {4}}, [](double x, double) { return 300 + x; });
+        Ints nodes(3 * 9 * 9);
+        std::iota(nodes.begin(), nodes.end(), 1);
+        const Node skin{"Skin", "BC_t", "BCWall", {location("Vertex"), {"PointList", "IndexArray_t", nodes}}};
+        zones[0].children.push_back({"ZoneBC", "ZoneBC_t", {}, {skin}});
+        writeFile(folder + "lid.cgns", {base("Base", 3, zones)});
+        warnings.clear();
+        run("> load filename=" + folder +
+            "lid.cgns\nUSER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+        forNodes("Slope X", [](const Triplet&, float) {});
+        const bool isWarned = std::ranges::any_of(warnings, [](const std::string& text) {
+            return text.find("the thin parts of 'Block0'") != std::string::npos;
+        });
+        EXPECT_EQ(isWarned, cavity > 0);
+    }
 }
 
 // One side of the block is the axis: each of its elements sees a slice of what lies around it. Another side of a cone
@@ -819,6 +876,39 @@ TEST_F(CgnsBlocks, DifferEverywhereThoughTheyMeetElsewhere) {
             ".cgns, multifile=append\nDATA READER:\n  CASE COMPARISON:\n    Case Name 1 = Case " + other +
             "\n    Case Name 2 = Case before\n    Mode Is Active = On\n  END\nEND\n");
         EXPECT_NEAR(calculate("volumeInt", "CASE:Difference.", "Pressure"), 50 * 24, 1e-2) << other;
+    }
+}
+
+// Two designs, of which the second has a shield on its chip, where the first has air.
+TEST_F(CgnsBlocks, DifferPartByPart) {
+    const auto write = [&](const char* name, const std::vector<std::pair<const char*, double>>& temperatures) {
+        Nodes zones = BlockGrid{.blocks = {3, 1, 1}, .cells = {3, 3, 3}}.makeZones();
+        for (size_t i = 0; i < zones.size(); ++i) {
+            const auto& [part, temperature] = temperatures[i];
+            Node fields = solution("Values", {array("Temperature", Reals(64, temperature))});
+            if (std::string_view(part).starts_with("Air"))
+                fields.children.push_back(array("Pressure", Reals(64, 5)));
+            zones[i].name = part;
+            std::erase_if(zones[i].children, [](const Node& node) {
+                return node.label == "FlowSolution_t" || node.label == "ZoneGridConnectivity_t";
+            });
+            zones[i].children.push_back(fields);
+        }
+        writeFile(folder + name + ".cgns", {base("Base", 3, zones)});
+    };
+    write("plain", {{"Chip", 360}, {"Air behind", 300}, {"Air", 300}});
+    write("shielded", {{"Chip", 350}, {"Shield", 330}, {"Air", 296}});
+    const auto differenceOf = [](const char* function, const std::string& part) {
+        return calculate(function, ("CASE:Difference." + part).c_str(), "Temperature");
+    };
+    for (const auto& [first, second, sign] : {std::tuple{"plain", "shielded", 1}, {"shielded", "plain", -1}}) {
+        run("> close\n> load filename=" + folder + "plain.cgns\n> load filename=" + folder +
+            "shielded.cgns, multifile=append\nDATA READER:\n  CASE COMPARISON:\n    Case Name 1 = Case " + first +
+            "\n    Case Name 2 = Case " + second + "\n    Mode Is Active = On\n  END\nEND\n");
+        EXPECT_NEAR(differenceOf("volumeAve", "Chip"), 10 * sign, 1e-3);
+        EXPECT_NEAR(differenceOf("volumeAve", "Air"), 4 * sign, 1e-3);
+        EXPECT_NEAR(differenceOf("minVal", ""), sign > 0 ? 4 : -10, 1e-3) << "not where air became a shield";
+        EXPECT_NEAR(differenceOf("maxVal", ""), sign > 0 ? 10 : -4, 1e-3) << "not where air became a shield";
     }
 }
 
