@@ -23,8 +23,11 @@ class Domains {
     explicit Domains(const std::vector<std::string>& paths) {
         for (const std::string& path : paths)
             if (const Geometry* mesh = DataStorageBase::instance()->getGeometry(path);
-                mesh && !mesh->getExtents().min.isUndefined())
+                mesh && !mesh->getExtents().min.isUndefined()) {
+                const Triplet reach(getReach(*mesh));
                 meshes_.push_back(mesh);
+                boxes_.push_back({mesh->getExtents().min - reach, mesh->getExtents().max + reach});
+            }
     }
 
     // `inside` is what locate() has found. The normals are those of the surface; without them no side counts as curved.
@@ -34,9 +37,7 @@ class Domains {
         parallelFor(points.size(), 256, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i)
                 isHeld[i] = (inside && inside->getDomainNumber(i) >= 0) ||
-                            (!normals.empty() && std::ranges::any_of(meshes_, [&](const Geometry* mesh) {
-                                return isOverBulge(*mesh, points[i], normals[i]);
-                            }));
+                            (!normals.empty() && isOverBulge(points[i], normals[i]));
         });
         return isHeld;
     }
@@ -46,10 +47,18 @@ class Domains {
     }
 
   private:
-    static bool isOverBulge(const Geometry& mesh, const Triplet& point, const Triplet& normal) {
+    static float getReach(const Geometry& mesh) { return mesh.getExtents().diagonal() * reachOfBulges / 100; }
+
+    bool isOverBulge(const Triplet& point, const Triplet& normal) const {
+        for (size_t i = 0; i < meshes_.size(); ++i)
+            if (boxes_[i].holds(point) && isOverBulgeOf(*meshes_[i], point, normal))
+                return true;
+        return false;
+    }
+
+    static bool isOverBulgeOf(const Geometry& mesh, const Triplet& point, const Triplet& normal) {
         std::vector<float> weights;
-        const shapeIndex found =
-            mesh.findNearestElement(point, mesh.getExtents().diagonal() * reachOfBulges / 100, weights);
+        const shapeIndex found = mesh.findNearestElement(point, getReach(mesh), weights);
         if (!found.isValid())
             return false;
         const Shape& element = found.shape;
@@ -69,7 +78,16 @@ class Domains {
         return mesh.findElement(point - normal * (deeper * height), weights, {}).isValid();
     }
 
+    struct Box {
+        Triplet min, max;
+        bool holds(const Triplet& p) const {
+            return p.x() >= min.x() && p.x() <= max.x() && p.y() >= min.y() && p.y() <= max.y() && p.z() >= min.z() &&
+                   p.z() <= max.z();
+        }
+    };
+
     std::vector<const Geometry*> meshes_;
+    std::vector<Box> boxes_; // of the meshes and the bulges around them
 };
 
 // A side of a face that leads out of the domains.
@@ -129,7 +147,6 @@ class Trimmer {
                         numbers_.emplace(std::minmax(from, to), exits_.size()).second)
                         exits_.push_back(isInside_[size_t(from)] ? Exit{from, to} : Exit{to, from});
                 });
-        constexpr float rounding = 1e-4f; // in percent of the domain: a way may run along its side
         for (double step = 0.5; step > 1e-5 && !exits_.empty(); step /= 2) {
             TripletYOLVector points, normals;
             for (const Exit& exit : exits_) {
@@ -141,7 +158,7 @@ class Trimmer {
                 if (!normals_.empty())
                     normals.push_back(between(normals_));
             }
-            const std::vector<char> isInside = domains_.hold(points, normals, domains_.locate(points, rounding).get());
+            const std::vector<char> isInside = domains_.hold(points, normals, domains_.locate(points, 0).get());
             for (size_t i = 0; i < exits_.size(); ++i)
                 exits_[i].share += isInside[i] ? step : 0;
         }

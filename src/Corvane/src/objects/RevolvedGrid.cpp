@@ -1,6 +1,5 @@
 #include "Corvane/src/objects/RevolvedGrid.h"
 
-#include "yol/ApplicationSupport/Preferences.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/Interpolant.h"
 #include "yol/Utilities/parallelFor.h"
@@ -188,8 +187,7 @@ void RevolvedGrid::fitTo(const std::vector<const Geometry*>& meshes) {
     for (size_t row = 0; row < finer.rows.size(); ++row)
         for (size_t column = 0; column < finer.angles.size(); ++column)
             points.push_back(finer.pointAt(row, column));
-    const auto inside = ExternalInterpolant::make(points, meshes, ExternalInterpolant::Outside::Undefined,
-                                                  Preferences::instance()->getFloatValue("Interpolation Tolerance"));
+    const auto inside = ExternalInterpolant::make(points, meshes);
     for (size_t i = 0; i < points.size(); ++i)
         if (!inside || inside->getDomainNumber(i) < 0) {
             *this = std::move(finer);
