@@ -36,6 +36,7 @@ class CgnsVariables {
     bool isSolid(const CgnsZone&) const;
     // Whether it has a temperature, but zeros for pressure and velocity: some writers give all zones the same fields.
     bool hasZerosForFlow(const CgnsFile&, const CgnsZone&, size_t step) const;
+    bool tellsFlow(const Entry& entry) const { return ofFlows_.contains(entry.fields[0]); }
     void updateUnits();
     void setRanges(const std::string& name, const trovdi::DIVarRanges& ranges) { infos_.at(name).ranges = ranges; }
 

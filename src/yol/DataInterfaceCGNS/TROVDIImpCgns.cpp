@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <fstream>
+#include <functional>
 #include <new>
 
 namespace yol {
@@ -630,6 +631,9 @@ FieldValues TROVDIImpCgns::readValues(const CgnsVariables::Entry& entry, bool at
                 values[i * components + c] = component[i];
         });
     }
+    if (variables_.tellsFlow(entry) && std::ranges::all_of(values, [](float value) { return value == 0; }) &&
+        isSolid(zone))
+        return {}; // they would count in means and ranges
     units_.toBase(entry.dimensions).apply(values);
     if (zone.isLayer() && !atCells) {
         values.resize(2 * count * components);
@@ -728,13 +732,19 @@ std::optional<size_t> TROVDIImpCgns::donorOf(const CgnsZone& zone, const CgnsZon
 
 bool TROVDIImpCgns::isSolid(const CgnsZone& zone) const {
     const std::vector<CgnsZone>& zones = contents_.zones;
+    if (std::less()(&zone, zones.data()) || !std::less()(&zone, zones.data() + zones.size()))
+        return false; // a surface
     if (areSolid_.empty()) {
         const size_t lastStep = std::max<size_t>(contents_.steps.size(), 1) - 1;
-        std::vector<char> areSolid(zones.size());
+        std::vector<char> areSolid(zones.size()), haveZeros(zones.size());
         parallelFor(zones.size(), 1, [&](size_t z, size_t) {
-            areSolid[z] = variables_.isSolid(zones[z]) ||
-                          (zones.size() > 1 && variables_.hasZerosForFlow(file_, zones[z], lastStep));
+            areSolid[z] = variables_.isSolid(zones[z]);
+            haveZeros[z] = !areSolid[z] && zones.size() > 1 && variables_.hasZerosForFlow(file_, zones[z], lastStep);
         });
+        const bool flowsSomewhere =
+            std::ranges::count(areSolid, 0) > std::ranges::count(haveZeros, 1); // else it is yet to begin
+        for (size_t z = 0; z < zones.size(); ++z)
+            areSolid[z] |= char(haveZeros[z] && flowsSomewhere);
         areSolid_ = std::move(areSolid);
     }
     return areSolid_[size_t(&zone - zones.data())] != 0;

@@ -330,6 +330,7 @@ TEST_F(CgnsBlocks, AreSolidWhereNothingFlows) {
                 atJoint.insert(value);
         });
         EXPECT_EQ(atJoint, isSolid ? std::set<float>({300, 400}) : std::set<float>{350});
+        EXPECT_EQ(calculate("minVal", "CASE:flows.", "Pressure"), isSolid || others[0].second == 5 ? 5 : 0);
     }
 }
 
