@@ -9,6 +9,8 @@
 namespace yol {
 namespace {
 
+constexpr size_t grain = 1 << 10; // elements or faces that one thread takes at a time
+
 // A face that is near the surface with all nodes, or with all that lie on one side of it.
 struct NearFace {
     std::array<int, 4> key; // its size and its lowest nodes: elements on both sides have the same
@@ -40,7 +42,6 @@ bool isNear(std::span<const LocalNode> face, const int* nodes, const uint8_t* si
 }
 
 std::vector<NearFace> findNearFaces(const std::vector<BorderOnSurface::Element>& elements, const NodeSides& sides) {
-    constexpr size_t grain = 1 << 10;
     std::vector<std::vector<NearFace>> found((elements.size() + grain - 1) / grain);
     parallelFor(elements.size(), grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
@@ -261,17 +262,28 @@ BorderOnSurface::BorderOnSurface(const Geometry& mesh, const std::vector<Element
                                  const Distances& distances) {
     std::vector<NearFace> nearFaces = findNearFaces(elements, sides);
     keepThoseOfOneElement(nearFaces);
+    std::vector<std::optional<BorderFace>> places(nearFaces.size());
+    parallelFor(places.size(), grain, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            places[i] = findPlaceOf(elements[nearFaces[i].element], nearFaces[i].face, mesh, distances);
+    });
     std::vector<BorderFace> faces;
-    for (const NearFace& face : nearFaces)
-        if (const auto found = findPlaceOf(elements[face.element], face.face, mesh, distances))
-            faces.push_back(*found);
+    for (const std::optional<BorderFace>& place : places)
+        if (place)
+            faces.push_back(*place);
     const Neighbours neighbours(mesh, faces);
-    for (const BorderFace& face : faces) {
-        const BorderFace* neighbour = neighbours.find(mesh, face);
-        const bool isGap = neighbour && face.distance < 0 && neighbour->distance >= 0; // which nothing else fills
-        if (!neighbour || (isGap && !face.isBelowElement))
-            MissingParts(face, sides).addTo(parts_);
-    }
+    std::vector<std::vector<Part>> parts((faces.size() + grain - 1) / grain);
+    parallelFor(faces.size(), grain, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const BorderFace& face = faces[i];
+            const BorderFace* neighbour = neighbours.find(mesh, face);
+            const bool isGap = neighbour && face.distance < 0 && neighbour->distance >= 0; // which nothing else fills
+            if (!neighbour || (isGap && !face.isBelowElement))
+                MissingParts(face, sides).addTo(parts[begin / grain]);
+        }
+    });
+    for (std::vector<Part>& some : parts)
+        std::ranges::move(some, std::back_inserter(parts_));
     isAny_ = !parts_.empty() || std::ranges::any_of(faces, [&](const BorderFace& face) {
         return std::ranges::all_of(face.corners, [&](LocalNode corner) {
             return sides.get()[face.element.shape.getVertex(corner)] & NodeSides::Near;
