@@ -366,8 +366,7 @@ static GeometryAutoPtr lookUp(GeometryAutoPtr geometry, const std::vector<std::s
     if (beyond != Beyond::Undefined)
         if (GeometryAutoPtr part = keepInDomains(*geometry, domains); part || beyond == Beyond::CutOff)
             return part;
-    if (std::unique_ptr<ExternalInterpolant> places =
-            DomainGeometryBase::makeExternalInterpolant(geometry->getVertices(), domains, false, true)) {
+    if (std::unique_ptr<ExternalInterpolant> places = locateInDomains(geometry->getVertices(), domains)) {
         geometry->addInterpolant(std::move(places));
     } else if (!domains.empty()) {
         auto nowhere = std::make_unique<HybridInterpolant>(domains.front());

@@ -42,8 +42,10 @@ class Domains {
         return isHeld;
     }
 
-    std::unique_ptr<ExternalInterpolant> locate(const TripletYOLVector& points, float tolerance) const {
-        return ExternalInterpolant::make(points, meshes_, ExternalInterpolant::Outside::Undefined, tolerance);
+    using Outside = ExternalInterpolant::Outside;
+    std::unique_ptr<ExternalInterpolant> locate(const TripletYOLVector& points, float tolerance,
+                                                Outside outside = Outside::Undefined) const {
+        return ExternalInterpolant::make(points, meshes_, outside, tolerance);
     }
 
   private:
@@ -173,7 +175,16 @@ class Trimmer {
     std::vector<Exit> exits_;
 };
 
+float getTolerance() {
+    return Preferences::instance()->getFloatValue("Interpolation Tolerance");
+}
+
 } // namespace
+
+std::unique_ptr<ExternalInterpolant> locateInDomains(const TripletYOLVector& points,
+                                                     const std::vector<std::string>& domains) {
+    return Domains(domains).locate(points, getTolerance(), ExternalInterpolant::Outside::AtCurvedSides);
+}
 
 bool isFlat(const Geometry& surface) {
     const TripletYOLVector& areas = surface.getFaceAreaVectors();
@@ -184,7 +195,7 @@ bool isFlat(const Geometry& surface) {
 
 GeometryAutoPtr keepInDomains(const Geometry& surface, const std::vector<std::string>& domains) {
     const Domains known(domains);
-    const float tolerance = Preferences::instance()->getFloatValue("Interpolation Tolerance");
+    const float tolerance = getTolerance();
     const bool flat = isFlat(surface);
     Trimmer trimmer(surface, known, flat, tolerance);
     const bool isWhole = trimmer.isWhole();

@@ -81,7 +81,7 @@ class PointSearch {
 
     PointSearch(const TripletYOLVector& points, const std::vector<const Geometry*>& domains,
                 ExternalInterpolant::Outside outside, float tolerance)
-        : points_(points), domains_(domains), order_(orderInSpace(points)), found_(points.size()),
+        : points_(points), domains_(domains), outside_(outside), order_(orderInSpace(points)), found_(points.size()),
           stores_(std::min(8 * points.size(), cornersAtOnce)) {
         for (const Geometry* domain : domains) {
             reach_.push_back(0);
@@ -151,13 +151,41 @@ class PointSearch {
         std::vector<float> weights;
         for (size_t i = 0; i < range.points.size(); ++i)
             for (size_t d = 0; d < domains_.size(); ++d)
-                if (const shapeIndex nearest =
-                        reach_[d] > 0 ? domains_[d]->findNearestElement(range.points[i], reach_[d], weights)
-                                      : shapeIndex();
-                    nearest.isValid()) {
+                if (const shapeIndex nearest = findNearest(range.points[i], d, weights); nearest.isValid()) {
                     range.found[range.places[i]] = keep(range.corners, d, nearest, weights);
                     break;
                 }
+    }
+
+    // Invalid when the domain is too far off.
+    shapeIndex findNearest(const Triplet& point, size_t domain, std::vector<float>& weights) const {
+        constexpr double farthestSide = 0.01; // of the domain
+        const bool isAtCurvedSides = outside_ == ExternalInterpolant::Outside::AtCurvedSides && isUsable_[domain];
+        const double reach = isAtCurvedSides
+                                 ? std::max(reach_[domain], farthestSide * domains_[domain]->getExtents().diagonal())
+                                 : reach_[domain];
+        if (reach == 0)
+            return {};
+        const shapeIndex nearest = domains_[domain]->findNearestElement(point, reach, weights);
+        return !nearest.isValid() || !isAtCurvedSides || isAtSide(point, domain, nearest.shape, weights) ? nearest
+                                                                                                         : shapeIndex();
+    }
+
+    // Flat faces cut off part of a curved side.
+    bool isAtSide(const Triplet& point, size_t domain, const Shape& element, const std::vector<float>& weights) const {
+        constexpr float greatestPart = 0.05f; // of a face's length: so far do faces lie off that span 20 degrees
+        const Triplet* first = nullptr;
+        Triplet place;
+        float length = 0;
+        for (size_t k = 0; k < weights.size(); ++k)
+            if (weights[k] != 0) {
+                const Triplet& corner = domains_[domain]->getVertices()[size_t(element.getVertex(int(k)))];
+                first = first ? first : &corner;
+                place += corner * weights[k];
+                length = std::max(length, (corner - *first).length());
+            }
+        const float distance = (place - point).length();
+        return distance <= reach_[domain] || distance <= greatestPart * length;
     }
 
     Found keep(CornerStore& store, size_t domain, const shapeIndex& element, const std::vector<float>& weights) {
@@ -170,6 +198,7 @@ class PointSearch {
 
     const TripletYOLVector& points_;
     const std::vector<const Geometry*>& domains_;
+    const ExternalInterpolant::Outside outside_;
     std::vector<double> reach_; // how far outside each domain a point may lie
     std::vector<bool> isUsable_;
     const Unfilled<uint32_t> order_;

@@ -167,7 +167,9 @@ class Geometry;
 // Points that were looked up in the elements of domains: sampled planes and lines, clouds, comparison of results.
 class ExternalInterpolant : public HybridInterpolant {
   public:
-    enum class Outside { Undefined, NearestBoundary };
+    // With `AtCurvedSides`, points beside a domain count as on its side if that is no farther than the flat faces of a
+    // curved side lie off.
+    enum class Outside { Undefined, NearestBoundary, AtCurvedSides };
 
     // Looks each point up in the domains, in their order; the first one that holds it counts. `tolerance` is how far
     // outside a domain a point may lie, in percent of the domain's extent. Null when no domain holds any point.

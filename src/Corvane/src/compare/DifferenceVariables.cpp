@@ -235,30 +235,8 @@ std::unique_ptr<Interpolant> findInside(const TripletYOLVector& points, const Na
 // For points that lie a little outside the other mesh: they get the values of its nearest face. Flat faces cut off part
 // of a curved wall, and those of a wheel that has turned cut off another part.
 std::unique_ptr<Interpolant> findAtWall(const TripletYOLVector& points, const std::string& ofDomain) {
-    constexpr float reach = 1;            // percent of a domain
-    constexpr float greatestPart = 0.05f; // of a face's length: so far do faces lie off that span 20 degrees
-    const Geometry* const mesh = DataStorage::instance()->getGeometry(ofDomain);
-    const auto nearest = ExternalInterpolant::make(points, {mesh}, ExternalInterpolant::Outside::Undefined, reach);
-    if (!nearest)
-        return nullptr;
-    auto found = std::make_unique<HybridInterpolant>();
-    HybridInterpolantData data;
-    std::string domain;
-    for (size_t i = 0; i < points.size(); ++i) {
-        nearest->getInternalData(i, data, domain);
-        Triplet place;
-        float length = 0;
-        for (size_t k = 0; k < data.nodes.size(); ++k) {
-            const TripletYOLVector& vertices = mesh->getVertices();
-            const Triplet& corner = vertices[size_t(data.nodes[k])];
-            place += corner * data.weights[k];
-            length = std::max(length, (corner - vertices[size_t(data.nodes[0])]).length());
-        }
-        if (!((place - points[i]).length() <= greatestPart * length))
-            data = {};
-        found->pushVertex(data, domain);
-    }
-    return found->getDomains().empty() ? nullptr : std::move(found);
+    return ExternalInterpolant::make(points, {DataStorage::instance()->getGeometry(ofDomain)},
+                                     ExternalInterpolant::Outside::AtCurvedSides);
 }
 
 // Adds to an interpolant what `find` gives for the points that it has no values for.

@@ -220,6 +220,20 @@ TEST_F(Assembly, MeetsBoundariesWithItsVolumesToo) {
     EXPECT_NEAR(evaluate("length()@Rim"), 60 + 60 + 4 * 50, 1e-3) << "mm";
 }
 
+// Its flat faces cut off up to 3 mm of the casing, whose radius is 2 m. The pressure is 1000 Pa/m times the radius.
+TEST_F(Assembly, HasValuesAllOverACurvedWall) {
+    load("annulus.res", resultswriter::writeAnnulus, "", 2000);
+    const auto probe = [](double radius, double degrees) {
+        std::ostringstream place;
+        place << radius * std::cos(degrees * pi / 180) << ", " << radius * std::sin(degrees * pi / 180) << ", 0.3";
+        run("POINT:Tap\n Point = " + place.str() + "\nEND\n");
+        return evaluate("probe(Pressure)@Tap");
+    };
+    for (const double degrees : {1, 5, 11, 14})
+        EXPECT_NEAR(probe(2, degrees), 2000, 0.5) << degrees;
+    EXPECT_FALSE(isDefined(float(probe(2.05, 5))));
+}
+
 using ColourRange = EngineFixture;
 
 TEST_F(ColourRange, OfALogarithmBeginsAtTheSmallestValueAboveZero) {
