@@ -79,7 +79,7 @@ Names getBCProfileVarList(const ZAQObject& settings) {
                 reportMissingInExport(UserMsg("Variable '%1' does not exist.").arg(name));
         if (&group == &profiles.at(type).front() && names.empty()) // what it is about; the others may be missing
             reportMissingInExport(UserMsg("The results have no %1 for the profile '%2'.")
-                                      .arg(StringUtilities::vectorToString(group, ", "))
+                                      .arg(group.empty() ? "variable" : StringUtilities::vectorToString(group, ", "))
                                       .arg(type));
     }
     return names;
