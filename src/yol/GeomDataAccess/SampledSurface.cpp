@@ -22,22 +22,21 @@ class Domains {
   public:
     explicit Domains(const std::vector<std::string>& paths) {
         for (const std::string& path : paths)
-            if (const Geometry* mesh = DataStorageBase::instance()->getGeometry(path);
-                mesh && !mesh->getExtents().min.isUndefined()) {
-                const Triplet reach(getReach(*mesh));
+            if (const Geometry* mesh = DataStorageBase::instance()->getGeometry(path))
                 meshes_.push_back(mesh);
-                boxes_.push_back({mesh->getExtents().min - reach, mesh->getExtents().max + reach});
-            }
     }
 
     // `inside` is what locate() has found. The normals are those of the surface; without them no side counts as curved.
     std::vector<char> hold(const TripletYOLVector& points, const TripletYOLVector& normals,
                            const ExternalInterpolant* inside) const {
         std::vector<char> isHeld(points.size());
+        const std::vector<Bulging> curved = normals.empty() ? std::vector<Bulging>() : findBulging();
         parallelFor(points.size(), 256, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i)
-                isHeld[i] = (inside && inside->getDomainNumber(i) >= 0) ||
-                            (!normals.empty() && isOverBulge(points[i], normals[i]));
+                isHeld[i] =
+                    (inside && inside->getDomainNumber(i) >= 0) || std::ranges::any_of(curved, [&](const Bulging& one) {
+                        return one.holds(points[i]) && isOverBulge(*one.mesh, points[i], normals[i]);
+                    });
         });
         return isHeld;
     }
@@ -51,14 +50,27 @@ class Domains {
   private:
     static float getReach(const Geometry& mesh) { return mesh.getExtents().diagonal() * reachOfBulges / 100; }
 
-    bool isOverBulge(const Triplet& point, const Triplet& normal) const {
-        for (size_t i = 0; i < meshes_.size(); ++i)
-            if (boxes_[i].holds(point) && isOverBulgeOf(*meshes_[i], point, normal))
-                return true;
-        return false;
+    // A mesh with the room that it and the bulges around it take.
+    struct Bulging {
+        const Geometry* mesh;
+        Triplet min, max;
+        bool holds(const Triplet& p) const {
+            return p.x() >= min.x() && p.x() <= max.x() && p.y() >= min.y() && p.y() <= max.y() && p.z() >= min.z() &&
+                   p.z() <= max.z();
+        }
+    };
+
+    std::vector<Bulging> findBulging() const {
+        std::vector<Bulging> found;
+        for (const Geometry* mesh : meshes_)
+            if (const Extents& extents = mesh->getExtents(); !extents.min.isUndefined()) {
+                const Triplet reach(getReach(*mesh));
+                found.push_back({mesh, extents.min - reach, extents.max + reach});
+            }
+        return found;
     }
 
-    static bool isOverBulgeOf(const Geometry& mesh, const Triplet& point, const Triplet& normal) {
+    static bool isOverBulge(const Geometry& mesh, const Triplet& point, const Triplet& normal) {
         std::vector<float> weights;
         const shapeIndex found = mesh.findNearestElement(point, getReach(mesh), weights);
         if (!found.isValid())
@@ -80,16 +92,7 @@ class Domains {
         return mesh.findElement(point - normal * (deeper * height), weights, {}).isValid();
     }
 
-    struct Box {
-        Triplet min, max;
-        bool holds(const Triplet& p) const {
-            return p.x() >= min.x() && p.x() <= max.x() && p.y() >= min.y() && p.y() <= max.y() && p.z() >= min.z() &&
-                   p.z() <= max.z();
-        }
-    };
-
     std::vector<const Geometry*> meshes_;
-    std::vector<Box> boxes_; // of the meshes and the bulges around them
 };
 
 // A side of a face that leads out of the domains.
