@@ -53,6 +53,10 @@ std::vector<NearFace> findNearFaces(const std::vector<BorderOnSurface::Element>&
         }
     });
     std::vector<NearFace> faces;
+    size_t count = 0;
+    for (const auto& some : found)
+        count += some.size();
+    faces.reserve(count);
     for (const auto& some : found)
         faces.insert(faces.end(), some.begin(), some.end());
     return faces;
@@ -61,6 +65,7 @@ std::vector<NearFace> findNearFaces(const std::vector<BorderOnSurface::Element>&
 void keepThoseOfOneElement(std::vector<NearFace>& faces) {
     tbb::parallel_sort(faces);
     std::vector<NearFace> single;
+    single.reserve(faces.size());
     for (size_t i = 0, next = 0; i < faces.size(); i = next) {
         for (next = i + 1; next < faces.size() && faces[next].key == faces[i].key;)
             ++next;
@@ -75,18 +80,19 @@ void keepThoseOfOneElement(std::vector<NearFace>& faces) {
 struct BorderFace {
     BorderOnSurface::Element element;
     std::span<const LocalNode> corners;
-    double distance; // of its middle
-    bool isBelowElement;
+    double distance = 0; // of its middle
+    bool isBelowElement = false;
 
     int node(size_t corner) const { return element.shape.getVertex(corners[corner % corners.size()]); }
 };
 
-std::optional<BorderFace> findPlaceOf(const BorderOnSurface::Element& element, int face, const Geometry& mesh,
-                                      const BorderOnSurface::Distances& distances) {
+// Without corners when it isn't one.
+BorderFace findPlaceOf(const BorderOnSurface::Element& element, int face, const Geometry& mesh,
+                       const BorderOnSurface::Distances& distances) {
     const auto corners = element.shape.getFace(face);
     const int count = element.shape.getNumVertices();
     if (corners.size() < 3 || count <= static_cast<int>(corners.size()))
-        return std::nullopt;
+        return {};
     double sum = 0, low = DBL_MAX, high = -DBL_MAX;
     for (const LocalNode corner : corners) {
         const double away = distances.at(element.shape.getVertex(corner));
@@ -103,20 +109,19 @@ std::optional<BorderFace> findPlaceOf(const BorderOnSurface::Element& element, i
     if (distances.normal) {
         const double nearest = low > 0 ? low : std::max(0.0, -high);
         if (nearest > getSlackOfElement(distances.leastSlack, std::fabs(height)))
-            return std::nullopt;
+            return {};
         // Else a plane that leaves the mesh at an angle ends there. It lies in one at most of two sides that meet at an
         // edge: in none at 45 degrees.
         constexpr double alike = 0.71;
         const TripletD outwards(element.shape.getAreaVectorForFace(face, mesh.getVertices()));
         const double along = outwards.dot(*distances.normal);
-        return std::fabs(along) > alike * outwards.length()
-                   ? std::optional(BorderFace{element, corners, middle, along < 0})
-                   : std::nullopt;
+        return std::fabs(along) > alike * outwards.length() ? BorderFace{element, corners, middle, along < 0}
+                                                            : BorderFace();
     }
     constexpr double much = 100; // how much further the element reaches
     if (!(std::fabs(height) > 2 * (high - low)) || std::fabs(height) < much * std::max(std::fabs(low), std::fabs(high)))
-        return std::nullopt; // it only touches the surface, or the values hardly change
-    return BorderFace{element, corners, middle, height > 0};
+        return {}; // it only touches the surface, or the values hardly change
+    return {element, corners, middle, height > 0};
 }
 
 // Faces of the border that lie upon each other, as where a mesh is in two pieces, or has a wall without thickness.
@@ -262,15 +267,12 @@ BorderOnSurface::BorderOnSurface(const Geometry& mesh, const std::vector<Element
                                  const Distances& distances) {
     std::vector<NearFace> nearFaces = findNearFaces(elements, sides);
     keepThoseOfOneElement(nearFaces);
-    std::vector<std::optional<BorderFace>> places(nearFaces.size());
-    parallelFor(places.size(), grain, [&](size_t begin, size_t end) {
+    std::vector<BorderFace> faces(nearFaces.size());
+    parallelFor(faces.size(), grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
-            places[i] = findPlaceOf(elements[nearFaces[i].element], nearFaces[i].face, mesh, distances);
+            faces[i] = findPlaceOf(elements[nearFaces[i].element], nearFaces[i].face, mesh, distances);
     });
-    std::vector<BorderFace> faces;
-    for (const std::optional<BorderFace>& place : places)
-        if (place)
-            faces.push_back(*place);
+    std::erase_if(faces, [](const BorderFace& face) { return face.corners.empty(); });
     const Neighbours neighbours(mesh, faces);
     std::vector<std::vector<Part>> parts((faces.size() + grain - 1) / grain);
     parallelFor(faces.size(), grain, [&](size_t begin, size_t end) {
