@@ -97,22 +97,24 @@ ValueStatistics getStatistics(const ChartNumbers& values) {
             .smallestPositive = all.positive < FLT_MAX ? all.positive : 0};
 }
 
+// Beyond both ends a history goes on for half its shortest step: where all steps are equal, all points count the same.
 ValueStatistics getStatisticsOverTime(const XYData& history) {
     ValueStatistics statistics = getStatistics(history.y.values);
     std::vector<size_t> points;
     for (size_t i = 0; i < history.size(); ++i)
         if (history.hasPoint(i))
             points.push_back(i);
-    const auto getStep = [&](size_t i) { // to the next point
-        return history.x.values[points[i + 1]] - history.x.values[points[i]];
-    };
     if (points.size() < 2)
+        return statistics;
+    std::vector<double> steps; // from each point to the next
+    for (size_t i = 0; i + 1 < points.size(); ++i)
+        steps.push_back(history.x.values[points[i + 1]] - history.x.values[points[i]]);
+    const double shortest = *std::ranges::min_element(steps);
+    if (!(shortest > 0))
         return statistics;
     double time = 0, sum = 0, squares = 0;
     for (size_t i = 0; i < points.size(); ++i) {
-        const double before = getStep(i == 0 ? 0 : i - 1), after = getStep(std::min(i, points.size() - 2));
-        if (!(before > 0 && after > 0))
-            return statistics;
+        const double before = i == 0 ? shortest : steps[i - 1], after = i == steps.size() ? shortest : steps[i];
         const double weight = (before + after) / 2, value = history.y.values[points[i]] - statistics.mean;
         time += weight;
         sum += weight * value;
