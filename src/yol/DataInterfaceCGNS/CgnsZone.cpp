@@ -172,7 +172,7 @@ CgnsZone::CgnsZone(const CgnsFile& file, const CgnsNode& baseNode, const CgnsNod
     if (dimension < 2)
         return;
     readConditions(file, omissions);
-    readJoints(file);
+    readJoints(file, omissions);
     addSectionPatches(file);
     readSolutions(file, omissions);
     readRotation(file, omissions);
@@ -428,7 +428,7 @@ void CgnsZone::readConditions(const CgnsFile& file, CgnsOmissions& omissions) {
         }
 }
 
-void CgnsZone::readJoints(const CgnsFile& file) {
+void CgnsZone::readJoints(const CgnsFile& file, CgnsOmissions& omissions) {
     std::vector<const CgnsNode*> lists = node->all("ZoneGridConnectivity_t"), joints;
     if (const CgnsNode* steps = node->labelled("ZoneIterativeData_t");
         steps && steps->named("ZoneGridConnectivityPointers") && !lists.empty())
@@ -442,8 +442,12 @@ void CgnsZone::readJoints(const CgnsFile& file) {
         patch.families = readFamilies(file, *base, *joint);
         patch.donorZone = lastPart(file.text(joint));
         readPeriodicity(file, patch);
-        // Zones that overlap have no faces in common.
-        if (file.text(joint->labelled("GridConnectivityType_t")) == "Overset" || !readPoints(file, *joint, patch))
+        if (file.text(joint->labelled("GridConnectivityType_t")) == "Overset") { // without faces in common
+            omissions["which of two zones counts where they overlap (areas, volumes and flows there are those of both)"]
+                .insert(name);
+            continue;
+        }
+        if (!readPoints(file, *joint, patch))
             continue;
         patch.donorPoints = file.read<int>(joint->named(patch.isRange ? "PointRangeDonor" : "PointListDonor"));
         patches.push_back(std::move(patch));

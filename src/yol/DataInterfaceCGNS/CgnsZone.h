@@ -123,7 +123,7 @@ struct CgnsZone {
     void takeFacesAsEdges();
     void countCells();
     void readConditions(const CgnsFile&, CgnsOmissions&);
-    void readJoints(const CgnsFile&);
+    void readJoints(const CgnsFile&, CgnsOmissions&);
     bool readPoints(const CgnsFile&, const CgnsNode&, Patch&) const;
     bool reachesBeyond(const CgnsFile&, const Patch&) const;
     void addSectionPatches(const CgnsFile&);

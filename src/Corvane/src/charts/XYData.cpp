@@ -97,22 +97,25 @@ ValueStatistics getStatistics(const ChartNumbers& values) {
             .smallestPositive = all.positive < FLT_MAX ? all.positive : 0};
 }
 
+// The integral over time, divided by its length. Where all steps are equal, all points count the same.
 ValueStatistics getStatisticsOverTime(const XYData& history) {
     ValueStatistics statistics = getStatistics(history.y.values);
     std::vector<size_t> points;
     for (size_t i = 0; i < history.size(); ++i)
         if (history.hasPoint(i))
             points.push_back(i);
-    const auto getStep = [&](size_t i) { // to the next point
-        return history.x.values[points[i + 1]] - history.x.values[points[i]];
-    };
     if (points.size() < 2)
+        return statistics;
+    std::vector<double> steps; // from each point to the next
+    for (size_t i = 0; i + 1 < points.size(); ++i)
+        steps.push_back(history.x.values[points[i + 1]] - history.x.values[points[i]]);
+    constexpr double rounding = 0.01; // of times, in steps
+    const auto [shortest, longest] = std::ranges::minmax(steps);
+    if (!(shortest > 0) || longest - shortest < rounding * longest)
         return statistics;
     double time = 0, sum = 0, squares = 0;
     for (size_t i = 0; i < points.size(); ++i) {
-        const double before = getStep(i == 0 ? 0 : i - 1), after = getStep(std::min(i, points.size() - 2));
-        if (!(before > 0 && after > 0))
-            return statistics;
+        const double before = i == 0 ? 0 : steps[i - 1], after = i == steps.size() ? 0 : steps[i];
         const double weight = (before + after) / 2, value = history.y.values[points[i]] - statistics.mean;
         time += weight;
         sum += weight * value;

@@ -163,8 +163,9 @@ class SurfaceForce {
     void addPhase(const std::string& phase) {
         const std::string prefix = isShared() ? phase + "." : "";
         const Geometry* mesh = DataStorage::instance()->getGeometry(domain_);
-        const bool isOfBody = side_ < 0 || (mesh && mesh->getNumElements() == 0); // immersed, or a surface file
-        if (isOfBody && !find(prefix + "Mass Flow")) // results without velocities still press on it
+        const bool isOfSurfaceFile = mesh && mesh->getNumElements() == 0;
+        if ((side_ < 0 || isOfSurfaceFile) &&
+            !find(prefix + "Mass Flow")) // results without velocities still press on it
             isWall_ = true;
         const std::string flowName = isWall_ ? "" : prefix + "Mass Flow";
         if (!isWall_ && !find(flowName))
@@ -190,7 +191,8 @@ class SurfaceForce {
             if (field && field.size() != forces_.size())
                 throw internal::error(SystemMsg("Data consistency failure."));
 
-        const Interpolant* places = PostGeometryVariableProvider::getFlowInterpolant(geometry_);
+        const Interpolant* places = // in no volume where there is none
+            isOfSurfaceFile ? nullptr : PostGeometryVariableProvider::getFlowInterpolant(geometry_);
         const bool isFlat = isAtFaces_ && results_->isSecondForceComponentZero(domain_);
         for (size_t i = 0; i < forces_.size(); ++i) {
             const float p = (*pressure.scalars)[i];

@@ -277,10 +277,17 @@ Variable* PostGeometryVariableProvider::getHeatFlux(Geometry& geometry, const Va
 
 namespace {
 
+// Of a file of surfaces.
+bool hasPressureOfItsOwnFaces(Geometry& geometry) {
+    const Variable* pressure = geometry.getVariable("Pressure");
+    return pressure && pressure->getGlobalType() == VarType::Local &&
+           geometry.hasVariable("Pressure", VarLocation::Face);
+}
+
 // Of the cells behind a boundary, if all that forces are made of lies there. At its vertices other cells count as well,
 // such as those of the next block.
 bool isPressedByCells(Geometry& geometry) {
-    if (geometry.hasFaceData() || !hasValuesOfBoundaryFaces(geometry))
+    if (geometry.hasFaceData() || !(hasValuesOfBoundaryFaces(geometry) || hasPressureOfItsOwnFaces(geometry)))
         return false;
     const auto isOnFaces = [&](const char* name) {
         const Variable* variable = geometry.getVariable(name, false, VarLocation::Face);

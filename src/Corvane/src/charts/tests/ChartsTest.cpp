@@ -502,7 +502,7 @@ TEST_F(ChartsTest, AHistoryCountsEachPointForTheTimeAroundIt) {
     XYData history;
     for (const auto& [time, value] : {std::pair{0.f, 10.f}, {1.f, 10.f}, {2.f, 10.f}, {10.f, 50.f}})
         history.add(time, value);
-    EXPECT_DOUBLE_EQ(getStatisticsOverTime(history).mean, (10 * (1 + 1 + 4.5) + 50 * 8) / 14.5);
+    EXPECT_DOUBLE_EQ(getStatisticsOverTime(history).mean, (10 * (0.5 + 1 + 4.5) + 50 * 4) / 10);
     history.x.values = {0, 1, 2, 3};
     EXPECT_DOUBLE_EQ(getStatisticsOverTime(history).mean, 20);
     EXPECT_DOUBLE_EQ(getStatisticsOverTime(history).variance, getStatistics(history.y.values).variance);

@@ -414,3 +414,16 @@ TEST_F(CgnsWriters, GiveForcesOnWallsOfTheirOwnCells) {
     EXPECT_NEAR(calculate("torque_y", "Fuel Floor"), 18, 1e-4);
     EXPECT_NEAR(calculate("force_z", "Air Floor"), -2, 1e-4);
 }
+
+// Two sides of a tower with an edge in common, in a file of surfaces alone.
+TEST_F(CgnsWriters, GiveForcesOnSurfacesAndTheirParts) {
+    const Node tower = with(zone("Tower", {8, 2, 0}, lattice(2, 2, 2)),
+                            {section("Faces", quad4, {1, 2}, {connectivity({1, 2, 4, 3, 2, 4, 8, 6})}),
+                             solution("Values", {location("CellCenter"), array("Pressure", Reals{2, 8})})});
+    open({base("Walls", 2, {units(si), tower})});
+    EXPECT_NEAR(calculate("force_x", "Tower"), 8, 1e-5);
+    EXPECT_NEAR(calculate("force_z", "Tower"), 2, 1e-5);
+    run("ISO CLIP:Half\n  Location List = Tower\n  ISO CLIP LIMITER:Height\n    Variable = Y\n    Value = 0.5 [m]\n"
+        "  END\nEND\n");
+    EXPECT_NEAR(calculate("force_x", "Half"), 4, 1) << "by the values at the vertices";
+}

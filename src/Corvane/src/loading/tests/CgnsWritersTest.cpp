@@ -462,14 +462,17 @@ TEST_F(CgnsWriters, FollowLinksAndTellWhatIsLeftOutOrWrong) {
     for (const int container : {CGIO_FILE_HDF5, CGIO_FILE_ADF}) {
         const std::string grid = "grid" + std::to_string(container) + ".cgns";
         writeFile(folder + grid, {base("Base", 3, {cube({hexahedron()})})}, container);
+        const Node overlap{
+            "Chimera", "GridConnectivity_t", "Cube", {{"GridConnectivityType", "GridConnectivityType_t", "Overset"}}};
         const std::string path = open({base("Base", 3,
                                             {cube({{"Cells", "", "/Base/Cube/Cells", {}, grid},
+                                                   {"Joints", "ZoneGridConnectivity_t", {}, {overlap}},
                                                    {"Lost", "", "/Base/Lost", {}, "lost.cgns"},
                                                    section("Wire", bar2, {2, 2}, {connectivity({1, 2})}),
                                                    section("Odd", 99, {3, 3}, {connectivity({1})})})})},
                                       container);
         ASSERT_EQ(warnings.size(), 1u);
-        for (const char* part : {"Lost (lost.cgns)", "Wire", "Odd"})
+        for (const char* part : {"Lost (lost.cgns)", "Wire", "Odd", "overlap"})
             EXPECT_NE(warnings[0].find(part), std::string::npos) << warnings[0];
 
         const std::string cut = path + ".cut.cgns";
