@@ -354,12 +354,17 @@ std::map<std::string, Plate> findPlates(const std::string& name, const std::vect
     }
     if (plates.empty())
         return plates;
-    // A slice of a flow or a plate is a single layer, too, but between planes of symmetry, or faces without a
-    // condition: there the slope is 0.
+    // A slice of a flow or a plate is a single layer, too, but between planes of symmetry, or faces of which nothing
+    // tells what they are: there the slope is 0.
     const auto touching = SharedNodes::find({meshes.begin(), meshes.end()}, results, name, SharedNodes::Common::places);
     std::map<std::string, std::set<int>> sides, free;
     for (const auto& [domain, number] : known.faceSets)
         free[domain].insert(number);
+    const auto& boundaries = results.getBoundaryGeometryInfoMap(false);
+    for (const auto& [path, info] : results.getBoundaryInfoMap())
+        if (const auto found = boundaries.find(path); info.type.empty() && found != boundaries.end())
+            for (const auto& [domain, numbers] : found->second.faceSets)
+                free[domain].insert(numbers.begin(), numbers.end());
     for (const auto& [domain, number] : known.walls)
         sides[domain].insert(number);
     for (const trovdi::DIJoints::Side& side : known.sides)
