@@ -737,14 +737,17 @@ bool TROVDIImpCgns::isSolid(const CgnsZone& zone) const {
     if (areSolid_.empty()) {
         const size_t lastStep = std::max<size_t>(contents_.steps.size(), 1) - 1;
         std::vector<char> areSolid(zones.size()), haveZeros(zones.size());
-        parallelFor(zones.size(), 1, [&](size_t z, size_t) {
-            areSolid[z] = variables_.isSolid(zones[z]);
-            haveZeros[z] = !areSolid[z] && zones.size() > 1 && variables_.hasZerosForFlow(file_, zones[z], lastStep);
-        });
-        const bool flowsSomewhere =
-            std::ranges::count(areSolid, 0) > std::ranges::count(haveZeros, 1); // else it is yet to begin
-        for (size_t z = 0; z < zones.size(); ++z)
-            areSolid[z] |= char(haveZeros[z] && flowsSomewhere);
+        parallelFor(zones.size(), 1, [&](size_t z, size_t) { areSolid[z] = variables_.isSolid(zones[z]); });
+        for (const size_t step : {lastStep, lastStep / 2}) { // in the end the fans may stand still
+            parallelFor(zones.size(), 1, [&](size_t z, size_t) {
+                haveZeros[z] = !areSolid[z] && zones.size() > 1 && variables_.hasZerosForFlow(file_, zones[z], step);
+            });
+            if (std::ranges::count(areSolid, 0) == std::ranges::count(haveZeros, 1))
+                continue; // nothing flows then
+            for (size_t z = 0; z < zones.size(); ++z)
+                areSolid[z] |= haveZeros[z];
+            break;
+        }
         areSolid_ = std::move(areSolid);
     }
     return areSolid_[size_t(&zone - zones.data())] != 0;

@@ -11,6 +11,7 @@
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/DataHandling/Triplet.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Error/WarningsOnce.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeometricZAQ/GeometricInterfaces.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
@@ -79,6 +80,7 @@ std::string answerLocalRange(const std::string& argument) {
 }
 
 std::string answerExpression(const std::string& text) {
+    const WarningsOnce warningsOnce;
     try {
         const Quantity value = ExpressionEvaluator::evalSingleValue(text, "");
         return value.isValid() ? inPreferredUnits(value) : "undef";

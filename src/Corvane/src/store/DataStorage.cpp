@@ -8,6 +8,9 @@
 #include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/Error/warn.h"
+#include "yol/Error/WarningsOnce.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/TurnedVectors.h"
@@ -209,7 +212,14 @@ std::unique_ptr<Variable> DataStorage::getFrozen(const GenericZAQObject& variabl
     std::unique_ptr<Variable> copy = FrozenCopies::get(variable.getValue("Copied Values"), domain);
     const Geometry* mesh = copy ? getGeometry(domain) : nullptr;
     const size_t size = copy ? copy->getSize(VarType::Current, VarLocation::Vertex) : 0;
-    return !mesh || (size != 0 && size != mesh->getVertices().size()) ? nullptr : std::move(copy);
+    if (!mesh || size == 0 || size == mesh->getVertices().size())
+        return mesh ? std::move(copy) : nullptr;
+    const std::string name = variable.getName();
+    if (WarningsOnce::isNew("copied on another mesh: " + name))
+        warn(UserMsg("'%1' has no values on '%2' and wherever else the mesh is another than when it was copied.")
+                 .arg(name)
+                 .arg(StringUtilities::pathBaseName(domain)));
+    return nullptr;
 }
 
 // --- Phases and cases

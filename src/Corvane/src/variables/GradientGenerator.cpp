@@ -355,11 +355,16 @@ std::map<std::string, Plate> findPlates(const std::string& name, const std::vect
     if (plates.empty())
         return plates;
     // A slice of a flow or a plate is a single layer, too, but between planes of symmetry, or faces without a
-    // condition: there the slope is 0.
+    // condition or of an unknown kind: there the slope is 0.
     const auto touching = SharedNodes::find({meshes.begin(), meshes.end()}, results, name, SharedNodes::Common::places);
-    std::map<std::string, std::set<int>> sides, free;
+    std::map<std::string, std::set<int>> sides, free, untold;
     for (const auto& [domain, number] : known.faceSets)
         free[domain].insert(number);
+    const auto& boundaries = results.getBoundaryGeometryInfoMap(false);
+    for (const auto& [path, info] : results.getBoundaryInfoMap())
+        if (const auto found = boundaries.find(path); info.type.empty() && !info.isUnknown && found != boundaries.end())
+            for (const auto& [domain, numbers] : found->second.faceSets)
+                untold[domain].insert(numbers.begin(), numbers.end());
     for (const auto& [domain, number] : known.walls)
         sides[domain].insert(number);
     for (const trovdi::DIJoints::Side& side : known.sides)
@@ -378,8 +383,10 @@ std::map<std::string, Plate> findPlates(const std::string& name, const std::vect
         std::ranges::transform(plate.touched, std::back_inserter(others), &TouchedElement::node);
         if (isSingleBetween(sides[domain], others))
             return false;
-        const bool isSlice = !liesOn(mesh, others) && isSingleBetween(free[domain], {});
+        const bool isSlice =
+            (!liesOn(mesh, others) && isSingleBetween(free[domain], {})) || isSingleBetween(untold[domain], {});
         sides[domain].merge(free[domain]);
+        sides[domain].merge(untold[domain]);
         return isSlice || !isSingleBetween(sides[domain], others);
     });
     return plates;

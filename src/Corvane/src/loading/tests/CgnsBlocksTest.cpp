@@ -334,6 +334,25 @@ TEST_F(CgnsBlocks, AreSolidWhereNothingFlows) {
     }
 }
 
+TEST_F(CgnsBlocks, AreSolidAlsoWhereTheFlowStopsInTheEnd) {
+    constexpr int steps = 3;
+    Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}, .steps = steps}.makeZones();
+    for (const size_t side : {0u, 1u}) {
+        int step = 0;
+        for (Node& part : zones[side].children)
+            if (part.label == "FlowSolution_t") {
+                const bool flows = side == 0 && ++step < steps;
+                part.children = {location("CellCenter"), array("Temperature", Reals(27, side == 0 ? 300 : 400)),
+                                 array("Pressure", Reals(27, flows ? 5 : 0)),
+                                 array("VelocityX", Reals(27, flows ? 1 : 0))};
+            }
+    }
+    zones.push_back({"Times", "BaseIterativeData_t", Ints{steps}, {array("TimeValues", Reals{1, 2, 3})}});
+    writeFile(folder + "stops.cgns", {base("Base", 3, zones)});
+    run("> load filename=" + folder + "stops.cgns\n> load timestep=1\n");
+    EXPECT_EQ(calculate("minVal", "CASE:stops.", "Pressure"), 5);
+}
+
 // A hair beside the joint of a fluid and a solid, where the border of either may stand for what is meant.
 TEST_F(CgnsBlocks, HaveTheirOwnValuesBesideAJoint) {
     const BlockGrid grid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}, .pressure = [](double x, double, double) {
@@ -398,6 +417,8 @@ TEST_F(CgnsBlocks, WarnOfPlatesInWhichNothingTellsTheSlope) {
     };
     for (const auto& [name, cells, isSolid, isAtVertices, family, sides, isWarned] :
          {Way{"one cell", {1, 4, 4}, true, false, "", "BCWall", true},
+          Way{"sides of which nothing tells what they are", {1, 4, 4}, true, false, "", "BCGeneral", true},
+          Way{"a narrow slice between such sides", {2, 4, 1}, true, false, "", "BCGeneral", false},
           Way{"two cells", {2, 4, 4}, true, false, "", "BCWall", false},
           Way{"values at the vertices", {1, 4, 4}, true, true, "", "BCWall", false},
           Way{"one material", {1, 4, 4}, true, false, "Steel", "BCWall", false},

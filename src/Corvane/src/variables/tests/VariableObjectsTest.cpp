@@ -113,7 +113,9 @@ TEST_F(VariableObjects, FrozenCopiesGoOnToOtherResultsOfTheSameMeshOnly) {
     ASSERT_FALSE(before.empty());
 
     load("coarse.res", resultswriter::writeDuct);
+    warnings.clear();
     EXPECT_TRUE(scalar("Before", "/DATA READER/CASE:Case coarse/DOMAIN:Duct").empty());
+    EXPECT_EQ(warnings.size(), 1u) << "an average over other domains, too, would leave this one out";
     load("again.res", resultswriter::writeDuct, "", 64);
     EXPECT_EQ(scalar("Before", "/DATA READER/CASE:Case again/DOMAIN:Duct"), before);
     EXPECT_NEAR(evaluate("areaAve(Pressure - Before)@Outlet"), 0, 1e-5);
