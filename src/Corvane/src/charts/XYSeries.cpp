@@ -169,7 +169,7 @@ XYData calcLine(const ChartSeriesZAQObject& series, const ChartLineZAQObject& li
             const int vertex = piece.vertices[i];
             const double x = isCounted ? double(count) : source.x.values[size_t(vertex)];
             const double step = data.size() == 0 ? 0 : std::abs(x - data.x.values.back());
-            if (period == 0 || !(step > period / 2 && step < 1.01 * period)) {
+            if (period == 0 || !(step > 0.6 * period && step < 1.01 * period)) {
                 add(x, vertex);
                 continue;
             }
