@@ -30,11 +30,13 @@ constexpr float reachOfBulges = 1, rounding = 1e-3f; // in percent of the domain
 // The surface around a point.
 struct Bend {
     Triplet normal;
-    Triplet way, turn; // to the neighbour to which it bends most, and how the unit normal turns on that way
+    Triplet tangent; // the way on which it bends most
+    float curvature = 0;
 
     // How far the surface lies below its tangent plane, in the direction of an offset.
     double getDepthAt(const Triplet& offset) const {
-        return turn == Triplet() ? 0 : 0.5 * offset.dot(way) * offset.dot(turn) / way.dot(way);
+        const double way = offset.dot(tangent), share = std::min(std::abs(curvature * way), 1.0);
+        return curvature * way * way / (1 + std::sqrt(1 - share * share));
     }
 };
 
@@ -53,11 +55,12 @@ std::vector<Bend> findBends(const Geometry& surface) {
     const auto bendTowards = [&](int from, int to) {
         Bend& bend = bends[size_t(from)];
         const Triplet way = vertices[size_t(to)] - vertices[size_t(from)];
-        const Triplet turn = bends[size_t(to)].normal - bend.normal;
-        if (turn.length() * bend.way.length() > bend.turn.length() * way.length() || bend.way == Triplet()) {
-            bend.way = way;
-            bend.turn = turn;
-        }
+        const float square = way.dot(way), turn = way.dot(bends[size_t(to)].normal - bend.normal);
+        if (!(std::abs(turn) > std::abs(bend.curvature) * square))
+            return;
+        bend.curvature = turn / square;
+        bend.tangent = way - bend.normal * way.dot(bend.normal);
+        bend.tangent.normalize();
     };
     for (const ShapeSet* set : surface.getFaceSets())
         for (size_t f = 0; f < set->size(); ++f)
@@ -72,7 +75,7 @@ std::vector<Bend> findBends(const Geometry& surface) {
 class Domains {
   public:
     // Where a surface lies beyond the nodes of a curved side, the mesh below must be so many times deeper.
-    explicit Domains(const std::vector<std::string>& paths, double depthBeyond = 50) : depthBeyond_(depthBeyond) {
+    explicit Domains(const std::vector<std::string>& paths, double depthBeyond = 500) : depthBeyond_(depthBeyond) {
         for (const std::string& path : paths)
             if (const Geometry* mesh = DataStorageBase::instance()->getGeometry(path);
                 mesh && !mesh->getExtents().min.isUndefined()) {
