@@ -1,8 +1,12 @@
 #include "yol/GeomDataAccess/SampledSurface.h"
 
 #include "yol/ApplicationSupport/Preferences.h"
+#include "yol/DataInterface/TROVDI.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/DerivedGeometry.h"
+#include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
@@ -13,30 +17,87 @@ namespace yol {
 
 namespace {
 
+template <class Take>
+void forSides(std::span<const int> corners, Take take) {
+    for (size_t i = 0; i < corners.size(); ++i)
+        take(corners[i], corners[(i + 1) % corners.size()]);
+}
+
 // The faces of a curved side lie inside of the curve, by up to a tenth of their length.
 constexpr float mostBulge = 0.1f;
-constexpr float reachOfBulges = 1; // in percent of the domain
+constexpr float reachOfBulges = 1, rounding = 1e-3f; // in percent of the domain
+
+// The surface around a point.
+struct Bend {
+    Triplet normal;
+    Triplet tangent; // the way on which it bends most
+    float curvature = 0;
+
+    // How far the surface lies below its tangent plane, in the direction of an offset.
+    double getDepthAt(const Triplet& offset) const {
+        const double way = offset.dot(tangent), share = std::min(std::abs(curvature * way), 1.0);
+        return curvature * way * way / (1 + std::sqrt(1 - share * share));
+    }
+};
+
+// One for each vertex.
+std::vector<Bend> findBends(const Geometry& surface) {
+    const TripletYOLVector &vertices = surface.getVertices(), &areas = surface.getFaceAreaVectors();
+    std::vector<Bend> bends(vertices.size());
+    size_t number = 0;
+    for (const ShapeSet* set : surface.getFaceSets())
+        for (size_t f = 0; f < set->size(); ++f, ++number)
+            for (const int vertex : set->getVertices(f)) // on a circle of short and long faces the short ones tell more
+                if (const float square = areas[number].dot(areas[number]); square > 0)
+                    bends[size_t(vertex)].normal += areas[number] / square;
+    for (Bend& bend : bends)
+        bend.normal.normalize();
+    const auto bendTowards = [&](int from, int to) {
+        Bend& bend = bends[size_t(from)];
+        const Triplet way = vertices[size_t(to)] - vertices[size_t(from)];
+        const float square = way.dot(way), turn = way.dot(bends[size_t(to)].normal - bend.normal);
+        if (!(std::abs(turn) > std::abs(bend.curvature) * square))
+            return;
+        bend.curvature = turn / square;
+        bend.tangent = way - bend.normal * way.dot(bend.normal);
+        bend.tangent.normalize();
+    };
+    for (const ShapeSet* set : surface.getFaceSets())
+        for (size_t f = 0; f < set->size(); ++f)
+            forSides(set->getVertices(f), [&](int from, int to) {
+                bendTowards(from, to);
+                bendTowards(to, from);
+            });
+    return bends;
+}
 
 // Tells which points belong to the domains.
 class Domains {
   public:
-    explicit Domains(const std::vector<std::string>& paths) {
+    // Where a surface lies beyond the nodes of a curved side, the mesh below must be so many times deeper.
+    explicit Domains(const std::vector<std::string>& paths, double depthBeyond = 500) : depthBeyond_(depthBeyond) {
         for (const std::string& path : paths)
             if (const Geometry* mesh = DataStorageBase::instance()->getGeometry(path))
                 meshes_.push_back(mesh);
     }
 
-    // `inside` is what locate() has found. The normals are those of the surface; without them no side counts as curved.
-    std::vector<char> hold(const TripletYOLVector& points, const TripletYOLVector& normals,
-                           const ExternalInterpolant* inside) const {
+    bool isEmpty() const { return meshes_.empty(); }
+
+    // `inside` is what locate() has found, here and in others. The bends are those of the surface; without them no side
+    // counts as curved.
+    std::vector<char> hold(const TripletYOLVector& points, const std::vector<Bend>& bends,
+                           const ExternalInterpolant* inside, const ExternalInterpolant* insideOthers) const {
         std::vector<char> isHeld(points.size());
-        const std::vector<Bulging> curved = normals.empty() ? std::vector<Bulging>() : findBulging();
+        const std::vector<Bulging> curved = bends.empty() ? std::vector<Bulging>() : findBulging();
+        const auto isIn = [](const ExternalInterpolant* places, size_t point) {
+            return places && places->getDomainNumber(point) >= 0;
+        };
         parallelFor(points.size(), 256, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i)
-                isHeld[i] =
-                    (inside && inside->getDomainNumber(i) >= 0) || std::ranges::any_of(curved, [&](const Bulging& one) {
-                        return one.holds(points[i]) && isOverBulge(*one.mesh, points[i], normals[i]);
-                    });
+                isHeld[i] = isIn(inside, i) || std::ranges::any_of(curved, [&](const Bulging& one) {
+                                return one.holds(points[i]) &&
+                                       isOverBulge(*one.mesh, points[i], bends[i], isIn(insideOthers, i));
+                            });
         });
         return isHeld;
     }
@@ -70,7 +131,7 @@ class Domains {
         return found;
     }
 
-    static bool isOverBulge(const Geometry& mesh, const Triplet& point, const Triplet& normal) {
+    bool isOverBulge(const Geometry& mesh, const Triplet& point, const Bend& bend, bool isInOthers) const {
         std::vector<float> weights;
         const shapeIndex found = mesh.findNearestElement(point, getReach(mesh), weights);
         if (!found.isValid())
@@ -79,20 +140,28 @@ class Domains {
         const auto node = [&](int i) { return mesh.getVertices()[size_t(element.getVertex(i))]; };
         Triplet place(0, 0, 0);
         float size = 0;
+        int nearest = 0;
         for (int i = 0; i < element.getNumVertices(); ++i) {
             place += node(i) * weights[size_t(i)];
             size = std::max(size, (node(i) - node(0)).length());
+            nearest = weights[size_t(i)] > weights[size_t(nearest)] ? i : nearest;
         }
         const Triplet way = point - place;
-        const double height = way.dot(normal) / normal.dot(normal); // in lengths of the normal
-        if (!(way.length() < mostBulge * size && std::abs(height) * normal.length() > 0.9f * way.length()))
+        const double height = way.dot(bend.normal);
+        if (!(way.length() < mostBulge * size && std::abs(height) > 0.9f * way.length()))
             return false;
-        // Straight below it there must be mesh: beside the end of a curved side there is none.
-        constexpr double deeper = 1.25;
-        return mesh.findElement(point - normal * (deeper * height), weights, {}).isValid();
+        // Straight below it there must be mesh: beside the end of a curved side there is none, and a cylinder may leave
+        // an eccentric gap where that is too narrow for it.
+        constexpr double deeper = 1.1;
+        const double deeperBeyond = isInOthers ? 1000 : depthBeyond_;
+        const Triplet offset = node(nearest) - point;
+        const double beyond = -std::copysign(1, height) * (offset.dot(bend.normal) + bend.getDepthAt(offset));
+        const double depth = deeper * std::abs(height) + deeperBeyond * std::max(beyond, 0.0);
+        return mesh.findElement(point - bend.normal * std::copysign(depth, height), weights, {}).isValid();
     }
 
     std::vector<const Geometry*> meshes_;
+    double depthBeyond_;
 };
 
 // A side of a face that leads out of the domains.
@@ -103,11 +172,13 @@ struct Exit {
 
 class Trimmer {
   public:
-    Trimmer(const Geometry& surface, const Domains& domains, bool isFlat, float tolerance)
-        : surface_(surface), domains_(domains),
-          normals_(isFlat ? TripletYOLVector() : TripletYOLVector(surface.getVertexAreaVectors())),
-          places_(domains.locate(surface.getVertices(), tolerance)),
-          isInside_(domains.hold(surface.getVertices(), normals_, places_.get())) {}
+    // Of what lies in `others`, too, the first ones take what they touch.
+    Trimmer(const Geometry& surface, const Domains& domains, const Domains& others, bool areFirst, float tolerance)
+        : surface_(surface), domains_(domains), others_(others), areFirst_(areFirst),
+          bends_(isFlat(surface) ? std::vector<Bend>() : findBends(surface)),
+          tolerance_(bends_.empty() ? tolerance : std::min(tolerance, rounding)),
+          places_(domains.locate(surface.getVertices(), tolerance_)),
+          isInside_(hold(surface.getVertices(), bends_, places_.get())) {}
 
     bool isWhole() const {
         return std::ranges::all_of(isInside_, [](char isInside) { return isInside; });
@@ -138,10 +209,15 @@ class Trimmer {
     }
 
   private:
-    template <class Take>
-    static void forSides(std::span<const int> corners, Take take) {
-        for (size_t i = 0; i < corners.size(); ++i)
-            take(corners[i], corners[(i + 1) % corners.size()]);
+    std::vector<char> hold(const TripletYOLVector& points, const std::vector<Bend>& bends,
+                           const ExternalInterpolant* inside) const {
+        const auto insideOthers = others_.isEmpty() ? nullptr : others_.locate(points, tolerance_);
+        std::vector<char> isHeld = domains_.hold(points, bends, inside, insideOthers.get());
+        if (areFirst_)
+            return isHeld;
+        const std::vector<char> isTaken = others_.hold(points, bends, insideOthers.get(), inside);
+        std::ranges::transform(isHeld, isTaken, isHeld.begin(), [](char held, char taken) { return held && !taken; });
+        return isHeld;
     }
 
     void findExits() {
@@ -153,25 +229,30 @@ class Trimmer {
                         exits_.push_back(isInside_[size_t(from)] ? Exit{from, to} : Exit{to, from});
                 });
         for (double step = 0.5; step > 1e-5 && !exits_.empty(); step /= 2) {
-            TripletYOLVector points, normals;
+            TripletYOLVector points;
+            std::vector<Bend> bends;
             for (const Exit& exit : exits_) {
-                const auto between = [&](const TripletYOLVector& values) {
-                    const Triplet &start = values[size_t(exit.inside)], &end = values[size_t(exit.outside)];
-                    return start + (end - start) * static_cast<float>(exit.share + step);
+                const auto between = [&](const Triplet& start, const Triplet& end) {
+                    return start + (end - start) * (exit.share + step);
                 };
-                points.push_back(between(surface_.getVertices()));
-                if (!normals_.empty())
-                    normals.push_back(between(normals_));
+                const auto inside = size_t(exit.inside), outside = size_t(exit.outside);
+                points.push_back(between(surface_.getVertices()[inside], surface_.getVertices()[outside]));
+                if (!bends_.empty()) {
+                    bends.push_back(bends_[inside]);
+                    bends.back().normal = between(bends_[inside].normal, bends_[outside].normal);
+                }
             }
-            const std::vector<char> isInside = domains_.hold(points, normals, domains_.locate(points, 0).get());
+            const std::vector<char> isInside = hold(points, bends, domains_.locate(points, 0).get());
             for (size_t i = 0; i < exits_.size(); ++i)
                 exits_[i].share += isInside[i] ? step : 0;
         }
     }
 
     const Geometry& surface_;
-    const Domains& domains_;
-    const TripletYOLVector normals_;
+    const Domains &domains_, &others_;
+    const bool areFirst_;
+    const std::vector<Bend> bends_;
+    const float tolerance_;
     std::unique_ptr<ExternalInterpolant> places_;
     const std::vector<char> isInside_;              // vertices
     std::map<std::pair<int, int>, size_t> numbers_; // of exits
@@ -196,20 +277,51 @@ bool isFlat(const Geometry& surface) {
            });
 }
 
-GeometryAutoPtr keepInDomains(const Geometry& surface, const std::vector<std::string>& domains) {
-    const Domains known(domains);
+static GeometryAutoPtr keepInSome(const Geometry& surface, const Domains& domains, const Domains& others,
+                                  bool areFirst) {
+    if (domains.isEmpty())
+        return nullptr;
     const float tolerance = getTolerance();
     const bool flat = isFlat(surface);
-    Trimmer trimmer(surface, known, flat, tolerance);
+    Trimmer trimmer(surface, domains, others, areFirst, tolerance);
     const bool isWhole = trimmer.isWhole();
     GeometryAutoPtr part = isWhole ? std::make_unique<Geometry>(surface) : trimmer.trim();
     auto places = isWhole && flat
                       ? trimmer.takePlaces()
-                      : known.locate(part->getVertices(), flat ? tolerance : std::max(tolerance, reachOfBulges));
+                      : domains.locate(part->getVertices(), flat ? tolerance : std::max(tolerance, reachOfBulges));
     if (!places || part->getNumFaces() == 0)
         return nullptr;
     part->setInterpolant(std::move(places));
     return part;
+}
+
+static bool isSolid(const std::string& domain) {
+    const std::string path = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain);
+    const TROVDIImp* const results = TROVDI::instance()->getImp(path, "");
+    return results && results->isSolid(path);
+}
+
+// Faces that reach from a fluid into a solid would carry the flow along. Where both touch, the fluid counts.
+GeometryAutoPtr keepInDomains(const Geometry& surface, const std::vector<std::string>& domains) {
+    std::vector<std::string> fluids = domains;
+    const auto firstSolid = std::ranges::stable_partition(fluids, std::not_fn(isSolid)).begin();
+    const std::vector<std::string> solids(firstSolid, fluids.end());
+    fluids.erase(firstSolid, fluids.end());
+    const Domains inFluids(fluids), inSolids(solids);
+    GeometryAutoPtr flow = keepInSome(surface, inFluids, inSolids, true);
+    GeometryAutoPtr rest = keepInSome(surface, inSolids, inFluids, false);
+    if (!flow && !rest && !isFlat(surface)) // the radius of a wall may be typed with few digits
+        return keepInSome(surface, Domains(domains, 0), Domains({}), true);
+    if (!flow || !rest)
+        return flow ? std::move(flow) : std::move(rest);
+    SurfaceGroupGeometry both;
+    both.addPart(*flow);
+    both.addPart(*rest);
+    both.finish();
+    both.carryOwnVariables({flow.get(), rest.get()});
+    both.setName(surface.getName());
+    both.setDomain(surface.getDomain());
+    return std::make_unique<Geometry>(both);
 }
 
 } // namespace yol

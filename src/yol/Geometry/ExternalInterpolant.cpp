@@ -147,36 +147,27 @@ class PointSearch {
         range.places.resize(count);
     }
 
+    // Of several domains the nearest one counts, and where they touch the first.
     void findBeside(Range& range) {
         std::vector<float> weights;
-        for (size_t i = 0; i < range.points.size(); ++i)
+        for (size_t i = 0; i < range.points.size(); ++i) {
+            float shortest = std::numeric_limits<float>::max(), length = 0;
             for (size_t d = 0; d < domains_.size(); ++d)
-                if (const shapeIndex nearest = findNearest(range.points[i], d, weights); nearest.isValid()) {
-                    range.found[range.places[i]] = keep(range.corners, d, nearest, weights);
-                    break;
-                }
+                if (const shapeIndex nearest = findNearest(range.points[i], d, weights, shortest); nearest.isValid())
+                    if (const float distance = getDistance(range.points[i], d, nearest.shape, weights, length);
+                        distance < 0.999f * shortest) {
+                        range.found[range.places[i]] = keep(range.corners, d, nearest, weights);
+                        shortest = distance;
+                    }
+        }
     }
 
-    // Invalid when the domain is too far off.
-    shapeIndex findNearest(const Triplet& point, size_t domain, std::vector<float>& weights) const {
-        constexpr double farthestSide = 0.01; // of the domain
-        const bool isAtCurvedSides = outside_ == ExternalInterpolant::Outside::AtCurvedSides && isUsable_[domain];
-        const double reach = isAtCurvedSides
-                                 ? std::max(reach_[domain], farthestSide * domains_[domain]->getExtents().diagonal())
-                                 : reach_[domain];
-        if (reach == 0)
-            return {};
-        const shapeIndex nearest = domains_[domain]->findNearestElement(point, reach, weights);
-        return !nearest.isValid() || !isAtCurvedSides || isAtSide(point, domain, nearest.shape, weights) ? nearest
-                                                                                                         : shapeIndex();
-    }
-
-    // Flat faces cut off part of a curved side.
-    bool isAtSide(const Triplet& point, size_t domain, const Shape& element, const std::vector<float>& weights) const {
-        constexpr float greatestPart = 0.05f; // of a face's length: so far do faces lie off that span 20 degrees
+    // Also tells the length of the face on which the nearest place lies.
+    float getDistance(const Triplet& point, size_t domain, const Shape& element, const std::vector<float>& weights,
+                      float& length) const {
         const Triplet* first = nullptr;
         Triplet place;
-        float length = 0;
+        length = 0;
         for (size_t k = 0; k < weights.size(); ++k)
             if (weights[k] != 0) {
                 const Triplet& corner = domains_[domain]->getVertices()[size_t(element.getVertex(int(k)))];
@@ -184,7 +175,28 @@ class PointSearch {
                 place += corner * weights[k];
                 length = std::max(length, (corner - *first).length());
             }
-        const float distance = (place - point).length();
+        return (place - point).length();
+    }
+
+    // Invalid when the domain is too far off.
+    shapeIndex findNearest(const Triplet& point, size_t domain, std::vector<float>& weights, double farthest) const {
+        constexpr double farthestSide = 0.01; // of the domain
+        const bool isAtCurvedSides = outside_ == ExternalInterpolant::Outside::AtCurvedSides && isUsable_[domain];
+        const double reach = isAtCurvedSides
+                                 ? std::max(reach_[domain], farthestSide * domains_[domain]->getExtents().diagonal())
+                                 : reach_[domain];
+        if (reach == 0)
+            return {};
+        const shapeIndex nearest = domains_[domain]->findNearestElement(point, std::min(reach, farthest), weights);
+        return !nearest.isValid() || !isAtCurvedSides || isAtSide(point, domain, nearest.shape, weights) ? nearest
+                                                                                                         : shapeIndex();
+    }
+
+    // Flat faces cut off part of a curved side.
+    bool isAtSide(const Triplet& point, size_t domain, const Shape& element, const std::vector<float>& weights) const {
+        constexpr float greatestPart = 0.05f; // of a face's length: so far do faces lie off that span 20 degrees
+        float length = 0;
+        const float distance = getDistance(point, domain, element, weights, length);
         return distance <= reach_[domain] || distance <= greatestPart * length;
     }
 

@@ -19,6 +19,8 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 
+#include <numbers>
+
 namespace yol {
 
 void LineFailures::tryTo(const ZAQObject& lineOrSeries, const std::function<void()>& calculate) {
@@ -136,12 +138,19 @@ std::vector<XYData> getValuesOfParts(const ChartSeriesZAQObject& series, const C
     return values;
 }
 
+// Of the angle around the axis, which begins anew after a circle; else 0.
+double getPeriod(const ChartValues& values) {
+    ChartValues circle{"", "radian", {2 * std::numbers::pi}};
+    return values.name == "Theta" && circle.convertTo(values.units) ? circle.values[0] : 0;
+}
+
 XYData calcLine(const ChartSeriesZAQObject& series, const ChartLineZAQObject& line) {
     std::vector<LocationPart> parts = getPartsForLine(series, line);
     const std::vector<XYData> values = getValuesOfParts(series, line, parts);
     XYData data{{series.getSetting("Chart X Variable"), values.empty() ? "" : values.front().x.units},
                 {series.getSetting("Chart Y Variable"), values.empty() ? "" : values.front().y.units}};
     const bool isCounted = data.x.name == chartCount;
+    const double period = getPeriod(data.x);
     size_t count = 0;
     for (const LocationPiece& piece : getPiecesInOrder(parts)) {
         if (piece.followsBreak && count > 0) {
@@ -152,10 +161,25 @@ XYData calcLine(const ChartSeriesZAQObject& series, const ChartLineZAQObject& li
         }
         const XYData& source = values[piece.part];
         const TripletYOLVector& places = parts[piece.part].geometry->getVertices();
-        for (const int vertex : piece.vertices) {
-            data.add(isCounted ? double(count) : source.x.values[size_t(vertex)], source.y.values[size_t(vertex)]);
+        const auto add = [&](double x, int vertex) {
+            data.add(x, source.y.values[size_t(vertex)]);
             data.places.push_back(places[size_t(vertex)]);
-            ++count;
+        };
+        for (size_t i = 0; i < piece.vertices.size(); ++i, ++count) {
+            const int vertex = piece.vertices[i];
+            const double x = isCounted ? double(count) : source.x.values[size_t(vertex)];
+            const double step = data.size() == 0 ? 0 : std::abs(x - data.x.values.back());
+            if (period == 0 || !(step > 0.6 * period && step < 1.01 * period)) {
+                add(x, vertex);
+                continue;
+            }
+            // The line goes on to the end of the circle, and from its start.
+            add(float(x < period / 2 ? x + period : x - period), vertex);
+            if (i + 1 == piece.vertices.size())
+                continue;
+            data.addBreak();
+            data.places.push_back(Triplet::undefined());
+            add(x, vertex);
         }
     }
     return data;

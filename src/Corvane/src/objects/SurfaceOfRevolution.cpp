@@ -1,6 +1,7 @@
 // Curves turned about an axis.
 #include "Corvane/src/objects/LocationBuilders.h"
 #include "Corvane/src/objects/RevolvedGrid.h"
+#include "Corvane/src/variables/PostGeometryVariableProvider.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/GridSurface.h"
 #include "yol/GeomDataAccess/Locations.h"
@@ -109,12 +110,17 @@ void buildSurfaceOfRevolution(GeometricZAQObject& surface) {
     std::vector<double> angles;
     for (int column = 0; column < around; ++column)
         angles.push_back(range * column / (isClosed ? around : around - 1));
-    const std::vector<const Geometry*> meshes = findMeshes(surface);
+    std::vector<const Geometry*> fluids = findMeshes(surface);
+    const auto isFluid = [](const Geometry* mesh) { return !PostGeometryVariableProvider::isSolid(mesh->getName()); };
+    const auto firstSolid = std::ranges::stable_partition(fluids, isFluid).begin();
+    const std::vector<const Geometry*> solids(firstSolid, fluids.end());
+    fluids.erase(firstSolid, fluids.end());
     auto whole = std::make_unique<SurfaceGroupGeometry>();
     for (Curve& curve : curves) {
         shift(surface, curve);
         RevolvedGrid grid{axis, std::move(curve), angles, from, range, isClosed};
-        grid.fitTo(meshes);
+        grid.fitTo(fluids); // a hole through a solid is like a gap
+        grid.fitTo(solids);
         whole->addPart(
             *makeGridSurface(int(grid.rows.size()), int(grid.angles.size()), isClosed,
                              [&](int row, int column) { return grid.pointAt(size_t(row), size_t(column)); }));

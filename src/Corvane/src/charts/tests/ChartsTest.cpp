@@ -127,6 +127,29 @@ TEST_F(ChartsTest, PolylinesAreWalkedFromEndToEnd) {
     EXPECT_EQ(shown().get("S Chart Line 1 Line X Data"), "0; 1; 3.4028235e+38; 2; 3");
 }
 
+// Past 360 degrees the angle begins anew, but the line doesn't run back.
+TEST_F(ChartsTest, ALineAroundAnAxisEndsWithTheCircle) {
+    load("duct.res", writeDuct);
+    run("DATA READER:\n CASE:Case duct\n  DOMAIN:Duct\n   Axis From File = Custom\n"
+        "   Rotation Axis Type = Rotation Axis\n   Rotation Axis From = 0, 0.4, 0.5\n   Rotation Axis To = 1, 0.4, "
+        "0.5\n"
+        "  END\n END\nEND\n> turbo cyl_vars\n" +
+        block("PLANE: Across", "X = 1 [m]") +
+        block("POLYLINE: Ring", "Option = Boundary Intersection; Location = Across; Boundary List = Walls"));
+    for (const std::string units : {"radian", "degree"}) {
+        const double circle = units == "radian" ? 2 * std::numbers::pi : 360;
+        run(block("UNIT SYSTEM:", "Preferred Units System = Custom; Custom Units Setting = Angle," + units));
+        chart("Default Chart X Variable = Theta; Default Chart Y Variable = X", "Location = Ring");
+        const Numbers theta = numbers("Line X Data");
+        double way = 0;
+        for (size_t i = 1; i < theta.size(); ++i)
+            if (!std::isnan(theta[i]) && !std::isnan(theta[i - 1]))
+                way += std::abs(theta[i] - theta[i - 1]);
+        EXPECT_NEAR(way, circle, 1e-3) << units;
+    }
+    run(block("UNIT SYSTEM:", "Preferred Units System = SI"));
+}
+
 TEST_F(ChartsTest, ChartsFollowLocationsUnitsAndCases) {
     load("duct.res", writeDuct);
     run(centre);

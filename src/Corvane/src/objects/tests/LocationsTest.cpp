@@ -1,4 +1,7 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
+#include "io/samples/BlockMesh.h"
+#include "io/samples/ResultsWriter.h"
+#include "io/samples/Variables.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 
 #include <fstream>
@@ -211,7 +214,58 @@ TEST_F(Sector, HoldsItsPartOfACylinder) {
     }
 }
 
+// The oil around a shaft with a radius of 1 m, which lies beside the middle of its bearing.
+std::string writeBearing(const std::string& fileName, int64_t around) {
+    using namespace resultswriter;
+    BlockMesh mesh;
+    mesh.cells = {2, 2, int(around)};
+    mesh.position = [](double i, double j, double k) {
+        const double angle = 2 * pi * k, radius = 1 + 0.01 * j * (1 + 0.7 * std::cos(angle));
+        return Position{radius * std::cos(angle), radius * std::sin(angle), i};
+    };
+    mesh.surface = [](BlockMesh::Side, int, int, int) { return "skin"; };
+    Model model;
+    model.zones = {mesh.makeZone("Oil", {"body"})};
+    ResultsWriter results(fileName, std::move(model));
+    results.addTimestep({1, 0, 1});
+    results.write(variables::pressure, 0, 1, [](const Position& p) { return float(p[2]); });
+    results.close();
+    return "";
+}
+
+using Film = EngineFixture;
+
+// The flat faces of the coarser mesh lie further beside the curve than the film is thick.
+TEST_F(Film, LeavesOutACylinderWhereItIsTooThin) {
+    struct Drum {
+        int around;
+        double height; // in mean gaps, of which the narrowest place has 0.3
+    };
+    for (const auto& [around, height] : {Drum{24, 0}, {24, 0.2}, {90, 0}, {90, 0.2}, {90, 0.8}, {90, 1.2}}) {
+        load("bearing.res", writeBearing, "", around);
+        const double radius = 1 + 0.01 * height, widest = std::acos(std::clamp((height - 1) / 0.7, -1.0, 1.0));
+        run("SURFACE OF REVOLUTION:Drum\n  Meridional Point 1 = -2, " + std::to_string(radius) +
+            "\n  Meridional Point 2 = 2, 2\nEND\n");
+        EXPECT_NEAR(evaluate("area()@Drum"), 2 * widest * radius, 0.1) << height << " with " << around;
+    }
+}
+
 using Assembly = EngineFixture;
+
+// Faces that lay in both would carry the water into the wall.
+TEST_F(Assembly, HasItsFlowInTheFluidAlone) {
+    load("exchanger.res", resultswriter::writeExchanger, "", 500);
+    run("PLANE:Slice\n Option = YZ Plane\n X = 30 [mm]\nEND\n"
+        "PLANE:Sample\n Option = YZ Plane\n X = 30 [mm]\n Plane Type = Sample\nEND\n"
+        "SURFACE OF REVOLUTION:Disc\n Option = Disc\n Rotation Axis Type = Rotation Axis\n"
+        " Rotation Axis From = 0, 18, 10\n Rotation Axis To = 1, 18, 10\n"
+        " Meridional Point 1 = 30, 0\n Meridional Point 2 = 30, 50\n Theta Points = 60\nEND\n");
+    for (const char* function : {"area()", "Water.massFlow()"}) {
+        const double whole = std::abs(evaluate(std::string(function) + "@Slice"));
+        for (const char* surface : {"Sample", "Disc"})
+            EXPECT_NEAR(std::abs(evaluate(std::string(function) + "@" + surface)), whole, 0.02 * whole) << surface;
+    }
+}
 
 // Around the second half of the tube, and along the first half of the side that it holds as a surface.
 TEST_F(Assembly, MeetsBoundariesWithItsVolumesToo) {
