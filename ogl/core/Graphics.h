@@ -137,7 +137,7 @@ class Graphics {
     // The back of a closed body steps a little further, or it would shine through along the outline, where both sides
     // meet. A little only, since the faces around a flow show their backs, and blades are thin.
     StepBack FaceStep(const SurfaceStyle& style, bool isBack) const {
-        const float steps = static_cast<float>(style.polygonOffset) + (isBack ? 0.5f : 0.f);
+        const float steps = style.polygonOffset + (isBack ? 0.5f : 0.f);
         return {(style.polygonOffset > 0 ? PixelWidth(widestLine_) / 2 : 0) + steps / 4, steps / 2};
     }
     float PixelWidth(float lineWidth) const { return std::max(lineWidth * settings.pixelScale, 1.f); }

@@ -74,7 +74,7 @@ struct SurfaceStyle {
     Culling culling = noCulling;
     PolygonMode polygonMode = fill;
     // How far faces step back so that lines on them are seen: 0 not at all, 1 under contours, 2 under everything.
-    int polygonOffset = 0;
+    float polygonOffset = 0;
     float pointSize = 5; // pixels of a picture at scale 1, as the line width
     float lineWidth = 1;
     bool hasFaces = false;           // lines belong to a surface that is drawn too

@@ -391,7 +391,7 @@ const Choice choices[] = {
      {"NORMAL", "SPARSE OFF", "SPARSE ON", "ALWAYS ON", "PRIORITY"},
      {"Normal", "Off during sparse", "On during sparse", "Always on", "Low priority"}},
     {"polygonMode", {"FILL", "LINE", "POINT"}, {"fill", "line", "point"}},
-    {"polygonOffset", {}, {"None", "For Contours", "For Faces"}},
+    {"polygonOffset", {}, {"None", "For Contours", "For Faces", "For Parts of Faces"}},
 };
 const Choice* findChoice(std::string_view name) {
     const auto it = std::ranges::find(choices, name, &Choice::name);
@@ -743,7 +743,7 @@ SurfaceStyle jeqGraphicObj::styleFor(bool isTransparent, int instance) const {
     style.specular = attributes_.specular;
     style.culling = static_cast<SurfaceStyle::Culling>(std::clamp(attributes_.cullingMode, 0, 2));
     style.polygonMode = static_cast<SurfaceStyle::PolygonMode>(std::clamp(attributes_.polygonMode, 0, 2));
-    style.polygonOffset = std::clamp(attributes_.polygonOffset, 0, 2);
+    style.polygonOffset = attributes_.offsetSteps();
     style.pointSize = attributes_.pointSize;
     style.lineWidth = static_cast<float>(attributes_.lineWidth);
     style.hasFaces = attributes_.faces;

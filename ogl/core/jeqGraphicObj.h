@@ -2,6 +2,7 @@
 
 #include "ogl/core/ObjectGeometry.h"
 
+#include <algorithm>
 #include <array>
 #include <functional>
 #include <string>
@@ -66,7 +67,7 @@ enum Id : unsigned {
     overlay = 47, // texts within the scene
     pickable = 48,
     polygonMode = 49,   // 0 fill, 1 line, 2 point
-    polygonOffset = 50, // 0 none, 1 under contours, 2 under faces
+    polygonOffset = 50, // 0 none, 1 under contours, 2 under faces, 3 under parts of faces
     pulseFrontTime = 51,
     pulseFrontIntervalTime = 52,
     pulseLengthTime = 53,
@@ -121,6 +122,10 @@ struct ObjectAttributes {
     bool pickable = true;
     int polygonMode = 0;
     int polygonOffset = 2;
+    // A part of a face lies in front of that, and behind the contours on it.
+    float offsetSteps() const {
+        return polygonOffset == 3 ? 1.5f : static_cast<float>(std::clamp(polygonOffset, 0, 2));
+    }
     float pulseFrontTime = -1;
     float pulseFrontIntervalTime = -1;
     float pulseLengthTime = -1;

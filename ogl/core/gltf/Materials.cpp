@@ -404,7 +404,7 @@ void Exporter::addTechniqueStates(const Look& look, Technique& technique) {
     add("polygonOffsetFillEnable", 1);
     auto& offset = store.create<State>();
     offset.name = "polygonOffset";
-    offset.values = {makeValue("factor", {look.object->polygonOffset * 0.5}), makeValue("units", {1})};
+    offset.values = {makeValue("factor", {look.object->offsetSteps() * 0.5}), makeValue("units", {1})};
     technique.states.push_back(&offset);
 }
 

@@ -79,6 +79,8 @@ class GraphicObject {
     void setSpecularOn(bool on) { specular_ = on; }
     // Lies on a surface of another object and must be seen in front of it: contours.
     void setOnSurface(bool on) { onSurface_ = on; }
+    // Is a part of a surface that may be shown too: seen in front of that, but behind contours.
+    void setPartOfSurface(bool on) { partOfSurface_ = on; }
 
     void setSymbolInstancing(const SymbolInstancing& symbols) { symbols_ = symbols; }
     void setOverlay(Overlay* overlay) { overlay_.reset(overlay); } // takes ownership
@@ -154,6 +156,7 @@ class GraphicObject {
     bool lighting_ = false;
     bool specular_ = false;
     bool onSurface_ = false;
+    bool partOfSurface_ = false;
 
     std::optional<SymbolInstancing> symbols_;
     std::unique_ptr<Overlay> overlay_;

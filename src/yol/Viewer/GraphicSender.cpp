@@ -632,7 +632,9 @@ bool GraphicSender::sendAttributes() {
            link_.WriteTextParameter(OBJECT_LINE_TRANSPARENCY,
                                     StringUtilities::toString(o.faces_ && !isOfLines ? 0 : transparency)) &&
            link_.WriteTextParameter(OBJECT_CREASE_ANGLE, "75") &&
-           link_.WriteIntParameter(OBJECT_POLYGON_OFFSET, onSurface ? 1 : 2) &&
+           link_.WriteIntParameter(OBJECT_POLYGON_OFFSET, onSurface          ? 1
+                                                          : o.partOfSurface_ ? 3
+                                                                             : 2) &&
            link_.WriteIntParameter(OBJECT_LIGHTING, o.lighting_ && !highlight && !o.volume_) &&
            link_.WriteIntParameter(OBJECT_LIGHTING_SPECULAR, o.specular_) &&
            link_.WriteIntParameter(OBJECT_LINES, lines) &&

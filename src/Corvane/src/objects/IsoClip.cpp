@@ -74,6 +74,7 @@ void drawIsoClip(GeometricZAQObject& clip) {
             graphic.setGeometry(geometry);
             clip.applyColours(graphic, domain);
             clip.applyRenderParameters(graphic);
+            graphic.setPartOfSurface(true);
             if (drawsLines) {
                 graphic.setLineColourIndex(graphic.getColourMap().addCustomColour(clip.getColour("Colour")));
                 graphic.setColourLinesByVar(true);

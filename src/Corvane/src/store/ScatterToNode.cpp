@@ -64,8 +64,72 @@ void ScatterToNode::balanceShapes() {
     }
 }
 
+// Within a rotor the speed of its frame at a node is that at its place, as it is on walls. Only where the flow goes on
+// in another frame, it goes on as seen from outside.
+void ScatterToNode::findTurningNodes() {
+    const std::vector<const DomainGeometry*> meshes = getMeshes();
+    std::vector<Domain*> turning(meshes.size());
+    size_t number = 0;
+    for (auto& [path, domain] : domains_) {
+        domain.spin = StationaryFrame::findSpin(domain.variable->getName(), path);
+        if (domain.spin != Triplet()) {
+            domain.turns.assign(domain.mesh->getVertices().size(), true);
+            turning[number] = &domain;
+        }
+        ++number;
+    }
+    if (std::ranges::all_of(turning, std::logical_not()))
+        return;
+    const std::vector<size_t> frames = StationaryFrame::findFrames(meshes, results_);
+    const auto goOn = [&](const SharedNodes::Place& place, size_t neighbour) {
+        if (turning[place.mesh] && frames[place.mesh] != frames[neighbour])
+            turning[place.mesh]->turns[place.vertex] = false;
+    };
+    const std::shared_ptr<const SharedNodes> shared = findSharedNodes();
+    for (size_t group = 0; group < shared->size(); ++group)
+        for (const SharedNodes::Place& place : (*shared)[group])
+            for (const SharedNodes::Place& other : (*shared)[group])
+                goOn(place, other.mesh);
+    const trovdi::DIJoints joints = results_.getJoints();
+    for (const auto* faceSets : {&joints.faceSets, &joints.walls})
+        for (const auto& [path, faceSet] : *faceSets)
+            if (const auto domain = domains_.find(path); domain != domains_.end() && !domain->second.turns.empty())
+                markFaces(domain->second, size_t(faceSet), faceSets == &joints.walls);
+}
+
+// Walls turn. Where the mesh ends without a boundary another one may slide along it, if it has the form that the domain
+// sweeps.
+void ScatterToNode::markFaces(Domain& domain, size_t faceSet, bool areWalls) {
+    const TripletYOLVector& vertices = domain.mesh->getVertices();
+    const std::vector<trovdi::DIFaceSet>& faceSets = domain.mesh->getDIFaceSetVec();
+    if (faceSet > faceSets.size()) // it is empty
+        return;
+    const trovdi::DIFaceSet& faces = faceSets[faceSet - 1];
+    Triplet speedOfFirst;
+    StationaryFrame::takeFromOther(domain.variable->getName(), domain.mesh->getName(), vertices.data(),
+                                   {&speedOfFirst[0], 3});
+    for (size_t i = 0; i < size_t(faces.count); ++i) {
+        const auto [element, side] = domain.mesh->getFace(faces, i);
+        if (!element)
+            continue;
+        std::vector<size_t> nodes;
+        Triplet centre;
+        for (const LocalNode node : element.getFace(side))
+            nodes.push_back(size_t(element.getVertex(node)));
+        for (const size_t node : nodes)
+            centre += vertices[node] * (1 / double(nodes.size()));
+        const Triplet speed = speedOfFirst + domain.spin.cross(centre - vertices[0]);
+        const Triplet area = element.getAreaVectorForFace(side, vertices);
+        constexpr float aslant = 0.2f; // of flat faces round an axis
+        if (areWalls || std::abs(area.dot(speed)) < aslant * area.length() * speed.length())
+            for (const size_t node : nodes)
+                domain.turns[node] = areWalls;
+    }
+}
+
 void ScatterToNode::scatter() {
     balanceShapes();
+    findTurningNodes();
     forDomains([this](Domain& domain) {
         addElements(domain);
         turnIntoSymmetryPlanes(domain);
@@ -99,6 +163,7 @@ void ScatterToNode::addElements(Domain& domain) {
     const ElementValues values(*domain.variable, *domain.mesh);
     const TripletYOLVector& vertices = domain.mesh->getVertices();
     const MeetingShapes* const shapes = domain.meetingShapes.get();
+    const std::vector<bool>& turns = domain.turns;
     std::vector<size_t> firsts{0}; // element of each set, among all
     for (const ShapeSet* set : domain.mesh->getElementSets())
         firsts.push_back(firsts.back() + set->size());
@@ -108,14 +173,19 @@ void ScatterToNode::addElements(Domain& domain) {
             return;
         const WeightedMean share(values[element], 1 / double(volume));
         const std::span<const int> nodes = element.getSet()->getVertices(number);
-        if (!shapes) {
+        if (!shapes && turns.empty()) {
             for (const int node : nodes)
                 means[node] += share;
             return;
         }
         const Triplet centre = element.calcCentroid(vertices);
-        for (const int node : nodes)
-            means[node] += share * shapes->getFactor(domain.number, node, centre - vertices[size_t(node)]);
+        for (const int node : nodes) {
+            const Triplet inwards = centre - vertices[size_t(node)];
+            WeightedMean own = share;
+            if (!turns.empty() && turns[size_t(node)])
+                own.mean += inwards.cross(domain.spin);
+            means[node] += shapes ? own * shapes->getFactor(domain.number, node, inwards) : own;
+        }
     };
     domain.means = sumAtVertices<WeightedMean>(*domain.mesh, add);
     domain.levels.assign(domain.means.size(), -1);
@@ -141,8 +211,10 @@ void ScatterToNode::addRinds() {
 void ScatterToNode::addRind(Domain& domain, const trovdi::DIRindSource& source,
                             const std::set<std::string>& neighbours) {
     const std::string &name = domain.variable->getName(), &path = domain.mesh->getName();
-    const trovdi::DIRindValues rind = trovdi::readFor(UserMsg("Error reading variable %1:\n %2").arg(name),
-                                                      [&] { return source.readRind(name, path, neighbours); });
+    const std::string other = domain.turns.empty() ? "" : StationaryFrame::findOtherVelocity(name, path);
+    const trovdi::DIRindValues rind = trovdi::readFor(UserMsg("Error reading variable %1:\n %2").arg(name), [&] {
+        return source.readRind(other.empty() ? name : other, path, neighbours);
+    });
     TripletYOLVector values(rind.vertices.size());
     for (size_t i = 0; i < values.size(); ++i)
         for (size_t c = 0; c < size_t(rind.components); ++c)
@@ -150,6 +222,12 @@ void ScatterToNode::addRind(Domain& domain, const trovdi::DIRindSource& source,
     if (domain.variable->isVector())
         turnVectors(name, values,
                     [&](TripletYOLVector& list) { DataStorage::instance()->transformVectorDirections(path, list); });
+    if (!other.empty() && !values.empty()) {
+        TripletYOLVector places(values.size());
+        for (size_t i = 0; i < places.size(); ++i)
+            places[i] = domain.mesh->getVertices()[size_t(rind.vertices[i])];
+        StationaryFrame::takeFromOther(name, path, places.data(), {&values[0][0], values.size() * 3});
+    }
     const FloatYOLVector& volumes = domain.mesh->getElementVolumes();
     for (size_t i = 0; i < values.size(); ++i)
         if (const float volume = volumes[size_t(rind.elements[i])]; volume > 0 && !values[i].hasInvalidComponent())

@@ -33,6 +33,8 @@ class ScatterToNode {
         std::vector<signed char> levels; // of the boundary that gave a node its value; -1: none
         size_t number = 0;               // among the meshes
         std::shared_ptr<const MeetingShapes> meetingShapes{};
+        Triplet spin{};            // of its frame, for a velocity that was told in that and is seen from outside
+        std::vector<bool> turns{}; // which nodes turn with it; empty for none
     };
     struct FinishedDomain {
         const DomainGeometry* mesh;
@@ -44,6 +46,8 @@ class ScatterToNode {
     std::vector<const DomainGeometry*> getMeshes() const;
     std::shared_ptr<const SharedNodes> findSharedNodes() const;
     void balanceShapes();
+    void findTurningNodes();
+    static void markFaces(Domain& domain, size_t faceSet, bool areWalls);
     static void addElements(Domain& domain);
     void addRinds();
     static void addRind(Domain& domain, const trovdi::DIRindSource& source, const std::set<std::string>& neighbours);

@@ -5,6 +5,7 @@
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/DomainTransformer.h"
 #include "Corvane/src/store/ElementValues.h"
+#include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
@@ -60,6 +61,7 @@ class Motion {
     }
 
     Triplet at(const Triplet& point) const { return spin_.cross(point - origin_) + translation_; }
+    const Triplet& getSpin() const { return spin_; }
 
   private:
     Triplet origin_, spin_, translation_;
@@ -123,8 +125,8 @@ class Points {
     std::map<std::string, TripletYOLVector> centres_; // of elements and boundary faces, by set
 };
 
-// What stands in the elements is spread to the vertices afterwards when `leavesVertices`: a rotor's own velocity
-// changes less from one element to the next.
+// What stands in the elements is spread to the vertices afterwards when `leavesVertices`: between a domain that turns
+// and one that doesn't, only the velocity that both see alike goes on from one element to the next.
 std::unique_ptr<Variable> makeVelocity(const VectorVariable& velocity, const Motion& motion, Points points,
                                        bool leavesVertices) {
     auto result = std::make_unique<VectorVariable>(VarType::Current, velocity.getLocation());
@@ -239,7 +241,7 @@ static std::unique_ptr<Variable> makeVelocityFrom(const std::string& source, con
     if (!velocity || velocity->isUndef(VarType::Conservative))
         return velocity ? makeUndefined<VectorVariable>(mesh.getVertices().size()) : nullptr;
     TROVDIImp& results = *OpenCases::getDI(domain, "");
-    return makeVelocity(*velocity, Motion(results, domain, forwards), {mesh, results}, !forwards);
+    return makeVelocity(*velocity, Motion(results, domain, forwards), {mesh, results}, !forwards || isCgns(results));
 }
 
 // Without a value no number, so that nothing is made of it.
@@ -391,6 +393,11 @@ void StationaryFrame::takeFromOther(const std::string& name, const std::string& 
                     value += added[c];
         }
     });
+}
+
+Triplet StationaryFrame::findSpin(const std::string& name, const std::string& domain) {
+    const bool isMade = name.ends_with(suffix) && !findOtherVelocity(name, domain).empty();
+    return isMade ? Motion(*OpenCases::getDI(domain, ""), domain, true).getSpin() : Triplet();
 }
 
 // --- Frames of domains that touch

@@ -29,6 +29,9 @@ struct StationaryFrame {
     static void takeFromOther(const std::string& name, const std::string& domain, const Triplet* places,
                               std::span<float> xyz);
 
+    // How a domain's frame turns, for such a velocity that is made of the other one; else not at all.
+    static Triplet findSpin(const std::string& name, const std::string& domain);
+
     // Values that are told as each domain's own frame sees them, and what is made of such. Where domains touch that
     // move differently, they differ without a jump in the flow.
     static bool isSeenFromDomain(const std::string& variable);

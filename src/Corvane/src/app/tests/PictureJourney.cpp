@@ -155,6 +155,29 @@ TEST_F(PictureJourney, DrawsEachPassageOnceHoweverTheCircleIsFilled) {
         EXPECT_TRUE(first.looksLike(Picture(folder + "ring" + std::to_string(i) + ".png"))) << ways[i];
 }
 
+// Whichever was shown first: the clip in front of its surface, and contours in front of both.
+TEST_F(PictureJourney, ShowsThePartOfASurfaceThatAClipKeeps) {
+    const auto countRed = [&](const std::string& plots) {
+        EXPECT_EQ(
+            runSession("> load filename=duct.res\n> hide Wireframe\n"
+                       "ISO CLIP: Clip\n Location List = Walls\n Colour = 1, 0, 0\n Lighting = Off\n"
+                       " ISO CLIP LIMITER: Limit\n  Variable = X\n  Value = 0.7 [m]\n END\nEND\n"
+                       "CONTOUR: Bands\n Location List = Clip\n Colour Variable = Y\n Draw Contours = Off\n"
+                       " Contour Range = User Specified\n Min = -2 [m]\n Max = -1 [m]\n Colour Map = Greyscale\nEND\n" +
+                       plots + "> print Filename=clip.png, Format=PNG, Width=400, Height=300\n"),
+            0)
+            << errors();
+        const Picture picture(folder + "clip.png");
+        int count = 0;
+        for (size_t i = 0; i + 2 < picture.pixels.size(); i += 3)
+            count += picture.pixels[i] > 200 && picture.pixels[i + 1] < 50;
+        return count;
+    };
+    for (const char* order : {"> show Clip\n> show Walls\n", "> show Walls\n> show Clip\n"})
+        EXPECT_GT(countRed(order), 30000) << order;
+    EXPECT_LT(countRed("> show Bands\n> show Clip\n> show Walls\n"), 300);
+}
+
 // Plots and their symbols stay on the surface that they belong to.
 TEST_F(PictureJourney, ADeformedMeshTakesAllThatIsOnItAlong) {
     shell(LUMORA_BIN "/makeresults annulus-vibrating ring.res > makeresults.log");

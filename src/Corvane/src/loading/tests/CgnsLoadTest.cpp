@@ -141,6 +141,49 @@ TEST_F(CgnsLoad, RotorsShowTheFlowInBothFrames) {
     EXPECT_EQ(warnings, Names());
 }
 
+// Of a rotor that the file describes as it sees itself, with values in cells. The water stands still, or turns with it.
+TEST_F(CgnsLoad, WhatStandsStillHasNoSpeedAtTheEdgeOfARotor) {
+    static bool turns;
+    const auto writeRotor = [](const std::string& path, int64_t) {
+        using namespace cgnsNodes;
+        Nodes zones = BlockGrid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}, .hasVelocity = true}.makeZones();
+        zones[0].children.push_back(
+            {"Turning",
+             "RotatingCoordinates_t",
+             {},
+             {array("RotationCenter", Reals{0, 0, 0}), array("RotationRateVector", Reals{0, 0, 10})}});
+        for (Node& zone : zones)
+            for (Node& part : zone.children)
+                if (part.label == "ZoneBC_t" && &zone == &zones[0]) {
+                    part.children = {
+                        {"Hub", "BC_t", "BCWall", {{"PointRange", "IndexRange_t", Ints{1, 1, 1, 1, 4, 4}}}}};
+                } else if (part.label == "FlowSolution_t") {
+                    const bool isRotor = &zone == &zones[0], moves = isRotor && !turns;
+                    Reals u, v;
+                    for (int cell = 0; cell < 27; ++cell) {
+                        u.push_back(moves ? 10 * (cell / 3 % 3 + 0.5) : 0);
+                        v.push_back(moves ? -10 * (cell % 3 + 0.5) : 0);
+                    }
+                    const std::string name = isRotor ? "RotatingVelocity" : "Velocity";
+                    part.children = {location("CellCenter"), array(name + "X", u), array(name + "Y", v),
+                                     array(name + "Z", Reals(27, 0))};
+                }
+        writeFile(path, {base("Base", 3, zones)});
+        return std::string();
+    };
+    for (const bool areTurning : {false, true}) {
+        turns = areTurning;
+        load(turns ? "turning.cgns" : "still.cgns", writeRotor, ", multifile=new");
+        run("PLANE:Cut\n  Option = XY Plane\n  Z = 1.5 [m]\nEND\n"
+            "LINE:Along Hub\n  Point 1 = 0 [m], 0 [m], 1.5 [m]\n  Point 2 = 0 [m], 3 [m], 1.5 [m]\nEND\n");
+        const std::string inside = "if(X > 0.9 [m] && Y > 0.9 [m] && Y < 2.1 [m], Velocity in Stn Frame, 0 [m s^-1])";
+        if (turns)
+            EXPECT_NEAR(evaluate("maxVal(Velocity in Stn Frame)@Along Hub"), 30, 1e-4);
+        else
+            EXPECT_NEAR(evaluate("maxVal(" + inside + ")@Cut"), 0, 1e-4);
+    }
+}
+
 TEST_F(CgnsLoad, EachRotorHasItsOwnSpeed) {
     load("rotors.cgns", [](const std::string& path, int64_t) {
         using namespace cgnsNodes;
