@@ -2,7 +2,6 @@
 
 #include "Geometry.h"
 #include "NodeSides.h"
-#include "OnSurface.h"
 
 #include <tbb/parallel_sort.h>
 
@@ -101,9 +100,10 @@ std::optional<BorderFace> findPlaceOf(const BorderOnSurface::Element& element, i
         sumOfAll += distances.at(element.shape.getVertex(i));
     const double height = (sumOfAll - sum) / (count - size) - middle;
     if (distances.normal) {
-        const double nearest = low > 0 ? low : std::max(0.0, -high);
-        if (nearest > getSlackOfElement(distances.leastSlack, std::fabs(height)))
-            return std::nullopt;
+        const TripletD place(mesh.getVertices()[static_cast<size_t>(element.shape.getVertex(corners[0]))]);
+        const double slack = distances.slack.get(std::fabs(height), place);
+        if (low > slack || high < -slack || (low < -slack && high > slack))
+            return std::nullopt; // beside it, or cut by it
         // Else a plane that leaves the mesh at an angle ends there. It lies in one at most of two sides that meet at an
         // edge: in none at 45 degrees.
         constexpr double alike = 0.71;

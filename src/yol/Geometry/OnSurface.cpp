@@ -49,10 +49,10 @@ static double getDiagonal(const Extents& box) {
     return isDefined(box.max[0]) ? box.diagonal() : 0;
 }
 
-double getLeastSlack(const Extents& mesh, const TripletD& shares) {
-    return std::max(1.5e-5 * std::max(getDiagonal(mesh), getDiagonal(commonBox)),
-                    2 * FLT_EPSILON * findReach(mesh, shares));
-}
+SlackOfElements::SlackOfElements(const Extents& mesh, const TripletD& shares)
+    : most_(std::max(1.5e-5 * std::max(getDiagonal(mesh), getDiagonal(commonBox)),
+                     2 * FLT_EPSILON * findReach(mesh, shares))),
+      shares_(std::fabs(shares[0]), std::fabs(shares[1]), std::fabs(shares[2])) {}
 
 double getReachOfDigits(const Extents& mesh, const TripletD& direction, bool isNormal) {
     const TripletD shares(std::fabs(direction.x()), std::fabs(direction.y()), std::fabs(direction.z()));
