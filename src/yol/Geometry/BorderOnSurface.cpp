@@ -100,8 +100,11 @@ std::optional<BorderFace> findPlaceOf(const BorderOnSurface::Element& element, i
         sumOfAll += distances.at(element.shape.getVertex(i));
     const double height = (sumOfAll - sum) / (count - size) - middle;
     if (distances.normal) {
-        const TripletD place(mesh.getVertices()[static_cast<size_t>(element.shape.getVertex(corners[0]))]);
-        const double slack = distances.slack.get(std::fabs(height), place);
+        const auto corner = [&](size_t i) {
+            return TripletD(mesh.getVertices()[static_cast<size_t>(element.shape.getVertex(corners[i]))]);
+        };
+        const double width = std::max((corner(1) - corner(0)).length(), (corner(2) - corner(1)).length());
+        const double slack = distances.slack.get(std::fabs(height), width, corner(0));
         if (low > slack || high < -slack || (low < -slack && high > slack))
             return std::nullopt; // beside it, or cut by it
         // Else a plane that leaves the mesh at an angle ends there. It lies in one at most of two sides that meet at an

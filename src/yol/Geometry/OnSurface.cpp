@@ -50,9 +50,7 @@ static double getDiagonal(const Extents& box) {
 }
 
 SlackOfElements::SlackOfElements(const Extents& mesh, const TripletD& shares)
-    : most_(std::max(1.5e-5 * std::max(getDiagonal(mesh), getDiagonal(commonBox)),
-                     2 * FLT_EPSILON * findReach(mesh, shares))),
-      shares_(std::fabs(shares[0]), std::fabs(shares[1]), std::fabs(shares[2])) {}
+    : most_(1.5e-5 * std::max(getDiagonal(mesh), getDiagonal(commonBox))), shares_(shares) {}
 
 double getReachOfDigits(const Extents& mesh, const TripletD& direction, bool isNormal) {
     const TripletD shares(std::fabs(direction.x()), std::fabs(direction.y()), std::fabs(direction.z()));

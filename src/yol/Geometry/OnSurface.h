@@ -41,26 +41,23 @@ class CommonRounding {
 double getSlack(const Extents& mesh);
 // The same beside a plane with a normal of length 1: a town is far away on the map, but not in height.
 double getSlack(const Extents& mesh, const TripletD& normal);
-// The same beside one element, which may be much smaller than the mesh: a house on a map is only metres wide. The
-// shares tell how much of each axis leads from the element to the place.
+// The same beside one element, which may be much smaller than the mesh: a house on a map is only metres wide, and a
+// nozzle stays whole in the hall that its jet blows through. The shares tell how much of each axis leads from the
+// element to the place.
 class SlackOfElements {
   public:
     SlackOfElements() = default;
     SlackOfElements(const Extents& mesh, const TripletD& shares);
-    double get(double size, const TripletD& place) const {
-        return std::max(std::min(most_, getDigits(place)), 0.1 * size);
+    // Elements in thin layers are much wider than their size.
+    double get(double size, double width, const TripletD& place) const {
+        double rounding = 0;
+        for (size_t c = 0; c < 3; ++c)
+            rounding += 2 * FLT_EPSILON * std::fabs(shares_[c] * place[c]);
+        return std::max({0.1 * size, std::min(most_, 0.02 * width), rounding});
     }
 
   private:
-    // Six digits tell more of a place near the origin: a nozzle stays whole in the hall that its jet blows through.
-    double getDigits(const TripletD& place) const {
-        double sum = 0;
-        for (size_t c = 0; c < 3; ++c)
-            sum += (1.5e-5 * shares_[c] + 1e-6) * std::fabs(place[c]);
-        return sum;
-    }
-
-    double most_ = 0; // beside any element smaller than that
+    double most_ = 0; // what is nothing beside the whole mesh
     TripletD shares_;
 };
 // What six digits leave out of a place along a direction of length 1: a tunnel is long, but not wide. Where that is the
