@@ -188,10 +188,12 @@ class PointSearch {
             }
         const float distance = (place - point).length();
         // Flat faces cut off part of a curved side.
-        if (outside_ == ExternalInterpolant::Outside::AtCurvedSides && distance <= greatestPart * length)
+        const bool isAtCurvedSides = outside_ == ExternalInterpolant::Outside::AtCurvedSides;
+        if (isAtCurvedSides && distance <= greatestPart * length)
             return true;
-        // A small body in a large domain isn't filled: at 0.01 %, a tenth of an element is the most.
-        constexpr double elementsPerPercent = 10;
+        // A small body in a large domain isn't filled. At 0.01 %, a tenth of an element is the most, and a whole one
+        // for points and lines: pressure taps are known to a millimetre.
+        const double elementsPerPercent = isAtCurvedSides ? 100 : 10;
         Triplet low, high;
         element.calcExtents(vertices, low, high);
         return distance <= std::min(reach_[domain], elementsPerPercent * tolerance_ * (high - low).length());
