@@ -2,7 +2,6 @@
 
 #include "Geometry.h"
 #include "NodeSides.h"
-#include "OnSurface.h"
 
 #include <tbb/parallel_sort.h>
 
@@ -107,9 +106,13 @@ BorderFace findPlaceOf(const BorderOnSurface::Element& element, int face, const 
         sumOfAll += distances.at(element.shape.getVertex(i));
     const double height = (sumOfAll - sum) / (count - size) - middle;
     if (distances.normal) {
-        const double nearest = low > 0 ? low : std::max(0.0, -high);
-        if (nearest > getSlackOfElement(distances.leastSlack, std::fabs(height)))
-            return {};
+        const auto corner = [&](size_t i) {
+            return TripletD(mesh.getVertices()[static_cast<size_t>(element.shape.getVertex(corners[i]))]);
+        };
+        const double width = std::max((corner(1) - corner(0)).length(), (corner(2) - corner(1)).length());
+        const double slack = distances.slack.get(std::fabs(height), width, corner(0));
+        if (low > slack || high < -slack || (low < -slack && high > slack))
+            return {}; // beside it, or cut by it
         // Else a plane that leaves the mesh at an angle ends there. It lies in one at most of two sides that meet at an
         // edge: in none at 45 degrees.
         constexpr double alike = 0.71;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "yol/Geometry/CutLoops.h"
+#include "yol/Geometry/OnSurface.h"
 
 #include <functional>
 #include <optional>
@@ -32,7 +33,7 @@ class BorderOnSurface {
     struct Distances {
         std::function<double(int)> at;
         std::optional<TripletD> normal;
-        double leastSlack = 0; // of a plane
+        SlackOfElements slack = {}; // of a plane
     };
     // The elements with a node near the surface.
     BorderOnSurface(const Geometry& mesh, const std::vector<Element>& elements, const NodeSides& sides,

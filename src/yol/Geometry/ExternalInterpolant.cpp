@@ -81,8 +81,8 @@ class PointSearch {
 
     PointSearch(const TripletYOLVector& points, const std::vector<const Geometry*>& domains,
                 ExternalInterpolant::Outside outside, float tolerance)
-        : points_(points), domains_(domains), outside_(outside), order_(orderInSpace(points)), found_(points.size()),
-          stores_(std::min(8 * points.size(), cornersAtOnce)) {
+        : points_(points), domains_(domains), outside_(outside), tolerance_(tolerance), order_(orderInSpace(points)),
+          found_(points.size()), stores_(std::min(8 * points.size(), cornersAtOnce)) {
         for (const Geometry* domain : domains) {
             reach_.push_back(0);
             isUsable_.push_back(domain && !domain->getExtents().min.isUndefined());
@@ -165,12 +165,13 @@ class PointSearch {
     // Also tells the length of the face on which the nearest place lies.
     float getDistance(const Triplet& point, size_t domain, const Shape& element, const std::vector<float>& weights,
                       float& length) const {
+        const TripletYOLVector& vertices = domains_[domain]->getVertices();
         const Triplet* first = nullptr;
         Triplet place;
         length = 0;
         for (size_t k = 0; k < weights.size(); ++k)
             if (weights[k] != 0) {
-                const Triplet& corner = domains_[domain]->getVertices()[size_t(element.getVertex(int(k)))];
+                const Triplet& corner = vertices[size_t(element.getVertex(int(k)))];
                 first = first ? first : &corner;
                 place += corner * weights[k];
                 length = std::max(length, (corner - *first).length());
@@ -188,16 +189,26 @@ class PointSearch {
         if (reach == 0)
             return {};
         const shapeIndex nearest = domains_[domain]->findNearestElement(point, std::min(reach, farthest), weights);
-        return !nearest.isValid() || !isAtCurvedSides || isAtSide(point, domain, nearest.shape, weights) ? nearest
-                                                                                                         : shapeIndex();
+        return nearest.isValid() && (outside_ == ExternalInterpolant::Outside::NearestBoundary ||
+                                     isAtSide(point, domain, nearest.shape, weights))
+                   ? nearest
+                   : shapeIndex();
     }
 
-    // Flat faces cut off part of a curved side.
     bool isAtSide(const Triplet& point, size_t domain, const Shape& element, const std::vector<float>& weights) const {
         constexpr float greatestPart = 0.05f; // of a face's length: so far do faces lie off that span 20 degrees
         float length = 0;
         const float distance = getDistance(point, domain, element, weights, length);
-        return distance <= reach_[domain] || distance <= greatestPart * length;
+        // Flat faces cut off part of a curved side.
+        const bool isAtCurvedSides = outside_ == ExternalInterpolant::Outside::AtCurvedSides;
+        if (isAtCurvedSides && distance <= greatestPart * length)
+            return true;
+        // A small body in a large domain isn't filled. At 0.01 %, a tenth of an element is the most, and a whole one
+        // for points and lines: pressure taps are known to a millimetre.
+        const double elementsPerPercent = isAtCurvedSides ? 100 : 10;
+        Triplet low, high;
+        element.calcExtents(domains_[domain]->getVertices(), low, high);
+        return distance <= std::min(reach_[domain], elementsPerPercent * tolerance_ * (high - low).length());
     }
 
     Found keep(CornerStore& store, size_t domain, const shapeIndex& element, const std::vector<float>& weights) {
@@ -211,6 +222,7 @@ class PointSearch {
     const TripletYOLVector& points_;
     const std::vector<const Geometry*>& domains_;
     const ExternalInterpolant::Outside outside_;
+    const float tolerance_;
     std::vector<double> reach_; // how far outside each domain a point may lie
     std::vector<bool> isUsable_;
     const Unfilled<uint32_t> order_;

@@ -253,7 +253,7 @@ class SurfaceBuilder {
 struct Surface {
     NodeSides::Reach reach;
     std::optional<TripletD> normal = {}; // of a plane
-    double leastSlack = 0;               // of a plane
+    SlackOfElements slack = {};          // of a plane
 };
 
 // Cuts where distance(node) passes through 0, also through nodes that lie beside it by rounding alone.
@@ -303,7 +303,7 @@ bool cutLinear(Geometry* result, const std::string& domainPath, const Geometry& 
         const auto findBorder = [&](const std::vector<BorderOnSurface::Element>& near) {
             const BorderOnSurface border(
                 domain, near, memory.sides,
-                {[&](int node) { return settled(static_cast<size_t>(node)); }, surface.normal, surface.leastSlack});
+                {[&](int node) { return settled(static_cast<size_t>(node)); }, surface.normal, surface.slack});
             isInBorder = border.isAny();
             return border.getParts();
         };
@@ -367,7 +367,7 @@ bool GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::st
         return x * p.x() + y * p.y() + z * p.z() - away;
     };
     return cutLinear(surface, domainPath, *domain, distance,
-                     {{rounding, near}, upright, getLeastSlack(extents, upright)});
+                     {{rounding, near}, upright, SlackOfElements(extents, upright)});
 }
 
 bool GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::string& domainPath,

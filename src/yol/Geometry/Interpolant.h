@@ -172,7 +172,8 @@ class ExternalInterpolant : public HybridInterpolant {
     enum class Outside { Undefined, NearestBoundary, AtCurvedSides };
 
     // Looks each point up in the domains, in their order; the first one that holds it counts. `tolerance` is how far
-    // outside a domain a point may lie, in percent of the domain's extent. Null when no domain holds any point.
+    // outside a domain a point may lie, in percent of the domain's extent; beside small elements it is less. Null when
+    // no domain holds any point.
     static std::unique_ptr<ExternalInterpolant> make(const TripletYOLVector& points,
                                                      const std::vector<const Geometry*>& domains,
                                                      Outside outside = Outside::Undefined, float tolerance = 0);

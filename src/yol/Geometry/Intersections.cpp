@@ -34,16 +34,26 @@ struct LineHit {
     bool isEntry = false; // the element lies ahead
 };
 
+double getBeside(const Shape& element, const TripletYOLVector& vertices, const SlackOfElements& slack) {
+    Triplet low, high;
+    element.calcExtents(vertices, low, high);
+    return slack.get(element.lengthScale(vertices), (high - low).length(), TripletD(vertices[element.getVertex(0)]));
+}
+
 // How far a line may lie beside a mesh, and beside any of its elements.
 struct LineSlack {
-    double most, least;
-    double of(double size) const { return std::min(most, getSlackOfElement(least, size)); }
+    double most;
+    SlackOfElements ofElements;
+    double get(const Shape& element, const TripletYOLVector& vertices) const {
+        return std::min(most, getBeside(element, vertices, ofElements));
+    }
 };
 
 // Where the line passes through the faces of one element.
 void hitFaces(const Shape& element, const TripletYOLVector& vertices, const TripletD& from, const TripletD& along,
               const LineSlack& lineSlack, std::vector<LineHit>& hits) {
-    const double size = element.lengthScale(vertices), length = along.length(), slack = lineSlack.of(size);
+    const double size = element.lengthScale(vertices), length = along.length();
+    const double slack = lineSlack.get(element, vertices);
     // Small numbers are exact ones: places count from the line's point beside the element.
     const double near = (TripletD(vertices[element.getVertex(0)]) - from).dot(along) / (length * length);
     const TripletD origin = from + along * near;
@@ -146,9 +156,10 @@ shapeIndex findElementAt(const Geometry& domain, const Triplet& point, double sl
     const TripletYOLVector& vertices = domain.getVertices();
     const TripletD way =
         TripletD(point) - mixPlaces({nearest.shape.getVertices(), weights.size()}, weights.data(), vertices.data());
-    const double length = way.length(), size = nearest.shape.lengthScale(vertices);
-    const double least = length > 0 ? getLeastSlack(domain.getExtents(), way * (1 / length)) : 0;
-    return length <= getSlackOfElement(least, size) ? nearest : shapeIndex();
+    const double length = way.length();
+    return length == 0 || length <= getBeside(nearest.shape, vertices, {domain.getExtents(), way * (1 / length)})
+               ? nearest
+               : shapeIndex();
 }
 
 void hitEnd(const Geometry& domain, const Triplet& point, double t, double slack, std::vector<LineHit>& hits) {
@@ -489,7 +500,7 @@ std::unique_ptr<Geometry> SurfaceOps::intersectLine(const Geometry& domain, cons
         return std::sqrt(std::max(0.0, 1 - along[c] * along[c] / along.dot(along)));
     };
     const TripletD across(getShareAcross(0), getShareAcross(1), getShareAcross(2));
-    const LineSlack slack{getSlack(domain.getExtents()), getLeastSlack(domain.getExtents(), across)};
+    const LineSlack slack{getSlack(domain.getExtents()), SlackOfElements(domain.getExtents(), across)};
     const BoxTree& tree = domain.getElementTree();
     tree.visit([&](const Boxes& boxes) { return boxes.meeting(start, along, 0, 1, slack.most); },
                [&](const BoxTree::Item& item) {

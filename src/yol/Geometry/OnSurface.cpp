@@ -49,10 +49,8 @@ static double getDiagonal(const Extents& box) {
     return isDefined(box.max[0]) ? box.diagonal() : 0;
 }
 
-double getLeastSlack(const Extents& mesh, const TripletD& shares) {
-    return std::max(1.5e-5 * std::max(getDiagonal(mesh), getDiagonal(commonBox)),
-                    2 * FLT_EPSILON * findReach(mesh, shares));
-}
+SlackOfElements::SlackOfElements(const Extents& mesh, const TripletD& shares)
+    : most_(1.5e-5 * std::max(getDiagonal(mesh), getDiagonal(commonBox))), shares_(shares) {}
 
 double getReachOfDigits(const Extents& mesh, const TripletD& direction, bool isNormal) {
     const TripletD shares(std::fabs(direction.x()), std::fabs(direction.y()), std::fabs(direction.z()));

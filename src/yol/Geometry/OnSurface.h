@@ -41,12 +41,25 @@ class CommonRounding {
 double getSlack(const Extents& mesh);
 // The same beside a plane with a normal of length 1: a town is far away on the map, but not in height.
 double getSlack(const Extents& mesh, const TripletD& normal);
-// The same beside one element of a size, which may be much smaller than the mesh: a house on a map is only metres wide.
-// `least` counts as nothing beside any element; the shares tell how much of each axis leads there.
-double getLeastSlack(const Extents& mesh, const TripletD& shares);
-inline double getSlackOfElement(double least, double size) {
-    return std::max(least, 0.1 * size);
-}
+// The same beside one element, which may be much smaller than the mesh: a house on a map is only metres wide, and a
+// nozzle stays whole in the hall that its jet blows through. The shares tell how much of each axis leads from the
+// element to the place.
+class SlackOfElements {
+  public:
+    SlackOfElements() = default;
+    SlackOfElements(const Extents& mesh, const TripletD& shares);
+    // Elements in thin layers are much wider than their size.
+    double get(double size, double width, const TripletD& place) const {
+        double rounding = 0;
+        for (size_t c = 0; c < 3; ++c)
+            rounding += 2 * FLT_EPSILON * std::fabs(shares_[c] * place[c]);
+        return std::max({0.1 * size, std::min(most_, 0.02 * width), rounding});
+    }
+
+  private:
+    double most_ = 0; // what is nothing beside the whole mesh
+    TripletD shares_;
+};
 // What six digits leave out of a place along a direction of length 1: a tunnel is long, but not wide. Where that is the
 // normal of a plane, it misses digits, too, and the plane lies further away at the end of the mesh.
 double getReachOfDigits(const Extents& mesh, const TripletD& direction, bool isNormal);

@@ -288,6 +288,41 @@ TEST_F(Assembly, HasValuesAllOverACurvedWall) {
     EXPECT_FALSE(isDefined(float(probe(2.05, 5))));
 }
 
+using FarField = EngineFixture;
+
+// Half the air around a ball of 10 mm, but for its poles, as far as 1 km.
+TEST_F(FarField, LeavesASmallBodyItsShape) {
+    load("ball.res", [](const std::string& file, int64_t) {
+        using namespace resultswriter;
+        BlockMesh air;
+        air.cells = {100, 20, 30};
+        air.position = [](double x, double y, double z) {
+            const double r = 0.01 * std::pow(1e5, x), theta = (20 + 140 * y) * pi / 180, phi = z * pi;
+            return Position{r * std::sin(theta) * std::cos(phi), r * std::sin(theta) * std::sin(phi),
+                            r * std::cos(theta)};
+        };
+        air.surface = [](BlockMesh::Side, int, int, int) { return "skin"; };
+        Model model;
+        model.zones = {air.makeZone("Air", {"cells"})};
+        model.boundaries = {{"Wall", "Air", "WALL", {"skin"}}};
+        ResultsWriter results(file, std::move(model));
+        results.addTimestep({1});
+        results.close();
+        return std::string();
+    });
+    run("PLANE:Cut\n Option = Point and Normal\n Point = 0, 0, 0.004\n Normal = 0, 0, 1\n Plane Bound = Circular\n"
+        " Bound Radius = 0.05\nEND\n"
+        "LINE:Through\n Line Type = Cut\n Point 1 = -0.05, 0.001, 0.001\n Point 2 = 0.05, 0.001, 0.001\nEND\n"
+        "SURFACE OF REVOLUTION:Around\n Option = Sphere\n Meridional Point 1 = 0, 0.02\n Meridional Points = 60\n"
+        " Theta Points = 100\nEND\n");
+    const auto expectNear = [](const std::string& question, double answer) {
+        EXPECT_NEAR(evaluate(question), answer, 0.01 * answer) << question;
+    };
+    expectNear("area()@Cut", pi / 2 * (0.05 * 0.05 - 0.01 * 0.01 + 0.004 * 0.004));
+    expectNear("length()@Through", 2 * (0.05 - std::sqrt(0.01 * 0.01 - 2 * 0.001 * 0.001)));
+    expectNear("area()@Around", 2 * pi * 0.02 * 0.02 * std::cos(20 * pi / 180));
+}
+
 using ColourRange = EngineFixture;
 
 TEST_F(ColourRange, OfALogarithmBeginsAtTheSmallestValueAboveZero) {
