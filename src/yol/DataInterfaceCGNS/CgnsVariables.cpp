@@ -365,7 +365,9 @@ bool CgnsVariables::isSolid(const CgnsZone& zone) const {
 }
 
 bool CgnsVariables::hasZerosForFlow(const CgnsFile& file, const CgnsZone& zone, size_t step) const {
-    const auto isThere = [&](const std::string& field) { return !field.empty() && zone.hasField(field); };
+    const auto isTold = [&](const std::string& field) { // a zone may be there at other steps alone
+        return zone.findSolution(field, false, step) || zone.findSolution(field, true, step);
+    };
     const auto isZero = [&](const std::string& field) {
         return std::ranges::all_of(std::array{false, true}, [&](bool atCells) {
             const CgnsZone::Solution* solution = zone.findSolution(field, atCells, step);
@@ -373,7 +375,7 @@ bool CgnsVariables::hasZerosForFlow(const CgnsFile& file, const CgnsZone& zone, 
                                                     [](float value) { return value == 0; });
         });
     };
-    return std::ranges::any_of(temperatures_, isThere) && std::ranges::any_of(velocities_, isThere) &&
+    return std::ranges::any_of(temperatures_, isTold) && std::ranges::any_of(velocities_, isTold) &&
            std::ranges::all_of(pressures_, isZero) && std::ranges::all_of(velocities_, isZero);
 }
 

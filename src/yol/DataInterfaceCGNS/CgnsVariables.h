@@ -36,7 +36,7 @@ class CgnsVariables {
     bool isSolid(const CgnsZone&) const;
     // Whether it has a temperature, but zeros for pressure and velocity: some writers give all zones the same fields.
     bool hasZerosForFlow(const CgnsFile&, const CgnsZone&, size_t step) const;
-    bool tellsFlow(const Entry& entry) const { return ofFlows_.contains(entry.fields[0]); }
+    bool tellsFlow(const std::string& field) const { return ofFlows_.contains(field); }
     void updateUnits();
     void setRanges(const std::string& name, const trovdi::DIVarRanges& ranges) { infos_.at(name).ranges = ranges; }
 

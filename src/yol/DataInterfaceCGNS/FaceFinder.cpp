@@ -113,12 +113,14 @@ std::vector<FaceFinder::Hit> FaceFinder::findNamed(const std::vector<trovdi::DIE
         hits[i].isInside = std::tie(last.set, last.element) != std::tie(hits[i].set, hits[i].element);
         if (hits[i].isInside && hits[i].hasOtherSide) {
             const size_t first = kept.size();
-            for (; i < next; ++i)
-                if (hits[i].isNamedSide && (kept.size() == first || kept.back().set != hits[i].set ||
-                                            kept.back().element != hits[i].element)) {
-                    kept.push_back(hits[i]);
+            for (size_t k = i; k < next; ++k)
+                if (hits[k].isNamedSide && (kept.size() == first || kept.back().set != hits[k].set ||
+                                            kept.back().element != hits[k].element)) {
+                    kept.push_back(hits[k]);
                     kept.back().isInside = false;
                 }
+            if (kept.size() == first) // no element has it that way round
+                kept.push_back(hits[i]);
         } else if (!hits[i].isInside || !hits[i].mustBeOuter) {
             kept.push_back(hits[i]);
         }

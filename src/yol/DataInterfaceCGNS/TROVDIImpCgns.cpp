@@ -631,7 +631,7 @@ FieldValues TROVDIImpCgns::readValues(const CgnsVariables::Entry& entry, bool at
                 values[i * components + c] = component[i];
         });
     }
-    if (variables_.tellsFlow(entry) && std::ranges::all_of(values, [](float value) { return value == 0; }) &&
+    if (variables_.tellsFlow(fields[0]) && std::ranges::all_of(values, [](float value) { return value == 0; }) &&
         isSolid(zone))
         return {}; // they would count in means and ranges
     units_.toBase(entry.dimensions).apply(values);

@@ -265,6 +265,19 @@ class Compiler {
                    : addOperation(Operation::toSingle, value);
     }
 
+    // Unlike toSingle(), it keeps the exact constant, for moveConstants(): a sum of rounded ones has other digits.
+    int toRoundedConstant(int constant) {
+        Value value;
+        value.operation = Operation::toSingle;
+        value.operands[0] = constant;
+        return addValue(value);
+    }
+    int findExact(int value) const {
+        const Value& rounded = values_[value];
+        return rounded.operation == Operation::toSingle && isConstant(rounded.operands[0]) ? rounded.operands[0]
+                                                                                           : value;
+    }
+
     // Variables hold 0.3 as 0.300000012. A limit beside one is rounded likewise, or it would lie above or below it.
     void roundAlike(const Node& node, std::array<int, 3>& operands) {
         const Value& first = values_[operands[0]];
@@ -274,7 +287,7 @@ class Compiler {
         if (node.operation == Operation::subtract) // "Pressure - 2338.8 [Pa]" is 0 where the pressure is that
             for (int k = 0; k < 2; ++k)
                 if (isConstant(operands[k]) && values_[operands[1 - k]].operation == Operation::column)
-                    operands[k] = toSingle(operands[k]);
+                    operands[k] = toRoundedConstant(operands[k]);
         const bool isComparison = node.operation >= Operation::less && node.operation <= Operation::notEqual,
                    isSign = node.operation == Operation::sign || node.operation == Operation::step;
         if (!isComparison && !isSign)
@@ -301,9 +314,11 @@ class Compiler {
     void moveConstants(int& side, int& limit) {
         while (isConstant(limit)) {
             const Value sum = values_[side];
-            const auto [first, second, none] = sum.operands;
             const bool isSum = sum.operation == Operation::add;
-            if ((!isSum && sum.operation != Operation::subtract) || (!isConstant(first) && !isConstant(second)))
+            if (!isSum && sum.operation != Operation::subtract)
+                return;
+            const int first = findExact(sum.operands[0]), second = findExact(sum.operands[1]);
+            if (!isConstant(first) && !isConstant(second))
                 return;
             if (isConstant(second)) {
                 limit = addOperation(isSum ? Operation::subtract : Operation::add, limit, second);

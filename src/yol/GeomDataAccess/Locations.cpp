@@ -6,7 +6,6 @@
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
-#include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/GeomDataAccess/PlaneCalcFunc.h"
 #include "yol/GeomDataAccess/Reasons.h"
 #include "yol/GeomDataAccess/RepeatedFaces.h"

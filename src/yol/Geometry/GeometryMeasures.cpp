@@ -244,7 +244,7 @@ const TripletYOLVector& Geometry::getElementCenters() const {
     return kept(cache().elementCentres, [&] {
         TripletYOLVector centres(getNumElements());
         forAllShapes(getElementSets(),
-                     [&](size_t i, const Shape& element) { centres[i] = element.calcCentroid(vertices_); });
+                     [&](size_t i, const Shape& element) { centres[i] = element.calcCentreOfVolume(vertices_); });
         return centres;
     });
 }

@@ -549,14 +549,16 @@ std::unique_ptr<Geometry> SurfaceOps::intersectLine(const Geometry& domain, cons
     for (const LineHit* place : places) {
         const LineHit& hit = *place;
         const LineHit* const other = findOtherSide(hits, hit, domain.getVertices());
-        const int vertex = addPlace(other && hit.isEntry ? *other : hit);
+        const LineHit &before = other && hit.isEntry ? *other : hit, &beyond = other && !hit.isEntry ? *other : hit;
+        const bool isFirst = last < 0; // nothing leads to the near side of a wall where the line starts
+        const int vertex = addPlace(isFirst ? beyond : before);
         std::vector<float> weights;
         const TripletD middle = start + along * ((lastT + hit.t) / 2);
         if (last >= 0 && findElementAt(domain, Triplet(middle), slack.most, weights).isValid()) {
             line.addLine(last, vertex);
             isAlongBorder = isAlongBorder || isInBorder(middle, 0.01 * (hit.t - lastT) * along.length());
         }
-        last = other ? addPlace(hit.isEntry ? hit : *other) : vertex;
+        last = other && !isFirst ? addPlace(beyond) : vertex;
         lastT = hit.t;
     }
     std::unique_ptr<Geometry> result = line.finish();

@@ -83,6 +83,38 @@ Triplet Shape::calcCentroid(const TripletYOLVector& vertices) const {
     return count > 0 ? Triplet(sum / count) : Triplet::undefined();
 }
 
+Triplet Shape::calcCentreOfVolume(const TripletYOLVector& vertices) const {
+    const Triplet mean = calcCentroid(vertices);
+    if (getType() != ShapeType::Polyhedron || mean.isUndefined())
+        return mean;
+    return Triplet(TripletD(mean) + findWayToCentreOfVolume(vertices, TripletD(mean)));
+}
+
+// From a place nearby nothing is lost to rounding.
+TripletD Shape::findWayToCentreOfVolume(const TripletYOLVector& vertices, const TripletD& from) const {
+    const std::span<const int> nodes(getVertices(), static_cast<size_t>(getNumVertices()));
+    TripletD mean;
+    for (const int node : nodes)
+        mean += TripletD(vertices[static_cast<size_t>(node)]) - from;
+    mean *= 1 / static_cast<double>(nodes.size());
+    if (getType() != ShapeType::Polyhedron)
+        return mean;
+    double volume = 0; // six times that of the tetrahedra between the mean, the middle of a face and two corners
+    TripletD sum;
+    for (int f = 0; f < getNumFaces(); ++f) {
+        const FacePolygon polygon(getFace(f), getVertices(), vertices.data());
+        const auto wayTo = [&](const TripletD& place) { return place - from - mean; };
+        const TripletD middle = wayTo(polygon.mean());
+        for (size_t i = 0; i < polygon.size(); ++i) {
+            const TripletD a = wayTo(polygon[i]), b = wayTo(polygon[(i + 1) % polygon.size()]);
+            const double part = middle.dot(a.cross(b));
+            volume += part;
+            sum += (middle + a + b) * (part / 4);
+        }
+    }
+    return volume > 0 ? mean + sum * (1 / volume) : mean;
+}
+
 void Shape::calcExtents(const TripletYOLVector& vertices, Triplet& min, Triplet& max) const {
     findExtents({getVertices(), static_cast<size_t>(getNumVertices())}, vertices, min, max);
 }

@@ -168,13 +168,13 @@ XYData calcLine(const ChartSeriesZAQObject& series, const ChartLineZAQObject& li
         for (size_t i = 0; i < piece.vertices.size(); ++i, ++count) {
             const int vertex = piece.vertices[i];
             const double x = isCounted ? double(count) : source.x.values[size_t(vertex)];
-            const double step = data.size() == 0 ? 0 : std::abs(x - data.x.values.back());
-            if (period == 0 || !(step > 0.6 * period && step < 1.01 * period)) {
+            const double back = data.size() == 0 ? 0 : data.x.values.back() - x; // to the last point
+            if (period == 0 || !(std::abs(back) > 0.6 * period && std::abs(back) < 1.01 * period)) {
                 add(x, vertex);
                 continue;
             }
             // The line goes on to the end of the circle, and from its start.
-            add(float(x < period / 2 ? x + period : x - period), vertex);
+            add(float(x + std::copysign(period, back)), vertex);
             if (i + 1 == piece.vertices.size())
                 continue;
             data.addBreak();

@@ -43,6 +43,21 @@ void clip(double first, double last, const Range& range, double& from, double& t
     to = std::min(to, out);
 }
 
+// As the axis sees it.
+struct Element {
+    std::span<const int> nodes;
+    Range along, radii;
+    double reach; // how far beside it a curve still counts
+
+    Element(std::span<const int> ofElement, const RevolvedGrid::Curve& places) : nodes(ofElement) {
+        for (const int node : nodes) {
+            along.add(places[size_t(node)].along);
+            radii.add(places[size_t(node)].radius);
+        }
+        reach = 0.01 * std::hypot(along.max - along.min, radii.max - radii.min);
+    }
+};
+
 // The elements through which the surface of a grid passes.
 class MetElements {
   public:
@@ -53,36 +68,13 @@ class MetElements {
         }
     }
 
-    void add(const Geometry& mesh) {
-        const TripletYOLVector& vertices = mesh.getVertices();
-        std::vector<RevolvedGrid::CurvePoint> places(vertices.size());
-        parallelFor(places.size(), 1 << 14, [&](size_t begin, size_t end) {
-            for (size_t i = begin; i < end; ++i)
-                grid_.axis.locate(vertices[i], places[i].along, places[i].radius, places[i].theta);
-        });
-        for (const ShapeSet* set : mesh.getElementSets())
-            parallelFor(set->size(), 1 << 14, [&](size_t begin, size_t end) {
-                Intervals onCurve, around;
-                for (size_t i = begin; i < end; ++i)
-                    addElement(places, set->getVertices(i), onCurve, around);
-                const std::scoped_lock lock(mutex_);
-                onCurve_.insert(onCurve_.end(), onCurve.begin(), onCurve.end());
-                around_.insert(around_.end(), around.begin(), around.end());
-            });
+    void add(const MetElements& others) {
+        onCurve_.insert(onCurve_.end(), others.onCurve_.begin(), others.onCurve_.end());
+        around_.insert(around_.end(), others.around_.begin(), others.around_.end());
     }
 
-    const Intervals& onCurve() const { return onCurve_; }
-    const Intervals& around() const { return around_; }
-
-  private:
-    void addElement(const std::vector<RevolvedGrid::CurvePoint>& places, std::span<const int> nodes, Intervals& onCurve,
-                    Intervals& around) const {
-        Range along, radii, angles;
-        for (const int node : nodes) {
-            along.add(places[size_t(node)].along);
-            radii.add(places[size_t(node)].radius);
-        }
-        const double reach = 0.01 * std::hypot(along.max - along.min, radii.max - radii.min);
+    void addIfMet(const Element& element, const RevolvedGrid::Curve& places) {
+        const auto& [nodes, along, radii, reach] = element;
         if (!along.isReached(along_.min, along_.max, reach) || !radii.isReached(radii_.min, radii_.max, reach))
             return;
         Range part;
@@ -100,28 +92,60 @@ class MetElements {
         }
         if (part.min > part.max)
             return;
-        onCurve.push_back({part.min, part.max});
+        onCurve_.push_back({part.min, part.max});
+        Range angles;
         const double first = places[size_t(nodes[0])].theta;
         for (const int node : nodes)
             angles.add(std::remainder(places[size_t(node)].theta - first, circle));
         if (angles.max - angles.min > std::numbers::pi) // the axis passes through it
             angles = {0, circle};
-        addAngles(first - grid_.from - grid_.rows[size_t(part.min)].theta + angles.min, angles.max - angles.min,
-                  around);
+        addAngles(first - grid_.from - grid_.rows[size_t(part.min)].theta + angles.min, angles.max - angles.min);
     }
 
-    void addAngles(double from, double size, Intervals& around) const {
+    const Intervals& onCurve() const { return onCurve_; }
+    const Intervals& around() const { return around_; }
+
+  private:
+    void addAngles(double from, double size) {
         from -= circle * std::floor(from / circle);
         for (const double start : {from, from - circle})
             if (start < grid_.range && start + size > 0)
-                around.push_back({std::max(start, 0.0), std::min(start + size, grid_.range), size});
+                around_.push_back({std::max(start, 0.0), std::min(start + size, grid_.range), size});
     }
 
     const RevolvedGrid& grid_;
     Range along_, radii_; // of the curve
-    std::mutex mutex_;
     Intervals onCurve_, around_;
 };
+
+// For each grid. Lines cut from a boundary may give hundreds, so the elements are visited once for all of them.
+std::vector<MetElements> findMetElements(const std::vector<RevolvedGrid>& grids,
+                                         const std::vector<const Geometry*>& meshes) {
+    const std::vector<MetElements> none(grids.begin(), grids.end());
+    std::vector<MetElements> all = none;
+    std::mutex mutex;
+    for (const Geometry* mesh : meshes) {
+        const TripletYOLVector& vertices = mesh->getVertices();
+        RevolvedGrid::Curve places(vertices.size());
+        parallelFor(places.size(), 1 << 14, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                grids[0].axis.locate(vertices[i], places[i].along, places[i].radius, places[i].theta);
+        });
+        for (const ShapeSet* set : mesh->getElementSets())
+            parallelFor(set->size(), 1 << 14, [&](size_t begin, size_t end) {
+                std::vector<MetElements> met = none;
+                for (size_t i = begin; i < end; ++i) {
+                    const Element element(set->getVertices(i), places);
+                    for (MetElements& ofGrid : met)
+                        ofGrid.addIfMet(element, places);
+                }
+                const std::scoped_lock lock(mutex);
+                for (size_t grid = 0; grid < all.size(); ++grid)
+                    all[grid].add(met[grid]);
+            });
+    }
+    return all;
+}
 
 // Those that touch become one. So do too many.
 Intervals merge(Intervals all, double range) {
@@ -160,17 +184,13 @@ std::vector<double> addLines(std::vector<double> lines, const Intervals& met, do
     return lines;
 }
 
-} // namespace
-
-void RevolvedGrid::fitTo(const std::vector<const Geometry*>& meshes) {
-    MetElements met(*this);
-    for (const Geometry* mesh : meshes)
-        met.add(*mesh);
+void fitGrid(RevolvedGrid& grid, const MetElements& met, const std::vector<const Geometry*>& meshes) {
     if (met.around().empty())
         return;
-    RevolvedGrid finer = *this;
-    finer.angles = addLines(angles, met.around(), range);
-    if (isClosed && finer.angles.back() > range * (1 - 1e-6))
+    const RevolvedGrid::Curve& rows = grid.rows;
+    RevolvedGrid finer = grid;
+    finer.angles = addLines(grid.angles, met.around(), grid.range);
+    if (grid.isClosed && finer.angles.back() > grid.range * (1 - 1e-6))
         finer.angles.pop_back();
     std::vector<double> places;
     for (size_t row = 0; row < rows.size(); ++row)
@@ -178,7 +198,7 @@ void RevolvedGrid::fitTo(const std::vector<const Geometry*>& meshes) {
     finer.rows.clear();
     for (const double place : addLines(places, met.onCurve(), double(rows.size() - 1))) {
         const size_t row = std::min(size_t(place), rows.size() - 2);
-        const CurvePoint &a = rows[row], &b = rows[row + 1];
+        const RevolvedGrid::CurvePoint &a = rows[row], &b = rows[row + 1];
         const double share = place - double(row);
         finer.rows.push_back({std::lerp(a.along, b.along, share), std::lerp(a.radius, b.radius, share),
                               std::lerp(a.theta, b.theta, share)});
@@ -190,9 +210,17 @@ void RevolvedGrid::fitTo(const std::vector<const Geometry*>& meshes) {
     const auto inside = ExternalInterpolant::make(points, meshes);
     for (size_t i = 0; i < points.size(); ++i)
         if (!inside || inside->getDomainNumber(i) < 0) {
-            *this = std::move(finer);
+            grid = std::move(finer);
             return;
         }
+}
+
+} // namespace
+
+void fitGrids(std::vector<RevolvedGrid>& grids, const std::vector<const Geometry*>& meshes) {
+    const std::vector<MetElements> met = findMetElements(grids, meshes);
+    for (size_t i = 0; i < grids.size(); ++i)
+        fitGrid(grids[i], met[i], meshes);
 }
 
 } // namespace yol

@@ -25,9 +25,10 @@ struct RevolvedGrid {
         const auto& [along, radius, theta] = rows[row];
         return axis.pointAt(along, radius, from + theta + angles[column]);
     }
-    // A thin gap or a narrow sector may lie between the lines of the grid. Where the surface leaves the meshes, it gets
-    // further lines, as close as their elements. One that lies in them as a whole stays as it is.
-    void fitTo(const std::vector<const Geometry*>& meshes);
 };
+
+// For grids about one axis. A thin gap or a narrow sector may lie between the lines of a grid. Where its surface leaves
+// the meshes, it gets further lines, as close as their elements. One that lies in them as a whole stays as it is.
+void fitGrids(std::vector<RevolvedGrid>& grids, const std::vector<const Geometry*>& meshes);
 
 } // namespace yol

@@ -115,16 +115,18 @@ void buildSurfaceOfRevolution(GeometricZAQObject& surface) {
     const auto firstSolid = std::ranges::stable_partition(fluids, isFluid).begin();
     const std::vector<const Geometry*> solids(firstSolid, fluids.end());
     fluids.erase(firstSolid, fluids.end());
-    auto whole = std::make_unique<SurfaceGroupGeometry>();
+    std::vector<RevolvedGrid> grids;
     for (Curve& curve : curves) {
         shift(surface, curve);
-        RevolvedGrid grid{axis, std::move(curve), angles, from, range, isClosed};
-        grid.fitTo(fluids); // a hole through a solid is like a gap
-        grid.fitTo(solids);
+        grids.push_back({axis, std::move(curve), angles, from, range, isClosed});
+    }
+    fitGrids(grids, fluids); // a hole through a solid is like a gap
+    fitGrids(grids, solids);
+    auto whole = std::make_unique<SurfaceGroupGeometry>();
+    for (const RevolvedGrid& grid : grids)
         whole->addPart(
             *makeGridSurface(int(grid.rows.size()), int(grid.angles.size()), isClosed,
                              [&](int row, int column) { return grid.pointAt(size_t(row), size_t(column)); }));
-    }
     surface.deleteAllGeometry();
     setSampledGeometry(surface, std::move(whole), Beyond::CutOffBesideRest);
 }

@@ -13,11 +13,14 @@ namespace {
 // Where the elements around a vertex lie, seen from there.
 struct Surroundings {
     double weight = 0;
-    TripletD first;               // weights times offsets
-    std::array<TripletD, 3> rows; // and times offsets again
-    uint64_t shapes = 0;          // one bit for each
+    TripletD first;                                            // weights times offsets
+    std::array<TripletD, 3> rows;                              // and times offsets again
+    uint64_t shapes = 0;                                       // one bit for each
+    float least = std::numeric_limits<float>::max(), most = 0; // of the weights
 
     void add(const TripletD& offset, double share, ShapeType shape) {
+        least = std::min(least, float(share));
+        most = std::max(most, float(share));
         weight += share;
         first += offset * share;
         for (size_t c = 0; c < 3; ++c)
@@ -30,6 +33,15 @@ struct Surroundings {
         for (size_t c = 0; c < 3; ++c)
             rows[c] += o.rows[c];
         shapes |= o.shapes;
+        least = std::min(least, o.least);
+        most = std::max(most, o.most);
+    }
+
+    bool haveSeveralShapes() const { return std::popcount(shapes) > 1; }
+    // Polyhedra allow for cells beside such of twice their length.
+    bool haveSeveralSizes() const {
+        constexpr float many = 3.5f;
+        return (shapes >> int(ShapeType::Polyhedron) & 1) != 0 && most > many * least;
     }
 };
 
@@ -39,7 +51,8 @@ TripletD times(const std::array<TripletD, 3>& rows, const TripletD& vector) {
 
 // Weights that fall along it balance the elements. Across a border, where all lie on one side, nothing can.
 Triplet findSlope(const Surroundings& around) {
-    constexpr double oneSided = 0.5, faint = 1e-12;
+    constexpr double faint = 1e-12;
+    const double oneSided = around.haveSeveralShapes() ? 0.5 : 0.85; // a large cell may face four small ones
     TripletD first = around.first;
     std::array<TripletD, 3> rows = around.rows;
     const double size = rows[0][0] + rows[1][1] + rows[2][2];
@@ -63,13 +76,13 @@ Triplet findSlope(const Surroundings& around) {
     return {};
 }
 
-bool haveOneShape(const std::vector<const DomainGeometry*>& meshes) {
+bool areAlike(const std::vector<const DomainGeometry*>& meshes) {
     std::set<ShapeType> shapes;
     for (const DomainGeometry* mesh : meshes)
         for (const ShapeSet* set : mesh->getElementSets())
             if (set->size() > 0)
                 shapes.insert(set->getType());
-    return shapes.size() < 2;
+    return shapes.size() < 2 && !shapes.contains(ShapeType::Polyhedron);
 }
 
 SharedArray<Surroundings> lookAround(const DomainGeometry& mesh) {
@@ -81,7 +94,7 @@ SharedArray<Surroundings> lookAround(const DomainGeometry& mesh) {
     return sumAtVertices<Surroundings>(
         mesh, [&](const Shape& element, size_t set, size_t number, VertexSums<Surroundings>& sums) {
             const float volume = volumes[firsts[set] + number];
-            const Triplet centre = element.calcCentroid(vertices);
+            const Triplet centre = element.calcCentreOfVolume(vertices);
             if (!(volume > 0) || centre.isUndefined())
                 return;
             const ShapeSet& shapes = *element.getSet();
@@ -100,7 +113,7 @@ std::shared_ptr<const MeetingShapes> MeetingShapes::find(const std::vector<const
         std::shared_ptr<const MeetingShapes> shapes;
     };
     static std::array<Known, 2> known; // cases are compared in pairs; the last one used comes first
-    if (haveOneShape(meshes))
+    if (areAlike(meshes))
         return nullptr;
     std::vector<uint64_t> revisions;
     for (const DomainGeometry* mesh : meshes)
@@ -128,7 +141,8 @@ std::shared_ptr<const MeetingShapes> MeetingShapes::find(const std::vector<const
         TripletYOLVector& slopes = made->slopes_.emplace_back(around[i].size());
         parallelFor(slopes.size(), 1 << 13, [&](size_t begin, size_t end) {
             for (size_t v = begin; v < end; ++v)
-                slopes[v] = std::popcount(around[i][v].shapes) > 1 ? findSlope(around[i][v]) : Triplet();
+                if (around[i][v].haveSeveralShapes() || around[i][v].haveSeveralSizes())
+                    slopes[v] = findSlope(around[i][v]);
         });
     }
     known[0] = {std::move(revisions), shared, made};

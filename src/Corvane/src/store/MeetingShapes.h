@@ -10,11 +10,13 @@ namespace yol {
 class DomainGeometry;
 class SharedNodes;
 
-// Where elements of different shapes meet, many small ones on one side would outweigh the few large ones on the other.
-// So each counts more or less by the side on which it lies, and a linear field has its own value at the vertex.
+// Where elements of different shapes or sizes meet, many small ones on one side would outweigh the few large ones on
+// the other. So each counts more or less by the side on which it lies, and a linear field has its own value at the
+// vertex.
 class MeetingShapes {
   public:
-    // Null when all elements are of one shape. The last ones are kept while these meshes stay as they are.
+    // Null when all elements are of one shape, and none are polyhedra. The last ones are kept while these meshes stay
+    // as they are.
     static std::shared_ptr<const MeetingShapes> find(const std::vector<const DomainGeometry*>& meshes,
                                                      const std::shared_ptr<const SharedNodes>& shared);
 

@@ -90,6 +90,8 @@ void ScatterToNode::findTurningNodes() {
         for (const SharedNodes::Place& place : (*shared)[group])
             for (const SharedNodes::Place& other : (*shared)[group])
                 goOn(place, other.mesh);
+    for (const HangingNode& node : shared->getHanging())
+        goOn(node.place, node.neighbour);
     const trovdi::DIJoints joints = results_.getJoints();
     for (const auto* faceSets : {&joints.faceSets, &joints.walls})
         for (const auto& [path, faceSet] : *faceSets)
@@ -178,7 +180,7 @@ void ScatterToNode::addElements(Domain& domain) {
                 means[node] += share;
             return;
         }
-        const Triplet centre = element.calcCentroid(vertices);
+        const Triplet centre = element.calcCentreOfVolume(vertices);
         for (const int node : nodes) {
             const Triplet inwards = centre - vertices[size_t(node)];
             WeightedMean own = share;

@@ -1,11 +1,13 @@
 #include "Corvane/src/store/SharedNodes.h"
 
+#include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "yol/DataHandling/WeightedSum.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/PointNumbers.h"
-#include "yol/Units/UnitDimensions.h"
+#include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/parallelFor.h"
+#include "yol/ZAQCore/GenericZAQObject.h"
 
 #include <algorithm>
 #include <array>
@@ -359,15 +361,19 @@ void addShrunkSides(const trovdi::DIJoints& joints, const std::map<std::string, 
     }
 }
 
-// Also of a file that tells no units, or none for it.
+// Also one that the user has made, and that of a file that tells no units, or none for it.
 bool isTemperature(const std::string& variable, const TROVDIImp& results) {
     const auto info = results.getVariableInfoMap().find(variable);
-    if (info == results.getVariableInfoMap().end())
+    const bool isInFile = info != results.getVariableInfoMap().end();
+    const GenericZAQObject* object = isInFile ? nullptr : DataStorage::instance()->getVariableObject(variable);
+    if (!isInFile && !object)
         return false;
-    std::array<float, UnitDimensions::count> kelvin{}, none{};
-    kelvin[UnitDimensions::TEMPERATURE] = 1;
-    return std::ranges::equal(info->second.dimensions, none) ? variable.find("emperature") != std::string::npos
-                                                             : std::ranges::equal(info->second.dimensions, kelvin);
+    const UnitDimensions dimensions = isInFile
+                                          ? UnitDimensions(info->second.dimensions)
+                                          : UnitsConverter::instance().dimsFromUnits(object->getValue("Base Units"));
+    UnitDimensions kelvin;
+    kelvin.setValue(UnitDimensions::TEMPERATURE, 1);
+    return dimensions.isDimensionless() ? variable.find("emperature") != std::string::npos : dimensions == kelvin;
 }
 
 } // namespace

@@ -8,7 +8,7 @@ namespace yol {
 
 namespace {
 
-// The normal of a face that a way pierces; undefined for any other.
+// The normal of a face that a way pierces; 0 for any other.
 TripletD findPiercedNormal(std::span<const int> face, const TripletYOLVector& vertices, const TripletD& from,
                            const TripletD& along, double first) {
     constexpr double grazing = 1e-3; // a way in the plane of a wall pierces nothing

@@ -10,8 +10,10 @@ inline std::span<const int> nodesOf(const Shape& element) {
     return element.getSet()->getVertices(element.getIndex());
 }
 
-// To the mean of an element's nodes. From a place nearby nothing is lost to rounding.
+// To where the value of an element belongs. From a place nearby nothing is lost to rounding.
 inline TripletD wayToCentre(const Shape& element, const TripletYOLVector& vertices, const TripletD& from) {
+    if (element.getType() == ShapeType::Polyhedron)
+        return element.findWayToCentreOfVolume(vertices, from);
     const std::span<const int> nodes = nodesOf(element);
     TripletD way;
     for (const int node : nodes)

@@ -199,7 +199,9 @@ class FlowAroundNodes {
                 return {};
             const TripletYOLVector& vertices = mesh_.getVertices();
             const double factor =
-                shapes ? shapes->getFactor(mesh, vertex, element.calcCentroid(vertices) - vertices[size_t(vertex)]) : 1;
+                shapes
+                    ? shapes->getFactor(mesh, vertex, element.calcCentreOfVolume(vertices) - vertices[size_t(vertex)])
+                    : 1;
             return {1 / double(volumes_[number]) * factor, density_[element][0],
                     volumeFraction_ ? (*volumeFraction_)[element][0] : 1, TripletD(velocity_[element])};
         }

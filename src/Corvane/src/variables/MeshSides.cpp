@@ -242,7 +242,7 @@ std::vector<Mean> findSlopeDepths(const std::vector<Shape>& elements, const Near
                 slopes[numberOf(node)].add(middleOf(element), share);
             continue;
         }
-        const Triplet centre = element.calcCentroid(vertices);
+        const Triplet centre = element.calcCentreOfVolume(vertices);
         const double depth = depthOfSlope(element);
         for (const int node : nodes)
             if (const float distance = (vertices[size_t(node)] - centre).length(); distance > 0)

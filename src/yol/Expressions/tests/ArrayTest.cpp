@@ -49,7 +49,8 @@ TEST_F(Arrays, LimitsAreRoundedAsTheValuesAre) {
           "Temperature < 313.151 [K]", "1 - sign(X - 0.3 [m])", "maxVal(Temperature)@inlet >= 40 [C]",
           "X^20 < 1e-10 [m^20]", "1.00000001 > 1", "ceil(X / 0.1 [m]) == 3", "floor(X / 0.30001 [m]) == 0"})
         EXPECT_EQ(evaluate({text})[0], 1) << text;
-    for (const char* text : {"Temperature - 273.15 [K] >= 40 [K]", "Pressure + 101325 [Pa] <= 3169.7 [Pa]",
+    for (const char* text : {"Temperature - 273.15 [K] >= 40 [K]", "X - 0.13 [m] == 0.17 [m]",
+                             "0.42 [m] - X == 0.12 [m]", "Pressure + 101325 [Pa] <= 3169.7 [Pa]",
                              "0 == 101325 [Pa] + Pressure - 3169.7 [Pa]", "3169.7 [Pa] - Pressure == 101325 [Pa]"})
         EXPECT_EQ(evaluate({text})[0], 1) << text;
     for (const char* text : {"X - 0.3 [m]", "30 [cm] - X", "(Temperature - 40 [C]) / 20 [K]"}) // also in a variable

@@ -364,5 +364,7 @@ TEST(Cut, ACellBesideSmallerOnesIsCutAsAWhole) {
         makePolyhedron((*cell.addElementSet(0, ShapeType::Polyhedron, 1))[0], faces);
         whole.addElementSet(0, ShapeType::Hexahedron, 0)->adopt({0, 4, 20, 24, 100, 104, 120, 124}, 8, 0, 125, "cell");
         expectSameAreas(cell, whole, Triplet(0.9f, 1.1f, 0.8f));
+        const Triplet centre = (*cell.getElementSets()[0])[0].calcCentreOfVolume(cell.getVertices());
+        EXPECT_LT((centre - Triplet(1, 1, 1)).length(), 1e-6f) << "whatever sides its nodes lie on";
     }
 }

@@ -198,7 +198,7 @@ TEST_F(SurfaceOpsTest, ALineIsCutWhereItPassesFromElementToElement) {
     expectValuesFromDomain(*line, box.geometry);
 }
 
-// Its nodes stand there twice, each with the value of its side.
+// Its nodes stand there twice, each with the value of its side. A line that starts there has one side alone.
 TEST(Lines, HaveBothValuesAtAWallWithoutThickness) {
     Geometry mesh; // two cubes
     mesh.setName("mesh");
@@ -210,15 +210,17 @@ TEST(Lines, HaveBothValuesAtAWallWithoutThickness) {
     IntYOLVector nodes(16);
     std::iota(nodes.begin(), nodes.end(), 0);
     mesh.addElementSet(0, ShapeType::Hexahedron, 0)->adopt(std::move(nodes), 8, 0, 16, "mesh");
-    for (const auto& [y, z] : {std::pair{0.3f, 0.4f}, {0.5f, 0.5f}}) {
-        const auto line = SurfaceOps::intersectLine(mesh, {-1, y, z}, {3, y, z});
-        EXPECT_NEAR(totalLength(*line), 2, 1e-6);
-        const ScalarVariable cube(cubes, 0);
-        FloatYOLVectorConcrete values;
-        line->getInterpolant()->interpolate({&cube}, VarType::Current, values);
-        EXPECT_EQ(std::vector<float>(values.begin(), values.end()), (std::vector<float>{0, 0, 1, 1}));
-        EXPECT_EQ(line->getLines().size(), 2u * 2);
-    }
+    for (const auto& [y, z] : {std::pair{0.3f, 0.4f}, {0.5f, 0.5f}})
+        for (const auto& [start, expected] :
+             {std::pair{-1.f, std::vector<float>{0, 0, 1, 1}}, {1.f, std::vector<float>{1, 1}}}) {
+            const auto line = SurfaceOps::intersectLine(mesh, {start, y, z}, {3, y, z});
+            EXPECT_NEAR(totalLength(*line), expected.size() / 2, 1e-6);
+            const ScalarVariable cube(cubes, 0);
+            FloatYOLVectorConcrete values;
+            line->getInterpolant()->interpolate({&cube}, VarType::Current, values);
+            EXPECT_EQ(std::vector<float>(values.begin(), values.end()), expected);
+            EXPECT_EQ(line->getLines().size(), expected.size());
+        }
 }
 
 // Rounding decides then on which side of a face the line runs. Far from the origin it may run through one near an end.

@@ -353,6 +353,21 @@ TEST_F(CgnsBlocks, AreSolidAlsoWhereTheFlowStopsInTheEnd) {
     EXPECT_EQ(calculate("minVal", "CASE:stops.", "Pressure"), 5);
 }
 
+TEST_F(CgnsBlocks, AreSolidAlsoBesideARotor) {
+    BlockGrid grid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}, .hasVelocity = true};
+    grid.pressure = [](double x, double, double) { return x < 3 ? 5 : 0; };
+    Nodes zones = grid.makeZones();
+    for (Node& zone : zones)
+        for (Node& part : zone.children)
+            if (part.label == "FlowSolution_t")
+                part.children.push_back(array("Temperature", Reals(27, 300)));
+    zones[0].children.push_back(
+        {"Turning", "RotatingCoordinates_t", {}, {array("RotationRateVector", Reals{10, 0, 0})}});
+    writeFile(folder + "shaft.cgns", {base("Base", 3, zones)});
+    run("> load filename=" + folder + "shaft.cgns\n");
+    EXPECT_NEAR(calculate("volumeAve", "CASE:shaft.", "Velocity in Stn Frame"), std::sqrt(75), 1e-4);
+}
+
 // A hair beside the joint of a fluid and a solid, where the border of either may stand for what is meant.
 TEST_F(CgnsBlocks, HaveTheirOwnValuesBesideAJoint) {
     const BlockGrid grid{.blocks = {2, 1, 1}, .cells = {3, 3, 3}, .pressure = [](double x, double, double) {
@@ -514,11 +529,13 @@ TEST_F(CgnsBlocks, TellTheSlopeAcrossAPlateBetweenThem) {
     const auto temperature = [](double x, double y) {
         return 300 + 2 * y + (x < 4 ? 5 * x : x < 5 ? 20 + 100 * (x - 4) : 120 + 7 * (x - 5));
     };
-    for (const int ofPlate : {3, 2}) {
+    for (const auto& [ofPlate, variable] : {std::pair{3, "Temperature Rise"}, {2, "Temperature"}}) {
         const std::string path = folder + "between" + std::to_string(ofPlate) + ".cgns";
         writeFile(path, {base("Base", 3, makeSlabs({{4}, {1, ofPlate}, {4}}, temperature))});
         run("> load filename=" + path +
-            "\nUSER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n");
+            "\nUSER SCALAR VARIABLE:Temperature Rise\n  Expression = Temperature\nEND\n"
+            "USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = " +
+            variable + "\nEND\n");
         checkSlopeOfPlates(5, 2 * (ofPlate + 1) * (ofPlate + 1));
     }
 }

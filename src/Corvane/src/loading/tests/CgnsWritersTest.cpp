@@ -96,13 +96,23 @@ TEST_F(CgnsWriters, MakeTheMeshAnewBetweenSteps) {
                      "BaseIterativeData_t",
                      Ints{2},
                      {array("TimeValues", Reals{1, 2}), array("ZonePointers", padded("Cube") + padded("Block"))}};
-    open({base("Base", 3,
-               {times, cube({hexahedron(), solution("Values", {array("Pressure", Reals(8, 1))})}),
-                with(block("Block"), {solution("Values", {array("Pressure", Reals(36, 2))})})})});
+    const auto flowAt = [&](int step, size_t nodes) -> Nodes {
+        const std::string own = padded("Values"), none = padded("Null");
+        Node values = solution("Values", {array("Pressure", Reals(nodes, step))});
+        for (const char* field : {"Temperature", "Density", "VelocityX"})
+            values.children.push_back(array(field, Reals(nodes, 1)));
+        for (const char* field : {"VelocityY", "VelocityZ"})
+            values.children.push_back(array(field, Reals(nodes, 0)));
+        return {
+            values,
+            {"Steps", "ZoneIterativeData_t", {}, {array("FlowSolutionPointers", step == 1 ? own + none : none + own)}}};
+    };
+    open({base("Base", 3, {times, with(cube({hexahedron()}), flowAt(1, 8)), with(block("Block"), flowAt(2, 36))})});
     run("PLANE: Cut\n  Option = XY Plane\n  Z = 0.5 [m]\nEND\n");
     for (const auto& [step, integral] : {std::pair{2, 12}, {1, 1}, {2, 12}}) {
         run("> load timestep=" + std::to_string(step) + "\n");
         EXPECT_NEAR(calculate("areaInt", "Cut", "Pressure"), integral, 1e-5);
+        EXPECT_NEAR(std::abs(calculate("force_z", "Cut")), integral, 1e-5) << "it is no solid";
     }
 }
 

@@ -235,7 +235,6 @@ TEST_F(Streamlines, PassUnmatchedInterfacesAndLeaveSolidsOut) {
     }
 }
 
-// The cut misses a node on the joint by a rounding error, so that it has two vertices there.
 // Steps may be longer than a fence is thick, as at cells of some metres.
 TEST(StreamWalls, StandBetweenTheTwoSidesOfAFence) {
     struct Way {
@@ -266,6 +265,7 @@ TEST(StreamWalls, StandBetweenTheTwoSidesOfAFence) {
     }
 }
 
+// The cut misses a node on the joint by a rounding error, so that it has two vertices there.
 TEST_F(Streamlines, PassNodesOnAJointOverACut) {
     load("half.res", resultswriter::writeHalfDuct, "", 1000);
     run("PLANE: Cut\n  Option = Point and Normal\n  Point = 1, 0.5, 0.5\n  Normal = 1, 0.5, 0.3\nEND\n");
