@@ -50,6 +50,67 @@ TEST_F(CgnsWriters, DescribeOneCubeAndItsLidInManyWays) {
     EXPECT_NEAR(calculate("volume", "Cube"), 1, 1e-6);
 }
 
+// Cubes of 2 m up to x = 8 m, then some of 1 m: each of the last large ones touches four small ones.
+TEST_F(CgnsWriters, HalveTheirCells) {
+    std::map<std::array<int, 3>, int64_t> nodes;
+    std::map<std::set<int64_t>, int64_t> faces;
+    Reals xyz[3], pressure;
+    Longs corners, cellFaces;
+    Ints faceEnds{0}, cellEnds{0};
+    const auto nodeAt = [&](const std::array<int, 3>& place) {
+        const auto [node, isNew] = nodes.emplace(place, int64_t(nodes.size()) + 1);
+        for (size_t c = 0; c < 3 && isNew; ++c)
+            xyz[c].push_back(place[c]);
+        return node->second;
+    };
+    const auto addFace = [&](std::array<int, 3> start, size_t across, int size, bool isUpper) {
+        const size_t u = (across + 1) % 3, v = (across + 2) % 3;
+        Longs around;
+        for (const auto& [du, dv] : {std::pair{0, 0}, {1, 0}, {1, 1}, {0, 1}}) {
+            std::array<int, 3> place = start;
+            place[u] += du * size;
+            place[v] += dv * size;
+            around.push_back(nodeAt(place));
+        }
+        const auto [face, isNew] = faces.emplace(std::set(around.begin(), around.end()), int64_t(faces.size()) + 1);
+        if (isNew) {
+            corners.insert(corners.end(), around.begin(), around.end());
+            faceEnds.push_back(int(corners.size()));
+        }
+        cellFaces.push_back(isUpper ? face->second : -face->second);
+    };
+    for (int x = 0; x < 12; x += x < 8 ? 2 : 1)
+        for (int size = x < 8 ? 2 : 1, y = 0; y < 8; y += size)
+            for (int z = 0; z < 8; z += size) {
+                for (size_t across = 0; across < 3; ++across) {
+                    std::array<int, 3> start{x, y, z};
+                    addFace(start, across, size, false);
+                    start[across] += size;
+                    const int part = across == 0 && x == 6 ? 1 : size;
+                    for (int dy = 0; dy < (part < size ? size : 1); ++dy)
+                        for (int dz = 0; dz < (part < size ? size : 1); ++dz)
+                            addFace({start[0], start[1] + dy, start[2] + dz}, across, part, true);
+                }
+                cellEnds.push_back(int(cellFaces.size()));
+                pressure.push_back(3 * (x + size / 2.0));
+            }
+    const auto faceCount = int64_t(faces.size()), cells = int64_t(pressure.size());
+    open({base(
+        "Base", 3,
+        {with(zone("Air", {int64_t(nodes.size()), cells, 0},
+                   {array("CoordinateX", xyz[0]), array("CoordinateY", xyz[1]), array("CoordinateZ", xyz[2])}),
+              {solution("Flow", {location("CellCenter"), array("Pressure", pressure)}),
+               section("Faces", ngon, {1, faceCount}, {connectivity(corners), array("ElementStartOffset", faceEnds)}),
+               section("Cells", nface, {faceCount + 1, faceCount + cells},
+                       {connectivity(cellFaces), array("ElementStartOffset", cellEnds)})})})});
+    run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Pressure\nEND\n"
+        "PLANE:Between\n  Option = YZ Plane\n  X = 8 [m]\n  Plane Bound = Circular\n  Bound Radius = 2 [m]\nEND\n");
+    for (const char* function : {"minVal", "maxVal"}) {
+        EXPECT_NEAR(calculate(function, "Between", "Pressure"), 24, 1e-3) << function;
+        EXPECT_NEAR(calculate(function, "Air", "Slope X"), 3, 1e-3) << function;
+    }
+}
+
 // Long enough to be read by all cores.
 TEST_F(CgnsWriters, GiveCylindricalCoordinates) {
     Nodes grid = lattice(3, 91, 41, 1);
