@@ -480,7 +480,8 @@ Quantity FunctionCalculator::evaluate(const std::string& function, const std::st
 Quantity FunctionCalculator::evaluate(const LocatorCall& call) {
     const LocatorFunction* function = findLocatorFunction(call.function);
     const bool ofDifference = function && isDifference(call);
-    if (ofDifference && function->argument == LocatorFunction::Argument::none)
+    // What a flow carries depends on the flow, too, which is another one in each case.
+    if (ofDifference && (function->argument == LocatorFunction::Argument::none || call.function == "massFlowInt"))
         return subtractCases(call);
     LocatorCall inCase = call;
     const std::string caseName = splitCaseLocator(call.location).first;
@@ -498,7 +499,7 @@ bool FunctionCalculator::isDifference(const LocatorCall& call) {
 Quantity FunctionCalculator::subtractCases(LocatorCall call) {
     const auto evaluateAt = [&](const std::string& location) {
         call.location = location;
-        return evaluateOn(findGeometries(call), call);
+        return evaluate(call);
     };
     const auto [inFirst, inSecond] = domainLimiter_->getInComparedCases(call.location);
     const Quantity first = evaluateAt(inFirst), second = evaluateAt(inSecond);

@@ -220,13 +220,12 @@ QString Calculator::equivalentExpression(const QString& caseName) const {
     QString text = (phase.isEmpty() ? "" : phase + ".") + function_->getValue();
     if (const QString frame = direction.section('_', 0, -2); !direction.isEmpty())
         text += "_" + direction.right(1).toLower() + (frame == "Global" ? "" : "_" + frame);
-    const bool isDifference = caseName == differenceCaseLabel();
-    text += "(" + argument(variable_) + (isDifference ? ".Difference" : "") + ")@";
+    text += "(" + argument(variable_) + ")@";
     if (engine().doesObjectExist(groupPath())) {
         const QString place = getDomainsInExpression(groupPath(), caseName);
         return place.isEmpty() ? "" : text + "CASE:" + caseName + "." + place;
     }
-    if (case_->hasSeveralCases() && !isDifference)
+    if (case_->hasSeveralCases())
         text += "CASE:" + (caseName.startsWith("Case") ? caseName.mid(5) : caseName) + ".";
     const QString location = location_->getValue();
     const bool needsType = location.startsWith('/') && getCaseNameFromPath(location).isEmpty();

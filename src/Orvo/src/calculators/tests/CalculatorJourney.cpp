@@ -149,8 +149,10 @@ TEST(Calculators, AddTheDifferenceOfComparedCases) {
               "\nMode Is Active = On\nEND\nEND\n");
     EXPECT_TRUE(user.hasItem("Case 1 (duct)"));
     user.menu("Tools", "Function Calculator").choose("Function", "areaAve").choose("Location", "Inlet");
-    const QString results = user.choose("Case", "All Cases").press("Calculate").read("Results");
+    user.choose("Case", "All Cases").check("Show equivalent expression");
+    const QString results = user.press("Calculate").read("Results");
     EXPECT_TRUE(results.contains("Case 2 (") && results.contains("Pressure.Difference")) << results.toStdString();
+    EXPECT_TRUE(results.contains("areaAve(Pressure)@CASE:Difference.Inlet")) << results.toStdString();
     EXPECT_EQ(results.count("[Pa]"), 3) << results.toStdString();
     EXPECT_TRUE(results.contains(QRegularExpression(R"(\s10 \[Pa\])"))) << results.toStdString(); // 100 less 90
 }
