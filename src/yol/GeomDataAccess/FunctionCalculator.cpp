@@ -481,7 +481,8 @@ Quantity FunctionCalculator::evaluate(const LocatorCall& call) {
     const LocatorFunction* function = findLocatorFunction(call.function);
     const bool ofDifference = function && isDifference(call);
     // What a flow carries depends on the flow, too, which is another one in each case.
-    if (ofDifference && (function->argument == LocatorFunction::Argument::none || call.function == "massFlowInt"))
+    if (ofDifference &&
+        (function->argument == LocatorFunction::Argument::none || call.function.starts_with("massFlow")))
         return subtractCases(call);
     LocatorCall inCase = call;
     const std::string caseName = splitCaseLocator(call.location).first;

@@ -74,8 +74,10 @@ TEST_F(Comparison, FunctionsOfTheCaseDifferenceTakeDifferences) {
                                                       {"massFlow()@CASE:Difference.Inlet", 0.5}};
     for (const auto& [expression, answer] : answers)
         EXPECT_NEAR(evaluate(expression), answer, 1e-3) << expression;
-    const std::string carried = "massFlowInt(Thrice)@CASE:"; // each case has its own flow
-    EXPECT_NEAR(evaluate(carried + "Difference.Inlet"), evaluate(carried + "1.Inlet - " + carried + "2.Inlet"), 1e-3);
+    for (const std::string function : {"massFlowInt", "massFlowAve"}) { // each case has its own flow
+        const std::string result = function + "(Thrice * Y)@CASE:";
+        EXPECT_NEAR(evaluate(result + "Difference.Inlet"), evaluate(result + "1.Inlet - " + result + "2.Inlet"), 1e-3);
+    }
     EXPECT_THROW(evaluate("sum(Mass Flow)@CASE:Difference.Cut"), Error); // not that of the first case
     warnings.clear();
     EXPECT_NEAR(evaluate("areaAve(Velocity)@CASE:Difference.Cut"), 0.5, 1e-3);
