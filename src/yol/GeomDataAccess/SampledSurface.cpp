@@ -295,7 +295,7 @@ static GeometryAutoPtr keepInSome(const Geometry& surface, const Domains& domain
     return part;
 }
 
-static bool isSolid(const std::string& domain) {
+bool isSolid(const std::string& domain) {
     const std::string path = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain);
     const TROVDIImp* const results = TROVDI::instance()->getImp(path, "");
     return results && results->isSolid(path);
@@ -304,9 +304,7 @@ static bool isSolid(const std::string& domain) {
 // Faces that reach from a fluid into a solid would carry the flow along. Where both touch, the fluid counts.
 GeometryAutoPtr keepInDomains(const Geometry& surface, const std::vector<std::string>& domains) {
     std::vector<std::string> fluids = domains;
-    const auto firstSolid = std::ranges::stable_partition(fluids, std::not_fn(isSolid)).begin();
-    const std::vector<std::string> solids(firstSolid, fluids.end());
-    fluids.erase(firstSolid, fluids.end());
+    const std::vector<std::string> solids = takeSolids(fluids);
     const Domains inFluids(fluids), inSolids(solids);
     GeometryAutoPtr flow = keepInSome(surface, inFluids, inSolids, true);
     GeometryAutoPtr rest = keepInSome(surface, inSolids, inFluids, false);

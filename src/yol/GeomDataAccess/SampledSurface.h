@@ -3,6 +3,8 @@
 #include "yol/Geometry/GeometryAPI.h"
 #include "yol/Geometry/Interpolant.h"
 
+#include <algorithm>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -10,6 +12,18 @@ namespace yol {
 
 // Whether all faces point the same way.
 bool isFlat(const Geometry& surface);
+
+bool isSolid(const std::string& domain); // nothing flows there
+
+// Takes the solids out of some domains, or their meshes, and returns them. getPath(one) is asked for the domain.
+template <class T, class Path = std::identity>
+std::vector<T> takeSolids(std::vector<T>& domains, Path getPath = {}) {
+    const auto isFluid = [&](const T& one) { return !isSolid(std::invoke(getPath, one)); };
+    const auto firstSolid = std::ranges::stable_partition(domains, isFluid).begin();
+    std::vector<T> solids(firstSolid, domains.end());
+    domains.erase(firstSolid, domains.end());
+    return solids;
+}
 
 // What lies in the domains of a surface of given points. Sides of faces that lead out are cut where the mesh ends. The
 // result knows its way to the domains; null when there is none.

@@ -1,10 +1,10 @@
 // Curves turned about an axis.
 #include "Corvane/src/objects/LocationBuilders.h"
 #include "Corvane/src/objects/RevolvedGrid.h"
-#include "Corvane/src/variables/PostGeometryVariableProvider.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/GridSurface.h"
 #include "yol/GeomDataAccess/Locations.h"
+#include "yol/GeomDataAccess/SampledSurface.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 
@@ -111,10 +111,7 @@ void buildSurfaceOfRevolution(GeometricZAQObject& surface) {
     for (int column = 0; column < around; ++column)
         angles.push_back(range * column / (isClosed ? around : around - 1));
     std::vector<const Geometry*> fluids = findMeshes(surface);
-    const auto isFluid = [](const Geometry* mesh) { return !PostGeometryVariableProvider::isSolid(mesh->getName()); };
-    const auto firstSolid = std::ranges::stable_partition(fluids, isFluid).begin();
-    const std::vector<const Geometry*> solids(firstSolid, fluids.end());
-    fluids.erase(firstSolid, fluids.end());
+    const std::vector<const Geometry*> solids = takeSolids(fluids, &Geometry::getName);
     std::vector<RevolvedGrid> grids;
     for (Curve& curve : curves) {
         shift(surface, curve);

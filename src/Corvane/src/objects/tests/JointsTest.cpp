@@ -1,4 +1,5 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
+#include "Corvane/src/objects/tests/OneBlock.h"
 #include "io/samples/BlockMesh.h"
 #include "io/samples/HalfDuct.h"
 #include "io/samples/ResultsWriter.h"
@@ -200,18 +201,9 @@ TEST_F(Joints, OfTheLastCopyAndTheFirstCountOnce) {
 // Far from the origin, what rounding may do is more than a whole cell there.
 TEST_F(Joints, ThinLayersAreCutWhereTheSurfaceLies) {
     load("plate.res", [](const std::string& file, int64_t) {
-        using namespace resultswriter;
-        BlockMesh layer;
-        layer.cells = {4, 4, 20};
-        layer.position = [](double x, double y, double z) { return Position{4000 + x, y, 0.001 * z}; };
-        layer.surface = [](BlockMesh::Side, int, int, int) { return "skin"; };
-        Model model;
-        model.zones = {layer.makeZone("Air", {"cells"})};
-        model.boundaries = {{"Wall", "Air", "WALL", {"skin"}}};
-        ResultsWriter results(file, std::move(model));
-        results.addTimestep({1});
-        results.close();
-        return std::string();
+        return writeAir(file, {4, 4, 20}, [](double x, double y, double z) {
+            return resultswriter::Position{4000 + x, y, 0.001 * z};
+        });
     });
     run("PLANE: P\n  Option = XY Plane\n  Z = 0.00032\nEND\nISOSURFACE: I\n  Variable = Z\n  Value = 0.00032\nEND\n"
         "PLANE: N\n  Option = Point and Normal\n  Point = 4000.5, 0.5, 0.00032\n  Normal = 0, 0, 1\nEND\n"

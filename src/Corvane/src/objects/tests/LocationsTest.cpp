@@ -1,4 +1,5 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
+#include "Corvane/src/objects/tests/OneBlock.h"
 #include "io/samples/BlockMesh.h"
 #include "io/samples/ResultsWriter.h"
 #include "io/samples/Variables.h"
@@ -293,22 +294,11 @@ using FarField = EngineFixture;
 // Half the air around a ball of 10 mm, but for its poles, as far as 1 km.
 TEST_F(FarField, LeavesASmallBodyItsShape) {
     load("ball.res", [](const std::string& file, int64_t) {
-        using namespace resultswriter;
-        BlockMesh air;
-        air.cells = {100, 20, 30};
-        air.position = [](double x, double y, double z) {
+        return writeAir(file, {100, 20, 30}, [](double x, double y, double z) {
             const double r = 0.01 * std::pow(1e5, x), theta = (20 + 140 * y) * pi / 180, phi = z * pi;
-            return Position{r * std::sin(theta) * std::cos(phi), r * std::sin(theta) * std::sin(phi),
-                            r * std::cos(theta)};
-        };
-        air.surface = [](BlockMesh::Side, int, int, int) { return "skin"; };
-        Model model;
-        model.zones = {air.makeZone("Air", {"cells"})};
-        model.boundaries = {{"Wall", "Air", "WALL", {"skin"}}};
-        ResultsWriter results(file, std::move(model));
-        results.addTimestep({1});
-        results.close();
-        return std::string();
+            return resultswriter::Position{r * std::sin(theta) * std::cos(phi), r * std::sin(theta) * std::sin(phi),
+                                           r * std::cos(theta)};
+        });
     });
     run("PLANE:Cut\n Option = Point and Normal\n Point = 0, 0, 0.004\n Normal = 0, 0, 1\n Plane Bound = Circular\n"
         " Bound Radius = 0.05\nEND\n"
