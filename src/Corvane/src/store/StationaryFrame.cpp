@@ -154,6 +154,7 @@ std::unique_ptr<Variable> makeVelocity(const VectorVariable& velocity, const Mot
 struct PerfectGas {
     double constant, heatCapacity; // per mass
     double referencePressure;      // to which pressures are added
+    bool isHeatKnown;              // else the heat capacity is that of most gases
 
     double getTotalPressure(double pressure, double density, double energy) const {
         const double absolute = pressure + referencePressure, heat = heatCapacity * absolute / (density * constant);
@@ -300,9 +301,8 @@ static double findHeatCapacity(const std::string& phase, const std::string& doma
             if (rise > 0 && energy > 0)
                 return isMach ? fromRatio(energy / rise / gasConstant) : energy / rise;
         }
-    // Most gases have about that of air. What it changes is small beside the compression itself.
-    const bool isGas = gasConstant > 50 && gasConstant < 4200; // from refrigerants to hydrogen
-    return isGas ? 3.5 * gasConstant : 0;
+    constexpr double air = 287.05;
+    return std::abs(gasConstant / air - 1) < 0.01 ? 3.5 * gasConstant : 0;
 }
 
 static std::optional<PerfectGas> findGas(const std::string& phase, const std::string& domain) {
@@ -326,9 +326,13 @@ static std::optional<PerfectGas> findGas(const std::string& phase, const std::st
     const bool keepsItsDensity = ofDensity < even && scatter > even; // whatever the pressure
     if (!(constant > 0) || !(scatter < rounding) || keepsItsDensity)
         return std::nullopt;
-    const double heatCapacity = findHeatCapacity(phase, domain, temperatures, constant);
+    const double known = findHeatCapacity(phase, domain, temperatures, constant);
+    // For pressures that of air will do: what it changes is small beside the compression itself.
+    const bool isGas = constant > 50 && constant < 4200; // from refrigerants to hydrogen
+    const double heatCapacity = known > 0 || !isGas ? known : 3.5 * constant;
     const double ratio = heatCapacity / (heatCapacity - constant);
-    return ratio > 1.01 && ratio < 1.8 ? std::optional(PerfectGas{constant, heatCapacity, reference}) : std::nullopt;
+    return ratio > 1.01 && ratio < 1.8 ? std::optional(PerfectGas{constant, heatCapacity, reference, known > 0})
+                                       : std::nullopt;
 }
 
 static std::unique_ptr<Variable> makeTotalFrom(const std::string& velocityName, const std::string& phase,
@@ -339,7 +343,7 @@ static std::unique_ptr<Variable> makeTotalFrom(const std::string& velocityName, 
     const auto* velocity = find<VectorVariable>(velocityName, domain);
     const auto* source = find<ScalarVariable>(phase + total.source, domain);
     const auto* property = *total.property ? find<ScalarVariable>(phase + total.property, domain) : nullptr;
-    if (!velocity || !source || (*total.property && !property && !(lacksHeatCapacity && gas)))
+    if (!velocity || !source || (*total.property && !property && !(lacksHeatCapacity && gas && gas->isHeatKnown)))
         return nullptr;
     const bool isUndefined = velocity->isUndef(VarType::Conservative) || source->isUndef(VarType::Conservative) ||
                              (property && property->isUndef(VarType::Conservative));
