@@ -173,9 +173,10 @@ struct Exit {
 class Trimmer {
   public:
     // Of what lies in `others`, too, the first ones take what they touch.
-    Trimmer(const Geometry& surface, const Domains& domains, const Domains& others, bool areFirst, float tolerance)
+    Trimmer(const Geometry& surface, const Domains& domains, const Domains& others, bool areFirst, bool isFlat,
+            float tolerance)
         : surface_(surface), domains_(domains), others_(others), areFirst_(areFirst),
-          bends_(isFlat(surface) ? std::vector<Bend>() : findBends(surface)),
+          bends_(isFlat ? std::vector<Bend>() : findBends(surface)),
           tolerance_(bends_.empty() ? tolerance : std::min(tolerance, rounding)),
           places_(domains.locate(surface.getVertices(), tolerance_)),
           isInside_(hold(surface.getVertices(), bends_, places_.get())) {}
@@ -283,7 +284,7 @@ static GeometryAutoPtr keepInSome(const Geometry& surface, const Domains& domain
         return nullptr;
     const float tolerance = getTolerance();
     const bool flat = isFlat(surface);
-    Trimmer trimmer(surface, domains, others, areFirst, tolerance);
+    Trimmer trimmer(surface, domains, others, areFirst, flat, tolerance);
     const bool isWhole = trimmer.isWhole();
     GeometryAutoPtr part = isWhole ? std::make_unique<Geometry>(surface) : trimmer.trim();
     auto places = isWhole && flat

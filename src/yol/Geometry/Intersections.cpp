@@ -34,18 +34,18 @@ struct LineHit {
     bool isEntry = false; // the element lies ahead
 };
 
-double getBeside(const Shape& element, const TripletYOLVector& vertices, const SlackOfElements& slack) {
+double getBeside(const Shape& element, double size, const TripletYOLVector& vertices, const SlackOfElements& slack) {
     Triplet low, high;
     element.calcExtents(vertices, low, high);
-    return slack.get(element.lengthScale(vertices), (high - low).length(), TripletD(vertices[element.getVertex(0)]));
+    return slack.get(size, (high - low).length(), TripletD(vertices[element.getVertex(0)]));
 }
 
 // How far a line may lie beside a mesh, and beside any of its elements.
 struct LineSlack {
     double most;
     SlackOfElements ofElements;
-    double get(const Shape& element, const TripletYOLVector& vertices) const {
-        return std::min(most, getBeside(element, vertices, ofElements));
+    double get(const Shape& element, double size, const TripletYOLVector& vertices) const {
+        return std::min(most, getBeside(element, size, vertices, ofElements));
     }
 };
 
@@ -53,7 +53,7 @@ struct LineSlack {
 void hitFaces(const Shape& element, const TripletYOLVector& vertices, const TripletD& from, const TripletD& along,
               const LineSlack& lineSlack, std::vector<LineHit>& hits) {
     const double size = element.lengthScale(vertices), length = along.length();
-    const double slack = lineSlack.get(element, vertices);
+    const double slack = lineSlack.get(element, size, vertices);
     // Small numbers are exact ones: places count from the line's point beside the element.
     const double near = (TripletD(vertices[element.getVertex(0)]) - from).dot(along) / (length * length);
     const TripletD origin = from + along * near;
@@ -157,7 +157,8 @@ shapeIndex findElementAt(const Geometry& domain, const Triplet& point, double sl
     const TripletD way =
         TripletD(point) - mixPlaces({nearest.shape.getVertices(), weights.size()}, weights.data(), vertices.data());
     const double length = way.length();
-    return length == 0 || length <= getBeside(nearest.shape, vertices, {domain.getExtents(), way * (1 / length)})
+    return length == 0 || length <= getBeside(nearest.shape, nearest.shape.lengthScale(vertices), vertices,
+                                              {domain.getExtents(), way * (1 / length)})
                ? nearest
                : shapeIndex();
 }

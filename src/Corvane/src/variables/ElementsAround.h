@@ -11,6 +11,7 @@ inline std::span<const int> nodesOf(const Shape& element) {
 }
 
 // To where the value of an element belongs. From a place nearby nothing is lost to rounding.
+// Fixed shapes have it written out here, as gradients ask for each element.
 inline TripletD wayToCentre(const Shape& element, const TripletYOLVector& vertices, const TripletD& from) {
     if (element.getType() == ShapeType::Polyhedron)
         return element.findWayToCentreOfVolume(vertices, from);

@@ -155,6 +155,7 @@ class FlowAroundNodes {
         more_ = TripletYOLVector(points.size());
         parallelFor(points.size(), 1 << 10, [&](size_t begin, size_t end) {
             std::vector<Neighbour> around;
+            std::vector<Part> parts;
             for (size_t i = begin; i < end; ++i) {
                 around.clear();
                 visit(points[i], [&](uint32_t mesh, uint32_t vertex, double share) {
@@ -163,13 +164,13 @@ class FlowAroundNodes {
                             around.push_back({mesh, element, int(vertex), share});
                 });
                 std::ranges::sort(around); // a mesh may touch itself: its elements are added up in their order
-                more_[i] = Triplet(compareWithProduct(around.size(), [&](size_t k) {
-                    const auto& [mesh, element, vertex, share] = around[k];
-                    Part part = values[mesh]->getPart(element, vertex, mesh, shapes.get());
+                parts.clear();
+                for (const auto& [mesh, element, vertex, share] : around) {
+                    Part& part = parts.emplace_back(values[mesh]->getPart(element, vertex, mesh, shapes.get()));
                     part.weight *= share;
                     part.hasVelocity = frames[mesh] == frames[points[i].mesh];
-                    return part;
-                }));
+                }
+                more_[i] = Triplet(compareWithProduct(parts.size(), [&](size_t k) { return parts[k]; }));
             }
         });
     }
