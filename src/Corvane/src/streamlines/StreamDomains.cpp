@@ -141,6 +141,24 @@ void closeJointsWith(const std::set<std::string>& solids, StreamDomainInfo& doma
         }
 }
 
+// Nothing changes across the sheet of a two-dimensional case. What flows there, such as the swirl around the axis,
+// would take the lines out of its sides at once.
+void flattenInSheet(StreamDomainInfo& domain) {
+    const TROVDIImp* const results = OpenCases::getDI(
+        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain.path), "");
+    const TripletYOLVector& vertices = domain.mesh->getVertices();
+    if (!results || !results->isTwoDimensional() || vertices.size() < 2)
+        return;
+    Triplet across = vertices[vertices.size() / 2] - vertices[0]; // from one copy of the plane to the other
+    across.normalize();
+    TripletYOLVector inPlane(domain.velocity.size());
+    for (size_t i = 0; i < inPlane.size(); ++i) {
+        const Triplet& velocity = domain.velocity[i];
+        inPlane[i] = velocity.isUndefined() ? velocity : velocity - across * velocity.dot(across);
+    }
+    domain.velocity = std::move(inPlane);
+}
+
 } // namespace
 
 std::vector<StreamDomainInfo> setUpDomains(const GeometricZAQObject& object) {
@@ -164,6 +182,7 @@ std::vector<StreamDomainInfo> setUpDomains(const GeometricZAQObject& object) {
         domain.path = path;
         domain.mesh = mesh;
         domain.velocity = std::move(velocity);
+        flattenInSheet(domain);
         addBoundaries(object, domain);
     }
     if (domains.empty())

@@ -5,6 +5,7 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
 namespace yol {
@@ -23,19 +24,27 @@ std::string getLegendOf(const std::string& view) {
     return ViewportManagerZAQObject::isDefaultView(view) ? defaultLegends + view : std::string();
 }
 
-// Names become paths; those of missing objects stay.
+// Names become paths; those of missing objects stay. A name that cases side by side share means that of each.
 // While cases are compared, counterparts are shown where their originals are, so they stand for these. With twins:
 // those of the other case too.
-Names findPaths(Names objects, bool withTwins) {
+Names findPaths(const Names& names, bool withTwins) {
+    const std::string kind = "viewer-viewable";
+    Names objects;
     std::set<std::string> twins;
-    for (std::string& name : objects) {
-        const GeometricZAQObject* object = GeometricZAQObject::find(name, "viewer-viewable");
-        if (object && isComparisonModeActive() && isDifferenceObject(object->getPath()))
-            object = GeometricZAQObject::find(getOriginalName(object->getPath()), "viewer-viewable");
-        if (!object)
-            continue;
-        name = object->getPath();
-        if (const std::string twin = withTwins ? mapPathToOtherComparedCase(name) : ""; !twin.empty())
+    for (const std::string& name : names) {
+        if (!isComparisonModeActive()) {
+            const std::vector<ZAQObject*> named = findNamedInEachCase(name, kind);
+            for (const ZAQObject* object : named)
+                objects.push_back(object->getPath());
+            if (!named.empty())
+                continue;
+        }
+        const GeometricZAQObject* object = GeometricZAQObject::find(name, kind);
+        if (object && isDifferenceObject(object->getPath()))
+            object = GeometricZAQObject::find(getOriginalName(object->getPath()), kind);
+        objects.push_back(object ? object->getPath() : name);
+        if (const std::string twin = object && withTwins ? mapPathToOtherComparedCase(object->getPath()) : "";
+            !twin.empty())
             twins.insert(twin);
     }
     for (const std::string& path : objects)
@@ -54,7 +63,7 @@ void PostVisibilityExecutor::invoke(const Names& tokens) {
     const Names shownViews = getViewportViews(true);
 
     const bool isForAll = isSynchronised(actingName, shownViews);
-    objects = findPaths(std::move(objects), isForAll);
+    objects = findPaths(objects, isForAll);
 
     std::vector<std::pair<std::string, Names>> work;
     if (isForAll) { // whichever default legend is named, each view has its own

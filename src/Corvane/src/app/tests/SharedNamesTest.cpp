@@ -155,6 +155,10 @@ TEST_F(SharedNames, MeanOneCaseWhereNoneIsSaid) {
     run("PLANE:Middle\n  X = 0.5 * maxVal(X)@Outlet\nEND\nPLANE:Other\n  X = 0.25 * maxVal(X)@Outlet\nEND\n");
     ASSERT_EQ(warnings.size(), 1u); // what has been made so changes with the active case
     EXPECT_TRUE(has(warnings.front(), "'Case duct 1'"));
+
+    run("VIEW:View 1\nEND\n> show Outlet, view=View 1\n");
+    for (const char* shown : {"Case duct/BOUNDARY:Outlet", "Case duct 1/BOUNDARY:Outlet"})
+        EXPECT_TRUE(has(value("/VIEW:View 1", "Object Visibility List"), shown)) << shown;
 }
 
 // A place without a case is that of the active one, also in a named expression and beside places of another case.

@@ -322,6 +322,12 @@ TEST_F(CgnsWriters, MakeALayerOfTwoDimensions) {
     EXPECT_NE(allWarnings().find("thickness of 1 mm"), std::string::npos) << allWarnings();
     open({base("Base", 2, {units({"Kilogram", "Foot", "Second", "Kelvin", "Degree"}), sheet})});
     EXPECT_NEAR(calculate("area", "West"), 3.28084, 1e-4) << "ft^2: a metre, though the case is 0.6 m long";
+
+    const Node swirling = solution(
+        "Values", {array("VelocityX", Reals(6, 3)), array("VelocityY", Reals(6)), array("VelocityZ", Reals(6, 9))});
+    open({base("Base", 2, {with(zone("Plane", {3, 2, 2, 1, 0, 0}, lattice(3, 2, 1)), {swirling, west})})});
+    run("STREAMLINE:Lines\n  Location List = West\nEND\n");
+    EXPECT_NEAR(calculate("maxVal", "Lines"), 2, 1e-4) << "lines stay in the sheet";
 }
 
 TEST_F(CgnsWriters, GiveSurfacesWithOrWithoutVolumes) {
