@@ -156,19 +156,14 @@ class WeightedPoints : public PointsOfGeometry {
 
 std::vector<FunctionCalculator::PartFinder> partFinders;
 
-bool growsWithArea(const std::string& variable) {
-    return variable == "Area" || WeightedPoints::isAreaVector(variable) || variable.ends_with("Mass Flow") ||
-           variable.starts_with("Force") || variable.find(".Force") != variable.npos;
-}
-
 bool takesAreas(const std::string& variable) {
-    return growsWithArea(variable) || PointsOfGeometry::isMadeOf(variable, growsWithArea);
+    return isShareOfPlace(variable) || PointsOfGeometry::isMadeOf(variable, isShareOfPlace);
 }
 
 std::unique_ptr<Geometry> makePartThatCounts(Geometry& geometry, const Names& variables, Result result) {
     const bool isSum = result == Result::weightSum || result == Result::weightedSum || result == Result::weightedMean ||
                        result == Result::sum;
-    if (!isSum || partFinders.empty() || std::ranges::none_of(variables, takesAreas))
+    if (!isSum || geometry.getNumFaces() == 0 || std::ranges::none_of(variables, takesAreas))
         return nullptr;
     for (const FunctionCalculator::PartFinder find : partFinders)
         if (std::unique_ptr<Geometry> part = find(geometry, variables))
@@ -594,8 +589,8 @@ VarLocation FunctionCalculator::findPlaceOfValues(Geometry& geometry, const std:
 }
 
 // Differences lie in the elements where both cases have values there, else at the vertices.
-static VarLocation findLocationOf(const FunctionCalculator::StandIns& differences, Geometry& geometry, Names variables,
-                                  Result result) {
+static VarLocation findLocationOfDifferences(const FunctionCalculator::StandIns& differences, Geometry& geometry,
+                                             Names variables, Result result) {
     Names values;
     for (const auto& [name, difference] : differences) {
         values.push_back(difference);
@@ -682,8 +677,7 @@ class Evaluation {
         Geometry* const part = findPartThatCounts(whole, variables);
         if (!part)
             return;
-        const VarLocation location = standIns_.empty() ? chooseLocation(*part, {value_}, variables, result_)
-                                                       : findLocationOf(standIns_, *part, variables, result_);
+        const VarLocation location = findLocation(*part, variables);
         const auto points = std::make_shared<WeightedPoints>(*part, location, standIns_);
         // A solid has no velocity: such a domain has no part in the result.
         const auto missing = std::ranges::find_if_not(variables, [&](const auto& name) { return points->fetch(name); });
@@ -729,6 +723,14 @@ class Evaluation {
         isTorque_ = program.isTorque();
         mayBeDifference_ |= program.mayBeTemperatureDifference();
         return program;
+    }
+
+    // Sums and means over points go over those of the first case, wherever its difference to the other one lies.
+    VarLocation findLocation(Geometry& part, const Names& variables) const {
+        if (!standIns_.empty() && !dependsOnPoints(result_))
+            return findLocationOfDifferences(standIns_, part, variables, result_);
+        const ExpressionScope scope(PointsOfGeometry::findHomeDomain(part));
+        return chooseLocation(part, {value_}, variables, result_);
     }
 
     // Null when nothing of it does.
