@@ -382,6 +382,12 @@ UserMsg describeAbsent(const std::string& name, const LocatorCall& call) {
                                  .arg(StringUtilities::vectorToString(lacking, ", "));
 }
 
+// What passes both ways leaves no more than the rounding of its numbers, and nothing can be divided by that.
+bool doWeightsCancel(const ExpressionTotals& totals) {
+    constexpr double rounding = 1e-6;
+    return std::abs(totals.weightSum) <= rounding * totals.weightSize;
+}
+
 double resultOf(Result result, const ExpressionTotals& totals) {
     if (result == Result::count)
         return static_cast<double>(totals.count);
@@ -395,7 +401,7 @@ double resultOf(Result result, const ExpressionTotals& totals) {
     case Result::weightedSum:
         return totals.weightedSum;
     case Result::weightedMean:
-        return totals.weightSum == 0 ? UNDEFINED : totals.weightedSum / totals.weightSum + 0.0; // no -0
+        return doWeightsCancel(totals) ? UNDEFINED : totals.weightedSum / totals.weightSum + 0.0; // no -0
     case Result::sum:
         return totals.sum;
     case Result::mean:
@@ -623,6 +629,16 @@ static void warnOfNothing(const LocatorCall& call, const std::string& absent) {
                         : describeAbsent(absent, call));
 }
 
+static void warnOfCancellation(const LocatorCall& call) {
+    const bool isFlow = call.function == "massFlowAve";
+    warn((isFlow
+              ? UserMsg("'%1' has no result: as much flows through '%2' one way as the other. 'massFlowAveAbs' counts "
+                        "both.")
+              : UserMsg("'%1' has no result: '%2' faces one way as much as the other. Without an axis there is one."))
+             .arg(call.function)
+             .arg(call.location));
+}
+
 // Of domains that a location only touches it has no more than points, which are those of other domains.
 static std::vector<Geometry*> withoutTouched(std::vector<Geometry*> geometries) {
     const auto isTouched = [](const Geometry* part) { return kindOf(*part) == LocatorFunction::Location::point; };
@@ -696,6 +712,8 @@ class Evaluation {
         const bool isCount = result_ == Result::count || result_ == Result::countTrue; // of nothing: 0
         if (!isAnywhere_ && !(isCount && absent_.empty()))
             warnOfNothing(call_, absent_);
+        if (result_ == Result::weightedMean && totals_.weightSize > 0 && doWeightsCancel(totals_))
+            warnOfCancellation(call_);
         gaps_.tell(call_);
         const UnitDimensions dimensions =
             dimensions_ ? *dimensions_ : findDimensions(call_, ExpressionEvaluator::getDimensions(value_, ""));
