@@ -347,7 +347,9 @@ VarLocation chooseLocation(Geometry& geometry, const Names& values, const Names&
     const auto isOnFaces = [&](const std::string& name) {
         if (WeightedPoints::isAreaVector(name))
             return true;
-        const Variable* variable = geometry.getVariable(name, false, VarLocation::Face);
+        // The difference to a case on another mesh lies at the vertices. Its points are those of the variable itself.
+        const std::string own = dependsOnPoints(result) ? name.substr(0, name.find(".Difference")) : name;
+        const Variable* variable = geometry.getVariable(own, false, VarLocation::Face);
         return variable && variable->getSize(VarType::Current, VarLocation::Face) == faceCount &&
                isDefined(variable->getMin(VarType::Current, VarLocation::Face));
     };

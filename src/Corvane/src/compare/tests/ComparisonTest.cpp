@@ -127,8 +127,12 @@ TEST_F(Comparison, SumsGoOverTheCellsOfTheFirstCase) {
     run("USER SCALAR VARIABLE:Twice\n Expression = 2 * Pressure\nEND\n");
     compare("Case faces", "Case variant");
     for (const std::string variable : {"Pressure", "Twice"})
-        EXPECT_NEAR(evaluate("sum(" + variable + ")@CASE:Difference.Inlet / count()@CASE:1.Inlet"),
-                    evaluate("ave(" + variable + ")@CASE:Difference.Inlet"), 1e-3);
+        for (const std::string place : {"Inlet", "Duct"}) {
+            const double sum = evaluate("sum(" + variable + ")@CASE:Difference." + place);
+            EXPECT_NEAR(sum, evaluate("sum(" + variable + ".Difference)@CASE:1." + place), 1e-2) << place;
+            EXPECT_NEAR(sum / evaluate("ave(" + variable + ")@CASE:Difference." + place),
+                        evaluate("countTrue(" + variable + ".Difference > -1000 [Pa])@CASE:1." + place), 1e-2);
+        }
 }
 
 TEST_F(Comparison, TakesCasesByTheNamesThatUsersRead) {
