@@ -42,6 +42,7 @@ ExpressionTotals& ExpressionTotals::operator+=(const ExpressionTotals& other) {
     nonZeroCount += other.nonZeroCount;
     sum += other.sum;
     weightSum += other.weightSum;
+    weightSize += other.weightSize;
     weightedSum += other.weightedSum;
     minimum = std::min(minimum, other.minimum);
     maximum = std::max(maximum, other.maximum);

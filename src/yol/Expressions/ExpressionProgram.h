@@ -40,6 +40,7 @@ struct ExpressionTotals {
     size_t nonZeroCount = 0; // points where the value is not 0
     double sum = 0;
     double weightSum = 0;
+    double weightSize = 0; // the sum without the signs
     double weightedSum = 0;
     double minimum = std::numeric_limits<double>::infinity();
     double maximum = -std::numeric_limits<double>::infinity();

@@ -278,7 +278,7 @@ void accumulate(Operand values, Operand weights, int count, ExpressionTotals& to
     using Numbers = long __attribute__((vector_size(width * sizeof(long)))); // as comparisons give
     const Vector zero = {};
     Numbers number = {}, nonZero = {};
-    Vector sum = zero, weightSum = zero, weightedSum = zero;
+    Vector sum = zero, weightSum = zero, weightSize = zero, weightedSum = zero;
     Vector minimum = zero + totals.minimum, maximum = zero + totals.maximum;
 
     for (int i = 0; i < count; i += width) {
@@ -294,6 +294,7 @@ void accumulate(Operand values, Operand weights, int count, ExpressionTotals& to
         nonZero -= counts & (value != 0);
         sum += counts ? value : zero;
         weightSum += counts ? weight : zero;
+        weightSize += counts ? (weight < 0 ? -weight : weight) : zero;
         weightedSum += counts ? value * weight : zero;
         minimum = counts & (value < minimum) ? value : minimum;
         maximum = counts & (value > maximum) ? value : maximum;
@@ -303,6 +304,7 @@ void accumulate(Operand values, Operand weights, int count, ExpressionTotals& to
         totals.nonZeroCount += nonZero[lane];
         totals.sum += sum[lane];
         totals.weightSum += weightSum[lane];
+        totals.weightSize += weightSize[lane];
         totals.weightedSum += weightedSum[lane];
         totals.minimum = std::min(totals.minimum, minimum[lane]);
         totals.maximum = std::max(totals.maximum, maximum[lane]);

@@ -156,19 +156,14 @@ class WeightedPoints : public PointsOfGeometry {
 
 std::vector<FunctionCalculator::PartFinder> partFinders;
 
-bool growsWithArea(const std::string& variable) {
-    return variable == "Area" || WeightedPoints::isAreaVector(variable) || variable.ends_with("Mass Flow") ||
-           variable.starts_with("Force") || variable.find(".Force") != variable.npos;
-}
-
 bool takesAreas(const std::string& variable) {
-    return growsWithArea(variable) || PointsOfGeometry::isMadeOf(variable, growsWithArea);
+    return isShareOfPlace(variable) || PointsOfGeometry::isMadeOf(variable, isShareOfPlace);
 }
 
 std::unique_ptr<Geometry> makePartThatCounts(Geometry& geometry, const Names& variables, Result result) {
     const bool isSum = result == Result::weightSum || result == Result::weightedSum || result == Result::weightedMean ||
                        result == Result::sum;
-    if (!isSum || partFinders.empty() || std::ranges::none_of(variables, takesAreas))
+    if (!isSum || geometry.getNumFaces() == 0 || std::ranges::none_of(variables, takesAreas))
         return nullptr;
     for (const FunctionCalculator::PartFinder find : partFinders)
         if (std::unique_ptr<Geometry> part = find(geometry, variables))
@@ -352,7 +347,9 @@ VarLocation chooseLocation(Geometry& geometry, const Names& values, const Names&
     const auto isOnFaces = [&](const std::string& name) {
         if (WeightedPoints::isAreaVector(name))
             return true;
-        const Variable* variable = geometry.getVariable(name, false, VarLocation::Face);
+        // The difference to a case on another mesh lies at the vertices. Its points are those of the variable itself.
+        const std::string own = dependsOnPoints(result) ? name.substr(0, name.find(".Difference")) : name;
+        const Variable* variable = geometry.getVariable(own, false, VarLocation::Face);
         return variable && variable->getSize(VarType::Current, VarLocation::Face) == faceCount &&
                isDefined(variable->getMin(VarType::Current, VarLocation::Face));
     };
@@ -387,6 +384,12 @@ UserMsg describeAbsent(const std::string& name, const LocatorCall& call) {
                                  .arg(StringUtilities::vectorToString(lacking, ", "));
 }
 
+// What passes both ways leaves no more than the rounding of its numbers, and nothing can be divided by that.
+bool doWeightsCancel(const ExpressionTotals& totals) {
+    constexpr double rounding = 1e-6;
+    return std::abs(totals.weightSum) <= rounding * totals.weightSize;
+}
+
 double resultOf(Result result, const ExpressionTotals& totals) {
     if (result == Result::count)
         return static_cast<double>(totals.count);
@@ -400,7 +403,7 @@ double resultOf(Result result, const ExpressionTotals& totals) {
     case Result::weightedSum:
         return totals.weightedSum;
     case Result::weightedMean:
-        return totals.weightSum == 0 ? UNDEFINED : totals.weightedSum / totals.weightSum + 0.0; // no -0
+        return doWeightsCancel(totals) ? UNDEFINED : totals.weightedSum / totals.weightSum + 0.0; // no -0
     case Result::sum:
         return totals.sum;
     case Result::mean:
@@ -594,8 +597,8 @@ VarLocation FunctionCalculator::findPlaceOfValues(Geometry& geometry, const std:
 }
 
 // Differences lie in the elements where both cases have values there, else at the vertices.
-static VarLocation findLocationOf(const FunctionCalculator::StandIns& differences, Geometry& geometry, Names variables,
-                                  Result result) {
+static VarLocation findLocationOfDifferences(const FunctionCalculator::StandIns& differences, Geometry& geometry,
+                                             Names variables, Result result) {
     Names values;
     for (const auto& [name, difference] : differences) {
         values.push_back(difference);
@@ -626,6 +629,16 @@ static void warnOfNothing(const LocatorCall& call, const std::string& absent) {
         return; // what is made from results waits for them
     warn(absent.empty() ? UserMsg("'%1' has no result: '%2' is empty here.").arg(call.function).arg(call.location)
                         : describeAbsent(absent, call));
+}
+
+static void warnOfCancellation(const LocatorCall& call) {
+    const bool isFlow = call.function == "massFlowAve";
+    warn((isFlow
+              ? UserMsg("'%1' has no result: as much flows through '%2' one way as the other. 'massFlowAveAbs' counts "
+                        "both.")
+              : UserMsg("'%1' has no result: '%2' faces one way as much as the other. Without an axis there is one."))
+             .arg(call.function)
+             .arg(call.location));
 }
 
 // Of domains that a location only touches it has no more than points, which are those of other domains.
@@ -682,8 +695,7 @@ class Evaluation {
         Geometry* const part = findPartThatCounts(whole, variables);
         if (!part)
             return;
-        const VarLocation location = standIns_.empty() ? chooseLocation(*part, {value_}, variables, result_)
-                                                       : findLocationOf(standIns_, *part, variables, result_);
+        const VarLocation location = findLocation(*part, variables);
         const auto points = std::make_shared<WeightedPoints>(*part, location, standIns_);
         // A solid has no velocity: such a domain has no part in the result.
         const auto missing = std::ranges::find_if_not(variables, [&](const auto& name) { return points->fetch(name); });
@@ -702,6 +714,8 @@ class Evaluation {
         const bool isCount = result_ == Result::count || result_ == Result::countTrue; // of nothing: 0
         if (!isAnywhere_ && !(isCount && absent_.empty()))
             warnOfNothing(call_, absent_);
+        if (result_ == Result::weightedMean && totals_.weightSize > 0 && doWeightsCancel(totals_))
+            warnOfCancellation(call_);
         gaps_.tell(call_);
         const UnitDimensions dimensions =
             dimensions_ ? *dimensions_ : findDimensions(call_, ExpressionEvaluator::getDimensions(value_, ""));
@@ -729,6 +743,14 @@ class Evaluation {
         isTorque_ = program.isTorque();
         mayBeDifference_ |= program.mayBeTemperatureDifference();
         return program;
+    }
+
+    // Sums and means over points go over those of the first case, wherever its difference to the other one lies.
+    VarLocation findLocation(Geometry& part, const Names& variables) const {
+        if (!standIns_.empty() && !dependsOnPoints(result_))
+            return findLocationOfDifferences(standIns_, part, variables, result_);
+        const ExpressionScope scope(PointsOfGeometry::findHomeDomain(part));
+        return chooseLocation(part, {value_}, variables, result_);
     }
 
     // Null when nothing of it does.

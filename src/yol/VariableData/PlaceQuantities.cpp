@@ -14,6 +14,7 @@ struct Quantity {
 
 constexpr Quantity quantities[] = {{"Length", false, true},
                                    {"Area", true, true},
+                                   {"Area Vector", false, true},
                                    {"Volume", false, true},
                                    {"Mass Flow", true, true},
                                    {"Interpolated Mass Flow", true, true},

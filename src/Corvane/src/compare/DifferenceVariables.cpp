@@ -5,8 +5,10 @@
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/FrozenCopies.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/StationaryFrame.h"
+#include "Corvane/src/variables/ElementExpressions.h"
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
 #include "Corvane/src/variables/SurfaceMapping.h"
 #include "Corvane/src/variables/VariableUtilities.h"
@@ -199,6 +201,16 @@ void subtract(const VectorVariable& first, const VectorVariable& second, const V
     result.setTripletValues(std::move(values), which);
 }
 
+// In a set of elements, or on the faces of a boundary.
+template <class Kind>
+bool hasValuesLike(const Kind& own, const Kind& other, const Variable::Description& list) {
+    const auto count = [&](const Kind& variable) {
+        return list.location == VarLocation::Element ? variable.getElementValues(list.set, list.type).size()
+                                                     : variable.getFaceValues(list.set, list.type).size();
+    };
+    return other.resolve(list.type) != VarType::Current && count(own) > 0 && count(own) == count(other);
+}
+
 // The difference of one kind of values (at vertices, in elements), where both cases have it; else undefined.
 template <class Kind>
 std::unique_ptr<Variable> makeDifferenceOf(const Kind& own, const Variable* other, bool isOwnFirst, size_t count) {
@@ -208,11 +220,9 @@ std::unique_ptr<Variable> makeDifferenceOf(const Kind& own, const Variable* othe
         for (const VarType type : own.getAllTypes(VarLocation::Vertex))
             if (hasValues(own, type, count) && hasValues(*theirs, type, count))
                 subtract(first, second, {type}, *result);
-        for (const std::string& set : own.getElementSetNames()) // means over the volume are made of these
-            for (const VarType type : own.getAllTypes(VarLocation::Element))
-                if (const size_t size = own.getElementValues(set, type).size();
-                    size > 0 && theirs->getElementValues(set, type).size() == size)
-                    subtract(first, second, {type, VarLocation::Element, set}, *result);
+        for (const Variable::Description& list : own.getLists()) // functions of domains and boundaries read these
+            if (list.location != VarLocation::Vertex && hasValuesLike(own, *theirs, list))
+                subtract(first, second, list, *result);
     }
     if (result->getAllTypes(VarLocation::Vertex).empty())
         result->makeUndef(own.getGlobalType(), count);
@@ -293,6 +303,20 @@ Names findThoseThatMoveLike(const std::string& twin, const Names& domains) {
         if (frames[i + 1] == 0)
             found.push_back(domains[i]);
     return found;
+}
+
+// The variable of an expression has only vertices. Where it is made of values in elements, this one has those, too.
+// Null for all other variables.
+std::unique_ptr<Variable> evaluateEverywhere(const Variable& atVertices, const std::string& name,
+                                             const std::string& domain) {
+    DomainGeometry* const mesh = DataStorage::instance()->getDomainGeometry(domain);
+    TROVDIImp* const results = mesh ? OpenCases::getDI(domain, "") : nullptr;
+    if (!results || !atVertices.getElementSetNames().empty())
+        return nullptr;
+    std::unique_ptr<Variable> everywhere = evaluateInElements(name, *mesh, *results);
+    if (everywhere)
+        FrozenCopies::copyVertices(atVertices, *everywhere);
+    return everywhere;
 }
 
 std::unique_ptr<Variable> import(const Interpolant* fromOthers, const std::string& variable) {
@@ -463,15 +487,23 @@ Variable* DifferenceVariables::compute(const std::string& name, const std::strin
         transfer.interpolant = findInOthers(mesh->getVertices(), transfer.sources, transfer.isFirstTwin);
     progress.start("Values");
     const std::unique_ptr<Variable> imported = import(transfer.interpolant.get(), variable);
-    const Variable* const other =
-        transfer.isSameMesh ? store.getGeometry(transfer.sources.front())->getVariable(variable) : imported.get();
+    const std::string twin = transfer.isSameMesh ? transfer.sources.front() : "";
+    const Variable* const other = twin.empty() ? imported.get() : store.getGeometry(twin)->getVariable(variable);
 
     const Variable* const own = mesh->getVariable(variable);
     if (!own)
         throw data::error(
             UserMsg("Cannot compute difference of variable %1,\nas it is not available on the entire domain.")
                 .arg(name));
-    return VariableUtilities::storeGenerated(name, domain, makeDifference(*own, other, alias == "Case:1", count));
+    const auto subtractFrom = [&](const Variable& from, const Variable* others) {
+        return VariableUtilities::storeGenerated(name, domain, makeDifference(from, others, alias == "Case:1", count));
+    };
+    if (twin.empty() || !other)
+        return subtractFrom(*own, other);
+    const std::unique_ptr<Variable> everywhere = evaluateEverywhere(*own, variable, domain),
+                                    othersEverywhere = evaluateEverywhere(*other, variable, twin);
+    return everywhere && othersEverywhere ? subtractFrom(*everywhere, othersEverywhere.get())
+                                          : subtractFrom(*own, other);
 }
 
 std::unique_ptr<Variable> DifferenceVariables::computeAt(const std::vector<int>& nodes, const std::string& name,

@@ -77,9 +77,12 @@ Names getBCProfileVarList(const ZAQObject& settings) {
                 names.push_back(name);
             else if (type == "Custom")
                 reportMissingInExport(UserMsg("Variable '%1' does not exist.").arg(name));
-        if (&group == &profiles.at(type).front() && names.empty()) // what it is about; the others may be missing
+        if (group.empty())
+            reportMissingInExport(
+                UserMsg("No variables were selected for the profile '%1': 'Variable List' is empty.").arg(type));
+        else if (&group == &profiles.at(type).front() && names.empty()) // what it is about; the others may be missing
             reportMissingInExport(UserMsg("The results have no %1 for the profile '%2'.")
-                                      .arg(group.empty() ? "variable" : StringUtilities::vectorToString(group, ", "))
+                                      .arg(StringUtilities::vectorToString(group, ", "))
                                       .arg(type));
     }
     return names;

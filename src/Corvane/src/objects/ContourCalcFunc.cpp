@@ -7,11 +7,14 @@
 #include "yol/DataHandling/VectorLengths.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/Locations.h"
+#include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
+#include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/Geometry/CutAtJump.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/FloatFormatUtilities.h"
 #include "yol/Viewer/GraphicObject.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
+#include "yol/ZAQCore/ObjectNames.h"
 
 namespace yol {
 
@@ -82,27 +85,49 @@ float getBandValue(const std::vector<float>& levels, int band) {
     return 0.5f * (levels[band - 1] + levels[band]);
 }
 
-// The values of the lines, written beside them.
-void drawLabels(ContourZAQObject& object, const std::vector<float>& levels) {
-    std::vector<std::string> domains;
-    std::vector<ContourLines> parts;
-    for (const auto& [domain, contours] : object.contours)
-        if (contours.lines && !contours.lines->getLines().empty()) {
-            domains.push_back(domain);
-            parts.push_back({contours.lines.get(), &contours.levelOfSegment});
-        }
-    const std::string variable = object.getColourVariableName();
-    std::vector<float> shown = levels;
-    for (float& value : shown) {
+std::vector<std::string> writeLevels(const std::string& variable, std::vector<float> levels) {
+    for (float& value : levels) {
         std::string units;
         EngineUnitSystemHandler::instance()->convertToPreferredUnits(variable, value, units);
     }
-    const std::vector<std::string> numbers = FloatFormatUtilities::tellApart(shown, "%.5g");
-    std::vector<std::vector<PointLabel>> labels(parts.size());
-    for (const ContourLabel& label : placeContourLabels(parts, object.getFloatValue("Text Height")))
-        labels[label.part].push_back({numbers[label.level], label.vertex});
-    for (size_t i = 0; i < parts.size(); ++i)
-        drawPointLabels(object, domains[i], 2, *object.contours.at(domains[i]).lines, labels[i], true);
+    return FloatFormatUtilities::tellApart(levels, "%.5g");
+}
+
+bool areShownTogether(const std::string& domain, const std::string& other) {
+    const ViewportManagerZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject();
+    for (int viewport = 1; manager && viewport <= manager->getNumViewports(); ++viewport)
+        if (const ViewZAQObject* view = manager->getViewObjectInViewport(viewport);
+            view && view->showsDomain(domain) && view->showsDomain(other))
+            return true;
+    return false;
+}
+
+// The values of the lines, written beside them. A view may show one case alone, so each has all of its numbers.
+void drawLabels(ContourZAQObject& object, const std::vector<float>& levels) {
+    std::map<std::string, std::vector<std::string>> domainsOfCases;
+    for (const auto& [domain, contours] : object.contours)
+        if (contours.lines && !contours.lines->getLines().empty())
+            domainsOfCases[getPathOfCase(domain)].push_back(domain);
+    const std::vector<std::string> numbers = writeLevels(object.getColourVariableName(), levels);
+    std::map<std::string, std::vector<Triplet>> placed; // by a domain of the case
+    for (const auto& [caseOfDomains, domains] : domainsOfCases) {
+        std::vector<Triplet> taken;
+        for (const auto& [other, places] : placed)
+            if (areShownTogether(domains.front(), other))
+                taken.insert(taken.end(), places.begin(), places.end());
+        std::vector<ContourLines> parts;
+        for (const std::string& domain : domains) {
+            const ContourZAQObject::Contours& contours = object.contours.at(domain);
+            parts.push_back({contours.lines.get(), &contours.levelOfSegment});
+        }
+        std::vector<std::vector<PointLabel>> labels(parts.size());
+        for (const ContourLabel& label : placeContourLabels(parts, object.getFloatValue("Text Height"), taken)) {
+            labels[label.part].push_back({numbers[label.level], label.vertex});
+            placed[domains.front()].push_back(label.place);
+        }
+        for (size_t i = 0; i < parts.size(); ++i)
+            drawPointLabels(object, domains[i], 2, *object.contours.at(domains[i]).lines, labels[i], true);
+    }
 }
 
 } // namespace

@@ -139,7 +139,8 @@ float getSize(const std::vector<ContourLines>& parts) {
 
 } // namespace
 
-std::vector<ContourLabel> placeContourLabels(const std::vector<ContourLines>& parts, float textHeight) {
+std::vector<ContourLabel> placeContourLabels(const std::vector<ContourLines>& parts, float textHeight,
+                                             const std::vector<Triplet>& taken) {
     const float size = getSize(parts), height = textHeight * size;
     const float apart = 5 * height, closest = 2 * height; // numbers that are easily read, and that just don't touch
     const double longLine = 0.1 * size;
@@ -148,20 +149,23 @@ std::vector<ContourLabel> placeContourLabels(const std::vector<ContourLines>& pa
 
     std::vector<ContourLabel> labels;
     const auto label = [&](const Line& line, float least) {
-        float best = -1;
+        std::pair<bool, float> best{false, -1};
         ContourLabel place{};
         for (const ContourLabel& candidate : line.places) {
             float nearest = apart;
             for (const ContourLabel& other : labels)
                 nearest = std::min(nearest, (other.place - candidate.place).length());
-            if (nearest > best) {
-                best = nearest;
+            const bool hasRoom = nearest >= least;
+            for (const Triplet& other : taken)
+                nearest = std::min(nearest, (other - candidate.place).length());
+            if (std::pair(hasRoom, nearest) > best) {
+                best = {hasRoom, nearest};
                 place = candidate;
             }
-            if (best >= apart)
+            if (nearest >= apart)
                 break;
         }
-        if (best >= least)
+        if (best.first)
             labels.push_back(place);
     };
     std::set<int> levels;

@@ -21,7 +21,9 @@ struct ContourLabel {
     Triplet place;
 };
 // Where the numbers of contour lines stand: one on each level, as far as there is room, then more on its other long
-// lines. The height of a number is given as a part of the plot's size.
-std::vector<ContourLabel> placeContourLabels(const std::vector<ContourLines>& parts, float textHeight);
+// lines. The height of a number is given as a part of the plot's size. Places that numbers of other cases have taken
+// are left free where the line has room elsewhere.
+std::vector<ContourLabel> placeContourLabels(const std::vector<ContourLines>& parts, float textHeight,
+                                             const std::vector<Triplet>& taken = {});
 
 } // namespace yol

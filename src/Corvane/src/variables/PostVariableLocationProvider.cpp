@@ -1,6 +1,5 @@
 #include "Corvane/src/variables/PostVariableLocationProvider.h"
 
-#include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -19,14 +18,16 @@ using NameSet = std::set<std::string>;
 
 NameSet findBaseVariables(const std::vector<std::string>& expressions, NameSet& visited);
 
-// Goes back from the user's variables, copies and components to the variables of the results.
+// Goes back from the user's variables, copies, differences and components to the variables of the results.
 NameSet findParents(const std::string& name, NameSet& visited) {
     const GenericZAQObject* object =
         visited.contains(name) ? nullptr : DataStorage::instance()->getVariableObject(name);
     if (!object)
         return {};
     const std::string recipe = object->getValue("Recipe");
-    const char* parent = recipe == "Frozen Copy" ? "Variable to Copy" : recipe == "Vector Component" ? "Variable" : "";
+    const char* parent = recipe == "Frozen Copy"                                  ? "Variable to Copy"
+                         : recipe == "Vector Component" || recipe == "Difference" ? "Variable"
+                                                                                  : "";
     if (!*parent && recipe != "Expression")
         return {name};
     visited.insert(name);
@@ -82,11 +83,6 @@ VarLocation PostVariableLocationProvider::getLocationForVariables(const Geometry
         if (isCoordinate(name)) // elements have them too
             continue;
         int own = results->getVariableLocationFlags(name);
-        if (isDifferenceVariable(name)) {
-            const Variable* difference = DataStorage::instance()->getVariable(name, domain);
-            const bool isInElements = difference && !difference->getElementSetNames().empty();
-            own = static_cast<int>(isInElements ? VarLocation::Element : VarLocation::Vertex);
-        }
         constexpr int verticesAndElements =
             static_cast<int>(VarLocation::Vertex) | static_cast<int>(VarLocation::Element);
         if ((own & verticesAndElements) == verticesAndElements) // perhaps each in another domain

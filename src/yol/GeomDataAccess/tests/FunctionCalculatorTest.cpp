@@ -89,6 +89,23 @@ TEST_F(FunctionsOnCube, ClosedFormulasHold) {
     EXPECT_EQ(on(box.geometry, "count").getVal(), box.geometry.getVertices().size());
 }
 
+// What flows through the cube goes out as it has come in, but for a part that stays.
+TEST_F(FunctionsOnCube, AMeanByAFlowThatCancelsHasNoResult) {
+    for (const auto& [staying, isReal] : {std::pair(0., false), {1e-8, false}, {1e-4, true}}) {
+        FloatYOLVectorConcrete flow(surface.getVertices().size());
+        for (size_t i = 0; i < flow.size(); ++i)
+            flow[i] = static_cast<float>(surface.getVertexAreaVectors()[i][0] + staying * surface.getVertexAreas()[i]);
+        surface.makeSystemVariable("Mass Flow", std::move(flow), VarLocation::Vertex);
+        const Quantity mean = on(surface, "massFlowAve", "Pressure");
+        EXPECT_EQ(mean.isValid(), isReal) << staying;
+        if (isReal) {
+            EXPECT_NEAR(mean.getVal(), 110 + 20 / (6 * staying), 100);
+        }
+        EXPECT_NEAR(on(surface, "massFlowAveAbs", "Pressure").getVal(), 110, 0.1);
+    }
+    EXPECT_FALSE(on(surface, "areaAve", "Pressure", "X").isValid());
+}
+
 TEST_F(FunctionsOnCube, WrongUseIsTold) {
     EXPECT_THROW(on(box.geometry, "area"), expressions::error);
     EXPECT_THROW(on(surface, "volumeAve", "Pressure"), expressions::error);

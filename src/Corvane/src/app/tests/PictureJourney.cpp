@@ -178,6 +178,26 @@ TEST_F(PictureJourney, ShowsThePartOfASurfaceThatAClipKeeps) {
     EXPECT_LT(countRed("> show Bands\n> show Clip\n> show Walls\n"), 300);
 }
 
+TEST_F(PictureJourney, AnotherCaseChangesNothingInTheViewOfTheFirst) {
+    shell(LUMORA_BIN "/makeresults duct duct.res > makeresults.log && cp duct.res twin.res");
+    const auto print = [&](const std::string& loadTwin, const std::string& name) {
+        EXPECT_EQ(
+            runSession("> load filename=duct.res\n" + loadTwin +
+                       "PLANE: Cut\n Option = XY Plane\n Z = 0.5 [m]\nEND\n"
+                       "CONTOUR: Bands\n Location List = Cut\n Show Numbers = On\nEND\n"
+                       "VECTOR: Arrows\n Location List = Cut\nEND\nSTREAMLINE: Lines\n Location List = Inlet\nEND\n"
+                       "VIEW: View 1\n Valid Case = Case duct\nEND\n> show Bands\n> show Arrows\n> show Lines\n"
+                       "> setcamera viewport=1, camera=+Z\n"
+                       "> print Format=PNG, Width=600, Height=400, Filename=" +
+                       name),
+            0)
+            << errors();
+        return Picture(folder + name);
+    };
+    const Picture alone = print("", "alone.png");
+    EXPECT_TRUE(alone.pixels == print("> load filename=twin.res, multifile=append\n", "beside.png").pixels);
+}
+
 // Plots and their symbols stay on the surface that they belong to.
 TEST_F(PictureJourney, ADeformedMeshTakesAllThatIsOnItAlong) {
     shell(LUMORA_BIN "/makeresults annulus-vibrating ring.res > makeresults.log");

@@ -2,6 +2,7 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/views/ViewportUtilities.h"
+#include "io/samples/CgnsDuct.h"
 #include "io/samples/HalfDuct.h"
 #include "yol/Expressions/ExpressionScope.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
@@ -99,6 +100,39 @@ TEST_F(Comparison, FunctionsOfTheCaseDifferenceTakeDifferences) {
         run("CALCULATOR:\n Expression = " + std::string(question) + "\nEND\n> calculate\n");
         EXPECT_NEAR(std::stod(value("/CALCULATOR", "Result")), -27, 1e-2) << question; // not -486.67 F
     }
+}
+
+// Each point counts as it does in the first case: on the same mesh the result is that of one case less that of the
+// other.
+TEST_F(Comparison, SumsGoOverTheCellsOfTheFirstCase) {
+    writeCgnsDuct(folder + "cells.cgns");
+    for (const std::string name : {"early", "late"})
+        run("> load filename=" + folder + "cells.cgns, case=" + name + ", multifile=append\n");
+    const Names cases = DataReader::getCurrentCaseList();
+    reader.changeTimestepByCase(10, cases[0], false);
+    reader.changeTimestepByCase(30, cases[1], false);
+    run("USER SCALAR VARIABLE:Product\n Expression = Cell Number * Pressure\nEND\n");
+    compare(cases[1], cases[0]);
+    const std::pair<const char*, double> answers[] = {{"sum(Product)@CASE:Difference.Cells", 45},
+                                                      {"ave(Product)@CASE:Difference.Cells", 5},
+                                                      {"maxVal(Product)@CASE:Difference.Cells", 9},
+                                                      {"sum(Product.Difference)@CASE:1.Cells", 45},
+                                                      {"countTrue(Product > 4.5 [Pa])@CASE:Difference.Cells", 5}};
+    for (const auto& [expression, answer] : answers)
+        EXPECT_NEAR(evaluate(expression), answer, 1e-3) << expression;
+    run("> close\n");
+
+    load("faces.res", resultswriter::writeElementDuct, "", 1000);
+    load("variant.res", resultswriter::writeDuctVariant, ", multifile=append", 300);
+    run("USER SCALAR VARIABLE:Twice\n Expression = 2 * Pressure\nEND\n");
+    compare("Case faces", "Case variant");
+    for (const std::string variable : {"Pressure", "Twice"})
+        for (const std::string place : {"Inlet", "Duct"}) {
+            const double sum = evaluate("sum(" + variable + ")@CASE:Difference." + place);
+            EXPECT_NEAR(sum, evaluate("sum(" + variable + ".Difference)@CASE:1." + place), 1e-2) << place;
+            EXPECT_NEAR(sum / evaluate("ave(" + variable + ")@CASE:Difference." + place),
+                        evaluate("countTrue(" + variable + ".Difference > -1000 [Pa])@CASE:1." + place), 1e-2);
+        }
 }
 
 TEST_F(Comparison, TakesCasesByTheNamesThatUsersRead) {

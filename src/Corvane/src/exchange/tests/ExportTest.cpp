@@ -87,6 +87,8 @@ TEST_F(Export, ProfilesAndShapesComeBackWhateverTheSeparator) {
         run("> import filename=" + folder + "out\n");
     }
     EXPECT_NEAR(evaluate("area()@out"), 1, 1e-5);
+    write("Location List = Inlet\nExport Type = BC Profile\nBC Profile Type = Custom");
+    EXPECT_TRUE(wasWarned("No variables were selected"));
 }
 
 TEST_F(Export, ARefusedOptionDoesNotStayForTheNextExport) {
