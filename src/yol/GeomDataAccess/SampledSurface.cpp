@@ -179,7 +179,7 @@ class Trimmer {
           bends_(isFlat ? std::vector<Bend>() : findBends(surface)),
           tolerance_(bends_.empty() ? tolerance : std::min(tolerance, rounding)),
           places_(domains.locate(surface.getVertices(), tolerance_)),
-          isInside_(hold(surface.getVertices(), bends_, places_.get())) {}
+          isInside_(hold(surface.getVertices(), bends_, places_.get(), tolerance_)) {}
 
     bool isWhole() const {
         return std::ranges::all_of(isInside_, [](char isInside) { return isInside; });
@@ -210,9 +210,10 @@ class Trimmer {
     }
 
   private:
+    // `inside` was found with the same tolerance.
     std::vector<char> hold(const TripletYOLVector& points, const std::vector<Bend>& bends,
-                           const ExternalInterpolant* inside) const {
-        const auto insideOthers = others_.isEmpty() ? nullptr : others_.locate(points, tolerance_);
+                           const ExternalInterpolant* inside, float tolerance) const {
+        const auto insideOthers = others_.isEmpty() ? nullptr : others_.locate(points, tolerance);
         std::vector<char> isHeld = domains_.hold(points, bends, inside, insideOthers.get());
         if (areFirst_)
             return isHeld;
@@ -243,7 +244,7 @@ class Trimmer {
                     bends.back().normal = between(bends_[inside].normal, bends_[outside].normal);
                 }
             }
-            const std::vector<char> isInside = hold(points, bends, domains_.locate(points, 0).get());
+            const std::vector<char> isInside = hold(points, bends, domains_.locate(points, 0).get(), 0);
             for (size_t i = 0; i < exits_.size(); ++i)
                 exits_[i].share += isInside[i] ? step : 0;
         }

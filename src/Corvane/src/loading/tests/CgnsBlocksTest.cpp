@@ -1018,6 +1018,32 @@ TEST_F(CgnsBlocks, TellFlowsBesideSolidsWithoutAWarning) {
     EXPECT_TRUE(warnings.empty()) << warnings.front();
 }
 
+// They are small beside the mesh, so a gap of its tolerance would be much of them.
+TEST_F(CgnsBlocks, HoldAllOfASurfaceThatGoesFromAFluidIntoASolid) {
+    const BlockGrid grid{.blocks = {2, 1, 2},
+                         .cells = {50, 2, 2},
+                         .lift = [](double x, double) { return 0.3 * x; },
+                         .hasVelocity = true};
+    Nodes zones = grid.makeZones();
+    for (size_t z = 1; z < zones.size(); ++z)
+        for (Node& part : zones[z].children)
+            if (part.label == "FlowSolution_t")
+                part.children = {location("CellCenter"), array("Temperature", Reals(200, 300))};
+    const std::string path = folder + "plate.cgns";
+    writeFile(path, {base("Base", 3, zones)});
+    const std::string sample = " Option = Point and Normal\n Plane Type = Sample\n Plane Bound = Rectangular\n"
+                               " Direction 1 Bound = 0.2\n Direction 2 Bound = 0.2\n Point = 50.03, 1, ";
+    run("> load filename=" + path + "\nPLANE:Across\n" + sample + "16\n Normal = 0, 1, 0.1\nEND\nPLANE:In The Joint\n" +
+        sample + "17.009\n Normal = -0.3, 0, 1\nEND\n" +
+        "SURFACE OF REVOLUTION:Pipe\n Rotation Axis Type = Rotation Axis\n Theta Points = 60\n"
+        " Rotation Axis From = 0, 1, 16\n Rotation Axis To = 1, 1, 16\n"
+        " Meridional Point 1 = 49.93, 0.1\n Meridional Point 2 = 50.13, 0.1\nEND\n");
+    for (const auto& [name, whole] : {std::pair("Across", 0.04),
+                                      {"In The Joint", 0.04},
+                                      {"Pipe", 0.2 * 60 * 0.2 * std::sin(std::numbers::pi / 60)}})
+        EXPECT_NEAR(evaluate(std::string("area()@") + name), whole, 2e-4 * whole) << name;
+}
+
 // The air goes straight on at 5 m/s along each axis; the first block turns about x and sees it turn the other way.
 TEST_F(CgnsBlocks, KeepWhatEachFrameSeesWhereTheyTurnDifferently) {
     for (const bool isFinished : {false, true}) {
