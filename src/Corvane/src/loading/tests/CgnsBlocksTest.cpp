@@ -331,6 +331,7 @@ TEST_F(CgnsBlocks, AreSolidWhereNothingFlows) {
         });
         EXPECT_EQ(atJoint, isSolid ? std::set<float>({300, 400}) : std::set<float>{350});
         EXPECT_EQ(calculate("minVal", "CASE:flows.", "Pressure"), isSolid || others[0].second == 5 ? 5 : 0);
+        EXPECT_EQ(store.getPhases(7, domains()[1]), Names{isSolid ? "Solid" : "Fluid"});
     }
 }
 
@@ -534,8 +535,10 @@ TEST_F(CgnsBlocks, TellTheSlopeAcrossAPlateBetweenThem) {
         writeFile(path, {base("Base", 3, makeSlabs({{4}, {1, ofPlate}, {4}}, temperature))});
         run("> load filename=" + path +
             "\nUSER SCALAR VARIABLE:Temperature Rise\n  Expression = Temperature\nEND\n"
+            "USER VECTOR VARIABLE:First Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n"
             "USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = " +
             variable + "\nEND\n");
+        forNodes("First Slope X", [](const Triplet&, float) {}); // what it has found out serves the next
         checkSlopeOfPlates(5, 2 * (ofPlate + 1) * (ofPlate + 1));
     }
 }
