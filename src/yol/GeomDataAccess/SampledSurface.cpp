@@ -10,6 +10,7 @@
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
+#include <cfloat>
 #include <cmath>
 #include <map>
 
@@ -230,7 +231,7 @@ class Trimmer {
                         numbers_.emplace(std::minmax(from, to), exits_.size()).second)
                         exits_.push_back(isInside_[size_t(from)] ? Exit{from, to} : Exit{to, from});
                 });
-        for (double step = 0.5; step > 1e-5 && !exits_.empty(); step /= 2) {
+        for (double step = 0.5; step > FLT_EPSILON && !exits_.empty(); step /= 2) {
             TripletYOLVector points;
             std::vector<Bend> bends;
             for (const Exit& exit : exits_) {
