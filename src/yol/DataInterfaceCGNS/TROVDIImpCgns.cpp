@@ -10,6 +10,8 @@
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
 
+#include <tbb/task_arena.h>
+
 #include <algorithm>
 #include <fstream>
 #include <functional>
@@ -734,23 +736,32 @@ bool TROVDIImpCgns::isSolid(const CgnsZone& zone) const {
     const std::vector<CgnsZone>& zones = contents_.zones;
     if (std::less()(&zone, zones.data()) || !std::less()(&zone, zones.data() + zones.size()))
         return false; // a surface
-    if (areSolid_.empty()) {
-        const size_t lastStep = std::max<size_t>(contents_.steps.size(), 1) - 1;
-        std::vector<char> areSolid(zones.size()), haveZeros(zones.size());
-        parallelFor(zones.size(), 1, [&](size_t z, size_t) { areSolid[z] = variables_.isSolid(zones[z]); });
-        for (const size_t step : {lastStep, lastStep / 2}) { // in the end the fans may stand still
-            parallelFor(zones.size(), 1, [&](size_t z, size_t) {
-                haveZeros[z] = !areSolid[z] && zones.size() > 1 && variables_.hasZerosForFlow(file_, zones[z], step);
-            });
-            if (std::ranges::count(areSolid, 0) == std::ranges::count(haveZeros, 1))
-                continue; // nothing flows then
-            for (size_t z = 0; z < zones.size(); ++z)
-                areSolid[z] |= haveZeros[z];
-            break;
-        }
-        areSolid_ = std::move(areSolid);
-    }
+    // Domains are read side by side. A thread that waits for parts of this look would begin another domain, which waits
+    // for the look.
+    std::call_once(areSolidsKnown_, [&] { tbb::this_task_arena::isolate([&] { areSolid_ = findSolids(); }); });
     return areSolid_[size_t(&zone - zones.data())] != 0;
+}
+
+std::vector<char> TROVDIImpCgns::findSolids() const {
+    const std::vector<CgnsZone>& zones = contents_.zones;
+    const size_t lastStep = std::max<size_t>(contents_.steps.size(), 1) - 1;
+    std::vector<char> areSolid(zones.size()), haveZeros(zones.size());
+    parallelFor(zones.size(), 1, [&](size_t z, size_t) { areSolid[z] = variables_.isSolid(zones[z]); });
+    for (const size_t step : {lastStep, lastStep / 2}) { // in the end the fans may stand still
+        parallelFor(zones.size(), 1, [&](size_t z, size_t) {
+            try {
+                haveZeros[z] = !areSolid[z] && zones.size() > 1 && variables_.hasZerosForFlow(file_, zones[z], step);
+            } catch (const trovdi::DIFailure&) {
+                haveZeros[z] = 0; // who asks for these values is told; all others can do without them
+            }
+        });
+        if (std::ranges::count(areSolid, 0) == std::ranges::count(haveZeros, 1))
+            continue; // nothing flows then
+        for (size_t z = 0; z < zones.size(); ++z)
+            areSolid[z] |= haveZeros[z];
+        break;
+    }
+    return areSolid;
 }
 
 trovdi::DIJoints TROVDIImpCgns::getJoints() const {
@@ -852,9 +863,11 @@ std::vector<std::string> TROVDIImpCgns::getConfigurationNames() const {
 std::vector<std::string> TROVDIImpCgns::getPhases(int kind, const std::string& domain) const {
     constexpr int fluids = 1, solids = 2;
     const CgnsZone* zone = zoneOf(domain);
-    const bool isSolid = zone && variables_.isSolid(*zone);
-    return kind & (isSolid ? solids : fluids) ? std::vector<std::string>{isSolid ? "Solid" : "Fluid"}
-                                              : std::vector<std::string>();
+    if (!(kind & (fluids | solids)))
+        return {};
+    const bool isInSolid = zone && isSolid(*zone);
+    return kind & (isInSolid ? solids : fluids) ? std::vector<std::string>{isInSolid ? "Solid" : "Fluid"}
+                                                : std::vector<std::string>();
 }
 
 bool TROVDIImpCgns::isSolid(const std::string& domain) const {

@@ -8,6 +8,7 @@
 #include "yol/DataInterfaceCGNS/CgnsSource.h"
 #include "yol/DataInterfaceCGNS/CgnsVariables.h"
 
+#include <mutex>
 #include <optional>
 
 namespace yol {
@@ -94,6 +95,7 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource {
     // The domain on the other side of a joint, by its number; none when it isn't in the case.
     std::optional<size_t> donorOf(const CgnsZone&, const CgnsZone::Patch&) const;
     bool isSolid(const CgnsZone&) const;
+    std::vector<char> findSolids() const;             // by zone
     std::set<int> timestepsOf(const CgnsZone&) const; // empty: all
     const std::vector<CgnsElementSet>& elementSetsOf(const CgnsZone&) const;
     bool isDomainOfSurfaces(const std::string& domain) const;
@@ -134,6 +136,7 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource {
     std::vector<trovdi::DIDomainInterfaceInfo> interfaces_;
     std::vector<std::vector<std::string>> patchPaths_; // by zone and patch
     std::map<std::string, trovdi::DITurboComponentInfo> rotations_;
+    mutable std::once_flag areSolidsKnown_;
     mutable std::vector<char> areSolid_; // the zones, once that is asked for
 };
 

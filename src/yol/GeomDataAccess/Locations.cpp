@@ -40,6 +40,15 @@ std::vector<GeometricZAQObject*> findDomainsOfGroup(const std::string& nameOrPat
     return domains;
 }
 
+std::vector<const Geometry*> findMeshes(const GeometricZAQObject& object) {
+    std::vector<const Geometry*> meshes;
+    for (const std::string& path :
+         SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(object.getAvailableDomainNameList(), false))
+        if (const Geometry* mesh = DataStorageBase::instance()->getGeometry(path))
+            meshes.push_back(mesh);
+    return meshes;
+}
+
 std::vector<GeometricZAQObject*> findLocations(const GeometricZAQObject& object, const std::string& parameter,
                                                std::vector<std::string>& unusable) {
     const std::string kind = getKindOf(object, parameter);

@@ -18,6 +18,8 @@ class UserMsg;
 // The domains that a group such as "All Domains" stands for; none when there is no such group.
 std::vector<GeometricZAQObject*> findDomainsOfGroup(const std::string& nameOrPath);
 
+std::vector<const Geometry*> findMeshes(const GeometricZAQObject& object); // of its domains and their copies
+
 // The objects that a parameter names; `unusable` gets what getLocations refuses.
 std::vector<GeometricZAQObject*> findLocations(const GeometricZAQObject& object, const std::string& parameter,
                                                std::vector<std::string>& unusable);

@@ -1,13 +1,11 @@
 #include "yol/GeomDataAccess/PlaneCalcFunc.h"
 
 #include "yol/Error/UserMsg.h"
-#include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeomDataAccess/GridSurface.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeomDataAccess/Reasons.h"
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
-#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/CutPart.h"
 #include "yol/Geometry/GeometryIntersector.h"
 #include "yol/Geometry/OnSurface.h"
@@ -46,14 +44,12 @@ struct BoundedPlane {
 // The corners of the boxes around all domains.
 std::vector<Triplet> getDomainCorners(const GeometricZAQObject& object) {
     std::vector<Triplet> corners;
-    for (const std::string& path :
-         SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(object.getAvailableDomainNameList(), false))
-        if (const Geometry* mesh = DataStorageBase::instance()->getGeometry(path)) {
-            const Extents& box = mesh->getExtents();
-            for (int i = 0; i < 8; ++i)
-                corners.emplace_back((i & 1 ? box.max : box.min).x(), (i & 2 ? box.max : box.min).y(),
-                                     (i & 4 ? box.max : box.min).z());
-        }
+    for (const Geometry* mesh : findMeshes(object)) {
+        const Extents& box = mesh->getExtents();
+        for (int i = 0; i < 8; ++i)
+            corners.emplace_back((i & 1 ? box.max : box.min).x(), (i & 2 ? box.max : box.min).y(),
+                                 (i & 4 ? box.max : box.min).z());
+    }
     return corners;
 }
 

@@ -1,9 +1,8 @@
 #include "yol/GeomDataAccess/Reasons.h"
 
 #include "yol/Error/UserMsg.h"
-#include "yol/GeomDataAccess/DataStorageBase.h"
+#include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
-#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
@@ -18,10 +17,8 @@ std::string describeValue(const std::string& variable, float value) {
 
 void explainMiss(GeometricZAQObject& object) {
     Extents box;
-    for (const std::string& path :
-         SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(object.getAvailableDomainNameList(), false))
-        if (const Geometry* mesh = DataStorageBase::instance()->getGeometry(path))
-            box.add(mesh->getExtents());
+    for (const Geometry* mesh : findMeshes(object))
+        box.add(mesh->getExtents());
     if (box.min.isUndefined() || !object.isA("deletable"))
         return;
     const auto describe = [](const Triplet& corner) {

@@ -10,6 +10,7 @@
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
+#include <cfloat>
 #include <cmath>
 #include <map>
 
@@ -179,7 +180,7 @@ class Trimmer {
           bends_(isFlat ? std::vector<Bend>() : findBends(surface)),
           tolerance_(bends_.empty() ? tolerance : std::min(tolerance, rounding)),
           places_(domains.locate(surface.getVertices(), tolerance_)),
-          isInside_(hold(surface.getVertices(), bends_, places_.get())) {}
+          isInside_(hold(surface.getVertices(), bends_, places_.get(), tolerance_)) {}
 
     bool isWhole() const {
         return std::ranges::all_of(isInside_, [](char isInside) { return isInside; });
@@ -210,9 +211,10 @@ class Trimmer {
     }
 
   private:
+    // `inside` was found with the same tolerance.
     std::vector<char> hold(const TripletYOLVector& points, const std::vector<Bend>& bends,
-                           const ExternalInterpolant* inside) const {
-        const auto insideOthers = others_.isEmpty() ? nullptr : others_.locate(points, tolerance_);
+                           const ExternalInterpolant* inside, float tolerance) const {
+        const auto insideOthers = others_.isEmpty() ? nullptr : others_.locate(points, tolerance);
         std::vector<char> isHeld = domains_.hold(points, bends, inside, insideOthers.get());
         if (areFirst_)
             return isHeld;
@@ -229,7 +231,7 @@ class Trimmer {
                         numbers_.emplace(std::minmax(from, to), exits_.size()).second)
                         exits_.push_back(isInside_[size_t(from)] ? Exit{from, to} : Exit{to, from});
                 });
-        for (double step = 0.5; step > 1e-5 && !exits_.empty(); step /= 2) {
+        for (double step = 0.5; step > FLT_EPSILON && !exits_.empty(); step /= 2) {
             TripletYOLVector points;
             std::vector<Bend> bends;
             for (const Exit& exit : exits_) {
@@ -243,7 +245,7 @@ class Trimmer {
                     bends.back().normal = between(bends_[inside].normal, bends_[outside].normal);
                 }
             }
-            const std::vector<char> isInside = hold(points, bends, domains_.locate(points, 0).get());
+            const std::vector<char> isInside = hold(points, bends, domains_.locate(points, 0).get(), 0);
             for (size_t i = 0; i < exits_.size(); ++i)
                 exits_[i].share += isInside[i] ? step : 0;
         }

@@ -1,5 +1,6 @@
 #include "ElementSearch.h"
 #include "Geometry.h"
+#include "ShapeWeights.h"
 #include "SpatialCode.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
@@ -151,36 +152,21 @@ class PointSearch {
     void findBeside(Range& range) {
         std::vector<float> weights;
         for (size_t i = 0; i < range.points.size(); ++i) {
-            float shortest = std::numeric_limits<float>::max(), length = 0;
+            float shortest = std::numeric_limits<float>::max();
             for (size_t d = 0; d < domains_.size(); ++d)
-                if (const shapeIndex nearest = findNearest(range.points[i], d, weights, shortest); nearest.isValid())
-                    if (const float distance = getDistance(range.points[i], d, nearest.shape, weights, length);
-                        distance < 0.999f * shortest) {
-                        range.found[range.places[i]] = keep(range.corners, d, nearest, weights);
-                        shortest = distance;
-                    }
+                if (const Nearest nearest = findNearest(range.points[i], d, weights, shortest);
+                    nearest.element.isValid() && nearest.distance < 0.999f * shortest) {
+                    range.found[range.places[i]] = keep(range.corners, d, nearest.element, weights);
+                    shortest = nearest.distance;
+                }
         }
     }
 
-    // Also tells the length of the face on which the nearest place lies.
-    float getDistance(const Triplet& point, size_t domain, const Shape& element, const std::vector<float>& weights,
-                      float& length) const {
-        const TripletYOLVector& vertices = domains_[domain]->getVertices();
-        const Triplet* first = nullptr;
-        Triplet place;
-        length = 0;
-        for (size_t k = 0; k < weights.size(); ++k)
-            if (weights[k] != 0) {
-                const Triplet& corner = vertices[size_t(element.getVertex(int(k)))];
-                first = first ? first : &corner;
-                place += corner * weights[k];
-                length = std::max(length, (corner - *first).length());
-            }
-        return (place - point).length();
-    }
-
-    // Invalid when the domain is too far off.
-    shapeIndex findNearest(const Triplet& point, size_t domain, std::vector<float>& weights, double farthest) const {
+    struct Nearest {
+        shapeIndex element; // invalid when the domain is too far off
+        float distance = 0;
+    };
+    Nearest findNearest(const Triplet& point, size_t domain, std::vector<float>& weights, double farthest) const {
         constexpr double farthestSide = 0.01; // of the domain
         const bool isAtCurvedSides = outside_ == ExternalInterpolant::Outside::AtCurvedSides && isUsable_[domain];
         const double reach = isAtCurvedSides
@@ -188,20 +174,37 @@ class PointSearch {
                                  : reach_[domain];
         if (reach == 0)
             return {};
-        const shapeIndex nearest = domains_[domain]->findNearestElement(point, std::min(reach, farthest), weights);
-        return nearest.isValid() && (outside_ == ExternalInterpolant::Outside::NearestBoundary ||
-                                     isAtSide(point, domain, nearest.shape, weights))
-                   ? nearest
-                   : shapeIndex();
+        const shapeIndex element = domains_[domain]->findNearestElement(point, std::min(reach, farthest), weights);
+        if (!element.isValid())
+            return {};
+        const TripletD place = mixPlaces({element.shape.getVertices(), weights.size()}, weights.data(),
+                                         domains_[domain]->getVertices().data());
+        const auto distance = float((place - TripletD(point)).length());
+        return outside_ == ExternalInterpolant::Outside::NearestBoundary ||
+                       isAtSide(distance, domain, element.shape, weights)
+                   ? Nearest{element, distance}
+                   : Nearest();
     }
 
-    bool isAtSide(const Triplet& point, size_t domain, const Shape& element, const std::vector<float>& weights) const {
-        constexpr float greatestPart = 0.05f; // of a face's length: so far do faces lie off that span 20 degrees
+    // Of the face on which the nearest place lies.
+    float getLengthOfFace(size_t domain, const Shape& element, const std::vector<float>& weights) const {
+        const TripletYOLVector& vertices = domains_[domain]->getVertices();
+        const Triplet* first = nullptr;
         float length = 0;
-        const float distance = getDistance(point, domain, element, weights, length);
+        for (size_t k = 0; k < weights.size(); ++k)
+            if (weights[k] != 0) {
+                const Triplet& corner = vertices[size_t(element.getVertex(int(k)))];
+                first = first ? first : &corner;
+                length = std::max(length, (corner - *first).length());
+            }
+        return length;
+    }
+
+    bool isAtSide(float distance, size_t domain, const Shape& element, const std::vector<float>& weights) const {
+        constexpr float greatestPart = 0.05f; // of a face's length: so far do faces lie off that span 20 degrees
         // Flat faces cut off part of a curved side.
         const bool isAtCurvedSides = outside_ == ExternalInterpolant::Outside::AtCurvedSides;
-        if (isAtCurvedSides && distance <= greatestPart * length)
+        if (isAtCurvedSides && distance <= greatestPart * getLengthOfFace(domain, element, weights))
             return true;
         // A small body in a large domain isn't filled. At 0.01 %, a tenth of an element is the most, and a whole one
         // for points and lines: pressure taps are known to a millimetre.

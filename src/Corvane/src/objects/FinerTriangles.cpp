@@ -2,6 +2,7 @@
 
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/Utilities/parallelFor.h"
 
 #include <array>
 #include <cfloat>
@@ -163,21 +164,29 @@ class Splitter {
             for (const float part : parts)
                 points.push_back(places_[size_t(a)] + (places_[size_t(b)] - places_[size_t(a)]) * part);
         std::vector<double> atPoints(points.size(), DBL_MAX), allowed(sides.size(), DBL_MAX);
+        const auto take = [&](const Geometry& mesh, size_t i, const Shape& element) {
+            const auto [a, b] = sides[i / parts.size()];
+            const Triplet way = places_[size_t(b)] - places_[size_t(a)];
+            if (element && way.length() > 0)
+                atPoints[i] =
+                    std::min(atPoints[i], findWayThrough(element, mesh.getVertices(), way * (1 / way.length())));
+        };
+        std::vector<float> reaches;
         for (const Geometry* mesh : meshes_) {
-            const auto take = [&](size_t i, const shapeIndex& element, const std::vector<float>&) {
-                const auto [a, b] = sides[i / parts.size()];
-                const Triplet way = places_[size_t(b)] - places_[size_t(a)];
-                if (element.shape && way.length() > 0)
-                    atPoints[i] = std::min(
-                        atPoints[i], findWayThrough(element.shape, mesh->getVertices(), way * (1 / way.length())));
-            };
-            mesh->findElements(points, take);
-            std::vector<float> weights;
-            const float reach = getReach(*mesh);
-            for (size_t i = 0; sides.size() < many && i < points.size(); ++i)
-                if (atPoints[i] == DBL_MAX)
-                    take(i, mesh->findNearestElement(points[i], reach, weights), weights);
+            reaches.push_back(getReach(*mesh));
+            mesh->prepareSearch();
         }
+        parallelFor(points.size(), 1 << 10, [&](size_t begin, size_t end) {
+            for (const Geometry* mesh : meshes_)
+                mesh->findElements({points.data() + begin, end - begin},
+                                   [&](size_t i, const shapeIndex& element, const std::vector<float>&) {
+                                       take(*mesh, begin + i, element.shape);
+                                   });
+            std::vector<float> weights;
+            for (size_t i = begin; sides.size() < many && i < end; ++i)
+                for (size_t m = 0; m < meshes_.size() && atPoints[i] == DBL_MAX; ++m)
+                    take(*meshes_[m], i, meshes_[m]->findNearestElement(points[i], reaches[m], weights).shape);
+        });
         for (size_t i = 0; i < sides.size(); ++i) {
             const auto first = atPoints.begin() + long(i * parts.size()), end = first + parts.size();
             allowed[i] = *std::min_element(first, end);

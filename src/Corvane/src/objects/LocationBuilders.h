@@ -25,8 +25,6 @@ void buildUserSurface(GeometricZAQObject& surface);
 void buildVolumeRendering(GeometricZAQObject& volume);
 void drawVolumeRendering(GeometricZAQObject& volume);
 
-std::vector<const Geometry*> findMeshes(const GeometricZAQObject& object); // of its domains and their copies
-
 // For higher areas that know another way to make a USER SURFACE.
 void addUserSurfaceOption(const std::string& option, void (*build)(GeometricZAQObject& surface));
 

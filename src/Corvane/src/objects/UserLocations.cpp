@@ -396,15 +396,6 @@ void buildBy(const Options& options, GeometricZAQObject& object) {
 
 } // namespace
 
-std::vector<const Geometry*> findMeshes(const GeometricZAQObject& object) {
-    std::vector<const Geometry*> meshes;
-    for (const std::string& path :
-         SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(object.getAvailableDomainNameList(), false))
-        if (const Geometry* mesh = DataStorageBase::instance()->getGeometry(path))
-            meshes.push_back(mesh);
-    return meshes;
-}
-
 void buildPolyline(GeometricZAQObject& line) {
     buildBy(polylineOptions, line);
 }

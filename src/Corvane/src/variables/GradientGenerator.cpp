@@ -277,6 +277,8 @@ class Joints {
                     gradient = ofMeshes[i].sums[k].mean();
     }
 
+    const std::shared_ptr<const SharedNodes>& getNodes() const { return shared_; } // may be null
+
     std::vector<JointSums> ofMeshes;
 
   private:
@@ -332,66 +334,6 @@ bool liesOn(const DomainGeometry& mesh, const std::vector<int>& nodes) {
     return 10 * found > 9 * count;
 }
 
-// Solids with one element from side to side, by their names. Lids, and heat sinks with fins, may be so in parts.
-std::map<std::string, Plate> findPlates(const std::string& name, const std::vector<DomainGeometry*>& meshes,
-                                        const std::vector<std::unique_ptr<Source>>& sources, const Joints& joints,
-                                        const trovdi::DIJoints& known, TROVDIImp& results,
-                                        std::vector<std::string>& thinInParts) {
-    constexpr double considerable = 0.1; // of the elements
-    const auto isTetrahedral = [](const ShapeSet* set) { return set->getType() == ShapeType::Tetrahedron; };
-    std::map<std::string, Plate> plates;
-    for (size_t i = 0; i < meshes.size(); ++i) {
-        std::set<int> all;
-        for (size_t number = 1; number <= meshes[i]->getDIFaceSetVec().size(); ++number)
-            all.insert(int(number));
-        if (!known.solids.contains(meshes[i]->getName()) || !sources[i] || !sources[i]->isInElementsAlone())
-            continue;
-        const double single = findSingleLayers(*meshes[i], all, {}, joints.ofMeshes[i].nodes);
-        if (single > most)
-            plates.emplace(meshes[i]->getName(), Plate{i, {}});
-        else if (single > considerable && std::ranges::none_of(meshes[i]->getElementSets(), isTetrahedral))
-            thinInParts.push_back(meshes[i]->getName()); // tetrahedra in corners are no thin part
-    }
-    if (plates.empty())
-        return plates;
-    // A slice of a flow or a plate is a single layer, too, but between planes of symmetry, or faces without a
-    // condition or of an unknown kind: there the slope is 0.
-    const auto touching = SharedNodes::find({meshes.begin(), meshes.end()}, results, name, SharedNodes::Common::places);
-    std::map<std::string, std::set<int>> sides, free, untold;
-    for (const auto& [domain, number] : known.faceSets)
-        free[domain].insert(number);
-    const auto& boundaries = results.getBoundaryGeometryInfoMap(false);
-    for (const auto& [path, info] : results.getBoundaryInfoMap())
-        if (const auto found = boundaries.find(path); info.type.empty() && !info.isUnknown && found != boundaries.end())
-            for (const auto& [domain, numbers] : found->second.faceSets)
-                untold[domain].insert(numbers.begin(), numbers.end());
-    for (const auto& [domain, number] : known.walls)
-        sides[domain].insert(number);
-    for (const trovdi::DIJoints::Side& side : known.sides)
-        sides[side.domain].insert(side.faceSet);
-    for (auto& [domain, plate] : plates)
-        plate.touched = findTouchedElements(*meshes[plate.mesh], meshes, touching->getVertices(plate.mesh));
-    std::erase_if(plates, [&](const auto& named) {
-        const std::string& domain = named.first;
-        const Plate& plate = named.second;
-        const DomainGeometry& mesh = *meshes[plate.mesh];
-        const auto isSingleBetween = [&](std::set<int> faceSets, const std::vector<int>& others) {
-            std::erase_if(faceSets, [&](int number) { return size_t(number) > mesh.getDIFaceSetVec().size(); });
-            return findSingleLayers(mesh, faceSets, others, joints.ofMeshes[plate.mesh].nodes) > most;
-        };
-        std::vector<int> others = touching->getVertices(plate.mesh);
-        std::ranges::transform(plate.touched, std::back_inserter(others), &TouchedElement::node);
-        if (isSingleBetween(sides[domain], others))
-            return false;
-        const bool isSlice =
-            (!liesOn(mesh, others) && isSingleBetween(free[domain], {})) || isSingleBetween(untold[domain], {});
-        sides[domain].merge(free[domain]);
-        sides[domain].merge(untold[domain]);
-        return isSlice || !isSingleBetween(sides[domain], others);
-    });
-    return plates;
-}
-
 // Fluids, and what lies behind a wall, have a temperature of their own where they touch a plate.
 void dropWhatIsApart(std::map<std::string, Plate>& plates, const std::vector<DomainGeometry*>& meshes,
                      const trovdi::DIJoints& known) {
@@ -420,6 +362,95 @@ void dropWhatIsApart(std::map<std::string, Plate>& plates, const std::vector<Dom
         });
 }
 
+// Solids with one element from side to side.
+struct Plates {
+    std::map<std::string, Plate> byName;
+    std::vector<std::string> thinInParts; // others, such as lids, and heat sinks with fins
+};
+
+Plates findPlates(const std::vector<DomainGeometry*>& meshes, const std::vector<char>& mayBePlates,
+                  const Joints& joints, const SharedNodes& touching, TROVDIImp& results) {
+    constexpr double considerable = 0.1; // of the elements
+    const auto isTetrahedral = [](const ShapeSet* set) { return set->getType() == ShapeType::Tetrahedron; };
+    const trovdi::DIJoints known = results.getJoints(); // may read the file
+    Plates found;
+    std::map<std::string, Plate>& plates = found.byName;
+    for (size_t i = 0; i < meshes.size(); ++i) {
+        std::set<int> all;
+        for (size_t number = 1; number <= meshes[i]->getDIFaceSetVec().size(); ++number)
+            all.insert(int(number));
+        if (!known.solids.contains(meshes[i]->getName()) || !mayBePlates[i])
+            continue;
+        const double single = findSingleLayers(*meshes[i], all, {}, joints.ofMeshes[i].nodes);
+        if (single > most)
+            plates.emplace(meshes[i]->getName(), Plate{i, {}});
+        else if (single > considerable && std::ranges::none_of(meshes[i]->getElementSets(), isTetrahedral))
+            found.thinInParts.push_back(meshes[i]->getName()); // tetrahedra in corners are no thin part
+    }
+    if (plates.empty())
+        return found;
+    // A slice of a flow or a plate is a single layer, too, but between planes of symmetry, or faces without a
+    // condition or of an unknown kind: there the slope is 0.
+    std::map<std::string, std::set<int>> sides, free, untold;
+    for (const auto& [domain, number] : known.faceSets)
+        free[domain].insert(number);
+    const auto& boundaries = results.getBoundaryGeometryInfoMap(false);
+    for (const auto& [path, info] : results.getBoundaryInfoMap())
+        if (const auto found = boundaries.find(path); info.type.empty() && !info.isUnknown && found != boundaries.end())
+            for (const auto& [domain, numbers] : found->second.faceSets)
+                untold[domain].insert(numbers.begin(), numbers.end());
+    for (const auto& [domain, number] : known.walls)
+        sides[domain].insert(number);
+    for (const trovdi::DIJoints::Side& side : known.sides)
+        sides[side.domain].insert(side.faceSet);
+    for (auto& [domain, plate] : plates)
+        plate.touched = findTouchedElements(*meshes[plate.mesh], meshes, touching.getVertices(plate.mesh));
+    std::erase_if(plates, [&](const auto& named) {
+        const std::string& domain = named.first;
+        const Plate& plate = named.second;
+        const DomainGeometry& mesh = *meshes[plate.mesh];
+        const auto isSingleBetween = [&](std::set<int> faceSets, const std::vector<int>& others) {
+            std::erase_if(faceSets, [&](int number) { return size_t(number) > mesh.getDIFaceSetVec().size(); });
+            return findSingleLayers(mesh, faceSets, others, joints.ofMeshes[plate.mesh].nodes) > most;
+        };
+        std::vector<int> others = touching.getVertices(plate.mesh);
+        std::ranges::transform(plate.touched, std::back_inserter(others), &TouchedElement::node);
+        if (isSingleBetween(sides[domain], others))
+            return false;
+        const bool isSlice =
+            (!liesOn(mesh, others) && isSingleBetween(free[domain], {})) || isSingleBetween(untold[domain], {});
+        sides[domain].merge(free[domain]);
+        sides[domain].merge(untold[domain]);
+        return isSlice || !isSingleBetween(sides[domain], others);
+    });
+    dropWhatIsApart(plates, meshes, known);
+    return found;
+}
+
+// Finding them takes as long as a gradient: the last ones are kept while the meshes stay as they are.
+const Plates& getPlates(const std::string& name, const std::vector<DomainGeometry*>& meshes,
+                        const std::vector<std::unique_ptr<Source>>& sources, const Joints& joints, TROVDIImp& results) {
+    struct Known {
+        std::shared_ptr<const SharedNodes> touching, joints; // others, once a mesh is another
+        std::vector<char> mayBePlates;
+        Plates plates;
+    };
+    static std::array<Known, 2> known; // cases are compared in pairs; the last one used comes first
+    const auto touching = SharedNodes::find({meshes.begin(), meshes.end()}, results, name, SharedNodes::Common::places);
+    std::vector<char> mayBePlates;
+    for (const auto& source : sources)
+        mayBePlates.push_back(source && source->isInElementsAlone());
+    const auto isSame = [&](const Known& each) {
+        return each.touching == touching && each.joints == joints.getNodes() && each.mayBePlates == mayBePlates;
+    };
+    if (!isSame(known[0]))
+        std::swap(known[0], known[1]);
+    if (!isSame(known[0]))
+        known[0] = {touching, joints.getNodes(), mayBePlates,
+                    findPlates(meshes, mayBePlates, joints, *touching, results)};
+    return known[0].plates;
+}
+
 void warnOfSingleLayers(const std::string& variable, const UserMsg& text, const std::vector<std::string>& domains) {
     if (domains.empty() || !WarningsOnce::isNew("single layers: " + text.str() + variable))
         return;
@@ -435,16 +466,14 @@ void completePlates(const std::string& name, const std::vector<DomainGeometry*>&
     const auto mayHavePlate = [](const auto& source) { return source && source->isInElementsAlone(); };
     if (!mayTouch(results) || std::ranges::none_of(sources, mayHavePlate))
         return;
-    const trovdi::DIJoints known = results.getJoints(); // may read the file
-    std::vector<std::string> thinInParts;
-    std::map<std::string, Plate> plates = findPlates(name, meshes, sources, joints, known, results, thinInParts);
+    const Plates& found = getPlates(name, meshes, sources, joints, results);
     warnOfSingleLayers(name,
                        UserMsg("The gradient of '%1' is 0 across the thin parts of %2, and so are fluxes by it: from "
                                "one side to the other there is a single cell with one value."),
-                       thinInParts);
+                       found.thinInParts);
+    std::map<std::string, Plate> plates = found.byName;
     if (plates.empty())
         return;
-    dropWhatIsApart(plates, meshes, known);
     std::vector<ValuedDomain> domains(meshes.size());
     for (size_t i = 0; i < meshes.size(); ++i)
         if (sources[i] && sources[i]->inElements && !sources[i]->scalar->isUndef(VarType::Current))

@@ -5,7 +5,6 @@
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/FourierSeries.h"
 #include "Corvane/src/store/OpenCases.h"
-#include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "Corvane/src/variables/FlowBetweenNodes.h"
 #include "Corvane/src/variables/GroupVariables.h"
 #include "Corvane/src/variables/MassFlowCalcOptionZAQObject.h"
@@ -15,8 +14,8 @@
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/warn.h"
+#include "yol/GeomDataAccess/SampledSurface.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
-#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/FacesOfParts.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -368,11 +367,10 @@ void warnAboutSurface(const UserMsg& message, const CodePlace& place = CodePlace
 } // namespace
 
 bool PostGeometryVariableProvider::isSolid(const std::string& domain) {
-    const std::string path = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain);
-    if (const TROVDIImp* results = ResGeometricZAQObject::findReady(path) ? OpenCases::getDI(path, "") : nullptr)
-        return results->isSolid(path);
-    DataStorage& store = *DataStorage::instance(); // of no domain: of all
-    return store.getPhases(fluids, domain).empty() && !store.getPhases(solids, domain).empty();
+    if (!domain.empty())
+        return yol::isSolid(domain);
+    DataStorage& store = *DataStorage::instance();
+    return store.getPhases(fluids, "").empty() && !store.getPhases(solids, "").empty();
 }
 
 const Interpolant* PostGeometryVariableProvider::getFlowInterpolant(const Geometry& geometry) {

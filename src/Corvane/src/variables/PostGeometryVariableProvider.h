@@ -17,7 +17,7 @@ class PostGeometryVariableProvider : public GeometryVariableProviderIF {
 
     // Nothing flows through it: a wall, a clip of walls, or a surface that lies on them.
     static bool isWallSurface(Geometry& geometry);
-    static bool isSolid(const std::string& domain); // nothing flows there
+    static bool isSolid(const std::string& domain); // nothing flows there; of no domain: nowhere
     // Where the values of the flow come from: on the skin of an immersed body, the domains around it. May be null.
     static const Interpolant* getFlowInterpolant(const Geometry& geometry);
 

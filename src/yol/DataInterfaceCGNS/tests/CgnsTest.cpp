@@ -227,16 +227,22 @@ TEST_F(Cgns, SheetsShareTheVerticesOfTheirJoint) {
               (std::vector<std::pair<int, int>>{{2, 0}, {5, 3}, {8, 6}, {11, 9}, {14, 12}, {17, 15}}));
 }
 
-// Averages ask for the joints when all else is in memory.
-TEST_F(Cgns, JointsAreKnownAlsoWhenTheFileHasChangedSince) {
+// Averages ask for the joints, and for what flows in a domain, when all else is in memory.
+TEST_F(Cgns, JointsAndFluidsAreKnownAlsoWhenTheFileHasChangedSince) {
     using namespace cgnsNodes;
-    const BlockGrid grid{.blocks = {2, 1, 1}, .cells = {1, 20, 20}, .isUnstructured = true};
-    writeFile(folder + "joints.cgns", {base("Base", 3, grid.makeZones())});
+    const BlockGrid grid{.blocks = {2, 1, 1}, .cells = {1, 20, 20}, .hasVelocity = true, .isUnstructured = true};
+    Nodes zones = grid.makeZones();
+    for (Node& zone : zones)
+        for (Node& part : zone.children)
+            if (part.label == "FlowSolution_t")
+                part.children.push_back(array("Temperature", Reals(400, 300)));
+    writeFile(folder + "joints.cgns", {base("Base", 3, zones)});
     const std::unique_ptr<TROVDIImp> blocks = open("joints.cgns");
     std::filesystem::last_write_time(folder + "joints.cgns", std::filesystem::file_time_type::clock::now());
     EXPECT_TRUE(blocks->hasFileChanged());
     ASSERT_EQ(blocks->getJoints().pairs.size(), 2u);
     EXPECT_EQ(blocks->getJoints().pairs[0].vertices.size(), 441u);
+    EXPECT_EQ(blocks->getPhases(1, blocks->getDomainNames()[0]), std::vector<std::string>{"Fluid"});
 }
 
 } // namespace

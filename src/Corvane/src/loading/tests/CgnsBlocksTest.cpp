@@ -331,6 +331,7 @@ TEST_F(CgnsBlocks, AreSolidWhereNothingFlows) {
         });
         EXPECT_EQ(atJoint, isSolid ? std::set<float>({300, 400}) : std::set<float>{350});
         EXPECT_EQ(calculate("minVal", "CASE:flows.", "Pressure"), isSolid || others[0].second == 5 ? 5 : 0);
+        EXPECT_EQ(store.getPhases(7, domains()[1]), Names{isSolid ? "Solid" : "Fluid"});
     }
 }
 
@@ -534,8 +535,10 @@ TEST_F(CgnsBlocks, TellTheSlopeAcrossAPlateBetweenThem) {
         writeFile(path, {base("Base", 3, makeSlabs({{4}, {1, ofPlate}, {4}}, temperature))});
         run("> load filename=" + path +
             "\nUSER SCALAR VARIABLE:Temperature Rise\n  Expression = Temperature\nEND\n"
+            "USER VECTOR VARIABLE:First Slope\n  Recipe = Gradient\n  Variable to Gradient = Temperature\nEND\n"
             "USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = " +
             variable + "\nEND\n");
+        forNodes("First Slope X", [](const Triplet&, float) {}); // what it has found out serves the next
         checkSlopeOfPlates(5, 2 * (ofPlate + 1) * (ofPlate + 1));
     }
 }
@@ -1016,6 +1019,32 @@ TEST_F(CgnsBlocks, TellFlowsBesideSolidsWithoutAWarning) {
     EXPECT_NEAR(evaluate("area()@Cut / 1 [m^2]"), 8, 1e-5);
     EXPECT_NEAR(evaluate("massFlow()@Cut / 1 [kg s^-1]"), -24, 1e-4);
     EXPECT_TRUE(warnings.empty()) << warnings.front();
+}
+
+// They are small beside the mesh, so a gap of its tolerance would be much of them.
+TEST_F(CgnsBlocks, HoldAllOfASurfaceThatGoesFromAFluidIntoASolid) {
+    const BlockGrid grid{.blocks = {2, 1, 2},
+                         .cells = {50, 2, 2},
+                         .lift = [](double x, double) { return 0.3 * x; },
+                         .hasVelocity = true};
+    Nodes zones = grid.makeZones();
+    for (size_t z = 1; z < zones.size(); ++z)
+        for (Node& part : zones[z].children)
+            if (part.label == "FlowSolution_t")
+                part.children = {location("CellCenter"), array("Temperature", Reals(200, 300))};
+    const std::string path = folder + "plate.cgns";
+    writeFile(path, {base("Base", 3, zones)});
+    const std::string sample = " Option = Point and Normal\n Plane Type = Sample\n Plane Bound = Rectangular\n"
+                               " Direction 1 Bound = 0.2\n Direction 2 Bound = 0.2\n Point = 50.03, 1, ";
+    run("> load filename=" + path + "\nPLANE:Across\n" + sample + "16\n Normal = 0, 1, 0.1\nEND\nPLANE:In The Joint\n" +
+        sample + "17.009\n Normal = -0.3, 0, 1\nEND\n" +
+        "SURFACE OF REVOLUTION:Pipe\n Rotation Axis Type = Rotation Axis\n Theta Points = 60\n"
+        " Rotation Axis From = 0, 1, 16\n Rotation Axis To = 1, 1, 16\n"
+        " Meridional Point 1 = 49.93, 0.1\n Meridional Point 2 = 50.13, 0.1\nEND\n");
+    for (const auto& [name, whole] : {std::pair("Across", 0.04),
+                                      {"In The Joint", 0.04},
+                                      {"Pipe", 0.2 * 60 * 0.2 * std::sin(std::numbers::pi / 60)}})
+        EXPECT_NEAR(evaluate(std::string("area()@") + name), whole, 2e-4 * whole) << name;
 }
 
 // The air goes straight on at 5 m/s along each axis; the first block turns about x and sees it turn the other way.
