@@ -61,6 +61,16 @@ class Motion {
     }
 
     Triplet at(const Triplet& point) const { return spin_.cross(point - origin_) + translation_; }
+    // A velocity in the other frame. What moves with that stands still there: rounding leaves no flow.
+    Triplet convert(const Triplet& velocity, const Triplet& point) const {
+        constexpr float rounding = 8 * FLT_EPSILON; // of the greatest number that this is made of
+        float greatest = translation_.length();
+        for (size_t a = 0; a < 3; ++a)
+            for (const size_t b : {(a + 1) % 3, (a + 2) % 3})
+                greatest = std::max(greatest, std::abs(spin_[a]) * (std::abs(point[b]) + std::abs(origin_[b])));
+        const Triplet sum = velocity + at(point);
+        return sum.length() <= rounding * greatest ? Triplet() : sum;
+    }
     const Triplet& getSpin() const { return spin_; }
 
   private:
@@ -142,7 +152,7 @@ std::unique_ptr<Variable> makeVelocity(const VectorVariable& velocity, const Mot
         TripletYOLVector values(relative.size());
         parallelFor(values.size(), grain, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i)
-                values[i] = relative[i].isUndefined() ? relative[i] : relative[i] + motion.at(at[i]);
+                values[i] = relative[i].isUndefined() ? relative[i] : motion.convert(relative[i], at[i]);
         });
         result->setTripletValues(std::move(values), place);
     }
@@ -391,10 +401,12 @@ void StationaryFrame::takeFromOther(const std::string& name, const std::string& 
     const Motion motion(*OpenCases::getDI(domain, ""), domain, name.ends_with(suffix));
     parallelFor(xyz.size() / 3, grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
-            const Triplet added = motion.at(places[i]);
+            const Triplet velocity(xyz[3 * i], xyz[3 * i + 1], xyz[3 * i + 2]);
+            if (velocity.isUndefined())
+                continue;
+            const Triplet converted = motion.convert(velocity, places[i]);
             for (size_t c = 0; c < 3; ++c)
-                if (float& value = xyz[3 * i + c]; isDefined(value))
-                    value += added[c];
+                xyz[3 * i + c] = converted[c];
         }
     });
 }

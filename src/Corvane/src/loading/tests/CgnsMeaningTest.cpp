@@ -465,6 +465,39 @@ TEST_F(CgnsWriters, CarryTheSwirlThroughTurningZones) {
             }
 }
 
+// What turns with the rotor, or stands still in it, has no flow in that frame, not even what rounding leaves. A slow
+// flow stays.
+TEST_F(CgnsWriters, TellNoFlowWhereWallsTurnWithIt) {
+    const std::array<double, 3> rate = {300, -120, 77}, centre = {0.3, 0.1, -0.7};
+    Nodes places = lattice(5, 5, 5);
+    for (const auto& [velocity, seen, sign] :
+         {std::tuple("Velocity", "Velocity", 1), {"RotatingVelocity", "Velocity in Stn Frame", -1}})
+        for (const double flow : {0., 0.1}) {
+            Nodes fields;
+            for (size_t c = 0; c < 3; ++c) {
+                const size_t a = (c + 1) % 3, b = (c + 2) % 3;
+                Reals values;
+                for (size_t i = 0; i < 125; ++i) {
+                    const auto place = [&](size_t axis) {
+                        return std::get<Reals>(places[axis].data)[i] - centre[axis];
+                    };
+                    values.push_back(flow + sign * (rate[a] * place(b) - rate[b] * place(a)));
+                }
+                fields.push_back(array(std::string(velocity) + "XYZ"[c], values));
+            }
+            const Node frame{"Frame",
+                             "RotatingCoordinates_t",
+                             {},
+                             {array("RotationCenter", Reals(centre.begin(), centre.end())),
+                              array("RotationRateVector", Reals(rate.begin(), rate.end()))}};
+            open({base("Base", 3,
+                       {units(si), with(zone("Rotor", {125, 64, 0}, places),
+                                        {hexahedra(5, 5, 5), frame, solution("Flow", fields)})})});
+            const double speed = std::sqrt(3) * flow;
+            EXPECT_NEAR(calculate("maxVal", "Rotor", seen), speed, 0.01 * speed) << velocity;
+        }
+}
+
 // Of the cells behind it, also where a wall ends at a block with another pressure.
 TEST_F(CgnsWriters, GiveForcesOnWallsOfTheirOwnCells) {
     const auto part = [](const std::string& name, int firstX, double pressure) {
