@@ -63,7 +63,7 @@ class Motion {
     Triplet at(const Triplet& point) const { return spin_.cross(point - origin_) + translation_; }
     // A velocity in the other frame. What moves with that stands still there: rounding leaves no flow.
     Triplet convert(const Triplet& velocity, const Triplet& point) const {
-        constexpr float rounding = 8 * FLT_EPSILON; // of the greatest number that this is made of
+        constexpr float rounding = 4 * FLT_EPSILON; // of the greatest number that this is made of
         float greatest = translation_.length();
         for (size_t a = 0; a < 3; ++a)
             for (const size_t b : {(a + 1) % 3, (a + 2) % 3})
