@@ -29,7 +29,9 @@ bool cgnsForm::isWorthEntering(const std::string& label, const std::vector<std::
                                                  "Periodic_t",
                                                  "BaseIterativeData_t",
                                                  "ZoneIterativeData_t",
-                                                 "RotatingCoordinates_t"};
+                                                 "RotatingCoordinates_t",
+                                                 "FlowEquationSet_t",
+                                                 "GasModel_t"};
     constexpr int deepestFamily = 8;
     return labels.contains(label) && std::ranges::count(labelsAbove, label) < (label == "Family_t" ? deepestFamily : 1);
 }

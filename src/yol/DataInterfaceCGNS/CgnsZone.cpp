@@ -203,6 +203,15 @@ void CgnsZone::readRotation(const CgnsFile& file, CgnsOmissions& omissions) {
     std::copy_n(centre.begin(), std::min<size_t>(centre.size(), 3), rotation->centre.begin());
 }
 
+// The zone's own word counts before that of its base.
+const CgnsNode* CgnsZone::findGasModel() const {
+    for (const CgnsNode* place : {node, base})
+        for (const CgnsNode* equations : place->all("FlowEquationSet_t"))
+            if (const CgnsNode* model = equations->labelled("GasModel_t"))
+                return model;
+    return nullptr;
+}
+
 void CgnsZone::useUnitsOfCase(const CgnsFile& file, const CgnsUnits& all, const CgnsUnits& ofValues) {
     ownUnits_ = readCgnsUnits(file, {node, base});
     unitsOfCase_ = all;

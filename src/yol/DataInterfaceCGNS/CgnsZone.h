@@ -111,6 +111,7 @@ struct CgnsZone {
     // x y z of each vertex of the mesh, as float or double. Angles are in this unit where the file doesn't tell.
     template <class T>
     std::vector<T> readVertices(const CgnsFile&, size_t step, const std::string& angleUnit = "radian") const;
+    const CgnsNode* findGasModel() const; // null for none
     bool hasField(const std::string& name) const;
     // The solution that has a field at a step; null when none has.
     const Solution* findSolution(const std::string& field, bool atCells, size_t step) const;

@@ -39,6 +39,14 @@ UnitDimensions angularVelocity() {
     return dimensions;
 }
 
+UnitDimensions heatCapacity() { // per mass
+    UnitDimensions dimensions;
+    dimensions.setValue(UnitDimensions::LENGTH, 2);
+    dimensions.setValue(UnitDimensions::TIME, -2);
+    dimensions.setValue(UnitDimensions::TEMPERATURE, -1);
+    return dimensions;
+}
+
 void addFaceSet(trovdi::DIDomainLists& lists, const std::string& domain, size_t patch) {
     if (lists.empty() || lists.back().first != domain)
         lists.emplace_back(domain, std::vector<int>());
@@ -338,6 +346,31 @@ trovdi::DIFrameMotion TROVDIImpCgns::getFrameMotion(const std::string& domain) c
     }
     motion.angularVelocity = units_.toBase(angularVelocity())(speed);
     return motion;
+}
+
+double TROVDIImpCgns::getHeatCapacityRatio(const std::string& domain, double gasConstant) const {
+    const CgnsZone* zone = zoneOf(domain);
+    const CgnsNode* gas = zone ? zone->findGasModel() : nullptr;
+    if (!gas)
+        return 0;
+    const auto read = [&](const char* name, const UnitDimensions& dimensions) {
+        const CgnsNode* array = gas->named(name);
+        const std::vector<float> values = file_.read<float>(array);
+        return values.empty()
+                   ? 0
+                   : units_.toBase(dimensions)(zone->toUnitsOfCase(file_, *gas, *array, dimensions)(values[0]));
+    };
+    if (const float ratio = read("SpecificHeatRatio", {}); ratio > 0)
+        return ratio;
+    const float own = read("IdealGasConstant", heatCapacity());
+    const double constant = own > 0 ? own : gasConstant; // the difference of the two
+    double atPressure = read("SpecificHeatPressure", heatCapacity()),
+           atVolume = read("SpecificHeatVolume", heatCapacity());
+    if (atPressure == 0)
+        atPressure = atVolume + constant;
+    if (atVolume == 0)
+        atVolume = atPressure - constant;
+    return atVolume > 0 ? atPressure / atVolume : 0;
 }
 
 void TROVDIImpCgns::describeRotations() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "yol/DataInterfaceBase/DIGas.h"
 #include "yol/DataInterfaceBase/DIModule.h"
 #include "yol/DataInterfaceBase/DIRind.h"
 #include "yol/DataInterfaceBase/NameMap.h"
@@ -16,7 +17,7 @@ namespace yol {
 // A CGNS file as a case: its zones are domains; boundary conditions, connectivities or surface elements are boundaries,
 // or else all outer faces of a zone together; sections of volume elements and families are regions; zones of faces are
 // surfaces. A file of surfaces alone gets one domain without elements, which holds their vertices.
-class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource {
+class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource, public trovdi::DIGasSource {
   public:
     explicit TROVDIImpCgns(DIOpenOptions); // throws trovdi::DIFailure
 
@@ -50,6 +51,7 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource {
     trovdi::DIMeshSize getDomainMeshInfo(const std::string& domain) const override;
     std::optional<std::vector<float>> readVertexCoordinates(const std::string& domain) override;
     trovdi::DIFrameMotion getFrameMotion(const std::string& domain) const override;
+    double getHeatCapacityRatio(const std::string& domain, double gasConstant) const override;
     // Which zones turn, when some do.
     const std::map<std::string, trovdi::DITurboComponentInfo>& getTurboComponentInfoMap() const override {
         return rotations_;

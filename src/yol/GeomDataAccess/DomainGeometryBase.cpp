@@ -72,16 +72,13 @@ std::vector<std::string> DomainGeometryBase::getBoundaryNames(int set, int eleme
 
 std::unique_ptr<ExternalInterpolant>
 DomainGeometryBase::makeExternalInterpolant(const TripletYOLVector& points, const std::vector<std::string>& domains,
-                                            bool projectOutside, bool useTolerance) {
+                                            ExternalInterpolant::Outside outside) {
     std::vector<const Geometry*> meshes;
     for (const std::string& domain : domains)
         if (const Geometry* mesh = DataStorageBase::instance()->getGeometry(domain))
             meshes.push_back(mesh);
-    const float tolerance = useTolerance ? Preferences::instance()->getFloatValue("Interpolation Tolerance") : 0;
-    return ExternalInterpolant::make(points, meshes,
-                                     projectOutside ? ExternalInterpolant::Outside::NearestBoundary
-                                                    : ExternalInterpolant::Outside::Undefined,
-                                     tolerance);
+    return ExternalInterpolant::make(points, meshes, outside,
+                                     Preferences::instance()->getFloatValue("Interpolation Tolerance"));
 }
 
 } // namespace yol

@@ -28,11 +28,10 @@ class DomainGeometryBase {
     std::vector<std::string> getBoundaryNames(int set, int element, int face) const;
 
     // Looks the points up in domains (DOMAIN paths; those without a mesh are left out). Null when none holds any point.
-    // projectOutside: a point outside takes the nearest boundary point. useTolerance: points within the preference
-    // "Interpolation Tolerance" of a domain count as inside.
-    static std::unique_ptr<ExternalInterpolant> makeExternalInterpolant(const TripletYOLVector& points,
-                                                                        const std::vector<std::string>& domains,
-                                                                        bool projectOutside, bool useTolerance);
+    // Points within the preference "Interpolation Tolerance" of a domain count as inside.
+    static std::unique_ptr<ExternalInterpolant>
+    makeExternalInterpolant(const TripletYOLVector& points, const std::vector<std::string>& domains,
+                            ExternalInterpolant::Outside outside = ExternalInterpolant::Outside::Undefined);
 
   private:
     struct BoundaryFace {

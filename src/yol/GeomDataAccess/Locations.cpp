@@ -6,6 +6,7 @@
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
+#include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/GeomDataAccess/PlaneCalcFunc.h"
 #include "yol/GeomDataAccess/Reasons.h"
 #include "yol/GeomDataAccess/RepeatedFaces.h"
@@ -374,7 +375,9 @@ static GeometryAutoPtr lookUp(GeometryAutoPtr geometry, const std::vector<std::s
     if (beyond != Beyond::Undefined)
         if (GeometryAutoPtr part = keepInDomains(*geometry, domains); part || beyond == Beyond::CutOff)
             return part;
-    if (std::unique_ptr<ExternalInterpolant> places = locateInDomains(geometry->getVertices(), domains)) {
+    using enum ExternalInterpolant::Outside; // a curved wall's flat faces cut points off
+    if (std::unique_ptr<ExternalInterpolant> places =
+            DomainGeometryBase::makeExternalInterpolant(geometry->getVertices(), domains, AtCurvedSides)) {
         geometry->addInterpolant(std::move(places));
     } else if (!domains.empty()) {
         auto nowhere = std::make_unique<HybridInterpolant>(domains.front());

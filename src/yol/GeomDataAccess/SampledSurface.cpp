@@ -103,10 +103,8 @@ class Domains {
         return isHeld;
     }
 
-    using Outside = ExternalInterpolant::Outside;
-    std::unique_ptr<ExternalInterpolant> locate(const TripletYOLVector& points, float tolerance,
-                                                Outside outside = Outside::Undefined) const {
-        return ExternalInterpolant::make(points, meshes_, outside, tolerance);
+    std::unique_ptr<ExternalInterpolant> locate(const TripletYOLVector& points, float tolerance) const {
+        return ExternalInterpolant::make(points, meshes_, ExternalInterpolant::Outside::Undefined, tolerance);
     }
 
   private:
@@ -262,16 +260,7 @@ class Trimmer {
     std::vector<Exit> exits_;
 };
 
-float getTolerance() {
-    return Preferences::instance()->getFloatValue("Interpolation Tolerance");
-}
-
 } // namespace
-
-std::unique_ptr<ExternalInterpolant> locateInDomains(const TripletYOLVector& points,
-                                                     const std::vector<std::string>& domains) {
-    return Domains(domains).locate(points, getTolerance(), ExternalInterpolant::Outside::AtCurvedSides);
-}
 
 bool isFlat(const Geometry& surface) {
     const TripletYOLVector& areas = surface.getFaceAreaVectors();
@@ -284,7 +273,7 @@ static GeometryAutoPtr keepInSome(const Geometry& surface, const Domains& domain
                                   bool areFirst) {
     if (domains.isEmpty())
         return nullptr;
-    const float tolerance = getTolerance();
+    const float tolerance = Preferences::instance()->getFloatValue("Interpolation Tolerance");
     const bool flat = isFlat(surface);
     Trimmer trimmer(surface, domains, others, areFirst, flat, tolerance);
     const bool isWhole = trimmer.isWhole();

@@ -29,9 +29,4 @@ std::vector<T> takeSolids(std::vector<T>& domains, Path getPath = {}) {
 // result knows its way to the domains; null when there is none.
 GeometryAutoPtr keepInDomains(const Geometry& surface, const std::vector<std::string>& domains);
 
-// The places of the points in the domains, also of those on a curved wall that its flat faces cut off. Null when none
-// lies there.
-std::unique_ptr<ExternalInterpolant> locateInDomains(const TripletYOLVector& points,
-                                                     const std::vector<std::string>& domains);
-
 } // namespace yol

@@ -239,7 +239,7 @@ std::unique_ptr<Variable> makeDifference(const Variable& own, const Variable* ot
 // --- Which values of the other case belong to a point
 
 std::unique_ptr<Interpolant> findInside(const TripletYOLVector& points, const Names& domains) {
-    return DomainGeometryBase::makeExternalInterpolant(points, domains, false, true);
+    return DomainGeometryBase::makeExternalInterpolant(points, domains);
 }
 
 // For points that lie a little outside the other mesh: they get the values of its nearest face. Flat faces cut off part

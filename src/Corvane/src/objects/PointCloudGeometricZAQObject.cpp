@@ -86,7 +86,7 @@ void lookUpAgain(SamplePointsGeometry& samples, const Geometry& location) {
     if (!places)
         return;
     std::unique_ptr<HybridInterpolant> found =
-        DomainGeometryBase::makeExternalInterpolant(samples.getVertices(), places->getDomains(), false, true);
+        DomainGeometryBase::makeExternalInterpolant(samples.getVertices(), places->getDomains());
     if (!found) {
         found = std::make_unique<HybridInterpolant>();
         for (int i = 0; i < samples.getNumVertices(); ++i)

@@ -181,7 +181,7 @@ TripletYOLVector findBorder(TripletYOLVector inside, TripletYOLVector outside, c
     for (int i = 0; i < halvings && !middle.empty(); ++i) {
         for (size_t k = 0; k < middle.size(); ++k)
             middle[k] = (inside[k] + outside[k]) * 0.5f;
-        const auto places = DomainGeometryBase::makeExternalInterpolant(middle, domains, false, true);
+        const auto places = DomainGeometryBase::makeExternalInterpolant(middle, domains);
         for (size_t k = 0; k < middle.size(); ++k)
             (places && places->getDomainNumber(static_cast<int>(k)) >= 0 ? inside : outside)[k] = middle[k];
     }
@@ -243,7 +243,7 @@ std::vector<int> fitToBorder(Points& points, const Grid& grid, int axis, const E
 void addStacks(Slices& slices, const Grid& grid, int firstAxis, const Names& domains) {
     Points points;
     grid.forPoints([&](const std::array<int, 3>& p) { points.add(grid.at(p), 1); });
-    const auto places = DomainGeometryBase::makeExternalInterpolant(points.places, domains, false, true);
+    const auto places = DomainGeometryBase::makeExternalInterpolant(points.places, domains);
     if (!places)
         return;
     const size_t firstCorner = slices.corners.size();
@@ -397,7 +397,7 @@ void buildVolumeRendering(GeometricZAQObject& volume) {
             addStacks(slices, makeGrid(box, spacing, axes), 0, domains);
         for (const Triplet& normal : normals)
             addStacks(slices, makeGrid(box, spacing, makeDirections(normal)), 2, domains);
-        auto places = DomainGeometryBase::makeExternalInterpolant(slices.points.places, domains, false, true);
+        auto places = DomainGeometryBase::makeExternalInterpolant(slices.points.places, domains);
         if (!places)
             return;
         result = std::make_unique<CloudGeometry>(std::move(slices.points));

@@ -406,7 +406,7 @@ void RegionBuilder::addSurroundingDomains(const ZAQObject& region, Geometry& geo
     if (around.empty())
         return;
     if (std::unique_ptr<ExternalInterpolant> interpolant =
-            DomainGeometryBase::makeExternalInterpolant(geometry.getVertices(), around, false, true)) {
+            DomainGeometryBase::makeExternalInterpolant(geometry.getVertices(), around)) {
         interpolant->setQualityRank(0);
         geometry.addInterpolant(std::move(interpolant));
     }

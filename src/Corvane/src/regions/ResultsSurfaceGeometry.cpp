@@ -123,8 +123,7 @@ bool ResultsSurfaceGeometry::buildInterpolants() {
     const auto* object = dynamic_cast<const GeometricZAQObject*>(ObjectDB::instance()->getObjectByPath(getName()));
     const bool isInCopy = SupplementaryGeometryUtilities::isSupplementaryGeometryPath(getDomain());
     std::unique_ptr<ExternalInterpolant> interpolant = DomainGeometryBase::makeExternalInterpolant(
-        getVertices(), object && !isInCopy ? object->getDomainNameList() : std::vector<std::string>{getDomain()}, false,
-        true);
+        getVertices(), object && !isInCopy ? object->getDomainNameList() : std::vector<std::string>{getDomain()});
     if (!interpolant)
         return false;
     setInterpolant(std::move(interpolant));

@@ -7,6 +7,7 @@
 #include "Corvane/src/store/ElementValues.h"
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "yol/DataInterfaceBase/DIGas.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
@@ -61,6 +62,16 @@ class Motion {
     }
 
     Triplet at(const Triplet& point) const { return spin_.cross(point - origin_) + translation_; }
+    // A velocity in the other frame. What moves with that stands still there: rounding leaves no flow.
+    Triplet convert(const Triplet& velocity, const Triplet& point) const {
+        constexpr float rounding = 4 * FLT_EPSILON; // of the greatest number that this is made of
+        float greatest = translation_.length();
+        for (size_t a = 0; a < 3; ++a)
+            for (const size_t b : {(a + 1) % 3, (a + 2) % 3})
+                greatest = std::max(greatest, std::abs(spin_[a]) * (std::abs(point[b]) + std::abs(origin_[b])));
+        const Triplet sum = velocity + at(point);
+        return sum.length() <= rounding * greatest ? Triplet() : sum;
+    }
     const Triplet& getSpin() const { return spin_; }
 
   private:
@@ -142,7 +153,7 @@ std::unique_ptr<Variable> makeVelocity(const VectorVariable& velocity, const Mot
         TripletYOLVector values(relative.size());
         parallelFor(values.size(), grain, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i)
-                values[i] = relative[i].isUndefined() ? relative[i] : relative[i] + motion.at(at[i]);
+                values[i] = relative[i].isUndefined() ? relative[i] : motion.convert(relative[i], at[i]);
         });
         result->setTripletValues(std::move(values), place);
     }
@@ -264,6 +275,11 @@ static std::pair<double, double> findMean(size_t count, F valueAt) {
     return {mean, std::sqrt(std::max(0.0, squares / known - mean * mean)) / std::abs(mean)};
 }
 
+static double readHeatCapacityRatio(const std::string& domain, double gasConstant) {
+    const auto* file = dynamic_cast<const trovdi::DIGasSource*>(OpenCases::getDI(domain, ""));
+    return file ? file->getHeatCapacityRatio(domain, gasConstant) : 0;
+}
+
 // Per mass and at constant pressure; 0 when nothing tells it.
 static double findHeatCapacity(const std::string& phase, const std::string& domain, const FloatYOLVector& temperatures,
                                double gasConstant) {
@@ -279,11 +295,15 @@ static double findHeatCapacity(const std::string& phase, const std::string& doma
          {"Specific Heat Capacity At Constant Pressure", "SpecificHeatPressure"}) // the latter of CGNS
         if (const FloatYOLVector* known = read(name))
             return findMean(known->size(), [&](size_t i) { return numberOf((*known)[i]); }).first;
+    if (const FloatYOLVector* ratios = read("SpecificHeatRatio"))
+        return fromRatio(findMean(ratios->size(), [&](size_t i) { return numberOf((*ratios)[i]); }).first);
     if (const FloatYOLVector* sound = read("Local Speed of Sound")) {
         return fromRatio(findMean(sound->size(), [&](size_t i) {
                              return std::pow(numberOf((*sound)[i]), 2) / (gasConstant * numberOf(temperatures[i]));
                          }).first);
     }
+    if (const double ratio = readHeatCapacityRatio(domain, gasConstant); ratio > 1)
+        return fromRatio(ratio);
     for (const std::string frame : {"", " in Stn Frame"})
         for (const bool isMach : {false, true}) {
             const FloatYOLVector* known = read((isMach ? "Mach Number" : "Total Temperature") + frame);
@@ -309,10 +329,13 @@ static std::optional<PerfectGas> findGas(const std::string& phase, const std::st
     const auto* pressure = find<ScalarVariable>(phase + "Pressure", domain);
     const auto* density = find<ScalarVariable>(phase + "Density", domain);
     const auto* temperature = find<ScalarVariable>(phase + "Temperature", domain);
-    if (!pressure || !density || !temperature)
+    const double toldRatio = temperature ? 0 : readHeatCapacityRatio(domain, 0);
+    if (!pressure || !density || !(temperature || toldRatio > 1))
         return std::nullopt;
-    const FloatYOLVector &pressures = pressure->getFloatValues(), &densities = density->getFloatValues(),
-                         &temperatures = temperature->getFloatValues();
+    const FloatYOLVector &pressures = pressure->getFloatValues(), &densities = density->getFloatValues();
+    // Where the ratio is told, pressures are the same at any temperature.
+    const FloatYOLVectorConcrete any(temperature ? 0 : densities.size(), 1.f);
+    const FloatYOLVector& temperatures = temperature ? temperature->getFloatValues() : any;
     const size_t count = temperatures.size();
     if (pressures.size() != count || densities.size() != count)
         return std::nullopt;
@@ -324,9 +347,10 @@ static std::optional<PerfectGas> findGas(const std::string& phase, const std::st
     constexpr double even = 1e-5, rounding = 0.02; // of means in elements
     const double ofDensity = findMean(count, [&](size_t i) { return numberOf(densities[i]); }).second;
     const bool keepsItsDensity = ofDensity < even && scatter > even; // whatever the pressure
-    if (!(constant > 0) || !(scatter < rounding) || keepsItsDensity)
+    if (!(constant > 0) || (temperature && !(scatter < rounding)) || keepsItsDensity)
         return std::nullopt;
-    const double known = findHeatCapacity(phase, domain, temperatures, constant);
+    const double known =
+        temperature ? findHeatCapacity(phase, domain, temperatures, constant) : constant * toldRatio / (toldRatio - 1);
     // For pressures that of air will do: what it changes is small beside the compression itself.
     const bool isGas = constant > 50 && constant < 4200; // from refrigerants to hydrogen
     const double heatCapacity = known > 0 || !isGas ? known : 3.5 * constant;
@@ -391,10 +415,12 @@ void StationaryFrame::takeFromOther(const std::string& name, const std::string& 
     const Motion motion(*OpenCases::getDI(domain, ""), domain, name.ends_with(suffix));
     parallelFor(xyz.size() / 3, grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
-            const Triplet added = motion.at(places[i]);
+            const Triplet velocity(xyz[3 * i], xyz[3 * i + 1], xyz[3 * i + 2]);
+            if (velocity.isUndefined())
+                continue;
+            const Triplet converted = motion.convert(velocity, places[i]);
             for (size_t c = 0; c < 3; ++c)
-                if (float& value = xyz[3 * i + c]; isDefined(value))
-                    value += added[c];
+                xyz[3 * i + c] = converted[c];
         }
     });
 }

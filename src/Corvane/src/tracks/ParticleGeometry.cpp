@@ -17,8 +17,7 @@ ParticleGeometry::ParticleGeometry(TrackLines tracks, const std::vector<float>& 
 }
 
 bool ParticleGeometry::buildInterpolants() {
-    std::unique_ptr<Interpolant> interpolant =
-        DomainGeometryBase::makeExternalInterpolant(getVertices(), domains_, false, true);
+    std::unique_ptr<Interpolant> interpolant = DomainGeometryBase::makeExternalInterpolant(getVertices(), domains_);
     if (!interpolant)
         return false;
     setInterpolant(std::move(interpolant));

@@ -160,6 +160,12 @@ class SurfaceForce {
         return isStress && dynamic_cast<const VectorVariable*>(find(friction.name)) ? friction : PhaseVariable();
     }
 
+    // What a turning domain sees tells how the flow rubs along its walls, but not what momentum it carries.
+    static std::string findAtRest(const std::string& velocity, const std::string& domain) {
+        const std::string atRest = velocity + " in Stn Frame";
+        return exists(atRest, domain) ? atRest : velocity;
+    }
+
     void addPhase(const std::string& phase) {
         const std::string prefix = isShared() ? phase + "." : "";
         const Geometry* mesh = DataStorage::instance()->getGeometry(domain_);
@@ -174,6 +180,9 @@ class SurfaceForce {
         const std::string pressureName = choosePressure(offset);
         const std::string fractionName = chooseVolumeFraction(prefix);
         const PhaseVariable shearName = chooseShear(prefix), velocityName = choose(prefix, "Velocity");
+        const std::string carriedName = findAtRest(velocityName.name, domain_);
+        if (!isWall_)
+            find(carriedName);
 
         Field flow = readField(find(flowName), location_);
         if (flow && !hasDefinedValue(flow)) {
@@ -184,7 +193,8 @@ class SurfaceForce {
         const Field fraction = readField(find(fractionName), location_);
         const Field shear = isWall_ ? readField(find(shearName.name), location_) : Field();
         const bool needsVelocity = !isWall_ || shear.scalars;
-        const Field velocity = needsVelocity ? readField(find(velocityName.name), location_) : Field();
+        const Field velocity =
+            needsVelocity ? readField(find(isWall_ ? velocityName.name : carriedName), location_) : Field();
         if (needsVelocity && !velocity.vectors)
             failWithout("Velocity");
         for (const Field& field : {flow, pressure, fraction, shear, velocity})

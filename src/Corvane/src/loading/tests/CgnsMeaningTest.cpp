@@ -3,6 +3,8 @@
 #include "Corvane/src/loading/tests/CgnsWriters.h"
 #include "Corvane/src/store/NoNumbers.h"
 
+#include <numeric>
+
 using namespace yol;
 
 namespace {
@@ -400,6 +402,100 @@ TEST_F(CgnsWriters, GiveTheFrictionOnWalls) {
         EXPECT_NEAR(calculate("force_z", "Lid"), 7, 1e-5);
         EXPECT_NEAR(calculate("torque_z", "Lid"), -drag / 2, 1e-5);
     }
+}
+
+// A swirl that passes from a rotor to a stator carries its whole angular momentum, whichever velocity the file tells.
+TEST_F(CgnsWriters, CarryTheSwirlThroughTurningZones) {
+    constexpr double density = 2, spin = 10, through = 3,
+                     radii = 2 * 8 * 512 / 3.; // the integral of r^2 over the section
+    constexpr int across = 9;
+    const auto makeZone = [&](const std::string& name, int floor, double speed, bool atCells, const Names& velocities) {
+        Nodes places = lattice(across, across, 3);
+        for (double& z : std::get<Reals>(places[2].data))
+            z += floor;
+        Reals x, y;
+        for (int cell = 0; cell < 8 * 8 * 2; ++cell) {
+            x.push_back(cell % 8 + 0.5);
+            y.push_back(cell / 8 % 8 + 0.5);
+        }
+        if (!atCells) {
+            x = std::get<Reals>(places[0].data);
+            y = std::get<Reals>(places[1].data);
+        }
+        Nodes fields = {location(atCells ? "CellCenter" : "Vertex"), array("Density", Reals(x.size(), density)),
+                        array("Pressure", Reals(x.size(), 0))};
+        for (const std::string& velocity : velocities) {
+            const double seen = velocity == "Velocity" ? spin : spin - speed;
+            Reals u, v;
+            for (size_t i = 0; i < x.size(); ++i) {
+                u.push_back(-seen * y[i]);
+                v.push_back(seen * x[i]);
+            }
+            fields.insert(fields.end(), {array(velocity + "X", u), array(velocity + "Y", v),
+                                         array(velocity + "Z", Reals(x.size(), through))});
+        }
+        Ints low(across * across), high(across * across);
+        std::iota(low.begin(), low.end(), 1);
+        std::iota(high.begin(), high.end(), 2 * across * across + 1);
+        Nodes ends = {verticesOf(name + " Inlet", low), verticesOf(name + " Outlet", high)};
+        for (Node& end : ends)
+            end.data = "BCGeneral";
+        Nodes parts = {hexahedra(across, across, 3), conditions(ends), solution("Flow", fields)};
+        if (speed != 0)
+            parts.push_back({"Frame",
+                             "RotatingCoordinates_t",
+                             {},
+                             {array("RotationCenter", Reals(3, 0)), array("RotationRateVector", Reals{0, 0, speed})}});
+        return with(zone(name, {across * across * 3, 8 * 8 * 2, 0}, places), parts);
+    };
+    run("PLANE:Within\n  Option = XY Plane\n  Z = 0.7 [m]\nEND\n");
+    for (const Names& velocities : {Names{"Velocity"}, {"RotatingVelocity"}, {"Velocity", "RotatingVelocity"}})
+        for (const bool atCells : {false, true})
+            for (const double speed : {spin, -25.}) {
+                SCOPED_TRACE(velocities.front() + (atCells ? " in cells " : " at vertices ") + std::to_string(speed));
+                open({base("Base", 3,
+                           {units(si), makeZone("Rotor", 0, speed, atCells, velocities),
+                            makeZone("Stator", 2, 0, atCells, {"Velocity"})})});
+                const double torque = density * through * spin * radii;
+                EXPECT_NEAR(calculate("torque_z", "Rotor Inlet"), -torque, 0.03 * torque);
+                EXPECT_NEAR(calculate("torque_z", "Rotor Outlet"), torque, 0.03 * torque);
+                EXPECT_NEAR(calculate("torque_z", "Stator Inlet"), -torque, 0.03 * torque);
+                EXPECT_NEAR(std::abs(calculate("torque_z", "Within")), torque, 0.03 * torque);
+                EXPECT_NEAR(calculate("force_z", "Rotor Outlet"), density * through * through * 64, 0.1);
+            }
+}
+
+// What turns with the rotor, or stands still in it, has no flow in that frame, not even what rounding leaves. A slow
+// flow stays.
+TEST_F(CgnsWriters, TellNoFlowWhereWallsTurnWithIt) {
+    const std::array<double, 3> rate = {300, -120, 77}, centre = {0.3, 0.1, -0.7};
+    Nodes places = lattice(5, 5, 5);
+    for (const auto& [velocity, seen, sign] :
+         {std::tuple("Velocity", "Velocity", 1), {"RotatingVelocity", "Velocity in Stn Frame", -1}})
+        for (const double flow : {0., 0.1}) {
+            Nodes fields;
+            for (size_t c = 0; c < 3; ++c) {
+                const size_t a = (c + 1) % 3, b = (c + 2) % 3;
+                Reals values;
+                for (size_t i = 0; i < 125; ++i) {
+                    const auto place = [&](size_t axis) {
+                        return std::get<Reals>(places[axis].data)[i] - centre[axis];
+                    };
+                    values.push_back(flow + sign * (rate[a] * place(b) - rate[b] * place(a)));
+                }
+                fields.push_back(array(std::string(velocity) + "XYZ"[c], values));
+            }
+            const Node frame{"Frame",
+                             "RotatingCoordinates_t",
+                             {},
+                             {array("RotationCenter", Reals(centre.begin(), centre.end())),
+                              array("RotationRateVector", Reals(rate.begin(), rate.end()))}};
+            open({base("Base", 3,
+                       {units(si), with(zone("Rotor", {125, 64, 0}, places),
+                                        {hexahedra(5, 5, 5), frame, solution("Flow", fields)})})});
+            const double speed = std::sqrt(3) * flow;
+            EXPECT_NEAR(calculate("maxVal", "Rotor", seen), speed, 0.01 * speed) << velocity;
+        }
 }
 
 // Of the cells behind it, also where a wall ends at a block with another pressure.

@@ -221,24 +221,44 @@ TEST_F(CgnsMachines, TellTheirRelativeTotals) {
         const char* known; // in the frame at rest
         double value;
         double totalPressure, totalTemperature; // the highest, where the rotor turns against the flow
+        Nodes gas = {}, gasOfBase = {};
+        const char* temperature = "Temperature";
     };
-    for (const Flow& flow : {Flow{1e5 / (287.05 * 300), 300, "TemperatureStagnation", 344.79, 238700, 384.6},
-                             {1e5 / (290 * 300.), 300, "Mach", 0.89205, 241340, 0},
-                             {1e5 / (290 * 300.), 300, "TurbulentEnergyKinetic", 1, 236720, 0},
-                             {1000, 10, "TemperatureStagnation", 300, 1.115e7, 0}}) {
+    const auto gas = [](Nodes properties) {
+        return Nodes{{"Equations",
+                      "FlowEquationSet_t",
+                      {},
+                      {{"GasModel", "GasModel_t", "CaloricallyPerfect", std::move(properties)}}}};
+    };
+    const auto tell = [](const char* property, double value) { return array(property, Reals{value}); };
+    constexpr double density = 1e5 / (290 * 300.);
+    const char* const nothing = "TurbulentEnergyKinetic"; // about the gas
+    const Nodes heavy = gas({tell("SpecificHeatRatio", 1.3)}), light = gas({tell("SpecificHeatRatio", 1.6)});
+    for (const Flow& flow :
+         {Flow{1e5 / (287.05 * 300), 300, "TemperatureStagnation", 344.79, 238700, 384.6},
+          {density, 300, "Mach", 0.89205, 241340, 0},
+          {density, 300, "SpecificHeatRatio", 1.3, 241340, 0},
+          {density, 300, nothing, 1, 236720, 0},
+          {density, 300, nothing, 1, 241340, 0, heavy, light},
+          {density, 300, nothing, 1, 241340, 0, {}, heavy},
+          {density, 300, nothing, 1, 241340, 0, heavy, {}, "ViscosityMolecular"},
+          {density, 300, nothing, 1, 241340, 0, gas({tell("SpecificHeatPressure", 290 * 1.3 / 0.3)})},
+          {density, 300, nothing, 1, 241340, 0, gas({tell("IdealGasConstant", 3), tell("SpecificHeatVolume", 10)})},
+          {1000, 10, "TemperatureStagnation", 300, 1.115e7, 0}}) {
         SCOPED_TRACE(flow.known);
         const auto constant = [](const char* name, double value) { return array(name, Reals(8, value)); };
-        const Nodes parts = {
-            section("Cell", 17, {1, 1}, {array("ElementConnectivity", Longs{1, 2, 4, 3, 5, 6, 8, 7})}),
-            {"RotatingCoordinates",
-             "RotatingCoordinates_t",
-             {},
-             {array("RotationCenter", Reals(3, 0)), array("RotationRateVector", Reals{0, 0, 100})}},
-            solution("Flow", {location("Vertex"), constant("Pressure", 1e5), constant("Temperature", 300),
-                              constant("Density", flow.density), constant("VelocityX", flow.speed),
-                              constant("VelocityY", 0), constant("VelocityZ", 0), constant("PressureStagnation", 5e5),
-                              constant(flow.known, flow.value)})};
-        writeFile(folder + "rotor.cgns", {base("Base", 3, {with(zone("Rotor", {8, 1, 0}, lattice(2, 2, 2)), parts)})});
+        Nodes parts = {section("Cell", 17, {1, 1}, {array("ElementConnectivity", Longs{1, 2, 4, 3, 5, 6, 8, 7})}),
+                       {"RotatingCoordinates",
+                        "RotatingCoordinates_t",
+                        {},
+                        {array("RotationCenter", Reals(3, 0)), array("RotationRateVector", Reals{0, 0, 100})}},
+                       solution("Flow", {location("Vertex"), constant("Pressure", 1e5), constant(flow.temperature, 300),
+                                         constant("Density", flow.density), constant("VelocityX", flow.speed),
+                                         constant("VelocityY", 0), constant("VelocityZ", 0),
+                                         constant("PressureStagnation", 5e5), constant(flow.known, flow.value)})};
+        parts.insert(parts.end(), flow.gas.begin(), flow.gas.end());
+        const Node rotor = with(zone("Rotor", {8, 1, 0}, lattice(2, 2, 2)), parts);
+        writeFile(folder + "rotor.cgns", {with(base("Base", 3, {rotor}), flow.gasOfBase)});
         run("> load filename=" + folder + "rotor.cgns\n");
         warnings.clear();
         EXPECT_NEAR(evaluate("maxVal(Total Pressure)@Rotor"), flow.totalPressure, 1e-3 * flow.totalPressure);
