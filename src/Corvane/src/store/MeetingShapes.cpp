@@ -2,9 +2,11 @@
 
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/SharedNodes.h"
+#include "yol/Geometry/ElementLists.h"
+#include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/VertexSums.h"
 
-#include <bit>
+#include <unordered_map>
 
 namespace yol {
 
@@ -13,52 +15,89 @@ namespace {
 // Where the elements around a vertex lie, seen from there.
 struct Surroundings {
     double weight = 0;
-    TripletD first;                                            // weights times offsets
-    std::array<TripletD, 3> rows;                              // and times offsets again
-    uint64_t shapes = 0;                                       // one bit for each
-    float least = std::numeric_limits<float>::max(), most = 0; // of the weights
+    TripletD first;               // weights times offsets
+    std::array<TripletD, 3> rows; // and times offsets again
 
-    void add(const TripletD& offset, double share, ShapeType shape) {
-        least = std::min(least, float(share));
-        most = std::max(most, float(share));
+    void add(const TripletD& offset, double share) {
         weight += share;
         first += offset * share;
         for (size_t c = 0; c < 3; ++c)
             rows[c] += offset * (share * offset[c]);
-        shapes |= uint64_t{1} << int(shape);
     }
     void operator+=(const Surroundings& o) {
         weight += o.weight;
         first += o.first;
         for (size_t c = 0; c < 3; ++c)
             rows[c] += o.rows[c];
-        shapes |= o.shapes;
-        least = std::min(least, o.least);
-        most = std::max(most, o.most);
-    }
-
-    bool haveSeveralShapes() const { return std::popcount(shapes) > 1; }
-    // Polyhedra allow for cells beside such of twice their length.
-    bool haveSeveralSizes() const {
-        constexpr float many = 3.5f;
-        return (shapes >> int(ShapeType::Polyhedron) & 1) != 0 && most > many * least;
     }
 };
 
-TripletD times(const std::array<TripletD, 3>& rows, const TripletD& vector) {
-    return {rows[0].dot(vector), rows[1].dot(vector), rows[2].dot(vector)};
-}
+// The directions out of the mesh at a vertex: one on a side, two at an edge.
+class Border {
+  public:
+    void add(const TripletD& normal) {
+        constexpr double bent = 0.5; // as a curved side may be between two faces
+        for (size_t i = 0; i < count_; ++i)
+            if (normals_[i].dot(normal) > bent * normals_[i].length() * normal.length()) {
+                normals_[i] += normal;
+                return;
+            }
+        if (count_ < normals_.size())
+            normals_[count_++] = normal;
+    }
+    void operator+=(const Border& o) {
+        for (size_t i = 0; i < o.count_; ++i)
+            add(o.normals_[i]);
+    }
+    // At right angles to each other, of length 1.
+    std::vector<TripletD> getDirections() const {
+        constexpr double least = 0.1;
+        std::vector<TripletD> directions;
+        for (size_t i = 0; i < count_; ++i) {
+            TripletD rest = normals_[i] * (1 / normals_[i].length());
+            for (const TripletD& other : directions)
+                rest -= other * other.dot(rest);
+            if (const double length = rest.length(); length > least)
+                directions.push_back(rest * (1 / length));
+        }
+        return directions;
+    }
+
+  private:
+    std::array<TripletD, 3> normals_;
+    size_t count_ = 0;
+};
+using Borders = std::unordered_map<int, Border>; // by vertex
+
+// What the elements around a vertex weigh along each direction.
+struct Balance {
+    explicit Balance(const Surroundings& around)
+        : first(around.first), rows(around.rows), size(rows[0][0] + rows[1][1] + rows[2][2]) {
+        constexpr double faint = 1e-12;
+        for (size_t c = 0; c < 3; ++c)
+            rows[c][c] += faint * size;
+    }
+    void leaveOut(const TripletD& direction) {
+        const TripletD across(rows[0].dot(direction), rows[1].dot(direction), rows[2].dot(direction));
+        const double both = across.dot(direction) + size;
+        first -= direction * first.dot(direction);
+        for (size_t c = 0; c < 3; ++c)
+            rows[c] += direction * (direction[c] * both) - direction * across[c] - across * direction[c];
+    }
+
+    TripletD first;
+    std::array<TripletD, 3> rows;
+    double size;
+};
 
 // Weights that fall along it balance the elements. Across a border, where all lie on one side, nothing can.
-Triplet findSlope(const Surroundings& around) {
-    constexpr double faint = 1e-12;
-    const double oneSided = around.haveSeveralShapes() ? 0.5 : 0.85; // a large cell may face four small ones
-    TripletD first = around.first;
-    std::array<TripletD, 3> rows = around.rows;
-    const double size = rows[0][0] + rows[1][1] + rows[2][2];
-    for (size_t c = 0; c < 3; ++c)
-        rows[c][c] += faint * size;
-    for (int directions = 3; directions > 0; --directions) {
+Triplet findSlope(const Surroundings& around, const std::vector<TripletD>& border) {
+    constexpr double oneSided = 0.85; // a large cell may face four small ones
+    Balance balance(around);
+    const auto& [first, rows, size] = balance;
+    for (const TripletD& direction : border)
+        balance.leaveOut(direction);
+    for (size_t directions = 3 - border.size(); directions > 0; --directions) {
         const TripletD yz = rows[1].cross(rows[2]), zx = rows[2].cross(rows[0]), xy = rows[0].cross(rows[1]);
         const double determinant = rows[0].dot(yz);
         if (!(determinant > 0))
@@ -66,12 +105,7 @@ Triplet findSlope(const Surroundings& around) {
         const TripletD slope = (yz * first[0] + zx * first[1] + xy * first[2]) * (1 / determinant);
         if (slope.dot(first) < oneSided * around.weight)
             return Triplet(slope);
-        const TripletD border = slope * (1 / slope.length());
-        const TripletD across = times(rows, border);
-        const double both = across.dot(border) + size;
-        first -= border * first.dot(border);
-        for (size_t c = 0; c < 3; ++c)
-            rows[c] += border * (border[c] * both) - border * across[c] - across * border[c];
+        balance.leaveOut(slope * (1 / slope.length()));
     }
     return {};
 }
@@ -97,10 +131,30 @@ SharedArray<Surroundings> lookAround(const DomainGeometry& mesh) {
             const Triplet centre = element.calcCentreOfVolume(vertices);
             if (!(volume > 0) || centre.isUndefined())
                 return;
-            const ShapeSet& shapes = *element.getSet();
-            for (const int node : shapes.getVertices(number))
-                sums[node].add(TripletD(centre - vertices[size_t(node)]), 1 / double(volume), shapes.getType());
+            for (const int node : element.getSet()->getVertices(number))
+                sums[node].add(TripletD(centre - vertices[size_t(node)]), 1 / double(volume));
         });
+}
+
+// Where the mesh goes on in another there is none.
+Borders findBorders(const DomainGeometry& mesh, const std::vector<int>& joints) {
+    const std::vector<const ShapeSet*> sets = mesh.getElementSets();
+    const TripletYOLVector& vertices = mesh.getVertices();
+    std::vector<bool> isJoint(vertices.size());
+    for (const int node : joints)
+        isJoint[size_t(node)] = true;
+    Borders borders;
+    for (const auto& [set, number, side] : findOuterFaces(listElements(sets), vertices.size())) {
+        const Shape element = (*sets[set])[number];
+        const std::span<const LocalNode> face = element.getFace(side);
+        const auto isAtJoint = [&](LocalNode node) { return isJoint[size_t(element.getVertex(node))]; };
+        if (!joints.empty() && std::ranges::all_of(face, isAtJoint))
+            continue;
+        if (const auto normal = FacePolygon(face, element.getVertices(), vertices.data()).normal())
+            for (const LocalNode node : face)
+                borders[element.getVertex(node)].add(*normal);
+    }
+    return borders;
 }
 
 } // namespace
@@ -126,23 +180,38 @@ std::shared_ptr<const MeetingShapes> MeetingShapes::find(const std::vector<const
 
     std::vector<SharedArray<Surroundings>> around;
     std::vector<std::vector<Surroundings>> atJoints(meshes.size());
+    std::vector<Borders> borders;
+    std::vector<std::vector<Border>> bordersAtJoints(meshes.size());
     std::vector<std::vector<Surroundings>*> ofMeshes;
+    std::vector<std::vector<Border>*> bordersOfMeshes;
     for (size_t i = 0; i < meshes.size(); ++i) {
         around.push_back(lookAround(*meshes[i]));
-        for (const int vertex : shared->getVertices(i))
+        borders.push_back(findBorders(*meshes[i], shared->getVertices(i)));
+        for (const int vertex : shared->getVertices(i)) {
+            const auto border = borders[i].find(vertex);
             atJoints[i].push_back(around[i][size_t(vertex)]);
+            bordersAtJoints[i].push_back(border == borders[i].end() ? Border() : border->second);
+        }
         ofMeshes.push_back(&atJoints[i]);
+        bordersOfMeshes.push_back(&bordersAtJoints[i]);
     }
     shared->addUp(ofMeshes);
+    shared->addUp(bordersOfMeshes);
     auto made = std::make_shared<MeetingShapes>();
     for (size_t i = 0; i < meshes.size(); ++i) {
-        for (size_t k = 0; k < atJoints[i].size(); ++k)
-            around[i][size_t(shared->getVertices(i)[k])] = atJoints[i][k];
+        for (size_t k = 0; k < atJoints[i].size(); ++k) {
+            const int vertex = shared->getVertices(i)[k];
+            around[i][size_t(vertex)] = atJoints[i][k];
+            borders[i][vertex] = bordersAtJoints[i][k];
+        }
         TripletYOLVector& slopes = made->slopes_.emplace_back(around[i].size());
         parallelFor(slopes.size(), 1 << 13, [&](size_t begin, size_t end) {
             for (size_t v = begin; v < end; ++v)
-                if (around[i][v].haveSeveralShapes() || around[i][v].haveSeveralSizes())
-                    slopes[v] = findSlope(around[i][v]);
+                if (around[i][v].weight > 0) {
+                    const auto border = borders[i].find(int(v));
+                    slopes[v] = findSlope(around[i][v], border == borders[i].end() ? std::vector<TripletD>()
+                                                                                   : border->second.getDirections());
+                }
         });
     }
     known[0] = {std::move(revisions), shared, made};

@@ -104,11 +104,35 @@ TEST_F(CgnsWriters, HalveTheirCells) {
                section("Cells", nface, {faceCount + 1, faceCount + cells},
                        {connectivity(cellFaces), array("ElementStartOffset", cellEnds)})})})});
     run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Pressure\nEND\n"
-        "PLANE:Between\n  Option = YZ Plane\n  X = 8 [m]\n  Plane Bound = Circular\n  Bound Radius = 2 [m]\nEND\n");
+        "PLANE:Between\n  Option = YZ Plane\n  X = 8 [m]\nEND\n");
     for (const char* function : {"minVal", "maxVal"}) {
         EXPECT_NEAR(calculate(function, "Between", "Pressure"), 24, 1e-3) << function;
         EXPECT_NEAR(calculate(function, "Air", "Slope X"), 3, 1e-3) << function;
     }
+}
+
+// Towards one end, so that the centre of each lies beside the mean of its corners.
+TEST_F(CgnsWriters, TaperTheirCells) {
+    const auto widthAt = [](int x) { return 1 - x / 8.; };
+    Reals x, y, z, pressure;
+    for (int node = 0; node < 6 * 4 * 4; ++node) {
+        x.push_back(node % 6);
+        y.push_back(widthAt(node % 6) * (node / 6 % 4));
+        z.push_back(node / 24);
+    }
+    for (int cell = 0; cell < 5 * 3 * 3; ++cell) {
+        const double here = widthAt(cell % 5), next = widthAt(cell % 5 + 1);
+        pressure.push_back(3 * (cell % 5 + (here + 2 * next) / (3 * (here + next))));
+    }
+    open({base("Base", 3,
+               {with(zone("Air", {6, 4, 4, 5, 3, 3, 0, 0, 0},
+                          {array("CoordinateX", x), array("CoordinateY", y), array("CoordinateZ", z)}),
+                     {solution("Flow", {location("CellCenter"), array("Pressure", pressure)})})})});
+    run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Pressure\nEND\n"
+        "USER SCALAR VARIABLE:Ratio\n  Recipe = Expression\n  Expression = Pressure / X\nEND\n");
+    for (const char* function : {"minVal", "maxVal"})
+        for (const char* variable : {"Slope X", "Ratio"})
+            EXPECT_NEAR(calculate(function, "Air", variable), 3, 1e-3) << function << " of " << variable;
 }
 
 // Long enough to be read by all cores.
