@@ -86,8 +86,15 @@ Triplet Shape::calcCentroid(const TripletYOLVector& vertices) const {
 
 Triplet Shape::calcCentreOfVolume(const TripletYOLVector& vertices) const {
     const Triplet mean = calcCentroid(vertices);
-    if (mean.isUndefined())
+    if (getType() == ShapeType::Tetrahedron || mean.isUndefined())
         return mean;
+    Triplet centre;
+    if (visitFixedType(getType(), [&]<ShapeType type>() {
+            const FixedElement<type> element(getVertices(), vertices.data());
+            centre = Triplet(TripletD(mean) + element.wayToCentreOfVolume());
+            return true;
+        }))
+        return centre;
     return Triplet(TripletD(mean) + findWayToCentreOfVolume(vertices, TripletD(mean)));
 }
 

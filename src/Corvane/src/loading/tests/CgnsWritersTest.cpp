@@ -129,10 +129,32 @@ TEST_F(CgnsWriters, TaperTheirCells) {
                           {array("CoordinateX", x), array("CoordinateY", y), array("CoordinateZ", z)}),
                      {solution("Flow", {location("CellCenter"), array("Pressure", pressure)})})})});
     run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Pressure\nEND\n"
-        "USER SCALAR VARIABLE:Ratio\n  Recipe = Expression\n  Expression = Pressure / X\nEND\n");
+        "USER SCALAR VARIABLE:Ratio\n  Recipe = Expression\n  Expression = Pressure / X\nEND\n"
+        "POINT:Node\n  Option = XYZ\n  Point = 3 [m], 0.625 [m], 1 [m]\nEND\n");
+    EXPECT_NEAR(calculate("ave", "Node", "Pressure"), 9, 1e-3);
     for (const char* function : {"minVal", "maxVal"})
         for (const char* variable : {"Slope X", "Ratio"})
             EXPECT_NEAR(calculate(function, "Air", variable), 3, 1e-3) << function << " of " << variable;
+}
+
+// The middles of all cells around a point lie below it, as the wall falls away to both sides.
+TEST_F(CgnsWriters, HaveThinLayersOnACurvedWall) {
+    constexpr double height = 0.02, angle = 0.1;
+    Reals x, y, z, pressure;
+    for (int node = 0; node < 5 * 5 * 5; ++node) {
+        const double radius = 5 + height * (node / 25), along = angle * (node / 5 % 5 - 2);
+        x.push_back(0.5 * (node % 5));
+        y.push_back(radius * std::sin(along));
+        z.push_back(radius * std::cos(along));
+    }
+    for (int cell = 0; cell < 4 * 4 * 4; ++cell)
+        pressure.push_back(cell / 16 + 0.5);
+    open({base("Base", 3,
+               {with(zone("Air", {5, 5, 5, 4, 4, 4, 0, 0, 0},
+                          {array("CoordinateX", x), array("CoordinateY", y), array("CoordinateZ", z)}),
+                     {solution("Flow", {location("CellCenter"), array("Pressure", pressure)})})})});
+    run("POINT:Between\n  Option = XYZ\n  Point = 1 [m], 0 [m], 5.04 [m]\nEND\n");
+    EXPECT_NEAR(calculate("ave", "Between", "Pressure"), 2, 0.01) << "layers from the wall";
 }
 
 // Long enough to be read by all cores.
