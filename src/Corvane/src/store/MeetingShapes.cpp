@@ -97,9 +97,9 @@ struct Balance {
         for (size_t c = 0; c < 3; ++c)
             rows[c][c] += faint * size;
     }
-    // Elements four times as long as high.
+    // Elements eight times as long as high.
     bool isThin() const {
-        constexpr double thin = 1 / 128.;
+        constexpr double thin = 1 / 512.;
         return rows[0].dot(rows[1].cross(rows[2])) < thin * size * size * size;
     }
     void leaveOut(const TripletD& direction) {
@@ -182,6 +182,7 @@ Triplet findSlope(const Surroundings& around, const Borders& borders, int vertex
 std::vector<Surroundings> lookAround(const DomainGeometry& mesh, const Borders& borders, const std::vector<int>& joints,
                                      TripletYOLVector& slopes) {
     const FloatYOLVector& volumes = mesh.getElementVolumes();
+    const TripletYOLVector& centres = mesh.getElementCenters();
     const TripletYOLVector& vertices = mesh.getVertices();
     std::vector<size_t> firsts{0};
     for (const ShapeSet* set : mesh.getElementSets())
@@ -192,7 +193,7 @@ std::vector<Surroundings> lookAround(const DomainGeometry& mesh, const Borders& 
         mesh,
         [&](const Shape& element, size_t set, size_t number, VertexSums<Surroundings>& sums) {
             const float volume = volumes[firsts[set] + number];
-            const Triplet centre = element.calcCentreOfVolume(vertices);
+            const Triplet& centre = centres[firsts[set] + number];
             if (!(volume > 0) || centre.isUndefined())
                 return;
             for (const int node : element.getSet()->getVertices(number))
