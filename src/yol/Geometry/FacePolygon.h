@@ -46,6 +46,19 @@ class FacePolygon {
             sum += fan(i);
         return sum * 0.5;
     }
+    // Where the value of a face belongs: the mean of the corners lies elsewhere when sides are tapered, or when some
+    // corners stand within them.
+    TripletD centreOfArea() const {
+        const TripletD area = areaVector();
+        TripletD sum;
+        double whole = 0;
+        for (size_t i = 0; i < size_ && size_ > 3; ++i) {
+            const double part = fan(i).dot(area);
+            whole += part;
+            sum += (corners_[i] - mean_ + corners_[i + 1 < size_ ? i + 1 : 0] - mean_) * part;
+        }
+        return whole > 0 ? mean_ + sum * (1 / (3 * whole)) : mean_;
+    }
     // Of length 1; none for a face without area or with an undefined corner.
     std::optional<TripletD> normal() const {
         const TripletD area = defined_ ? areaVector() : TripletD();

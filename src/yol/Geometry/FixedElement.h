@@ -48,6 +48,14 @@ class FixedElement {
     double weight(size_t node) const {
         return weights_[node] + volume_ * (0.25 / size);
     } // see getMeanWeights
+    // From the mean of the nodes. A flat element has none.
+    TripletD wayToCentreOfVolume() const {
+        TripletD sum;
+#pragma GCC unroll 8
+        for (size_t i = 0; i < size; ++i)
+            sum += offsets_[i] * weights_[i]; // what all have adds nothing
+        return volume_ > 0 ? sum * (1 / volume_) : TripletD();
+    }
 
   private:
     template <size_t... faces>

@@ -134,8 +134,10 @@ const TripletYOLVector& Geometry::getFaceCenters() const {
             calculator->calculate(*this, centres);
         if (centres.size() != count) {
             centres = TripletYOLVector(count);
-            forAllShapes(getFaceSets(),
-                         [&](size_t i, const Shape& face) { centres[i] = face.calcCentroid(vertices_); });
+            forAllShapes(getFaceSets(), [&](size_t i, const Shape& face) {
+                const FacePolygon polygon(face, vertices_);
+                centres[i] = polygon.isDefined() ? Triplet(polygon.centreOfArea()) : Triplet::undefined();
+            });
         }
         return centres;
     });

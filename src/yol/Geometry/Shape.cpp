@@ -1,6 +1,7 @@
 #include "Shape.h"
 
 #include "FacePolygon.h"
+#include "FixedElement.h"
 #include "ShapeSet.h"
 #include "ShapeTables.h"
 #include "ShapeWeights.h"
@@ -85,8 +86,15 @@ Triplet Shape::calcCentroid(const TripletYOLVector& vertices) const {
 
 Triplet Shape::calcCentreOfVolume(const TripletYOLVector& vertices) const {
     const Triplet mean = calcCentroid(vertices);
-    if (getType() != ShapeType::Polyhedron || mean.isUndefined())
+    if (getType() == ShapeType::Tetrahedron || mean.isUndefined())
         return mean;
+    Triplet centre;
+    if (visitFixedType(getType(), [&]<ShapeType type>() {
+            const FixedElement<type> element(getVertices(), vertices.data());
+            centre = Triplet(TripletD(mean) + element.wayToCentreOfVolume());
+            return true;
+        }))
+        return centre;
     return Triplet(TripletD(mean) + findWayToCentreOfVolume(vertices, TripletD(mean)));
 }
 
@@ -97,8 +105,14 @@ TripletD Shape::findWayToCentreOfVolume(const TripletYOLVector& vertices, const 
     for (const int node : nodes)
         mean += TripletD(vertices[static_cast<size_t>(node)]) - from;
     mean *= 1 / static_cast<double>(nodes.size());
-    if (getType() != ShapeType::Polyhedron)
+    if (getType() != ShapeType::Polyhedron) {
+        visitFixedType(getType(), [&]<ShapeType type>() {
+            if constexpr (type != ShapeType::Tetrahedron)
+                mean += FixedElement<type>(nodes.data(), vertices.data()).wayToCentreOfVolume();
+            return true;
+        });
         return mean;
+    }
     double volume = 0; // six times that of the tetrahedra between the mean, the middle of a face and two corners
     TripletD sum;
     for (int f = 0; f < getNumFaces(); ++f) {

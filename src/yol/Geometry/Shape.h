@@ -41,8 +41,8 @@ class Shape {
 
     // The mean of the vertices; undefined when one of them is.
     Triplet calcCentroid(const TripletYOLVector& vertices) const;
-    // Where the value of an element belongs. Of fixed shapes it is the above; polyhedra may have most of their vertices
-    // on one side, where they touch smaller ones.
+    // Where the value of an element belongs. The above lies elsewhere when sides are tapered, in pyramids, and in
+    // polyhedra that have most of their vertices on one side, where they touch smaller ones.
     Triplet calcCentreOfVolume(const TripletYOLVector& vertices) const;
     TripletD findWayToCentreOfVolume(const TripletYOLVector& vertices, const TripletD& from) const; // all are defined
     void calcExtents(const TripletYOLVector& vertices, Triplet& min, Triplet& max) const;

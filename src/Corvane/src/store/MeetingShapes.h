@@ -12,11 +12,10 @@ class SharedNodes;
 
 // Where elements of different shapes or sizes meet, many small ones on one side would outweigh the few large ones on
 // the other. So each counts more or less by the side on which it lies, and a linear field has its own value at the
-// vertex.
+// vertex. On the outside of the mesh this holds along the surface: beyond it there is nothing to balance.
 class MeetingShapes {
   public:
-    // Null when all elements are of one shape, and none are polyhedra. The last ones are kept while these meshes stay
-    // as they are.
+    // Null when all are balanced already. The last ones are kept while these meshes stay as they are.
     static std::shared_ptr<const MeetingShapes> find(const std::vector<const DomainGeometry*>& meshes,
                                                      const std::shared_ptr<const SharedNodes>& shared);
 

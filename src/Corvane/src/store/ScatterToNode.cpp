@@ -166,6 +166,7 @@ void ScatterToNode::addElements(Domain& domain) {
     const TripletYOLVector& vertices = domain.mesh->getVertices();
     const MeetingShapes* const shapes = domain.meetingShapes.get();
     const std::vector<bool>& turns = domain.turns;
+    const Triplet* const centres = shapes || !turns.empty() ? domain.mesh->getElementCenters().data() : nullptr;
     std::vector<size_t> firsts{0}; // element of each set, among all
     for (const ShapeSet* set : domain.mesh->getElementSets())
         firsts.push_back(firsts.back() + set->size());
@@ -175,12 +176,12 @@ void ScatterToNode::addElements(Domain& domain) {
             return;
         const WeightedMean share(values[element], 1 / double(volume));
         const std::span<const int> nodes = element.getSet()->getVertices(number);
-        if (!shapes && turns.empty()) {
+        if (!centres) {
             for (const int node : nodes)
                 means[node] += share;
             return;
         }
-        const Triplet centre = element.calcCentreOfVolume(vertices);
+        const Triplet& centre = centres[firsts[set] + number];
         for (const int node : nodes) {
             const Triplet inwards = centre - vertices[size_t(node)];
             WeightedMean own = share;

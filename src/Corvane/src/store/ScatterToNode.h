@@ -14,7 +14,7 @@ class SharedNodes;
 
 // Gives values to the nodes of domains whose results lie in elements and on boundary faces, so that they can be cut and
 // coloured like others. A node has the mean of its elements, each weighted by the inverse of its volume, and balanced
-// where several shapes meet. On boundaries the values of their faces count instead, and nodes that domains share agree.
+// where different ones meet. On boundaries the values of their faces count instead, and nodes that domains share agree.
 class ScatterToNode {
   public:
     explicit ScatterToNode(TROVDIImp& results) : results_(results) {}

@@ -11,6 +11,7 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/Geometry/FacePolygon.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
@@ -124,10 +125,9 @@ class Points {
 
     void addFaces(TripletYOLVector& centres, const BoundaryFaces& faces) const {
         centres.resize(faces.size());
-        faces.forAll([&](size_t i, const Shape&, int, const std::vector<size_t>& nodes) {
-            for (const size_t node : nodes)
-                centres[i] += mesh_.getVertices()[node];
-            centres[i] /= static_cast<float>(nodes.size());
+        faces.forAll([&](size_t i, const Shape& element, int side, const std::vector<size_t>&) {
+            const FacePolygon face(element.getFace(side), element.getVertices(), mesh_.getVertices().data());
+            centres[i] = Triplet(face.centreOfArea());
         });
     }
 

@@ -11,9 +11,9 @@ inline std::span<const int> nodesOf(const Shape& element) {
 }
 
 // To where the value of an element belongs. From a place nearby nothing is lost to rounding.
-// Fixed shapes have it written out here, as gradients ask for each element.
+// Tetrahedra have it written out here, as gradients ask for each element.
 inline TripletD wayToCentre(const Shape& element, const TripletYOLVector& vertices, const TripletD& from) {
-    if (element.getType() == ShapeType::Polyhedron)
+    if (element.getType() != ShapeType::Tetrahedron)
         return element.findWayToCentreOfVolume(vertices, from);
     const std::span<const int> nodes = nodesOf(element);
     TripletD way;

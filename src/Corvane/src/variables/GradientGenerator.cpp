@@ -194,7 +194,8 @@ struct Source {
                 if (values.has(i))
                     found.push_back(
                         {elements.numberOf(element),
-                         FacePolygon(element.getFace(side), element.getVertices(), mesh->getVertices().data()).mean(),
+                         FacePolygon(element.getFace(side), element.getVertices(), mesh->getVertices().data())
+                             .centreOfArea(),
                          values[i][size_t(std::max(component, 0))]});
             });
         }

@@ -449,7 +449,7 @@ void takeBoundaryValues(const ElementSource& values, const TripletYOLVector& ver
             if (!isOnBoundary[node])
                 samples[node] = {};
             isOnBoundary[node] = true;
-            samples[node].add(face.mean() - TripletD(vertices[node]), value);
+            samples[node].add(face.centreOfArea() - TripletD(vertices[node]), value);
         }
     });
 }

@@ -1,5 +1,6 @@
 #include "Corvane/src/variables/PlateSlopes.h"
 
+#include "Corvane/src/variables/ElementsAround.h"
 #include "Corvane/src/variables/GradientSums.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -20,10 +21,8 @@ void forElements(const ValuedDomain& domain, Counts counts, F visit) {
             const float value = counts(nodes) ? domain.valueIn((*set)[i]) : UNDEFINED;
             if (!isDefined(value))
                 continue;
-            TripletD centre;
-            for (const int node : nodes)
-                centre += TripletD(vertices[size_t(node)]) * (1 / static_cast<double>(nodes.size()));
-            visit(nodes, centre, value);
+            const TripletD first(vertices[size_t(nodes[0])]);
+            visit(nodes, first + wayToCentre((*set)[i], vertices, first), value);
         }
 }
 

@@ -79,6 +79,28 @@ TEST(Shape, FixedElementsKnowTheirVolumeAndTheSlopesInThem) {
             visitFixedType(set->getType(), [&]<ShapeType type>() { return check.operator()<type>((*set)[i]); });
 }
 
+TEST(Shape, ValuesBelongToTheCentreOfVolumeOrArea) {
+    const TripletYOLVector tapered{{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}, // half as wide above
+                                   {0, 0, 1}, {1, 0, 1}, {1, 1, 1}, {0, 1, 1}, {1, 0, 0}};
+    const std::tuple<ShapeType, std::vector<int>, double> shapes[] = {
+        {ShapeType::Hexahedron, {0, 1, 3, 2, 4, 5, 7, 6}, 11 / 28.},
+        {ShapeType::Wedge, {0, 1, 3, 4, 5, 7}, 11 / 28.},
+        {ShapeType::Pyramid, {0, 1, 2, 3, 4}, 1 / 4.},
+        {ShapeType::Tetrahedron, {0, 1, 3, 4}, 1 / 4.},
+        {ShapeType::Triangle, {0, 1, 4}, 1 / 3.},
+        {ShapeType::Quadrilateral, {0, 1, 5, 4}, 4 / 9.},
+        {ShapeType::Pentagon, {0, 8, 1, 5, 4}, 4 / 9.}};
+    for (const auto& [type, nodes, height] : shapes) {
+        Geometry geometry;
+        geometry.getVertices() = tapered;
+        const bool isFace = type < ShapeType::Tetrahedron || type > ShapeType::Pyramid;
+        ShapeSet& set = isFace ? *geometry.addFaceSet("face", type, 0) : *geometry.addElementSet(0, type, 0);
+        set.adopt(std::vector(nodes), int(nodes.size()), 0, tapered.size(), "shape");
+        EXPECT_NEAR((isFace ? geometry.getFaceCenters() : geometry.getElementCenters())[0].z(), height, 1e-6)
+            << int(type);
+    }
+}
+
 TEST(Shape, APyramidKnowsWhatLiesBesideItsApexAndWhereItsMiddleIs) {
     Geometry pyramid;
     pyramid.getVertices() = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}, {0.5f, 0.5f, 1}};
