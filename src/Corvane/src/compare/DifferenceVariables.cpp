@@ -5,6 +5,7 @@
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/MeshNumbering.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
@@ -201,14 +202,15 @@ void subtract(const VectorVariable& first, const VectorVariable& second, const V
 
 // The difference of one kind of values (at vertices, in elements), where both cases have it; else undefined.
 template <class Kind>
-std::unique_ptr<Variable> makeDifferenceOf(const Kind& own, const Variable* other, bool isOwnFirst, size_t count) {
+std::unique_ptr<Variable> makeDifferenceOf(const Kind& own, const Variable* other, bool isOwnFirst, size_t count,
+                                           bool hasSameElements) {
     auto result = std::make_unique<Kind>();
     if (const auto* theirs = dynamic_cast<const Kind*>(other)) {
         const Kind &first = isOwnFirst ? own : *theirs, &second = isOwnFirst ? *theirs : own;
         for (const VarType type : own.getAllTypes(VarLocation::Vertex))
             if (hasValues(own, type, count) && hasValues(*theirs, type, count))
                 subtract(first, second, {type}, *result);
-        for (const std::string& set : own.getElementSetNames()) // means over the volume are made of these
+        for (const std::string& set : hasSameElements ? own.getElementSetNames() : Names()) // for means over the volume
             for (const VarType type : own.getAllTypes(VarLocation::Element))
                 if (const size_t size = own.getElementValues(set, type).size();
                     size > 0 && theirs->getElementValues(set, type).size() == size)
@@ -221,9 +223,13 @@ std::unique_ptr<Variable> makeDifferenceOf(const Kind& own, const Variable* othe
     return result;
 }
 
-std::unique_ptr<Variable> makeDifference(const Variable& own, const Variable* other, bool isOwnFirst, size_t count) {
-    return own.isVector() ? makeDifferenceOf(dynamic_cast<const VectorVariable&>(own), other, isOwnFirst, count)
-                          : makeDifferenceOf(dynamic_cast<const ScalarVariable&>(own), other, isOwnFirst, count);
+std::unique_ptr<Variable> makeDifference(const Variable& own, const Variable* other, bool isOwnFirst, size_t count,
+                                         bool hasSameElements = false) {
+    const auto make = [&](const auto& values) {
+        return makeDifferenceOf(values, other, isOwnFirst, count, hasSameElements);
+    };
+    return own.isVector() ? make(dynamic_cast<const VectorVariable&>(own))
+                          : make(dynamic_cast<const ScalarVariable&>(own));
 }
 
 // --- Which values of the other case belong to a point
@@ -418,6 +424,9 @@ DifferenceVariables::Transfer& DifferenceVariables::getTransfer(const std::strin
         const bool isKnownPair = known != transfers_.end() && known->second.isFirstTwin &&
                                  std::ranges::equal(std::span(known->second.revisions).first(2), transfer.revisions);
         transfer.isSameMesh = isKnownPair ? known->second.isSameMesh : isSameMesh(mesh, *twin);
+        transfer.hasSameElements =
+            transfer.isSameMesh && (isKnownPair ? known->second.hasSameElements
+                                                : MeshNumbering(mesh).hasElementsOf(MeshNumbering(*twin)));
         transfer.isKnown = transfer.isSameMesh;
     }
     Names others = transfer.isSameMesh ? Names() : sources.others;
@@ -471,7 +480,7 @@ Variable* DifferenceVariables::compute(const std::string& name, const std::strin
         throw data::error(
             UserMsg("Cannot compute difference of variable %1,\nas it is not available on the entire domain.")
                 .arg(name));
-    return VariableUtilities::storeGenerated(name, domain, makeDifference(*own, other, alias == "Case:1", count));
+    return VariableUtilities::storeGenerated(name, domain, makeDifference(*own, other, alias == "Case:1", count, transfer.hasSameElements));
 }
 
 std::unique_ptr<Variable> DifferenceVariables::computeAt(const std::vector<int>& nodes, const std::string& name,

@@ -39,7 +39,8 @@ class DifferenceVariables {
         Names sources;                            // domains of the other case
         std::vector<uint64_t> revisions;          // of the domain's mesh and theirs
         bool isFirstTwin = false;                 // it has the name of the domain
-        bool isSameMesh = false;                  // so the values of the one source serve as they are
+        bool isSameMesh = false;                  // so the values of the one source serve as they are at vertices
+        bool hasSameElements = false;             // and in elements, too
         bool isKnown = false;                     // for all vertices
         std::unique_ptr<Interpolant> interpolant; // then; null when the meshes lie apart
     };

@@ -26,6 +26,7 @@ class DomainGeometry : public Geometry, public DomainGeometryBase {
     // Of a domain that the results turn, shift or let vibrate, the vertices before that: each timestep starts from
     // them, so that the errors of rounding don't add up. Else empty.
     TripletYOLVector& getVerticesOfFile() { return verticesOfFile_; }
+    const TripletYOLVector& getVerticesOfFile() const { return verticesOfFile_; }
     // A number that changes with those vertices, or with the domain's own while it stands still.
     uint64_t getShape() const { return shape_; }
     void noteOtherShape() { shape_ = getRevision(); } // after clearCache()
