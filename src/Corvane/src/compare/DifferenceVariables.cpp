@@ -425,8 +425,8 @@ DifferenceVariables::Transfer& DifferenceVariables::getTransfer(const std::strin
                                  std::ranges::equal(std::span(known->second.revisions).first(2), transfer.revisions);
         transfer.isSameMesh = isKnownPair ? known->second.isSameMesh : isSameMesh(mesh, *twin);
         transfer.hasSameElements =
-            transfer.isSameMesh && (isKnownPair ? known->second.hasSameElements
-                                                : MeshNumbering(mesh).hasElementsOf(MeshNumbering(*twin)));
+            transfer.isSameMesh &&
+            (isKnownPair ? known->second.hasSameElements : MeshNumbering(mesh).hasElementsOf(MeshNumbering(*twin)));
         transfer.isKnown = transfer.isSameMesh;
     }
     Names others = transfer.isSameMesh ? Names() : sources.others;
@@ -480,7 +480,8 @@ Variable* DifferenceVariables::compute(const std::string& name, const std::strin
         throw data::error(
             UserMsg("Cannot compute difference of variable %1,\nas it is not available on the entire domain.")
                 .arg(name));
-    return VariableUtilities::storeGenerated(name, domain, makeDifference(*own, other, alias == "Case:1", count, transfer.hasSameElements));
+    return VariableUtilities::storeGenerated(
+        name, domain, makeDifference(*own, other, alias == "Case:1", count, transfer.hasSameElements));
 }
 
 std::unique_ptr<Variable> DifferenceVariables::computeAt(const std::vector<int>& nodes, const std::string& name,

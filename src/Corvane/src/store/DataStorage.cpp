@@ -220,8 +220,9 @@ std::unique_ptr<Variable> DataStorage::getFrozen(const GenericZAQObject& variabl
         return copy;
     const std::string name = variable.getName();
     if (WarningsOnce::isNew("copied on another mesh: " + name))
-        warn(UserMsg("'%1' has no values on '%2' and wherever else the mesh is another or numbered otherwise than when it "
-                     "was copied.")
+        warn(UserMsg(
+                 "'%1' has no values on '%2' and wherever else the mesh is another or numbered otherwise than when it "
+                 "was copied.")
                  .arg(name)
                  .arg(StringUtilities::pathBaseName(domain)));
     return nullptr;
