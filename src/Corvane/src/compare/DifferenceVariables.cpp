@@ -424,9 +424,8 @@ DifferenceVariables::Transfer& DifferenceVariables::getTransfer(const std::strin
         const bool isKnownPair = known != transfers_.end() && known->second.isFirstTwin &&
                                  std::ranges::equal(std::span(known->second.revisions).first(2), transfer.revisions);
         transfer.isSameMesh = isKnownPair ? known->second.isSameMesh : isSameMesh(mesh, *twin);
-        transfer.hasSameElements =
-            transfer.isSameMesh &&
-            (isKnownPair ? known->second.hasSameElements : MeshNumbering(mesh).hasElementsOf(MeshNumbering(*twin)));
+        if (isKnownPair)
+            transfer.hasSameElements = known->second.hasSameElements;
         transfer.isKnown = transfer.isSameMesh;
     }
     Names others = transfer.isSameMesh ? Names() : sources.others;
@@ -480,8 +479,11 @@ Variable* DifferenceVariables::compute(const std::string& name, const std::strin
         throw data::error(
             UserMsg("Cannot compute difference of variable %1,\nas it is not available on the entire domain.")
                 .arg(name));
+    if (transfer.isSameMesh && !transfer.hasSameElements && !own->getElementSetNames().empty())
+        transfer.hasSameElements =
+            MeshNumbering::of(*mesh).hasElementsOf(MeshNumbering::of(*store.getGeometry(transfer.sources.front())));
     return VariableUtilities::storeGenerated(
-        name, domain, makeDifference(*own, other, alias == "Case:1", count, transfer.hasSameElements));
+        name, domain, makeDifference(*own, other, alias == "Case:1", count, transfer.hasSameElements.value_or(false)));
 }
 
 std::unique_ptr<Variable> DifferenceVariables::computeAt(const std::vector<int>& nodes, const std::string& name,

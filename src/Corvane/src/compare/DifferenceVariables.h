@@ -4,6 +4,7 @@
 #include "yol/ZAQParseUtilities/ZAQTypes.h"
 
 #include <memory>
+#include <optional>
 #include <set>
 
 namespace yol {
@@ -40,7 +41,7 @@ class DifferenceVariables {
         std::vector<uint64_t> revisions;          // of the domain's mesh and theirs
         bool isFirstTwin = false;                 // it has the name of the domain
         bool isSameMesh = false;                  // so the values of the one source serve as they are at vertices
-        bool hasSameElements = false;             // and in elements, too
+        std::optional<bool> hasSameElements{};    // then: may those in elements serve, too? Known when asked
         bool isKnown = false;                     // for all vertices
         std::unique_ptr<Interpolant> interpolant; // then; null when the meshes lie apart
     };

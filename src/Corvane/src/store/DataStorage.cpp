@@ -202,7 +202,7 @@ std::string DataStorage::freezeVariable(const std::string& name, ElementEvaluati
             FrozenCopies::copyVertices(*variable, *frozen);
         else
             frozen = variable->clone();
-        values[domain] = {std::move(frozen), mesh ? MeshNumbering(*mesh) : MeshNumbering()};
+        values[domain] = {std::move(frozen), mesh ? MeshNumbering::of(*mesh) : MeshNumbering()};
     }
     return FrozenCopies::add(name, std::move(values));
 }
@@ -216,7 +216,7 @@ std::unique_ptr<Variable> DataStorage::getFrozen(const GenericZAQObject& variabl
         return nullptr;
     const size_t size = copy->getSize(VarType::Current, VarLocation::Vertex);
     if ((size == 0 || size == mesh->getVertices().size()) &&
-        MeshNumbering(*mesh).fits(*copy, FrozenCopies::getNumbering(key, domain)))
+        MeshNumbering::of(*mesh).fits(*copy, FrozenCopies::getNumbering(key, domain)))
         return copy;
     const std::string name = variable.getName();
     if (WarningsOnce::isNew("copied on another mesh: " + name))

@@ -42,25 +42,23 @@ uint64_t getPlace(const Triplet& node) {
     return place;
 }
 
-// As the file has them: a wheel that has turned by a quarter has each node where another one was.
-const TripletYOLVector& getNodes(const Geometry& mesh) {
-    const auto* domain = dynamic_cast<const DomainGeometry*>(&mesh);
-    return domain && !domain->getVerticesOfFile().empty() ? domain->getVerticesOfFile() : mesh.getVertices();
-}
-
 } // namespace
 
-MeshNumbering::MeshNumbering(const Geometry& shown) {
-    const Geometry& mesh = shown.getMasterGeom() ? *shown.getMasterGeom() : shown;
-    const TripletYOLVector& nodes = getNodes(mesh);
+MeshNumbering::MeshNumbering(const DomainGeometry& mesh) {
+    // As the file has them: a wheel that has turned by a quarter has each node where another one was.
+    const TripletYOLVector& nodes = mesh.getVerticesOfFile().empty() ? mesh.getVertices() : mesh.getVerticesOfFile();
     places_ = sumUp(nodes.size(), [&](size_t i) { return mix(getPlace(nodes[i]) + i); });
     placesUnordered_ = sumUp(nodes.size(), [&](size_t i) { return getPlace(nodes[i]); });
     for (const ShapeSet* set : mesh.getElementSets())
         elements_ = mix(elements_ + sumUpInOrder(set->vertices(), set->getNumVertexEntries()) +
                         mix((uint64_t(set->size()) << 8) + uint64_t(set->getType())));
-    if (const auto* domain = dynamic_cast<const DomainGeometry*>(&mesh))
-        for (const trovdi::DIFaceSet& set : domain->getDIFaceSetVec())
-            faces_ = mix(faces_ + sumUpInOrder(set.data.data(), set.data.size()) + uint64_t(set.count));
+    for (const trovdi::DIFaceSet& set : mesh.getDIFaceSetVec())
+        faces_ = mix(faces_ + sumUpInOrder(set.data.data(), set.data.size()) + uint64_t(set.count));
+}
+
+MeshNumbering MeshNumbering::of(const Geometry& mesh) {
+    const auto* domain = dynamic_cast<const DomainGeometry*>(mesh.getMasterGeom() ? mesh.getMasterGeom() : &mesh);
+    return domain ? domain->getNumbering() : MeshNumbering();
 }
 
 // Other places alone needn't mean other nodes: the mesh may have moved. But then they are no mere exchange of places,

@@ -5,6 +5,7 @@
 
 namespace yol {
 
+class DomainGeometry;
 class Geometry;
 class Variable;
 
@@ -13,7 +14,8 @@ class Variable;
 class MeshNumbering {
   public:
     MeshNumbering() = default; // not known, as of what older states hold: it fits every mesh
-    explicit MeshNumbering(const Geometry& mesh);
+    explicit MeshNumbering(const DomainGeometry& mesh);
+    static MeshNumbering of(const Geometry& mesh); // of a domain or a copy of it, looked up where nothing has changed
 
     bool hasElementsOf(const MeshNumbering& other) const { return elements_ == other.elements_; }
     // Whether these values, of the other mesh, belong to this one as they are. It may have moved or changed its shape.

@@ -276,6 +276,21 @@ TEST_F(ChartsTest, DifferencesKeepTheSidesOfAJoint) {
     }
 }
 
+TEST_F(ChartsTest, DifferencesOverTheCountOfPointsAreThoseOfEqualPlaces) {
+    load("coarse.res", writeDuct, "", 64);
+    load("fine.res", writeDuct, ", multifile=append", 500);
+    run(block("LINE: Along", "Line Type = Cut; Point 1 = 0 [m], 0.4 [m], 0.4 [m]; Point 2 = 2 [m], 0.4 [m], 0.4 [m]") +
+        block("DATA READER:", "",
+              block("CASE COMPARISON:", "Case Name 1 = Case coarse; Case Name 2 = Case fine; Mode Is Active = On")));
+    chart("Chart Type = XY; Default Chart X Variable = Chart Count; Default Chart Y Variable = Pressure",
+          "Location = Along");
+    const Numbers difference = numbers("Line Y Data", 3);
+    EXPECT_EQ(difference.size(), numbers("Line Y Data", 1).size());
+    EXPECT_NE(difference.size(), numbers("Line Y Data", 2).size());
+    for (const double value : difference)
+        EXPECT_NEAR(value, 0, 1e-4);
+}
+
 // Each mesh begins somewhere else round the blade, and the blades may be apart by more than their thickness.
 TEST_F(ChartsTest, DifferencesAreThoseOfTheSameSideOfABlade) {
     const auto walkRound = [](int steps, double start, double lift, double factor) {
