@@ -218,6 +218,10 @@ class LinePair {
         });
         std::erase_if(differences, [](const Difference& difference) { return difference.along < 0; });
         std::ranges::sort(differences, {}, &Difference::getOrder);
+        const auto again = std::ranges::unique(differences, [](const Difference& one, const Difference& next) {
+            return one.along == next.along && one.value == next.value; // a piece of the second ends, but nothing jumps
+        });
+        differences.erase(again.begin(), again.end());
         return differences;
     }
 
