@@ -97,6 +97,13 @@ std::string makeKey(const std::string& source, const FrozenCopies::Values& value
     return key.getKey();
 }
 
+void addList(Variable& variable, const Variable::Description& which, std::vector<float>&& numbers) {
+    if (which.location == VarLocation::Vertex && std::ranges::none_of(numbers, isDefined))
+        variable.makeUndef(which.type, numbers.size() / (variable.isVector() ? 3 : 1)); // so others may lend it theirs
+    else
+        setNumbers(variable, which, std::move(numbers));
+}
+
 std::unique_ptr<Variable> makeVariable(bool isVector, const Variable::Description& first) {
     if (isVector)
         return std::make_unique<VectorVariable>(first.type, first.location);
@@ -226,12 +233,7 @@ std::string FrozenCopies::read(const std::string& text) {
             throw data::invalid(UserMsg("The values of the frozen copy of '%1' can't be read.").arg(items[0]));
         if (!variable)
             variable = makeVariable(list->isVector, list->which);
-        const bool isNowhere =
-            list->which.location == VarLocation::Vertex && std::ranges::none_of(list->numbers, isDefined);
-        if (isNowhere) // the domain has none of its own, so others may lend it theirs
-            variable->makeUndef(list->which.type, list->numbers.size() / (list->isVector ? 3 : 1));
-        else
-            setNumbers(*variable, list->which, std::move(list->numbers));
+        addList(*variable, list->which, std::move(list->numbers));
     }
     const Names numberings =
         items.size() % 3 == 2 ? StringUtilities::stringToVector(items.back(), ';') : Names(made.size());
@@ -244,11 +246,27 @@ std::string FrozenCopies::read(const std::string& text) {
     return add(items[0], std::move(values));
 }
 
+// Values on faces go by the path of their boundary.
+static FrozenCopies::Part renameFaces(const FrozenCopies::Part& part, const std::string& before,
+                                      const std::string& after) {
+    const Variable& values = *part.values;
+    const std::vector<Variable::Description> lists = getLists(values);
+    if (std::ranges::none_of(lists, [&](const auto& list) { return list.set.starts_with(before); }))
+        return part;
+    std::unique_ptr<Variable> renamed = makeVariable(values.isVector(), lists.front());
+    for (const Variable::Description& list : lists) {
+        const std::span<const float> numbers = getNumbers(values, list);
+        const std::string set = list.set.starts_with(before) ? after + list.set.substr(before.size()) : list.set;
+        addList(*renamed, {list.type, list.location, set}, {numbers.begin(), numbers.end()});
+    }
+    return {std::move(renamed), part.numbering};
+}
+
 void FrozenCopies::rename(const std::string& before, const std::string& after) {
     for (auto& [key, copy] : all())
         for (const auto& [domain, part] : Values(copy.values))
             if (domain.starts_with(before) &&
-                copy.values.try_emplace(after + domain.substr(before.size()), part).second)
+                copy.values.try_emplace(after + domain.substr(before.size()), renameFaces(part, before, after)).second)
                 copy.values.erase(domain);
 }
 

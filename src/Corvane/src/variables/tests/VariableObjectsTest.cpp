@@ -131,6 +131,13 @@ TEST_F(VariableObjects, FrozenCopiesGoOnToOtherResultsOfTheSameMeshOnly) {
     EXPECT_TRUE(scalar("Old", "/DATA READER/CASE:Case again/DOMAIN:Duct").empty());
 }
 
+TEST_F(VariableObjects, FrozenCopiesKeepTheirValuesOnFacesInAFileOfAnotherName) {
+    load("first.res", resultswriter::writeElementDuct, "", 1000);
+    run("USER SCALAR VARIABLE:Old\n  Recipe = Frozen Copy\n  Variable to Copy = Pressure\nEND\n");
+    load("next.res", resultswriter::writeElementDuct, "", 1000);
+    EXPECT_EQ(evaluate("areaAve(Old)@Inlet"), evaluate("areaAve(Pressure)@Inlet"));
+}
+
 TEST_F(VariableObjects, FrozenCopiesAreRefusedWhereTheNextFileNumbersOtherwise) {
     struct Next {
         CellRow row;
