@@ -18,6 +18,8 @@ class LineSearch {
         double along = 0; // 2.5: midway between the points 2 and 3
         double y = 0;
         double distance = INFINITY; // squared
+        size_t step = 0;            // from this point to the next
+        int side = 0;               // -1: the line is followed up to here, 1: from here on
     };
 
     explicit LineSearch(const XYData& line)
@@ -43,6 +45,22 @@ class LineSearch {
         visit(1, x, place, nearest);
         return nearest.distance < INFINITY ? std::optional(nearest) : std::nullopt;
     }
+
+    // The same for point i of another line, which lies at `place` beside this one. Where two materials meet, a line has
+    // two points: its pieces end there, each with a value of its own. So an end belongs to the piece on its side.
+    std::optional<Spot> findPoint(const LineSearch& other, size_t i, const TripletD& place) const {
+        const double x = other.getX(double(i));
+        if (const size_t inner = other.getInner(i); inner != i) {
+            constexpr double some = 0.1;
+            const TripletD way = other.getPlace(double(inner)) - other.getPlace(double(i));
+            const auto within = find(x + some * (other.getX(double(inner)) - x), place + way * some);
+            if (const auto end = within ? follow(*within, x, place) : std::nullopt)
+                return end;
+        }
+        return find(x, place);
+    }
+
+    bool isEnd(size_t i) const { return getInner(i) != i; } // of a piece with several points
 
     // The middle of all places with this x, and how many these are; up to a few, because a cloud of points has no
     // sides.
@@ -92,6 +110,31 @@ class LineSearch {
     }
     size_t getEnd(size_t step) const { return step + 1 < line_.size() && line_.hasPoint(step + 1) ? step + 1 : step; }
 
+    // The point next to the end of a piece; for all others the point itself.
+    size_t getInner(size_t i) const {
+        const bool hasBefore = i > 0 && line_.hasPoint(i - 1), hasNext = getEnd(i) != i;
+        return hasBefore == hasNext ? i : hasBefore ? i - 1 : i + 1;
+    }
+
+    // From a spot along its piece to the wanted x. None when the piece doesn't reach that.
+    std::optional<Spot> follow(const Spot& from, double x, const TripletD& place) const {
+        Spot spot;
+        size_t step = from.step;
+        for (int before = 0;;) {
+            spot = {};
+            tryStep(step, x, place, spot);
+            const bool goesBack = spot.along <= double(step) && step > 0 && line_.hasPoint(step - 1);
+            const bool goesOn = spot.along >= double(step) + 1 && getEnd(step + 1) != step + 1;
+            const int next = goesOn ? 1 : goesBack ? -1 : 0;
+            if (next == 0 || next == -before)
+                break;
+            before = next;
+            step = goesOn ? step + 1 : step - 1;
+        }
+        spot.side = from.along < spot.along ? -1 : 1;
+        return std::abs(getX(spot.along) - x) <= rounding_ ? std::optional(spot) : std::nullopt;
+    }
+
     double getDistance(const Box& box, double x, const TripletD& place) const {
         if (x < box.low[0] - rounding_ || x > box.high[0] + rounding_)
             return INFINITY;
@@ -140,7 +183,7 @@ class LineSearch {
         const TripletD apart = from + way * t - place;
         if (const double distance = apart.dot(apart); distance < nearest.distance) {
             const double y0 = line_.y.values[step];
-            nearest = {double(step) + t, y0 + t * (line_.y.values[end] - y0), distance};
+            nearest = {double(step) + t, y0 + t * (line_.y.values[end] - y0), distance, step};
         }
     }
 
@@ -153,7 +196,10 @@ class LineSearch {
 
 struct Difference {
     double along = -1; // the first line
+    int side = 0;      // as of LineSearch::Spot
     double x = 0, value = 0;
+
+    std::pair<double, int> getOrder() const { return {along, side}; }
 };
 
 class LinePair {
@@ -171,7 +217,11 @@ class LinePair {
                 differences[i] = i < count ? getAtFirst(i) : getAtSecond(i - count);
         });
         std::erase_if(differences, [](const Difference& difference) { return difference.along < 0; });
-        std::ranges::sort(differences, {}, &Difference::along);
+        std::ranges::sort(differences, {}, &Difference::getOrder);
+        const auto again = std::ranges::unique(differences, [](const Difference& one, const Difference& next) {
+            return one.along == next.along && one.value == next.value; // a piece of the second ends, but nothing jumps
+        });
+        differences.erase(again.begin(), again.end());
         return differences;
     }
 
@@ -184,17 +234,22 @@ class LinePair {
   private:
     Difference getAtFirst(size_t i) const {
         const double x = lines_[0]->x.values[i];
-        const auto match =
-            lines_[0]->hasPoint(i) ? second_.find(x, first_.getPlace(double(i)) + getShift(x)) : std::nullopt;
-        return match ? Difference{double(i), x, lines_[0]->y.values[i] - match->y} : Difference();
+        const auto match = lines_[0]->hasPoint(i)
+                               ? second_.findPoint(first_, i, first_.getPlace(double(i)) + getShift(x))
+                               : std::nullopt;
+        return match ? Difference{double(i), 0, x, lines_[0]->y.values[i] - match->y} : Difference();
     }
 
     Difference getAtSecond(size_t i) const {
         const double x = lines_[1]->x.values[i];
-        const auto match =
-            lines_[1]->hasPoint(i) ? first_.find(x, second_.getPlace(double(i)) - getShift(x)) : std::nullopt;
-        const bool isNew = match && std::abs(match->along - std::round(match->along)) > 1e-4; // no point of the first
-        return isNew ? Difference{match->along, x, match->y - lines_[1]->y.values[i]} : Difference();
+        const auto match = lines_[1]->hasPoint(i)
+                               ? first_.findPoint(second_, i, second_.getPlace(double(i)) - getShift(x))
+                               : std::nullopt;
+        if (!match)
+            return {};
+        const double point = std::round(match->along);
+        const bool isNew = std::abs(match->along - point) > 1e-4 || (match->side != 0 && !first_.isEnd(size_t(point)));
+        return isNew ? Difference{match->along, match->side, x, match->y - lines_[1]->y.values[i]} : Difference();
     }
 
     // Two profiles needn't lie on top of each other: with as many sides each, they are compared about their middles.
@@ -224,7 +279,7 @@ XYData subtractLines(const XYData& first, const XYData& second, bool isAbsolute)
 
     const LinePair pair(first, second);
     double before = -1;
-    for (const auto& [along, x, value] : pair.getDifferences()) {
+    for (const auto& [along, side, x, value] : pair.getDifferences()) {
         if (before >= 0 && !pair.isWhole(before, along))
             difference.addBreak();
         add(x, value);

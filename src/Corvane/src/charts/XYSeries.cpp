@@ -199,6 +199,14 @@ bool takesDifferenceFromVariable(const ChartSeriesZAQObject& series) {
            !isOfOneLocation(series.getSetting("Chart Y Variable"));
 }
 
+// Lines of unlike meshes have other points at equal counts.
+bool countsOtherPlaces(const ChartSeriesZAQObject& series, const SeriesData& ofCases) {
+    const std::string y = series.getSetting("Chart Y Variable");
+    return series.getSetting("Chart X Variable") == chartCount && !isDifferenceVariable(y) && !isOfOneLocation(y) &&
+           std::ranges::any_of(ofCases,
+                               [&](const auto& line) { return line.second.places != ofCases.begin()->second.places; });
+}
+
 SeriesData calcXYSeries(const ChartSeriesZAQObject& series, LineFailures& failures) {
     const WantedColumn x{series.getSetting("Chart X Variable"), series.isOn("X Variable Absolute Value")};
     const WantedColumn y{series.getSetting("Chart Y Variable"), series.isOn("Y Variable Absolute Value")};
@@ -207,8 +215,8 @@ SeriesData calcXYSeries(const ChartSeriesZAQObject& series, LineFailures& failur
     SeriesData data;
     if (x.name.empty() || y.name.empty() || series.getSource().empty())
         return data;
-    for (const ChartLineZAQObject* line : series.getValidLines())
-        if (!line->isDifference() || takesDifferenceFromVariable(series))
+    for (const ChartLineZAQObject* line : series.getValidLines()) // the difference is the last
+        if (!line->isDifference() || takesDifferenceFromVariable(series) || countsOtherPlaces(series, data))
             failures.tryTo(*line, [&] { data.insert_or_assign(line->getName(), calcLine(series, *line)); });
     return data;
 }

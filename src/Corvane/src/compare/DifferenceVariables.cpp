@@ -6,6 +6,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/FrozenCopies.h"
+#include "Corvane/src/store/MeshNumbering.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/variables/ElementExpressions.h"
@@ -211,9 +212,11 @@ bool hasValuesLike(const Kind& own, const Kind& other, const Variable::Descripti
     return other.resolve(list.type) != VarType::Current && count(own) > 0 && count(own) == count(other);
 }
 
-// The difference of one kind of values (at vertices, in elements), where both cases have it; else undefined.
+// The difference of the values at vertices, and in what both meshes number alike, where both cases have them; else
+// undefined.
 template <class Kind>
-std::unique_ptr<Variable> makeDifferenceOf(const Kind& own, const Variable* other, bool isOwnFirst, size_t count) {
+std::unique_ptr<Variable> makeDifferenceOf(const Kind& own, const Variable* other, bool isOwnFirst, size_t count,
+                                           const std::set<VarLocation>& alike) {
     auto result = std::make_unique<Kind>();
     if (const auto* theirs = dynamic_cast<const Kind*>(other)) {
         const Kind &first = isOwnFirst ? own : *theirs, &second = isOwnFirst ? *theirs : own;
@@ -221,7 +224,7 @@ std::unique_ptr<Variable> makeDifferenceOf(const Kind& own, const Variable* othe
             if (hasValues(own, type, count) && hasValues(*theirs, type, count))
                 subtract(first, second, {type}, *result);
         for (const Variable::Description& list : own.getLists()) // functions of domains and boundaries read these
-            if (list.location != VarLocation::Vertex && hasValuesLike(own, *theirs, list))
+            if (alike.contains(list.location) && hasValuesLike(own, *theirs, list))
                 subtract(first, second, list, *result);
     }
     if (result->getAllTypes(VarLocation::Vertex).empty())
@@ -231,9 +234,11 @@ std::unique_ptr<Variable> makeDifferenceOf(const Kind& own, const Variable* othe
     return result;
 }
 
-std::unique_ptr<Variable> makeDifference(const Variable& own, const Variable* other, bool isOwnFirst, size_t count) {
-    return own.isVector() ? makeDifferenceOf(dynamic_cast<const VectorVariable&>(own), other, isOwnFirst, count)
-                          : makeDifferenceOf(dynamic_cast<const ScalarVariable&>(own), other, isOwnFirst, count);
+std::unique_ptr<Variable> makeDifference(const Variable& own, const Variable* other, bool isOwnFirst, size_t count,
+                                         const std::set<VarLocation>& alike = {}) {
+    const auto make = [&](const auto& values) { return makeDifferenceOf(values, other, isOwnFirst, count, alike); };
+    return own.isVector() ? make(dynamic_cast<const VectorVariable&>(own))
+                          : make(dynamic_cast<const ScalarVariable&>(own));
 }
 
 // --- Which values of the other case belong to a point
@@ -442,6 +447,8 @@ DifferenceVariables::Transfer& DifferenceVariables::getTransfer(const std::strin
         const bool isKnownPair = known != transfers_.end() && known->second.isFirstTwin &&
                                  std::ranges::equal(std::span(known->second.revisions).first(2), transfer.revisions);
         transfer.isSameMesh = isKnownPair ? known->second.isSameMesh : isSameMesh(mesh, *twin);
+        if (isKnownPair)
+            transfer.alike = known->second.alike;
         transfer.isKnown = transfer.isSameMesh;
     }
     Names others = transfer.isSameMesh ? Names() : sources.others;
@@ -495,15 +502,18 @@ Variable* DifferenceVariables::compute(const std::string& name, const std::strin
         throw data::error(
             UserMsg("Cannot compute difference of variable %1,\nas it is not available on the entire domain.")
                 .arg(name));
-    const auto subtractFrom = [&](const Variable& from, const Variable* others) {
-        return VariableUtilities::storeGenerated(name, domain, makeDifference(from, others, alias == "Case:1", count));
-    };
+    const bool isFirst = alias == "Case:1";
     if (twin.empty() || !other)
-        return subtractFrom(*own, other);
+        return VariableUtilities::storeGenerated(name, domain, makeDifference(*own, other, isFirst, count));
     const std::unique_ptr<Variable> everywhere = evaluateEverywhere(*own, variable, domain),
                                     othersEverywhere = evaluateEverywhere(*other, variable, twin);
-    return everywhere && othersEverywhere ? subtractFrom(*everywhere, othersEverywhere.get())
-                                          : subtractFrom(*own, other);
+    const bool isMadeOfElements = everywhere && othersEverywhere;
+    const Variable &from = isMadeOfElements ? *everywhere : *own,
+                   &others = isMadeOfElements ? *othersEverywhere : *other;
+    if (!transfer.alike && !(from.getElementSetNames().empty() && from.getFaceSetNames().empty()))
+        transfer.alike = MeshNumbering::of(*mesh).findAlike(MeshNumbering::of(*store.getGeometry(twin)));
+    return VariableUtilities::storeGenerated(
+        name, domain, makeDifference(from, &others, isFirst, count, transfer.alike.value_or(std::set<VarLocation>())));
 }
 
 std::unique_ptr<Variable> DifferenceVariables::computeAt(const std::vector<int>& nodes, const std::string& name,

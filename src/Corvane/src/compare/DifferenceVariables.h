@@ -4,6 +4,7 @@
 #include "yol/ZAQParseUtilities/ZAQTypes.h"
 
 #include <memory>
+#include <optional>
 #include <set>
 
 namespace yol {
@@ -36,12 +37,13 @@ class DifferenceVariables {
   private:
     // How the values of the other case get to the vertices of a domain.
     struct Transfer {
-        Names sources;                            // domains of the other case
-        std::vector<uint64_t> revisions;          // of the domain's mesh and theirs
-        bool isFirstTwin = false;                 // it has the name of the domain
-        bool isSameMesh = false;                  // so the values of the one source serve as they are
-        bool isKnown = false;                     // for all vertices
-        std::unique_ptr<Interpolant> interpolant; // then; null when the meshes lie apart
+        Names sources;                                // domains of the other case
+        std::vector<uint64_t> revisions;              // of the domain's mesh and theirs
+        bool isFirstTwin = false;                     // it has the name of the domain
+        bool isSameMesh = false;                      // so the values of the one source serve as they are at vertices
+        std::optional<std::set<VarLocation>> alike{}; // then: where else they serve, too. Known when asked
+        bool isKnown = false;                         // for all vertices
+        std::unique_ptr<Interpolant> interpolant;     // then; null when the meshes lie apart
     };
     Transfer& getTransfer(const std::string& domain, const Geometry& mesh);
     std::unique_ptr<Variable> computeAt(const std::vector<int>& nodes, const std::string& name,

@@ -202,21 +202,27 @@ std::string DataStorage::freezeVariable(const std::string& name, ElementEvaluati
             FrozenCopies::copyVertices(*variable, *frozen);
         else
             frozen = variable->clone();
-        values[domain] = std::move(frozen);
+        values[domain] = {std::move(frozen), mesh ? MeshNumbering::of(*mesh) : MeshNumbering()};
     }
     return FrozenCopies::add(name, std::move(values));
 }
 
 // Nothing on another mesh than the one that it was taken on, where its numbers would mean nothing.
 std::unique_ptr<Variable> DataStorage::getFrozen(const GenericZAQObject& variable, const std::string& domain) {
-    std::unique_ptr<Variable> copy = FrozenCopies::get(variable.getValue("Copied Values"), domain);
+    const std::string key = variable.getValue("Copied Values");
+    std::unique_ptr<Variable> copy = FrozenCopies::get(key, domain);
     const Geometry* mesh = copy ? getGeometry(domain) : nullptr;
-    const size_t size = copy ? copy->getSize(VarType::Current, VarLocation::Vertex) : 0;
-    if (!mesh || size == 0 || size == mesh->getVertices().size())
-        return mesh ? std::move(copy) : nullptr;
+    if (!mesh)
+        return nullptr;
+    const size_t size = copy->getSize(VarType::Current, VarLocation::Vertex);
+    if ((size == 0 || size == mesh->getVertices().size()) &&
+        MeshNumbering::of(*mesh).fits(*copy, FrozenCopies::getNumbering(key, domain)))
+        return copy;
     const std::string name = variable.getName();
     if (WarningsOnce::isNew("copied on another mesh: " + name))
-        warn(UserMsg("'%1' has no values on '%2' and wherever else the mesh is another than when it was copied.")
+        warn(UserMsg(
+                 "'%1' has no values on '%2' and wherever else the mesh is another or numbered otherwise than when it "
+                 "was copied.")
                  .arg(name)
                  .arg(StringUtilities::pathBaseName(domain)));
     return nullptr;

@@ -105,6 +105,14 @@ DomainGeometry::ElementFace DomainGeometry::getFace(const trovdi::DIFaceSet& fac
     return element && side >= 0 && side < element.getNumFaces() ? ElementFace{element, side} : ElementFace{};
 }
 
+const MeshNumbering& DomainGeometry::getNumbering() const {
+    if (numbered_ != getRevision()) {
+        numbering_ = MeshNumbering(*this);
+        numbered_ = getRevision();
+    }
+    return numbering_;
+}
+
 const std::vector<size_t>& DomainGeometry::getLooseVertices() const {
     if (looseVertices_)
         return *looseVertices_;

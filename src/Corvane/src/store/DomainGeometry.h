@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Corvane/src/store/MeshNumbering.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/Geometry/GeometryAPI.h"
 
@@ -26,9 +27,12 @@ class DomainGeometry : public Geometry, public DomainGeometryBase {
     // Of a domain that the results turn, shift or let vibrate, the vertices before that: each timestep starts from
     // them, so that the errors of rounding don't add up. Else empty.
     TripletYOLVector& getVerticesOfFile() { return verticesOfFile_; }
+    const TripletYOLVector& getVerticesOfFile() const { return verticesOfFile_; }
     // A number that changes with those vertices, or with the domain's own while it stands still.
     uint64_t getShape() const { return shape_; }
     void noteOtherShape() { shape_ = getRevision(); } // after clearCache()
+
+    const MeshNumbering& getNumbering() const;
 
     struct ElementFace {
         Shape element; // none when the results file names a face that doesn't exist
@@ -54,6 +58,8 @@ class DomainGeometry : public Geometry, public DomainGeometryBase {
     VarLocation searchLocation_ = VarLocation::Vertex;
     TripletYOLVector verticesOfFile_;
     uint64_t shape_ = getRevision();
+    mutable MeshNumbering numbering_;
+    mutable uint64_t numbered_ = 0; // the revision that it is of
     mutable std::optional<std::vector<size_t>> looseVertices_;
     mutable std::shared_ptr<const BoundaryRims> boundaryRims_;
 };

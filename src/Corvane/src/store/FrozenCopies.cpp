@@ -85,16 +85,23 @@ class KeyMaker {
 std::string makeKey(const std::string& source, const FrozenCopies::Values& values) {
     KeyMaker key;
     key.add(source);
-    for (const auto& [domain, variable] : values) {
+    for (const auto& [domain, part] : values) {
         key.add(domain);
-        for (const Variable::Description& list : getLists(*variable)) {
+        for (const Variable::Description& list : getLists(*part.values)) {
             key.add(list.set);
             key.add(static_cast<uint32_t>(list.type));
             key.add(static_cast<uint32_t>(list.location));
-            key.add(getNumbers(*variable, list));
+            key.add(getNumbers(*part.values, list));
         }
     }
     return key.getKey();
+}
+
+void addList(Variable& variable, const Variable::Description& which, std::vector<float>&& numbers) {
+    if (which.location == VarLocation::Vertex && std::ranges::none_of(numbers, isDefined))
+        variable.makeUndef(which.type, numbers.size() / (variable.isVector() ? 3 : 1)); // so others may lend it theirs
+    else
+        setNumbers(variable, which, std::move(numbers));
 }
 
 std::unique_ptr<Variable> makeVariable(bool isVector, const Variable::Description& first) {
@@ -139,7 +146,7 @@ bool FrozenCopies::isDue(const ZAQObject& variable) {
 bool FrozenCopies::isEmpty(const std::string& key) {
     const auto copy = all().find(key);
     return copy == all().end() || std::ranges::all_of(copy->second.values, [](const auto& entry) {
-               const Variable& variable = *entry.second;
+               const Variable& variable = *entry.second.values;
                return std::ranges::all_of(getLists(variable), [&](const Variable::Description& list) {
                    return std::ranges::none_of(getNumbers(variable, list), isDefined);
                });
@@ -150,10 +157,14 @@ std::unique_ptr<Variable> FrozenCopies::get(const std::string& key, const std::s
     const auto copy = all().find(key);
     if (copy == all().end() || !copy->second.values.contains(domain))
         return nullptr;
-    const Variable& values = *copy->second.values.at(domain);
+    const Variable& values = *copy->second.values.at(domain).values;
     if (const auto* vector = dynamic_cast<const VectorVariable*>(&values))
         return std::make_unique<VectorVariable>(*vector);
     return std::make_unique<ScalarVariable>(dynamic_cast<const ScalarVariable&>(values));
+}
+
+MeshNumbering FrozenCopies::getNumbering(const std::string& key, const std::string& domain) {
+    return all().at(key).values.at(domain).numbering;
 }
 
 bool FrozenCopies::hasOwnInCopies(const std::string& key) {
@@ -163,7 +174,8 @@ bool FrozenCopies::hasOwnInCopies(const std::string& key) {
            });
 }
 
-// --- The text: the source, then for each list its domain, its set, and what it is with its values.
+// --- The text: the source, then for each list its domain, its set, and what it is with its values. At the end the
+// numberings of the domains' meshes, which older states lack and older releases skip.
 
 namespace {
 
@@ -195,14 +207,17 @@ std::string FrozenCopies::write(const std::string& key) {
     if (copy == all().end() ||
         std::ranges::none_of(ObjectDB::instance()->getAllObjectsByCategory("user-variable"), isThis))
         return "";
-    std::string text = copy->second.source;
-    for (const auto& [domain, variable] : copy->second.values)
-        for (const Variable::Description& list : getLists(*variable))
-            text += ", " + domain + ", " + list.set + ", " + std::to_string(variable->isVector() ? 3 : 1) + " " +
+    std::string text = copy->second.source, numberings;
+    for (const auto& [domain, part] : copy->second.values) {
+        const Variable& variable = *part.values;
+        for (const Variable::Description& list : getLists(variable))
+            text += ", " + domain + ", " + list.set + ", " + std::to_string(variable.isVector() ? 3 : 1) + " " +
                     std::to_string(static_cast<int>(list.type)) + " " +
                     std::to_string(static_cast<int>(list.location)) + " " +
-                    EncodingUtilities::EncodeBase64(getNumbers(*variable, list));
-    return text;
+                    EncodingUtilities::EncodeBase64(getNumbers(variable, list));
+        numberings += (numberings.empty() ? ", " : "; ") + part.numbering.write();
+    }
+    return text + numberings;
 }
 
 std::string FrozenCopies::read(const std::string& text) {
@@ -218,24 +233,40 @@ std::string FrozenCopies::read(const std::string& text) {
             throw data::invalid(UserMsg("The values of the frozen copy of '%1' can't be read.").arg(items[0]));
         if (!variable)
             variable = makeVariable(list->isVector, list->which);
-        const bool isNowhere =
-            list->which.location == VarLocation::Vertex && std::ranges::none_of(list->numbers, isDefined);
-        if (isNowhere) // the domain has none of its own, so others may lend it theirs
-            variable->makeUndef(list->which.type, list->numbers.size() / (list->isVector ? 3 : 1));
-        else
-            setNumbers(*variable, list->which, std::move(list->numbers));
+        addList(*variable, list->which, std::move(list->numbers));
     }
+    const Names numberings =
+        items.size() % 3 == 2 ? StringUtilities::stringToVector(items.back(), ';') : Names(made.size());
     Values values;
-    for (auto& [domain, variable] : made)
-        values[domain] = std::move(variable);
+    for (auto& [domain, variable] : made) {
+        const size_t number = values.size();
+        values[domain] = {std::move(variable),
+                          numberings.size() == made.size() ? MeshNumbering::read(numberings[number]) : MeshNumbering()};
+    }
     return add(items[0], std::move(values));
+}
+
+// Values on faces go by the path of their boundary.
+static FrozenCopies::Part renameFaces(const FrozenCopies::Part& part, const std::string& before,
+                                      const std::string& after) {
+    const Variable& values = *part.values;
+    const std::vector<Variable::Description> lists = getLists(values);
+    if (std::ranges::none_of(lists, [&](const auto& list) { return list.set.starts_with(before); }))
+        return part;
+    std::unique_ptr<Variable> renamed = makeVariable(values.isVector(), lists.front());
+    for (const Variable::Description& list : lists) {
+        const std::span<const float> numbers = getNumbers(values, list);
+        const std::string set = list.set.starts_with(before) ? after + list.set.substr(before.size()) : list.set;
+        addList(*renamed, {list.type, list.location, set}, {numbers.begin(), numbers.end()});
+    }
+    return {std::move(renamed), part.numbering};
 }
 
 void FrozenCopies::rename(const std::string& before, const std::string& after) {
     for (auto& [key, copy] : all())
-        for (const auto& [domain, variable] : Values(copy.values))
+        for (const auto& [domain, part] : Values(copy.values))
             if (domain.starts_with(before) &&
-                copy.values.try_emplace(after + domain.substr(before.size()), variable).second)
+                copy.values.try_emplace(after + domain.substr(before.size()), renameFaces(part, before, after)).second)
                 copy.values.erase(domain);
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Corvane/src/store/MeshNumbering.h"
 #include "yol/Geometry/Variable.h"
 #include "yol/ZAQAPI/TypeDefinitions.h"
 
@@ -14,7 +15,11 @@ class ZAQObject;
 // same mesh. A saved state holds them in full.
 class FrozenCopies {
   public:
-    using Values = std::map<std::string, std::shared_ptr<const Variable>>; // by the path of the domain
+    struct Part {
+        std::shared_ptr<const Variable> values;
+        MeshNumbering numbering; // of the mesh that they were taken on
+    };
+    using Values = std::map<std::string, Part>; // by the path of the domain
 
     static std::string add(const std::string& source, Values values); // gives the key
     static void copyVertices(const Variable& from, Variable& to);
@@ -23,6 +28,7 @@ class FrozenCopies {
     static bool isEmpty(const std::string& key);  // no value in any domain
     // They share the memory of the copy; null when it has none there.
     static std::unique_ptr<Variable> get(const std::string& key, const std::string& domain);
+    static MeshNumbering getNumbering(const std::string& key, const std::string& domain);
     static bool hasOwnInCopies(const std::string& key); // for moved copies of domains
     // What the variable says of these values, such as their units: it may be something else for a while. Empty for
     // those that come from a state.

@@ -233,6 +233,64 @@ TEST_F(ChartsTest, DifferencesExistWhereBothLinesDo) {
     EXPECT_EQ(subtractLines(loop, other, false).y.values, (ChartNumbers{-1, -5, -1, UNDEFINED, 3}));
 }
 
+// Lines have two points where materials meet, one in each. The value may jump there.
+TEST_F(ChartsTest, DifferencesKeepTheSidesOfAJoint) {
+    const auto walk = [](const std::vector<double>& inFirst, const std::vector<double>& inSecond, double jump) {
+        XYData line;
+        const auto add = [&](double x, double y) {
+            line.add(x, y);
+            line.places.emplace_back(float(x), 0.f, 0.f);
+        };
+        for (const double x : inFirst)
+            add(x, x);
+        if (!inSecond.empty() && inSecond.front() == inFirst.back())
+            add(UNDEFINED, UNDEFINED);
+        for (const double x : inSecond)
+            add(x, x + jump);
+        return line;
+    };
+    const XYData coarse = walk({0, 2, 4}, {4, 8}, 10), fine = walk({0, 1, 2, 3, 4}, {4, 5, 6, 7, 8}, 13),
+                 backwards = walk({8, 6, 4}, {4, 3, 0}, -13), plain = walk({0, 3, 8}, {}, 0),
+                 withPoint = walk({0, 4, 8}, {}, 0);
+    struct {
+        const XYData &first, &second;
+        double before, after;
+    } const cases[] = {{coarse, fine, 0, -3},      {fine, coarse, 0, 3},        {coarse, plain, 0, 10},
+                       {plain, coarse, 0, -10},    {withPoint, coarse, 0, -10}, {coarse, withPoint, 0, 10},
+                       {coarse, backwards, 13, 10}};
+    for (const auto& [first, second, before, after] : cases) {
+        const XYData difference = subtractLines(first, second, false);
+        SCOPED_TRACE(testing::Message() << before << " and " << after);
+        std::vector<double> atJoint;
+        for (size_t i = 0; i < difference.size(); ++i) {
+            const double x = difference.x.values[i], value = difference.y.values[i];
+            if (difference.hasPoint(i) && x == 4)
+                atJoint.push_back(value);
+            else if (difference.hasPoint(i)) {
+                EXPECT_NEAR(value, x < 4 ? before : after, 1e-5) << "at " << x;
+            }
+        }
+        ASSERT_GE(atJoint.size(), 2u);
+        EXPECT_NEAR(atJoint.front(), before, 1e-5);
+        EXPECT_NEAR(atJoint.back(), after, 1e-5);
+    }
+}
+
+TEST_F(ChartsTest, DifferencesOverTheCountOfPointsAreThoseOfEqualPlaces) {
+    load("coarse.res", writeDuct, "", 64);
+    load("fine.res", writeDuct, ", multifile=append", 500);
+    run(block("LINE: Along", "Line Type = Cut; Point 1 = 0 [m], 0.4 [m], 0.4 [m]; Point 2 = 2 [m], 0.4 [m], 0.4 [m]") +
+        block("DATA READER:", "",
+              block("CASE COMPARISON:", "Case Name 1 = Case coarse; Case Name 2 = Case fine; Mode Is Active = On")));
+    chart("Chart Type = XY; Default Chart X Variable = Chart Count; Default Chart Y Variable = Pressure",
+          "Location = Along");
+    const Numbers difference = numbers("Line Y Data", 3);
+    EXPECT_EQ(difference.size(), numbers("Line Y Data", 1).size());
+    EXPECT_NE(difference.size(), numbers("Line Y Data", 2).size());
+    for (const double value : difference)
+        EXPECT_NEAR(value, 0, 1e-4);
+}
+
 // Each mesh begins somewhere else round the blade, and the blades may be apart by more than their thickness.
 TEST_F(ChartsTest, DifferencesAreThoseOfTheSameSideOfABlade) {
     const auto walkRound = [](int steps, double start, double lift, double factor) {

@@ -1,4 +1,5 @@
 #include "Corvane/src/app/StartTexts.h"
+#include "Corvane/src/loading/tests/CellRow.h"
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/views/ViewportUtilities.h"
@@ -207,6 +208,24 @@ TEST_F(Comparison, IsCaseOneMinusCaseTwoOnBothMeshes) {
 }
 
 // Large meshes take their time, and a plane needs few of their nodes.
+TEST_F(Comparison, PairsCellsOnlyWhereBothFilesListThemAlike) {
+    CellRow{}.write(folder + "old.cgns");
+    for (const auto& [hasCellsReversed, hasNodesReversed] : {std::pair(false, false), {true, false}, {false, true}}) {
+        reader.clearAndReset();
+        CellRow{true, hasCellsReversed, hasNodesReversed, 5}.write(folder + "new.cgns");
+        run("> load filename=" + folder + "new.cgns\n> load filename=" + folder + "old.cgns, multifile=append\n");
+        compare("Case new", "Case old");
+        for (const std::string mode : {"Auto Detect", "Same Mesh"}) {
+            if (mode == "Same Mesh" && hasNodesReversed)
+                continue; // the user would be wrong
+            set("Same Mesh Detection Mode = " + mode);
+            for (const std::string function : {"minVal", "maxVal", "volumeAve"})
+                EXPECT_NEAR(evaluate(function + "(Temperature)@CASE:Difference.Row"), 5, 1e-3)
+                    << function << ", " << mode << hasCellsReversed << hasNodesReversed;
+        }
+    }
+}
+
 TEST_F(Comparison, IsWorkedOutWhereItIsNeeded) {
     load("duct.res", resultswriter::writeDuct, "", 10000);
     load("variant.res", resultswriter::writeDuctVariant, ", multifile=append", 12000);

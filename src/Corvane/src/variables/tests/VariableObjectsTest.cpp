@@ -1,3 +1,4 @@
+#include "Corvane/src/loading/tests/CellRow.h"
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "io/samples/HalfDuct.h"
 #include "yol/Units/Quantity.h"
@@ -128,6 +129,49 @@ TEST_F(VariableObjects, FrozenCopiesGoOnToOtherResultsOfTheSameMeshOnly) {
     run("USER SCALAR VARIABLE:Old\n  Recipe = Frozen Copy\n  Variable to Copy = Push\nEND\n");
     EXPECT_EQ(warnings.size(), 1u) << "the domain knows nothing of its surfaces";
     EXPECT_TRUE(scalar("Old", "/DATA READER/CASE:Case again/DOMAIN:Duct").empty());
+}
+
+TEST_F(VariableObjects, FrozenCopiesKeepTheirValuesOnFacesInAFileOfAnotherName) {
+    load("first.res", resultswriter::writeElementDuct, "", 1000);
+    run("USER SCALAR VARIABLE:Old\n  Recipe = Frozen Copy\n  Variable to Copy = Pressure\nEND\n");
+    load("next.res", resultswriter::writeElementDuct, "", 1000);
+    EXPECT_EQ(evaluate("areaAve(Old)@Inlet"), evaluate("areaAve(Pressure)@Inlet"));
+}
+
+TEST_F(VariableObjects, FrozenCopiesAreRefusedWhereTheNextFileNumbersOtherwise) {
+    struct Next {
+        CellRow row;
+        bool fits;
+    };
+    for (const bool isInCells : {true, false})
+        for (const bool isFromState : {false, true})
+            for (const auto& [row, fits] : {Next{{isInCells, false, false, 5}, true},
+                                            {{isInCells, false, false, 5, 12}, true}, // has grown
+                                            {{isInCells, true, false, 5}, !isInCells},
+                                            {{isInCells, false, true, 5}, false},
+                                            {{isInCells, true, true, 5}, false}}) {
+                SCOPED_TRACE(testing::Message()
+                             << isInCells << isFromState << row.hasCellsReversed << row.hasNodesReversed << row.length);
+                reader.clearAndReset();
+                CellRow{isInCells}.write(folder + "row.cgns");
+                run("> load filename=" + folder +
+                    "row.cgns\nUSER SCALAR VARIABLE:Old\n  Recipe = Frozen Copy\n"
+                    "  Variable to Copy = Temperature\nEND\n");
+                if (isFromState) {
+                    run("> savestate filename=" + folder + "old.cst, mode=overwrite\n");
+                    reader.clearAndReset();
+                }
+                row.write(folder + "row.cgns");
+                run(isFromState ? "> readstate filename=" + folder + "old.cst, load=true\n"
+                                : "> load filename=" + folder + "row.cgns, multifile=overwrite\n");
+                warnings.clear();
+                const std::vector<float> old = scalar("Old", "/DATA READER/CASE:Case row/DOMAIN:Row");
+                EXPECT_EQ(old.empty(), !fits);
+                EXPECT_EQ(warnings.size(), fits ? 0u : 1u);
+                if (fits && row.length == 10) {
+                    EXPECT_NEAR(evaluate("maxVal(Temperature - Old)@Row"), 5, 1e-3);
+                }
+            }
 }
 
 // The body's mesh has no values, but its skin has those around it: also when the copy comes from a state.
