@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Corvane/src/variables/VariableGenerator.h"
+#include "yol/Geometry/GeometryTypes.h"
 #include "yol/ZAQParseUtilities/ZAQTypes.h"
 
 #include <memory>
