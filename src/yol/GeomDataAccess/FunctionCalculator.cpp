@@ -305,8 +305,9 @@ std::string weightText(const LocatorCall& call, const std::map<std::string, Unit
 
 ExpressionProgram compileFor(const LocatorCall& call, const std::string& value, Geometry& geometry,
                              WeightDimensions& weights) {
-    const std::map<std::string, UnitDimensions> names =
+    std::map<std::string, UnitDimensions> names =
         weights.getNames(call.fluid.empty() ? getFluidsOf(geometry) : Names{call.fluid});
+    names.merge(PointsOfGeometry::findNamesOfDomains(geometry, {value}));
     std::string weight = weightText(call, names);
     for (const char* quantity : fluidQuantities)
         weight = ofFluids(weight, quantity, call.fluid, geometry);

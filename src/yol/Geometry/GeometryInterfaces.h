@@ -1,7 +1,9 @@
 #pragma once
 
 #include "yol/Geometry/GeometryTypes.h"
+#include "yol/Units/UnitDimensions.h"
 
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -55,6 +57,14 @@ class GeometryInfoInterface {
                                                                   const std::string& /*cases*/) const {
         return std::nullopt;
     }
+    // Names of expressions that these domains don't agree on, as each rotor has a speed of its own. The values are in
+    // base units and stand in the order of the domains.
+    struct ValuesOfDomains {
+        UnitDimensions dimensions;
+        std::vector<float> values;
+    };
+    using NamesOfDomains = std::map<std::string, ValuesOfDomains>;
+    virtual NamesOfDomains getNamesOfDomains(const std::vector<std::string>& /*domains*/) const { return {}; }
     virtual bool variableExists(const std::string& name, const std::string& domain) const = 0;
     virtual bool isExpression(const std::string& name) const = 0; // also true for an unknown word
     virtual std::string getVariableBaseUnits(const std::string& name) const = 0;

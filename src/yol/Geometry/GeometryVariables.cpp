@@ -364,9 +364,10 @@ Variable* Geometry::evaluateExpression(const std::string& name, VarLocation loca
     }
 
     const ExpressionScope scope(PointsOfGeometry::findHomeDomain(*this));
+    const std::map<std::string, UnitDimensions> ofDomains = PointsOfGeometry::findNamesOfDomains(*this, texts);
     std::optional<ExpressionProgram> program;
     try {
-        program = ExpressionEvaluator::compile(texts, name);
+        program = ExpressionEvaluator::compile(texts, name, ofDomains);
     } catch (const expressions::error&) {
         if (texts[0] == name && isSingleWord(name) && ExpressionEvaluator::getExpressionsUsed(name).empty())
             return nullptr;
@@ -374,7 +375,7 @@ Variable* Geometry::evaluateExpression(const std::string& name, VarLocation loca
             return nullptr;
         throw;
     }
-    if (isNothingButItself(name, *program))
+    if (!ofDomains.contains(name) && isNothingButItself(name, *program))
         return nullptr;
 
     PointsOfGeometry points(*this, location);

@@ -38,6 +38,17 @@ void average(const std::vector<const ShapeSet*>& shapes, const std::optional<Val
     }
 }
 
+// Those of all points; none when they lie in one.
+std::vector<std::string> findSeveralDomains(const Geometry& geometry) {
+    std::vector<std::string> domains = geometry.getParentDomains();
+    for (const Interpolant* way : geometry.getInterpolants())
+        if (way != geometry.getInterpolant())
+            for (const std::string& domain : way->getDomains())
+                if (std::ranges::count(domains, domain) == 0)
+                    domains.push_back(domain);
+    return domains.size() > 1 ? domains : std::vector<std::string>();
+}
+
 } // namespace
 
 PointsOfGeometry::~PointsOfGeometry() = default;
@@ -53,6 +64,21 @@ std::string PointsOfGeometry::findHomeDomain(const Geometry& geometry) {
         return geometry.getDomain();
     const std::vector<std::string> sources = geometry.getParentDomains();
     return sources.empty() ? "" : sources.front();
+}
+
+std::map<std::string, UnitDimensions>
+PointsOfGeometry::findNamesOfDomains(const Geometry& geometry, const std::vector<std::string>& expressions) {
+    std::map<std::string, UnitDimensions> names;
+    const auto usesOthers = [](const std::string& text) {
+        return !ExpressionEvaluator::getExpressionsUsed(text).empty();
+    };
+    if (std::ranges::none_of(expressions, usesOthers)) // as most do, and there may be thousands of domains
+        return names;
+    const GeometryInfoInterface* info = Geometry::getGeometryInfo();
+    if (const std::vector<std::string> domains = findSeveralDomains(geometry); info && !domains.empty())
+        for (const auto& [name, ofDomains] : info->getNamesOfDomains(domains))
+            names[name] = ofDomains.dimensions;
+    return names;
 }
 
 VarLocation PointsOfGeometry::findLocation(const Geometry& geometry, const std::vector<std::string>& expressions) {
@@ -95,13 +121,13 @@ bool PointsOfGeometry::column(const std::string& name, int component, Expression
 }
 
 const Variable* PointsOfGeometry::find(const std::string& name) {
-    if (const auto mean = means_.find(name); mean != means_.end())
+    if (const auto mean = made_.find(name); mean != made_.end())
         return mean->second.get();
     const Variable* own = geometry_.getVariable(name, false, location_);
     const bool hasValues = own && own->getSize(VarType::Current, location_) == size_ &&
                            (location_ != VarLocation::Face || isDefined(own->getMin(VarType::Current, location_)));
     const Variable* mean = location_ == VarLocation::Vertex || hasValues ? nullptr : findMean(name);
-    return mean ? mean : own;
+    return mean ? mean : own ? own : findOfDomains(name);
 }
 
 const Variable* PointsOfGeometry::findMean(const std::string& name) {
@@ -110,7 +136,7 @@ const Variable* PointsOfGeometry::findMean(const std::string& name) {
         return nullptr;
     const std::vector<const ShapeSet*> shapes =
         location_ == VarLocation::Face ? geometry_.getFaceSets() : geometry_.getElementSets();
-    std::unique_ptr<Variable>& mean = means_[name];
+    std::unique_ptr<Variable>& mean = made_[name];
     if (const auto* vector = dynamic_cast<const VectorVariable*>(atVertices)) {
         const TripletYOLVector& list = vector->getTripletValues();
         TripletYOLVector values(size_);
@@ -128,6 +154,37 @@ const Variable* PointsOfGeometry::findMean(const std::string& name) {
         mean = std::make_unique<ScalarVariable>(std::move(values), VarType::Expression, location_);
     }
     return mean.get();
+}
+
+const Variable* PointsOfGeometry::findOfDomains(const std::string& name) {
+    const GeometryInfoInterface* info = Geometry::getGeometryInfo();
+    const std::vector<std::string> domains =
+        location_ == VarLocation::Vertex ? findSeveralDomains(geometry_) : std::vector<std::string>();
+    if (!info || domains.empty())
+        return nullptr;
+    const auto names = info->getNamesOfDomains(domains);
+    const auto found = names.find(name);
+    if (found == names.end())
+        return nullptr;
+    std::map<std::string, float> ofDomains;
+    for (size_t i = 0; i < domains.size(); ++i)
+        ofDomains[domains[i]] = found->second.values[i];
+
+    FloatYOLVectorConcrete values(size_);
+    std::ranges::fill(values, UNDEFINED);
+    for (const Interpolant* way : geometry_.getInterpolants()) {
+        std::vector<float> ofWay;
+        for (const std::string& domain : way->getDomains())
+            ofWay.push_back(ofDomains.at(domain));
+        parallelFor(std::min(size_, way->size()), 1 << 14, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                if (const int domain = way->getDomainNumber(i); domain >= 0 && !isDefined(values[i]))
+                    values[i] = ofWay[static_cast<size_t>(domain)];
+        });
+    }
+    std::unique_ptr<Variable>& made = made_[name];
+    made = std::make_unique<ScalarVariable>(std::move(values), VarType::Expression, location_);
+    return made.get();
 }
 
 } // namespace yol

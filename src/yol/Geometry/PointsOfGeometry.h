@@ -22,6 +22,10 @@ class PointsOfGeometry : public ExpressionDataIF {
     // The domain whose case expressions belong to: that of the geometry, or the first of those that its values come
     // from. They are all of one case.
     static std::string findHomeDomain(const Geometry& geometry);
+    // What these expressions must take point by point here, although it is one value in each domain: a speed, where
+    // points lie in several rotors. To be bound when they are compiled.
+    static std::map<std::string, UnitDimensions> findNamesOfDomains(const Geometry& geometry,
+                                                                    const std::vector<std::string>& expressions);
     // Where the values of these expressions lie.
     static VarLocation findLocation(const Geometry& geometry, const std::vector<std::string>& expressions);
     // Whether a formula takes such a variable, also through other formulas. Anything else is made of nothing.
@@ -38,9 +42,10 @@ class PointsOfGeometry : public ExpressionDataIF {
   private:
     const Variable* find(const std::string& name);
     const Variable* findMean(const std::string& name);
+    const Variable* findOfDomains(const std::string& name);
 
     const size_t size_;
-    std::map<std::string, std::unique_ptr<Variable>> means_;
+    std::map<std::string, std::unique_ptr<Variable>> made_;
 };
 
 } // namespace yol

@@ -81,7 +81,8 @@ std::optional<ChartValues> LocationPart::getValuesIn(VarLocation cells, const st
     PointsOfGeometry points(*geometry, cells);
     FieldValues values(points.size());
     try {
-        const ExpressionProgram program = ExpressionEvaluator::compile({name}, "");
+        const ExpressionProgram program =
+            ExpressionEvaluator::compile({name}, "", PointsOfGeometry::findNamesOfDomains(*geometry, {name}));
         if (!std::ranges::all_of(program.variables(), [&](const std::string& used) { return points.fetch(used); }))
             return {};
         ExpressionEvaluator::evaluate(program, points, values.data());

@@ -14,6 +14,8 @@
 #include "yol/ZAQCore/ObjectNames.h"
 
 #include <sstream>
+#include <string_view>
+#include <unordered_map>
 
 namespace yol {
 
@@ -236,6 +238,26 @@ const Component* findComponent(const TROVDIImp& results, const std::string& doma
     return found;
 }
 
+// The same for all domains, of which there may be thousands.
+std::unordered_map<std::string_view, const Component*> findComponents(const TROVDIImp& results) {
+    std::unordered_map<std::string_view, const Component*> found;
+    for (const auto& [name, component] : results.getTurboComponentInfoMap())
+        if (component.locationType == "DOMAIN")
+            if (const Component*& ofDomain = found[component.locationName]; !ofDomain || component.isSplitDomain)
+                ofDomain = &component;
+    return found;
+}
+
+bool haveSameExpressions(const Component* a, const Component* b) {
+    const auto isSame = [](const trovdi::DIQuantity& x, const trovdi::DIQuantity& y) {
+        return x.value == y.value && x.units == y.units && x.isExpression == y.isExpression &&
+               x.expression == y.expression;
+    };
+    return a == b || (a && b && a->isRotating == b->isRotating && isSame(a->angularVelocity, b->angularVelocity) &&
+                      isSame(a->solidMotionAngularVelocity, b->solidMotionAngularVelocity) &&
+                      isSame(a->referencePressure, b->referencePressure));
+}
+
 } // namespace
 
 void RegionUtilities::updateDomainsInformation(const std::set<std::string>& domains) {
@@ -304,6 +326,21 @@ ParamMap RegionUtilities::getDomainExpressions(const TROVDIImp& results, const s
     if (isCgns(results)) // pressures there are whole ones
         definitions.emplace("Reference Pressure", "0 [Pa]");
     return definitions;
+}
+
+std::vector<size_t> RegionUtilities::findDomainsAlike(const TROVDIImp& results, const Names& domains) {
+    const auto components = findComponents(results);
+    std::vector<std::pair<const Component*, size_t>> kinds;
+    std::vector<size_t> alike;
+    for (size_t i = 0; i < domains.size(); ++i) {
+        const auto known = components.find(domains[i]);
+        const Component* own = known == components.end() ? nullptr : known->second;
+        auto kind = std::ranges::find_if(kinds, [&](const auto& k) { return haveSameExpressions(k.first, own); });
+        if (kind == kinds.end())
+            kind = kinds.insert(kind, {own, i});
+        alike.push_back(kind->second);
+    }
+    return alike;
 }
 
 } // namespace yol

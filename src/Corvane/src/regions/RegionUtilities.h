@@ -48,6 +48,8 @@ class RegionUtilities {
     static std::array<RegionGeometricZAQObject*, 2> findPeriodicSides(const ZAQObject& domain);
     // The expressions that follow from it.
     static ParamMap getDomainExpressions(const TROVDIImp& results, const std::set<std::string>& domains);
+    // For each domain the place in the list of the first that has the same ones.
+    static std::vector<size_t> findDomainsAlike(const TROVDIImp& results, const Names& domains);
 };
 
 } // namespace yol

@@ -4,6 +4,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/StationaryFrame.h"
+#include "Corvane/src/variables/CaseExpressions.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/DataInterface/TROVDI.h"
@@ -70,6 +71,10 @@ void GeometryInfo::getDomainVariables(const std::string& name, std::vector<std::
     variables.clear();
     for (const std::string& domain : domains)
         variables.push_back(store().getVariable(name, domain));
+}
+
+GeometryInfo::NamesOfDomains GeometryInfo::getNamesOfDomains(const std::vector<std::string>& domains) const {
+    return CaseExpressions::getNamesOfDomains(domains);
 }
 
 void GeometryInfo::valuesRead(const std::string& variable) const {

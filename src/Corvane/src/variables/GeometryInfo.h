@@ -23,6 +23,7 @@ class GeometryInfo : public GeometryInfoInterface {
     std::unique_ptr<Making> beginMaking(const std::string& variable) const override;
     std::optional<std::pair<float, float>> getGlobalRange(const std::string& variable, bool isHybrid,
                                                           const std::string& cases) const override;
+    NamesOfDomains getNamesOfDomains(const std::vector<std::string>& domains) const override;
     bool variableExists(const std::string& name, const std::string& domain) const override;
     bool isExpression(const std::string& name) const override;
     std::string getVariableBaseUnits(const std::string& name) const override;

@@ -90,6 +90,15 @@ bool isCaseExpression(const std::string& name) {
     });
 }
 
+std::string findDefinition(const std::string& name, const std::string& caseName,
+                           std::string (*findIn)(const std::string& name, const TROVDIImp& results)) {
+    if (const std::string edited = ResultsExpressions::instance().getEdited(name); !edited.empty())
+        return edited;
+    const std::string resolved = resolveComparisonCaseName(caseName, false);
+    const TROVDIImp* results = resolved.empty() ? nullptr : OpenCases::getDI("", resolved);
+    return results ? findIn(name, *results) : "";
+}
+
 } // namespace
 
 void PostExpressionServer::addVariableMaker(VariableMaker maker) {
@@ -120,19 +129,16 @@ std::shared_ptr<const ExpressionDef> PostExpressionServer::getExpression(const s
     if (caseName.empty() || !isCaseExpression(name)) // the library tells of the active case, and what others define
         return inLibrary;
     for (const std::string& candidate : StringUtilities::stringToVector(caseName, ','))
-        if (const std::string definition = getCaseExpression(name, candidate); !definition.empty())
+        if (const std::string definition = findDefinition(name, candidate, CaseExpressions::find); !definition.empty())
             return std::make_shared<ExpressionDef>(ExpressionDef{name, definition, ""});
     if (ExpressionScope::getDomain().empty()) // else what uses it is undefined in that domain
         warn(SystemMsg("Expression '%1' is not defined for case '%2'.").arg(name).arg(caseName));
     return nullptr;
 }
 
+// Not of the machine: each domain may have its own there, so the name itself stands until a domain is looked at.
 std::string PostExpressionServer::getCaseExpression(const std::string& expression, const std::string& caseName) {
-    if (const std::string edited = ResultsExpressions::instance().getEdited(expression); !edited.empty())
-        return edited;
-    const std::string resolved = resolveComparisonCaseName(caseName, false);
-    const TROVDIImp* results = resolved.empty() ? nullptr : OpenCases::getDI("", resolved);
-    return results ? CaseExpressions::find(expression, *results) : "";
+    return findDefinition(expression, caseName, CaseExpressions::findOfCase);
 }
 
 std::vector<std::string> PostCalcDomainLimiter::getCases(const std::string& locator) {

@@ -197,13 +197,21 @@ TEST_F(CgnsLoad, EachRotorHasItsOwnSpeed) {
         writeFile(path, {base("Base", 3, zones)});
         return std::string();
     });
-    run("USER SCALAR VARIABLE:Speed\n  Expression = Angular Velocity + 0 [radian s^-1 m^-1] * X\nEND\n");
+    run("USER SCALAR VARIABLE:Speed\n  Expression = Angular Velocity + 0 [radian s^-1 m^-1] * X\nEND\n"
+        "LINE:Through All\n  Line Type = Sample\n  Line Samples = 3\n"
+        "  Point 1 = 0.3 [m], 0.5 [m], 0.5 [m]\n  Point 2 = 2.7 [m], 0.5 [m], 0.5 [m]\nEND\n");
     for (const std::string speed : {"Angular Velocity", "omega", "Speed"}) {
         EXPECT_NEAR(evaluate("maxVal(" + speed + ")@Block 1"), 100, 1e-4) << speed;
         EXPECT_NEAR(evaluate("maxVal(" + speed + ")@Block 2"), -30, 1e-4) << speed;
         EXPECT_NEAR(evaluate("maxVal(" + speed + ")@Block 3"), 100, 1e-4) << "of the machine, as stators have none";
+        EXPECT_NEAR(evaluate("maxVal(" + speed + ")@CASE:rotors.Block 2"), -30, 1e-4) << speed;
+        EXPECT_NEAR(evaluate("ave(" + speed + ")@Through All"), (100 - 30 + 100) / 3., 1e-4)
+            << "of each point's domain";
+        EXPECT_NEAR(evaluate("minVal(" + speed + ")@CASE:rotors.Through All"), -30, 1e-4) << speed;
     }
     EXPECT_NEAR(evaluate("omega"), 100, 1e-4);
+    run("LIBRARY:\n  WYL:\n    EXPRESSIONS:\n      Angular Velocity = 5 [radian s^-1]\n    END\n  END\nEND\n");
+    EXPECT_NEAR(evaluate("minVal(Speed)@Through All"), 5, 1e-4) << "the user's own holds everywhere";
 }
 
 TEST_F(CgnsLoad, ValuesAtNodesOfNoElementDontCount) {
