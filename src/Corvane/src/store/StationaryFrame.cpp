@@ -374,6 +374,33 @@ static std::unique_ptr<Variable> makeTotalFrom(const std::string& velocityName, 
     return isUndefined ? makeUndefined<ScalarVariable>(vertices) : makeTotal(total, *source, *velocity, property, gas);
 }
 
+// Without the enthalpy itself: in both frames it is the same, so the totals differ as the speeds do.
+static std::unique_ptr<Variable> makeTotalEnthalpyFromRest(const std::string& phase, const std::string& domain) {
+    const std::string velocityHere = phase + std::string(velocityName), atRest(suffix);
+    const auto* total = find<ScalarVariable>(phase + "Total Enthalpy" + atRest, domain);
+    const auto* here = find<VectorVariable>(velocityHere, domain);
+    const auto* there = find<VectorVariable>(velocityHere + atRest, domain);
+    if (!total || !here || !there)
+        return nullptr;
+    auto result = std::make_unique<ScalarVariable>(VarType::Current, total->getLocation());
+    for (const Place& place : here->getLists()) {
+        const FloatYOLVector& totals = total->getFloatValues(choose(*total, place));
+        const TripletYOLVector& own = here->getTripletValues(place);
+        const TripletYOLVector& other = there->getTripletValues(choose(*there, place));
+        if (totals.size() != own.size() || other.size() != own.size())
+            continue; // it has no values here
+        FloatYOLVectorConcrete values(own.size());
+        parallelFor(values.size(), grain, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                values[i] = isDefined(totals[i]) && !own[i].isUndefined() && !other[i].isUndefined()
+                                ? totals[i] + (own[i].dot(own[i]) - other[i].dot(other[i])) / 2
+                                : UNDEFINED;
+        });
+        result->setFloatValues(std::move(values), place);
+    }
+    return result;
+}
+
 // Some files have a quantity in the stationary frame alone.
 static bool isOnlyStationary(const std::string& name, const std::string& domain) {
     const TROVDIImp& results = *OpenCases::getDI(domain, "");
@@ -396,6 +423,8 @@ std::unique_ptr<Variable> StationaryFrame::makeVariable(const std::string& name,
         return nullptr;
     const size_t vertices = mesh->getVertices().size();
     const std::string velocity = phase + std::string(velocityName), stationary = velocity + std::string(suffix);
+    if (quantity == "Total Enthalpy" && !isStationary && !find<ScalarVariable>(phase + total->source, domain))
+        return makeTotalEnthalpyFromRest(phase, domain);
     if (!isVelocity)
         return makeTotalFrom(isStationary ? stationary : velocity, phase, *total, domain, vertices);
     if (isStationary && isKnownAtRest) // but not at this timestep

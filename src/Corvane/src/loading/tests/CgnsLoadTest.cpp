@@ -105,6 +105,7 @@ TEST_F(CgnsLoad, RotorsShowTheFlowInBothFrames) {
                                  array("Pressure", Reals(27, 100)),
                                  array("Density", Reals(27, 2)),
                                  array(prefix + "PressureStagnation", Reals(27, 500)),
+                                 array("EnthalpyStagnation", Reals(27, 1000)),
                                  array(prefix + "Mach", Reals(27, 0.5))};
         for (Node& part : zones[1].children)
             if (part.label == "FlowSolution_t") {
@@ -138,6 +139,8 @@ TEST_F(CgnsLoad, RotorsShowTheFlowInBothFrames) {
             EXPECT_NEAR(evaluate("volumeAve(Mach Number" + frame + ")@Block 2"), 0.7, 1e-6);
         }
     }
+    EXPECT_NEAR(evaluate("volumeAve(Total Enthalpy + Velocity in Stn Frame^2 / 2)@CASE:absolute.Block 1"),
+                1000 + 5 * 5 / 2., 1e-3);
     EXPECT_EQ(warnings, Names());
 }
 
