@@ -133,7 +133,7 @@ void collectNodes(const ElementsAround& around, int node, std::vector<int>& node
     makeUnique(nodes);
 }
 
-// Those that have at least half of their nodes among these, and all polyhedra, of which there are few.
+// Of tetrahedra and prisms, which are many, those that have at least half of their nodes among these.
 void collectElements(const ElementsAround& around, const std::vector<int>& nodes, std::vector<uint32_t>& elements) {
     thread_local std::vector<uint32_t> all;
     all.clear();
@@ -144,7 +144,8 @@ void collectElements(const ElementsAround& around, const std::vector<int>& nodes
         while (last != all.end() && *last == *first)
             ++last;
         const Shape element = around[*first];
-        if (element.getType() == ShapeType::Polyhedron || 2 * size_t(last - first) >= nodesOf(element).size())
+        const bool areFew = element.getType() == ShapeType::Hexahedron || element.getType() == ShapeType::Polyhedron;
+        if (areFew || 2 * size_t(last - first) >= nodesOf(element).size())
             elements.push_back(*first);
     }
 }
