@@ -88,31 +88,19 @@ Triplet Shape::calcCentreOfVolume(const TripletYOLVector& vertices) const {
     const Triplet mean = calcCentroid(vertices);
     if (getType() == ShapeType::Tetrahedron || mean.isUndefined())
         return mean;
-    Triplet centre;
-    if (visitFixedType(getType(), [&]<ShapeType type>() {
-            const FixedElement<type> element(getVertices(), vertices.data());
-            centre = Triplet(TripletD(mean) + element.wayToCentreOfVolume());
-            return true;
-        }))
-        return centre;
     return Triplet(TripletD(mean) + findWayToCentreOfVolume(vertices, TripletD(mean)));
 }
 
 // From a place nearby nothing is lost to rounding.
 TripletD Shape::findWayToCentreOfVolume(const TripletYOLVector& vertices, const TripletD& from) const {
-    const std::span<const int> nodes(getVertices(), static_cast<size_t>(getNumVertices()));
     TripletD mean;
+    if (visitFixedElement(getType(), getVertices(), vertices.data(),
+                          [&](const auto& element) { mean = element.centreOfVolume() - from; }))
+        return mean;
+    const std::span<const int> nodes(getVertices(), static_cast<size_t>(getNumVertices()));
     for (const int node : nodes)
         mean += TripletD(vertices[static_cast<size_t>(node)]) - from;
     mean *= 1 / static_cast<double>(nodes.size());
-    if (getType() != ShapeType::Polyhedron) {
-        visitFixedType(getType(), [&]<ShapeType type>() {
-            if constexpr (type != ShapeType::Tetrahedron)
-                mean += FixedElement<type>(nodes.data(), vertices.data()).wayToCentreOfVolume();
-            return true;
-        });
-        return mean;
-    }
     double volume = 0; // six times that of the tetrahedra between the mean, the middle of a face and two corners
     TripletD sum;
     for (int f = 0; f < getNumFaces(); ++f) {
