@@ -28,6 +28,17 @@ void findExtents(std::span<const int> nodes, const TripletYOLVector& vertices, T
     max = any ? high : Triplet::undefined();
 }
 
+// Null unless all opposite corners of a hexahedron have the same middle. That is its centre then.
+std::optional<TripletD> findMiddleOfBox(const int* nodes, const TripletYOLVector& vertices) {
+    const auto addOpposites = [&](size_t node) {
+        return TripletD(vertices[static_cast<size_t>(nodes[node])]) +
+               TripletD(vertices[static_cast<size_t>(nodes[7 - node])]);
+    };
+    const TripletD sum = addOpposites(0);
+    return sum == addOpposites(1) && sum == addOpposites(2) && sum == addOpposites(3) ? std::optional(sum * 0.5)
+                                                                                      : std::nullopt;
+}
+
 } // namespace
 
 ShapeType Shape::getType() const {
@@ -93,6 +104,9 @@ Triplet Shape::calcCentreOfVolume(const TripletYOLVector& vertices) const {
 
 // From a place nearby nothing is lost to rounding.
 TripletD Shape::findWayToCentreOfVolume(const TripletYOLVector& vertices, const TripletD& from) const {
+    if (getType() == ShapeType::Hexahedron)
+        if (const std::optional<TripletD> middle = findMiddleOfBox(getVertices(), vertices))
+            return *middle - from;
     TripletD mean;
     if (visitFixedElement(getType(), getVertices(), vertices.data(),
                           [&](const auto& element) { mean = element.centreOfVolume() - from; }))

@@ -4,6 +4,7 @@
 #include "Corvane/src/store/SharedNodes.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/VertexSums.h"
+#include "yol/Utilities/parallelFor.h"
 
 #include <tbb/enumerable_thread_specific.h>
 
@@ -57,7 +58,8 @@ class Border {
     void add(const TripletD& normal) {
         constexpr double bent = 0.5; // as a curved side may be between two faces
         for (size_t i = 0; i < count_; ++i)
-            if (normals_[i].dot(normal) > bent * normals_[i].length() * normal.length()) {
+            if (const double both = normals_[i].dot(normal);
+                both > 0 && both * both > bent * bent * normals_[i].dot(normals_[i]) * normal.dot(normal)) {
                 normals_[i] += normal;
                 return;
             }
@@ -90,7 +92,7 @@ class Border {
 // Of the few vertices that have one.
 class Borders {
   public:
-    explicit Borders(size_t vertexCount) : numbers_(vertexCount) {}
+    Borders(size_t vertexCount, size_t faceCount) : numbers_(vertexCount) { borders_.reserve(faceCount); }
     Border& at(int vertex) {
         uint32_t& number = numbers_[size_t(vertex)];
         if (number == 0) {
@@ -202,19 +204,25 @@ Triplet findSlope(const Surroundings& around, const std::vector<TripletD>& borde
 // Where the mesh goes on in another there is none.
 Borders findBorders(const DomainGeometry& mesh, const std::vector<int>& joints) {
     const TripletYOLVector& vertices = mesh.getVertices();
-    std::vector<bool> isJoint(vertices.size());
+    std::vector<bool> isJoint(joints.empty() ? 0 : vertices.size());
     for (const int node : joints)
         isJoint[size_t(node)] = true;
-    Borders borders(vertices.size());
-    for (const auto& [element, side] : mesh.findOuterFaces()) {
-        const std::span<const LocalNode> face = element.getFace(side);
-        const auto isAtJoint = [&](LocalNode node) { return isJoint[size_t(element.getVertex(node))]; };
-        if (!joints.empty() && std::ranges::all_of(face, isAtJoint))
-            continue;
-        if (const auto normal = FacePolygon(face, element.getVertices(), vertices.data()).normal())
-            for (const LocalNode node : face)
-                borders.at(element.getVertex(node)).add(*normal);
-    }
+    const std::vector<DomainGeometry::ElementFace> faces = mesh.findOuterFaces();
+    std::vector<TripletD> normals(faces.size()); // 0 for none
+    parallelFor(faces.size(), 1 << 12, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const Shape& element = faces[i].element;
+            const std::span<const LocalNode> face = element.getFace(faces[i].side);
+            const auto isAtJoint = [&](LocalNode node) { return isJoint[size_t(element.getVertex(node))]; };
+            if (joints.empty() || !std::ranges::all_of(face, isAtJoint))
+                normals[i] = FacePolygon(face, element.getVertices(), vertices.data()).normal().value_or(TripletD());
+        }
+    });
+    Borders borders(vertices.size(), faces.size());
+    for (size_t i = 0; i < faces.size(); ++i)
+        if (normals[i] != TripletD())
+            for (const LocalNode node : faces[i].element.getFace(faces[i].side))
+                borders.at(faces[i].element.getVertex(node)).add(normals[i]);
     return borders;
 }
 
