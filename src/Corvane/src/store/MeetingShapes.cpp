@@ -1,6 +1,7 @@
 #include "Corvane/src/store/MeetingShapes.h"
 
 #include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/forMeshes.h"
 #include "Corvane/src/store/SharedNodes.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/VertexSums.h"
@@ -55,10 +56,10 @@ struct Surroundings {
 // The directions out of the mesh at a vertex: one on a side, two at an edge.
 class Border {
   public:
-    void add(const TripletD& normal) {
-        constexpr double bent = 0.5; // as a curved side may be between two faces
+    void add(const Triplet& normal) {
+        constexpr float bent = 0.5f; // as a curved side may be between two faces
         for (size_t i = 0; i < count_; ++i)
-            if (const double both = normals_[i].dot(normal);
+            if (const float both = normals_[i].dot(normal);
                 both > 0 && both * both > bent * bent * normals_[i].dot(normals_[i]) * normal.dot(normal)) {
                 normals_[i] += normal;
                 return;
@@ -75,7 +76,8 @@ class Border {
         constexpr double least = 0.1;
         std::vector<TripletD> directions;
         for (size_t i = 0; i < count_; ++i) {
-            TripletD rest = normals_[i] * (1 / normals_[i].length());
+            TripletD rest(normals_[i]);
+            rest *= 1 / rest.length();
             for (const TripletD& other : directions)
                 rest -= other * other.dot(rest);
             if (const double length = rest.length(); length > least)
@@ -85,7 +87,7 @@ class Border {
     }
 
   private:
-    std::array<TripletD, 3> normals_;
+    std::array<Triplet, 3> normals_;
     size_t count_ = 0;
 };
 
@@ -222,7 +224,7 @@ Borders findBorders(const DomainGeometry& mesh, const std::vector<int>& joints) 
     for (size_t i = 0; i < faces.size(); ++i)
         if (normals[i] != TripletD())
             for (const LocalNode node : faces[i].element.getFace(faces[i].side))
-                borders.at(faces[i].element.getVertex(node)).add(normals[i]);
+                borders.at(faces[i].element.getVertex(node)).add(Triplet(normals[i]));
     return borders;
 }
 
@@ -303,26 +305,27 @@ std::shared_ptr<const MeetingShapes> MeetingShapes::find(const std::vector<const
         return known[0].shapes;
 
     auto made = std::make_shared<MeetingShapes>();
-    std::vector<Borders> borders;
-    std::vector<std::vector<Surroundings>> atJoints;
-    std::vector<std::vector<Border>> bordersAtJoints;
-    for (size_t i = 0; i < meshes.size(); ++i) {
+    made->slopes_.resize(meshes.size());
+    std::vector<std::vector<Surroundings>> atJoints(meshes.size());
+    std::vector<std::vector<Border>> bordersAtJoints(meshes.size());
+    forMeshes(meshes, [&](size_t i) {
         const std::vector<int>& joints = shared->getVertices(i);
-        borders.push_back(findBorders(*meshes[i], joints));
-        TripletYOLVector& slopes = made->slopes_.emplace_back();
-        slopes.redefine(FieldValues(meshes[i]->getVertices().size() * 3));
-        atJoints.push_back(lookAround(*meshes[i], borders[i], joints, slopes));
-        std::vector<Border>& own = bordersAtJoints.emplace_back();
-        for (const int vertex : joints)
-            own.push_back(borders[i].at(vertex));
-    }
+        const Borders borders = findBorders(*meshes[i], joints);
+        made->slopes_[i].redefine(FieldValues(meshes[i]->getVertices().size() * 3));
+        atJoints[i] = lookAround(*meshes[i], borders, joints, made->slopes_[i]);
+        for (const int vertex : joints) {
+            const Border* const border = borders.find(vertex);
+            bordersAtJoints[i].push_back(border ? *border : Border());
+        }
+    });
     addUp(*shared, atJoints);
     addUp(*shared, bordersAtJoints);
-    for (size_t i = 0; i < meshes.size(); ++i)
+    forMeshes(meshes, [&](size_t i) {
         for (size_t k = 0; k < atJoints[i].size(); ++k)
             if (atJoints[i][k].weight > 0)
                 made->slopes_[i][size_t(shared->getVertices(i)[k])] =
                     findSlope(atJoints[i][k], bordersAtJoints[i][k].getDirections());
+    });
     const auto isEven = [](const TripletYOLVector& slopes) {
         return std::all_of(slopes.begin(), slopes.end(), [](const Triplet& slope) { return slope == Triplet(); });
     };
