@@ -34,27 +34,29 @@ class FixedElement {
 
     // All vertices must be defined.
     FixedElement(const int* nodes, const Triplet* vertices) {
-        TripletD centre;
 #pragma GCC unroll 8
         for (size_t i = 0; i < size; ++i)
-            centre += offsets_[i] = TripletD(vertices[nodes[i]]);
-        centre *= 1.0 / size;
+            middle_ += offsets_[i] = TripletD(vertices[nodes[i]]);
+        middle_ *= 1.0 / size;
 #pragma GCC unroll 8
         for (TripletD& offset : offsets_)
-            offset -= centre;
+            offset -= middle_;
         addFaces(std::make_index_sequence<table.faces>());
     }
 
+    double volume() const {
+        return volume_;
+    }
     double weight(size_t node) const {
         return weights_[node] + volume_ * (0.25 / size);
     } // see getMeanWeights
-    // From the mean of the nodes. A flat element has none.
-    TripletD wayToCentreOfVolume() const {
+    // In a flat element the mean of the nodes.
+    TripletD centreOfVolume() const {
         TripletD sum;
 #pragma GCC unroll 8
         for (size_t i = 0; i < size; ++i)
             sum += offsets_[i] * weights_[i]; // what all have adds nothing
-        return volume_ > 0 ? sum * (1 / volume_) : TripletD();
+        return volume_ > 0 ? middle_ + sum * (1 / volume_) : middle_;
     }
 
   private:
@@ -93,9 +95,19 @@ class FixedElement {
         volume_ += sum;
     }
 
-    std::array<TripletD, size> offsets_; // from the centre
+    TripletD middle_;                    // the mean of the nodes
+    std::array<TripletD, size> offsets_; // from there
     std::array<double, size> weights_{}; // less the part that all have
     double volume_ = 0;
 };
+
+// Calls visit(FixedElement); false for types without a fixed number of nodes.
+template <class F>
+bool visitFixedElement(ShapeType type, const int* nodes, const Triplet* vertices, F visit) {
+    return visitFixedType(type, [&]<ShapeType fixed>() {
+        visit(FixedElement<fixed>(nodes, vertices));
+        return true;
+    });
+}
 
 } // namespace yol

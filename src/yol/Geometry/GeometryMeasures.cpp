@@ -210,13 +210,11 @@ const FloatYOLVector& Geometry::getVertexVolumes() const {
         const bool isWhole = !hasUndefinedVertices();
         const auto add = [&](const Shape& element, size_t, size_t, VertexSums<double>& sums) {
             const int* const nodes = element.getVertices();
-            const bool isAdded = isWhole && visitFixedType(element.getType(), [&]<ShapeType type>() {
-                                     const FixedElement<type> shares(nodes, vertices_.data());
-                                     for (size_t i = 0; i < shares.size; ++i)
-                                         sums[nodes[i]] += shares.weight(i);
-                                     return true;
-                                 });
-            if (isAdded)
+            const auto addShares = [&](const auto& fixed) {
+                for (size_t i = 0; i < fixed.size; ++i)
+                    sums[nodes[i]] += fixed.weight(i);
+            };
+            if (isWhole && visitFixedElement(element.getType(), nodes, vertices_.data(), addShares))
                 return;
             std::vector<double> shares;
             getMeanWeights(element, vertices_, shares);
@@ -242,11 +240,28 @@ const FloatYOLVector& Geometry::getVertexLengths() const {
     });
 }
 
+// The volumes come with them, as both need the same parts of each element.
 const TripletYOLVector& Geometry::getElementCenters() const {
     return kept(cache().elementCentres, [&] {
-        TripletYOLVector centres(getNumElements());
-        forAllShapes(getElementSets(),
-                     [&](size_t i, const Shape& element) { centres[i] = element.calcCentreOfVolume(vertices_); });
+        const bool isWhole = !hasUndefinedVertices();
+        const bool needsVolumes = !isDependentSupplementaryGeom() && !cache().elementVolumes;
+        TripletYOLVector centres;
+        centres.redefine(FieldValues(getNumElements() * 3));
+        FloatYOLVectorConcrete volumes(needsVolumes ? getNumElements() : 0);
+        forAllShapes(getElementSets(), [&](size_t i, const Shape& element) {
+            const auto take = [&](const auto& fixed) {
+                centres[i] = Triplet(fixed.centreOfVolume());
+                if (needsVolumes)
+                    volumes[i] = static_cast<float>(fixed.volume());
+            };
+            if (isWhole && visitFixedElement(element.getType(), element.getVertices(), vertices_.data(), take))
+                return;
+            centres[i] = element.calcCentreOfVolume(vertices_);
+            if (needsVolumes)
+                volumes[i] = static_cast<float>(element.volume(vertices_));
+        });
+        if (needsVolumes)
+            cache().elementVolumes = std::move(volumes);
         return centres;
     });
 }
@@ -255,9 +270,12 @@ const FloatYOLVector& Geometry::getElementVolumes() const {
     if (isDependentSupplementaryGeom())
         return master_->getElementVolumes();
     return kept(cache().elementVolumes, [&] {
+        const bool isWhole = !hasUndefinedVertices();
         FloatYOLVectorConcrete volumes(getNumElements());
         forAllShapes(getElementSets(), [&](size_t i, const Shape& element) {
-            volumes[i] = static_cast<float>(element.volume(vertices_));
+            const auto take = [&](const auto& fixed) { volumes[i] = static_cast<float>(fixed.volume()); };
+            if (!isWhole || !visitFixedElement(element.getType(), element.getVertices(), vertices_.data(), take))
+                volumes[i] = static_cast<float>(element.volume(vertices_));
         });
         return volumes;
     });

@@ -28,6 +28,17 @@ void findExtents(std::span<const int> nodes, const TripletYOLVector& vertices, T
     max = any ? high : Triplet::undefined();
 }
 
+// Null unless all opposite corners of a hexahedron have the same middle. That is its centre then.
+std::optional<TripletD> findMiddleOfBox(const int* nodes, const TripletYOLVector& vertices) {
+    const auto addOpposites = [&](size_t node) {
+        return TripletD(vertices[static_cast<size_t>(nodes[node])]) +
+               TripletD(vertices[static_cast<size_t>(nodes[7 - node])]);
+    };
+    const TripletD sum = addOpposites(0);
+    return sum == addOpposites(1) && sum == addOpposites(2) && sum == addOpposites(3) ? std::optional(sum * 0.5)
+                                                                                      : std::nullopt;
+}
+
 } // namespace
 
 ShapeType Shape::getType() const {
@@ -88,31 +99,22 @@ Triplet Shape::calcCentreOfVolume(const TripletYOLVector& vertices) const {
     const Triplet mean = calcCentroid(vertices);
     if (getType() == ShapeType::Tetrahedron || mean.isUndefined())
         return mean;
-    Triplet centre;
-    if (visitFixedType(getType(), [&]<ShapeType type>() {
-            const FixedElement<type> element(getVertices(), vertices.data());
-            centre = Triplet(TripletD(mean) + element.wayToCentreOfVolume());
-            return true;
-        }))
-        return centre;
     return Triplet(TripletD(mean) + findWayToCentreOfVolume(vertices, TripletD(mean)));
 }
 
 // From a place nearby nothing is lost to rounding.
 TripletD Shape::findWayToCentreOfVolume(const TripletYOLVector& vertices, const TripletD& from) const {
-    const std::span<const int> nodes(getVertices(), static_cast<size_t>(getNumVertices()));
+    if (getType() == ShapeType::Hexahedron)
+        if (const std::optional<TripletD> middle = findMiddleOfBox(getVertices(), vertices))
+            return *middle - from;
     TripletD mean;
+    if (visitFixedElement(getType(), getVertices(), vertices.data(),
+                          [&](const auto& element) { mean = element.centreOfVolume() - from; }))
+        return mean;
+    const std::span<const int> nodes(getVertices(), static_cast<size_t>(getNumVertices()));
     for (const int node : nodes)
         mean += TripletD(vertices[static_cast<size_t>(node)]) - from;
     mean *= 1 / static_cast<double>(nodes.size());
-    if (getType() != ShapeType::Polyhedron) {
-        visitFixedType(getType(), [&]<ShapeType type>() {
-            if constexpr (type != ShapeType::Tetrahedron)
-                mean += FixedElement<type>(nodes.data(), vertices.data()).wayToCentreOfVolume();
-            return true;
-        });
-        return mean;
-    }
     double volume = 0; // six times that of the tetrahedra between the mean, the middle of a face and two corners
     TripletD sum;
     for (int f = 0; f < getNumFaces(); ++f) {

@@ -1,11 +1,15 @@
 #include "Corvane/src/store/DomainGeometry.h"
 
 #include "Corvane/src/store/ResGeometricZAQObject.h"
+#include "yol/DataHandling/WeightedSum.h"
 #include "yol/Error/SystemMsg.h"
+#include "yol/Geometry/ElementLists.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/ZAQCore/ObjectDB.h"
+
+#include <tbb/parallel_sort.h>
 
 #include <atomic>
 
@@ -103,6 +107,47 @@ DomainGeometry::ElementFace DomainGeometry::getFace(const trovdi::DIFaceSet& fac
     const Shape element = getElement(face[0] - 1, face[1] - 1);
     const int side = face[2] - 1;
     return element && side >= 0 && side < element.getNumFaces() ? ElementFace{element, side} : ElementFace{};
+}
+
+// Those that the results name, when these enclose the mesh: to find them takes longer.
+std::vector<DomainGeometry::ElementFace> DomainGeometry::findOuterFaces() const {
+    constexpr double closed = 1e-4;
+    constexpr size_t grain = 1 << 12;
+    std::vector<ElementFace> faces;
+    std::vector<WeightedSumD> areas; // of blocks of faces
+    bool isComplete = true;
+    for (const trovdi::DIFaceSet& set : getDIFaceSetVec()) {
+        isComplete &= set.kind == 0;
+        const size_t first = faces.size(), firstBlock = areas.size(), count = isComplete ? size_t(set.count) : 0;
+        faces.resize(first + count);
+        areas.resize(firstBlock + (count + grain - 1) / grain);
+        parallelFor(count, grain, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                if (const auto [element, side] = getFace(set, i); element) {
+                    faces[first + i] = {element, side};
+                    WeightedSumD own;
+                    own.sum = TripletD(element.getAreaVectorForFace(side, getVertices()));
+                    own.weight = own.sum.length();
+                    areas[firstBlock + begin / grain] += own;
+                }
+        });
+    }
+    std::erase_if(faces, [](const ElementFace& face) { return !face.element; });
+    WeightedSumD all;
+    for (const WeightedSumD& area : areas)
+        all += area;
+    const auto placeOf = [](const ElementFace& face) {
+        return std::tuple(face.element.getSet()->getSetNumber(), face.element.getIndex(), face.side);
+    };
+    if (isComplete && !faces.empty() && all.sum.length() < closed * all.weight) {
+        tbb::parallel_sort(faces, [&](const ElementFace& a, const ElementFace& b) { return placeOf(a) < placeOf(b); });
+        return faces;
+    }
+    faces.clear();
+    const std::vector<const ShapeSet*> sets = getElementSets();
+    for (const auto& [set, element, side] : yol::findOuterFaces(listElements(sets), getVertices().size()))
+        faces.push_back({(*sets[set])[element], side});
+    return faces;
 }
 
 const MeshNumbering& DomainGeometry::getNumbering() const {

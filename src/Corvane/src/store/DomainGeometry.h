@@ -39,6 +39,7 @@ class DomainGeometry : public Geometry, public DomainGeometryBase {
         int side = 0;
     };
     ElementFace getFace(const trovdi::DIFaceSet& faces, size_t number) const;
+    std::vector<ElementFace> findOuterFaces() const; // those of an element follow each other
 
     // Those that no element has: what a file says of them belongs to nothing. None for a domain without elements.
     const std::vector<size_t>& getLooseVertices() const;

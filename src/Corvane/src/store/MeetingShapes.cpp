@@ -1,13 +1,16 @@
 #include "Corvane/src/store/MeetingShapes.h"
 
 #include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/forMeshes.h"
 #include "Corvane/src/store/SharedNodes.h"
-#include "yol/Geometry/ElementLists.h"
 #include "yol/Geometry/FacePolygon.h"
 #include "yol/Geometry/VertexSums.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <tbb/enumerable_thread_specific.h>
 
 #include <bit>
-#include <unordered_map>
+#include <optional>
 
 namespace yol {
 
@@ -15,21 +18,21 @@ namespace {
 
 // Where the elements around a vertex lie, seen from there.
 struct Surroundings {
-    double weight = 0;
-    TripletD first;                                            // weights times offsets
-    TripletD squares, products;                                // and times offsets again: xx, yy, zz; yz, zx, xy
-    uint64_t shapes = 0;                                       // one bit for each
+    float weight = 0;
+    Triplet first;                                             // weights times offsets
+    Triplet squares, products;                                 // and times offsets again: xx, yy, zz; yz, zx, xy
     float least = std::numeric_limits<float>::max(), most = 0; // of the weights
+    uint32_t shapes = 0;                                       // one bit for each
 
-    void add(const TripletD& offset, double share, ShapeType shape) {
-        const TripletD part = offset * share;
-        least = std::min(least, float(share));
-        most = std::max(most, float(share));
+    void add(const Triplet& offset, float share, ShapeType shape) {
+        const Triplet part = offset * share;
+        least = std::min(least, share);
+        most = std::max(most, share);
         weight += share;
         first += part;
-        squares += TripletD(part[0] * offset[0], part[1] * offset[1], part[2] * offset[2]);
-        products += TripletD(part[1] * offset[2], part[2] * offset[0], part[0] * offset[1]);
-        shapes |= uint64_t{1} << int(shape);
+        squares += Triplet(part[0] * offset[0], part[1] * offset[1], part[2] * offset[2]);
+        products += Triplet(part[1] * offset[2], part[2] * offset[0], part[0] * offset[1]);
+        shapes |= uint32_t{1} << int(shape);
     }
     void operator+=(const Surroundings& o) {
         weight += o.weight;
@@ -41,6 +44,7 @@ struct Surroundings {
         most = std::max(most, o.most);
     }
 
+    double sumSquares() const { return double(squares[0]) + squares[1] + squares[2]; }
     bool haveSeveralShapes() const { return std::popcount(shapes) > 1; }
     // Polyhedra allow for cells beside such of twice their length.
     bool haveSeveralSizes() const {
@@ -52,10 +56,11 @@ struct Surroundings {
 // The directions out of the mesh at a vertex: one on a side, two at an edge.
 class Border {
   public:
-    void add(const TripletD& normal) {
-        constexpr double bent = 0.5; // as a curved side may be between two faces
+    void add(const Triplet& normal) {
+        constexpr float bent = 0.5f; // as a curved side may be between two faces
         for (size_t i = 0; i < count_; ++i)
-            if (normals_[i].dot(normal) > bent * normals_[i].length() * normal.length()) {
+            if (const float both = normals_[i].dot(normal);
+                both > 0 && both * both > bent * bent * normals_[i].dot(normals_[i]) * normal.dot(normal)) {
                 normals_[i] += normal;
                 return;
             }
@@ -71,7 +76,8 @@ class Border {
         constexpr double least = 0.1;
         std::vector<TripletD> directions;
         for (size_t i = 0; i < count_; ++i) {
-            TripletD rest = normals_[i] * (1 / normals_[i].length());
+            TripletD rest(normals_[i]);
+            rest *= 1 / rest.length();
             for (const TripletD& other : directions)
                 rest -= other * other.dot(rest);
             if (const double length = rest.length(); length > least)
@@ -81,85 +87,144 @@ class Border {
     }
 
   private:
-    std::array<TripletD, 3> normals_;
+    std::array<Triplet, 3> normals_;
     size_t count_ = 0;
 };
-using Borders = std::unordered_map<int, Border>; // by vertex
 
-// What the elements around a vertex weigh along each direction.
-struct Balance {
-    explicit Balance(const Surroundings& around) : first(around.first) {
-        constexpr double faint = 1e-12;
-        const TripletD &squares = around.squares, &products = around.products;
-        rows = {TripletD(squares[0], products[2], products[1]), TripletD(products[2], squares[1], products[0]),
-                TripletD(products[1], products[0], squares[2])};
-        size = squares[0] + squares[1] + squares[2];
-        for (size_t c = 0; c < 3; ++c)
-            rows[c][c] += faint * size;
+// Of the few vertices that have one.
+class Borders {
+  public:
+    Borders(size_t vertexCount, size_t faceCount) : numbers_(vertexCount) { borders_.reserve(faceCount); }
+    Border& at(int vertex) {
+        uint32_t& number = numbers_[size_t(vertex)];
+        if (number == 0) {
+            borders_.emplace_back();
+            number = uint32_t(borders_.size());
+        }
+        return borders_[number - 1];
     }
-    // Elements eight times as long as high.
-    bool isThin() const {
-        constexpr double thin = 1 / 512.;
-        return rows[0].dot(rows[1].cross(rows[2])) < thin * size * size * size;
-    }
-    void leaveOut(const TripletD& direction) {
-        const TripletD across(rows[0].dot(direction), rows[1].dot(direction), rows[2].dot(direction));
-        const double both = across.dot(direction) + size;
-        first -= direction * first.dot(direction);
-        for (size_t c = 0; c < 3; ++c)
-            rows[c] += direction * (direction[c] * both) - direction * across[c] - across * direction[c];
+    const Border* find(int vertex) const {
+        const uint32_t number = numbers_[size_t(vertex)];
+        return number == 0 ? nullptr : &borders_[number - 1];
     }
 
-    TripletD first;
-    std::array<TripletD, 3> rows;
-    double size;
+  private:
+    std::vector<uint32_t> numbers_; // from 1
+    std::vector<Border> borders_;
 };
 
-// Weights that fall along it balance the elements. Across a border, where all lie on one side, nothing can.
-// In thin layers along a curved wall the middles of all elements may lie below a vertex, though as many are nearer to
-// the wall as are farther away: what changes across the layers has its value there without that.
+// What the elements around a vertex weigh along each direction.
+class Balance {
+  public:
+    explicit Balance(const Surroundings& around) : first_(around.first) {
+        constexpr double faint = 1e-12;
+        const TripletD squares(around.squares), products(around.products);
+        rows_ = {TripletD(squares[0], products[2], products[1]), TripletD(products[2], squares[1], products[0]),
+                 TripletD(products[1], products[0], squares[2])};
+        size_ = around.sumSquares();
+        for (size_t c = 0; c < 3; ++c)
+            rows_[c][c] += faint * size_;
+    }
+
+    // Weights that fall along it balance the elements; null when nothing can.
+    std::optional<TripletD> solve() const {
+        const auto [yz, zx, xy] = findOpposites();
+        const double determinant = rows_[0].dot(yz);
+        if (!(determinant > 0))
+            return std::nullopt;
+        return (yz * first_[0] + zx * first_[1] + xy * first_[2]) * (1 / determinant);
+    }
+    // The direction across elements that are three or four times as long and wide as high.
+    std::optional<TripletD> findThinOne() const {
+        constexpr double thin = 0.125;
+        const std::array<TripletD, 3> opposites = findOpposites();
+        const double size = findSize(rows_), area = findSize(opposites);
+        if (!(rows_[0].dot(opposites[0]) * size < thin * area * area))
+            return std::nullopt;
+        const TripletD across =
+            std::ranges::max(opposites, {}, [](const TripletD& opposite) { return opposite.dot(opposite); });
+        return across * (1 / across.length());
+    }
+    bool isInLine() const { // as where a vertex stands within a face, between two elements
+        constexpr double narrow = 0.01;
+        const double size = findSize(rows_);
+        return findSize(findOpposites()) < narrow * size * size;
+    }
+    void leaveOut(const TripletD& direction) {
+        const TripletD across(rows_[0].dot(direction), rows_[1].dot(direction), rows_[2].dot(direction));
+        const double both = across.dot(direction) + size_;
+        first_ -= direction * first_.dot(direction);
+        for (size_t c = 0; c < 3; ++c)
+            rows_[c] += direction * (direction[c] * both) - direction * across[c] - across * direction[c];
+    }
+
+  private:
+    static double findSize(const std::array<TripletD, 3>& rows) { return rows[0][0] + rows[1][1] + rows[2][2]; }
+    std::array<TripletD, 3> findOpposites() const { // the rows of the inverse, times the determinant
+        return {rows_[1].cross(rows_[2]), rows_[2].cross(rows_[0]), rows_[0].cross(rows_[1])};
+    }
+
+    TripletD first_;
+    std::array<TripletD, 3> rows_;
+    double size_;
+};
+
+// Across a border, where all elements lie on one side, nothing can balance them. Nor is it done across thin layers:
+// along a curved wall the middles of all elements may lie below a vertex, though as many are nearer to the wall as are
+// farther away, and what changes across the layers has its value there without that.
 Triplet findSlope(const Surroundings& around, const std::vector<TripletD>& border) {
-    constexpr double balanced = 1e-8;
-    Balance balance(around);
-    const bool isThin = balance.isThin();
-    if (isThin && !around.haveSeveralShapes() && !around.haveSeveralSizes())
+    constexpr double balanced = 1e-8; // but for rounding
+    const TripletD first(around.first);
+    if (first.dot(first) < balanced / 10 * around.weight * around.sumSquares())
         return {};
-    const double oneSided = isThin && around.haveSeveralShapes() ? 0.5 : 0.85; // a large cell may face four small ones
-    const auto& [first, rows, size] = balance;
+    Balance balance(around);
     for (const TripletD& direction : border)
         balance.leaveOut(direction);
-    for (size_t directions = 3 - border.size(); directions > 0; --directions) {
-        const TripletD yz = rows[1].cross(rows[2]), zx = rows[2].cross(rows[0]), xy = rows[0].cross(rows[1]);
-        const double determinant = rows[0].dot(yz);
-        if (!(determinant > 0))
+    size_t directions = 3 - border.size();
+    double oneSided = 0.85; // a large cell may face four small ones
+    if (around.haveSeveralShapes()) {
+        if (balance.findThinOne())
+            oneSided = 0.5;
+    } else if (!around.haveSeveralSizes()) {
+        if (balance.isInLine())
             return {};
-        const TripletD slope = (yz * first[0] + zx * first[1] + xy * first[2]) * (1 / determinant);
-        const double part = slope.dot(first) / around.weight;
+        for (std::optional<TripletD> across; directions > 0 && (across = balance.findThinOne()); --directions)
+            balance.leaveOut(*across);
+    }
+    for (; directions > 0; --directions) {
+        const std::optional<TripletD> slope = balance.solve();
+        if (!slope)
+            return {};
+        const double part = slope->dot(first) / around.weight;
         if (part < oneSided)
-            return part > balanced ? Triplet(slope) : Triplet();
-        balance.leaveOut(slope * (1 / slope.length()));
+            return part > balanced ? Triplet(*slope) : Triplet();
+        balance.leaveOut(*slope * (1 / slope->length()));
     }
     return {};
 }
 
 // Where the mesh goes on in another there is none.
 Borders findBorders(const DomainGeometry& mesh, const std::vector<int>& joints) {
-    const std::vector<const ShapeSet*> sets = mesh.getElementSets();
     const TripletYOLVector& vertices = mesh.getVertices();
-    std::vector<bool> isJoint(vertices.size());
+    std::vector<bool> isJoint(joints.empty() ? 0 : vertices.size());
     for (const int node : joints)
         isJoint[size_t(node)] = true;
-    Borders borders;
-    for (const auto& [set, number, side] : findOuterFaces(listElements(sets), vertices.size())) {
-        const Shape element = (*sets[set])[number];
-        const std::span<const LocalNode> face = element.getFace(side);
-        const auto isAtJoint = [&](LocalNode node) { return isJoint[size_t(element.getVertex(node))]; };
-        if (!joints.empty() && std::ranges::all_of(face, isAtJoint))
-            continue;
-        if (const auto normal = FacePolygon(face, element.getVertices(), vertices.data()).normal())
-            for (const LocalNode node : face)
-                borders[element.getVertex(node)].add(*normal);
-    }
+    const std::vector<DomainGeometry::ElementFace> faces = mesh.findOuterFaces();
+    std::vector<TripletD> normals(faces.size()); // 0 for none
+    parallelFor(faces.size(), 1 << 12, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const Shape& element = faces[i].element;
+            const std::span<const LocalNode> face = element.getFace(faces[i].side);
+            const auto isAtJoint = [&](LocalNode node) { return isJoint[size_t(element.getVertex(node))]; };
+            if (joints.empty() || !std::ranges::all_of(face, isAtJoint))
+                normals[i] = FacePolygon(face, element.getVertices(), vertices.data()).normal().value_or(TripletD());
+        }
+    });
+    Borders borders(vertices.size(), faces.size());
+    for (size_t i = 0; i < faces.size(); ++i)
+        if (normals[i] != TripletD())
+            for (const LocalNode node : faces[i].element.getFace(faces[i].side))
+                borders.at(faces[i].element.getVertex(node)).add(Triplet(normals[i]));
     return borders;
 }
 
@@ -174,21 +239,22 @@ void addUp(const SharedNodes& shared, std::vector<std::vector<Sum>>& atJoints) {
 Triplet findSlope(const Surroundings& around, const Borders& borders, int vertex) {
     if (around.weight == 0)
         return {};
-    const auto border = borders.find(vertex);
-    return findSlope(around, border == borders.end() ? std::vector<TripletD>() : border->second.getDirections());
+    const Border* const border = borders.find(vertex);
+    return findSlope(around, border ? border->getDirections() : std::vector<TripletD>());
 }
 
 // Finds the slopes at the vertices that the mesh has for itself, and returns what it has around those at joints.
 std::vector<Surroundings> lookAround(const DomainGeometry& mesh, const Borders& borders, const std::vector<int>& joints,
                                      TripletYOLVector& slopes) {
-    const FloatYOLVector& volumes = mesh.getElementVolumes();
     const TripletYOLVector& centres = mesh.getElementCenters();
+    const FloatYOLVector& volumes = mesh.getElementVolumes();
     const TripletYOLVector& vertices = mesh.getVertices();
     std::vector<size_t> firsts{0};
     for (const ShapeSet* set : mesh.getElementSets())
         firsts.push_back(firsts.back() + set->size());
     std::vector<Surroundings> atJoints(joints.size());
     Triplet* const found = slopes.data();
+    tbb::enumerable_thread_specific<std::vector<Surroundings>> places;
     sumAtVertices<Surroundings>(
         mesh,
         [&](const Shape& element, size_t set, size_t number, VertexSums<Surroundings>& sums) {
@@ -196,17 +262,25 @@ std::vector<Surroundings> lookAround(const DomainGeometry& mesh, const Borders& 
             const Triplet& centre = centres[firsts[set] + number];
             if (!(volume > 0) || centre.isUndefined())
                 return;
+            const float share = 1 / volume;
+            const ShapeType type = element.getType();
             for (const int node : element.getSet()->getVertices(number))
-                sums[node].add(TripletD(centre - vertices[size_t(node)]), 1 / double(volume), element.getType());
+                sums[node].add(centre - vertices[size_t(node)], share, type);
         },
-        [](size_t begin, size_t end) { return std::make_unique_for_overwrite<Surroundings[]>(end - begin); },
+        [&](size_t begin, size_t end) {
+            std::vector<Surroundings>& own = places.local();
+            own.resize(std::max(own.size(), end - begin));
+            return own.data();
+        },
         [&](size_t begin, size_t end, const Surroundings* sums) {
             auto joint = std::ranges::lower_bound(joints, int(begin));
             for (size_t v = begin; v < end; ++v)
-                if (joint != joints.end() && *joint == int(v))
+                if (joint != joints.end() && *joint == int(v)) {
                     atJoints[size_t(joint++ - joints.begin())] = sums[v - begin];
-                else
+                    found[v] = {};
+                } else {
                     found[v] = findSlope(sums[v - begin], borders, int(v));
+                }
         });
     return atJoints;
 }
@@ -231,25 +305,27 @@ std::shared_ptr<const MeetingShapes> MeetingShapes::find(const std::vector<const
         return known[0].shapes;
 
     auto made = std::make_shared<MeetingShapes>();
-    std::vector<Borders> borders;
-    std::vector<std::vector<Surroundings>> atJoints;
-    std::vector<std::vector<Border>> bordersAtJoints;
-    for (size_t i = 0; i < meshes.size(); ++i) {
+    made->slopes_.resize(meshes.size());
+    std::vector<std::vector<Surroundings>> atJoints(meshes.size());
+    std::vector<std::vector<Border>> bordersAtJoints(meshes.size());
+    forMeshes(meshes, [&](size_t i) {
         const std::vector<int>& joints = shared->getVertices(i);
-        borders.push_back(findBorders(*meshes[i], joints));
-        TripletYOLVector& slopes = made->slopes_.emplace_back(meshes[i]->getVertices().size());
-        atJoints.push_back(lookAround(*meshes[i], borders[i], joints, slopes));
-        std::vector<Border>& own = bordersAtJoints.emplace_back();
-        for (const int vertex : joints)
-            own.push_back(borders[i][vertex]);
-    }
+        const Borders borders = findBorders(*meshes[i], joints);
+        made->slopes_[i].redefine(FieldValues(meshes[i]->getVertices().size() * 3));
+        atJoints[i] = lookAround(*meshes[i], borders, joints, made->slopes_[i]);
+        for (const int vertex : joints) {
+            const Border* const border = borders.find(vertex);
+            bordersAtJoints[i].push_back(border ? *border : Border());
+        }
+    });
     addUp(*shared, atJoints);
     addUp(*shared, bordersAtJoints);
-    for (size_t i = 0; i < meshes.size(); ++i)
+    forMeshes(meshes, [&](size_t i) {
         for (size_t k = 0; k < atJoints[i].size(); ++k)
             if (atJoints[i][k].weight > 0)
                 made->slopes_[i][size_t(shared->getVertices(i)[k])] =
                     findSlope(atJoints[i][k], bordersAtJoints[i][k].getDirections());
+    });
     const auto isEven = [](const TripletYOLVector& slopes) {
         return std::all_of(slopes.begin(), slopes.end(), [](const Triplet& slope) { return slope == Triplet(); });
     };

@@ -1,6 +1,7 @@
 #include "Corvane/src/store/ScatterToNode.h"
 
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/forMeshes.h"
 #include "Corvane/src/store/isCgns.h"
 #include "Corvane/src/store/MeetingShapes.h"
 #include "Corvane/src/store/SharedNodes.h"
@@ -147,17 +148,15 @@ void ScatterToNode::scatter() {
     });
 }
 
-// Small domains side by side; large ones use all cores for themselves, and tell how far they are.
 template <class F>
 void ScatterToNode::forDomains(F work) {
-    constexpr size_t small = 1 << 18;
-    std::vector<Domain*> smallOnes;
-    for (auto& [path, domain] : domains_)
-        if (domain.mesh->getVertices().size() < small)
-            smallOnes.push_back(&domain);
-        else
-            work(domain);
-    parallelFor(smallOnes.size(), 1, [&](size_t i, size_t) { work(*smallOnes[i]); });
+    std::vector<Domain*> domains;
+    std::vector<const DomainGeometry*> meshes;
+    for (auto& [path, domain] : domains_) {
+        domains.push_back(&domain);
+        meshes.push_back(domain.mesh);
+    }
+    forMeshes(meshes, [&](size_t i) { work(*domains[i]); });
 }
 
 void ScatterToNode::addElements(Domain& domain) {

@@ -10,16 +10,18 @@ inline std::span<const int> nodesOf(const Shape& element) {
     return element.getSet()->getVertices(element.getIndex());
 }
 
-// To where the value of an element belongs. From a place nearby nothing is lost to rounding.
-// Tetrahedra have it written out here, as gradients ask for each element.
-inline TripletD wayToCentre(const Shape& element, const TripletYOLVector& vertices, const TripletD& from) {
-    if (element.getType() != ShapeType::Tetrahedron)
-        return element.findWayToCentreOfVolume(vertices, from);
+inline TripletD wayToMeanOfNodes(const Shape& element, const TripletYOLVector& vertices, const TripletD& from) {
     const std::span<const int> nodes = nodesOf(element);
     TripletD way;
     for (const int node : nodes)
         way += TripletD(vertices[size_t(node)]) - from;
     return way * (1 / static_cast<double>(nodes.size()));
+}
+
+// To where the value of an element belongs. From a place nearby nothing is lost to rounding.
+inline TripletD wayToCentre(const Shape& element, const TripletYOLVector& vertices, const TripletD& from) {
+    return element.getType() == ShapeType::Tetrahedron ? wayToMeanOfNodes(element, vertices, from)
+                                                       : element.findWayToCentreOfVolume(vertices, from);
 }
 
 // All elements of a mesh, by their number among those of all sets.

@@ -526,7 +526,10 @@ TripletYOLVector spread(const Geometry& mesh, JointSums& joints, F find) {
         const std::optional<TripletD> found = undefined.isIn(element) ? std::nullopt : find(element);
         if (!found)
             return;
-        const TripletD first(vertices[size_t(element.getVertex(0))]), centre = wayToCentre(element, vertices, first);
+        const TripletD first(vertices[size_t(element.getVertex(0))]);
+        const TripletD centre = element.getType() == ShapeType::Polyhedron
+                                    ? wayToCentre(element, vertices, first)
+                                    : wayToMeanOfNodes(element, vertices, first); // near enough to tell distances
         for (const int node : nodesOf(element))
             addByDistance(Triplet(*found), TripletD(vertices[size_t(node)]) - first - centre, sums[node]);
     };

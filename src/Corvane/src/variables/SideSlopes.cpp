@@ -1,10 +1,6 @@
 #include "Corvane/src/variables/SideSlopes.h"
 
-#include "yol/DataHandling/WeightedSum.h"
-#include "yol/Geometry/ElementLists.h"
 #include "yol/Utilities/parallelFor.h"
-
-#include <tbb/parallel_sort.h>
 
 #include <algorithm>
 #include <atomic>
@@ -19,52 +15,6 @@ TripletD wayTo(const Triplet& place, const Triplet& from) {
     return TripletD(place) - TripletD(from);
 }
 
-struct OuterFace {
-    Shape element;
-    int face = 0;
-};
-
-// Those that the results name, when these enclose the mesh: to find them takes longer.
-std::vector<OuterFace> findOuterFaces(const DomainGeometry& mesh) {
-    constexpr double closed = 1e-4;
-    constexpr size_t grain = 1 << 12;
-    std::vector<OuterFace> faces;
-    std::vector<WeightedSumD> areas; // of blocks of faces
-    bool isComplete = true;
-    for (const trovdi::DIFaceSet& set : mesh.getDIFaceSetVec()) {
-        isComplete &= set.kind == 0;
-        const size_t first = faces.size(), firstBlock = areas.size(), count = isComplete ? size_t(set.count) : 0;
-        faces.resize(first + count);
-        areas.resize(firstBlock + (count + grain - 1) / grain);
-        parallelFor(count, grain, [&](size_t begin, size_t end) {
-            for (size_t i = begin; i < end; ++i)
-                if (const auto [element, side] = mesh.getFace(set, i); element) {
-                    faces[first + i] = {element, side};
-                    WeightedSumD own;
-                    own.sum = TripletD(element.getAreaVectorForFace(side, mesh.getVertices()));
-                    own.weight = own.sum.length();
-                    areas[firstBlock + begin / grain] += own;
-                }
-        });
-    }
-    std::erase_if(faces, [](const OuterFace& face) { return !face.element; });
-    WeightedSumD all;
-    for (const WeightedSumD& area : areas)
-        all += area;
-    const auto placeOf = [](const OuterFace& face) {
-        return std::tuple(face.element.getSet()->getSetNumber(), face.element.getIndex(), face.face);
-    };
-    if (isComplete && !faces.empty() && all.sum.length() < closed * all.weight) {
-        tbb::parallel_sort(faces, [&](const OuterFace& a, const OuterFace& b) { return placeOf(a) < placeOf(b); });
-        return faces;
-    }
-    faces.clear();
-    const std::vector<const ShapeSet*> sets = mesh.getElementSets();
-    for (const auto& [set, element, face] : findOuterFaces(listElements(sets), mesh.getVertices().size()))
-        faces.push_back({(*sets[set])[element], face});
-    return faces;
-}
-
 enum Place : char { elsewhere, onSide, besideSide };
 
 // Where a mesh is a single layer it has no sides: its elements tell the slope across as well as any.
@@ -73,7 +23,7 @@ std::vector<Place> findPlaces(const DomainGeometry& mesh, const std::vector<int>
     std::vector<char> isJoint(joints.empty() ? 0 : places.size());
     for (const int node : joints)
         isJoint[size_t(node)] = 1;
-    const std::vector<OuterFace> faces = findOuterFaces(mesh);
+    const std::vector<DomainGeometry::ElementFace> faces = mesh.findOuterFaces();
     std::vector<char> isOfSide(faces.size());
     const auto mark = [&](int node, Place as) {
         if (const std::atomic_ref place(places[size_t(node)]); place.load(std::memory_order_relaxed) == elsewhere)
@@ -84,14 +34,14 @@ std::vector<Place> findPlaces(const DomainGeometry& mesh, const std::vector<int>
         thread_local std::vector<Triplet> areas;
         areas.clear();
         for (size_t i = first; i < last && last - first > 1; ++i)
-            areas.push_back(element.getAreaVectorForFace(faces[i].face, mesh.getVertices()));
+            areas.push_back(element.getAreaVectorForFace(faces[i].side, mesh.getVertices()));
         for (size_t i = first; i < last; ++i) {
             const auto isOpposite = [&](const Triplet& other) {
                 constexpr float straight = -0.9f;
                 const Triplet& own = areas[i - first];
                 return own.dot(other) < straight * own.length() * other.length();
             };
-            const std::span<const LocalNode> corners = element.getFace(faces[i].face);
+            const std::span<const LocalNode> corners = element.getFace(faces[i].side);
             const auto isAtJoint = [&](LocalNode corner) { return isJoint[size_t(element.getVertex(corner))] != 0; };
             if (std::ranges::any_of(areas, isOpposite) || (!joints.empty() && std::ranges::all_of(corners, isAtJoint)))
                 continue;
@@ -133,7 +83,7 @@ void collectNodes(const ElementsAround& around, int node, std::vector<int>& node
     makeUnique(nodes);
 }
 
-// Those that have at least half of their nodes among these, and all polyhedra, of which there are few.
+// Of tetrahedra and prisms, which are many, those that have at least half of their nodes among these.
 void collectElements(const ElementsAround& around, const std::vector<int>& nodes, std::vector<uint32_t>& elements) {
     thread_local std::vector<uint32_t> all;
     all.clear();
@@ -144,7 +94,8 @@ void collectElements(const ElementsAround& around, const std::vector<int>& nodes
         while (last != all.end() && *last == *first)
             ++last;
         const Shape element = around[*first];
-        if (element.getType() == ShapeType::Polyhedron || 2 * size_t(last - first) >= nodesOf(element).size())
+        const bool areFew = element.getType() == ShapeType::Hexahedron || element.getType() == ShapeType::Polyhedron;
+        if (areFew || 2 * size_t(last - first) >= nodesOf(element).size())
             elements.push_back(*first);
     }
 }

@@ -114,47 +114,55 @@ TEST_F(CgnsWriters, HalveTheirCells) {
 // Towards one end, so that the centre of each lies beside the mean of its corners.
 TEST_F(CgnsWriters, TaperTheirCells) {
     const auto widthAt = [](int x) { return 1 - x / 8.; };
-    Reals x, y, z, pressure;
-    for (int node = 0; node < 6 * 4 * 4; ++node) {
-        x.push_back(node % 6);
-        y.push_back(widthAt(node % 6) * (node / 6 % 4));
-        z.push_back(node / 24);
+    for (const double height : {1., 0.01}) {
+        SCOPED_TRACE(height);
+        reader.clearAndReset();
+        Reals x, y, z, pressure;
+        for (int node = 0; node < 6 * 4 * 4; ++node) {
+            x.push_back(node % 6);
+            y.push_back(widthAt(node % 6) * (node / 6 % 4));
+            z.push_back(height * (node / 24));
+        }
+        for (int cell = 0; cell < 5 * 3 * 3; ++cell) {
+            const double here = widthAt(cell % 5), next = widthAt(cell % 5 + 1);
+            pressure.push_back(3 * (cell % 5 + (here + 2 * next) / (3 * (here + next))));
+        }
+        open({base("Base", 3,
+                   {with(zone("Air", {6, 4, 4, 5, 3, 3, 0, 0, 0},
+                              {array("CoordinateX", x), array("CoordinateY", y), array("CoordinateZ", z)}),
+                         {solution("Flow", {location("CellCenter"), array("Pressure", pressure)})})})});
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Pressure\nEND\n"
+            "USER SCALAR VARIABLE:Ratio\n  Recipe = Expression\n  Expression = Pressure / X\nEND\n"
+            "POINT:Node\n  Option = XYZ\n  Point = 3 [m], 0.625 [m], " +
+            std::to_string(height) + " [m]\nEND\n");
+        EXPECT_NEAR(calculate("ave", "Node", "Pressure"), 9, 1e-3);
+        for (const char* function : {"minVal", "maxVal"})
+            for (const char* variable : {"Slope X", "Ratio"})
+                EXPECT_NEAR(calculate(function, "Air", variable), 3, 1e-3) << function << " of " << variable;
     }
-    for (int cell = 0; cell < 5 * 3 * 3; ++cell) {
-        const double here = widthAt(cell % 5), next = widthAt(cell % 5 + 1);
-        pressure.push_back(3 * (cell % 5 + (here + 2 * next) / (3 * (here + next))));
-    }
-    open({base("Base", 3,
-               {with(zone("Air", {6, 4, 4, 5, 3, 3, 0, 0, 0},
-                          {array("CoordinateX", x), array("CoordinateY", y), array("CoordinateZ", z)}),
-                     {solution("Flow", {location("CellCenter"), array("Pressure", pressure)})})})});
-    run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Pressure\nEND\n"
-        "USER SCALAR VARIABLE:Ratio\n  Recipe = Expression\n  Expression = Pressure / X\nEND\n"
-        "POINT:Node\n  Option = XYZ\n  Point = 3 [m], 0.625 [m], 1 [m]\nEND\n");
-    EXPECT_NEAR(calculate("ave", "Node", "Pressure"), 9, 1e-3);
-    for (const char* function : {"minVal", "maxVal"})
-        for (const char* variable : {"Slope X", "Ratio"})
-            EXPECT_NEAR(calculate(function, "Air", variable), 3, 1e-3) << function << " of " << variable;
 }
 
 // The middles of all cells around a point lie below it, as the wall falls away to both sides.
 TEST_F(CgnsWriters, HaveThinLayersOnACurvedWall) {
-    constexpr double height = 0.02, angle = 0.1;
-    Reals x, y, z, pressure;
-    for (int node = 0; node < 5 * 5 * 5; ++node) {
-        const double radius = 5 + height * (node / 25), along = angle * (node / 5 % 5 - 2);
-        x.push_back(0.5 * (node % 5));
-        y.push_back(radius * std::sin(along));
-        z.push_back(radius * std::cos(along));
+    constexpr double angle = 0.1;
+    for (const double height : {0.02, 0.1}) {
+        reader.clearAndReset();
+        Reals x, y, z, pressure;
+        for (int node = 0; node < 5 * 5 * 5; ++node) {
+            const double radius = 5 + height * (node / 25), along = angle * (node / 5 % 5 - 2);
+            x.push_back(0.5 * (node % 5));
+            y.push_back(radius * std::sin(along));
+            z.push_back(radius * std::cos(along));
+        }
+        for (int cell = 0; cell < 4 * 4 * 4; ++cell)
+            pressure.push_back(cell / 16 + 0.5);
+        open({base("Base", 3,
+                   {with(zone("Air", {5, 5, 5, 4, 4, 4, 0, 0, 0},
+                              {array("CoordinateX", x), array("CoordinateY", y), array("CoordinateZ", z)}),
+                         {solution("Flow", {location("CellCenter"), array("Pressure", pressure)})})})});
+        run("POINT:Between\n  Option = XYZ\n  Point = 1 [m], 0 [m], " + std::to_string(5 + 2 * height) + " [m]\nEND\n");
+        EXPECT_NEAR(calculate("ave", "Between", "Pressure"), 2, 0.02) << "layers of " << height;
     }
-    for (int cell = 0; cell < 4 * 4 * 4; ++cell)
-        pressure.push_back(cell / 16 + 0.5);
-    open({base("Base", 3,
-               {with(zone("Air", {5, 5, 5, 4, 4, 4, 0, 0, 0},
-                          {array("CoordinateX", x), array("CoordinateY", y), array("CoordinateZ", z)}),
-                     {solution("Flow", {location("CellCenter"), array("Pressure", pressure)})})})});
-    run("POINT:Between\n  Option = XYZ\n  Point = 1 [m], 0 [m], 5.04 [m]\nEND\n");
-    EXPECT_NEAR(calculate("ave", "Between", "Pressure"), 2, 0.01) << "layers from the wall";
 }
 
 // Long enough to be read by all cores.

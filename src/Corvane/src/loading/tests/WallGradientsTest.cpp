@@ -165,6 +165,19 @@ TEST_F(WallGradients, GoOnToTheWall) {
     }
 }
 
+// As in a duct ten cells wide, whose middle is the warmest.
+TEST_F(WallGradients, BendAlongTheWallToo) {
+    constexpr double height = 0.01, cell = height * radius, half = 5 * cell;
+    for (const char* shape : {"hexahedra", "polyhedra"}) {
+        openWithSlope(
+            {.height = height, .ratio = height, .shape = shape, .isInCells = true, .isFlat = true, .growth = 1},
+            [&](double depth, double x) {
+                return depth * (2 * half - depth) * (1 - std::pow((x - 3 * cell) / half, 2));
+            });
+        EXPECT_NEAR(calculate("maxVal", "Wall", "Slope") / (2 * half), 1, 0.05) << shape;
+    }
+}
+
 TEST_F(WallGradients, WarnWhereTheMeshIsTooFineForItsPlace) {
     for (const auto& [fromOrigin, alongWall] : {std::pair(0., 0.), {5., 0.}, {0., 5.}}) {
         openWithSlope({1e-4, 20, "hexahedra", true, false, fromOrigin, alongWall},

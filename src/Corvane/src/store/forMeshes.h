@@ -1,0 +1,22 @@
+#pragma once
+
+#include "Corvane/src/store/DomainGeometry.h"
+#include "yol/Utilities/parallelFor.h"
+
+namespace yol {
+
+// Calls work(i) for each mesh. Small ones are dealt with side by side; large ones use all cores for themselves, and
+// tell how far they are.
+template <class F>
+void forMeshes(const std::vector<const DomainGeometry*>& meshes, F work) {
+    constexpr size_t small = 1 << 18;
+    std::vector<size_t> smallOnes;
+    for (size_t i = 0; i < meshes.size(); ++i)
+        if (meshes[i]->getVertices().size() < small)
+            smallOnes.push_back(i);
+        else
+            work(i);
+    parallelFor(smallOnes.size(), 1, [&](size_t i, size_t) { work(smallOnes[i]); });
+}
+
+} // namespace yol
