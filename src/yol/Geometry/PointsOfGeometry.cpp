@@ -98,9 +98,11 @@ const Variable* PointsOfGeometry::find(const std::string& name) {
     if (const auto mean = means_.find(name); mean != means_.end())
         return mean->second.get();
     const Variable* own = geometry_.getVariable(name, false, location_);
+    if (location_ == VarLocation::Vertex)
+        return own;
     const bool hasValues = own && own->getSize(VarType::Current, location_) == size_ &&
-                           (location_ != VarLocation::Face || isDefined(own->getMin(VarType::Current, location_)));
-    const Variable* mean = location_ == VarLocation::Vertex || hasValues ? nullptr : findMean(name);
+                           isDefined(own->getMin(VarType::Current, location_));
+    const Variable* mean = hasValues ? nullptr : findMean(name);
     return mean ? mean : own;
 }
 

@@ -1,5 +1,6 @@
 #include "Corvane/src/loading/tests/CellRow.h"
 #include "Corvane/src/loading/tests/EngineFixture.h"
+#include "io/samples/CgnsDuct.h"
 #include "io/samples/HalfDuct.h"
 #include "yol/Units/Quantity.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -105,6 +106,21 @@ TEST_F(VariableObjects, FrozenCopiesOfExpressionsHaveValuesInElementsToo) {
     for (const char* place : {"volumeAve(%)@Front", "areaAve(%)@Inlet"})
         EXPECT_EQ(evaluate(StringUtilities::replaceSubstring(place, "%", "Kept")),
                   evaluate(StringUtilities::replaceSubstring(place, "%", "Twice")));
+}
+
+// In the cell behind the outlet the mean of X is another one than on it.
+TEST_F(VariableObjects, FrozenCopiesOfExpressionsHaveTheValuesThatBoundariesHave) {
+    writeCgnsDuct(folder + "cells.cgns");
+    run("> load filename=" + folder + "cells.cgns\n");
+    const std::string variable = "USER SCALAR VARIABLE:";
+    run(variable + "Lever\n  Expression = Cell Number * X\nEND\n" + variable +
+        "Kept\n  Recipe = Frozen Copy\n  Variable to Copy = Lever\nEND\n");
+    for (int time = 0; time < 2; ++time) {
+        EXPECT_NEAR(evaluate("areaAve(Kept)@Outlet"), 20, 1e-3) << time;
+        run("> savestate filename=" + folder + "kept.cst\n> close\n> readstate filename=" + folder +
+            "kept.cst, mode=overwrite, load=true\n");
+    }
+    EXPECT_EQ(evaluate("volumeAve(Kept)@Cells"), evaluate("volumeAve(Lever)@Cells"));
 }
 
 TEST_F(VariableObjects, FrozenCopiesGoOnToOtherResultsOfTheSameMeshOnly) {
