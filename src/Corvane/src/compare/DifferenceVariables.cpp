@@ -606,7 +606,9 @@ bool DifferenceVariables::computeOn(const std::string& name, Geometry& part, Var
     const std::string variable = object.getValue("Variable");
     if (object.getValue("Recipe") == "Vector Component")
         return part.makeComponentVariable(variable, name, object.getIntValue("Component Index") - 1, location);
-    if (isFormula(variable) || part.hasFaceData())
+    const VariableZAQObject* const source = VariableUtilities::findVariableObject(variable);
+    const bool isOfPlaces = isFormula(variable) || (source && source->getValue("Recipe") == "Frozen Copy");
+    if (isOfPlaces || part.hasFaceData())
         if (const std::vector<Geometry*> parts = findPartsOfGroup(part); !parts.empty())
             return joinVariables(part, parts, name, location);
     if (subtractTwin(name, variable, part, location))
