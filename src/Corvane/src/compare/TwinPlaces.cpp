@@ -61,7 +61,7 @@ std::unique_ptr<ValueOwners> findOwnersAt(const Geometry& part) {
 constexpr const char* ofShape[] = {"Normal", "Length", "Area", "Volume"};
 
 bool isOfShape(const std::string& variable) {
-    return std::ranges::any_of(ofShape, [&](const char* name) { return variable.starts_with(name); });
+    return std::ranges::count(ofShape, variable) > 0 || (variable.size() == 8 && variable.starts_with("Normal "));
 }
 
 } // namespace

@@ -215,7 +215,8 @@ static void freezeOnBoundaries(const std::string& name, const DomainGeometry& me
 }
 
 static bool isOfSurfaces(const std::string& variable) {
-    return variable.starts_with("Normal") || variable == "Area" || variable == "Length";
+    static const std::set<std::string> ofShape = {"Area", "Length", "Normal", "Normal X", "Normal Y", "Normal Z"};
+    return ofShape.contains(variable);
 }
 
 std::string DataStorage::freezeVariable(const std::string& name, ElementEvaluation* evaluate) {
