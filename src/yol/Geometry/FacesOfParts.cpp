@@ -17,6 +17,12 @@ FacesOfParts::FacesOfParts(const FacesOfParts& o) : Interpolant(o), faces_(o.fac
         parts_.push_back(part->clone());
 }
 
+void FacesOfParts::changeMeshes(const Rename& rename) {
+    Interpolant::changeMeshes(rename);
+    for (const auto& part : parts_)
+        part->changeMeshes(rename);
+}
+
 void FacesOfParts::getInternalData(size_t, HybridInterpolantData& data, std::string& domain) const {
     data = {}; // faces, not nodes
     domain = domains_.front();

@@ -19,6 +19,7 @@ class FacesOfParts : public Interpolant {
     std::unique_ptr<Interpolant> clone() const override { return std::make_unique<FacesOfParts>(*this); }
     size_t size() const override { return faces_.size(); }
     bool isForFaces() const override { return true; }
+    void changeMeshes(const Rename& rename) override;
     void getInternalData(size_t face, HybridInterpolantData& data, std::string& domain) const override;
     const std::vector<std::unique_ptr<Interpolant>>& getParts() const { return parts_; }
     bool hasAllFaces() const { return std::ranges::count(faces_, -1) == 0; }

@@ -34,8 +34,10 @@ class GeometryInfoInterface {
     virtual std::vector<const GeomTransformer*> followMasters(const std::string&, std::vector<std::string>&) const {
         return {};
     }
-    // "Radius", "Theta" and others that must come from the geometry's own points. The variable is added to it.
-    virtual bool calculateVariableOnGeometry(const std::string& name, Geometry* geometry) const = 0;
+    // "Radius", "Theta" and others that must come from the geometry's own points. The variable is added to it, at this
+    // location or at the vertices alone.
+    virtual bool calculateVariableOnGeometry(const std::string& name, Geometry* geometry,
+                                             VarLocation location) const = 0;
     virtual std::vector<std::string> getFluids(const std::string& domain) = 0;
     // Of the user's own variable: one for a scalar, three for a vector. None for others.
     virtual std::vector<std::string> getVariableExpressions(const std::string& name) const = 0;

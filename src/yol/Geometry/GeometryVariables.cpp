@@ -133,7 +133,7 @@ Variable* Geometry::makeVariable(const std::string& name, bool isExpression, Var
     if (!isExpression) {
         // The engine knows what touches the surface.
         if (name == "Normal" && location == VarLocation::Vertex && s_geometryInfo && getNumFaces() > 0 &&
-            s_geometryInfo->calculateVariableOnGeometry(name, this))
+            s_geometryInfo->calculateVariableOnGeometry(name, this, location))
             return findVariable(name, location);
         if (std::unique_ptr<Variable> own = makeFundamentalVariable(name, location)) {
             own->setName(name);
@@ -151,7 +151,7 @@ Variable* Geometry::makeVariable(const std::string& name, bool isExpression, Var
 
 // From the points themselves, from what flows through them, or from the domains around.
 Variable* Geometry::makeCommonVariable(const std::string& name, VarLocation location) {
-    if (s_geometryInfo && !isDomain() && s_geometryInfo->calculateVariableOnGeometry(name, this))
+    if (s_geometryInfo && !isDomain() && s_geometryInfo->calculateVariableOnGeometry(name, this, location))
         if (Variable* calculated = findVariable(name, location))
             return calculated;
     if (GeometryVariableProviderIF* provider = GeometryAPI::instance()->getVariableProvider())

@@ -115,6 +115,10 @@ void HybridInterpolantData::normalise() {
 
 // ----------------------------------------------------------------------------------------------------- Interpolant
 
+void Interpolant::changeMeshes(const Rename& rename) {
+    std::ranges::transform(domains_, domains_.begin(), rename);
+}
+
 std::vector<const Variable*> Interpolant::inDomainOrder(const std::vector<const Variable*>& variables) const {
     if (variables.size() == domains_.size())
         return variables;
@@ -421,6 +425,20 @@ size_t FaceToFaceInterpolant::size() const {
     for (const auto& [name, entries] : faceSets_)
         count += entries.size();
     return count;
+}
+
+void FaceToFaceInterpolant::changeMeshes(const Rename& rename) {
+    Interpolant::changeMeshes(rename);
+    boundary_ = rename(boundary_);
+    const auto change = [&](const std::string& set) { // "/…/BOUNDARY:Inlet:TRI", or "TRI"
+        const size_t end = set.rfind(':');
+        return end == std::string::npos ? set : rename(set.substr(0, end)) + set.substr(end);
+    };
+    std::ranges::transform(order_, order_.begin(), change);
+    std::map<std::string, std::vector<Entry>> renamed;
+    for (auto& [set, entries] : faceSets_)
+        renamed[change(set)] = std::move(entries);
+    faceSets_ = std::move(renamed);
 }
 
 void FaceToFaceInterpolant::reserve(const std::vector<std::string>& faceSets, const std::vector<int>& counts) {

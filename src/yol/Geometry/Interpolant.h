@@ -4,6 +4,7 @@
 #include "yol/Geometry/Shape.h"
 #include "yol/Geometry/Variable.h"
 
+#include <functional>
 #include <memory>
 #include <span>
 #include <string>
@@ -33,6 +34,10 @@ class Interpolant {
     const std::string& getName() const { return name_; }
     const std::vector<std::string>& getDomains() const { return domains_; }
     void setDomain(const std::string& domain) { domains_ = {domain}; }
+    // Takes the same nodes, elements and faces of other meshes, which number theirs alike. `rename` gives the path that
+    // stands there for one of a domain or a boundary.
+    using Rename = std::function<std::string(const std::string& path)>;
+    virtual void changeMeshes(const Rename& rename);
     virtual size_t size() const = 0;
     // Of several interpolants the one with the highest rank is in force; 0 is the last choice.
     int getQualityRank() const { return qualityRank_; }
@@ -227,6 +232,7 @@ class FaceToFaceInterpolant : public Interpolant {
     std::unique_ptr<Interpolant> clone() const override { return std::make_unique<FaceToFaceInterpolant>(*this); }
     size_t size() const override;
     bool isForFaces() const override { return true; }
+    void changeMeshes(const Rename& rename) override;
 
     void reserve(const std::vector<std::string>& faceSets, const std::vector<int>& counts);
     void pushFace(const std::string& faceSet, int set, int element, int face);

@@ -124,9 +124,10 @@ const Variable* PointsOfGeometry::find(const std::string& name) {
     if (const auto mean = made_.find(name); mean != made_.end())
         return mean->second.get();
     const Variable* own = geometry_.getVariable(name, false, location_);
+    const bool isAtVertices = location_ == VarLocation::Vertex;
     const bool hasValues = own && own->getSize(VarType::Current, location_) == size_ &&
-                           (location_ != VarLocation::Face || isDefined(own->getMin(VarType::Current, location_)));
-    const Variable* mean = location_ == VarLocation::Vertex || hasValues ? nullptr : findMean(name);
+                           (isAtVertices || isDefined(own->getMin(VarType::Current, location_)));
+    const Variable* mean = isAtVertices || hasValues ? nullptr : findMean(name);
     return mean ? mean : own ? own : findOfDomains(name);
 }
 

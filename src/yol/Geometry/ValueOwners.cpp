@@ -44,6 +44,14 @@ void ValueOwners::addOwnerless(size_t count) {
         points_.pushVertex({}, "");
 }
 
+void ValueOwners::exchange(const std::function<Geometry*(const Geometry& owner)>& find) {
+    for (auto& owner : owners_) {
+        const auto alive = owner.lock();
+        const Geometry* const other = alive ? find(**alive) : nullptr;
+        owner = other ? other->getHandle() : std::weak_ptr<Geometry* const>();
+    }
+}
+
 ValueOwners::Found ValueOwners::getVariable(const std::string& name) const {
     std::vector<const Variable*> variables;
     for (const auto& owner : owners_) {

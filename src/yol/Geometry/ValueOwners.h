@@ -23,6 +23,9 @@ class ValueOwners {
     void addAll(const Geometry& source); // its vertices
     void addOwnerless(size_t count);
 
+    // Asks others in the place of these owners, which have the same vertices. Null: nobody.
+    void exchange(const std::function<Geometry*(const Geometry& owner)>& find);
+
     struct Found {
         std::unique_ptr<Variable> variable; // null when no owner has it
         std::vector<size_t> otherPoints{};  // whose owner hasn't

@@ -1,6 +1,8 @@
 #include "Corvane/src/compare/DifferenceVariables.h"
 
 #include "Corvane/src/compare/ComparisonZAQObject.h"
+#include "Corvane/src/compare/SubtractedValues.h"
+#include "Corvane/src/compare/TwinPlaces.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
@@ -10,6 +12,7 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/variables/ElementExpressions.h"
+#include "Corvane/src/variables/GroupVariables.h"
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
 #include "Corvane/src/variables/SurfaceMapping.h"
 #include "Corvane/src/variables/VariableUtilities.h"
@@ -22,6 +25,7 @@
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/Interpolant.h"
+#include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Geometry/Variable.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/parallelFor.h"
@@ -169,78 +173,6 @@ bool isSameMesh(const Geometry& one, const Geometry& other) {
     return !differ;
 }
 
-// --- Values
-
-bool hasValues(const Variable& variable, VarType type, size_t count) {
-    return variable.getAllTypes(VarLocation::Vertex).contains(type) && variable.getSize(type) == count;
-}
-
-void subtract(const ScalarVariable& first, const ScalarVariable& second, const Variable::Description& which,
-              ScalarVariable& result) {
-    const FloatYOLVector &a = first.getFloatValues(which), &b = second.getFloatValues(which);
-    const bool isAbsolute = findComparison()->getBoolValue("Absolute Value of Difference");
-    FieldValues values(a.size());
-    parallelFor(values.size(), valuesInBlock, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i) {
-            const float difference = isAbsolute ? std::abs(a[i] - b[i]) : a[i] - b[i];
-            values[i] = isDefined(a[i]) && isDefined(b[i]) ? difference : UNDEFINED;
-        }
-    });
-    result.setFloatValues(FloatYOLVectorConcrete(std::move(values)), which);
-}
-
-void subtract(const VectorVariable& first, const VectorVariable& second, const Variable::Description& which,
-              VectorVariable& result) {
-    const TripletYOLVector &a = first.getTripletValues(which), &b = second.getTripletValues(which);
-    TripletYOLVector values;
-    values.redefine(FieldValues(3 * a.size()));
-    Triplet* const out = values.data();
-    parallelFor(a.size(), valuesInBlock, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i)
-            out[i] = a[i].isUndefined() || b[i].isUndefined() ? Triplet(UNDEFINED, UNDEFINED, UNDEFINED) : a[i] - b[i];
-    });
-    result.setTripletValues(std::move(values), which);
-}
-
-// In a set of elements, or on the faces of a boundary.
-template <class Kind>
-bool hasValuesLike(const Kind& own, const Kind& other, const Variable::Description& list) {
-    const auto count = [&](const Kind& variable) {
-        return list.location == VarLocation::Element ? variable.getElementValues(list.set, list.type).size()
-                                                     : variable.getFaceValues(list.set, list.type).size();
-    };
-    return other.resolve(list.type) != VarType::Current && count(own) > 0 && count(own) == count(other);
-}
-
-// The difference of the values at vertices, and in what both meshes number alike, where both cases have them; else
-// undefined.
-template <class Kind>
-std::unique_ptr<Variable> makeDifferenceOf(const Kind& own, const Variable* other, bool isOwnFirst, size_t count,
-                                           const std::set<VarLocation>& alike) {
-    auto result = std::make_unique<Kind>();
-    if (const auto* theirs = dynamic_cast<const Kind*>(other)) {
-        const Kind &first = isOwnFirst ? own : *theirs, &second = isOwnFirst ? *theirs : own;
-        for (const VarType type : own.getAllTypes(VarLocation::Vertex))
-            if (hasValues(own, type, count) && hasValues(*theirs, type, count))
-                subtract(first, second, {type}, *result);
-        for (const Variable::Description& list : own.getLists()) // functions of domains and boundaries read these
-            if (alike.contains(list.location) && hasValuesLike(own, *theirs, list))
-                subtract(first, second, list, *result);
-    }
-    if (result->getAllTypes(VarLocation::Vertex).empty())
-        result->makeUndef(own.getGlobalType(), count);
-    else if (hasValues(*result, own.getGlobalType(), count))
-        result->setGlobalType(own.getGlobalType());
-    return result;
-}
-
-std::unique_ptr<Variable> makeDifference(const Variable& own, const Variable* other, bool isOwnFirst, size_t count,
-                                         const std::set<VarLocation>& alike = {}) {
-    const auto make = [&](const auto& values) { return makeDifferenceOf(values, other, isOwnFirst, count, alike); };
-    return own.isVector() ? make(dynamic_cast<const VectorVariable&>(own))
-                          : make(dynamic_cast<const ScalarVariable&>(own));
-}
-
 // --- Which values of the other case belong to a point
 
 std::unique_ptr<Interpolant> findInside(const TripletYOLVector& points, const Names& domains) {
@@ -322,6 +254,13 @@ std::unique_ptr<Variable> evaluateEverywhere(const Variable& atVertices, const s
     if (everywhere)
         FrozenCopies::copyVertices(atVertices, *everywhere);
     return everywhere;
+}
+
+std::unique_ptr<Variable> evaluateAtNodes(const Interpolant& fromOthers, const std::string& formula, Geometry& mesh) {
+    const std::unique_ptr<Geometry> twin = makeTwinOfNodes(mesh, fromOthers.clone());
+    takeShape(mesh, *twin, formula);
+    const Variable* const values = twin->getVariable(formula);
+    return values ? values->clone() : nullptr;
 }
 
 std::unique_ptr<Variable> import(const Interpolant* fromOthers, const std::string& variable) {
@@ -493,7 +432,9 @@ Variable* DifferenceVariables::compute(const std::string& name, const std::strin
     if (!std::exchange(transfer.isKnown, true))
         transfer.interpolant = findInOthers(mesh->getVertices(), transfer.sources, transfer.isFirstTwin);
     progress.start("Values");
-    const std::unique_ptr<Variable> imported = import(transfer.interpolant.get(), variable);
+    const std::unique_ptr<Variable> imported = transfer.interpolant && isFormula(variable)
+                                                   ? evaluateAtNodes(*transfer.interpolant, variable, *mesh)
+                                                   : import(transfer.interpolant.get(), variable);
     const std::string twin = transfer.isSameMesh ? transfer.sources.front() : "";
     const Variable* const other = twin.empty() ? imported.get() : store.getGeometry(twin)->getVariable(variable);
 
@@ -504,16 +445,17 @@ Variable* DifferenceVariables::compute(const std::string& name, const std::strin
                 .arg(name));
     const bool isFirst = alias == "Case:1";
     if (twin.empty() || !other)
-        return VariableUtilities::storeGenerated(name, domain, makeDifference(*own, other, isFirst, count));
+        return VariableUtilities::storeGenerated(name, domain, subtractInDomain(*own, other, isFirst, count));
     const std::unique_ptr<Variable> everywhere = evaluateEverywhere(*own, variable, domain),
                                     othersEverywhere = evaluateEverywhere(*other, variable, twin);
     const bool isMadeOfElements = everywhere && othersEverywhere;
     const Variable &from = isMadeOfElements ? *everywhere : *own,
                    &others = isMadeOfElements ? *othersEverywhere : *other;
-    if (!transfer.alike && !(from.getElementSetNames().empty() && from.getFaceSetNames().empty()))
-        transfer.alike = MeshNumbering::of(*mesh).findAlike(MeshNumbering::of(*store.getGeometry(twin)));
+    const bool hasOnlyVertices = from.getElementSetNames().empty() && from.getFaceSetNames().empty();
     return VariableUtilities::storeGenerated(
-        name, domain, makeDifference(from, &others, isFirst, count, transfer.alike.value_or(std::set<VarLocation>())));
+        name, domain,
+        subtractInDomain(from, &others, isFirst, count,
+                         hasOnlyVertices ? std::set<VarLocation>() : findAlike(transfer, *mesh)));
 }
 
 std::unique_ptr<Variable> DifferenceVariables::computeAt(const std::vector<int>& nodes, const std::string& name,
@@ -534,7 +476,7 @@ std::unique_ptr<Variable> DifferenceVariables::computeAt(const std::vector<int>&
     const size_t count = mesh->getVertices().size();
     const std::unique_ptr<Variable> other = imported ? spread(*imported, nodes, count) : nullptr;
     const Variable* const own = mesh->getVariable(variable);
-    return own ? makeDifference(*own, other.get(), alias == "Case:1", count) : nullptr;
+    return own ? subtractInDomain(*own, other.get(), alias == "Case:1", count) : nullptr;
 }
 
 // Where a boundary has values on its faces, those at its edges differ from the domain's. So its difference is made from
@@ -560,19 +502,119 @@ bool DifferenceVariables::computeOnBoundary(const std::string& name, Geometry& p
     if (!own)
         return false;
     std::unique_ptr<Variable> difference =
-        makeDifference(*own, theirs.get(), alias == "Case:1", part.getVertices().size());
+        subtractInDomain(*own, theirs.get(), alias == "Case:1", part.getVertices().size());
     difference->setName(name);
     part.addVariable(std::move(difference), VarLocation::Vertex);
     return true;
 }
 
-bool DifferenceVariables::computeOn(const std::string& name, Geometry& part) {
-    if (part.hasVariable(name)) // somebody looks for it on faces, too
+const std::set<VarLocation>& DifferenceVariables::findAlike(Transfer& transfer, const Geometry& mesh) {
+    if (!transfer.alike) {
+        const Geometry& twin = *DataStorage::instance()->getGeometry(transfer.sources.front());
+        transfer.alike = MeshNumbering::of(mesh).findAlike(MeshNumbering::of(twin));
+    }
+    return *transfer.alike;
+}
+
+// The place in the other case that a part of this one's meshes corresponds to. Null when it has none, and for values on
+// faces or in elements where the meshes number these otherwise.
+std::unique_ptr<Geometry> DifferenceVariables::makeTwin(const Geometry& part, VarLocation location) {
+    const Interpolant* const toPart = part.getInterpolant();
+    if (!toPart)
+        return nullptr;
+    bool isSameMesh = true;
+    std::vector<const Transfer*> transfers;
+    std::map<std::string, std::string> twins;
+    for (const std::string& domain : toPart->getDomains()) {
+        const Geometry* const mesh = DataStorage::instance()->getGeometry(domain);
+        if (!mesh || comparedCaseAliasOfPath(domain).empty())
+            return nullptr;
+        Transfer& transfer = getTransfer(domain, *mesh);
+        transfers.push_back(&transfer);
+        isSameMesh &= transfer.isSameMesh;
+        if (transfer.isSameMesh)
+            twins[domain] = transfer.sources.front();
+        if (location == VarLocation::Vertex)
+            continue;
+        const std::set<VarLocation> alike = isSameMesh ? findAlike(transfer, *mesh) : std::set<VarLocation>();
+        if (!alike.contains(VarLocation::Element) || !alike.contains(location))
+            return nullptr;
+    }
+    if (!isSameMesh)
+        return makeTwinOfPoints(part, findPoints(part, *toPart, transfers));
+    return makeTwinOfPart(part, [&](const std::string& path) {
+        const auto twin = twins.find(path);
+        const std::string other = twin == twins.end() ? mapPathToOtherComparedCase(path) : twin->second;
+        return other.empty() ? path : other;
+    });
+}
+
+// Each point in the domains that its own domain is compared with.
+std::unique_ptr<Interpolant> DifferenceVariables::findPoints(const Geometry& part, const Interpolant& toPart,
+                                                             const std::vector<const Transfer*>& transfers) {
+    struct Group {
+        TripletYOLVector points;
+        std::unique_ptr<Interpolant> way;
+        size_t next = 0;
+    };
+    std::vector<Group> groups(transfers.size());
+    const size_t count = part.getVertices().size();
+    for (size_t i = 0; i < count; ++i)
+        if (const int domain = toPart.getDomainNumber(i); domain >= 0)
+            groups[size_t(domain)].points.push_back(part.getVertices()[i]);
+    for (size_t i = 0; i < groups.size(); ++i)
+        if (!groups[i].points.empty() && !transfers[i]->sources.empty())
+            groups[i].way = findInOthers(groups[i].points, transfers[i]->sources, transfers[i]->isFirstTwin);
+    auto all = std::make_unique<HybridInterpolant>();
+    for (size_t i = 0; i < count; ++i) {
+        HybridInterpolantData data;
+        std::string domain;
+        if (const int number = toPart.getDomainNumber(i); number >= 0)
+            if (Group& group = groups[size_t(number)]; group.way)
+                group.way->getInternalData(group.next++, data, domain);
+        all->pushVertex(data, domain);
+    }
+    return all;
+}
+
+// From the values that both cases have there themselves.
+bool DifferenceVariables::subtractTwin(const std::string& name, const std::string& variable, Geometry& part,
+                                       VarLocation location) {
+    Geometry* twin = findTwinPart(part);
+    std::unique_ptr<Geometry> made;
+    if (!twin && isFormula(variable) && (made = makeTwin(part, location)))
+        takeShape(part, *(twin = made.get()), variable);
+    if (!twin || !part.getVariable(variable, false, location))
+        return false;
+    const Variable* const theirs = twin->getVariable(variable, false, location);
+    const Variable* const own = part.getVariable(variable, false, location);
+    std::unique_ptr<Variable> difference =
+        own && theirs ? subtractAt(location, *own, *theirs,
+                                   comparedCaseAliasOfPath(PointsOfGeometry::findHomeDomain(part)) == "Case:1")
+                      : nullptr;
+    if (!difference)
+        return false;
+    difference->setName(name);
+    part.addVariable(std::move(difference), location);
+    return true;
+}
+
+bool DifferenceVariables::computeOn(const std::string& name, Geometry& part, VarLocation location) {
+    if (part.hasVariable(name, location))
         return true;
     const ZAQObject& object = *VariableUtilities::findVariableObject(name);
+    const std::string variable = object.getValue("Variable");
     if (object.getValue("Recipe") == "Vector Component")
-        return part.makeComponentVariable(object.getValue("Variable"), name, object.getIntValue("Component Index") - 1,
-                                          VarLocation::Vertex);
+        return part.makeComponentVariable(variable, name, object.getIntValue("Component Index") - 1, location);
+    const VariableZAQObject* const source = VariableUtilities::findVariableObject(variable);
+    const bool isOfPlaces = isFormula(variable) || (source && source->getValue("Recipe") == "Frozen Copy");
+    if (isOfPlaces || part.hasFaceData())
+        if (const std::vector<Geometry*> parts = findPartsOfGroup(part); !parts.empty())
+            return joinVariables(part, parts, name, location);
+    if (subtractTwin(name, variable, part, location))
+        return true;
+    if (location != VarLocation::Vertex)
+        return false;
     if (computeOnBoundary(name, part))
         return true;
     const Interpolant* const toPart = part.getInterpolant();
@@ -606,9 +648,9 @@ Variable* ComparisonVariableGenerator::getVariable(const std::string& name, cons
     return comparison ? comparison->getVariables().compute(name, domain) : nullptr;
 }
 
-bool makeDifferenceOn(const std::string& name, Geometry& part) {
+bool makeDifferenceOn(const std::string& name, Geometry& part, VarLocation location) {
     ComparisonZAQObject* comparison = isDifferenceVariable(name) ? getComparisonObject() : nullptr;
-    return comparison && comparison->getVariables().computeOn(name, part);
+    return comparison && comparison->getVariables().computeOn(name, part, location);
 }
 
 } // namespace yol

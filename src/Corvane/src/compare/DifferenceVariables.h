@@ -31,9 +31,9 @@ class DifferenceVariables {
 
     // Into the data store. Throws data::error when the domain's own case lacks the variable.
     Variable* compute(const std::string& name, const std::string& domain);
-    // Onto a part of the meshes, such as a plane, from the few nodes that it lies between. False when that is no
-    // shorter way.
-    bool computeOn(const std::string& name, Geometry& part);
+    // Onto a part of the meshes, such as a wall or a plane: what one case has there less what the other has. False when
+    // the values of the domains give the same.
+    bool computeOn(const std::string& name, Geometry& part, VarLocation location);
 
   private:
     // How the values of the other case get to the vertices of a domain.
@@ -47,6 +47,11 @@ class DifferenceVariables {
         std::unique_ptr<Interpolant> interpolant;     // then; null when the meshes lie apart
     };
     Transfer& getTransfer(const std::string& domain, const Geometry& mesh);
+    static const std::set<VarLocation>& findAlike(Transfer& transfer, const Geometry& mesh);
+    std::unique_ptr<Geometry> makeTwin(const Geometry& part, VarLocation location);
+    static std::unique_ptr<Interpolant> findPoints(const Geometry& part, const Interpolant& toPart,
+                                                   const std::vector<const Transfer*>& transfers);
+    bool subtractTwin(const std::string& name, const std::string& variable, Geometry& part, VarLocation location);
     std::unique_ptr<Variable> computeAt(const std::vector<int>& nodes, const std::string& name,
                                         const std::string& domain);
     static bool computeOnBoundary(const std::string& name, Geometry& part);
@@ -56,7 +61,8 @@ class DifferenceVariables {
     std::set<std::string> leftOut_;             // because the user has a variable of that name, and was told
 };
 
-bool makeDifferenceOn(const std::string& name, Geometry& part); // DifferenceVariables::computeOn, while there are any
+// DifferenceVariables::computeOn, while there are any.
+bool makeDifferenceOn(const std::string& name, Geometry& part, VarLocation location);
 
 class ComparisonVariableGenerator : public VariableGenerator {
   public:

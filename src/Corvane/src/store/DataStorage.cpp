@@ -13,6 +13,7 @@
 #include "yol/Error/WarningsOnce.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Geometry/TurnedVectors.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -181,13 +182,56 @@ GenericZAQObject* DataStorage::getVariableObject(const std::string& nameOrPath) 
     return asVariable(findNamedObject(nameOrPath, {"variable"}));
 }
 
+// Under which a copy has what a boundary had itself.
+static std::string nameValuesOn(const Geometry& boundary, VarLocation location) {
+    return boundary.getName() + "/" + StringUtilities::pathBaseName(boundary.getDomain()) +
+           (location == VarLocation::Face ? "/Faces" : "/Vertices");
+}
+
+// One list of values at another location. Copies hold those of boundaries as if they were at vertices.
+static std::unique_ptr<Variable> makeList(const Variable& values, VarLocation from, VarLocation to) {
+    const Variable::Description which{VarType::Current, from};
+    if (const auto* vector = dynamic_cast<const VectorVariable*>(&values))
+        return std::make_unique<VectorVariable>(TripletYOLVector(vector->getTripletValues(which)),
+                                                values.getGlobalType(), to);
+    const auto& scalar = dynamic_cast<const ScalarVariable&>(values);
+    return std::make_unique<ScalarVariable>(FloatYOLVectorConcrete(scalar.getFloatValues(which)),
+                                            values.getGlobalType(), to);
+}
+
+// A domain knows nothing of the shape of its boundaries, and between the middle of an element and its faces a formula
+// changes otherwise than the variables that it is made of.
+static void freezeOnBoundaries(const std::string& name, const DomainGeometry& mesh, FrozenCopies::Values& values) {
+    const std::string inCase = getPathOfCase(mesh.getName()) + "/";
+    for (const std::string& path : ObjectDB::instance()->getAllObjectPathsByType("BOUNDARY")) {
+        Geometry* const boundary = path.starts_with(inCase) ? mesh.getBoundaryGeometry(path) : nullptr;
+        for (const VarLocation location : {VarLocation::Vertex, VarLocation::Face}) {
+            const Variable* const there = boundary ? boundary->getVariable(name, false, location) : nullptr;
+            if (there && there->getSize(VarType::Current, location) > 0)
+                values[nameValuesOn(*boundary, location)] = {makeList(*there, location, VarLocation::Vertex),
+                                                             MeshNumbering::of(mesh)};
+        }
+    }
+}
+
+static bool isOfSurfaces(const std::string& variable) {
+    static const std::set<std::string> ofShape = {"Area", "Length", "Normal", "Normal X", "Normal Y", "Normal Z"};
+    return ofShape.contains(variable);
+}
+
 std::string DataStorage::freezeVariable(const std::string& name, ElementEvaluation* evaluate) {
     FrozenCopies::Values values;
+    const bool isOnlyOnSurfaces = PointsOfGeometry::isMadeOf(name, isOfSurfaces);
     for (const std::string& domain : SupplementaryGeometryUtilities::getAllDomainGeometryPaths(
              ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"), !isOwnInCopies(name))) {
         DomainGeometry* const mesh = getDomainGeometry(domain);
         const Variable* variable = nullptr;
         try {
+            if (isOnlyOnSurfaces) {
+                if (mesh && !mesh->getMasterGeom())
+                    freezeOnBoundaries(name, *mesh, values);
+                continue;
+            }
             variable = getVariable(name, domain);
             if (!variable && mesh)
                 variable = mesh->getVariable(name);
@@ -198,9 +242,10 @@ std::string DataStorage::freezeVariable(const std::string& name, ElementEvaluati
         TROVDIImp* const results = mesh ? OpenCases::getDI(domain, "") : nullptr;
         const bool isInElements = !variable->getElementSetNames().empty();
         std::unique_ptr<Variable> frozen = results && !isInElements ? evaluate(name, *mesh, *results) : nullptr;
-        if (frozen) // an expression, whose variable has only the vertices
+        if (frozen) { // an expression, whose variable has only the vertices
             FrozenCopies::copyVertices(*variable, *frozen);
-        else
+            freezeOnBoundaries(name, *mesh, values);
+        } else
             frozen = variable->clone();
         values[domain] = {std::move(frozen), mesh ? MeshNumbering::of(*mesh) : MeshNumbering()};
     }
@@ -226,6 +271,26 @@ std::unique_ptr<Variable> DataStorage::getFrozen(const GenericZAQObject& variabl
                  .arg(name)
                  .arg(StringUtilities::pathBaseName(domain)));
     return nullptr;
+}
+
+bool DataStorage::addFrozen(const std::string& name, Geometry& boundary, VarLocation location) {
+    const GenericZAQObject* const object = getVariableObject(name);
+    if (!object || object->getValue("Recipe") != "Frozen Copy")
+        return false;
+    const std::string key = object->getValue("Copied Values"), place = nameValuesOn(boundary, location);
+    const DomainGeometry* const mesh = getDomainGeometry(boundary.getDomain());
+    const std::unique_ptr<Variable> copy = mesh ? FrozenCopies::get(key, place) : nullptr;
+    const auto count =
+        static_cast<size_t>(location == VarLocation::Face ? boundary.getNumFaces() : boundary.getNumVertices());
+    if (!copy || copy->getSize() != count)
+        return false;
+    const MeshNumbering now = MeshNumbering::of(*mesh), then = FrozenCopies::getNumbering(key, place);
+    if (!now.fits(*copy, then) || !now.findAlike(then).contains(VarLocation::Element))
+        return false;
+    std::unique_ptr<Variable> values = makeList(*copy, VarLocation::Vertex, location);
+    values->setName(name);
+    boundary.addVariable(std::move(values), location);
+    return true;
 }
 
 // --- Phases and cases

@@ -53,6 +53,9 @@ class DataStorage : public DataStorageBase {
     // Gives the key of the copy (FrozenCopies). `evaluate` finds what an expression is within elements.
     using ElementEvaluation = std::unique_ptr<Variable>(const std::string& name, DomainGeometry&, TROVDIImp&);
     std::string freezeVariable(const std::string& name, ElementEvaluation* evaluate);
+    // Gives a boundary the values that it had itself when the variable was frozen. False when it had those of its
+    // domain.
+    bool addFrozen(const std::string& name, Geometry& boundary, VarLocation location);
 
     enum ClearOptFilter {
         ClearResultsVariables = 0x01, // ordinary ones, differences of cases among them

@@ -290,7 +290,7 @@ std::unique_ptr<Variable> makeValues(const Entry& entry, const std::string& doma
     return scalar([&](size_t i) { return mesh ? mesh->getBAStreamwiseLocation(placeAt(i)) : streamwise[i]; });
 }
 
-bool createLocalTurboVariable(const std::string& name, Geometry& geometry) {
+bool createLocalTurboVariable(const std::string& name, Geometry& geometry, VarLocation) {
     const Entry* entry = name == "Radius" || name == "Theta" ? findEntry(name) : nullptr;
     if (!entry)
         return false;

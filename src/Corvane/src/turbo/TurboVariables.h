@@ -2,6 +2,7 @@
 
 #include "Corvane/src/turbo/DomainCoordinates.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
+#include "yol/Geometry/GeometryTypes.h"
 
 #include <memory>
 #include <string>
@@ -29,7 +30,7 @@ std::unique_ptr<Variable> makeValues(const Entry& entry, const std::string& doma
                                      const FloatYOLVector& streamwise, const FloatYOLVector& span);
 // "Radius" and "Theta" from a geometry's own points, for interpolation would take the chord and cross the seam. False
 // for other names, and without an axis.
-bool createLocalTurboVariable(const std::string& name, Geometry& geometry);
+bool createLocalTurboVariable(const std::string& name, Geometry& geometry, VarLocation location);
 
 // Makes the objects that the coordinates of the cases allow, and deletes those that they no longer do.
 void updateObjects();

@@ -24,9 +24,13 @@ using Inputs = std::map<std::string, Input>;
 class Middles : public ExpressionDataIF {
   public:
     using FindNodes = std::function<void(size_t number, std::vector<int>& nodes)>;
+    // What elements have of their shape: their own places and volumes, not means over nodes. Without data for others.
+    using FindShape = std::function<ExpressionColumn(const std::string& name)>;
 
-    Middles(const Inputs& inputs, Variable::Description where, size_t size, FindNodes findNodes)
-        : inputs_(inputs), where_(std::move(where)), size_(size), findNodes_(std::move(findNodes)) {}
+    Middles(const Inputs& inputs, Variable::Description where, size_t size, FindNodes findNodes,
+            FindShape findShape = nullptr)
+        : inputs_(inputs), where_(std::move(where)), size_(size), findNodes_(std::move(findNodes)),
+          findShape_(std::move(findShape)) {}
 
     size_t size() const override { return size_; }
     bool fetch(const std::string& name) override {
@@ -34,6 +38,8 @@ class Middles : public ExpressionDataIF {
         return !input.isInElements() || SetValues(*input.values, where_.location, where_.set).size() == size_;
     }
     bool column(const std::string& name, int component, ExpressionColumn& column) override {
+        if (findShape_ && (column = findShape_(name)).data)
+            return true;
         const Input& input = inputs_.at(name);
         const auto part = static_cast<size_t>(std::max({component, input.component, 0}));
         const std::vector<float>& values =
@@ -94,6 +100,7 @@ class Middles : public ExpressionDataIF {
     const Variable::Description where_;
     const size_t size_;
     const FindNodes findNodes_;
+    const FindShape findShape_;
     std::vector<std::vector<float>> columns_;
 };
 
@@ -119,8 +126,11 @@ class Evaluation {
             result = std::make_unique<VectorVariable>(VarType::Conservative, VarLocation::FaceAndElement);
         else
             result = std::make_unique<ScalarVariable>(VarType::Conservative, VarLocation::FaceAndElement);
-        for (const ShapeSet* set : mesh_.getElementSets())
-            middlesOf(*set, inputs).addTo(*result, program);
+        size_t first = 0; // element of the set, counted through all
+        for (const ShapeSet* set : mesh_.getElementSets()) {
+            middlesOf(*set, first, inputs).addTo(*result, program);
+            first += set->size();
+        }
         for (const BoundaryFaces& faces : BoundaryFaces::find(mesh_, results_))
             middlesOf(faces, inputs).addTo(*result, program);
         return result;
@@ -137,13 +147,21 @@ class Evaluation {
         return {own.get(), isComponent ? scalar->getComponent() : -1, std::move(own)};
     }
 
-    static Middles middlesOf(const ShapeSet& set, const Inputs& inputs) {
+    Middles middlesOf(const ShapeSet& set, size_t first, const Inputs& inputs) {
         const std::string name = Geometry::getElementSetName(set.getSetNumber());
         return {inputs,
                 {VarType::Conservative, VarLocation::Element, name},
                 set.size(),
                 [&set](size_t i, std::vector<int>& nodes) {
                     std::ranges::copy(set.getVertices(i), std::back_inserter(nodes));
+                },
+                [this, first, count = set.size()](const std::string& name) -> ExpressionColumn {
+                    if (name == "Volume")
+                        return {mesh_.getElementVolumes().data() + first, 1, count};
+                    if (name.size() != 1 || name[0] < 'X' || name[0] > 'Z')
+                        return {};
+                    const Triplet* const centres = mesh_.getElementCenters().data() + first;
+                    return {reinterpret_cast<const float*>(centres) + (name[0] - 'X'), 3, count};
                 }};
     }
 

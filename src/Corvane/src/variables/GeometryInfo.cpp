@@ -170,8 +170,10 @@ void GeometryInfo::addLocalVariableMaker(LocalVariableMaker maker) {
     localVariableMakers.insert(maker);
 }
 
-bool GeometryInfo::calculateVariableOnGeometry(const std::string& name, Geometry* geometry) const {
-    return std::ranges::any_of(localVariableMakers, [&](LocalVariableMaker make) { return make(name, *geometry); });
+bool GeometryInfo::calculateVariableOnGeometry(const std::string& name, Geometry* geometry,
+                                               VarLocation location) const {
+    return std::ranges::any_of(localVariableMakers,
+                               [&](LocalVariableMaker make) { return make(name, *geometry, location); });
 }
 
 // Those of an immersed body are the ones around it.

@@ -9,14 +9,14 @@ namespace yol {
 class GeometryInfo : public GeometryInfoInterface {
   public:
     // Adds a variable to a part of meshes in another way than from the values of whole domains; false when it can't.
-    using LocalVariableMaker = bool (*)(const std::string& name, Geometry& geometry);
+    using LocalVariableMaker = bool (*)(const std::string& name, Geometry& geometry, VarLocation location);
     static void addLocalVariableMaker(LocalVariableMaker maker);
 
     std::vector<const GeomTransformer*> followMasters(const std::string& variable,
                                                       std::vector<std::string>& domains) const override;
     void getDomainVariables(const std::string& name, std::vector<std::string> domains,
                             std::vector<Variable*>& variables) const override;
-    bool calculateVariableOnGeometry(const std::string& name, Geometry* geometry) const override;
+    bool calculateVariableOnGeometry(const std::string& name, Geometry* geometry, VarLocation location) const override;
     std::vector<std::string> getFluids(const std::string& domain) override;
     std::vector<std::string> getVariableExpressions(const std::string& name) const override;
     void valuesRead(const std::string& variable) const override;

@@ -8,7 +8,7 @@
 
 namespace yol {
 
-bool makeSurfaceNormals(const std::string& variable, Geometry& part) {
+bool makeSurfaceNormals(const std::string& variable, Geometry& part, VarLocation) {
     if (variable != "Normal" || part.getNumFaces() == 0)
         return false;
     const Reads::Calculation ofNobody(nullptr); // a part changes with the others

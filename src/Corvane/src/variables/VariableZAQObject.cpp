@@ -252,7 +252,13 @@ void VariableZAQObject::copyFrozen() {
                 .arg(getName())
                 .arg(source));
     std::string key = DataStorage::instance()->freezeVariable(source, evaluateInElements);
-    if (!DataStorage::instance()->getLoadedDomains().empty() && isOfPlaces(source, FrozenCopies::isEmpty(key))) {
+    const bool isFormula = original->isA("user-variable") && original->getValue("Recipe") == "Expression";
+    const bool isOnBoundaries = isFormula && !FrozenCopies::isEmpty(key);
+    if (isOnBoundaries && isOfPlaces(source, false))
+        warn(UserMsg("'%1' has the values of '%2' on boundaries alone. Other surfaces and lines have none.")
+                 .arg(getName())
+                 .arg(source));
+    else if (!DataStorage::instance()->getLoadedDomains().empty() && isOfPlaces(source, FrozenCopies::isEmpty(key))) {
         warn(UserMsg("'%1' is a copy without values: each surface and line gets its own '%2' when it is asked.")
                  .arg(getName())
                  .arg(source));

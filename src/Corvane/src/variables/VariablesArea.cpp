@@ -10,6 +10,7 @@
 #include "Corvane/src/variables/FourierVariableGenerator.h"
 #include "Corvane/src/variables/GeometryInfo.h"
 #include "Corvane/src/variables/GradientGenerator.h"
+#include "Corvane/src/variables/GroupVariables.h"
 #include "Corvane/src/variables/MassFlowCalcOptionZAQObject.h"
 #include "Corvane/src/variables/MeshVariableGenerator.h"
 #include "Corvane/src/variables/PostDomainVariableProvider.h"
@@ -29,10 +30,21 @@
 
 namespace yol {
 
+// The values that a boundary had itself when they were frozen. A group has those of its surfaces.
+static bool makeFrozenOn(const std::string& name, Geometry& part, VarLocation location) {
+    const GenericZAQObject* const variable = DataStorage::instance()->getVariableObject(name);
+    if (!variable || variable->getValue("Recipe") != "Frozen Copy")
+        return false;
+    const std::vector<Geometry*> parts = findPartsOfGroup(part);
+    return parts.empty() ? DataStorage::instance()->addFrozen(name, part, location)
+                         : joinVariables(part, parts, name, location) != nullptr;
+}
+
 static void registerServices() {
     static GeometryInfo geometry;
     Geometry::setGeometryInfo(&geometry);
     GeometryInfo::addLocalVariableMaker(makeSurfaceNormals);
+    GeometryInfo::addLocalVariableMaker(makeFrozenOn);
     VariableDefStore::instance();
     static PostGeometryVariableProvider geometryVariables;
     static PostVariableLocationProvider variableLocations;

@@ -194,8 +194,11 @@ void Calculator::calculateCases() {
 }
 
 QString Calculator::header(bool isDifference) const {
-    const QString of =
-        argument(variable_).isEmpty() ? "" : " of " + argument(variable_) + (isDifference ? ".Difference" : "");
+    const QString value = argument(variable_);
+    QString of = value.isEmpty() ? "" : " of " + value;
+    if (isDifference && !value.isEmpty()) // a formula keeps its numbers: "Temperature - 318 [K]"
+        of +=
+            engine().isObjectInCategory(value, "variable") ? ".Difference" : ", with the difference of each variable,";
     const QString phase = argument(fluid_, "All Fluids"); // "Water.Mass Flow", as its variable is called
     const QString title = (phase.isEmpty() ? "" : phase + ".") + QUserMsg(chosen(function_).title).str() + of + " on " +
                           getNameFromPath(location_->getValue());

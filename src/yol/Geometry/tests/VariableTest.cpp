@@ -154,7 +154,7 @@ class GeometryVariableTest : public testing::Test, public GeometryInfoInterface 
         const auto found = known.find(name);
         variables = {found == known.end() ? nullptr : const_cast<Variable*>(found->second)};
     }
-    bool calculateVariableOnGeometry(const std::string& name, Geometry* geometry) const override {
+    bool calculateVariableOnGeometry(const std::string& name, Geometry* geometry, VarLocation) const override {
         return name == "Radius" &&
                geometry->makeSystemVariable(name, FloatYOLVectorConcrete(geometry->getVertices().size(), 1),
                                             VarLocation::Vertex);

@@ -8,6 +8,7 @@
 #include "yol/Expressions/ExpressionScope.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/Units/Quantity.h"
+#include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 #include "yol/ZAQCore/Scheduler.h"
 
@@ -136,6 +137,37 @@ TEST_F(Comparison, SumsGoOverTheCellsOfTheFirstCase) {
         }
 }
 
+// Neither the mean of a product nor what a domain knows: a wall has normals, and cells end there.
+TEST_F(Comparison, FormulasAreWorkedOutAtThePlaceInEachCase) {
+    writeCgnsDuct(folder + "cells.cgns");
+    for (const std::string name : {"early", "late"})
+        run("> load filename=" + folder + "cells.cgns, case=" + name + ", multifile=append\n");
+    const Names cases = DataReader::getCurrentCaseList();
+    reader.changeTimestepByCase(10, cases[0], false);
+    reader.changeTimestepByCase(30, cases[1], false);
+    const std::string variable = "USER SCALAR VARIABLE:", end = "\nEND\n";
+    run(variable + "Push\n Expression = Pressure * Normal X" + end + variable +
+        "Lever\n Expression = Cell Number * Pressure * X" + end + variable + "Both\n Expression = Lever * Normal X" +
+        end + variable + "Squared\n Expression = Pressure^2" + end +
+        "USER VECTOR VARIABLE:Moved\n X Expression = Lever\n Y Expression = Lever\n Z Expression = Lever" + end +
+        "PLANE:Near\n Option = YZ Plane\n X = 3.9 [m]\nEND\nSURFACE GROUP:Group\n Location List = Outlet\nEND\n"
+        "ISO CLIP:Half\n Location List = Outlet\n ISO CLIP LIMITER:L\n  Variable = Y\n  Value = 0.5 [m]\n END\nEND\n");
+    compare(cases[1], cases[0]);
+    const std::pair<const char*, double> answers[] = {{"Push)@CASE:%.Outlet", 1},  {"Lever)@CASE:%.Outlet", 20},
+                                                      {"Both)@CASE:%.Outlet", 20}, {"Both)@CASE:%.Group", 20},
+                                                      {"Both)@CASE:%.Half", 20},   {"Moved X)@CASE:%.Outlet", 20},
+                                                      {"Push)@CASE:%.Near", 1},    {"Squared)@CASE:%.Near", 279}};
+    for (const auto& [call, answer] : answers) {
+        const auto evaluateIn = [&, text = "areaAve(" + std::string(call)](const char* name) {
+            return evaluate(StringUtilities::replaceSubstring(text, "%", name));
+        };
+        EXPECT_NEAR(evaluateIn("Difference"), answer, 1e-2) << call;
+        EXPECT_NEAR(evaluateIn("1") - evaluateIn("2"), answer, 1e-2) << call;
+    }
+    set("Absolute Value of Difference = On");
+    EXPECT_NEAR(evaluate("areaAve(Push.Difference)@CASE:2.Inlet"), 1, 1e-3) << "where the normal points back";
+}
+
 TEST_F(Comparison, TakesCasesByTheNamesThatUsersRead) {
     load("duct.res", resultswriter::writeDuct);
     load("variant.res", resultswriter::writeDuctVariant, ", multifile=append");
@@ -169,8 +201,14 @@ TEST_F(Comparison, IsCaseOneMinusCaseTwoOnBothMeshes) {
     run(cut);
     run("POINT:Probe\n Point = 0.4 [m], 0.5 [m], 0.5 [m]\nEND\n"
         "LINE:Axis\n Point 1 = 0 [m], 0.5 [m], 0.5 [m]\n Point 2 = 1 [m], 0.5 [m], 0.5 [m]\n Line Type = Sample\nEND\n"
-        "USER SCALAR VARIABLE:Twice\n Expression = 2 * Pressure\nEND\n");
+        "USER SCALAR VARIABLE:Twice\n Expression = 2 * Pressure\nEND\n"
+        "USER SCALAR VARIABLE:Push\n Expression = Pressure * Normal X\nEND\n"
+        "USER SCALAR VARIABLE:Squared\n Expression = Pressure^2\nEND\n");
     const std::pair<const char*, double> answers[] = {
+        {"areaAve(Push.Difference)@CASE:1.Inlet", -10},
+        {"areaAve(Push.Difference)@CASE:2.Inlet", -10},
+        {"areaAve(Squared.Difference)@CASE:1.Cut", -1125},
+        {"areaAve(Squared.Difference)@CASE:2.Cut", -1125},
         {"areaAve(Pressure.Difference)@CASE:1.Cut", -5},
         {"areaAve(Pressure.Difference)@CASE:2.Cut", -5},
         {"areaAve(Velocity.Difference X)@CASE:2.Cut", 0.5},

@@ -1,5 +1,6 @@
 #include "Corvane/src/loading/tests/CellRow.h"
 #include "Corvane/src/loading/tests/EngineFixture.h"
+#include "io/samples/CgnsDuct.h"
 #include "io/samples/HalfDuct.h"
 #include "yol/Units/Quantity.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -105,6 +106,37 @@ TEST_F(VariableObjects, FrozenCopiesOfExpressionsHaveValuesInElementsToo) {
     for (const char* place : {"volumeAve(%)@Front", "areaAve(%)@Inlet"})
         EXPECT_EQ(evaluate(StringUtilities::replaceSubstring(place, "%", "Kept")),
                   evaluate(StringUtilities::replaceSubstring(place, "%", "Twice")));
+}
+
+TEST_F(VariableObjects, ExpressionsOfCellsAndGradientsHaveValuesInPartsOfADomain) {
+    writeCgnsDuct(folder + "cells.cgns");
+    run("> load filename=" + folder +
+        "cells.cgns\n"
+        "USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Pressure\nEND\n"
+        "VOLUME:End\n  Option = Isovolume\n  Variable = X\n  Isovolume Intersection Mode = Above Value\n"
+        "  Value 1 = 3.5 [m]\nEND\n");
+    EXPECT_NEAR(evaluate("volumeAve(Cell Level * Slope X)@End"), 50, 1e-2);
+}
+
+// In the cell behind the outlet the mean of X is another one than on it.
+TEST_F(VariableObjects, FrozenCopiesOfExpressionsHaveTheValuesThatBoundariesHave) {
+    writeCgnsDuct(folder + "cells.cgns");
+    run("> load filename=" + folder + "cells.cgns, timestep=10\n");
+    const std::string variable = "USER SCALAR VARIABLE:", copy = "\n  Recipe = Frozen Copy\n  Variable to Copy = ";
+    run(variable + "Lever\n  Expression = Cell Number * X\nEND\n" + variable + "Kept" + copy + "Lever\nEND\n" +
+        variable + "Push\n  Expression = Pressure * Normal X\nEND\n" + variable + "Old Push" + copy + "Push\nEND\n");
+    const auto expectKept = [](const char* when) {
+        EXPECT_NEAR(evaluate("areaAve(Kept)@Outlet"), 20, 1e-3) << when;
+        EXPECT_NEAR(evaluate("areaAve(Old Push)@Outlet"), 140, 1e-3) << when;
+    };
+    expectKept("at once");
+    run("> load timestep=30\n");
+    EXPECT_NEAR(evaluate("areaAve(Push)@Outlet"), 141, 1e-3);
+    expectKept("later");
+    run("> savestate filename=" + folder + "kept.cst\n> close\n> readstate filename=" + folder +
+        "kept.cst, mode=overwrite, load=true\n");
+    expectKept("from a state");
+    EXPECT_EQ(evaluate("volumeAve(Kept)@Cells"), evaluate("volumeAve(Lever)@Cells"));
 }
 
 TEST_F(VariableObjects, FrozenCopiesGoOnToOtherResultsOfTheSameMeshOnly) {

@@ -155,4 +155,6 @@ TEST(Calculators, AddTheDifferenceOfComparedCases) {
     EXPECT_TRUE(results.contains("areaAve(Pressure)@CASE:Difference.Inlet")) << results.toStdString();
     EXPECT_EQ(results.count("[Pa]"), 3) << results.toStdString();
     EXPECT_TRUE(results.contains(QRegularExpression(R"(\s10 \[Pa\])"))) << results.toStdString(); // 100 less 90
+    EXPECT_TRUE(user.type("Variable", "Pressure - 5 [Pa]").press("Calculate").sees("the difference of each variable"));
+    EXPECT_TRUE(user.sees("5 [Pa]") && !user.sees("].Difference"));
 }

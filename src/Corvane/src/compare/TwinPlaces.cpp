@@ -1,0 +1,125 @@
+#include "Corvane/src/compare/TwinPlaces.h"
+
+#include "Corvane/src/store/ComparedCases.h"
+#include "Corvane/src/variables/SurfaceMapping.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Geometry/ElementInterpolant.h"
+#include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/PointsOfGeometry.h"
+#include "yol/Geometry/ValueOwners.h"
+#include "yol/Utilities/StringUtilities.h"
+
+namespace yol {
+
+namespace {
+
+std::vector<Geometry*> findPartsOfTwin(const Geometry& part) {
+    const std::string path = mapPathToOtherComparedCase(part.getName());
+    GeometricZAQObject* const twin = path.empty() ? nullptr : GeometricZAQObject::find(path);
+    return twin && twin->isA("region2d") ? twin->getGeometry() : std::vector<Geometry*>();
+}
+
+bool haveSameNodes(const Geometry& one, const Geometry& other) {
+    const auto* const nodes = dynamic_cast<const VertexInterpolant*>(one.getInterpolant());
+    const auto* const others = dynamic_cast<const VertexInterpolant*>(other.getInterpolant());
+    const std::string mode = findComparison()->getValue("Same Mesh Detection Mode");
+    return nodes && others && std::ranges::equal(nodes->getNodes(), others->getNodes()) &&
+           (mode == "Same Mesh" ||
+            (mode == "Auto Detect" && std::ranges::equal(one.getVertices(), other.getVertices())));
+}
+
+bool haveSameFaces(const Geometry& one, const Geometry& other) {
+    return std::ranges::equal(one.getFaceSets(), other.getFaceSets(), [](const ShapeSet* a, const ShapeSet* b) {
+        return a->getType() == b->getType() && a->size() == b->size() &&
+               a->getNumVertexEntries() == b->getNumVertexEntries() &&
+               std::equal(a->vertices(), a->vertices() + a->getNumVertexEntries(), b->vertices());
+    });
+}
+
+// Where boundaries meet, each has its own values.
+std::unique_ptr<ValueOwners> findOwnersAt(const Geometry& part) {
+    const std::vector<Geometry*> others = findPartsOfTwin(part);
+    if (std::ranges::none_of(others, &Geometry::hasOwnValues))
+        return nullptr;
+    const SurfaceMapping mapping(part.getVertices(), others, {.usesLayer = true, .layerTolerance = -25});
+    auto owners = std::make_unique<ValueOwners>();
+    HybridInterpolantData data;
+    std::string domain;
+    for (size_t i = 0; i < part.getVertices().size(); ++i) {
+        mapping.interpolant.getInternalData(i, data, domain);
+        const auto owner = std::ranges::find(others, domain, &Geometry::getDomain);
+        if (owner == others.end()) {
+            owners->addOwnerless(1);
+            continue;
+        }
+        const size_t offsets[] = {0, data.nodes.size()};
+        owners->add(**owner, offsets, data.nodes, std::vector<double>(data.weights.begin(), data.weights.end()));
+    }
+    return owners;
+}
+
+constexpr const char* ofShape[] = {"Normal", "Length", "Area", "Volume"};
+
+bool isOfShape(const std::string& variable) {
+    return std::ranges::count(ofShape, variable) > 0 || (variable.size() == 8 && variable.starts_with("Normal "));
+}
+
+} // namespace
+
+bool isFormula(const std::string& variable) {
+    const GeometryInfoInterface* info = Geometry::getGeometryInfo();
+    return info && !info->getVariableExpressions(variable).empty();
+}
+
+Geometry* findTwinPart(const Geometry& part) {
+    const std::string domain = mapPathToOtherComparedCase(part.getDomain());
+    for (Geometry* twin : findPartsOfTwin(part))
+        if (twin->getDomain() == domain && haveSameNodes(part, *twin) && haveSameFaces(part, *twin))
+            return twin;
+    return nullptr;
+}
+
+std::unique_ptr<Geometry> makeTwinOfPart(const Geometry& part, const Interpolant::Rename& rename) {
+    auto twin = std::make_unique<Geometry>(part);
+    twin->setName(""); // no object answers for it
+    twin->setDomain(rename(part.getDomain()));
+    std::vector<Interpolant*> ways = twin->getInterpolants();
+    std::ranges::copy(twin->getFaceInterpolants(), std::back_inserter(ways));
+    if (Interpolant* toElements = twin->getInterpolant(ElementInterpolant::name))
+        ways.push_back(toElements);
+    for (Interpolant* way : ways)
+        way->changeMeshes(rename);
+    if (const ValueOwners* owners = twin->getValueOwners()) {
+        auto others = std::make_unique<ValueOwners>(*owners);
+        others->exchange(findTwinPart);
+        twin->setValueOwners(std::move(others));
+    }
+    return twin;
+}
+
+std::unique_ptr<Geometry> makeTwinOfPoints(const Geometry& part, std::unique_ptr<Interpolant> toOthers) {
+    auto twin = std::make_unique<Geometry>(part);
+    twin->setName("");
+    twin->setDomain(toOthers->getDomains().size() == 1 ? toOthers->getDomains().front() : "");
+    twin->setInterpolant(std::move(toOthers));
+    twin->setValueOwners(findOwnersAt(part));
+    return twin;
+}
+
+std::unique_ptr<Geometry> makeTwinOfNodes(const Geometry& mesh, std::unique_ptr<Interpolant> toOthers) {
+    auto twin = std::make_unique<Geometry>();
+    twin->getVertices() = mesh.getVertices();
+    twin->setDomain(toOthers->getDomains().size() == 1 ? toOthers->getDomains().front() : "");
+    twin->setInterpolant(std::move(toOthers));
+    return twin;
+}
+
+void takeShape(Geometry& place, Geometry& twin, const std::string& formula) {
+    if (!PointsOfGeometry::isMadeOf(formula, isOfShape))
+        return;
+    for (const char* name : ofShape)
+        if (const Variable* own = place.getVariable(name))
+            twin.addVariable(own->clone(), VarLocation::Vertex);
+}
+
+} // namespace yol
