@@ -169,11 +169,16 @@ class Splitter {
             mesh->prepareSearch();
         }
         parallelFor(points.size(), 1 << 10, [&](size_t begin, size_t end) {
-            for (const Geometry* mesh : meshes_)
-                mesh->findElements({points.data() + begin, end - begin},
-                                   [&](size_t i, const shapeIndex& element, const std::vector<float>&) {
-                                       take(*mesh, begin + i, element.shape);
-                                   });
+            Extents all; // they are neighbours, so most of many meshes lie elsewhere
+            for (size_t i = begin; i < end; ++i)
+                all.add({points[i], points[i]});
+            for (size_t m = 0; m < meshes_.size(); ++m)
+                if (const auto& [min, max] = meshes_[m]->getExtents();
+                    findCommon({min - Triplet(reaches[m]), max + Triplet(reaches[m])}, all))
+                    meshes_[m]->findElements({points.data() + begin, end - begin},
+                                             [&](size_t i, const shapeIndex& element, const std::vector<float>&) {
+                                                 take(*meshes_[m], begin + i, element.shape);
+                                             });
             std::vector<float> weights;
             for (size_t i = begin; sides.size() < many && i < end; ++i)
                 for (size_t m = 0; m < meshes_.size() && atPoints[i] == DBL_MAX; ++m)

@@ -217,14 +217,35 @@ Intervals merge(Intervals all, double range) {
     return merged;
 }
 
+double countLayers(const Interval& met) {
+    return met.from < met.to ? std::round((met.to - met.from) * double(met.elements) / met.sizes) : 0;
+}
+
+constexpr double mostLines = 200; // in one interval
+
+// Slanted elements don't have their nodes on the lines, so one for each layer would miss some of what lies between.
+// Where hundreds of meshes make a large grid, that takes too long.
+int chooseLinesForLayer(const Intervals& onCurve, const Intervals& around) {
+    constexpr double large = 20000;
+    double size = 1;
+    for (const Intervals* each : {&onCurve, &around}) {
+        double lines = 0;
+        for (const Interval& met : *each)
+            lines += std::min(countLayers(met), mostLines);
+        size *= lines;
+    }
+    return size > large ? 1 : 2;
+}
+
 // One between two meshes, and a first and last one within each: at its very end, rounding would decide.
-std::vector<double> addLines(std::vector<double> lines, const Intervals& met, double range) {
-    constexpr double fewest = 4, most = 200;
+std::vector<double> addLines(std::vector<double> lines, const Intervals& merged, double range, int forLayer) {
+    constexpr double fewest = 4;
     double last = 0; // end of a mesh
-    for (const auto& [from, to, sizes, elements] : merge(met, range)) {
+    for (const Interval& met : merged) {
+        const auto [from, to] = std::pair(met.from, met.to);
         if (from == to) // only touched
             continue;
-        const double parts = std::ceil(std::clamp((to - from) * double(elements) / sizes, fewest, most));
+        const double parts = std::clamp(forLayer * countLayers(met), fewest, mostLines);
         const double part = (to - from) / parts;
         lines.insert(lines.end(), {(last + from) / 2, from + part / 100, to - part / 100});
         for (int i = 1; i < int(parts); ++i)
@@ -242,14 +263,16 @@ void fitGrid(RevolvedGrid& grid, const MetElements& met, const std::vector<const
         return;
     const RevolvedGrid::Curve& rows = grid.rows;
     RevolvedGrid finer = grid;
-    finer.angles = addLines(grid.angles, met.around(), grid.range);
+    const Intervals onCurve = merge(met.onCurve(), double(rows.size() - 1)), around = merge(met.around(), grid.range);
+    const int forLayer = chooseLinesForLayer(onCurve, around);
+    finer.angles = addLines(grid.angles, around, grid.range, forLayer);
     if (grid.isClosed && finer.angles.back() > grid.range * (1 - 1e-6))
         finer.angles.pop_back();
     std::vector<double> places;
     for (size_t row = 0; row < rows.size(); ++row)
         places.push_back(double(row));
     finer.rows.clear();
-    for (const double place : addLines(places, met.onCurve(), double(rows.size() - 1))) {
+    for (const double place : addLines(places, onCurve, double(rows.size() - 1), forLayer)) {
         const size_t row = std::min(size_t(place), rows.size() - 2);
         const RevolvedGrid::CurvePoint &a = rows[row], &b = rows[row + 1];
         const double share = place - double(row);
