@@ -138,16 +138,23 @@ class Domains {
         const Shape& element = found.shape;
         const auto node = [&](int i) { return mesh.getVertices()[size_t(element.getVertex(i))]; };
         Triplet place(0, 0, 0);
-        float size = 0;
+        float size = 0, first = FLT_MAX, last = -FLT_MAX; // on the way on which the surface bends
         int nearest = 0;
         for (int i = 0; i < element.getNumVertices(); ++i) {
             place += node(i) * weights[size_t(i)];
             size = std::max(size, (node(i) - node(0)).length());
+            first = std::min(first, (node(i) - point).dot(bend.tangent));
+            last = std::max(last, (node(i) - point).dot(bend.tangent));
             nearest = weights[size_t(i)] > weights[size_t(nearest)] ? i : nearest;
         }
         const Triplet way = point - place;
         const double height = way.dot(bend.normal);
-        if (!(way.length() < mostBulge * size && std::abs(height) > 0.9f * way.length()))
+        // The flat faces of a curved side are turned against the surface by half of what it bends on their length.
+        // Beside a straight side that is slanted the surface leaves the mesh.
+        constexpr double ofNormals = 0.1;
+        const double turn = ofNormals + std::abs(bend.curvature) * (last - first);
+        if (!(way.length() < mostBulge * size &&
+              std::abs(height) > std::max(0.9, std::cos(std::min(turn, 1.0))) * way.length()))
             return false;
         // Straight below it there must be mesh: beside the end of a curved side there is none, and a cylinder may leave
         // an eccentric gap where that is too narrow for it.

@@ -1,5 +1,6 @@
 #include "Corvane/src/objects/FinerTriangles.h"
 
+#include "Corvane/src/objects/WayThrough.h"
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/parallelFor.h"
@@ -14,17 +15,6 @@ namespace yol {
 namespace {
 
 using Triangle = std::array<int, 3>;
-
-// How far a line in this direction stays in the element, if that were a box.
-double findWayThrough(const Shape& element, const TripletYOLVector& vertices, const Triplet& direction) {
-    Triplet min, max;
-    element.calcExtents(vertices, min, max);
-    double way = DBL_MAX;
-    for (size_t axis = 0; axis < 3 && !min.isUndefined(); ++axis)
-        if (direction[axis] != 0)
-            way = std::min(way, std::abs(double(max[axis] - min[axis]) / direction[axis]));
-    return way;
-}
 
 // What two boxes have in common.
 std::optional<Extents> findCommon(const Extents& a, const Extents& b) {
@@ -167,9 +157,11 @@ class Splitter {
         const auto take = [&](const Geometry& mesh, size_t i, const Shape& element) {
             const auto [a, b] = sides[i / parts.size()];
             const Triplet way = places_[size_t(b)] - places_[size_t(a)];
-            if (element && way.length() > 0)
-                atPoints[i] =
-                    std::min(atPoints[i], findWayThrough(element, mesh.getVertices(), way * (1 / way.length())));
+            if (!element || !(way.length() > 0))
+                return;
+            const double through = findWayThrough(element, mesh.getVertices(), TripletD(way) / way.length());
+            if (through > 0)
+                atPoints[i] = std::min(atPoints[i], through);
         };
         std::vector<float> reaches;
         for (const Geometry* mesh : meshes_) {
@@ -177,11 +169,16 @@ class Splitter {
             mesh->prepareSearch();
         }
         parallelFor(points.size(), 1 << 10, [&](size_t begin, size_t end) {
-            for (const Geometry* mesh : meshes_)
-                mesh->findElements({points.data() + begin, end - begin},
-                                   [&](size_t i, const shapeIndex& element, const std::vector<float>&) {
-                                       take(*mesh, begin + i, element.shape);
-                                   });
+            Extents all; // they are neighbours, so most of many meshes lie elsewhere
+            for (size_t i = begin; i < end; ++i)
+                all.add({points[i], points[i]});
+            for (size_t m = 0; m < meshes_.size(); ++m)
+                if (const auto& [min, max] = meshes_[m]->getExtents();
+                    findCommon({min - Triplet(reaches[m]), max + Triplet(reaches[m])}, all))
+                    meshes_[m]->findElements({points.data() + begin, end - begin},
+                                             [&](size_t i, const shapeIndex& element, const std::vector<float>&) {
+                                                 take(*meshes_[m], begin + i, element.shape);
+                                             });
             std::vector<float> weights;
             for (size_t i = begin; sides.size() < many && i < end; ++i)
                 for (size_t m = 0; m < meshes_.size() && atPoints[i] == DBL_MAX; ++m)

@@ -313,6 +313,48 @@ TEST_F(FarField, LeavesASmallBodyItsShape) {
     expectNear("area()@Around", 2 * pi * 0.02 * 0.02 * std::cos(20 * pi / 180));
 }
 
+// Its middle has a radius of 1.5 m where x is 1.5 m.
+std::string writeConicalGap(const std::string& fileName, int64_t slope) {
+    return writeAir(fileName, {12, 4, 60}, [&](double x, double y, double z) {
+        const double radius = 1 + y, angle = 2 * pi * z;
+        return resultswriter::Position{1.45 + 0.1 * x + double(slope) * (radius - 1.5), radius * std::cos(angle),
+                                       radius * std::sin(angle)};
+    });
+}
+
+using ConicalGap = EngineFixture;
+
+// Thin cells between two cones, with a hump across them. Along the axis one cell reaches further than the gap is wide.
+TEST_F(ConicalGap, ShowsItsLayersToSurfacesWithPointsOfTheirOwn) {
+    std::ofstream(folder + "square.stl") << "solid a\n"
+                                            "facet normal 1 0 0\nouter loop\n"
+                                            "vertex 1.5 -3 -3\nvertex 1.5 3 -3\nvertex 1.5 3 3\nendloop\nendfacet\n"
+                                            "facet normal 1 0 0\nouter loop\n"
+                                            "vertex 1.5 -3 -3\nvertex 1.5 3 3\nvertex 1.5 -3 3\nendloop\nendfacet\n"
+                                            "endsolid\n";
+    for (const int slope : {1, 3}) {
+        load("cavity.res", writeConicalGap, "", slope);
+        run("USER SCALAR VARIABLE:Distance\n Expression = sqrt(Y^2 + Z^2)\nEND\n"
+            "USER SCALAR VARIABLE:Way\n Expression = X - 1.45 [m] - " +
+            std::to_string(slope) +
+            " * (Distance - 1.5 [m])\nEND\n"
+            "USER SCALAR VARIABLE:Hump\n Expression = Way * (0.1 [m] - Way)\nEND\n"
+            "ISOSURFACE:Ring\n Variable = Distance\n Value = 1.5 [m]\nEND\n"
+            "SURFACE OF REVOLUTION:Drum\n Principal Axis = X\n Meridional Point 1 = -1, 1.5\n"
+            " Meridional Point 2 = 4, 1.5\n Theta Points = 60\nEND\n"
+            "PLANE:Plane\n X = 1.5 [m]\nEND\n"
+            "USER SURFACE:Square\n Option = From STL File\n Input File = " +
+            folder + "square.stl\nEND\n");
+        for (const auto& [surface, cut] : {std::pair("Drum", "Ring"), {"Square", "Plane"}})
+            for (const std::string function : {"area()", "areaInt(Hump)"}) {
+                const double whole = evaluate(function + "@" + cut);
+                EXPECT_NEAR(evaluate(function + "@" + surface), whole, 0.015 * whole)
+                    << function << " of " << surface << " at " << slope;
+            }
+        run("> delete Drum, Square\n");
+    }
+}
+
 using ColourRange = EngineFixture;
 
 TEST_F(ColourRange, OfALogarithmBeginsAtTheSmallestValueAboveZero) {
