@@ -4,6 +4,7 @@
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
+#include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/DerivedGeometry.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
@@ -169,6 +170,21 @@ struct Exit {
     double share = 0; // of the way that lies inside
 };
 
+// Halves the ways again and again: isInside(step) tells which are still inside that much further on.
+template <class IsInside>
+void findShares(std::vector<Exit>& exits, IsInside isInside) {
+    for (double step = 0.5; step > FLT_EPSILON && !exits.empty(); step /= 2) {
+        const std::vector<char> inside = isInside(step);
+        for (size_t i = 0; i < exits.size(); ++i)
+            exits[i].share += inside[i] ? step : 0;
+    }
+}
+
+Triplet getPointOn(const Exit& exit, double share, const TripletYOLVector& points) {
+    const Triplet start = points[size_t(exit.inside)], end = points[size_t(exit.outside)];
+    return start + (end - start) * share;
+}
+
 class Trimmer {
   public:
     // Of what lies in `others`, too, the first ones take what they touch.
@@ -229,24 +245,20 @@ class Trimmer {
                         numbers_.emplace(std::minmax(from, to), exits_.size()).second)
                         exits_.push_back(isInside_[size_t(from)] ? Exit{from, to} : Exit{to, from});
                 });
-        for (double step = 0.5; step > FLT_EPSILON && !exits_.empty(); step /= 2) {
+        findShares(exits_, [&](double step) {
             TripletYOLVector points;
             std::vector<Bend> bends;
             for (const Exit& exit : exits_) {
-                const auto between = [&](const Triplet& start, const Triplet& end) {
-                    return start + (end - start) * (exit.share + step);
-                };
-                const auto inside = size_t(exit.inside), outside = size_t(exit.outside);
-                points.push_back(between(surface_.getVertices()[inside], surface_.getVertices()[outside]));
+                const double share = exit.share + step;
+                points.push_back(getPointOn(exit, share, surface_.getVertices()));
                 if (!bends_.empty()) {
-                    bends.push_back(bends_[inside]);
-                    bends.back().normal = between(bends_[inside].normal, bends_[outside].normal);
+                    const Bend &start = bends_[size_t(exit.inside)], &end = bends_[size_t(exit.outside)];
+                    bends.push_back(start);
+                    bends.back().normal = start.normal + (end.normal - start.normal) * share;
                 }
             }
-            const std::vector<char> isInside = hold(points, bends, domains_.locate(points, 0).get(), 0);
-            for (size_t i = 0; i < exits_.size(); ++i)
-                exits_[i].share += isInside[i] ? step : 0;
-        }
+            return hold(points, bends, domains_.locate(points, 0).get(), 0);
+        });
     }
 
     const Geometry& surface_;
@@ -312,6 +324,78 @@ GeometryAutoPtr keepInDomains(const Geometry& surface, const std::vector<std::st
     both.setName(surface.getName());
     both.setDomain(surface.getDomain());
     return std::make_unique<Geometry>(both);
+}
+
+// Those that were found there, also beside a curved wall, and those in a joint, which another domain may have taken.
+static std::vector<char> findPointsIn(const Domains& domains, const std::vector<std::string>& paths,
+                                      const Geometry& whole) {
+    const Interpolant* const known = whole.getInterpolant();
+    const auto places = domains.locate(whole.getVertices(), rounding);
+    std::vector<char> isOwn; // of the domains that the points were found in
+    for (const std::string& domain : known ? known->getDomains() : std::vector<std::string>())
+        isOwn.push_back(std::ranges::find(paths, domain) != paths.end());
+    std::vector<char> isInside(whole.getVertices().size());
+    for (size_t i = 0; i < isInside.size(); ++i) {
+        const int domain = known ? known->getDomainNumber(i) : -1;
+        isInside[i] = (domain >= 0 && isOwn[size_t(domain)]) || (places && places->getDomainNumber(i) >= 0);
+    }
+    return isInside;
+}
+
+// The lines that lie in the domains, or the points of what has neither lines nor faces.
+static GeometryAutoPtr keepLinesInDomains(const Geometry& whole, const std::vector<std::string>& paths) {
+    const Domains domains(paths);
+    const std::vector<char> isInside = findPointsIn(domains, paths, whole);
+    const IntYOLVector& ends = whole.getLines();
+    std::vector<Exit> exits;
+    for (size_t i = 0; i + 1 < ends.size(); i += 2)
+        if (isInside[size_t(ends[i])] != isInside[size_t(ends[i + 1])])
+            exits.push_back(isInside[size_t(ends[i])] ? Exit{ends[i], ends[i + 1]} : Exit{ends[i + 1], ends[i]});
+    findShares(exits, [&](double step) {
+        TripletYOLVector points;
+        for (const Exit& exit : exits)
+            points.push_back(getPointOn(exit, exit.share + step, whole.getVertices()));
+        const auto places = domains.locate(points, 0);
+        std::vector<char> isStillInside(points.size());
+        for (size_t i = 0; places && i < points.size(); ++i)
+            isStillInside[i] = places->getDomainNumber(i) >= 0;
+        return isStillInside;
+    });
+
+    DerivedGeometry result(whole);
+    for (size_t i = 0; ends.empty() && i < isInside.size(); ++i)
+        if (isInside[i])
+            result.addVertex(int(i));
+    auto exit = exits.begin();
+    for (size_t i = 0; i + 1 < ends.size(); i += 2) {
+        const bool startsInside = isInside[size_t(ends[i])], endsInside = isInside[size_t(ends[i + 1])];
+        if (!startsInside && !endsInside)
+            continue;
+        const int cut = startsInside == endsInside ? -1 : result.addOnEdge(exit->inside, exit->outside, exit->share);
+        exit += startsInside != endsInside;
+        result.addPartOfLine(i / 2, startsInside ? result.addVertex(ends[i]) : cut,
+                             endsInside ? result.addVertex(ends[i + 1]) : cut);
+    }
+    GeometryAutoPtr part = result.finish();
+    if (part->getNumVertices() == 0 || (!ends.empty() && part->getLines().empty()))
+        return nullptr;
+    part->setInterpolant(DomainGeometryBase::makeExternalInterpolant(part->getVertices(), paths,
+                                                                     ExternalInterpolant::Outside::AtCurvedSides));
+    return part;
+}
+
+GeometryAutoPtr takePartInDomains(const Geometry& whole, const std::vector<std::string>& domains) {
+    GeometryAutoPtr faces = whole.getNumFaces() > 0 ? keepInDomains(whole, domains) : nullptr;
+    GeometryAutoPtr lines =
+        whole.getNumFaces() == 0 || !whole.getLines().empty() ? keepLinesInDomains(whole, domains) : nullptr;
+    if (!faces || !lines)
+        return faces ? std::move(faces) : std::move(lines);
+    auto both = std::make_unique<SurfaceGroupGeometry>();
+    both->addPart(*faces);
+    both->addPart(*lines);
+    both->finish();
+    both->carryOwnVariables({faces.get(), lines.get()});
+    return both;
 }
 
 } // namespace yol
