@@ -27,8 +27,10 @@
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
 
+#include <functional>
 #include <numeric>
 #include <optional>
+#include <set>
 
 namespace yol {
 
@@ -192,13 +194,28 @@ static bool liesAcrossDomains(const std::string& ownDomain, const Geometry& geom
                     }));
 }
 
+// Those in which it may lie: what consists of other locations stays in theirs, too.
+static Names findDomainsOf(const GeometricZAQObject& location, std::set<const GeometricZAQObject*> passed = {}) {
+    Names domains = location.getAvailableDomainNameList();
+    if (domains.empty())
+        domains = location.getDomainList();
+    if (location.hasParam("Option") || !location.hasParam("Location List") || !passed.insert(&location).second)
+        return domains;
+    std::set<std::string> ofMembers;
+    Names unusable;
+    for (const GeometricZAQObject* member : findLocations(location, "Location List", unusable))
+        std::ranges::copy(findDomainsOf(*member, passed), std::inserter(ofMembers, ofMembers.end()));
+    std::erase_if(domains, [&](const std::string& domain) { return !ofMembers.contains(domain); });
+    return domains;
+}
+
 // Cuts what lies across the domains of a location to those that an object knows, of which one may become `domain`. Null
 // when it stays whole; where nothing is left, the result is empty.
 static GeometryAutoPtr cutToAvailable(const Geometry& whole, std::string& domain, const GeometricZAQObject& location,
                                       const AvailableDomains& available) {
     if (!liesAcrossDomains(domain, whole))
         return nullptr;
-    Names domains = location.getAvailableDomainNameList();
+    Names domains = findDomainsOf(location);
     std::erase_if(domains, [&](const std::string& each) {
         return !domain.empty() && ZAQPath(each).getParentPath() != ZAQPath(domain).getParentPath();
     });

@@ -370,10 +370,17 @@ TEST_F(Halves, AreToldApartByObjectsOnWhatLiesAcross) {
     EXPECT_TRUE(errors.empty()) << errors.front();
     EXPECT_TRUE(warnings.empty()) << warnings.front();
 
-    run("LINE: Probes\n  Point 2 = 0.9, 0.5, 0.75\nEND\nPOINT CLOUD: Test\n  Location List = Probes\n"
+    run("CONTOUR: Bands\n  Location List = Grid\n  Colour Variable = Y\n  Number of Contours = 3\nEND\n"
+        "USER SURFACE: Band\n  Option = From Contour\n  Contour Name = Bands\n  Contour Level = 2\n"
         "  Domain List = Back\nEND\n");
+    EXPECT_NEAR(evaluate("area()@CASE:twin.Band"), 0.5, 1e-3);
+    EXPECT_NEAR(evaluate("minVal(X)@CASE:twin.Band"), 1, 1e-4);
+
+    // The clip ends in the joint, which belongs to the back, too.
+    run("SURFACE OF REVOLUTION: Turned\n  Domain List = Front\nEND\n"
+        "CONTOUR: Test\n  Location List = Clip of Turned\n  Domain List = Back\nEND\n");
     ASSERT_FALSE(warnings.empty());
-    EXPECT_EQ(warnings.front(), "Test is empty: its domains hold nothing of 'Probes'; choose 'Front'.");
+    EXPECT_EQ(warnings.front(), "Test is empty: its domains hold nothing of 'Clip of Turned'; choose 'Front'.");
 }
 
 using FarField = EngineFixture;
