@@ -8,6 +8,7 @@
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/DerivedGeometry.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
+#include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
@@ -326,26 +327,29 @@ GeometryAutoPtr keepInDomains(const Geometry& surface, const std::vector<std::st
     return std::make_unique<Geometry>(both);
 }
 
-// Those that were found there, also beside a curved wall, and those in a joint, which another domain may have taken.
-static std::vector<char> findPointsIn(const Domains& domains, const std::vector<std::string>& paths,
-                                      const Geometry& whole) {
-    const Interpolant* const known = whole.getInterpolant();
-    const auto places = domains.locate(whole.getVertices(), rounding);
-    std::vector<char> isOwn; // of the domains that the points were found in
-    for (const std::string& domain : known ? known->getDomains() : std::vector<std::string>())
-        isOwn.push_back(std::ranges::find(paths, domain) != paths.end());
+// Which points were found in these domains.
+static std::vector<char> findPointsOf(const std::vector<std::string>& domains, const Geometry& whole) {
     std::vector<char> isInside(whole.getVertices().size());
-    for (size_t i = 0; i < isInside.size(); ++i) {
-        const int domain = known ? known->getDomainNumber(i) : -1;
-        isInside[i] = (domain >= 0 && isOwn[size_t(domain)]) || (places && places->getDomainNumber(i) >= 0);
-    }
+    const Interpolant* const known = whole.getInterpolant();
+    if (!known)
+        return isInside;
+    std::vector<char> isOwn;
+    for (const std::string& domain : known->getDomains())
+        isOwn.push_back(std::ranges::find(domains, domain) != domains.end());
+    for (size_t i = 0; i < isInside.size(); ++i)
+        if (const int domain = known->getDomainNumber(i); domain >= 0)
+            isInside[i] = isOwn[size_t(domain)];
     return isInside;
 }
 
 // The lines that lie in the domains, or the points of what has neither lines nor faces.
 static GeometryAutoPtr keepLinesInDomains(const Geometry& whole, const std::vector<std::string>& paths) {
     const Domains domains(paths);
-    const std::vector<char> isInside = findPointsIn(domains, paths, whole);
+    std::vector<char> isInside = findPointsOf(paths, whole);
+    if (const auto places =
+            domains.locate(whole.getVertices(), rounding)) // another may have taken what lies in a joint
+        for (size_t i = 0; i < isInside.size(); ++i)
+            isInside[i] |= places->getDomainNumber(i) >= 0;
     const IntYOLVector& ends = whole.getLines();
     std::vector<Exit> exits;
     for (size_t i = 0; i + 1 < ends.size(); i += 2)
@@ -384,18 +388,37 @@ static GeometryAutoPtr keepLinesInDomains(const Geometry& whole, const std::vect
     return part;
 }
 
-GeometryAutoPtr takePartInDomains(const Geometry& whole, const std::vector<std::string>& domains) {
-    GeometryAutoPtr faces = whole.getNumFaces() > 0 ? keepInDomains(whole, domains) : nullptr;
-    GeometryAutoPtr lines =
-        whole.getNumFaces() == 0 || !whole.getLines().empty() ? keepLinesInDomains(whole, domains) : nullptr;
-    if (!faces || !lines)
-        return faces ? std::move(faces) : std::move(lines);
+static GeometryAutoPtr join(GeometryAutoPtr one, GeometryAutoPtr other) {
+    if (!one || !other)
+        return one ? std::move(one) : std::move(other);
     auto both = std::make_unique<SurfaceGroupGeometry>();
-    both->addPart(*faces);
-    both->addPart(*lines);
+    both->addPart(*one);
+    both->addPart(*other);
     both->finish();
-    both->carryOwnVariables({faces.get(), lines.get()});
+    both->carryOwnVariables({one.get(), other.get()});
     return both;
+}
+
+GeometryAutoPtr takePartInDomains(const Geometry& whole, const std::vector<std::string>& domains) {
+    if (whole.getFaceInterpolants().empty()) {
+        GeometryAutoPtr faces = whole.getNumFaces() > 0 ? keepInDomains(whole, domains) : nullptr;
+        const bool hasMore = whole.getNumFaces() == 0 || !whole.getLines().empty();
+        return join(std::move(faces), hasMore ? keepLinesInDomains(whole, domains) : nullptr);
+    }
+    // Faces of boundaries are among them. They lie in one domain each, and keep the values that they have.
+    const std::vector<char> isInside = findPointsOf(domains, whole);
+    const auto isIn = [&](int vertex) { return isInside[size_t(vertex)]; };
+    GeometryAutoPtr own = SurfaceOps::select(
+        whole, [&](size_t, std::span<const int> corners) { return std::ranges::all_of(corners, isIn); }, nullptr);
+    GeometryAutoPtr across = SurfaceOps::select(
+        whole,
+        [&](size_t, std::span<const int> corners) {
+            return std::ranges::any_of(corners, isIn) && !std::ranges::all_of(corners, isIn);
+        },
+        [](size_t) { return true; });
+    across->setInterpolant(across->getInterpolant()->clone());
+    return join(own->getNumFaces() > 0 ? std::move(own) : nullptr,
+                across->getNumVertices() > 0 ? takePartInDomains(*across, domains) : nullptr);
 }
 
 } // namespace yol
