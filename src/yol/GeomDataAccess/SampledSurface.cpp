@@ -346,8 +346,8 @@ static std::vector<char> findPointsOf(const std::vector<std::string>& domains, c
 static GeometryAutoPtr keepLinesInDomains(const Geometry& whole, const std::vector<std::string>& paths) {
     const Domains domains(paths);
     std::vector<char> isInside = findPointsOf(paths, whole);
-    if (const auto places =
-            domains.locate(whole.getVertices(), rounding)) // another may have taken what lies in a joint
+    // What lies in a joint may count to another one.
+    if (const auto places = domains.locate(whole.getVertices(), rounding))
         for (size_t i = 0; i < isInside.size(); ++i)
             isInside[i] |= places->getDomainNumber(i) >= 0;
     const IntYOLVector& ends = whole.getLines();
