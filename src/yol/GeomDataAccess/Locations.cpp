@@ -18,6 +18,7 @@
 #include "yol/Geometry/CutPart.h"
 #include "yol/Geometry/DerivedGeometry.h"
 #include "yol/Geometry/OnSurface.h"
+#include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/parallelFor.h"
@@ -26,8 +27,10 @@
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
 
+#include <functional>
 #include <numeric>
 #include <optional>
+#include <set>
 
 namespace yol {
 
@@ -143,6 +146,22 @@ std::vector<Place> getPlaces(GeometricZAQObject& location) {
     return places;
 }
 
+std::map<std::string, std::vector<Geometry*>> getPartsByCase(GeometricZAQObject& location) {
+    const std::vector<Geometry*> parts = location.getGeometry();
+    std::map<std::string, std::vector<Geometry*>> cases;
+    for (const Geometry* part : parts)
+        if (const std::string path = getPathOfCase(PointsOfGeometry::findHomeDomain(*part)); !path.empty())
+            cases[path];
+    if (cases.size() < 2)
+        return {{"", parts}};
+    for (auto& [path, ofCase] : cases)
+        std::ranges::copy_if(parts, std::back_inserter(ofCase), [&](const Geometry* part) {
+            const std::string own = getPathOfCase(PointsOfGeometry::findHomeDomain(*part));
+            return own.empty() || own == path;
+        });
+    return cases;
+}
+
 static void leaveOutCovered(Place& place, const std::vector<const Geometry*>& others) {
     if (std::shared_ptr<Geometry> rest = SurfaceOps::leaveOutCovered(*place.geometry, others)) {
         place.geometry = rest.get();
@@ -150,9 +169,81 @@ static void leaveOutCovered(Place& place, const std::vector<const Geometry*>& ot
     }
 }
 
+// The domains that hold its points.
+static Names findDomainsOfPoints(const Geometry& geometry) {
+    const Interpolant* const ways = geometry.getInterpolant();
+    if (!ways)
+        return {};
+    std::vector<char> isUsed(ways->getDomains().size());
+    for (size_t i = 0; i < geometry.getVertices().size(); ++i)
+        if (const int domain = ways->getDomainNumber(i); domain >= 0)
+            isUsed[size_t(domain)] = true;
+    Names domains;
+    for (size_t i = 0; i < isUsed.size(); ++i)
+        if (isUsed[i])
+            domains.push_back(ways->getDomains()[i]);
+    return domains;
+}
+
+// Whether its points were looked up in several domains. With several cases one of each stands for the others.
+static bool liesAcrossDomains(const std::string& ownDomain, const Geometry& geometry) {
+    const auto* ways = dynamic_cast<const HybridInterpolant*>(geometry.getInterpolant());
+    constexpr auto getMaster = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath;
+    return ways && (ownDomain.empty() || std::ranges::any_of(ways->getDomains(), [&](const std::string& domain) {
+                        return getMaster(domain) != getMaster(ownDomain);
+                    }));
+}
+
+// Those in which it may lie: what consists of other locations stays in theirs, too.
+static Names findDomainsOf(const GeometricZAQObject& location, std::set<const GeometricZAQObject*> passed = {}) {
+    Names domains = location.getAvailableDomainNameList();
+    if (domains.empty())
+        domains = location.getDomainList();
+    if (location.hasParam("Option") || !location.hasParam("Location List") || !passed.insert(&location).second)
+        return domains;
+    std::set<std::string> ofMembers;
+    Names unusable;
+    for (const GeometricZAQObject* member : findLocations(location, "Location List", unusable))
+        std::ranges::copy(findDomainsOf(*member, passed), std::inserter(ofMembers, ofMembers.end()));
+    std::erase_if(domains, [&](const std::string& domain) { return !ofMembers.contains(domain); });
+    return domains;
+}
+
+// Cuts what lies across the domains of a location to those that an object knows, of which one may become `domain`. Null
+// when it stays whole; where nothing is left, the result is empty.
+static GeometryAutoPtr cutToAvailable(const Geometry& whole, std::string& domain, const GeometricZAQObject& location,
+                                      const AvailableDomains& available) {
+    if (!liesAcrossDomains(domain, whole))
+        return nullptr;
+    Names domains = findDomainsOf(location);
+    std::erase_if(domains, [&](const std::string& each) {
+        return !domain.empty() && ZAQPath(each).getParentPath() != ZAQPath(domain).getParentPath();
+    });
+    const auto isAvailable = [&](const std::string& each) { return available.contains(each); };
+    if (std::ranges::all_of(domains, isAvailable) || findDomainsOfPoints(whole).empty()) // beside all of them
+        return nullptr;
+    std::erase_if(domains, std::not_fn(isAvailable));
+    if (!domain.empty() && !domains.empty())
+        domain = domains.front();
+    GeometryAutoPtr part =
+        takePartInDomains(whole, SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(domains, false));
+    if (!part)
+        part = std::make_unique<Geometry>();
+    part->setDomain(domain);
+    return part;
+}
+
 std::vector<Place> getPlaces(GeometricZAQObject& location, const GeometricZAQObject& object) {
     std::vector<Place> places = getPlaces(location);
     const AvailableDomains available(object);
+    std::erase_if(places, [&](Place& place) {
+        std::shared_ptr<Geometry> part = cutToAvailable(*place.geometry, place.domain, location, available);
+        if (!part)
+            return false;
+        place.geometry = part.get();
+        place.ownRegion = std::move(part);
+        return place.geometry->getNumVertices() == 0;
+    });
     const auto isKnown = [&](const std::string& domain) { return domain.empty() || available.contains(domain); };
     if (location.getWholeParts().empty() || std::ranges::all_of(places, isKnown, &Place::domain))
         return places;
@@ -339,9 +430,14 @@ void explainIfEmpty(GeometricZAQObject& object, const std::vector<GeometricZAQOb
         if (!domains.empty())
             filled.push_back(location->getName());
         for (const std::string& domain : domains) {
-            isInDomains |= domain.empty() || available.contains(domain);
-            places.insert(
-                nameInLists(SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain)));
+            const Geometry& whole = *location->getGeometryInStorage(domain);
+            for (const std::string& each :
+                 liesAcrossDomains(domain, whole) ? findDomainsOfPoints(whole) : Names{domain})
+                places.insert(nameInLists(
+                    SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(each)));
+            std::string place = domain;
+            const GeometryAutoPtr part = cutToAvailable(whole, place, *location, available);
+            isInDomains |= part ? part->getNumVertices() > 0 : place.empty() || available.contains(place);
         }
     }
     if (filled.empty()) { // those that need no locations say so elsewhere
@@ -355,6 +451,17 @@ void explainIfEmpty(GeometricZAQObject& object, const std::vector<GeometricZAQOb
                                 .arg(StringUtilities::vectorToString(filled, ", "))
                                 .arg(StringUtilities::vectorToString({places.begin(), places.end()}, ", "));
     object.setReasonIfEmpty(isInDomains ? reason : outside);
+}
+
+void keepInDomainsOf(const GeometricZAQObject& object, const GeometricZAQObject& location,
+                     std::map<std::string, GeometryAutoPtr>& parts) {
+    const AvailableDomains available(object);
+    for (auto& [domain, part] : std::exchange(parts, {})) {
+        std::string place = domain;
+        GeometryAutoPtr rest = part ? cutToAvailable(*part, place, location, available) : nullptr;
+        if (place.empty() || available.contains(place))
+            parts[place] = rest ? std::move(rest) : std::move(part);
+    }
 }
 
 void setDomainGeometry(GeometricZAQObject& object, std::map<std::string, GeometryAutoPtr> parts) {
@@ -389,20 +496,26 @@ static GeometryAutoPtr lookUp(GeometryAutoPtr geometry, const std::vector<std::s
 }
 
 void setSampledGeometry(GeometricZAQObject& object, GeometryAutoPtr geometry, Beyond beyond) {
+    std::map<std::string, GeometryAutoPtr> ofAllCases;
+    ofAllCases[""] = std::move(geometry);
+    setSampledGeometry(object, std::move(ofAllCases), beyond);
+}
+
+void setSampledGeometry(GeometricZAQObject& object, std::map<std::string, GeometryAutoPtr> ofCases, Beyond beyond) {
     std::map<std::string, std::vector<std::string>> cases; // their domains
     for (const std::string& domain : object.getAvailableDomainNameList())
         cases[ZAQPath(domain).getParentPath()].push_back(domain);
     if (cases.empty())
         cases[""];
-    geometry->setName(object.getPath());
     object.deleteAllGeometry();
-    const auto place = [&](const std::vector<std::string>& domains, GeometryAutoPtr own) {
+    for (const auto& [path, domains] : cases) {
+        const auto own = ofCases.find(path);
+        GeometryAutoPtr& source = (own == ofCases.end() ? ofCases.begin() : own)->second;
+        GeometryAutoPtr geometry = cases.size() == 1 ? std::move(source) : std::make_unique<Geometry>(*source);
+        geometry->setName(object.getPath());
         const auto withCopies = SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(domains, false);
-        object.setGeometry(cases.size() == 1 ? "" : domains.front(), lookUp(std::move(own), withCopies, beyond));
-    };
-    for (auto further = std::next(cases.begin()); further != cases.end(); ++further)
-        place(further->second, std::make_unique<Geometry>(*geometry));
-    place(cases.begin()->second, std::move(geometry));
+        object.setGeometry(cases.size() == 1 ? "" : domains.front(), lookUp(std::move(geometry), withCopies, beyond));
+    }
     const auto isOutside = [](const Geometry* part) {
         const Interpolant* places = part->getInterpolant();
         for (int i = 0; places && i < part->getNumVertices(); ++i)

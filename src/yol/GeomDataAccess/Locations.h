@@ -40,8 +40,12 @@ struct Place {
     std::shared_ptr<Geometry> ownRegion = nullptr;
 };
 std::vector<Place> getPlaces(GeometricZAQObject& location); // builds a hidden one
-// As an object on it sees them: what lies in the joint of domains is in one that the object knows.
+// As an object on it sees them: what lies in the joint of domains is in one that the object knows, and what was looked
+// up across domains ends with those.
 std::vector<Place> getPlaces(GeometricZAQObject& location, const GeometricZAQObject& object);
+
+// By the path of the case; what lies in no domain belongs to each. All together under "" unless there are several.
+std::map<std::string, std::vector<Geometry*>> getPartsByCase(GeometricZAQObject& location);
 
 // The faces and lines of surfaces in one domain, as one.
 GeometryAutoPtr joinParts(const std::vector<const Geometry*>& parts);
@@ -95,6 +99,10 @@ GeometryAutoPtr cutFaces(const GeometricZAQObject& surface, Geometry& faces);
 void explainIfEmpty(GeometricZAQObject& object, const std::vector<GeometricZAQObject*>& locations,
                     const UserMsg& reason);
 
+// Leaves those parts of a location, or what was made of them, that lie in the object's domains.
+void keepInDomainsOf(const GeometricZAQObject& object, const GeometricZAQObject& location,
+                     std::map<std::string, GeometryAutoPtr>& parts);
+
 // Replaces the object's geometry by one for each domain. Empty ones are left out.
 void setDomainGeometry(GeometricZAQObject& object, std::map<std::string, GeometryAutoPtr> parts);
 
@@ -105,5 +113,8 @@ enum class Beyond { Undefined, CutOff, CutOffBesideRest };
 // to several cases by one for each case, under its first domain. Each point takes its values from the domain that holds
 // it.
 void setSampledGeometry(GeometricZAQObject& object, GeometryAutoPtr geometry, Beyond beyond = Beyond::Undefined);
+// With a geometry for each case, by its path. The first one is also that of cases without one.
+void setSampledGeometry(GeometricZAQObject& object, std::map<std::string, GeometryAutoPtr> ofCases,
+                        Beyond beyond = Beyond::Undefined);
 
 } // namespace yol

@@ -4,9 +4,11 @@
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
+#include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/DerivedGeometry.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
+#include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
@@ -176,6 +178,21 @@ struct Exit {
     double share = 0; // of the way that lies inside
 };
 
+// Halves the ways again and again: isInside(step) tells which are still inside that much further on.
+template <class IsInside>
+void findShares(std::vector<Exit>& exits, IsInside isInside) {
+    for (double step = 0.5; step > FLT_EPSILON && !exits.empty(); step /= 2) {
+        const std::vector<char> inside = isInside(step);
+        for (size_t i = 0; i < exits.size(); ++i)
+            exits[i].share += inside[i] ? step : 0;
+    }
+}
+
+Triplet getPointOn(const Exit& exit, double share, const TripletYOLVector& points) {
+    const Triplet start = points[size_t(exit.inside)], end = points[size_t(exit.outside)];
+    return start + (end - start) * share;
+}
+
 class Trimmer {
   public:
     // Of what lies in `others`, too, the first ones take what they touch.
@@ -236,24 +253,20 @@ class Trimmer {
                         numbers_.emplace(std::minmax(from, to), exits_.size()).second)
                         exits_.push_back(isInside_[size_t(from)] ? Exit{from, to} : Exit{to, from});
                 });
-        for (double step = 0.5; step > FLT_EPSILON && !exits_.empty(); step /= 2) {
+        findShares(exits_, [&](double step) {
             TripletYOLVector points;
             std::vector<Bend> bends;
             for (const Exit& exit : exits_) {
-                const auto between = [&](const Triplet& start, const Triplet& end) {
-                    return start + (end - start) * (exit.share + step);
-                };
-                const auto inside = size_t(exit.inside), outside = size_t(exit.outside);
-                points.push_back(between(surface_.getVertices()[inside], surface_.getVertices()[outside]));
+                const double share = exit.share + step;
+                points.push_back(getPointOn(exit, share, surface_.getVertices()));
                 if (!bends_.empty()) {
-                    bends.push_back(bends_[inside]);
-                    bends.back().normal = between(bends_[inside].normal, bends_[outside].normal);
+                    const Bend &start = bends_[size_t(exit.inside)], &end = bends_[size_t(exit.outside)];
+                    bends.push_back(start);
+                    bends.back().normal = start.normal + (end.normal - start.normal) * share;
                 }
             }
-            const std::vector<char> isInside = hold(points, bends, domains_.locate(points, 0).get(), 0);
-            for (size_t i = 0; i < exits_.size(); ++i)
-                exits_[i].share += isInside[i] ? step : 0;
-        }
+            return hold(points, bends, domains_.locate(points, 0).get(), 0);
+        });
     }
 
     const Geometry& surface_;
@@ -319,6 +332,100 @@ GeometryAutoPtr keepInDomains(const Geometry& surface, const std::vector<std::st
     both.setName(surface.getName());
     both.setDomain(surface.getDomain());
     return std::make_unique<Geometry>(both);
+}
+
+// Which points were found in these domains.
+static std::vector<char> findPointsOf(const std::vector<std::string>& domains, const Geometry& whole) {
+    std::vector<char> isInside(whole.getVertices().size());
+    const Interpolant* const known = whole.getInterpolant();
+    if (!known)
+        return isInside;
+    std::vector<char> isOwn;
+    for (const std::string& domain : known->getDomains())
+        isOwn.push_back(std::ranges::find(domains, domain) != domains.end());
+    for (size_t i = 0; i < isInside.size(); ++i)
+        if (const int domain = known->getDomainNumber(i); domain >= 0)
+            isInside[i] = isOwn[size_t(domain)];
+    return isInside;
+}
+
+// The lines that lie in the domains, or the points of what has neither lines nor faces.
+static GeometryAutoPtr keepLinesInDomains(const Geometry& whole, const std::vector<std::string>& paths) {
+    const Domains domains(paths);
+    std::vector<char> isInside = findPointsOf(paths, whole);
+    // What lies in a joint may count to another one.
+    if (const auto places = domains.locate(whole.getVertices(), rounding))
+        for (size_t i = 0; i < isInside.size(); ++i)
+            isInside[i] |= places->getDomainNumber(i) >= 0;
+    const IntYOLVector& ends = whole.getLines();
+    std::vector<Exit> exits;
+    for (size_t i = 0; i + 1 < ends.size(); i += 2)
+        if (isInside[size_t(ends[i])] != isInside[size_t(ends[i + 1])])
+            exits.push_back(isInside[size_t(ends[i])] ? Exit{ends[i], ends[i + 1]} : Exit{ends[i + 1], ends[i]});
+    findShares(exits, [&](double step) {
+        TripletYOLVector points;
+        for (const Exit& exit : exits)
+            points.push_back(getPointOn(exit, exit.share + step, whole.getVertices()));
+        const auto places = domains.locate(points, 0);
+        std::vector<char> isStillInside(points.size());
+        for (size_t i = 0; places && i < points.size(); ++i)
+            isStillInside[i] = places->getDomainNumber(i) >= 0;
+        return isStillInside;
+    });
+
+    DerivedGeometry result(whole);
+    for (size_t i = 0; ends.empty() && i < isInside.size(); ++i)
+        if (isInside[i])
+            result.addVertex(int(i));
+    auto exit = exits.begin();
+    for (size_t i = 0; i + 1 < ends.size(); i += 2) {
+        const bool startsInside = isInside[size_t(ends[i])], endsInside = isInside[size_t(ends[i + 1])];
+        if (!startsInside && !endsInside)
+            continue;
+        const int cut = startsInside == endsInside ? -1 : result.addOnEdge(exit->inside, exit->outside, exit->share);
+        exit += startsInside != endsInside;
+        result.addPartOfLine(i / 2, startsInside ? result.addVertex(ends[i]) : cut,
+                             endsInside ? result.addVertex(ends[i + 1]) : cut);
+    }
+    GeometryAutoPtr part = result.finish();
+    if (part->getNumVertices() == 0 || (!ends.empty() && part->getLines().empty()))
+        return nullptr;
+    part->setInterpolant(DomainGeometryBase::makeExternalInterpolant(part->getVertices(), paths,
+                                                                     ExternalInterpolant::Outside::AtCurvedSides));
+    return part;
+}
+
+static GeometryAutoPtr join(GeometryAutoPtr one, GeometryAutoPtr other) {
+    if (!one || !other)
+        return one ? std::move(one) : std::move(other);
+    auto both = std::make_unique<SurfaceGroupGeometry>();
+    both->addPart(*one);
+    both->addPart(*other);
+    both->finish();
+    both->carryOwnVariables({one.get(), other.get()});
+    return both;
+}
+
+GeometryAutoPtr takePartInDomains(const Geometry& whole, const std::vector<std::string>& domains) {
+    if (whole.getFaceInterpolants().empty()) {
+        GeometryAutoPtr faces = whole.getNumFaces() > 0 ? keepInDomains(whole, domains) : nullptr;
+        const bool hasMore = whole.getNumFaces() == 0 || !whole.getLines().empty();
+        return join(std::move(faces), hasMore ? keepLinesInDomains(whole, domains) : nullptr);
+    }
+    // Faces of boundaries are among them. They lie in one domain each, and keep the values that they have.
+    const std::vector<char> isInside = findPointsOf(domains, whole);
+    const auto isIn = [&](int vertex) { return isInside[size_t(vertex)]; };
+    GeometryAutoPtr own = SurfaceOps::select(
+        whole, [&](size_t, std::span<const int> corners) { return std::ranges::all_of(corners, isIn); }, nullptr);
+    GeometryAutoPtr across = SurfaceOps::select(
+        whole,
+        [&](size_t, std::span<const int> corners) {
+            return std::ranges::any_of(corners, isIn) && !std::ranges::all_of(corners, isIn);
+        },
+        [](size_t) { return true; });
+    across->setInterpolant(across->getInterpolant()->clone());
+    return join(own->getNumFaces() > 0 ? std::move(own) : nullptr,
+                across->getNumVertices() > 0 ? takePartInDomains(*across, domains) : nullptr);
 }
 
 } // namespace yol

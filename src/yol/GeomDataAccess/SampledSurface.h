@@ -29,4 +29,7 @@ std::vector<T> takeSolids(std::vector<T>& domains, Path getPath = {}) {
 // result knows its way to the domains; null when there is none.
 GeometryAutoPtr keepInDomains(const Geometry& surface, const std::vector<std::string>& domains);
 
+// The same for all that a geometry is made of: faces, lines or points that were looked up in more domains.
+GeometryAutoPtr takePartInDomains(const Geometry& whole, const std::vector<std::string>& domains);
+
 } // namespace yol

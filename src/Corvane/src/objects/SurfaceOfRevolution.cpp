@@ -97,35 +97,40 @@ void buildSurfaceOfRevolution(GeometricZAQObject& surface) {
     }
     const bool isClosed = range > 2 * std::numbers::pi - 1e-5;
 
-    std::vector<Curve> curves;
+    std::map<std::string, std::vector<Curve>> curves; // of each case
     if (option == "From Line") {
-        for (const Geometry* line : getLocation(surface, "Location List").getGeometry())
-            for (Curve& curve : readCurves(*line, axis, surface.getBoolValue("Project to AR Plane")))
-                curves.push_back(std::move(curve));
+        for (const auto& [path, lines] : getPartsByCase(getLocation(surface, "Location List")))
+            for (const Geometry* line : lines)
+                for (Curve& curve : readCurves(*line, axis, surface.getBoolValue("Project to AR Plane")))
+                    curves[path].push_back(std::move(curve));
         if (curves.empty())
             refuse(surface, "its location has no lines.");
     } else
-        curves.push_back(makeCurve(surface, option));
+        curves[""].push_back(makeCurve(surface, option));
 
     std::vector<double> angles;
     for (int column = 0; column < around; ++column)
         angles.push_back(range * column / (isClosed ? around : around - 1));
     std::vector<const Geometry*> fluids = findMeshes(surface);
     const std::vector<const Geometry*> solids = takeSolids(fluids, &Geometry::getName);
-    std::vector<RevolvedGrid> grids;
-    for (Curve& curve : curves) {
-        shift(surface, curve);
-        grids.push_back({axis, std::move(curve), angles, from, range, isClosed});
+    std::map<std::string, GeometryAutoPtr> ofCases;
+    for (auto& [path, ofCase] : curves) {
+        std::vector<RevolvedGrid> grids;
+        for (Curve& curve : ofCase) {
+            shift(surface, curve);
+            grids.push_back({axis, std::move(curve), angles, from, range, isClosed});
+        }
+        fitGrids(grids, fluids); // a hole through a solid is like a gap
+        fitGrids(grids, solids);
+        auto whole = std::make_unique<SurfaceGroupGeometry>();
+        for (const RevolvedGrid& grid : grids)
+            whole->addPart(
+                *makeGridSurface(int(grid.rows.size()), int(grid.angles.size()), isClosed,
+                                 [&](int row, int column) { return grid.pointAt(size_t(row), size_t(column)); }));
+        ofCases[path] = std::move(whole);
     }
-    fitGrids(grids, fluids); // a hole through a solid is like a gap
-    fitGrids(grids, solids);
-    auto whole = std::make_unique<SurfaceGroupGeometry>();
-    for (const RevolvedGrid& grid : grids)
-        whole->addPart(
-            *makeGridSurface(int(grid.rows.size()), int(grid.angles.size()), isClosed,
-                             [&](int row, int column) { return grid.pointAt(size_t(row), size_t(column)); }));
     surface.deleteAllGeometry();
-    setSampledGeometry(surface, std::move(whole), Beyond::CutOffBesideRest);
+    setSampledGeometry(surface, std::move(ofCases), Beyond::CutOffBesideRest);
 }
 
 } // namespace yol

@@ -231,6 +231,7 @@ void takeLevel(GeometricZAQObject& object, bool wantsBand) {
                 std::move(*SurfaceOps::select(*contours.lines, nullptr,
                                               [&](size_t line) { return contours.levelOfSegment[line] == level; })),
                 onlyTouches(*contours.lines));
+    keepInDomainsOf(object, *contour, parts);
     setDomainGeometry(object, std::move(parts));
     explainIfEmpty(object, {contour}, UserMsg("'%1' has nothing at this level.").arg(contour->getName()));
 }
@@ -247,17 +248,22 @@ void takeContourBand(GeometricZAQObject& surface) {
 // Copies a surface with all its vertices moved. Values come from where it stands then.
 void moveSurface(GeometricZAQObject& surface, const std::function<void(Geometry&, TripletYOLVector& moved)>& move) {
     GeometricZAQObject& source = getLocation(surface, "Surface Name");
-    SurfaceGroupGeometry parts;
-    for (Geometry* part : source.getGeometry()) {
-        const auto first = static_cast<long>(parts.getVertices().size());
-        parts.addPart(*part);
-        TripletYOLVector moved = part->getVertices();
-        move(*part, moved);
-        std::ranges::copy(moved, parts.getVertices().begin() + first);
+    Parts ofCases;
+    for (const auto& [path, parts] : getPartsByCase(source)) {
+        SurfaceGroupGeometry whole;
+        for (Geometry* part : parts) {
+            const auto first = static_cast<long>(whole.getVertices().size());
+            whole.addPart(*part);
+            TripletYOLVector moved = part->getVertices();
+            move(*part, moved);
+            std::ranges::copy(moved, whole.getVertices().begin() + first);
+        }
+        if (whole.getNumVertices() > 0)
+            ofCases[path] = std::make_unique<CutPart>(std::move(whole)); // one surface again
     }
     surface.deleteAllGeometry();
-    if (parts.getNumVertices() > 0)
-        setSampledGeometry(surface, std::make_unique<CutPart>(std::move(parts))); // one surface again
+    if (!ofCases.empty())
+        setSampledGeometry(surface, std::move(ofCases));
     explainIfEmpty(surface, {&source}, UserMsg(""));
 }
 

@@ -1,6 +1,7 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "Corvane/src/objects/tests/OneBlock.h"
 #include "io/samples/BlockMesh.h"
+#include "io/samples/HalfDuct.h"
 #include "io/samples/ResultsWriter.h"
 #include "io/samples/Variables.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
@@ -287,6 +288,99 @@ TEST_F(Assembly, HasValuesAllOverACurvedWall) {
     for (const double degrees : {1, 5, 11, 14})
         EXPECT_NEAR(probe(2, degrees), 2000, 0.5) << degrees;
     EXPECT_FALSE(isDefined(float(probe(2.05, 5))));
+}
+
+using Halves = EngineFixture;
+
+// The duct's front ends at 1 m, where its back begins. The locations have points in both.
+TEST_F(Halves, AreToldApartByObjectsOnWhatLiesAcross) {
+    struct Location {
+        const char* name;
+        double from, to;
+        const char* measure;
+        double perMetre; // of that, along the duct
+    };
+    const Location locations[] = {
+        {"Turned", 0.5, 1.7, "area()", pi / 2},
+        {"Grid", 0, 2, "area()", 1},
+        {"Drawn", 0.2, 1.6, "area()", 0.5},
+        {"Moved", 0.4, 2, "area()", 1},
+        {"Clip of Turned", 0.6, 1.7, "area()", pi / 2},
+        {"Probes", 0.3, 1.9, "length()", 1},
+        {"Turned Probes", 0.3, 1.9, "area()", pi / 2},
+    };
+    struct Object {
+        std::string text;
+        bool hasSize, onLines; // else it consists of points, or needs faces
+    };
+    const Object objects[] = {
+        {"ISO CLIP: Test\n", true, true},
+        {"SURFACE GROUP: Test\n", true, false},
+        {"CONTOUR: Test\n  Colour Variable = Pressure\n", true, false},
+        {"VECTOR: Test\n  Locator Sampling Method = Vertex\n", false, true},
+        {"POINT CLOUD: Test\n  Locator Sampling Method = Vertex\n", false, true},
+    };
+    const auto check = [](const std::string& test, const Object& object, const Location& location, double from,
+                          double to) {
+        SCOPED_TRACE(object.text + "on " + location.name + " from " + std::to_string(from));
+        EXPECT_NEAR(evaluate("minVal(X)@" + test), from, 1e-4);
+        EXPECT_NEAR(evaluate("maxVal(X)@" + test), to, 1e-4);
+        const double size = (to - from) * location.perMetre;
+        const double found = object.hasSize ? evaluate(location.measure + ("@" + test)) : size;
+        EXPECT_NEAR(found, size, 0.003 * size);
+    };
+    const auto checkAll = [&](const std::string& test) {
+        for (const Location& location : locations) {
+            const std::string on = std::string(location.name) + "\n  Domain List = ";
+            for (const Object& object : objects) {
+                if (!object.onLines && location.measure == std::string("length()"))
+                    continue;
+                run(object.text + "  Location List = " + on + "Front\nEND\n");
+                check(test, object, location, location.from, 1);
+                run(object.text + "  Domain List = Back\nEND\n");
+                check(test, object, location, 1, location.to);
+                run("> delete Test\n");
+            }
+            run("POINT: Test\n  Option = Variable Maximum\n  Variable = X\n  Location = " + on + "Front\nEND\n");
+            EXPECT_NEAR(evaluate("probe(X)@" + test), 1, 1e-4) << location.name;
+            run("> delete Test\n");
+        }
+    };
+
+    std::ofstream(folder + "drawn.stl") << "solid a\nfacet normal 0 0 1\nouter loop\nvertex 0.2 0.2 0.5\n"
+                                           "vertex 1.6 0.2 0.5\nvertex 1.6 0.7 0.5\nendloop\nendfacet\n"
+                                           "facet normal 0 0 1\nouter loop\nvertex 0.2 0.2 0.5\n"
+                                           "vertex 1.6 0.7 0.5\nvertex 0.2 0.7 0.5\nendloop\nendfacet\nendsolid\n";
+    load("half-duct.res", resultswriter::writeHalfDuct, "", 64);
+    run("SURFACE OF REVOLUTION: Turned\n" AXIS ARC
+        "  Meridional Point 1 = 0.5, 0.25\n  Meridional Point 2 = 1.7, 0.25\nEND\n"
+        "PLANE: Grid\n  Option = XY Plane\n  Z = 0.4\n  Plane Type = Sample\nEND\n"
+        "USER SURFACE: Drawn\n  Option = From STL File\n  Input File = " +
+        folder +
+        "drawn.stl\nEND\n"
+        "USER SURFACE: Moved\n  Option = Transformed Surface\n  Surface Name = Grid\n  Apply Translation = On\n"
+        "  Translation Vector = 0.4, 0, 0\nEND\n"
+        "LINE: Probes\n  Point 1 = 0.3, 0.5, 0.75\n  Point 2 = 1.9, 0.5, 0.75\n  Line Samples = 7\nEND\n"
+        "SURFACE OF REVOLUTION: Turned Probes\n" AXIS ARC "  Option = From Line\n  Location List = Probes\nEND\n"
+        "ISO CLIP: Clip of Turned\n  Location List = Turned\n"
+        "  ISO CLIP LIMITER: A\n    Variable = X\n    Value = 0.6\n  END\nEND\n");
+    checkAll("Test");
+    load("twin.res", resultswriter::writeHalfDuct, ", multifile=append", 64);
+    checkAll("CASE:twin.Test");
+    EXPECT_TRUE(errors.empty()) << errors.front();
+    EXPECT_TRUE(warnings.empty()) << warnings.front();
+
+    run("CONTOUR: Bands\n  Location List = Grid\n  Colour Variable = Y\n  Number of Contours = 3\nEND\n"
+        "USER SURFACE: Band\n  Option = From Contour\n  Contour Name = Bands\n  Contour Level = 2\n"
+        "  Domain List = Back\nEND\n");
+    EXPECT_NEAR(evaluate("area()@CASE:twin.Band"), 0.5, 1e-3);
+    EXPECT_NEAR(evaluate("minVal(X)@CASE:twin.Band"), 1, 1e-4);
+
+    // The clip ends in the joint, which belongs to the back, too.
+    run("SURFACE OF REVOLUTION: Turned\n  Domain List = Front\nEND\n"
+        "CONTOUR: Test\n  Location List = Clip of Turned\n  Domain List = Back\nEND\n");
+    ASSERT_FALSE(warnings.empty());
+    EXPECT_EQ(warnings.front(), "Test is empty: its domains hold nothing of 'Clip of Turned'; choose 'Front'.");
 }
 
 using FarField = EngineFixture;
