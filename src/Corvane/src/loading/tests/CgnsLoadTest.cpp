@@ -134,9 +134,10 @@ TEST_F(CgnsLoad, RotorsShowTheFlowInBothFrames) {
         EXPECT_NEAR(evaluate("volumeAve(Mach Number" + told + ")@Block 1"), 0.5, 1e-6);
         EXPECT_TRUE(
             scalar("Mach Number" + other, ObjectDB::instance()->getAllObjectPathsByType("DOMAIN").at(0)).empty());
-        if (!isRelative)
+        if (!isRelative) {
             EXPECT_NEAR(evaluate("volumeAve(Total Enthalpy + Velocity in Stn Frame^2 / 2)@Block 1"), 1000 + 5 * 5 / 2.,
                         1e-3);
+        }
         for (const std::string& frame : {std::string(), still}) {
             EXPECT_NEAR(evaluate("volumeAve(Total Pressure" + frame + ")@Block 2"), 700, 1e-3);
             EXPECT_NEAR(evaluate("volumeAve(Mach Number" + frame + ")@Block 2"), 0.7, 1e-6);
