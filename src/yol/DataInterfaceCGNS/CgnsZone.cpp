@@ -237,8 +237,10 @@ FileUnits::Conversion CgnsZone::toUnitsOfCase(const CgnsFile& file, const CgnsNo
     const FileUnits::Conversion physical = readNormalisation(file, {&array, &parent, node, base});
     FileUnits ofCase, ofArray;
     ofCase.set(unitsOfCase_);
-    for (const CgnsUnits& units : {parent.label == "FlowSolution_t" ? unitsOfValues_ : unitsOfCase_, ownUnits_,
-                                   readCgnsUnits(file, {&array, &parent})})
+    // The mesh's units tell of other lengths alone, and nothing of how fast a zone turns.
+    const bool isLikeMesh = parent.label != "FlowSolution_t" && dimensions == dimensionsOf(UnitDimensions::LENGTH);
+    for (const CgnsUnits& units :
+         {isLikeMesh ? unitsOfCase_ : unitsOfValues_, ownUnits_, readCgnsUnits(file, {&array, &parent})})
         ofArray.set(units);
     if (ofCase.names() == ofArray.names())
         return physical;

@@ -465,6 +465,19 @@ TEST_F(CgnsWriters, CarryTheSwirlThroughTurningZones) {
             }
 }
 
+TEST_F(CgnsWriters, TurnAsFastAsTheUnitsOfTheFileSayAndNotThoseOfTheMesh) {
+    const Node degrees = units({"Kilogram", "Meter", "Second", "Kelvin", "Degree"});
+    const Node frame{"Frame", "RotatingCoordinates_t", {}, {array("RotationRateVector", Reals{0, 0, 180})}};
+    for (const bool areOfMesh : {true, false}) {
+        Node rotor = cube({hexahedron(), frame});
+        for (Node& part : rotor.children)
+            if (areOfMesh && part.label == "GridCoordinates_t")
+                part.children.push_back(degrees);
+        open({base("Base", 3, areOfMesh ? Nodes{rotor} : Nodes{degrees, rotor})});
+        EXPECT_NEAR(evaluate("omega"), areOfMesh ? 180 : 3.14159, 1e-4);
+    }
+}
+
 // What turns with the rotor, or stands still in it, has no flow in that frame, not even what rounding leaves. A slow
 // flow stays.
 TEST_F(CgnsWriters, TellNoFlowWhereWallsTurnWithIt) {
