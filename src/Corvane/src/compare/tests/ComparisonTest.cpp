@@ -287,7 +287,8 @@ TEST_F(Comparison, FollowsTheTimestepsOfEitherCase) {
     for (const auto& [which, step, answer] : {std::tuple{0, 10, 10}, {1, 5, 5}, {0, 0, -5}}) {
         reader.changeTimestepByCase(step, cases[which], false);
         for (const char* expression :
-             {"probe(Pressure.Difference)@CASE:1.Probe", "probe(Pressure.Difference)@CASE:2.Probe", "Rise"})
+             {"probe(Pressure.Difference)@CASE:1.Probe", "probe(Pressure.Difference)@CASE:2.Probe", "Rise",
+              "maxVal(Current Time Step)@CASE:Difference.Probe"})
             EXPECT_NEAR(evaluate(expression), answer, 1e-3) << expression << " at step " << step;
     }
 }
