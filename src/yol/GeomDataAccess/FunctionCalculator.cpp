@@ -513,7 +513,8 @@ Quantity FunctionCalculator::subtractCases(LocatorCall call) {
     if (first.getVal() == UNDEFINED || second.getVal() == UNDEFINED)
         return Quantity(UNDEFINED, first.getUnits());
     const double difference = first.getVal() - second.getVal();
-    return Quantity(domainLimiter_->areDifferencesAbsolute() ? std::abs(difference) : difference, first.getUnits());
+    return Quantity(domainLimiter_->areDifferencesAbsolute() ? std::abs(difference) : difference, first.getUnits())
+        .setMayBeTemperatureDifference(true);
 }
 
 // The place and the size of things stay as they are: "Pressure * X" is the difference of pressure times X.

@@ -362,6 +362,12 @@ TEST_F(Comparison, DifferencesOfTemperatureHaveNoOffset) {
     std::string units;
     EngineUnitSystemHandler::instance()->convertToPreferredUnits("Temperature.Difference", difference, units);
     EXPECT_FLOAT_EQ(difference, 18) << units;
+    run("UNIT SYSTEM:\n Preferred Units System = Custom\n Custom Units Setting = Temperature, C\nEND\n"
+        "CALCULATOR:\n Case Name = Difference\n Location = Inlet\n Expression = Temperature\nEND\n");
+    for (const std::string function : {"areaAve", "massFlowAve"}) {
+        run("CALCULATOR:\n Function = " + function + "\nEND\n> calculate\n");
+        EXPECT_EQ(value("/CALCULATOR", "Result") + value("/CALCULATOR", "Result Units"), "0K") << function;
+    }
 }
 
 TEST_F(Comparison, DifferencesHaveTheUnitsOfTheirVariable) {
